@@ -1,0 +1,263 @@
+// The host's named operations, as the control panel calls them through `api`, and the notices that the host sends.
+
+import type { ConfigSections, Configuration, Outputs, RegionLayout, RegionSettings } from "./configuration";
+import type { MirrorKind, TowerMode } from "./feed";
+import type { Region } from "./regions";
+
+/** Where the panel's page lives, and the socket that carries its calls. Both need the token of this start. */
+export const PANEL_PATH = "/panel/";
+export const BRIDGE_PATH = "/bridge";
+
+/** A text of the catalogue ("server." + code) with the values of its placeholders, each of which may be another one. */
+export interface HostMessage {
+  code: string;
+  params?: Record<string, MessageValue>;
+}
+export type MessageValue = string | number | HostMessage;
+
+export interface Refusal {
+  ok: false;
+  code?: string;
+  params?: Record<string, MessageValue>;
+  /** For the log. */
+  error?: string;
+}
+// `ok` is always set: some callers read a missing one as success, others as failure.
+export type HostAnswer<Extra = unknown> = ({ ok: true } & Extra) | Refusal;
+
+export type Locale = "pt-BR" | "en-US" | "es";
+export const LOCALES: readonly Locale[] = Object.freeze(["pt-BR", "en-US", "es"]);
+export const AUTOMATIC_LANGUAGE = "auto";
+export type LanguageSetting = Locale | typeof AUTOMATIC_LANGUAGE;
+
+export interface LanguageState {
+  setting: LanguageSetting;
+  locale: Locale;
+  messages: Record<string, string>;
+}
+
+export interface DisplayInfo {
+  id: string;
+  /** Survives re-plugging. */
+  key: string;
+  primary: boolean;
+  label: string;
+  /** Real pixels of the desktop. */
+  bounds: { x: number; y: number; width: number; height: number };
+}
+
+export type MirrorState =
+  "hidden" | "loading" | "ready" | "interactive" | "moving" | "recovering" | "preview" | "error";
+
+/** `code` is a full key of the catalogue, unlike in ordinary refusals. */
+export interface MirrorStatus {
+  state: MirrorState;
+  code?: string;
+  params?: Record<string, MessageValue>;
+}
+
+export interface UpdateStatus {
+  state: string;
+  version?: string;
+  progress?: number;
+  code?: string;
+}
+
+/** `code` is a full key of the catalogue. */
+export interface ShortcutResult {
+  registered: boolean;
+  code?: string;
+}
+
+export interface CameraGroup {
+  GroupNum: number;
+  GroupName: string;
+}
+
+export interface ReplayState {
+  sessionNum: number;
+  /** Seconds into that session. */
+  sessionTime: number;
+  /** 0 while paused; below 1 in slow motion. */
+  speed: number;
+  playing: boolean;
+  /** 60 a second. */
+  frameNum: number;
+  camGroupNumber: number;
+  camCarIdx: number;
+}
+
+type SectionSetter<Section extends keyof ConfigSections> = (
+  patch: Partial<ConfigSections[Section]>,
+) => HostAnswer;
+
+type RegionPatch = { [Field in keyof RegionSettings]?: Partial<RegionSettings[Field]> };
+
+/** Every operation with its arguments and its answer; over the bridge each answers a promise. */
+export interface BridgeOperations {
+  getConfig(): Configuration;
+  /** The panel reads the chosen file and hands over its text. */
+  importConfig(fileText?: string): HostAnswer<{ config: Configuration }>;
+  /** The panel offers the text as a download. */
+  exportConfig(): HostAnswer<{ fileName: string; text: string }>;
+
+  "i18n.get"(): LanguageState;
+  "i18n.set"(setting: LanguageSetting): HostAnswer;
+
+  getDisplays(): DisplayInfo[];
+  setRegionConfig(region: Region, patch: RegionPatch): HostAnswer;
+  setRegionItemOutputs(region: Region, item: string, outputs: Outputs): HostAnswer;
+  setLayoutConfig(region: Region, layout: Partial<RegionLayout>): HostAnswer;
+  showOverlayNow(item: string, options?: unknown): HostAnswer<{ queued: boolean }>;
+  getOverlayURLs(): Record<Region, string>;
+  getRegionURL(region: Region): string;
+  setPlaybackMode(region: Region, enabled: boolean): HostAnswer<{ regions: Record<string, boolean> }>;
+  getPlaybackMode(): HostAnswer<{ regions: Record<string, boolean> }>;
+
+  /** The patch carries the tower's own short names. */
+  setTowerConfig(patch: Record<string, unknown>): HostAnswer;
+  setTowerMode(mode: TowerMode): HostAnswer;
+  previewTowerConfig(look: { collapsed: boolean }): HostAnswer;
+  setNametagConfig: SectionSetter<"nametag">;
+  setRaceWinnerConfig: SectionSetter<"racewinner">;
+  setLast4LapsConfig(
+    patch: Partial<ConfigSections["last4laps"]>,
+  ): HostAnswer<{ shortcutResults: { next?: ShortcutResult; previous?: ShortcutResult } }>;
+  captureLast4LapsWheelButton(): HostAnswer<{ shortcut: string; label: string }>;
+  setLivePointsConfig: SectionSetter<"livepoints">;
+  setLaptimingConfig: SectionSetter<"laptiming">;
+  setTrackMapConfig: SectionSetter<"trackmap">;
+  setTrackMap3dConfig: SectionSetter<"trackmap3d">;
+  setRelativeConfig: SectionSetter<"relative">;
+  setInformationConfig(patch: { items: Record<string, unknown> }): HostAnswer;
+  setIntroConfig: SectionSetter<"intro">;
+  setChampionshipConfig: SectionSetter<"championship">;
+  setPointsByRoundConfig: SectionSetter<"pointsbyround">;
+  setRaceResultsConfig: SectionSetter<"raceresults">;
+  setPodiumConfig: SectionSetter<"podium">;
+  setReplayConfig: SectionSetter<"replay">;
+  setHighlightsConfig: SectionSetter<"highlights">;
+  /** The panel reads the chosen sound and hands it over; the host keeps a copy and answers its name there. */
+  chooseIntroMusic(file?: SoundFile): HostAnswer<{ filePath: string }>;
+  chooseReplayAudio(file?: SoundFile): HostAnswer<{ filePath: string }>;
+  chooseHighlightsAudio(kind?: "miniclip" | "dynamic", file?: SoundFile): HostAnswer<{ filePath: string }>;
+
+  getBrowserStatus(): MirrorStatus;
+  setBrowserConfig(
+    patch: Partial<ConfigSections["browser"]>,
+  ): HostAnswer<{ browser: ConfigSections["browser"] }>;
+  setBrowserPosition(x: number, y: number): HostAnswer;
+  reloadBrowser(): HostAnswer;
+  setBrowserInteractive(on: boolean): HostAnswer;
+  enterBrowserDragMode(): HostAnswer;
+  finishBrowserDragMode(): HostAnswer;
+  getStreamlabsStatus(): MirrorStatus;
+  setStreamlabsConfig(
+    patch: Partial<ConfigSections["streamlabs"]>,
+  ): HostAnswer<{ streamlabs: ConfigSections["streamlabs"] }>;
+  setStreamlabsPosition(x: number, y: number): HostAnswer;
+  reloadStreamlabs(): HostAnswer;
+  showStreamlabsPreview(): HostAnswer;
+  enterStreamlabsDragMode(): HostAnswer;
+  finishStreamlabsDragMode(): HostAnswer;
+
+  startServer(port?: number): HostAnswer;
+  stopServer(): HostAnswer;
+  getServerPort(): number;
+  getDrivers(): HostAnswer<{ drivers: { carNumber: string; name: string }[] }>;
+  cameraGetGroups(mode?: string): HostAnswer<{ groups: CameraGroup[] }>;
+  getSDKStatus(): boolean;
+  openExternal(address: string): HostAnswer;
+  getVersion(): string;
+
+  // The director and the highlights player build on these; they refuse until those graphics exist.
+  replayState(): HostAnswer<ReplayState>;
+  replayGoto(
+    sessionNum: number,
+    sessionTimeMs: number,
+    frameNum: number | null,
+    options?: { afterSeconds?: number; timeoutMs?: number },
+  ): HostAnswer;
+  replayPlay(): HostAnswer;
+  replayPause(): HostAnswer;
+  replaySpeed(speed: number): HostAnswer;
+  replayCamera(
+    car: string | number,
+    group?: number | null,
+    groupName?: string,
+  ): HostAnswer<{ carIdx: number }>;
+  directorConsole(): HostAnswer;
+  directorCommand(request: unknown): HostAnswer;
+  directorAuto(request: { enabled: boolean; playback: boolean }): HostAnswer;
+  directorTrack(trackId: number): HostAnswer;
+  setDirectorPlayback(on: boolean): HostAnswer;
+  setDirectorCameraMix(mix: Record<string, number>): HostAnswer;
+  highlightsStatus(): HostAnswer;
+  highlightsScanReplay(speed: number): HostAnswer;
+  highlightsCancelScan(): HostAnswer;
+  highlightsGetEvents(): HostAnswer;
+  highlightsStartRecording(): HostAnswer;
+  highlightsStopRecording(): HostAnswer;
+  highlightsGenerate(mode: string): HostAnswer;
+  highlightsGetClips(): HostAnswer;
+  highlightsToggleClip(clipId: string, on: boolean): HostAnswer;
+  highlightsUpdateClipCamera(clipId: string, groupName: string): HostAnswer;
+  highlightsReset(): HostAnswer;
+  highlightsValidatePlayback(clipId: string): HostAnswer;
+  hlPlaybackStart(...request: unknown[]): HostAnswer;
+  hlPlaybackStop(keep?: boolean): HostAnswer;
+  hlPlaybackPause(): HostAnswer;
+  hlPlaybackResume(): HostAnswer;
+  hlPlaybackSpeed(speed: number): HostAnswer;
+  hlPlaybackSeek(sessionNum: number, sessionTime: number, remainingSeconds: number): HostAnswer;
+  hlReturnLive(): HostAnswer;
+  hlTransitionBegin(lap: number): HostAnswer<{ id: number }>;
+  hlTransitionFinish(id: number, aborted?: boolean): HostAnswer;
+  miniclipPresentation(command: string, mode?: string, flag?: boolean): HostAnswer<{ active: boolean }>;
+}
+export type OperationName = keyof BridgeOperations;
+
+export interface SoundFile {
+  name: string;
+  /** Base64. */
+  data: string;
+}
+
+/** Each notice with its payload; `onDisplaysChanged` has none. */
+export interface BridgeNotices {
+  onConfigChange: Configuration;
+  onSDKStatus: boolean;
+  onUpdateStatus: UpdateStatus;
+  onBrowserStatus: MirrorStatus;
+  onStreamlabsStatus: MirrorStatus;
+  onDisplaysChanged: undefined;
+  "i18n.onChange": LanguageState;
+}
+export type NoticeName = keyof BridgeNotices;
+export const MIRROR_NOTICES = Object.freeze({
+  browser: "onBrowserStatus",
+  streamlabs: "onStreamlabsStatus",
+} as const satisfies Record<MirrorKind, NoticeName>);
+
+/** One text frame each way; a request is answered under its id, a notice has none. */
+export type BridgeRequest = { id: number; operation: OperationName; arguments: unknown[] };
+export type BridgeReply = { id: number; result: unknown } | { id: number; failure: string };
+export type BridgeNotice = { notice: NoticeName; payload: unknown };
+
+type Promised<Operation> = Operation extends (...args: infer Arguments) => infer Answer
+  ? (...args: Arguments) => Promise<Answer>
+  : never;
+type Listen<Payload> = (callback: (payload: Payload) => void) => () => void;
+
+/** The object that the panel finds on its window under `api`. */
+export type BridgeApi = {
+  [Name in Exclude<OperationName, "i18n.get" | "i18n.set">]: Promised<BridgeOperations[Name]>;
+} & {
+  [Name in Exclude<NoticeName, "i18n.onChange">]: Listen<BridgeNotices[Name]>;
+} & {
+  i18n: {
+    get: Promised<BridgeOperations["i18n.get"]>;
+    set: Promised<BridgeOperations["i18n.set"]>;
+    onChange: Listen<LanguageState>;
+  };
+};

@@ -1,0 +1,189 @@
+// What host and graphics pages say to each other over the feed: one JSON object per text frame. The host always puts
+// the payload under `data`; a page puts the fields of a record beside `event`, and any other payload under `data`.
+
+import type { ConfigSections } from "./configuration";
+import type { LivePositions } from "./positions";
+import type { Region, RegionStatusName, Target } from "./regions";
+import type { SessionInfoRecord } from "./session-info";
+import type { Telemetry, TelemetryDelta } from "./telemetry";
+
+export const DEFAULT_PORT = 8186;
+export const FEED_PATH = "/feed";
+export const MIRROR_PATH = "/mirror";
+
+/** The kinds below, with the payload that the host sends under `data`. */
+export interface HostMessages {
+  Ping: Record<string, never>;
+  ServerReady: { ready: boolean; keepAliveMs: number };
+  RegionState: RegionStateRecord;
+  RegionConfig: RegionConfigRecord;
+  OverlaysHiddenState: { on: boolean };
+  MiniclipPresentation: { on: boolean; selective: boolean };
+
+  SessionInfo: SessionInfoRecord;
+  /** The session was restarted or another one loaded: forget everything about the old one. */
+  SessionRestart: Record<string, never>;
+  Telemetry: TelemetryDelta;
+  LivePositions: LivePositions;
+
+  /** Which graphics follow the simulator's replay instead of the live race. */
+  PlaybackModeState: Record<string, boolean>;
+  PlaybackSessionInfo: { targets?: Record<string, boolean>; sessionInfo: SessionInfoRecord };
+  HighlightSnapshot: HighlightSnapshot;
+  HighlightSnapshotEnd: Record<string, never>;
+  LivePresentationBaseline: { baselineSessionNum: number; presentations: Record<string, unknown> };
+
+  TowerConfig: TowerConfigMessage;
+  TowerMode: { mode: TowerMode };
+  TowerPreviewState: { collapsed: boolean };
+
+  NametagConfig: SettingsMessage<"nametag">;
+  NametagRequest: { carIdx?: number };
+  LaptimingConfig: SettingsMessage<"laptiming">;
+  LaptimingPreview: { previewDurationMs?: number; previewCarIdx?: number; _controlRemainingMs?: number };
+  Last4LapsConfig: SettingsMessage<"last4laps">;
+  LivePointsConfig: SettingsMessage<"livepoints">;
+  PitstopConfig: SettingsMessage<"pitstop">;
+  CornerConfig: SettingsMessage<"corner">;
+  RelativeConfig: SettingsMessage<"relative">;
+  InformationConfig: SettingsMessage<"information">;
+  TrackMapConfig: SettingsMessage<"trackmap">;
+  TrackMap3dConfig: SettingsMessage<"trackmap3d">;
+  IntroConfig: SettingsMessage<"intro">;
+  PodiumConfig: SettingsMessage<"podium">;
+  ChampionshipConfig: SettingsMessage<"championship">;
+  PointsByRoundConfig: SettingsMessage<"pointsbyround">;
+  RaceResultsConfig: SettingsMessage<"raceresults">;
+
+  ExternalOverlayConfig: MirrorSettings;
+}
+export type HostMessageKind = keyof HostMessages;
+
+/** What pages send, with the fields that stand beside `event`. */
+export interface PageMessages {
+  ClientReady: { data: { client: string; target: Target; path: string } };
+  Pong: { data: { ts: number; client: string } };
+  OverlayActivity: { active: boolean };
+  ClientLog: { msg: string };
+  TimelinePresentation: TimelinePresentation;
+}
+export type PageMessageKind = keyof PageMessages;
+
+/** What a graphic showed at one moment, sent by its page over the game so that replays can show it again. */
+export interface TimelinePresentation {
+  overlay: string;
+  sessionNum: number;
+  sessionTime: number;
+  state: unknown;
+}
+
+export interface RegionStatus {
+  status: RegionStatusName;
+  /** The items the region shows now. */
+  visible: string[];
+  /** Those among them that the operator called up by hand. */
+  manual: string[];
+  enabled: Record<string, boolean>;
+}
+
+/** Built for each target: an item may be switched on for the stream and off over the game. */
+export interface RegionStateRecord {
+  regions: Record<Region, RegionStatus>;
+  enabled: Record<string, boolean>;
+}
+
+export interface RegionConfigEntry {
+  /** The region has at least one item switched on for this target. */
+  visible: boolean;
+  classFilter: "all" | "playerClass";
+  /** Percent of the size that the region is drawn for, for this target. */
+  scale: number;
+  /** Percent, for this target; graphics that dim themselves get it in their own settings too. */
+  opacity: number;
+  alignX: "left" | "center" | "right";
+  alignY: "top" | "center" | "bottom";
+  /** The size the region is drawn for, in pixels. */
+  width: number;
+  height: number;
+}
+
+export interface RegionConfigRecord {
+  regions: Record<Region, RegionConfigEntry>;
+}
+
+export interface PlaybackClock {
+  paused: boolean;
+  speed: number;
+}
+
+/** One moment of a replay: full telemetry, and what each graphic showed then. */
+export interface HighlightSnapshot extends Partial<Telemetry> {
+  _playbackClock: PlaybackClock;
+  /** The graphics it is for; without it, every one. */
+  _playbackTargets?: Record<string, boolean>;
+  _presentation?: Record<string, unknown>;
+  _highlightClip?: unknown;
+}
+
+export type TowerMode = "normal" | "tyreAge" | "pitStops" | "surname" | "bestLap" | "lastLap" | "battle";
+export const TOWER_MODES: readonly TowerMode[] = Object.freeze([
+  "normal",
+  "tyreAge",
+  "pitStops",
+  "surname",
+  "bestLap",
+  "lastLap",
+  "battle",
+]);
+
+/** Fields that every settings message carries beside the graphic's own section. Only the target's own opacity is sent. */
+export interface DerivedSettings {
+  visible: boolean;
+  opacity?: number;
+  obsOpacity?: number;
+}
+
+export type SettingsMessage<Section extends keyof ConfigSections> = Partial<ConfigSections[Section]> &
+  DerivedSettings & { musicUrl?: string; audioUrl?: string };
+
+/** The tower reads the names of its settings patch, not those in the store. */
+export interface TowerConfigMessage extends DerivedSettings {
+  /** Only on announcement: a mode ends the timed mode that is running, and every slider move would. */
+  mode?: TowerMode;
+  autoMode?: boolean;
+  tyreInterval?: number;
+  pitInterval?: number;
+  nameInterval?: number;
+  bestLapInterval?: number;
+  lastLapInterval?: number;
+  duration?: number;
+  battleEnabled?: boolean;
+  battleScope?: "camera" | "any";
+  battleDistance?: number;
+  battleDirection?: "ahead" | "behind" | "both";
+  battleMaxCars?: number;
+  gapMode?: "leader" | "interval" | "both";
+  gapCycleUnit?: "laps" | "minutes";
+  gapCycleValue?: number;
+  maxDrivers?: number;
+  useFirstName?: boolean;
+  collapsed?: boolean;
+  showSpectators?: boolean;
+}
+
+export type MirrorKind = "browser" | "streamlabs";
+export type FrameFormat = "image/webp" | "image/png" | "image/jpeg";
+
+/** How a mirrored outside page is shown in the stream; its pictures follow as binary frames. */
+export interface MirrorSettings {
+  mirror: MirrorKind;
+  width: number;
+  height: number;
+  scale: number;
+  obsScale: number;
+  obsOpacity: number;
+  frameFormat: FrameFormat;
+  held: boolean;
+  obsEnabled: boolean;
+  capturing: boolean;
+}

@@ -1,0 +1,135 @@
+// The running order as the host works it out from telemetry: one record for every graphic that shows a position,
+// a gap, a stop or a lap.
+
+export type SessionMode = "PRACTICE" | "QUALIFY" | "RACE" | "WARMUP" | "TESTING";
+export const SESSION_MODES: readonly SessionMode[] = Object.freeze([
+  "PRACTICE",
+  "QUALIFY",
+  "RACE",
+  "WARMUP",
+  "TESTING",
+]);
+
+export const SECTOR_MODEL = "equal-thirds-v1";
+
+/** Old readers of the simulator's times know these two numbers as "no time"; the host leaves such fields out. */
+export const NO_TIME_MARKERS: readonly number[] = Object.freeze([134217728, -134217728]);
+
+export type PitStatus = "pit" | "outlap" | "out" | null;
+export type PenaltyFlag = "repair" | "slowdown" | "black" | null;
+
+export interface Position {
+  carIdx: number;
+  carClassId: number;
+  /** From 1; the leader comes first in the list. */
+  pos: number;
+  /** Laps driven, whole and part, never falling back. */
+  raceDistance: number;
+  /** Seconds behind the leader; outside a race, behind the best lap. Missing until it can be known. */
+  gapToLeader?: number;
+  /** Seconds behind the car ahead. */
+  interval?: number;
+  lapsBehind: number;
+  lapsComplete: number;
+  bestLapTime?: number;
+  lastLapTime?: number;
+  /** The compound's index in the session's tyre list. */
+  tyre?: number;
+  /** The same compound's name. */
+  tyreCompound?: string;
+  /** Laps on this set. */
+  tyreAge: number;
+  /** Halts in the car's own stall during the race. */
+  pitStops: number;
+  pitStatus: PitStatus;
+  isInPit: boolean;
+  isOutLap: boolean;
+  /** The car has crossed the line after the chequered flag fell for the leader. */
+  isFinished: boolean;
+  /** Out of the race: gone from the world for good. */
+  isOut: boolean;
+  penaltyFlag: PenaltyFlag;
+  /** Share of the lap driven, 0 to 1; -1 when the car is not in the world. */
+  lapDistPct: number;
+  /** Seconds that a car of this class needs from the line to this point. */
+  estTime: number;
+}
+
+export interface TrackHazard {
+  /** Either of the two below. */
+  active: boolean;
+  /** The marshals show yellow; hazards alone are only the host's own reading of a stopped or crawling car. */
+  explicitYellow: boolean;
+  hazards: { lapDistPct: number; carIdx: number }[];
+}
+
+export interface PositionsMeta {
+  mode: SessionMode;
+  sessionNum: number;
+  sessionTime: number;
+  sessionTimeTotal: number;
+  sessionTimeRemain: number;
+  sessionState: number;
+  sessionLapsRemainEx: number;
+  /** 0 when the session has no lap count. */
+  sessionLapsTotal: number;
+  /** The lap the leader is driving: 1 on the first lap. */
+  leaderLap: number;
+  raceIsLapBased: boolean;
+  preStart: boolean;
+  raceOver: boolean;
+  /** False until the leader has finished the first sector: before that every gap is noise. */
+  showGaps: boolean;
+  isCheckered: boolean;
+  sessionFlags: number;
+  camCarIdx: number;
+  trackHazard: TrackHazard;
+
+  sessionBestLapTime?: number;
+  sessionBestLapCarIdx?: number;
+  sessionBestLapDriver?: string;
+  /** The frame was read from the simulator while it plays its replay. */
+  rawReplay?: boolean;
+
+  lapCurrentLapTime?: number;
+  lapDeltaToSessionBestLap?: number;
+  lapDeltaToSessionBestLap_OK?: boolean;
+  lapDeltaToBestLap?: number;
+  lapDeltaToBestLap_OK?: boolean;
+  lapDeltaToOptimalLap?: number;
+  lapDeltaToOptimalLap_OK?: boolean;
+}
+
+/** Seconds for each third of the lap; null until it was driven. */
+export type SectorTimes = [number | null, number | null, number | null];
+
+export interface CarSectors {
+  /** The car's best time in each sector. */
+  sectors: SectorTimes;
+  bestLap: number | null;
+  /** The sectors of that best lap. */
+  bestLapSectors: SectorTimes | null;
+  /** Times that do not count (a tow, a cut lap). */
+  excluded: boolean;
+}
+
+export interface SectorData {
+  model: typeof SECTOR_MODEL;
+  overallBest: SectorTimes;
+  /** Car index per sector, -1 for none. */
+  overallBestHolder: [number, number, number];
+  overallBestLap: number | null;
+  overallBestLapCarIdx: number;
+  overallBestLapSectors: SectorTimes | null;
+  cars: Record<number, CarSectors>;
+}
+
+export interface LivePositions {
+  positions: Position[];
+  meta: PositionsMeta;
+  sectorData?: SectorData;
+  /** Only on frames rebuilt from a replay: the graphics that the frame is for. */
+  _playbackTargets?: Record<string, boolean>;
+  /** On those frames: what each graphic showed at that moment. */
+  _presentation?: Record<string, unknown>;
+}

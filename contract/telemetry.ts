@@ -1,0 +1,126 @@
+// The simulator's own variables, under its own names. `Telemetry` messages carry those that changed.
+
+export const MAX_CARS = 64;
+
+/** Where a car is, as the simulator says it; -1 and "NotInWorld" both mean that the car is not there. */
+export const TRACK_SURFACES = Object.freeze({
+  NotInWorld: -1,
+  OffTrack: 0,
+  InPitStall: 1,
+  AproachingPits: 2,
+  OnTrack: 3,
+});
+export type TrackSurface = keyof typeof TRACK_SURFACES;
+
+export const SESSION_STATES = Object.freeze({
+  invalid: 0,
+  getincar: 1,
+  warmup: 2,
+  paradelaps: 3,
+  racing: 4,
+  checkered: 5,
+  cooldown: 6,
+});
+
+/** Bits of `SessionFlags` and of `CarIdxSessionFlags`. */
+export const SESSION_FLAG_BITS = Object.freeze({
+  checkered: 0x00000001,
+  white: 0x00000002,
+  green: 0x00000004,
+  yellow: 0x00000008,
+  red: 0x00000010,
+  blue: 0x00000020,
+  debris: 0x00000040,
+  crossed: 0x00000080,
+  yellowWaving: 0x00000100,
+  oneLapToGreen: 0x00000200,
+  greenHeld: 0x00000400,
+  tenToGo: 0x00000800,
+  fiveToGo: 0x00001000,
+  randomWaving: 0x00002000,
+  caution: 0x00004000,
+  cautionWaving: 0x00008000,
+  black: 0x00010000,
+  disqualify: 0x00020000,
+  servicible: 0x00040000,
+  furled: 0x00080000,
+  repair: 0x00100000,
+  startHidden: 0x10000000,
+  startReady: 0x20000000,
+  startSet: 0x40000000,
+  startGo: 0x80000000,
+});
+
+/** The simulator's proximity call for the player's car. */
+export const CAR_LEFT_RIGHT = Object.freeze({
+  Off: 0,
+  Clear: 1,
+  CarLeft: 2,
+  CarRight: 3,
+  CarLeftRight: 4,
+  TwoCarsLeft: 5,
+  TwoCarsRight: 6,
+});
+
+/** A session with no end reports this many laps, and this many seconds. */
+export const UNLIMITED_LAPS = 32767;
+export const UNLIMITED_SECONDS = 604800;
+
+/** One full record. Lists have an entry for each of the 64 car indexes. */
+export interface Telemetry {
+  SessionNum: number;
+  SessionTime: number;
+  SessionTimeRemain: number;
+  SessionTimeTotal: number;
+  SessionTimeOfDay: number;
+  SessionState: number;
+  SessionFlags: number;
+  /** Changes when the simulator loads another event. */
+  SessionUniqueID: number;
+  SessionLapsRemainEx: number;
+  SessionLapsTotal: number;
+
+  CamCarIdx: number;
+  CamGroupNumber: number;
+  CamCameraNumber: number;
+  PlayerCarIdx: number;
+  CarLeftRight: number;
+
+  IsReplayPlaying: boolean;
+  ReplaySessionNum: number;
+  ReplaySessionTime: number;
+  /** 60 frames a second. */
+  ReplayFrameNum: number;
+  ReplayFrameNumEnd: number;
+  ReplayPlaySpeed: number;
+  ReplayPlaySlowMotion: boolean;
+
+  CarIdxLap: number[];
+  CarIdxLapCompleted: number[];
+  CarIdxLapDistPct: number[];
+  CarIdxTrackSurface: number[];
+  CarIdxOnPitRoad: boolean[];
+  CarIdxPosition: number[];
+  CarIdxClassPosition: number[];
+  CarIdxClass: number[];
+  CarIdxLastLapTime: number[];
+  CarIdxBestLapTime: number[];
+  CarIdxBestLapNum: number[];
+  CarIdxEstTime: number[];
+  CarIdxF2Time: number[];
+  CarIdxTireCompound: number[];
+  CarIdxSessionFlags: number[];
+  CarIdxSteer: number[];
+  CarIdxFastRepairsUsed: number[];
+
+  /** The camera car's running lap and the simulator's own comparisons with it. */
+  LapCurrentLapTime: number;
+  LapDeltaToSessionBestLap: number;
+  LapDeltaToSessionBestLap_OK: boolean;
+  LapDeltaToBestLap: number;
+  LapDeltaToBestLap_OK: boolean;
+  LapDeltaToOptimalLap: number;
+  LapDeltaToOptimalLap_OK: boolean;
+}
+
+export type TelemetryDelta = Partial<Telemetry>;

@@ -1,0 +1,33 @@
+/** A circuit's outline and corners, one served file for each track id of the simulator. */
+export interface TrackRecord {
+  id: number;
+  name?: string;
+  /** One closed outline of straight segments, in the units of the view box. */
+  path: string;
+  /** Four numbers, such as "0 0 1920 1080". */
+  viewBox: string;
+  /** Share of the path at which the start and finish line lies. */
+  baseline: number;
+  /** The lap runs against the direction in which the path is drawn. */
+  clockwise: boolean;
+  cornerNumbers: CornerMark[];
+  /** In the order of `cornerNumbers`. */
+  cornerNames?: CornerMark[];
+}
+
+export interface CornerMark {
+  x: number;
+  y: number;
+  label: string;
+}
+
+/** The scenery drawings that stand beside each outline, in the same units. */
+export const SCENERY_LAYERS = Object.freeze([
+  "active",
+  "background",
+  "inactive",
+  "pitroad",
+  "start-finish",
+  "turns",
+] as const);
+export type SceneryLayer = (typeof SCENERY_LAYERS)[number];

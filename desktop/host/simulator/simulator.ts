@@ -1,0 +1,32 @@
+// The port to the simulator. The real one and the simulated race weekend both stand behind it.
+
+import type { Telemetry } from "../../../contract/telemetry";
+
+export interface SimulatorFrame {
+  /** A full record of the live moment; where the replay stands is in its `Replay…` values. */
+  telemetry: Telemetry;
+  /** The session document, as text, on the first frame and whenever it has changed. */
+  sessionText?: string;
+}
+
+/** Commands return nothing, as in the real simulator: only later telemetry shows whether one took effect. */
+export type SimulatorCommand =
+  | { kind: "camera"; carNumber: string | "leader"; group: number; camera?: number }
+  | { kind: "replaySpeed"; speed: number; slowMotion: boolean }
+  | { kind: "replayToSessionTime"; sessionNum: number; sessionTimeMs: number }
+  | { kind: "replayToFrame"; frameNum: number }
+  /** Back to the live moment. */
+  | { kind: "replayToEnd" };
+
+export interface Simulator {
+  readonly connected: boolean;
+  /** About 16 frames a second, never closer than 20 ms: pages could not measure a car's speed. */
+  start(listeners: SimulatorListeners): void;
+  stop(): void;
+  send(command: SimulatorCommand): void;
+}
+
+export interface SimulatorListeners {
+  onFrame(frame: SimulatorFrame): void;
+  onConnection(connected: boolean): void;
+}

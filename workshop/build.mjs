@@ -1,0 +1,61 @@
+// Builds what the host runs and serves into dist/. Files that need no building are served from where they lie.
+import { cpSync, existsSync, mkdirSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import { build as esbuild } from "esbuild";
+import { root } from "./setup.mjs";
+
+// Each graphic is loaded by the region page on demand, so these few entries reach every script there is.
+const PAGE_SCRIPTS = ["public/js/region-app.ts", "public/js/external-overlay-mirror.ts"];
+const PANEL_SCRIPTS = ["desktop/ui/app.ts"];
+
+const FONTS = [
+  ["@fontsource-variable/mona-sans/files", "mona-sans"],
+  ["@fontsource/kaushan-script/files", "kaushan-script"],
+];
+
+export async function build() {
+  const dist = join(root, "dist");
+  rmSync(dist, { recursive: true, force: true });
+  mkdirSync(dist, { recursive: true });
+  const common = {
+    absWorkingDir: root,
+    bundle: true,
+    logLevel: "warning",
+    sourcemap: "linked",
+    target: "es2022",
+  };
+  const present = (files) => files.filter((file) => existsSync(join(root, file)));
+  await Promise.all([
+    esbuild({
+      ...common,
+      entryPoints: present(PAGE_SCRIPTS),
+      outdir: "dist/public",
+      outbase: "public",
+      format: "esm",
+      splitting: true,
+      chunkNames: "js/chunks/[name]-[hash]",
+      minify: true,
+    }),
+    esbuild({
+      ...common,
+      entryPoints: present(PANEL_SCRIPTS),
+      outdir: "dist/panel",
+      outbase: "desktop/ui",
+      format: "esm",
+    }),
+    esbuild({
+      ...common,
+      entryPoints: ["desktop/host/main.ts"],
+      outfile: "dist/host.mjs",
+      platform: "node",
+      format: "esm",
+      packages: "external",
+    }),
+  ]);
+  for (const [from, to] of FONTS) {
+    cpSync(join(root, "node_modules", from), join(dist, "public", "fonts", to), { recursive: true });
+  }
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) await build();

@@ -1,0 +1,77 @@
+// Brings a fresh machine to the point where the project can run. Plain Node, since nothing is installed yet.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
+import { delimiter, join } from "node:path";
+import { fileURLToPath } from "node:url";
+
+export const root = fileURLToPath(new URL("..", import.meta.url));
+
+export function run(command, args, options = {}) {
+  const windows = process.platform === "win32";
+  const result = spawnSync(command, args, { cwd: root, stdio: "inherit", shell: windows, ...options });
+  if (result.error) console.error(`${command} could not be started: ${result.error.message}`);
+  return result.status ?? 1;
+}
+
+/** Installs the packages that the lock file names, unless just these are already there. */
+export function installPackages() {
+  const lock = createHash("sha256")
+    .update(readFileSync(join(root, "package-lock.json")))
+    .digest("hex");
+  const mark = join(root, "node_modules", ".tarvel-installed");
+  if (existsSync(mark) && readFileSync(mark, "utf8") === lock) return;
+  console.log("Installing packages…");
+  if (run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]) !== 0) process.exit(1);
+  writeFileSync(mark, lock);
+}
+
+const BROWSER_NAMES = [
+  "chromium",
+  "chromium-browser",
+  "google-chrome",
+  "google-chrome-stable",
+  "microsoft-edge",
+  "msedge",
+];
+const BROWSER_PLACES = [
+  "C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe",
+  "C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe",
+  "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+  "/Applications/Chromium.app/Contents/MacOS/Chromium",
+];
+
+/** The path of a Chromium-family browser on this machine: TARVEL_BROWSER, the PATH, then the usual places. */
+export function findBrowser() {
+  if (process.env.TARVEL_BROWSER) return process.env.TARVEL_BROWSER;
+  const folders = (process.env.PATH ?? "").split(delimiter);
+  const candidates = BROWSER_NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
+  return [...candidates, ...BROWSER_PLACES].find(isExecutable);
+}
+
+function isExecutable(path) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The browser for the tests; taken from the system's packages where there is none and the user may install. */
+export function installBrowser() {
+  const found = findBrowser();
+  if (found) return found;
+  if (process.platform === "linux" && process.getuid?.() === 0) {
+    console.log("Installing Chromium from the system's packages…");
+    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+    run("apt-get", ["update", "-qq"], { env, stdio: "ignore" });
+    run("apt-get", ["install", "-y", "-qq", "chromium"], { env, stdio: ["ignore", "ignore", "inherit"] });
+  }
+  const browser = findBrowser();
+  if (!browser) {
+    console.error("The tests need Chromium, Chrome or Edge. Install one, or name it in TARVEL_BROWSER.");
+    process.exit(1);
+  }
+  return browser;
+}
