@@ -1,0 +1,141 @@
+// Everything the tower page knows, in one place. The feed handling and the adapters write it, everyone else reads it;
+// whoever changes something that is shown asks for a render himself.
+
+import type { TowerMode } from "../../../contract/feed";
+import type { PenaltyFlag, SessionMode, TrackHazard } from "../../../contract/positions";
+
+export interface DriverColours {
+  primary: string | null;
+  secondary: string | null;
+  tertiary: string | null;
+}
+
+export interface TowerDriver {
+  name: string;
+  surname: string;
+  code3: string;
+  firstName: string;
+  code3First: string;
+  flairName: string;
+  carNumber: string;
+  isPaceCar: boolean;
+  isSpectator: boolean;
+  colors: DriverColours;
+}
+
+/** One line of the tower as it is to be drawn, in the list or in the battle panel. */
+export interface TowerRow {
+  /** From 1, without holes. */
+  pos: number;
+  posText?: string;
+  carIdx: number;
+  gap: string;
+  tyreLetter: string | null;
+  hideTyre: boolean;
+  /** The car is out of the race: the whole row is dimmed. */
+  nameMuted: boolean;
+  useFullName: boolean;
+  gapMuted?: boolean;
+  /** A colour that the style sheet does not know: a tyre's, or that of a new personal best. */
+  gapColor?: string | null;
+  gapCenter: boolean;
+  gapIsOut?: boolean;
+  gapIsNumeric?: boolean;
+  showPit: boolean;
+  penaltyFlag?: PenaltyFlag;
+  isFastest: boolean;
+  isFinished: boolean;
+  isCamTarget: boolean;
+}
+
+export type TowerDisplayMode = Exclude<TowerMode, "battle">;
+export type GapMode = "leader" | "interval" | "both";
+
+export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
+  active: false,
+  explicitYellow: false,
+  hazards: [],
+});
+
+export const state = {
+  /** Empty until the first positions frame, when nobody can say yet what is being driven. */
+  mode: "" as SessionMode | "",
+  sessionNum: null as number | null,
+  sessionFlags: 0,
+  sessionState: 0,
+  leaderLaps: 0,
+  raceIsLapBased: false,
+  sessionLapsTotal: null as number | null,
+  sessionLapsRemainEx: null as number | null,
+  sessionTime: 0,
+  sessionTimeRemain: null as number | null,
+  /** A race has reached its chequered flag: the clock is held at 0. */
+  sessionTimeFrozen: false,
+  isYellow: false,
+  isCheckered: false,
+  isWhite: false,
+  isGreen: false,
+  isRed: false,
+  trackHazard: NO_HAZARD as TrackHazard,
+  preStart: false,
+  raceOver: false,
+  showGaps: false,
+  camCarIdx: -1,
+  _hasLivePositions: false,
+
+  rows: [] as TowerRow[],
+  hideTyreColumn: false,
+
+  maxDrivers: 24,
+  /** Surnames rather than three-letter codes. */
+  fullNames: true,
+  towerAutoMode: true,
+  // Every how many laps of the leader a mode comes round; 0 is never.
+  towerTyreInterval: 5,
+  towerPitInterval: 10,
+  towerNameInterval: 3,
+  towerBestLapInterval: 0,
+  towerLastLapInterval: 0,
+  /** Milliseconds. */
+  towerModeDuration: 10_000,
+  towerUseFirstName: false,
+  towerCollapsed: false,
+  showSpectators: false,
+  gapMode: "leader" as GapMode,
+  gapCycleUnit: "laps" as "laps" | "minutes",
+  gapCycleValue: 5,
+
+  towerMode: "normal" as TowerDisplayMode,
+  /** When the timed mode on screen began, by the wall clock; 0 while the mode has no end of its own. */
+  towerModeTs: 0,
+  towerModeQueue: [] as TowerDisplayMode[],
+  _prevLeaderLap: -1,
+  towerModeManual: false,
+
+  highlightPlayback: false,
+  replayPreview: false,
+};
+export type TowerState = typeof state;
+
+/** By car index. */
+export const driverByIdx = new Map<number, TowerDriver>();
+
+/** Tyre index to letter, as the session's tyre list says; replaced whole. */
+export const tyres: { map: Record<string, string> } = { map: {} };
+
+// Looked up once, while this module loads: the page has to hold the tower's markup by then.
+const element = (id: string) => (typeof document === "undefined" ? null : document.getElementById(id));
+
+export const els = {
+  tower: element("tower"),
+  list: element("list"),
+  logo: element("seriesLogo") as HTMLImageElement | null,
+  lap: element("lap"),
+  lapInfo: element("lapInfo"),
+  hazard: element("trackHazard"),
+  battle: element("towerBattle"),
+  battleTitle: element("towerBattleTitle"),
+  battleContent: element("towerBattleContent"),
+};
+
+export const SERIES_FALLBACK = "/images/iRacing-Inline-BW-White.png";
