@@ -1,0 +1,1 @@
+export { SECTOR_BOUNDS, SECTOR_MODEL, sectorIndex } from "./sector-bounds-core";
