@@ -1,0 +1,22 @@
+export type { DriverColors, SplitDriverName, SurnameMode, TyreLetter, TyreMap } from "./driver-format-core";
+export {
+  buildTyreMap,
+  code3FirstOf,
+  code3Of,
+  contrastRatio,
+  driverAccentColor,
+  firstNameOf,
+  marqueFontText,
+  normalizeASCII,
+  parseDriverColors,
+  readableDriverColor,
+  relativeLuminance,
+  repairUtf8Mojibake,
+  resolveTyreLetter,
+  safeDriverName,
+  splitDriverName,
+  surnameOf,
+  tyreColorFromLetter,
+  tyreLetterFromType,
+  tyreNameFromLetter,
+} from "./driver-format-core";
