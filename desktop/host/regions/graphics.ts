@@ -1,0 +1,38 @@
+// The graphics that this version has, by their names in the display order, and how each takes its place. A graphic
+// that gets built gets its row here; everything else the host refuses to show.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { HostMessages } from "../../../contract/feed";
+import { REGION_ITEMS, REGIONS, type Region, type RegionItem } from "../../../contract/regions";
+
+export interface Graphic {
+  /**
+   * When it asks for its region: `always`, while one of its pages reports that it is `active`, or only during a
+   * `show` that the host started.
+   */
+  wantsRegion: "always" | "active" | "show";
+  /** How long one showing lasts, its exit included. */
+  showMs(config: Configuration): number;
+  /** What the host tells its pages to start a showing by hand. Without it, a place in the region is enough. */
+  previewMessage?(config: Configuration): PreviewMessage;
+}
+
+export type PreviewMessage = {
+  [Kind in "NametagRequest" | "LaptimingPreview"]: { event: Kind; data: HostMessages[Kind] };
+}["NametagRequest" | "LaptimingPreview"];
+
+export type Graphics = Readonly<Partial<Record<RegionItem, Graphic>>>;
+
+/** A graphic that is always there is put forward this long when the operator asks for it. */
+const PUT_FORWARD_MS = 10_000;
+
+export const GRAPHICS: Graphics = Object.freeze({
+  standings: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
+});
+
+/** Every item belongs to exactly one region. */
+export function regionOf(item: RegionItem): Region {
+  const region = REGIONS.find((name) => (REGION_ITEMS[name] as readonly string[]).includes(item));
+  if (!region) throw new Error(`No region lists the item "${item}".`);
+  return region;
+}

@@ -1,0 +1,41 @@
+// What a region's pages need to know of its settings: its size and place in the frame, and whom it shows.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { RegionConfigEntry, RegionConfigRecord } from "../../../contract/feed";
+import {
+  CLASS_FILTER_REGIONS,
+  FULLSCREEN_ASPECTS,
+  REGION_SIZES,
+  REGIONS,
+  type Region,
+  type Target,
+  TRACKMAP3D_SIZES,
+} from "../../../contract/regions";
+
+export function regionConfig(config: Configuration, target: Target): RegionConfigRecord {
+  const entries = REGIONS.map((region) => [region, entryOf(config, region, target)]);
+  return { regions: Object.fromEntries(entries) as Record<Region, RegionConfigEntry> };
+}
+
+export function showsPlayerClassOnly(config: Configuration, region: Region): boolean {
+  return CLASS_FILTER_REGIONS.includes(region) && config.regions[region].classFilter === "playerClass";
+}
+
+function entryOf(config: Configuration, region: Region, target: Target): RegionConfigEntry {
+  const { position, scale, opacity, items } = config.regions[region];
+  return {
+    visible: Object.values(items).some((outputs) => outputs[target]),
+    classFilter: showsPlayerClassOnly(config, region) ? "playerClass" : "all",
+    scale: scale[target],
+    opacity: opacity[target],
+    alignX: position.alignX,
+    alignY: position.alignY,
+    ...sizeOf(config, region),
+  };
+}
+
+function sizeOf(config: Configuration, region: Region): { width: number; height: number } {
+  if (region === "fullscreen") return FULLSCREEN_ASPECTS[config.regions.fullscreen.viewport.aspect];
+  if (region === "trackmap3d") return TRACKMAP3D_SIZES[config.trackmap3d.format];
+  return REGION_SIZES[region];
+}
