@@ -7,6 +7,8 @@ import type { Region } from "./regions";
 /** Where the panel's page lives, and the socket that carries its calls. Both need the token of this start. */
 export const PANEL_PATH = "/panel/";
 export const BRIDGE_PATH = "/bridge";
+/** Both addresses carry the token under this name: the panel hands on the one from its own address. */
+export const TOKEN_PARAMETER = "token";
 
 /** A text of the catalogue ("server." + code) with the values of its placeholders, each of which may be another one. */
 export interface HostMessage {

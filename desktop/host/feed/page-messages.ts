@@ -1,0 +1,61 @@
+// Reads what pages send. The other rooms are handed only messages whose fields are of the promised kind.
+
+import type { TimelinePresentation } from "../../../contract/feed";
+import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
+
+export interface PagePayloads {
+  ClientReady: { client: string; target: Target };
+  OverlayActivity: { active: boolean };
+  ClientLog: { msg: string };
+  TimelinePresentation: TimelinePresentation;
+}
+export type PagePayloadKind = keyof PagePayloads;
+export type PageMessage =
+  | { [Kind in PagePayloadKind]: { kind: Kind; payload: PagePayloads[Kind] } }[PagePayloadKind]
+  | { kind: "Pong" };
+
+type Fields = Record<string, unknown>;
+const text = (value: unknown, longest: number) =>
+  typeof value === "string" ? value.slice(0, longest) : undefined;
+
+const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kind] | undefined } = {
+  ClientReady({ client, target }) {
+    const name = text(client, 60);
+    return name ? { client: name, target: target === "game" ? "game" : DEFAULT_TARGET } : undefined;
+  },
+  OverlayActivity: ({ active }) => ({ active: active === true }),
+  ClientLog({ msg }) {
+    const line = text(msg, 500);
+    // A page must not be able to write lines of its own into the log.
+    return line ? { msg: line.replace(/\p{Cc}+/gu, " ") } : undefined;
+  },
+  TimelinePresentation({ overlay, sessionNum, sessionTime, state }) {
+    const name = text(overlay, 60);
+    if (!name || !Number.isInteger(sessionNum) || !Number.isFinite(sessionTime)) return undefined;
+    return { overlay: name, sessionNum: sessionNum as number, sessionTime: sessionTime as number, state };
+  },
+};
+
+/** Nothing when the text is no message of a known kind, or lacks what its kind promises. */
+export function readPageMessage(messageText: string): PageMessage | undefined {
+  const message = parsed(messageText);
+  if (message?.event === "Pong") return { kind: "Pong" };
+  if (typeof message?.event !== "string" || !Object.hasOwn(READERS, message.event)) return undefined;
+  const kind = message.event as PagePayloadKind;
+  // Records stand beside `event`, or under `data` when the page put them there itself.
+  const payload = READERS[kind](isRecord(message.data) ? message.data : message);
+  return payload && ({ kind, payload } as PageMessage);
+}
+
+function parsed(messageText: string): Fields | undefined {
+  try {
+    const value: unknown = JSON.parse(messageText);
+    return isRecord(value) ? value : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function isRecord(value: unknown): value is Fields {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}

@@ -1,0 +1,29 @@
+// Pages get the simulator's values once in full, and then only those that changed.
+
+import type { Telemetry, TelemetryDelta } from "../../../contract/telemetry";
+
+export type TelemetryField = keyof Telemetry;
+
+export function changedFields(before: Telemetry | undefined, now: Telemetry): TelemetryField[] {
+  const fields = Object.keys(now) as TelemetryField[];
+  return before ? fields.filter((field) => !isSame(before[field], now[field])) : fields;
+}
+
+export function pickFields(record: Telemetry, fields: Iterable<TelemetryField>): TelemetryDelta {
+  return Object.fromEntries(Array.from(fields, (field) => [field, record[field]]));
+}
+
+/** The track map draws every car that is somewhere on the lap, so those of other classes are nowhere. */
+export function withOneClass(telemetry: Telemetry, carClassId: number): Telemetry {
+  return {
+    ...telemetry,
+    CarIdxLapDistPct: telemetry.CarIdxLapDistPct.map((share, car) =>
+      telemetry.CarIdxClass[car] === carClassId ? share : -1,
+    ),
+  };
+}
+
+function isSame(before: Telemetry[TelemetryField], now: Telemetry[TelemetryField]): boolean {
+  if (!Array.isArray(before) || !Array.isArray(now)) return Object.is(before, now);
+  return before.length === now.length && before.every((value, car) => Object.is(value, now[car]));
+}

@@ -1,0 +1,91 @@
+// The program's command line: starts the host, says where the control panel is, and stops it on Ctrl+C.
+
+import { spawn } from "node:child_process";
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import { fileURLToPath } from "node:url";
+import { parseArgs } from "node:util";
+import { DEFAULT_PORT } from "../../contract/feed";
+import { startHost } from "./host";
+
+const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--headless]
+
+  --port N      the local port, ${DEFAULT_PORT} unless given; 0 takes any free one
+  --data DIR    where settings, sounds and recorded races are kept
+  --at WHEN     where the simulated weekend begins: practice, qualify or race, and seconds into it
+  --headless    do not open the control panel in the browser`;
+
+try {
+  await run();
+} catch (error) {
+  console.error((error as Error).message);
+  process.exit(1);
+}
+
+async function run(): Promise<void> {
+  const { port, data, at, headless } = readArguments();
+  const host = await startHost({
+    port,
+    at,
+    // This file is built into dist/.
+    programFolder: fileURLToPath(new URL("..", import.meta.url)),
+    dataFolder: data,
+    log: (line) => console.error(line),
+  }).catch((error: NodeJS.ErrnoException) => {
+    if (error.code === "EADDRINUSE") {
+      throw new Error(
+        `Port ${port} is in use: stop the program that has it, or choose another port with --port.`,
+      );
+    }
+    throw error;
+  });
+  console.log(`Tarvel's control panel: ${host.panelAddress}`);
+  if (!headless) openInBrowser(host.panelAddress);
+
+  let stopping = false;
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+    process.on(signal, () => {
+      // A second Ctrl+C means now.
+      if (stopping) process.exit(1);
+      stopping = true;
+      host.stop().then(() => process.exit(0));
+    });
+  }
+}
+
+function readArguments() {
+  const { values } = parseArgs({
+    options: {
+      port: { type: "string", default: String(DEFAULT_PORT) },
+      data: { type: "string", default: userDataFolder() },
+      at: { type: "string", default: "race" },
+      headless: { type: "boolean", default: false },
+      help: { type: "boolean", default: false },
+    },
+  });
+  if (values.help) {
+    console.log(USAGE);
+    process.exit(0);
+  }
+  const port = Number(values.port);
+  if (!/^\d+$/.test(values.port) || port > 65535)
+    throw new Error(`--port takes a number up to 65535, not "${values.port}".`);
+  return { ...values, port, data: resolve(values.data) };
+}
+
+function userDataFolder(): string {
+  if (process.platform === "win32") return join(process.env.APPDATA ?? homedir(), "Tarvel");
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Tarvel");
+  return join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "tarvel");
+}
+
+function openInBrowser(address: string): void {
+  const [command, ...args] =
+    process.platform === "win32"
+      ? ["rundll32", "url.dll,FileProtocolHandler", address]
+      : [process.platform === "darwin" ? "open" : "xdg-open", address];
+  // The address stands on the screen already, so a machine without a browser needs no word about it.
+  spawn(command!, args, { stdio: "ignore", detached: true })
+    .on("error", () => {})
+    .unref();
+}

@@ -1,0 +1,118 @@
+// The local web server. Only this machine reaches it, and of the web pages on this machine only our own.
+
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { Duplex } from "node:stream";
+import { type WebSocket, WebSocketServer } from "ws";
+
+export const LOOPBACK = "127.0.0.1";
+const LOOPBACK_NAMES = ["127.0.0.1", "localhost", "[::1]"];
+
+export interface SocketRoad {
+  /** Longer messages end the connection. */
+  maxMessageBytes: number;
+  admits?(url: URL): boolean;
+  accept(socket: WebSocket): void;
+}
+
+export interface ServerParts {
+  port: number;
+  answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void>;
+  /** By path. */
+  sockets: Record<string, SocketRoad>;
+  log(line: string): void;
+}
+
+export interface LocalServer {
+  port: number;
+  stop(): Promise<void>;
+}
+
+/** Rejects with the system's own error, such as `EADDRINUSE`, when the port cannot be had. */
+export async function startServer({ port, answer, sockets, log }: ServerParts): Promise<LocalServer> {
+  const refusedOrigins = new Set<string>();
+  let ownHosts: string[] = [];
+
+  function isOurs(request: IncomingMessage): boolean {
+    const { host, origin } = request.headers;
+    // A foreign name that was pointed at this machine would otherwise count as the same origin as our pages.
+    const hostIsOurs = host !== undefined && ownHosts.includes(host.toLowerCase());
+    const originIsOurs = origin === undefined || ownHosts.some((own) => origin === `http://${own}`);
+    if (hostIsOurs && originIsOurs) return true;
+    const stranger = `${origin ?? host}`.slice(0, 100);
+    if (refusedOrigins.size < 100 && !refusedOrigins.has(stranger)) {
+      refusedOrigins.add(stranger);
+      log(`Refused a request from ${JSON.stringify(stranger)}.`);
+    }
+    return false;
+  }
+
+  const server = createServer((request, response) => {
+    response.setHeader("X-Content-Type-Options", "nosniff");
+    response.setHeader("Cross-Origin-Resource-Policy", "same-origin");
+    response.setHeader("Referrer-Policy", "no-referrer");
+    const url = addressOf(request);
+    if (!url || !isOurs(request)) {
+      refuse(response, 403);
+      return;
+    }
+    if (request.method !== "GET" && request.method !== "HEAD") {
+      refuse(response, 405);
+      return;
+    }
+    answer(request, response, url).catch((error: NodeJS.ErrnoException) => {
+      if (response.headersSent) response.destroy();
+      else refuse(response, 500);
+      // A page that was closed while it loaded is no fault.
+      if (error.code !== "ERR_STREAM_PREMATURE_CLOSE") log(`${url.pathname} failed: ${error.message}`);
+    });
+  });
+
+  const roads = new Map(
+    Object.entries(sockets).map(([path, road]) => {
+      const socketServer = new WebSocketServer({ noServer: true, maxPayload: road.maxMessageBytes });
+      return [path, { road, socketServer }];
+    }),
+  );
+  server.on("upgrade", (request: IncomingMessage, connection: Duplex, head: Buffer) => {
+    const url = addressOf(request);
+    const found = roads.get(url?.pathname ?? "");
+    if (!url || !found || !isOurs(request) || found.road.admits?.(url) === false) {
+      connection.end("HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n");
+      return;
+    }
+    found.socketServer.handleUpgrade(request, connection, head, (socket) => found.road.accept(socket));
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(port, LOOPBACK, resolve);
+  });
+  const ownPort = (server.address() as AddressInfo).port;
+  ownHosts = LOOPBACK_NAMES.map((name) => `${name}:${ownPort}`);
+
+  return {
+    port: ownPort,
+    stop: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        for (const { socketServer } of roads.values()) {
+          for (const socket of socketServer.clients) socket.terminate();
+        }
+        server.closeAllConnections();
+      }),
+  };
+}
+
+export function refuse(response: ServerResponse, status: number, text = ""): void {
+  response.writeHead(status, { "Content-Type": "text/plain; charset=utf-8", "Cache-Control": "no-store" });
+  response.end(text);
+}
+
+function addressOf(request: IncomingMessage): URL | undefined {
+  try {
+    return new URL(`http://${LOOPBACK}${request.url ?? ""}`);
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,100 @@
+// What the whole-system tests share: a real host in a process of its own, and one browser for each test file.
+
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type Browser, chromium, type Page } from "playwright-core";
+import { afterAll } from "vitest";
+import { findBrowser, root } from "../workshop/setup.mjs";
+
+export interface RunningHost {
+  /** Such as "http://127.0.0.1:41234", without a slash at the end. */
+  origin: string;
+  /** With the token of this start. */
+  panelAddress: string;
+  dataFolder: string;
+  /** Ends it as Ctrl+C does, and waits until it is gone. The end of the test file does the same. */
+  stop(): Promise<void>;
+}
+
+export interface HostSettings {
+  /** Where the simulated weekend begins, such as "race+1200". */
+  at?: string;
+  /** A folder to keep: without it each host gets an empty one, which goes with it. */
+  data?: string;
+  /** Any free one without it. */
+  port?: number;
+}
+
+export interface OpenedPage extends Page {
+  /** Errors that the page threw or logged. Look at it at the end of a test. */
+  errors: string[];
+}
+
+const hosts = new Set<RunningHost>();
+let browser: Promise<Browser> | undefined;
+
+/** Runs the built program: `npm test` builds it first, `node workshop/build.mjs` does alone. */
+export async function startHost({ at, data, port = 0 }: HostSettings = {}): Promise<RunningHost> {
+  const dataFolder = data ?? mkdtempSync(join(tmpdir(), "tarvel-test-"));
+  const args = ["--headless", "--port", String(port), "--data", dataFolder, ...(at ? ["--at", at] : [])];
+  const child = spawn(process.execPath, [join(root, "dist", "host.mjs"), ...args]);
+  const panelAddress = await printedAddress(child);
+  const host: RunningHost = {
+    origin: new URL(panelAddress).origin,
+    panelAddress,
+    dataFolder,
+    async stop() {
+      if (!hosts.delete(host)) return;
+      const gone = new Promise((resolve) => child.once("exit", resolve));
+      if (child.exitCode === null && child.kill("SIGINT")) await gone;
+      if (!data) rmSync(dataFolder, { recursive: true, force: true });
+    },
+  };
+  hosts.add(host);
+  return host;
+}
+
+/** Opens an address of the host, such as "/left.html?target=obs". */
+export async function openPage(host: RunningHost, path: string, size = { width: 1920, height: 1080 }) {
+  return open(new URL(path, host.origin).href, size);
+}
+
+export async function openPanel(host: RunningHost, size = { width: 1280, height: 800 }) {
+  return open(host.panelAddress, size);
+}
+
+async function open(address: string, viewport: { width: number; height: number }): Promise<OpenedPage> {
+  browser ??= chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+  const context = await (await browser).newContext({ viewport });
+  const page = Object.assign(await context.newPage(), { errors: [] as string[] });
+  page.on("pageerror", (error) => page.errors.push(error.message));
+  page.on("console", (message) => {
+    if (message.type() === "error") page.errors.push(`${message.text()} ${message.location().url}`);
+  });
+  await page.goto(address);
+  return page;
+}
+
+function printedAddress(child: ChildProcess): Promise<string> {
+  return new Promise((resolve, reject) => {
+    let output = "";
+    const read = (data: Buffer) => {
+      output += data;
+      const address = /http:\/\/\S+/.exec(output)?.[0];
+      if (address && output.endsWith("\n")) resolve(address);
+    };
+    child.stdout?.on("data", read);
+    child.stderr?.on("data", (data) => {
+      output += data;
+    });
+    child.once("exit", (code) => reject(new Error(`The host ended with code ${code}: ${output}`)));
+  });
+}
+
+// At the end of the file, not of each test: a file may start one host for all its tests.
+afterAll(async () => {
+  await (await browser)?.close();
+  await Promise.all([...hosts].map((host) => host.stop()));
+});
