@@ -1,0 +1,5 @@
+export {
+  resolveSessionTimeRemain,
+  shouldFreezeSessionTimer,
+  visibleSessionTime,
+} from "../session-timer-core";
