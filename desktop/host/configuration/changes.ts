@@ -1,0 +1,112 @@
+// The ways in which a stored configuration changes. Each gives a new one or refuses, and never touches the old.
+
+import type { Refusal } from "../../../contract/bridge";
+import {
+  type Configuration,
+  REGION_MERGED_FIELDS,
+  type SectionName,
+  TOWER_STORED_NAMES,
+  type TowerPatchName,
+} from "../../../contract/configuration";
+import { REGION_ITEMS, REGIONS } from "../../../contract/regions";
+import { isRecord, readField } from "./read-field";
+import { CONFIGURATION_SHAPE } from "./shape";
+
+export type Change = { ok: true; config: Configuration } | Refusal;
+
+export function changeSection(config: Configuration, section: SectionName, patch: unknown): Change {
+  return patchRecord(config, [section], patch);
+}
+
+/** The panel and the tower's pages know its settings under shorter names than the store. */
+export function changeTower(config: Configuration, patch: unknown): Change {
+  if (!isRecord(patch)) return refuse("standings");
+  const entries = Object.entries(patch).map(([name, value]) => [
+    Object.hasOwn(TOWER_STORED_NAMES, name) ? TOWER_STORED_NAMES[name as TowerPatchName] : name,
+    value,
+  ]);
+  return patchRecord(config, ["standings"], Object.fromEntries(entries));
+}
+
+/** Item by item, each of them whole. */
+export function changeInformation(config: Configuration, patch: unknown): Change {
+  return patchRecord(config, ["information", "items"], isRecord(patch) ? patch.items : patch);
+}
+
+export function changeRegion(config: Configuration, region: string, patch: unknown): Change {
+  return patchRecord(config, ["regions", region], patch, REGION_MERGED_FIELDS);
+}
+
+export function changeItemOutputs(
+  config: Configuration,
+  region: string,
+  item: string,
+  outputs: unknown,
+): Change {
+  return patchRecord(config, ["regions", region, "items"], { [item]: outputs });
+}
+
+export function changeLayout(config: Configuration, region: string, layout: unknown): Change {
+  return patchRecord(config, ["layout", region], layout);
+}
+
+/** A graphic counts as switched on while one of its outputs is: nobody sets this switch itself. */
+export function withSwitches(config: Configuration): Configuration {
+  const next = { ...config, information: { items: { ...config.information.items } } };
+  for (const region of REGIONS) {
+    for (const item of REGION_ITEMS[region]) {
+      const { game, obs } = config.regions[region].items[item]!;
+      const holder = (region === "top" ? next.information.items : next) as Record<string, object>;
+      holder[item] = { ...holder[item], enabled: game || obs };
+    }
+  }
+  return next;
+}
+
+function patchRecord(
+  config: Configuration,
+  place: readonly string[],
+  patch: unknown,
+  mergedFields: readonly string[] = [],
+): Change {
+  let shape: typeof CONFIGURATION_SHAPE = CONFIGURATION_SHAPE;
+  let stored = config as unknown as Record<string, unknown>;
+  for (const name of place) {
+    const field = Object.hasOwn(shape.fields, name) ? shape.fields[name] : undefined;
+    if (field?.kind !== "record") return refuse(place.join("."));
+    shape = field;
+    stored = stored[name] as Record<string, unknown>;
+  }
+  if (!isRecord(patch)) return refuse(place.join("."));
+
+  const faults: string[] = [];
+  const changed = Object.entries(patch).map(([name, value]) => {
+    const field = Object.hasOwn(shape.fields, name) ? shape.fields[name] : undefined;
+    if (!field || value === undefined || value === null) {
+      faults.push(name);
+      return [name, stored[name]];
+    }
+    const whole =
+      mergedFields.includes(name) && isRecord(value) ? { ...(stored[name] as object), ...value } : value;
+    return [name, readField(field, whole, (fault) => faults.push(fault), name)];
+  });
+  if (faults.length > 0) return refuse([...place, faults[0]].join("."));
+  const next = replaceAt(config, place, { ...stored, ...Object.fromEntries(changed) }) as Configuration;
+  return { ok: true, config: withSwitches(next) };
+}
+
+function replaceAt(holder: unknown, [name, ...rest]: readonly string[], value: unknown): unknown {
+  if (name === undefined) return value;
+  const record = holder as Record<string, unknown>;
+  return { ...record, [name]: replaceAt(record[name], rest, value) };
+}
+
+function refuse(place: string): Refusal {
+  const shown = place.slice(0, 100);
+  return {
+    ok: false,
+    code: "config.invalidValue",
+    params: { place: shown },
+    error: `Wrong value for ${shown}.`,
+  };
+}

@@ -1,0 +1,178 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import {
+  type Change,
+  changeInformation,
+  changeItemOutputs,
+  changeLayout,
+  changeRegion,
+  changeSection,
+  changeTower,
+  withSwitches,
+} from "./changes";
+import { exportedSettings, importedSettings } from "./settings-file";
+import { readConfiguration } from "./shape";
+import { openConfigurationStore } from "./store";
+
+const fresh = withSwitches(readConfiguration({}));
+
+function accepted(change: Change) {
+  if (!change.ok) throw new Error(`Refused: ${change.error ?? change.code}`);
+  return change.config;
+}
+
+describe("changes", () => {
+  test.each<[string, Change, string, unknown]>([
+    [
+      "a region's records are merged field by field",
+      changeRegion(fresh, "left", { scale: { game: 150 } }),
+      "regions.left.scale",
+      { game: 150, obs: 100 },
+    ],
+    [
+      "a graphic's records are replaced, and completed",
+      changeSection(fresh, "highlights", { miniclip: { volume: 20 } }),
+      "highlights.miniclip",
+      { volume: 20, maxDurationSeconds: 59, audioEnabled: false, audioPath: "" },
+    ],
+    [
+      "the tower's short names find their stored ones",
+      changeTower(fresh, { collapsed: true }),
+      "standings.towerCollapsed",
+      true,
+    ],
+    [
+      "a number beyond its bounds takes the bound",
+      changeSection(fresh, "last4laps", { autoIntervalLaps: 0 }),
+      "last4laps.autoIntervalLaps",
+      1,
+    ],
+    [
+      "an interval has no upper bound, whatever its control offers",
+      changeTower(fresh, { tyreInterval: 150 }),
+      "standings.towerTyreInterval",
+      150,
+    ],
+    [
+      "an information item is replaced alone",
+      changeInformation(fresh, { items: { drsEnable: { duration: 9, startLap: 4 } } }),
+      "information.items.drsEnable",
+      { enabled: true, duration: 9, startLap: 4 },
+    ],
+    [
+      "a graphic with one output left is on",
+      changeItemOutputs(fresh, "bottom", "nametag", { game: false, obs: true }),
+      "nametag.enabled",
+      true,
+    ],
+    [
+      "a graphic without outputs is off",
+      changeItemOutputs(fresh, "bottom", "nametag", { game: false, obs: false }),
+      "nametag.enabled",
+      false,
+    ],
+    [
+      "so is a notice of the top region",
+      changeItemOutputs(fresh, "top", "penalty", { game: false, obs: false }),
+      "information.items.penalty.enabled",
+      false,
+    ],
+    [
+      "pins and order are stored apart",
+      changeLayout(fresh, "right", { fixed: { corner: true } }),
+      "layout.right",
+      {
+        order: ["racewinner", "pitstop", "corner"],
+        fixed: { racewinner: false, pitstop: false, corner: true },
+      },
+    ],
+  ])("%s", (_, change, place, value) => {
+    expect(accepted(change)).toHaveProperty(place, value);
+  });
+
+  test.each<[string, Change]>([
+    ["text for a number", changeSection(fresh, "podium", { enabled: "yes" })],
+    ["a choice that is none", changeTower(fresh, { gapMode: "sideways" })],
+    ["one wrong field among right ones", changeSection(fresh, "browser", { width: 800, url: 7 })],
+    ["an unknown field", changeSection(fresh, "nametag", { colour: "red" })],
+    ["an unknown region", changeRegion(fresh, "constructor", { scale: { game: 50 } })],
+    ["an inherited name", changeItemOutputs(fresh, "left", "__proto__", { game: true, obs: true })],
+    ["no record at all", changeLayout(fresh, "left", null)],
+  ])("refused: %s", (_, change) => {
+    expect(change).toMatchObject({ ok: false, code: "config.invalidValue" });
+  });
+});
+
+describe("settings files", () => {
+  const ours = accepted(changeSection(fresh, "streamlabs", { code: "our secret", width: 300 }));
+
+  test("an exported file is adopted, but secrets do not travel", () => {
+    const file = exportedSettings(ours);
+    expect(file).not.toContain("our secret");
+    const other = accepted(changeSection(fresh, "streamlabs", { code: "their secret" }));
+    expect(accepted(importedSettings(file, other)).streamlabs).toMatchObject({
+      code: "their secret",
+      width: 300,
+    });
+  });
+
+  test("whatever a file holds, only known settings of the right kind get in", () => {
+    const config = '{"__proto__":{"polluted":1},"extra":{},"podium":7,"nametag":{"showDuration":9,"x":1}}';
+    const text = `{"format":"tarvel-settings","version":1,"config":${config}}`;
+    const adopted = accepted(importedSettings(text, fresh));
+    expect(adopted).toEqual({ ...fresh, nametag: { ...fresh.nametag, showDuration: 9 } });
+    expect({}).not.toHaveProperty("polluted");
+  });
+
+  test.each([
+    ["not JSON", "{", "config.importFailed"],
+    ["another program's file", '{"config":{}}', "config.importFailed"],
+    ["another version", '{"format":"tarvel-settings","version":2,"config":{}}', "config.incompatible"],
+  ])("refused: %s", (_, text, code) => {
+    expect(importedSettings(text, fresh)).toEqual({ ok: false, code });
+  });
+});
+
+describe("the store", () => {
+  let folder: string;
+  beforeEach(() => {
+    folder = mkdtempSync(join(tmpdir(), "tarvel-store-"));
+  });
+  afterEach(() => rmSync(folder, { recursive: true }));
+  const file = () => join(folder, "settings.json");
+
+  test("keeps changes for the next start, readable by the user alone", async () => {
+    const store = await openConfigurationStore(folder, vi.fn());
+    store.change((config) => changeSection(config, "nametag", { showDuration: 9 }));
+    store.setLanguage("es");
+    await store.close();
+
+    // A write that the last crash cut short.
+    writeFileSync(`${file()}.new`, '{"config": {"name');
+    const next = await openConfigurationStore(folder, vi.fn());
+    expect([next.config.nametag.showDuration, next.language]).toEqual([9, "es"]);
+    if (process.platform !== "win32") expect(statSync(file()).mode & 0o077).toBe(0);
+  });
+
+  test("a refused change reaches neither the settings nor the listeners", async () => {
+    const store = await openConfigurationStore(folder, vi.fn());
+    const before = store.config;
+    const listener = vi.fn();
+    store.onChange(listener);
+    expect(store.change((config) => changeSection(config, "nametag", { showDuration: "9" })).ok).toBe(false);
+    expect(store.config).toBe(before);
+    expect(listener).not.toHaveBeenCalled();
+  });
+
+  test("a damaged file is kept aside", async () => {
+    writeFileSync(file(), '{"config": {"nam');
+    const log = vi.fn();
+    const store = await openConfigurationStore(folder, log);
+    expect(store.config).toEqual(fresh);
+    expect(log).toHaveBeenCalledOnce();
+    const aside = readdirSync(folder).find((name) => name.includes("damaged"))!;
+    expect(readFileSync(join(folder, aside), "utf8")).toBe('{"config": {"nam');
+  });
+});

@@ -1,0 +1,91 @@
+// Reads a value that came from outside by the rule of its field.
+
+import type { ConfigField } from "../../../contract/configuration";
+import { SESSION_MODES } from "../../../contract/positions";
+
+/** Told of every value that is not of its field's kind, with its place, such as "miniclip.volume". */
+export type Fault = (place: string) => void;
+
+/** A missing or wrong value gives the field's default; a number out of its bounds gives the nearest allowed one. */
+export function readField(field: ConfigField, value: unknown, fault: Fault = () => {}, place = ""): unknown {
+  const inner = (name: string) => (place ? `${place}.${name}` : name);
+  const flags = (defaults: Readonly<Record<string, boolean>>, names: readonly string[]) =>
+    readRecord(names, (name, given) =>
+      readField({ kind: "flag", default: defaults[name] ?? false }, given, fault, inner(name)),
+    );
+
+  function readRecord(names: readonly string[], read: (name: string, given: unknown) => unknown) {
+    if (value !== undefined && !isRecord(value)) fault(place);
+    const given = isRecord(value) ? value : {};
+    // Only the field's own names are asked for, so nothing else that the value holds goes any further.
+    return Object.fromEntries(
+      names.map((name) => [name, read(name, Object.hasOwn(given, name) ? given[name] : undefined)]),
+    );
+  }
+
+  switch (field.kind) {
+    case "record":
+      return readRecord(Object.keys(field.fields), (name, given) =>
+        readField(field.fields[name]!, given, fault, inner(name)),
+      );
+    case "outputs":
+      return flags({ ...field.default }, ["game", "obs"]);
+    case "sessionFilter":
+      return flags(field.default, SESSION_MODES);
+    case "shares":
+      return value === undefined ? { ...field.default } : readShares(value);
+    default: {
+      const read = value === undefined ? undefined : readSimple(field, value);
+      if (read === undefined && value !== undefined) fault(place);
+      return read ?? structuredClone(field.default);
+    }
+  }
+
+  function readShares(given: unknown): Record<string, number> {
+    const entries = isRecord(given) ? Object.entries(given) : [];
+    const sound = entries.filter(
+      ([name, share]) => isSafeName(name) && typeof share === "number" && share >= 0 && share <= 100,
+    );
+    if (!isRecord(given) || sound.length < entries.length || sound.length > MOST_SHARES) fault(place);
+    return Object.fromEntries(
+      sound.slice(0, MOST_SHARES).map(([name, share]) => [name, Math.round(share as number)]),
+    );
+  }
+}
+const MOST_SHARES = 50;
+
+type SimpleField = Extract<
+  ConfigField,
+  { kind: "flag" | "number" | "choice" | "text" | "colour" | "textList" }
+>;
+
+function readSimple(field: SimpleField, value: unknown): unknown {
+  switch (field.kind) {
+    case "flag":
+      return typeof value === "boolean" ? value : undefined;
+    case "number": {
+      if (typeof value !== "number" || !Number.isFinite(value)) return undefined;
+      const { min = Number.NEGATIVE_INFINITY, max = Number.POSITIVE_INFINITY, whole } = field;
+      return Math.min(Math.max(whole ? Math.round(value) : value, min), max);
+    }
+    case "choice":
+      return (field.values as readonly unknown[]).includes(value) ? value : undefined;
+    case "text":
+      return isText(value, field.maxLength) ? value : undefined;
+    case "colour":
+      return isText(value) && /^#[0-9a-f]{6}$/i.test(value) ? value.toUpperCase() : undefined;
+    case "textList": {
+      const isList = Array.isArray(value) && value.length <= field.maxItems;
+      return isList && value.every((entry) => isText(entry, 200)) ? [...value] : undefined;
+    }
+  }
+}
+
+const isText = (value: unknown, longest = 4096): value is string =>
+  typeof value === "string" && value.length <= longest;
+
+const isSafeName = (name: string) => name.length <= 100 && !(name in Object.prototype);
+
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
