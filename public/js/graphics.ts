@@ -1,0 +1,14 @@
+// What a region page needs to bring each graphic on air. A graphic that is not in this table gets no frame.
+import type { RegionClientName } from "../../contract/regions";
+
+export interface Graphic {
+  /** Inserted into the page's body before the script runs. */
+  markup: string;
+  /** Style sheets beside the shared ones, by their served addresses, such as "/css/tower.css". */
+  styles: readonly string[];
+  /** Imports the graphic's script, which starts by itself: `() => import("./tower/main")`. */
+  load: () => Promise<unknown>;
+}
+export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
+
+export const GRAPHICS: GraphicTable = {};

@@ -1,0 +1,4 @@
+import { GRAPHICS } from "./graphics";
+import { startRegionPage } from "./region-page";
+
+startRegionPage(GRAPHICS);

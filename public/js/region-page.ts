@@ -1,0 +1,177 @@
+// A region's page is opened twice over: the outer page holds one frame for each of the region's graphics, and the same
+// page opened with `item` in its address is such a frame. Graphics can so hide, dim and style their own page.
+import type { RegionConfigEntry, RegionStateRecord } from "../../contract/feed";
+import {
+  INFORMATION_KINDS,
+  REGION_CLIENTS,
+  REGION_SIZES,
+  type Region,
+  type RegionClientName,
+  SELF_DIMMING_CLIENTS,
+} from "../../contract/regions";
+import type { Graphic, GraphicTable } from "./graphics";
+import { installRegionVisibility, regionShowing } from "./region-visibility";
+import { sourceRect } from "./source-layout";
+import { connectWS } from "./ws-client";
+
+export interface RegionVisibility {
+  /** The region shows the graphic now. */
+  visible: boolean;
+  /** A sequence that takes the whole picture holds the region: the graphic's time stands still. */
+  suspended: boolean;
+  /** The graphic is worth drawing. */
+  active: boolean;
+}
+
+const GRAPHIC_READY = "tarvel:graphic-ready";
+const SHARED_STYLES = ["/css/type.css", "/css/graphics.css"];
+const ALIGNMENT = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 };
+
+export function startRegionPage(graphics: GraphicTable): void {
+  const item = new URLSearchParams(location.search).get("item");
+  if (item === null) {
+    holdFrames(document.body.dataset["region"] as Region, graphics);
+    return;
+  }
+  const graphic = Object.hasOwn(graphics, item) ? graphics[item as RegionClientName] : undefined;
+  if (graphic) void mountGraphic(item, graphic);
+}
+
+async function mountGraphic(client: string, graphic: Graphic): Promise<void> {
+  // Hides the bare markup until the graphic's own connection learns whether it may show.
+  installRegionVisibility(client);
+  document.body.insertAdjacentHTML("beforeend", graphic.markup);
+  await Promise.all([...SHARED_STYLES, ...graphic.styles].map(loadStyleSheet));
+  // Graphics measure their texts as soon as they start.
+  await Promise.allSettled([...document.fonts].map((face) => face.load()));
+  await graphic.load();
+  // Outside a frame nobody else would ever tell the graphic that it shows.
+  if (window.frameElement) window.frameElement.dispatchEvent(new Event(GRAPHIC_READY));
+  else tellVisibility(window, { visible: true, suspended: false, active: true });
+}
+
+function loadStyleSheet(href: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const link = document.createElement("link");
+    link.rel = "stylesheet";
+    link.href = href;
+    link.onload = () => resolve();
+    link.onerror = () => reject(new Error(`Style sheet ${href} could not be loaded`));
+    document.head.append(link);
+  });
+}
+
+interface FramePlace {
+  client: RegionClientName;
+  /** The graphic's name in the region's lists. */
+  item: string;
+  address: string;
+}
+
+interface GraphicFrame extends FramePlace {
+  element: HTMLIFrameElement;
+  ready: boolean;
+  told: string;
+}
+
+function holdFrames(region: Region, graphics: GraphicTable): void {
+  const stage = document.createElement("div");
+  stage.className = "region-stage";
+  document.body.append(stage);
+  let config: RegionConfigEntry | undefined;
+  let state: RegionStateRecord | undefined;
+
+  const frames = regionFrames(region, graphics).map((place): GraphicFrame => {
+    const element = document.createElement("iframe");
+    const frame: GraphicFrame = { ...place, element, ready: false, told: "" };
+    element.title = frame.item;
+    element.addEventListener(GRAPHIC_READY, () => {
+      frame.ready = true;
+      frame.told = "";
+      element.classList.add("is-ready");
+      tellShowing(frame);
+    });
+    element.src = frame.address;
+    stage.append(element);
+    return frame;
+  });
+
+  function layOut(): void {
+    const { width, height } = config ?? REGION_SIZES[region];
+    const rect = sourceRect({
+      width,
+      height,
+      sourceWidth: innerWidth,
+      sourceHeight: innerHeight,
+      scale: (config?.scale ?? 100) / 100,
+      alignX: ALIGNMENT[config?.alignX ?? "left"],
+      alignY: ALIGNMENT[config?.alignY ?? "top"],
+    });
+    stage.style.width = `${width}px`;
+    stage.style.height = `${height}px`;
+    // Whole pixels keep the texts sharp.
+    stage.style.transform = `translate(${Math.round(rect.left)}px, ${Math.round(rect.top)}px) scale(${rect.scale})`;
+    for (const { client, element } of frames) {
+      const opacity = SELF_DIMMING_CLIENTS.has(client) ? 100 : (config?.opacity ?? 100);
+      element.style.opacity = String(opacity / 100);
+    }
+  }
+
+  function tellShowing(frame: GraphicFrame): void {
+    const window = frame.element.contentWindow;
+    if (!frame.ready || !window) return;
+    const showing = regionShowing(state?.regions[region], frame.item);
+    const visible = showing?.visible === true;
+    const visibility = { visible, suspended: showing?.blocked === true, active: visible };
+    const told = JSON.stringify(visibility);
+    if (told === frame.told) return;
+    frame.told = told;
+    window.document.documentElement.classList.toggle("region-render-paused", !visible);
+    tellVisibility(window, visibility);
+  }
+
+  let wasLost = false;
+  connectWS({
+    client: "region-app",
+    onOpen() {
+      // A frame that was loading while the host went away has lost some of its files for good.
+      for (const frame of frames) if (wasLost && !frame.ready) frame.element.src = frame.address;
+    },
+    onEvent(kind, payload) {
+      if (kind === "RegionConfig") {
+        config = payload.regions[region];
+        layOut();
+      }
+      if (kind === "RegionState") state = payload;
+      if (kind === "Disconnected") {
+        wasLost = true;
+        state = undefined;
+      }
+      if (kind === "RegionState" || kind === "Disconnected") frames.forEach(tellShowing);
+    },
+  });
+  addEventListener("resize", layOut);
+  layOut();
+}
+
+/** One frame for each graphic of the region, but one for each kind of notice of the information graphic. */
+function regionFrames(region: Region, graphics: GraphicTable): FramePlace[] {
+  const frames: FramePlace[] = [];
+  const add = (client: RegionClientName, item: string, parameters: Record<string, string>) => {
+    // The tower answers to two names and must still stand there once.
+    if (frames.some((frame) => frame.item === item)) return;
+    const query = new URLSearchParams(location.search);
+    for (const [name, value] of Object.entries({ item: client, ...parameters })) query.set(name, value);
+    frames.push({ client, item, address: `${location.pathname}?${query}` });
+  };
+  for (const client of Object.keys(REGION_CLIENTS) as RegionClientName[]) {
+    if (REGION_CLIENTS[client].region !== region || !graphics[client]) continue;
+    if (client === "information") for (const kind of INFORMATION_KINDS) add(client, kind, { kind });
+    else add(client, REGION_CLIENTS[client].overlay, {});
+  }
+  return frames;
+}
+
+function tellVisibility(frame: Window, detail: RegionVisibility): void {
+  frame.dispatchEvent(new CustomEvent<RegionVisibility>("tarvel:region-visibility", { detail }));
+}

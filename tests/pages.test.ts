@@ -1,0 +1,247 @@
+import { readFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { extname, join } from "node:path";
+import { build } from "esbuild";
+import { type Browser, chromium, type Frame, type Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+import { type WebSocket, WebSocketServer } from "ws";
+import { FEED_PATH, type HostMessages, type RegionConfigEntry } from "../contract/feed";
+import { REGION_SIZES, REGIONS, type Region } from "../contract/regions";
+import { findBrowser, root } from "../workshop/setup.mjs";
+
+// Graphics that only say who they are, and keep what the region page tells them.
+const GRAPHICS = `
+import { connectWS } from "./public/js/ws-client";
+import { startRegionPage } from "./public/js/region-page";
+const graphic = (client) => ({
+  markup: '<p style="margin: 0; width: 100px; height: 50px; background: #f01206">' + client + "</p>",
+  styles: [],
+  async load() {
+    window.told = [];
+    addEventListener("tarvel:region-visibility", (event) => window.told.push(event.detail));
+    window.feed = connectWS({ client });
+  },
+});
+const clients = ["tower", "standings", "information", "nametag", "poleposition", "laptiming"];
+startRegionPage(Object.fromEntries(clients.map((client) => [client, graphic(client)])));`;
+
+const TYPES: Record<string, string> = { ".html": "text/html", ".css": "text/css", ".js": "text/javascript" };
+
+let script: string;
+let browser: Browser;
+let host: Host;
+
+beforeAll(async () => {
+  const bundle = await build({
+    stdin: { contents: GRAPHICS, resolveDir: root },
+    bundle: true,
+    format: "esm",
+    write: false,
+  });
+  script = bundle.outputFiles[0]!.text;
+  browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+});
+afterAll(() => browser.close());
+afterEach(async () => {
+  await Promise.all(browser.contexts().map((context) => context.close()));
+  await host.stop();
+});
+
+/** Serves the pages and greets them with what each region shows. */
+class Host {
+  readonly pages = new Map<WebSocket, string>();
+  state: HostMessages["RegionState"] = regionState({});
+  config: HostMessages["RegionConfig"] = regionConfig({});
+
+  static async start(port = 0): Promise<Host> {
+    const http = createServer(async ({ url }, response) => {
+      const path = new URL(url!, "http://localhost").pathname;
+      response.setHeader("Content-Type", TYPES[extname(path)] ?? "application/octet-stream");
+      const places = [join(root, "public", path), join(root, "dist", "public", path)];
+      const file = path === "/js/region-app.js" ? script : await firstFile(places);
+      response.statusCode = file === undefined ? 404 : 200;
+      response.end(file);
+    });
+    const started = new Host(http);
+    await new Promise<void>((resolve) => http.listen(port, "127.0.0.1", resolve));
+    return started;
+  }
+
+  private constructor(private readonly http: ReturnType<typeof createServer>) {
+    new WebSocketServer({ server: http, path: FEED_PATH }).on("connection", (socket) => {
+      socket.on("close", () => this.pages.delete(socket));
+      socket.on("message", (text) => {
+        const { event, data } = JSON.parse(String(text));
+        if (event !== "ClientReady") return;
+        this.pages.set(socket, data.client);
+        tell(socket, "RegionConfig", this.config);
+        tell(socket, "RegionState", this.state);
+      });
+    });
+  }
+
+  get port() {
+    return (this.http.address() as AddressInfo).port;
+  }
+
+  show(state: HostMessages["RegionState"]) {
+    this.state = state;
+    for (const socket of this.pages.keys()) tell(socket, "RegionState", state);
+  }
+
+  configure(config: HostMessages["RegionConfig"]) {
+    this.config = config;
+    for (const socket of this.pages.keys()) tell(socket, "RegionConfig", config);
+  }
+
+  async open(path: string, width = 960, height = 540): Promise<Page> {
+    const page = await browser.newPage({ viewport: { width, height } });
+    page.on("pageerror", (error) => console.error(path, error));
+    await page.goto(`http://127.0.0.1:${this.port}${path}`);
+    return page;
+  }
+
+  async stop() {
+    for (const socket of this.pages.keys()) socket.terminate();
+    this.http.closeAllConnections();
+    await new Promise((resolve) => this.http.close(resolve));
+  }
+}
+
+function tell<Kind extends keyof HostMessages>(socket: WebSocket, event: Kind, data: HostMessages[Kind]) {
+  socket.send(JSON.stringify({ event, data }));
+}
+
+async function firstFile(places: string[]) {
+  for (const place of places) {
+    const file = await readFile(place).catch(() => undefined);
+    if (file) return file;
+  }
+  return undefined;
+}
+
+function regionState(shown: Partial<Record<Region, string[]>>, status: "open" | "blocked-by-intro" = "open") {
+  const region = (name: Region) => ({ status, visible: shown[name] ?? [], manual: [], enabled: {} });
+  return { regions: byRegion(region), enabled: {} };
+}
+
+function regionConfig(changes: Partial<RegionConfigEntry>) {
+  const base = {
+    visible: true,
+    classFilter: "all",
+    scale: 100,
+    opacity: 100,
+    alignX: "left",
+    alignY: "top",
+  } as const;
+  return { regions: byRegion((name) => ({ ...base, ...REGION_SIZES[name], ...changes })) };
+}
+
+const byRegion = <Value>(make: (region: Region) => Value) =>
+  Object.fromEntries(REGIONS.map((region) => [region, make(region)])) as Record<Region, Value>;
+
+/** The frames whose graphic a viewer sees, by the name under which the region lists them. */
+async function shownItems(page: Page): Promise<string[]> {
+  const frames = await Promise.all(
+    graphicFrames(page).map(async (frame) => {
+      const opacity = await frame.evaluate(() => getComputedStyle(document.documentElement).opacity);
+      const element = await frame.frameElement();
+      return opacity === "1" && (await element.isVisible()) ? [await element.getAttribute("title")] : [];
+    }),
+  );
+  return frames.flat() as string[];
+}
+
+const graphicFrames = (page: Page): Frame[] => page.frames().filter((frame) => frame.parentFrame());
+
+const told = (page: Page, client: string) =>
+  graphicFrames(page)
+    .find((frame) => frame.url().includes(`item=${client}`))!
+    .evaluate(() => (window as unknown as { told: unknown[] }).told.at(-1));
+
+test("a region shows what the host lists, and nothing before", async () => {
+  host = await Host.start();
+  const page = await host.open("/bottom.html?target=obs");
+  // The four graphics of this region's page and the page itself.
+  await vi.waitFor(() => expect([...host.pages.values()].length).toBe(4));
+  expect(await shownItems(page)).toEqual([]);
+  expect(graphicFrames(page).every((frame) => frame.url().includes("target=obs"))).toBe(true);
+
+  host.show(regionState({ bottom: ["nametag"] }));
+  await vi.waitFor(async () => expect(await shownItems(page)).toEqual(["nametag"]));
+  expect(await told(page, "nametag")).toEqual({ visible: true, suspended: false, active: true });
+  expect(await told(page, "laptiming")).toEqual({ visible: false, suspended: false, active: false });
+
+  host.show(regionState({ bottom: ["nametag"] }, "blocked-by-intro"));
+  await vi.waitFor(async () => expect(await shownItems(page)).toEqual([]));
+  expect(await told(page, "nametag")).toEqual({ visible: false, suspended: true, active: false });
+});
+
+test("each kind of notice has a frame of its own, and the tower one for its two names", async () => {
+  host = await Host.start();
+  host.state = regionState({ top: ["penalty"], left: ["standings"] });
+  const top = await host.open("/top.html");
+  await vi.waitFor(async () => expect(await shownItems(top)).toEqual(["penalty"]));
+  expect(graphicFrames(top).length).toBe(6);
+  const left = await host.open("/left.html");
+  await vi.waitFor(async () => expect(await shownItems(left)).toEqual(["standings"]));
+  expect(graphicFrames(left).length).toBe(1);
+});
+
+test("a region fits its source, dims each graphic once and leaves the picture behind it free", async () => {
+  host = await Host.start();
+  host.state = regionState({ bottom: ["poleposition", "nametag"] });
+  host.config = regionConfig({ scale: 200, opacity: 40, alignX: "center", alignY: "bottom" });
+  const page = await host.open("/bottom.html", 1200, 600);
+  await vi.waitFor(async () => expect((await shownItems(page)).length).toBe(2));
+
+  const frame = page.locator("iframe[title=nametag]");
+  // 960 × 220 fits 1200 px at 125 %, however large it was asked for.
+  expect(await frame.boundingBox()).toEqual({ x: 0, y: 325, width: 1200, height: 275 });
+  const opacities = await page
+    .locator("iframe")
+    .evaluateAll((frames) =>
+      frames.map((each) => [each.getAttribute("title"), getComputedStyle(each).opacity]),
+    );
+  expect(Object.fromEntries(opacities)).toEqual({ poleposition: "0.4", nametag: "1", laptiming: "1" });
+
+  await page.setViewportSize({ width: 2400, height: 600 });
+  await vi.waitFor(async () =>
+    expect(await frame.boundingBox()).toEqual({ x: 240, y: 160, width: 1920, height: 440 }),
+  );
+  const alpha = await alphaAt(page, [
+    [250, 170],
+    [1000, 500],
+    [100, 100],
+  ]);
+  expect(alpha).toEqual([255, 0, 0]);
+});
+
+test("pages outlive the host: hidden while it is away, back without a reload", async () => {
+  host = await Host.start();
+  host.state = regionState({ left: ["standings"] });
+  const page = await host.open("/left.html");
+  await vi.waitFor(async () => expect(await shownItems(page)).toEqual(["standings"]));
+  const { port } = host;
+  await host.stop();
+  await vi.waitFor(async () => expect(await shownItems(page)).toEqual([]));
+  host = await Host.start(port);
+  host.state = regionState({ left: ["standings"] });
+  await vi.waitFor(async () => expect(await shownItems(page)).toEqual(["standings"]), 10_000);
+});
+
+async function alphaAt(page: Page, points: [x: number, y: number][]): Promise<number[]> {
+  const picture = await page.screenshot({ omitBackground: true });
+  return page.evaluate(
+    async ([source, at]) => {
+      const image = new Image();
+      image.src = `data:image/png;base64,${source}`;
+      await image.decode();
+      const canvas = new OffscreenCanvas(image.width, image.height).getContext("2d")!;
+      canvas.drawImage(image, 0, 0);
+      return at.map(([x, y]) => canvas.getImageData(x, y, 1, 1).data[3]!);
+    },
+    [picture.toString("base64"), points] as const,
+  );
+}
