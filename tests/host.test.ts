@@ -1,35 +1,152 @@
-import { expect, test } from "vitest";
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
+import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
 import { FEED_PATH } from "../contract/feed";
+import type { Target } from "../contract/regions";
 import { type RunningHost, startHost } from "./support";
 
-function connect(host: RunningHost, client: string, origin = host.origin) {
+const folder = mkdtempSync(join(tmpdir(), "tarvel-host-"));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+/** A graphic's page, as far as the host sees it. */
+function openFeed(host: RunningHost, client: string, target: Target = "obs", origin = host.origin) {
   const socket = new WebSocket(host.origin.replace("http", "ws") + FEED_PATH, { origin });
   const messages: { event: string; data: Record<string, unknown> }[] = [];
+  const send = (message: object) => socket.send(JSON.stringify(message));
   socket.on("message", (data) => messages.push(JSON.parse(data.toString())));
-  socket.on("open", () =>
-    socket.send(
-      JSON.stringify({ event: "ClientReady", data: { client, target: "obs", path: "/left.html" } }),
-    ),
-  );
-  return { socket, messages };
+  socket.on("open", () => send({ event: "ClientReady", data: { client, target, path: "/left.html" } }));
+  const last = (kind: string) => messages.findLast(({ event }) => event === kind)?.data;
+  return { socket, messages, send, last };
+}
+
+/** A control panel, as far as the host sees it. */
+async function openBridge(host: RunningHost) {
+  const { search } = new URL(host.panelAddress);
+  const socket = new WebSocket(host.origin.replace("http", "ws") + BRIDGE_PATH + search, {
+    origin: host.origin,
+  });
+  const notices: { notice: string; payload: unknown }[] = [];
+  const waiting = new Map<number, (result: never) => void>();
+  socket.on("message", (data) => {
+    const message = JSON.parse(data.toString());
+    if ("notice" in message) notices.push(message);
+    else waiting.get(message.id)?.(message.result as never);
+  });
+  await new Promise((resolve, reject) => socket.once("open", resolve).once("error", reject));
+  let lastId = 0;
+  const call = <Name extends OperationName>(operation: Name, ...given: Parameters<BridgeOperations[Name]>) =>
+    new Promise<ReturnType<BridgeOperations[Name]>>((resolve) => {
+      waiting.set(++lastId, resolve);
+      socket.send(JSON.stringify({ id: lastId, operation, arguments: given }));
+    });
+  return { call, notices };
 }
 
 test("a page is greeted with the places first and the race last", async () => {
   const host = await startHost();
-  const { socket, messages } = connect(host, "tower");
-  await expect.poll(() => messages.some(({ event }) => event === "LivePositions")).toBe(true);
-  socket.close();
+  const { messages, last } = openFeed(host, "tower");
+  await expect.poll(() => last("LivePositions")).toBeTruthy();
 
   const kinds = [...new Set(messages.map(({ event }) => event))];
-  const order = ["ServerReady", "RegionState", "SessionInfo", "Telemetry", "LivePositions"];
-  expect(kinds.filter((kind) => order.includes(kind))).toEqual(order);
+  expect(kinds.slice(0, 10)).toEqual([
+    "ServerReady",
+    "OverlaysHiddenState",
+    "MiniclipPresentation",
+    "RegionConfig",
+    "RegionState",
+    "TowerConfig",
+    "TowerMode",
+    "SessionInfo",
+    "Telemetry",
+    "LivePositions",
+  ]);
   expect(messages.find(({ event }) => event === "Telemetry")?.data.CarIdxLapDistPct).toHaveLength(64);
 });
 
-test("other web pages get no feed", async () => {
+test("a change reaches panel and pages, and is still there after a restart", async () => {
+  const data = join(folder, "settings");
+  const host = await startHost({ data });
+  const tower = openFeed(host, "tower");
+  const overTheGame = openFeed(host, "tower", "game");
+  const nametag = openFeed(host, "nametag");
+  const panel = await openBridge(host);
+  await expect.poll(() => tower.last("TowerConfig") && nametag.last("NametagConfig")).toBeTruthy();
+  const settingsOfNametag = nametag.messages.filter(({ event }) => event === "NametagConfig").length;
+
+  expect(await panel.call("setTowerConfig", { maxDrivers: 12 })).toEqual({ ok: true });
+  expect(panel.notices.at(-1)).toMatchObject({
+    notice: "onConfigChange",
+    payload: { standings: { towerMaxDrivers: 12 } },
+  });
+  await expect.poll(() => tower.last("TowerConfig")).toMatchObject({ maxDrivers: 12, visible: true });
+
+  await panel.call("setRegionItemOutputs", "left", "standings", { game: true, obs: false });
+  await panel.call("setRegionConfig", "left", { opacity: { obs: 40 } });
+  await expect.poll(() => tower.last("TowerConfig")).toMatchObject({ visible: false, obsOpacity: 40 });
+  expect(overTheGame.last("TowerConfig")).toMatchObject({ visible: true, opacity: 100 });
+  expect(nametag.messages.filter(({ event }) => event === "NametagConfig")).toHaveLength(settingsOfNametag);
+
+  const refusal = await panel.call("setTowerConfig", { maxDrivers: "many" });
+  expect(refusal).toMatchObject({ ok: false, code: "config.invalidValue" });
+
+  await host.stop();
+  const again = await openBridge(await startHost({ data }));
+  expect(await again.call("getConfig")).toMatchObject({
+    standings: { towerMaxDrivers: 12 },
+    regions: { left: { opacity: { game: 100, obs: 40 }, items: { standings: { game: true, obs: false } } } },
+  });
+});
+
+test("only our own pages get in", async () => {
+  const data = join(folder, "doors");
+  mkdirSync(join(data, "logos", "series"), { recursive: true });
+  writeFileSync(join(data, "logos", "series", "12.png"), "a logo");
+  const host = await startHost({ data });
+  const status = async (address: string, headers = {}) =>
+    (await fetch(host.origin + address, { headers, redirect: "manual" })).status;
+
+  expect(await status("/left.html")).toBe(200);
+  expect(await status("/left.html", { Origin: "http://elsewhere.example" })).toBe(403);
+  expect(await status("/logos/series/12")).toBe(200);
+  expect(await status("/logos/series/13")).toBe(404);
+  expect(await status("/..%2fpackage.json")).toBe(404);
+  expect(await status("/%2e%2e/package.json")).toBe(404);
+  expect(await status("/sounds/intro")).toBe(404);
+  expect(await status("/panel/")).toBe(403);
+  expect(await status("/panel/?token=guess")).toBe(403);
+
+  const refusalOf = (socket: WebSocket) => new Promise<Error>((resolve) => socket.once("error", resolve));
+  const foreign = openFeed(host, "tower", "obs", "http://elsewhere.example");
+  expect((await refusalOf(foreign.socket)).message).toContain("403");
+  const withoutToken = new WebSocket(host.origin.replace("http", "ws") + BRIDGE_PATH, {
+    origin: host.origin,
+  });
+  expect((await refusalOf(withoutToken)).message).toContain("403");
+});
+
+test("a sound that the operator chose is served without its path", async () => {
   const host = await startHost();
-  const { socket } = connect(host, "tower", "http://elsewhere.example");
-  const refusal = await new Promise<Error>((resolve) => socket.once("error", resolve));
-  expect(refusal.message).toContain("403");
+  const panel = await openBridge(host);
+  const intro = openFeed(host, "intro");
+  const answer = await panel.call("chooseIntroMusic", { name: "../../My song.mp3", data: btoa("music") });
+  if (!answer.ok) throw new Error(answer.code);
+  expect(answer.filePath).toMatch(/^media\/\w+\/My song\.mp3$/);
+  await panel.call("setIntroConfig", { musicPath: answer.filePath });
+
+  await expect.poll(() => intro.last("IntroConfig")?.musicUrl).toMatch(/^\/sounds\/intro\?/);
+  expect(JSON.stringify(intro.messages)).not.toContain("My song");
+  const sound = await fetch(host.origin + intro.last("IntroConfig")!.musicUrl);
+  expect([sound.headers.get("Content-Type"), await sound.text()]).toEqual(["audio/mpeg", "music"]);
+
+  await panel.call("setIntroConfig", { musicPath: "/etc/passwd" });
+  expect((await fetch(`${host.origin}/sounds/intro`)).status).toBe(404);
+});
+
+test("a port in use gives one clear sentence", async () => {
+  const { origin } = await startHost();
+  const port = Number(new URL(origin).port);
+  await expect(startHost({ port })).rejects.toThrow(new RegExp(`code 1: Port ${port} is in use: [^\n]+\n$`));
 });

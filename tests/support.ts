@@ -71,7 +71,10 @@ async function open(address: string, viewport: { width: number; height: number }
   const page = Object.assign(await context.newPage(), { errors: [] as string[] });
   page.on("pageerror", (error) => page.errors.push(error.message));
   page.on("console", (message) => {
-    if (message.type() === "error") page.errors.push(`${message.text()} ${message.location().url}`);
+    const place = message.location().url;
+    // Logos are the operator's own pictures: a series without one shows the tower's fallback.
+    if (message.type() === "error" && !place.includes("/logos/"))
+      page.errors.push(`${message.text()} ${place}`);
   });
   await page.goto(address);
   return page;

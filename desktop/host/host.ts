@@ -1,22 +1,33 @@
 // Puts the rooms of the house together. A frame's road goes from top to bottom: simulator, timing, regions, feed, pages.
 
-import type { RegionStateRecord } from "../../contract/feed";
-import { FEED_PATH } from "../../contract/feed";
-import { REGION_ITEMS, REGIONS } from "../../contract/regions";
-import type { SessionInfoRecord } from "../../contract/session-info";
+import { BRIDGE_PATH } from "../../contract/bridge";
+import type { Configuration } from "../../contract/configuration";
+import { FEED_PATH, type RegionStateRecord } from "../../contract/feed";
+import { REGION_ITEMS, REGIONS, type Target } from "../../contract/regions";
+import { createBridge } from "./bridge/bridge";
+import { languageState } from "./bridge/language";
+import { createOperations, type RegionActions } from "./bridge/operations";
+import { changeSection } from "./configuration/changes";
+import { openConfigurationStore } from "./configuration/store";
 import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
+import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { createPlaceholderSimulator, createPlaceholderTiming } from "./placeholder";
+import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
 import { LOOPBACK, startServer } from "./server/server";
+import { createSounds } from "./server/sounds";
+import { createLiveSession } from "./simulator/live-session";
 
 export interface HostOptions {
   port: number;
   /** Where the simulated weekend begins, such as "race+1200". */
   at: string;
   programFolder: string;
+  /** The operator's settings, media and records. */
   dataFolder: string;
+  version: string;
   log(line: string): void;
 }
 
@@ -25,40 +36,74 @@ export interface Host {
   stop(): Promise<void>;
 }
 
-export async function startHost({ port, programFolder, log }: HostOptions): Promise<Host> {
+export async function startHost(options: HostOptions): Promise<Host> {
+  const { programFolder, dataFolder, log } = options;
+
+  const store = await openConfigurationStore(dataFolder, log);
   const simulator = createPlaceholderSimulator();
+  const session = createLiveSession(JSON.parse);
   const timing = createPlaceholderTiming();
-  const feed = createFeed({ classOf: () => undefined, log });
+  const feed = createFeed({
+    classOf: (region) => (showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined),
+    log,
+  });
   const positionsPace = createPositionsPace();
-  let session: SessionInfoRecord = {};
 
   const access = createPanelAccess();
+  const sounds = createSounds(programFolder, dataFolder, () => store.config);
+  const operations = createOperations({
+    store,
+    feed,
+    sounds,
+    regions: NO_REGIONS,
+    session: () => session.record,
+    isConnected: () => simulator.connected,
+    onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
+    port: () => server.port,
+    version: options.version,
+  });
+  const bridge = createBridge(operations, access.hasToken, log);
   const server = await startServer({
-    port,
-    answer: createRoutes(programFolder, access),
-    sockets: { [FEED_PATH]: feed },
+    port: options.port,
+    answer: createRoutes({ programFolder, dataFolder, access, sounds }),
+    sockets: { [FEED_PATH]: feed, [BRIDGE_PATH]: bridge },
     log,
   });
 
   feed.keep("OverlaysHiddenState", () => ({ on: false }));
   feed.keep("MiniclipPresentation", () => ({ on: false, selective: false }));
-  feed.keep("RegionState", everythingVisible);
+  feed.keep("RegionConfig", ({ target }) => regionConfig(store.config, target));
+  feed.keep("RegionState", ({ target }) => everythingVisible(store.config, target));
+  for (const kind of SETTINGS_KINDS) {
+    feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
+  }
+  feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
+  feed.keep("SessionInfo", () => session.record);
+  feed.keep("LivePositions", ({ carClassId }) =>
+    carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId),
+  );
+
+  store.onChange((config) => {
+    bridge.notify("onConfigChange", config);
+    feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS);
+  });
 
   simulator.start({
-    onFrame({ telemetry, sessionText }) {
-      if (sessionText !== undefined) {
-        session = JSON.parse(sessionText);
-        feed.keep("SessionInfo", () => session);
-      }
-      timing.step(telemetry, session);
-      feed.sendTelemetry(telemetry, false);
-      if (positionsPace.isDue(timing.positions(), performance.now())) {
-        feed.keep("LivePositions", ({ carClassId }) =>
-          carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId),
-        );
-      }
+    onFrame(frame) {
+      const turn = session.take(frame);
+      if (turn === "restarted") {
+        timing.reset();
+        feed.startSession();
+      } else if (frame.sessionText !== undefined) feed.refresh("SessionInfo");
+      // The tower leaves a mode that was chosen by hand when another session begins.
+      if (turn !== "same")
+        store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
+
+      timing.step(frame.telemetry, session.record);
+      feed.sendTelemetry(frame.telemetry);
+      if (positionsPace.isDue(timing.positions(), performance.now())) feed.refresh("LivePositions");
     },
-    onConnection() {},
+    onConnection: (connected) => bridge.notify("onSDKStatus", connected),
   });
 
   return {
@@ -67,14 +112,22 @@ export async function startHost({ port, programFolder, log }: HostOptions): Prom
       simulator.stop();
       feed.stop();
       await server.stop();
+      await store.close();
     },
   };
 }
 
-function everythingVisible(): RegionStateRecord {
-  const regions = REGIONS.map((region) => [
-    region,
-    { status: "open", visible: [...REGION_ITEMS[region]], manual: [], enabled: {} },
-  ]);
+const NO_REGIONS: RegionActions = {
+  showNow: () => ({ ok: false, code: "show.notAvailable" }),
+  setPlayback: () => ({ ok: false, code: "notAvailable" }),
+  playback: () => ({ ok: true, regions: {} }),
+};
+
+/** Stands in until the regions decide. */
+function everythingVisible(config: Configuration, target: Target): RegionStateRecord {
+  const regions = REGIONS.map((region) => {
+    const visible = REGION_ITEMS[region].filter((item) => config.regions[region].items[item]?.[target]);
+    return [region, { status: "open", visible, manual: [], enabled: {} }];
+  });
   return { regions: Object.fromEntries(regions), enabled: {} };
 }

@@ -1,12 +1,16 @@
 // The program's command line: starts the host, says where the control panel is, and stops it on Ctrl+C.
 
-import { spawn } from "node:child_process";
+import { readFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { DEFAULT_PORT } from "../../contract/feed";
 import { startHost } from "./host";
+import { openInBrowser } from "./open-in-browser";
+
+// This file is built into dist/.
+const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
 
 const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--headless]
 
@@ -27,9 +31,9 @@ async function run(): Promise<void> {
   const host = await startHost({
     port,
     at,
-    // This file is built into dist/.
-    programFolder: fileURLToPath(new URL("..", import.meta.url)),
+    programFolder: PROGRAM_FOLDER,
     dataFolder: data,
+    version: JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8")).version,
     log: (line) => console.error(line),
   }).catch((error: NodeJS.ErrnoException) => {
     if (error.code === "EADDRINUSE") {
@@ -77,15 +81,4 @@ function userDataFolder(): string {
   if (process.platform === "win32") return join(process.env.APPDATA ?? homedir(), "Tarvel");
   if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Tarvel");
   return join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "tarvel");
-}
-
-function openInBrowser(address: string): void {
-  const [command, ...args] =
-    process.platform === "win32"
-      ? ["rundll32", "url.dll,FileProtocolHandler", address]
-      : [process.platform === "darwin" ? "open" : "xdg-open", address];
-  // The address stands on the screen already, so a machine without a browser needs no word about it.
-  spawn(command!, args, { stdio: "ignore", detached: true })
-    .on("error", () => {})
-    .unref();
 }

@@ -49,29 +49,43 @@ export interface Audience {
 export type Compose<Kind extends HostMessageKind> = (audience: Audience) => HostMessages[Kind] | undefined;
 
 export interface Page {
+  /** Tells two pages of the same graphic apart. */
+  readonly id: number;
   /** The name it announced, empty until then. */
   readonly client: string;
   readonly target: Target;
+  readonly region: Region | undefined;
 }
 
 export interface Feed extends SocketRoad {
-  /** To every page that reads the kind. */
-  send<Kind extends HostMessageKind>(kind: Kind, compose: Compose<Kind>): void;
-  /** The same, and in the greeting of each later page, until the next one of its kind. */
+  /** To every page that reads the kind, or to those of them that are meant. */
+  send<Kind extends HostMessageKind>(
+    kind: Kind,
+    compose: Compose<Kind>,
+    isMeant?: (page: Page) => boolean,
+  ): void;
+  /** Part of every greeting from now on. `refresh` tells the pages that are already there. */
   keep<Kind extends HostMessageKind>(kind: Kind, compose: Compose<Kind>): void;
-  /** Sends what changed since the last record, or all of it. */
-  sendTelemetry(record: Telemetry, whole: boolean): void;
+  /** Sends what is kept under these kinds, where it reads differently from the last time. */
+  refresh(...kinds: HostMessageKind[]): void;
+  /** Sends what changed since the last record. */
+  sendTelemetry(record: Telemetry): void;
+  /** Pages forget the session, and learn everything about the new one. */
+  startSession(): void;
   on<Kind extends PagePayloadKind>(
     kind: Kind,
     listener: (payload: PagePayloads[Kind], page: Page) => void,
   ): void;
+  /** After the greeting of a page. */
+  onGreeted(listener: (page: Page) => void): void;
   onGone(listener: (page: Page) => void): void;
   stop(): void;
 }
 
-interface Reader {
+interface Reader extends Audience {
+  id: number;
   client: string;
-  target: Target;
+  region: Region | undefined;
   socket: WebSocket;
   unansweredPings: number;
   missedKinds: Set<HostMessageKind>;
@@ -87,22 +101,31 @@ export interface FeedParts {
 export function createFeed({ classOf, log }: FeedParts): Feed {
   const readers = new Set<Reader>();
   const kept = new Map<HostMessageKind, Compose<HostMessageKind>>();
+  const lastTexts = new Map<string, Buffer>();
   const listeners = new Map<PagePayloadKind, ((payload: never, page: Page) => void)[]>();
+  const greetedListeners: ((page: Page) => void)[] = [];
   const goneListeners: ((page: Page) => void)[] = [];
   const complaints = new Set<string>();
   let telemetry: Telemetry | undefined;
+  let lastId = 0;
 
   const pings = setInterval(() => {
+    const ping = textOf("Ping", {});
     for (const reader of readers) {
       reader.unansweredPings += 1;
-      reader.socket.send(textOf("Ping", {}), { binary: false });
+      reader.socket.send(ping, { binary: false });
     }
   }, PING_MS);
 
   function accept(socket: WebSocket): void {
     const reader: Reader = {
+      id: ++lastId,
       client: "",
       target: DEFAULT_TARGET,
+      region: undefined,
+      get carClassId() {
+        return this.region && classOf(this.region);
+      },
       socket,
       unansweredPings: 0,
       missedKinds: new Set(),
@@ -121,11 +144,15 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     reader.unansweredPings = 0;
     const message = isBinary ? undefined : readPageMessage(data.toString());
     if (!message) {
-      complainOnce(reader, "a message that is not of the feed");
+      complainOnce(reader, "it is no message of the feed");
       return;
     }
     if (message.kind === "ClientReady") {
-      Object.assign(reader, message.payload);
+      const { client, target } = message.payload;
+      const region = Object.hasOwn(REGION_CLIENTS, client)
+        ? REGION_CLIENTS[client as RegionClientName].region
+        : undefined;
+      Object.assign(reader, { client, target, region });
       greet(reader);
     } else if (message.kind === "Pong") {
       catchUp(reader);
@@ -140,36 +167,59 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       (kind) => !GREETED_FIRST.includes(kind) && !GREETED_LAST.includes(kind),
     );
     for (const kind of [...GREETED_FIRST, ...others, ...GREETED_LAST]) greetWith(reader, kind);
+    for (const listener of greetedListeners) listener(reader);
   }
 
   function greetWith(reader: Reader, kind: HostMessageKind): void {
     if (!reads(reader.client, kind)) return;
     if (kind !== "Telemetry") {
-      const data = kept.get(kind)?.(audienceOf(reader));
-      if (data) deliver(reader, kind, textOf(kind, data));
+      const data = kept.get(kind)?.(reader);
+      if (!data) return;
+      const text = textOf(kind, data);
+      const variant = variantOf(kind, reader);
+      // The first page of its variant: what it hears now is news to no one.
+      if (!lastTexts.has(variant)) lastTexts.set(variant, text);
+      deliver(reader, kind, text);
     } else if (telemetry) {
-      const all = fieldsFor(mapClassOf(reader), telemetry, changedFields(undefined, telemetry));
+      const all = fieldsFor(reader, telemetry, changedFields(undefined, telemetry));
       deliver(reader, kind, textOf(kind, all));
     }
   }
 
-  function send(kind: HostMessageKind, compose: Compose<HostMessageKind>): void {
+  function send(
+    kind: HostMessageKind,
+    compose: Compose<HostMessageKind>,
+    isMeant: (page: Page) => boolean = () => true,
+    isWorthSending: (variant: string, text: Buffer) => boolean = () => true,
+  ): void {
     const texts = new Map<string, Buffer | undefined>();
     for (const reader of readers) {
-      if (!reads(reader.client, kind)) continue;
-      const audience = audienceOf(reader);
-      const variant = `${audience.target} ${audience.carClassId}`;
+      if (!reads(reader.client, kind) || !isMeant(reader)) continue;
+      const variant = variantOf(kind, reader);
       if (!texts.has(variant)) {
-        const data = compose(audience);
-        texts.set(variant, data && textOf(kind, data));
+        const data = compose(reader);
+        const text = data && textOf(kind, data);
+        texts.set(variant, text && isWorthSending(variant, text) ? text : undefined);
       }
       const text = texts.get(variant);
       if (text) deliver(reader, kind, text);
     }
   }
 
-  function sendTelemetry(record: Telemetry, whole: boolean): void {
-    const changed = changedFields(whole ? undefined : telemetry, record);
+  function refresh(...kinds: HostMessageKind[]): void {
+    for (const kind of kinds) {
+      const compose = kept.get(kind);
+      if (!compose) continue;
+      send(kind, compose, undefined, (variant, text) => {
+        if (lastTexts.get(variant)?.equals(text)) return false;
+        lastTexts.set(variant, text);
+        return true;
+      });
+    }
+  }
+
+  function sendTelemetry(record: Telemetry): void {
+    const changed = changedFields(telemetry, record);
     telemetry = record;
     if (changed.length === 0) return;
     const texts = new Map<number | undefined, Buffer>();
@@ -181,17 +231,24 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
         catchUp(reader);
         continue;
       }
-      const carClassId = mapClassOf(reader);
-      const text = texts.get(carClassId) ?? textOf("Telemetry", fieldsFor(carClassId, record, changed));
-      texts.set(carClassId, text);
+      const mapClassId = mapClassOf(reader);
+      const text = texts.get(mapClassId) ?? textOf("Telemetry", fieldsFor(reader, record, changed));
+      texts.set(mapClassId, text);
       deliver(reader, "Telemetry", text);
     }
+  }
+
+  function startSession(): void {
+    telemetry = undefined;
+    lastTexts.clear();
+    send("SessionRestart", () => ({}));
+    refresh("SessionInfo");
   }
 
   function catchUp(reader: Reader): void {
     if (isBehind(reader)) return;
     if (telemetry && reader.missedFields.size > 0) {
-      const missed = fieldsFor(mapClassOf(reader), telemetry, reader.missedFields);
+      const missed = fieldsFor(reader, telemetry, reader.missedFields);
       reader.missedFields.clear();
       deliver(reader, "Telemetry", textOf("Telemetry", missed));
     }
@@ -213,18 +270,8 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     else reader.socket.send(text, { binary: false });
   }
 
-  function audienceOf({ client, target }: Reader): Audience {
-    const region = REGION_CLIENTS[client as RegionClientName]?.region;
-    return { target, carClassId: region && classOf(region) };
-  }
-
-  // The map draws cars from telemetry alone. All others find the class's cars in the positions.
-  function mapClassOf(reader: Reader): number | undefined {
-    return reader.client === "trackmap" ? audienceOf(reader).carClassId : undefined;
-  }
-
   function complainOnce({ client }: Reader, fault: string): void {
-    const complaint = `The page ${JSON.stringify(client)} sent something that was refused: ${fault}`;
+    const complaint = `Refused a message of the page ${JSON.stringify(client)}: ${fault}.`;
     if (complaints.has(complaint) || complaints.size > 100) return;
     complaints.add(complaint);
     log(complaint);
@@ -233,15 +280,15 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   return {
     maxMessageBytes: LARGEST_PAGE_MESSAGE,
     accept,
-    send: (kind, compose) => send(kind, compose as Compose<HostMessageKind>),
-    keep(kind, compose) {
-      kept.set(kind, compose as Compose<HostMessageKind>);
-      send(kind, compose as Compose<HostMessageKind>);
-    },
+    send: (kind, compose, isMeant) => send(kind, compose as Compose<HostMessageKind>, isMeant),
+    keep: (kind, compose) => kept.set(kind, compose as Compose<HostMessageKind>),
+    refresh,
     sendTelemetry,
+    startSession,
     on(kind, listener) {
       listeners.set(kind, [...(listeners.get(kind) ?? []), listener]);
     },
+    onGreeted: (listener) => greetedListeners.push(listener),
     onGone: (listener) => goneListeners.push(listener),
     stop: () => clearInterval(pings),
   };
@@ -251,8 +298,18 @@ function isBehind({ socket, unansweredPings }: Reader): boolean {
   return socket.bufferedAmount > BEHIND_BYTES || unansweredPings > 1;
 }
 
-function fieldsFor(carClassId: number | undefined, record: Telemetry, fields: Iterable<TelemetryField>) {
-  return pickFields(carClassId === undefined ? record : withOneClass(record, carClassId), fields);
+function variantOf(kind: HostMessageKind, { target, carClassId }: Audience): string {
+  return `${kind} ${target} ${carClassId}`;
+}
+
+// The map draws cars from telemetry alone. All others find the class's cars in the positions.
+function mapClassOf({ client, carClassId }: Reader): number | undefined {
+  return client === "trackmap" ? carClassId : undefined;
+}
+
+function fieldsFor(reader: Reader, record: Telemetry, fields: Iterable<TelemetryField>) {
+  const mapClassId = mapClassOf(reader);
+  return pickFields(mapClassId === undefined ? record : withOneClass(record, mapClassId), fields);
 }
 
 // As bytes, since the socket library would turn a text into bytes again for every page.

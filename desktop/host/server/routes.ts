@@ -5,53 +5,98 @@ import { join } from "node:path";
 import { PANEL_PATH } from "../../../contract/bridge";
 import type { PanelAccess } from "./panel-access";
 import { refuse } from "./server";
-import { findFile, sendFile } from "./static-files";
+import type { Sounds } from "./sounds";
+import { type FoundFile, findFile, sendFile } from "./static-files";
 
-// Pages stay fresh through a restart of the program, and load nothing from outside.
-const PAGE_HEADERS = {
-  "Cache-Control": "no-store",
+const PAGE_POLICY = {
   "Content-Security-Policy": [
     "default-src 'self'",
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob:",
+    "img-src 'self' data:",
     "font-src 'self' data:",
-    "frame-ancestors 'self'",
     "connect-src 'self' ws://localhost:* ws://127.0.0.1:*",
+    "frame-ancestors 'self'",
     "object-src 'none'",
     "base-uri 'none'",
     "form-action 'none'",
   ].join("; "),
 };
+// A drawing may carry a script. As a picture it never runs; opened by itself it must not either.
+const OPERATORS_FILE = { "Content-Security-Policy": "sandbox" };
+const PICTURE_ENDINGS = [".png", ".webp", ".svg", ".jpg"];
 
-export function createRoutes(programFolder: string, access: PanelAccess) {
+export interface RouteParts {
+  programFolder: string;
+  dataFolder: string;
+  access: PanelAccess;
+  sounds: Sounds;
+}
+
+export function createRoutes({ programFolder, dataFolder, access, sounds }: RouteParts) {
   const publicFolders = [join(programFolder, "dist", "public"), join(programFolder, "public")];
   const panelFolders = [join(programFolder, "dist", "panel"), join(programFolder, "desktop", "ui")];
 
+  async function find(address: string): Promise<Found | undefined> {
+    const [, trackId] = /^\/api\/trackmap\/(\d{1,9})$/.exec(address) ?? [];
+    if (trackId) {
+      const record = `${Number(trackId)}.json`;
+      return (
+        (await findIn([dataFolder], [`tracks/${record}`], OPERATORS_FILE)) ??
+        (await findIn(publicFolders, [`data/tracks/${record}`]))
+      );
+    }
+    const [, logo] = /^\/(logos\/(?:leagues|series)\/\d{1,9})$/.exec(address) ?? [];
+    if (logo) {
+      const pictures = PICTURE_ENDINGS.map((ending) => logo + ending);
+      return findIn([dataFolder], pictures, OPERATORS_FILE);
+    }
+    const sound = await sounds.find(address);
+    if (sound) return { file: sound, headers: {} };
+    return findIn(publicFolders, [address.slice(1)], pageHeaders(address));
+  }
+
   return async (request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> => {
     const address = decoded(url.pathname);
+    let found: Found | undefined;
     if (address.startsWith(PANEL_PATH)) {
-      const file = address.slice(PANEL_PATH.length) || "index.html";
+      const name = address.slice(PANEL_PATH.length) || "index.html";
       if (access.hasToken(url)) response.setHeader("Set-Cookie", access.cookieFor(request));
-      else if (file.endsWith(".html") || !access.hasCookie(request)) {
+      else if (name.endsWith(".html") || !access.hasCookie(request)) {
         refuse(response, 403, "Open the control panel from the address that Tarvel printed when it started.");
         return;
       }
-      await sendFrom(panelFolders, file);
-      return;
-    }
-    const track = /^\/api\/trackmap\/(\d{1,9})$/.exec(address);
-    await sendFrom(publicFolders, track ? `data/tracks/${Number(track[1])}.json` : address.slice(1));
-
-    async function sendFrom(folders: string[], name: string): Promise<void> {
-      for (const folder of folders) {
-        const file = await findFile(folder, name);
-        if (!file) continue;
-        await sendFile(request, response, file, name.endsWith(".html") ? PAGE_HEADERS : {});
-        return;
-      }
-      refuse(response, 404);
-    }
+      found = await findIn(panelFolders, [name], pageHeaders(address));
+    } else found = await find(address);
+    if (found) await sendFile(request, response, found.file, found.headers);
+    else refuse(response, 404);
   };
+}
+
+interface Found {
+  file: FoundFile;
+  headers: Record<string, string>;
+}
+
+async function findIn(
+  folders: readonly string[],
+  names: readonly string[],
+  headers: Record<string, string> = {},
+): Promise<Found | undefined> {
+  for (const folder of folders) {
+    for (const name of names) {
+      const file = await findFile(folder, name);
+      if (file) return { file, headers };
+    }
+  }
+  return undefined;
+}
+
+function pageHeaders(address: string): Record<string, string> {
+  if (!address.endsWith(".html")) return {};
+  // Region pages stay open through a restart of the program, and must never come back as they were before it. What
+  // lies deeper, such as the flags, is large and loaded by many frames.
+  const isKept = address.lastIndexOf("/") > 0 && !address.startsWith(PANEL_PATH);
+  return isKept ? PAGE_POLICY : { ...PAGE_POLICY, "Cache-Control": "no-store" };
 }
 
 function decoded(path: string): string {

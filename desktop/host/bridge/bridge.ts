@@ -1,0 +1,80 @@
+// Carries the control panel's calls to the host's operations, and the host's notices to every open panel.
+
+import type { WebSocket } from "ws";
+import type {
+  BridgeNotice,
+  BridgeNotices,
+  BridgeOperations,
+  BridgeReply,
+  NoticeName,
+  OperationName,
+} from "../../../contract/bridge";
+import { isRecord } from "../configuration/read-field";
+import type { SocketRoad } from "../server/server";
+
+/** Arguments come as the panel sent them, so every operation looks at its own. */
+export type Operations = {
+  [Name in OperationName]: (
+    ...given: unknown[]
+  ) => ReturnType<BridgeOperations[Name]> | Promise<ReturnType<BridgeOperations[Name]>>;
+};
+
+export interface Bridge extends SocketRoad {
+  notify<Name extends NoticeName>(notice: Name, payload: BridgeNotices[Name]): void;
+}
+
+/** A chosen sound comes in one message. */
+const LARGEST_REQUEST = 100 * 1024 * 1024;
+
+export function createBridge(
+  operations: Operations,
+  admits: (url: URL) => boolean,
+  log: (line: string) => void,
+) {
+  const panels = new Set<WebSocket>();
+
+  async function answer(text: string): Promise<BridgeReply | undefined> {
+    const request = parsed(text);
+    if (!request) return undefined;
+    const { id, operation, given } = request;
+    if (!Object.hasOwn(operations, operation))
+      return { id, failure: `There is no operation "${operation}".` };
+    try {
+      return { id, result: await operations[operation as OperationName](...given) };
+    } catch (error) {
+      log(`${operation} failed: ${(error as Error).stack}`);
+      return { id, failure: (error as Error).message };
+    }
+  }
+
+  const bridge: Bridge = {
+    maxMessageBytes: LARGEST_REQUEST,
+    admits,
+    accept(socket) {
+      panels.add(socket);
+      socket.on("message", async (data) => {
+        const reply = await answer(data.toString());
+        if (reply) socket.send(JSON.stringify(reply));
+      });
+      socket.on("error", (error) => log(`A control panel was cut off: ${error.message}`));
+      socket.on("close", () => panels.delete(socket));
+    },
+    notify(notice, payload) {
+      const text = JSON.stringify({ notice, payload } satisfies BridgeNotice);
+      for (const panel of panels) panel.send(text);
+    },
+  };
+  return bridge;
+}
+
+function parsed(text: string): { id: number; operation: string; given: unknown[] } | undefined {
+  try {
+    const request: unknown = JSON.parse(text);
+    if (!isRecord(request) || typeof request.id !== "number" || typeof request.operation !== "string")
+      return undefined;
+    const given = Array.isArray(request.arguments) ? request.arguments : [];
+    return { id: request.id, operation: request.operation, given };
+  } catch {
+    return undefined;
+  }
+}

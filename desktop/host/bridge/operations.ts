@@ -1,0 +1,247 @@
+// What the control panel can ask of the host. Each operation looks at its arguments itself, and answers a refusal
+// with a message that the panel can show.
+
+import type { HostAnswer, LanguageSetting, Refusal, ShortcutResult } from "../../../contract/bridge";
+import { AUTOMATIC_LANGUAGE, LOCALES } from "../../../contract/bridge";
+import type { SectionName } from "../../../contract/configuration";
+
+import { REGIONS, type Region } from "../../../contract/regions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { isSpectatorFlag } from "../../../public/js/spectator-filter";
+import {
+  changeInformation,
+  changeItemOutputs,
+  changeLayout,
+  changeRegion,
+  changeSection,
+  changeTower,
+} from "../configuration/changes";
+import { isRecord } from "../configuration/read-field";
+import { exportedSettings, importedSettings } from "../configuration/settings-file";
+import type { ConfigurationStore } from "../configuration/store";
+import type { Feed } from "../feed/feed";
+import { openInBrowser } from "../open-in-browser";
+import type { Sounds } from "../server/sounds";
+import type { Operations } from "./bridge";
+import { languageState } from "./language";
+
+interface PlaybackModes {
+  regions: Record<string, boolean>;
+}
+
+/** What the panel asks of the regions. */
+export interface RegionActions {
+  showNow(item: string): HostAnswer<{ queued: boolean }>;
+  /** Lets a region follow the simulator's replay. Answers as `playback` does. */
+  setPlayback(region: Region, on: boolean): HostAnswer<PlaybackModes>;
+  playback(): HostAnswer<PlaybackModes>;
+}
+
+export interface OperationParts {
+  store: ConfigurationStore;
+  feed: Feed;
+  sounds: Sounds;
+  regions: RegionActions;
+  session(): SessionInfoRecord;
+  isConnected(): boolean;
+  onLanguageChange(): void;
+  port(): number;
+  version: string;
+}
+
+export function createOperations(parts: OperationParts): Operations {
+  const { store, feed, sounds, regions, session, port } = parts;
+  const { change } = store;
+
+  const section = (name: SectionName) => (patch: unknown) =>
+    change((config) => changeSection(config, name, patch));
+  const regionAddress = (region: Region) => `http://127.0.0.1:${port()}/${region}.html?target=obs`;
+
+  return {
+    getConfig: () => store.config,
+    importConfig(fileText) {
+      const answer = change((config) => importedSettings(fileText, config));
+      return answer.ok ? { ok: true, config: store.config } : answer;
+    },
+    exportConfig: () => ({
+      ok: true,
+      fileName: "tarvel-settings.json",
+      text: exportedSettings(store.config),
+    }),
+
+    "i18n.get": () => languageState(store.language),
+    "i18n.set"(setting) {
+      const chosen = ([AUTOMATIC_LANGUAGE, ...LOCALES] as LanguageSetting[]).find(
+        (known) => known === setting,
+      );
+      if (!chosen) return refuse("config.invalidValue");
+      store.setLanguage(chosen);
+      parts.onLanguageChange();
+      return { ok: true };
+    },
+
+    // The panel assumes one ordinary display until there are windows to place.
+    getDisplays: () => [],
+    setRegionConfig: (region, patch) => change((config) => changeRegion(config, String(region), patch)),
+    setRegionItemOutputs: (region, item, outputs) =>
+      change((config) => changeItemOutputs(config, String(region), String(item), outputs)),
+    setLayoutConfig: (region, layout) => change((config) => changeLayout(config, String(region), layout)),
+    showOverlayNow: (item) => regions.showNow(String(item)),
+    getOverlayURLs: () =>
+      Object.fromEntries(REGIONS.map((region) => [region, regionAddress(region)])) as Record<Region, string>,
+    getRegionURL: (region) => (isRegion(region) ? regionAddress(region) : ""),
+    setPlaybackMode(region, enabled) {
+      if (!isRegion(region) || typeof enabled !== "boolean") return refuse("config.invalidValue");
+      return regions.setPlayback(region, enabled);
+    },
+    getPlaybackMode: regions.playback,
+
+    setTowerConfig: (patch) => change((config) => changeTower(config, patch)),
+    setTowerMode(mode) {
+      const answer = change((config) => changeSection(config, "standings", { towerMode: mode }));
+      // The tower starts the mode afresh each time it is told, so a button pressed again reaches it too.
+      if (answer.ok) feed.send("TowerMode", () => ({ mode: store.config.standings.towerMode }));
+      return answer;
+    },
+    previewTowerConfig(look) {
+      if (!isRecord(look) || typeof look.collapsed !== "boolean") return refuse("config.invalidValue");
+      const collapsed = look.collapsed;
+      feed.send("TowerPreviewState", () => ({ collapsed }));
+      return { ok: true };
+    },
+    setNametagConfig: section("nametag"),
+    setRaceWinnerConfig: section("racewinner"),
+    setLast4LapsConfig(patch) {
+      const answer = change((config) => changeSection(config, "last4laps", patch));
+      return answer.ok ? { ok: true, shortcutResults: shortcutResults(patch) } : answer;
+    },
+    captureLast4LapsWheelButton: () => refuse("shortcuts.hidUnavailable"),
+    setLivePointsConfig: section("livepoints"),
+    setLaptimingConfig: section("laptiming"),
+    setTrackMapConfig: section("trackmap"),
+    setTrackMap3dConfig: section("trackmap3d"),
+    setRelativeConfig: section("relative"),
+    setInformationConfig: (patch) => change((config) => changeInformation(config, patch)),
+    setIntroConfig: section("intro"),
+    setChampionshipConfig: section("championship"),
+    setPointsByRoundConfig: section("pointsbyround"),
+    setRaceResultsConfig: section("raceresults"),
+    setPodiumConfig: section("podium"),
+    setReplayConfig: section("replay"),
+    setHighlightsConfig: section("highlights"),
+    chooseIntroMusic: (file) => sounds.keep(file),
+    chooseReplayAudio: (file) => sounds.keep(file),
+    chooseHighlightsAudio: (_kind, file) => sounds.keep(file),
+
+    getServerPort: port,
+    getDrivers: () => ({ ok: true, drivers: driversOf(session()) }),
+    cameraGetGroups: () => ({
+      ok: true,
+      groups: (session().CameraInfo?.Groups ?? []).map(({ GroupNum = 0, GroupName = "" }) => ({
+        GroupNum,
+        GroupName,
+      })),
+    }),
+    getSDKStatus: parts.isConnected,
+    openExternal(address) {
+      const url = webAddress(address);
+      if (!url) return refuse("link.notWeb");
+      openInBrowser(url.href);
+      return { ok: true };
+    },
+    getVersion: () => parts.version,
+
+    getBrowserStatus: () => ({ state: "hidden" }),
+    getStreamlabsStatus: () => ({ state: "hidden" }),
+    ...refusing(MIRROR_WINDOWS, "server.notAvailable"),
+    ...refusing(NOT_BUILT, "notAvailable"),
+  };
+}
+
+// Nothing here answers before it can do what it is asked for. Whoever builds one of these moves it up into the table.
+const MIRROR_WINDOWS = [
+  "setBrowserConfig",
+  "setBrowserPosition",
+  "reloadBrowser",
+  "setBrowserInteractive",
+  "enterBrowserDragMode",
+  "finishBrowserDragMode",
+  "setStreamlabsConfig",
+  "setStreamlabsPosition",
+  "reloadStreamlabs",
+  "showStreamlabsPreview",
+  "enterStreamlabsDragMode",
+  "finishStreamlabsDragMode",
+] as const;
+const NOT_BUILT = [
+  "startServer",
+  "stopServer",
+  "replayState",
+  "replayGoto",
+  "replayPlay",
+  "replayPause",
+  "replaySpeed",
+  "replayCamera",
+  "directorConsole",
+  "directorCommand",
+  "directorAuto",
+  "directorTrack",
+  "setDirectorPlayback",
+  "setDirectorCameraMix",
+  "highlightsStatus",
+  "highlightsScanReplay",
+  "highlightsCancelScan",
+  "highlightsGetEvents",
+  "highlightsStartRecording",
+  "highlightsStopRecording",
+  "highlightsGenerate",
+  "highlightsGetClips",
+  "highlightsToggleClip",
+  "highlightsUpdateClipCamera",
+  "highlightsReset",
+  "highlightsValidatePlayback",
+  "hlPlaybackStart",
+  "hlPlaybackStop",
+  "hlPlaybackPause",
+  "hlPlaybackResume",
+  "hlPlaybackSpeed",
+  "hlPlaybackSeek",
+  "hlReturnLive",
+  "hlTransitionBegin",
+  "hlTransitionFinish",
+  "miniclipPresentation",
+] as const;
+
+function refusing<Name extends string>(names: readonly Name[], code: string): Record<Name, () => Refusal> {
+  return Object.fromEntries(names.map((name) => [name, () => refuse(code)])) as Record<Name, () => Refusal>;
+}
+
+function refuse(code: string): Refusal {
+  return { ok: false, code };
+}
+
+function isRegion(value: unknown): value is Region {
+  return (REGIONS as readonly unknown[]).includes(value);
+}
+
+function webAddress(value: unknown): URL | undefined {
+  if (typeof value !== "string" || !URL.canParse(value)) return undefined;
+  const url = new URL(value);
+  return ["http:", "https:"].includes(url.protocol) ? url : undefined;
+}
+
+/** Shortcuts that work while the game has the keyboard need the windows of the desktop; until then none registers. */
+function shortcutResults(patch: unknown): { next?: ShortcutResult; previous?: ShortcutResult } {
+  const result = { registered: false, code: "shortcuts.unavailable" };
+  const isSet = (name: string) => isRecord(patch) && Boolean(patch[name]);
+  return {
+    ...(isSet("nextShortcut") && { next: result }),
+    ...(isSet("previousShortcut") && { previous: result }),
+  };
+}
+
+function driversOf({ DriverInfo }: SessionInfoRecord): { carNumber: string; name: string }[] {
+  return (DriverInfo?.Drivers ?? [])
+    .filter((driver) => !isSpectatorFlag(driver.CarIsPaceCar) && !isSpectatorFlag(driver.IsSpectator))
+    .map(({ CarNumber = "", UserName = "" }) => ({ carNumber: String(CarNumber), name: String(UserName) }));
+}

@@ -1,0 +1,43 @@
+// Which session the simulator is in: its document, and the moments at which another one begins.
+
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Telemetry } from "../../../contract/telemetry";
+import type { SimulatorFrame } from "./simulator";
+
+/** `next` is the race after the qualifying; `restarted` also stands for another event altogether. */
+export type SessionTurn = "same" | "next" | "restarted";
+
+export interface LiveSession {
+  readonly record: SessionInfoRecord;
+  /** Nothing while the operator only watches. */
+  readonly playerClassId: number | undefined;
+  take(frame: SimulatorFrame): SessionTurn;
+}
+
+export function createLiveSession(readText: (text: string) => SessionInfoRecord): LiveSession {
+  let record: SessionInfoRecord = {};
+  let last: Telemetry | undefined;
+  return {
+    get record() {
+      return record;
+    },
+    get playerClassId() {
+      const { DriverCarIdx, Drivers } = record.DriverInfo ?? {};
+      return Drivers?.find((driver) => driver.CarIdx === DriverCarIdx)?.CarClassID;
+    },
+    take({ telemetry, sessionText }) {
+      if (sessionText !== undefined) record = readText(sessionText);
+      const turn = last ? turnBetween(last, telemetry) : "same";
+      last = telemetry;
+      return turn;
+    },
+  };
+}
+
+function turnBetween(before: Telemetry, now: Telemetry): SessionTurn {
+  const isOtherEvent = now.SessionUniqueID !== before.SessionUniqueID;
+  // The clock starts again with each session of an event, so only within one session does it tell of a restart.
+  const wentBack = now.SessionNum === before.SessionNum && now.SessionTime < before.SessionTime - 1;
+  if (isOtherEvent || wentBack || now.SessionNum < before.SessionNum) return "restarted";
+  return now.SessionNum > before.SessionNum ? "next" : "same";
+}
