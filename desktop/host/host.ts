@@ -12,18 +12,18 @@ import { openConfigurationStore } from "./configuration/store";
 import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
-import { createPlaceholderSimulator, createPlaceholderTiming } from "./placeholder";
+import { createPlaceholderTiming } from "./placeholder";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
 import { LOOPBACK, startServer } from "./server/server";
 import { createSounds } from "./server/sounds";
 import { createLiveSession } from "./simulator/live-session";
+import type { Simulator } from "./simulator/simulator";
 
 export interface HostOptions {
   port: number;
-  /** Where the simulated weekend begins, such as "race+1200". */
-  at: string;
+  simulator: Simulator;
   programFolder: string;
   /** The operator's settings, media and records. */
   dataFolder: string;
@@ -37,10 +37,9 @@ export interface Host {
 }
 
 export async function startHost(options: HostOptions): Promise<Host> {
-  const { programFolder, dataFolder, log } = options;
+  const { simulator, programFolder, dataFolder, log } = options;
 
   const store = await openConfigurationStore(dataFolder, log);
-  const simulator = createPlaceholderSimulator();
   const session = createLiveSession(JSON.parse);
   const timing = createPlaceholderTiming();
   const feed = createFeed({
@@ -82,6 +81,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   feed.keep("LivePositions", ({ carClassId }) =>
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId),
   );
+
+  feed.on("ClientLog", ({ msg }, page) => log(`[${page.client}] ${msg}`));
 
   store.onChange((config) => {
     bridge.notify("onConfigChange", config);

@@ -8,6 +8,7 @@ import { parseArgs } from "node:util";
 import { DEFAULT_PORT } from "../../contract/feed";
 import { startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
+import { createPlaceholderSimulator } from "./placeholder";
 
 // This file is built into dist/.
 const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
@@ -27,10 +28,10 @@ try {
 }
 
 async function run(): Promise<void> {
-  const { port, data, at, headless } = readArguments();
+  const { port, data, headless } = readArguments();
   const host = await startHost({
     port,
-    at,
+    simulator: createPlaceholderSimulator(),
     programFolder: PROGRAM_FOLDER,
     dataFolder: data,
     version: JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8")).version,

@@ -1,0 +1,135 @@
+import { EventEmitter } from "node:events";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { WebSocket } from "ws";
+import type { LivePositions } from "../../../contract/positions";
+import type { Region } from "../../../contract/regions";
+import type { Telemetry } from "../../../contract/telemetry";
+import { createFeed, type Feed } from "./feed";
+
+const log = vi.fn();
+const filtered = new Set<Region>();
+let feed: Feed;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  log.mockClear();
+  filtered.clear();
+  feed = createFeed({ classOf: (region) => (filtered.has(region) ? 2 : undefined), log });
+});
+afterEach(() => {
+  feed.stop();
+  vi.useRealTimers();
+});
+
+/** A page whose socket takes everything at once, until it is told to hold back. */
+function open(client: string) {
+  const heard: { event: string; data: Record<string, unknown> }[] = [];
+  const socket = Object.assign(new EventEmitter(), {
+    bufferedAmount: 0,
+    send: (text: Buffer) => heard.push(JSON.parse(text.toString())),
+    terminate: vi.fn(),
+  });
+  feed.accept(socket as unknown as WebSocket);
+  const say = (text: string) => socket.emit("message", Buffer.from(text), false);
+  say(JSON.stringify({ event: "ClientReady", data: { client, target: "obs", path: "/" } }));
+  const data = (kind: string) => heard.filter(({ event }) => event === kind).map((message) => message.data);
+  return { socket, say, data, forget: () => heard.splice(0) };
+}
+
+const telemetry = (SessionTime: number, more: Partial<Telemetry> = {}) =>
+  ({ SessionTime, CamCarIdx: 1, CarIdxLapDistPct: [0.5, 0.6], CarIdxClass: [1, 2], ...more }) as Telemetry;
+const positions = (sessionTime: number) =>
+  ({ positions: [], meta: { sessionTime } }) as unknown as LivePositions;
+
+describe("a page that is behind", () => {
+  test.each<[string, (page: ReturnType<typeof open>) => void, (page: ReturnType<typeof open>) => void]>([
+    [
+      "its socket is full",
+      ({ socket }) => Object.assign(socket, { bufferedAmount: 1e6 }),
+      ({ socket }) => Object.assign(socket, { bufferedAmount: 0 }),
+    ],
+    [
+      "it sleeps and answers no ping",
+      () => vi.advanceTimersByTime(11_000),
+      ({ say }) => say('{"event":"Pong","data":{}}'),
+    ],
+  ])("gets what it missed in one piece: %s", (_, fallAsleep, wake) => {
+    const page = open("tower");
+    feed.keep("LivePositions", () => positions(now));
+    let now = 1;
+    feed.sendTelemetry(telemetry(1));
+    page.forget();
+
+    fallAsleep(page);
+    feed.sendTelemetry(telemetry(2, { CamCarIdx: 7 }));
+    now = 2;
+    feed.refresh("LivePositions");
+    feed.sendTelemetry(telemetry(3, { CamCarIdx: 7 }));
+    now = 3;
+    feed.refresh("LivePositions");
+    expect([page.data("Telemetry"), page.data("LivePositions")]).toEqual([[], []]);
+
+    wake(page);
+    feed.sendTelemetry(telemetry(4, { CamCarIdx: 7 }));
+    expect(Object.assign({}, ...page.data("Telemetry"))).toEqual({ SessionTime: 4, CamCarIdx: 7 });
+    expect(page.data("LivePositions")).toEqual([positions(3)]);
+  });
+
+  test("is let go when it never reads again", () => {
+    const page = open("tower");
+    page.socket.bufferedAmount = 1e9;
+    feed.send("TowerMode", () => ({ mode: "normal" }));
+    expect(page.socket.terminate).toHaveBeenCalled();
+  });
+});
+
+test("a page hears only changes, until a new session begins", () => {
+  const page = open("tower");
+  feed.keep("SessionInfo", () => ({}));
+  feed.sendTelemetry(telemetry(1));
+  feed.sendTelemetry(telemetry(2));
+  expect(page.data("Telemetry")).toEqual([telemetry(1), { SessionTime: 2 }]);
+
+  page.forget();
+  feed.startSession();
+  feed.sendTelemetry(telemetry(0));
+  expect(page.data("SessionRestart")).toHaveLength(1);
+  expect(page.data("SessionInfo")).toHaveLength(1);
+  expect(page.data("Telemetry")).toEqual([telemetry(0)]);
+});
+
+test("each page gets its own kinds, and each variant is made once", () => {
+  filtered.add("trackmap").add("left");
+  const [tower, map, relative] = [open("tower"), open("trackmap"), open("relative")];
+  open("relative");
+  const compose = vi.fn(({ carClassId }) => positions(carClassId ?? 0));
+  feed.send("LivePositions", compose);
+  feed.sendTelemetry(telemetry(1));
+
+  expect(compose).toHaveBeenCalledTimes(2);
+  expect([tower, map, relative].map((page) => page.data("LivePositions"))).toEqual([
+    [positions(2)],
+    [positions(2)],
+    [positions(0)],
+  ]);
+  // The map would draw the cars of other classes from telemetry; the tower's gaps need the true places.
+  expect(map.data("Telemetry")[0]).toMatchObject({ CarIdxLapDistPct: [-1, 0.6] });
+  expect(tower.data("Telemetry")[0]).toMatchObject({ CarIdxLapDistPct: [0.5, 0.6] });
+  expect(relative.data("Telemetry")).toEqual([]);
+});
+
+test("bad messages are refused, and logged once", () => {
+  const page = open("tower");
+  const listener = vi.fn();
+  feed.on("TimelinePresentation", listener);
+  for (const text of [
+    "{",
+    "[]",
+    '{"event":"constructor"}',
+    '{"event":"TimelinePresentation","overlay":"tower","sessionNum":"0"}',
+  ]) {
+    page.say(text);
+  }
+  expect(listener).not.toHaveBeenCalled();
+  expect(log).toHaveBeenCalledOnce();
+});
