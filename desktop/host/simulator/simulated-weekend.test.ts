@@ -1,0 +1,98 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { readSessionText } from "./session-text";
+import { createSimulatedWeekend, parseWeekendTime, weekendMoment } from "./simulated-weekend";
+import type { Simulator, SimulatorFrame } from "./simulator";
+
+let simulator: Simulator;
+let frames: SimulatorFrame[];
+const now = () => frames.at(-1)!.telemetry;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  frames = [];
+  simulator = createSimulatedWeekend({ at: "race+1000", clock: () => Date.now() });
+  simulator.start({ onFrame: (frame) => frames.push(frame), onConnection: () => {} });
+});
+
+afterEach(() => {
+  simulator.stop();
+  vi.useRealTimers();
+});
+
+test("frames come about 16 times a second, each with a time of its own", () => {
+  vi.advanceTimersByTime(10_000);
+  const times = frames.map(({ telemetry }) => telemetry.SessionTime);
+  expect(frames.length).toBeGreaterThan(150);
+  expect(frames.length).toBeLessThan(170);
+  times.slice(1).forEach((time, i) => {
+    expect(time - times[i]!).toBeGreaterThan(0.02);
+  });
+  expect(times.at(-1)).toBeCloseTo(1010, 0);
+  // The document is there at once, and again only when a car has crossed the line.
+  expect(frames[0]!.sessionText).toBeDefined();
+  expect(frames.filter(({ sessionText }) => sessionText).length).toBeLessThan(12);
+});
+
+test("a running weekend says what the same moment says when it is asked for alone", () => {
+  vi.advanceTimersByTime(5_000);
+  expect(now()).toEqual(weekendMoment(2, now().SessionTime).telemetry);
+});
+
+test("commands take effect a moment later", () => {
+  vi.advanceTimersByTime(1_000);
+  simulator.send({ kind: "camera", carNumber: "07", group: 4 });
+  vi.advanceTimersByTime(62);
+  expect(now().CamGroupNumber).not.toBe(4);
+  vi.advanceTimersByTime(124);
+  expect([now().CamCarIdx, now().CamGroupNumber]).toEqual([6, 4]);
+
+  simulator.send({ kind: "replayToSessionTime", sessionNum: 2, sessionTimeMs: 600_000 });
+  vi.advanceTimersByTime(62);
+  expect(now().IsReplayPlaying).toBe(false);
+  vi.advanceTimersByTime(500);
+  expect(now().IsReplayPlaying).toBe(true);
+  expect(now().ReplaySessionTime).toBeCloseTo(600, 0);
+  // The race goes on meanwhile.
+  expect(now().SessionTime).toBeGreaterThan(1001.5);
+
+  simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
+  vi.advanceTimersByTime(200);
+  const { ReplayFrameNum } = now();
+  vi.advanceTimersByTime(1_000);
+  expect([now().ReplayPlaySpeed, now().ReplayFrameNum]).toEqual([0, ReplayFrameNum]);
+
+  simulator.send({ kind: "replaySpeed", speed: 1, slowMotion: true });
+  vi.advanceTimersByTime(2_062);
+  expect((now().ReplayFrameNum - ReplayFrameNum) / 60).toBeCloseTo(1, 0);
+
+  simulator.send({ kind: "replayToEnd" });
+  vi.advanceTimersByTime(300);
+  expect([now().IsReplayPlaying, now().ReplaySessionTime]).toEqual([false, now().SessionTime]);
+});
+
+test("a replay played faster than life arrives at the live moment and stays there", () => {
+  simulator.send({ kind: "replayToSessionTime", sessionNum: 2, sessionTimeMs: 995_000 });
+  vi.advanceTimersByTime(500);
+  simulator.send({ kind: "replaySpeed", speed: 8, slowMotion: false });
+  vi.advanceTimersByTime(3_000);
+  expect([now().IsReplayPlaying, now().ReplayPlaySpeed]).toEqual([false, 1]);
+});
+
+test.each([
+  ["race+1200", { sessionNum: 2, sessionTime: 1200 }],
+  ["Qualifying", { sessionNum: 1, sessionTime: 0 }],
+  ["race+", undefined],
+  ["sunday", undefined],
+])("beginning at %s", (text, moment) => {
+  expect(parseWeekendTime(text)).toEqual(moment);
+});
+
+test("the document can be read", () => {
+  const record = readSessionText(weekendMoment(2, 1500).sessionText)!;
+  const drivers = record.DriverInfo!.Drivers!;
+  expect(drivers).toHaveLength(31);
+  expect(drivers.map(({ CarNumber }) => CarNumber)).toEqual(expect.arrayContaining(["7", "07"]));
+  expect(record.SessionInfo!.Sessions!.map(({ ResultsPositions }) => ResultsPositions!.length)).toEqual([
+    30, 28, 30,
+  ]);
+});

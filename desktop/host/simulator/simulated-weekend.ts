@@ -1,0 +1,277 @@
+// The simulator for everybody without one: a whole race weekend, computed instead of driven. It behaves as the real
+// one does: frames at a steady rate, the session document when it changed, and commands that take effect a moment
+// after they were given.
+
+import type { Simulator, SimulatorCommand, SimulatorFrame, SimulatorListeners } from "./simulator";
+import { sessionDocument } from "./weekend/document";
+import { TICKS_PER_SECOND, telemetryAt, type View } from "./weekend/moment";
+import { RACE, type SessionRecord } from "./weekend/session";
+import { CAMERA_GROUPS, shotAt } from "./weekend/television";
+import { publishedLaps, standingsAt } from "./weekend/timesheet";
+import { SESSION_OFFSETS_S, type Weekend, weekendOf } from "./weekend/weekend";
+
+const CARS = 30;
+const FRAME_MS = 62;
+const FIRST_SESSION_ID = 81_000;
+
+const CAMERA_DELAY_MS = 100;
+const SPEED_DELAY_MS = 60;
+const SEARCH_DELAY_MS = 180;
+const LONGEST_SEARCH_MS = 480;
+
+export interface SimulatedWeekendOptions {
+  /** Where to begin, such as "race+1200": a session and the seconds into it. The default is the weekend's beginning. */
+  at?: string;
+  /** 3 to 63; the pace car comes on top. */
+  cars?: number;
+  /** Milliseconds that only ever grow. */
+  clock?: () => number;
+}
+
+export interface WeekendTime {
+  sessionNum: number;
+  sessionTime: number;
+}
+
+const SESSION_WORDS = ["practice", "qualifying", "race"];
+
+/** "race+1200" as a moment, or undefined when there is no such moment. */
+export function parseWeekendTime(text: string): WeekendTime | undefined {
+  const [, word, seconds] = /^([a-z]+)(?:\+(\d+(?:\.\d+)?))?$/.exec(text.trim().toLowerCase()) ?? [];
+  const sessionNum = SESSION_WORDS.indexOf(word ?? "");
+  return sessionNum < 0 ? undefined : { sessionNum, sessionTime: Number(seconds ?? 0) };
+}
+
+/** The frame of any moment at once, as a simulator that has been running until then would give it. */
+export function weekendMoment(
+  sessionNum: number,
+  sessionTime: number,
+  cars = CARS,
+): Required<SimulatorFrame> {
+  const weekend = weekendOf(cars);
+  const session = weekend.session(sessionNum);
+  const view = {
+    SessionUniqueID: FIRST_SESSION_ID,
+    ...televisionView(session, sessionTime),
+    ...replayView(undefined, SESSION_OFFSETS_S[sessionNum]! + sessionTime, NORMAL_SPEED),
+  };
+  return {
+    telemetry: telemetryAt(session, sessionTime, view),
+    sessionText: sessionDocument(weekend, session, sessionTime, FIRST_SESSION_ID),
+  };
+}
+
+export function createSimulatedWeekend(options: SimulatedWeekendOptions = {}): Simulator {
+  const { at = "practice", cars = CARS, clock = () => performance.now() } = options;
+  const begin = parseWeekendTime(at);
+  if (!begin) throw new Error(`The simulated weekend can't begin at "${at}"; say it like "race+1200".`);
+  const weekend = weekendOf(Math.max(3, Math.min(63, Math.round(cars))));
+  return new SimulatedWeekend(weekend, SESSION_OFFSETS_S[begin.sessionNum]! + begin.sessionTime, clock);
+}
+
+interface Camera {
+  car: number | "leader";
+  group: number;
+  camera: number;
+  /** Nobody chose it: it only holds still until the replay ends. */
+  isForReplay: boolean;
+}
+
+interface PlaySpeed {
+  speed: number;
+  /** The speed then counts how much slower than normal: 1 is half speed, 2 a third. */
+  slowMotion: boolean;
+}
+
+const NORMAL_SPEED: PlaySpeed = { speed: 1, slowMotion: false };
+
+class SimulatedWeekend implements Simulator {
+  connected = false;
+  private timer: ReturnType<typeof setInterval> | undefined;
+  private startedMs = 0;
+  private lastFrameMs = 0;
+  /** The weekend begins again after its race. */
+  private round = 0;
+  private roundBeganS = 0;
+  /** The live moment in seconds since the weekend's beginning. */
+  private live = 0;
+  /** Where the replay stands, in seconds since the weekend's beginning; undefined while live. */
+  private replayAt: number | undefined;
+  private play = NORMAL_SPEED;
+  /** What somebody chose to look at; undefined while television decides. */
+  private camera: Camera | undefined;
+  private orders: { dueMs: number; carryOut: () => void }[] = [];
+  private documentSent = "";
+
+  constructor(
+    private readonly weekend: Weekend,
+    private readonly startSeconds: number,
+    private readonly clock: () => number,
+  ) {}
+
+  start(listeners: SimulatorListeners): void {
+    if (this.timer) return;
+    this.startedMs = this.clock();
+    this.lastFrameMs = this.startedMs;
+    this.live = this.startSeconds;
+    this.documentSent = "";
+    this.connected = true;
+    listeners.onConnection(true);
+    this.timer = setInterval(() => listeners.onFrame(this.frame()), FRAME_MS);
+    listeners.onFrame(this.frame());
+  }
+
+  stop(): void {
+    clearInterval(this.timer);
+    this.timer = undefined;
+    this.connected = false;
+  }
+
+  send(command: SimulatorCommand): void {
+    const [delayMs, carryOut] = this.order(command);
+    this.orders.push({ dueMs: this.clock() + delayMs, carryOut });
+  }
+
+  private frame(): SimulatorFrame {
+    const nowMs = this.clock();
+    let live = this.startSeconds + (nowMs - this.startedMs) / 1000 - this.roundBeganS;
+    while (live >= SESSION_OFFSETS_S[RACE.num]! && live >= this.weekendSeconds()) {
+      live -= this.weekendSeconds();
+      this.beginNextRound();
+    }
+    this.moveReplay((nowMs - this.lastFrameMs) / 1000);
+    this.live = live;
+    this.lastFrameMs = nowMs;
+    this.carryOutOrders(nowMs);
+    if (this.replayAt !== undefined && this.replayAt > live) this.returnToLive();
+
+    const { sessionNum, sessionTime } = weekendTime(live);
+    const session = this.weekend.session(sessionNum);
+    const telemetry = telemetryAt(session, sessionTime, {
+      SessionUniqueID: FIRST_SESSION_ID + this.round,
+      ...this.cameraView(),
+      ...replayView(this.replayAt, live, this.play),
+    });
+    const sessionText = this.documentIfChanged(session, sessionTime);
+    return sessionText === undefined ? { telemetry } : { telemetry, sessionText };
+  }
+
+  private weekendSeconds(): number {
+    return SESSION_OFFSETS_S[RACE.num]! + this.weekend.session(RACE.num).durationS;
+  }
+
+  /** The same weekend again, as another event. */
+  private beginNextRound(): void {
+    this.roundBeganS += this.weekendSeconds();
+    this.round++;
+    this.camera = undefined;
+    this.returnToLive();
+  }
+
+  private moveReplay(seconds: number): void {
+    if (this.replayAt === undefined) return;
+    const { speed, slowMotion } = this.play;
+    this.replayAt = Math.max(0, this.replayAt + seconds * (slowMotion ? 1 / (speed + 1) : speed));
+  }
+
+  private carryOutOrders(nowMs: number): void {
+    const due = this.orders.filter(({ dueMs }) => dueMs <= nowMs);
+    this.orders = this.orders.filter(({ dueMs }) => dueMs > nowMs);
+    for (const { carryOut } of due) carryOut();
+  }
+
+  private order(command: SimulatorCommand): [delayMs: number, carryOut: () => void] {
+    switch (command.kind) {
+      case "camera":
+        return [CAMERA_DELAY_MS, () => this.pointCamera(command.carNumber, command.group, command.camera)];
+      case "replaySpeed":
+        return [SPEED_DELAY_MS, () => this.playAt({ speed: command.speed, slowMotion: command.slowMotion })];
+      case "replayToSessionTime": {
+        const offset = SESSION_OFFSETS_S[command.sessionNum];
+        return this.search(offset === undefined ? undefined : offset + command.sessionTimeMs / 1000);
+      }
+      case "replayToFrame":
+        return this.search(command.frameNum / TICKS_PER_SECOND);
+      case "replayToEnd":
+        return [SEARCH_DELAY_MS, () => this.returnToLive()];
+    }
+  }
+
+  private search(target: number | undefined): [delayMs: number, carryOut: () => void] {
+    if (target === undefined || !Number.isFinite(target)) return [0, () => {}];
+    const distance = Math.abs(target - (this.replayAt ?? this.live));
+    const delayMs = Math.min(LONGEST_SEARCH_MS, SEARCH_DELAY_MS + distance / 5);
+    return [delayMs, () => this.enterReplay(Math.max(0, target))];
+  }
+
+  private pointCamera(carNumber: string, group: number, camera = 1): void {
+    const entry = this.weekend.entries.find((one) => one.carNumber === carNumber);
+    const car = carNumber === "leader" ? "leader" : entry?.carIdx;
+    if (car === undefined || !CAMERA_GROUPS[group - 1]) return;
+    this.camera = { car, group, camera, isForReplay: false };
+  }
+
+  private playAt(play: PlaySpeed): void {
+    if (this.replayAt === undefined && play.speed === 1 && !play.slowMotion) return;
+    if (this.replayAt === undefined) this.enterReplay(this.live);
+    this.play = play;
+  }
+
+  private enterReplay(at: number): void {
+    // The cameras stand still while somebody watches a replay, instead of cutting to what is of interest live.
+    const { CamCarIdx, CamGroupNumber, CamCameraNumber } = this.cameraView();
+    this.camera ??= { car: CamCarIdx, group: CamGroupNumber, camera: CamCameraNumber, isForReplay: true };
+    this.replayAt = at;
+  }
+
+  private returnToLive(): void {
+    this.replayAt = undefined;
+    this.play = NORMAL_SPEED;
+    if (this.camera?.isForReplay) this.camera = undefined;
+  }
+
+  private cameraView(): Pick<View, "CamCarIdx" | "CamGroupNumber" | "CamCameraNumber"> {
+    const { sessionNum, sessionTime } = weekendTime(this.replayAt ?? this.live);
+    const session = this.weekend.session(sessionNum);
+    if (!this.camera) return televisionView(session, sessionTime);
+    const { car, group, camera } = this.camera;
+    const carIdx = car === "leader" ? standingsAt(session, sessionTime)[0]!.carIdx : car;
+    return { CamCarIdx: carIdx, CamGroupNumber: group, CamCameraNumber: camera };
+  }
+
+  /** At most once a second, however many cars cross the line. */
+  private documentIfChanged(session: SessionRecord, sessionTime: number): string | undefined {
+    const time = Math.floor(sessionTime);
+    const version = `${this.round}/${session.num}/${publishedLaps(session, time)}`;
+    if (version === this.documentSent) return undefined;
+    this.documentSent = version;
+    return sessionDocument(this.weekend, session, time, FIRST_SESSION_ID + this.round);
+  }
+}
+
+function televisionView(session: SessionRecord, sessionTime: number) {
+  const { carIdx, group } = shotAt(session, sessionTime);
+  return { CamCarIdx: carIdx, CamGroupNumber: group, CamCameraNumber: 1 };
+}
+
+function replayView(replayAt: number | undefined, live: number, play: PlaySpeed) {
+  const { sessionNum, sessionTime } = weekendTime(replayAt ?? live);
+  const frameNum = Math.floor((replayAt ?? live) * TICKS_PER_SECOND);
+  return {
+    IsReplayPlaying: replayAt !== undefined,
+    ReplaySessionNum: sessionNum,
+    ReplaySessionTime: sessionTime,
+    ReplayFrameNum: frameNum,
+    /** Counted from the end of the recording, as the simulator does. */
+    ReplayFrameNumEnd: Math.floor(live * TICKS_PER_SECOND) - frameNum,
+    ReplayPlaySpeed: play.speed,
+    ReplayPlaySlowMotion: play.slowMotion,
+  };
+}
+
+/** Seconds since the weekend's beginning as a session and its time, at the simulator's own ticks. */
+function weekendTime(seconds: number): WeekendTime {
+  const sessionNum = SESSION_OFFSETS_S.findLastIndex((offset) => offset <= seconds);
+  const ticks = Math.floor((seconds - SESSION_OFFSETS_S[sessionNum]!) * TICKS_PER_SECOND + 1e-6);
+  return { sessionNum, sessionTime: ticks / TICKS_PER_SECOND };
+}

@@ -1,0 +1,215 @@
+// The session document as the simulator writes it: its own plain YAML, with names and colours unquoted.
+
+import { CIRCUIT, isCorner, LAP_LENGTH_M } from "./circuit";
+import { type Entry, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
+import { isRace, type ScheduledSession, type SessionRecord, TIMETABLE } from "./session";
+import { CAMERA_GROUPS } from "./television";
+import { type Standing, standingsAt } from "./timesheet";
+import type { Weekend } from "./weekend";
+
+type Node = string | number | null | readonly Node[] | { readonly [key: string]: Node };
+
+const COMPOUNDS = ["Soft", "Medium", "Hard"];
+
+export function sessionDocument(
+  weekend: Weekend,
+  current: SessionRecord,
+  time: number,
+  sessionId: number,
+): string {
+  const sessions = TIMETABLE.map((session) => sessionNode(weekend, session, current, time));
+  const document: Node = {
+    WeekendInfo: weekendInfo(sessionId),
+    SessionInfo: { CurrentSessionNum: current.num, Sessions: sessions },
+    CameraInfo: {
+      Groups: CAMERA_GROUPS.map((name, i) => ({
+        GroupNum: i + 1,
+        GroupName: name,
+        Cameras: [{ CameraNum: 1, CameraName: `Cam${name.replace(" ", "")}` }],
+      })),
+    },
+    DriverInfo: driverInfo(weekend),
+    SplitTimeInfo: {
+      Sectors: [0, 1, 2].map((num) => ({ SectorNum: num, SectorStartPct: (num / 3).toFixed(6) })),
+    },
+  };
+  return `---\n${write(document, "")}...\n`;
+}
+
+function weekendInfo(sessionId: number): Node {
+  return {
+    TrackName: CIRCUIT.name,
+    TrackID: CIRCUIT.trackId,
+    TrackLength: `${(LAP_LENGTH_M / 1000).toFixed(2)} km`,
+    TrackLengthOfficial: `${(LAP_LENGTH_M / 1000).toFixed(2)} km`,
+    TrackDisplayName: CIRCUIT.displayName,
+    TrackDisplayShortName: CIRCUIT.shortName,
+    TrackConfigName: CIRCUIT.configuration,
+    TrackCity: CIRCUIT.city,
+    TrackCountry: CIRCUIT.country,
+    TrackCountryName: CIRCUIT.country,
+    TrackAltitude: `${CIRCUIT.altitudeM.toFixed(2)} m`,
+    TrackLatitude: `${CIRCUIT.latitudeDeg.toFixed(6)} m`,
+    TrackLongitude: `${CIRCUIT.longitudeDeg.toFixed(6)} m`,
+    TrackNumTurns: CIRCUIT.sections.filter(isCorner).length,
+    TrackPitSpeedLimit: `${CIRCUIT.pitLane.speedKmh.toFixed(2)} kph`,
+    TrackType: "road course",
+    TrackDirection: "neutral",
+    TrackWeatherType: "Static",
+    TrackSkies: "Partly Cloudy",
+    TrackSurfaceTemp: "34.20 C",
+    TrackAirTemp: "24.10 C",
+    SeriesID: 0,
+    SeasonID: 0,
+    SessionID: sessionId,
+    SubSessionID: sessionId,
+    LeagueID: 0,
+    Official: 0,
+    RaceWeek: 0,
+    EventType: "Race",
+    Category: "Road",
+    SimMode: "full",
+    TeamRacing: 0,
+    NumCarClasses: 2,
+    NumCarTypes: 2,
+  };
+}
+
+function sessionNode(
+  weekend: Weekend,
+  session: ScheduledSession,
+  current: SessionRecord,
+  time: number,
+): Node {
+  return {
+    SessionNum: session.num,
+    SessionLaps: session.laps ?? "unlimited",
+    SessionTime: session.seconds === undefined ? "unlimited" : `${session.seconds.toFixed(4)} sec`,
+    SessionNumLapsToAvg: 0,
+    SessionType: session.type,
+    SessionTrackRubberState: "moderate usage",
+    SessionName: session.name,
+    SessionSubType: null,
+    SessionSkipped: 0,
+    ResultsPositions: session.num > current.num ? null : results(weekend.session(session.num), current, time),
+    ResultsOfficial: 0,
+  };
+}
+
+function results(session: SessionRecord, current: SessionRecord, time: number): Node {
+  const order = standingsAt(session, session === current ? time : session.durationS);
+  const rows = order.filter(({ lapsComplete }) => lapsComplete > 0);
+  return rows.length === 0 ? null : rows.map((row, i) => resultNode(session, row, i + 1));
+}
+
+function resultNode(session: SessionRecord, row: Standing, position: number): Node {
+  const isOut = session.retired.includes(row.carIdx);
+  return {
+    Position: position,
+    ClassPosition: Math.max(0, row.classPosition - 1),
+    CarIdx: row.carIdx,
+    Lap: isRace(session) ? row.lapsComplete : Math.max(0, row.bestLap),
+    Time: row.timeS.toFixed(4),
+    FastestLap: row.bestLap,
+    FastestTime: row.bestLapS.toFixed(4),
+    LastTime: row.lastLapS.toFixed(4),
+    LapsLed: row.lapsLed,
+    LapsComplete: row.lapsComplete,
+    JokerLapsComplete: 0,
+    LapsDriven: row.lapsComplete.toFixed(3),
+    Incidents: 0,
+    ReasonOutId: isOut ? 32 : 0,
+    ReasonOutStr: isOut ? "Disconnected" : "Running",
+  };
+}
+
+function driverInfo(weekend: Weekend): Node {
+  const player = weekend.entries.find(({ carIdx }) => carIdx === PLAYER_CAR_IDX);
+  return {
+    DriverCarIdx: PLAYER_CAR_IDX,
+    DriverUserID: player?.userId ?? 0,
+    PaceCarIdx: PACE_CAR_IDX,
+    DriverCarEstLapTime: (player?.carClass.estimatedLapS ?? 0).toFixed(4),
+    DriverTires: COMPOUNDS.map((name, i) => ({ TireIndex: i, TireCompoundType: `"${name}"` })),
+    Drivers: [PACE_CAR, ...weekend.entries.map(driverNode)],
+  };
+}
+
+const PACE_CAR: Node = {
+  CarIdx: PACE_CAR_IDX,
+  UserName: "Pace Car",
+  UserID: -1,
+  TeamID: 0,
+  TeamName: null,
+  CarNumber: '"0"',
+  CarNumberRaw: 0,
+  CarPath: "safety sable",
+  CarClassID: 11,
+  CarID: 1,
+  CarIsPaceCar: 1,
+  CarIsAI: 0,
+  CarScreenName: "Sable Pace Car",
+  CarScreenNameShort: "Sable Pace Car",
+  CarClassShortName: null,
+  CarClassColor: "0xffffff",
+  IRating: 0,
+  CarDesignStr: "0,ffffff,ffffff,ffffff",
+  IsSpectator: 0,
+  FlairID: 0,
+  FlairName: null,
+};
+
+function driverNode(entry: Entry): Node {
+  const { carClass, colors } = entry;
+  const words = entry.name.split(" ");
+  return {
+    CarIdx: entry.carIdx,
+    UserName: entry.name,
+    AbbrevName: `${words.slice(1).join(" ")}, ${words[0]![0]}`,
+    Initials: words.map((word) => word[0]!.toUpperCase()).join(""),
+    UserID: entry.userId,
+    TeamID: 0,
+    TeamName: entry.team,
+    CarNumber: `"${entry.carNumber}"`,
+    CarNumberRaw: numberRaw(entry.carNumber),
+    CarPath: carClass.carPath,
+    CarClassID: carClass.id,
+    CarID: carClass.id - 9000,
+    CarIsPaceCar: 0,
+    CarIsAI: 0,
+    CarScreenName: carClass.carName,
+    CarScreenNameShort: carClass.carShortName,
+    CarClassShortName: carClass.shortName,
+    CarClassEstLapTime: carClass.estimatedLapS.toFixed(4),
+    CarClassColor: carClass.color,
+    IRating: 3900 - 70 * entry.carIdx,
+    LicString: "A 3.41",
+    CarDesignStr: `${entry.carIdx % 24},${colors.join(",")}`,
+    HelmetDesignStr: `${entry.carIdx % 60},${[...colors].reverse().join(",")}`,
+    IsSpectator: 0,
+    FlairID: entry.carIdx,
+    FlairName: entry.flair,
+  };
+}
+
+/** The simulator counts leading zeros in thousands, so that "07" and "7" stay two numbers. */
+function numberRaw(carNumber: string): number {
+  const zeros = carNumber.length - String(Number(carNumber)).length;
+  return zeros === 0 ? Number(carNumber) : 1000 * (carNumber.length + zeros - 1) + Number(carNumber);
+}
+
+function write(node: Node, indent: string): string {
+  if (node === null || typeof node !== "object") return `${node ?? ""}\n`;
+  if (isList(node)) {
+    return node.map((item) => `${indent}- ${write(item, `${indent}  `).slice(indent.length + 2)}`).join("");
+  }
+  let text = "";
+  for (const [key, value] of Object.entries(node)) {
+    text += `${indent}${key}:`;
+    if (value === null || typeof value !== "object") text += value === null ? "\n" : ` ${value}\n`;
+    else text += `\n${write(value, isList(value) ? indent || " " : `${indent} `)}`;
+  }
+  return text;
+}
+
+const isList = (node: Node): node is readonly Node[] => Array.isArray(node);

@@ -1,0 +1,152 @@
+// What the simulator's telemetry says at any moment of the weekend.
+
+import {
+  CAR_LEFT_RIGHT,
+  MAX_CARS,
+  SESSION_FLAG_BITS,
+  type Telemetry,
+  TRACK_SURFACES,
+  UNLIMITED_LAPS,
+  UNLIMITED_SECONDS,
+} from "../../../../contract/telemetry";
+import { LAP_LENGTH_M } from "./circuit";
+import { deltasAt } from "./deltas";
+import { asideAt, PLACE, progressAt, stepAt, type Trace } from "./drive";
+import { PLAYER_CAR_IDX } from "./entries";
+import { curvatureAt, LAP_S, metresAt, speedAt, wrap } from "./lap";
+import { markAt, type SessionRecord } from "./session";
+import { type Standing, standingsAt } from "./timesheet";
+
+/** The simulator computes 60 times a second, and replay frames count those steps. */
+export const TICKS_PER_SECOND = 60;
+
+const FIRST_TIME_OF_DAY_S = 46_800;
+/** Steering for each unit of curvature, more at speed as the front tyres slide. */
+const STEERING_GAIN = 45;
+const UNDERSTEER = 0.00002;
+const BESIDE_M = 5.2;
+
+/** Where the camera looks and where the replay stands: the part of telemetry that commands change. */
+export type View = Pick<
+  Telemetry,
+  | "SessionUniqueID"
+  | "CamCarIdx"
+  | "CamGroupNumber"
+  | "CamCameraNumber"
+  | "IsReplayPlaying"
+  | "ReplaySessionNum"
+  | "ReplaySessionTime"
+  | "ReplayFrameNum"
+  | "ReplayFrameNumEnd"
+  | "ReplayPlaySpeed"
+  | "ReplayPlaySlowMotion"
+>;
+
+export function telemetryAt(session: SessionRecord, time: number, view: View): Telemetry {
+  const mark = markAt(session, time);
+  const standings = standingsAt(session, time);
+  const leaderLaps = standings[0]?.lapsComplete ?? 0;
+  const telemetry: Telemetry = {
+    SessionNum: session.num,
+    SessionTime: time,
+    SessionTimeRemain:
+      session.seconds === undefined ? UNLIMITED_SECONDS : Math.max(0, session.seconds - time),
+    SessionTimeTotal: session.seconds ?? UNLIMITED_SECONDS,
+    SessionTimeOfDay: FIRST_TIME_OF_DAY_S + session.num * 3600 + time,
+    SessionState: mark.state,
+    SessionFlags: mark.flags,
+    SessionLapsRemainEx: session.laps === undefined ? UNLIMITED_LAPS : Math.max(0, session.laps - leaderLaps),
+    SessionLapsTotal: session.laps ?? UNLIMITED_LAPS,
+    PlayerCarIdx: PLAYER_CAR_IDX,
+    CarLeftRight: spotterCall(session, time),
+    CarIdxLap: list(-1),
+    CarIdxLapCompleted: list(-1),
+    CarIdxLapDistPct: list(-1),
+    CarIdxTrackSurface: list(TRACK_SURFACES.NotInWorld),
+    CarIdxOnPitRoad: new Array<boolean>(MAX_CARS).fill(false),
+    CarIdxPosition: list(0),
+    CarIdxClassPosition: list(0),
+    CarIdxClass: list(0),
+    CarIdxLastLapTime: list(-1),
+    CarIdxBestLapTime: list(-1),
+    CarIdxBestLapNum: list(-1),
+    CarIdxEstTime: list(0),
+    CarIdxF2Time: list(0),
+    CarIdxTireCompound: list(-1),
+    CarIdxSessionFlags: list(0),
+    CarIdxSteer: list(0),
+    CarIdxFastRepairsUsed: list(0),
+    ...deltasAt(session, time, view.CamCarIdx),
+    ...view,
+  };
+  session.traces.forEach((trace, carIdx) => {
+    if (trace) placeCar(telemetry, trace, carIdx, time);
+  });
+  for (const { carIdx, carClass } of session.entries) {
+    telemetry.CarIdxClass[carIdx] = carClass.id;
+    telemetry.CarIdxEstTime[carIdx]! *= carClass.estimatedLapS / LAP_S;
+  }
+  for (const standing of standings) writeStanding(telemetry, standing);
+  for (const { carIdx, from, to, flag } of session.carFlags) {
+    if (from <= time && time < to) telemetry.CarIdxSessionFlags[carIdx]! |= flag;
+    if (flag === SESSION_FLAG_BITS.repair && to <= time) telemetry.CarIdxFastRepairsUsed[carIdx]!++;
+  }
+  return telemetry;
+}
+
+function list(value: number): number[] {
+  return new Array<number>(MAX_CARS).fill(value);
+}
+
+function placeCar(telemetry: Telemetry, trace: Trace, carIdx: number, time: number): void {
+  const index = stepAt(trace, time);
+  const place = trace.place[index]!;
+  telemetry.CarIdxTireCompound[carIdx] = trace.compound[index]!;
+  if (place === PLACE.gone) return;
+  const progress = progressAt(trace, time);
+  const lapSeconds = wrap(progress, LAP_S);
+  const metres = metresAt(lapSeconds);
+  // Half of the cars get their completed lap a tick after the lap fraction has begun anew.
+  const counted = carIdx % 2 === 0 ? progress : progressAt(trace, time - 1 / TICKS_PER_SECOND);
+  telemetry.CarIdxLap[carIdx] = Math.max(0, Math.floor(progress / LAP_S) + 1);
+  telemetry.CarIdxLapCompleted[carIdx] = Math.max(-1, Math.floor(counted / LAP_S));
+  telemetry.CarIdxLapDistPct[carIdx] = metres / LAP_LENGTH_M;
+  telemetry.CarIdxTrackSurface[carIdx] = place;
+  telemetry.CarIdxOnPitRoad[carIdx] = place === PLACE.pitLane || place === PLACE.stall;
+  telemetry.CarIdxEstTime[carIdx] = lapSeconds;
+  telemetry.CarIdxSessionFlags[carIdx] = SESSION_FLAG_BITS.servicible;
+  const speed = Math.max(15, speedAt(metres) * trace.rate[index]!);
+  const bend = curvatureAt(metres) + asideAt(trace, time).accelerationMs2 / speed ** 2;
+  telemetry.CarIdxSteer[carIdx] = bend * STEERING_GAIN * (1 + UNDERSTEER * speed ** 2);
+}
+
+function writeStanding(telemetry: Telemetry, standing: Standing): void {
+  const { carIdx } = standing;
+  telemetry.CarIdxPosition[carIdx] = standing.position;
+  telemetry.CarIdxClassPosition[carIdx] = standing.classPosition;
+  telemetry.CarIdxLastLapTime[carIdx] = standing.lastLapS;
+  telemetry.CarIdxBestLapTime[carIdx] = standing.bestLapS;
+  telemetry.CarIdxBestLapNum[carIdx] = standing.bestLap;
+  telemetry.CarIdxF2Time[carIdx] = standing.timeS;
+}
+
+/** The spotter speaks of cars beside the player's, to the left and to the right. */
+function spotterCall(session: SessionRecord, time: number): number {
+  const own = session.traces[PLAYER_CAR_IDX];
+  if (!own || own.place[stepAt(own, time)] !== PLACE.track) return CAR_LEFT_RIGHT.Off;
+  const at = wrap(progressAt(own, time), LAP_S);
+  const reachS = BESIDE_M / speedAt(metresAt(at));
+  let left = 0;
+  let right = 0;
+  session.traces.forEach((trace, carIdx) => {
+    if (!trace || carIdx === PLAYER_CAR_IDX || trace.place[stepAt(trace, time)] !== PLACE.track) return;
+    const ahead = wrap(progressAt(trace, time) - at + LAP_S / 2, LAP_S) - LAP_S / 2;
+    if (Math.abs(ahead) > reachS) return;
+    if (asideAt(trace, time).metres > asideAt(own, time).metres) left++;
+    else right++;
+  });
+  if (left > 0 && right > 0) return CAR_LEFT_RIGHT.CarLeftRight;
+  if (left > 0) return left > 1 ? CAR_LEFT_RIGHT.TwoCarsLeft : CAR_LEFT_RIGHT.CarLeft;
+  if (right > 0) return right > 1 ? CAR_LEFT_RIGHT.TwoCarsRight : CAR_LEFT_RIGHT.CarRight;
+  return CAR_LEFT_RIGHT.Clear;
+}

@@ -1,0 +1,137 @@
+// Practice and qualifying: cars come out of the garage for a few laps, and go in again.
+
+import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../../contract/telemetry";
+import { createField, createRunner, PLACE, type Rules, type Runner, type Stop, step } from "./drive";
+import { type Entry, TOURING } from "./entries";
+import { randomFrom } from "./random";
+import { type Mark, PRACTICE, QUALIFYING, recordOf, type SessionRecord } from "./session";
+
+/** From the end of the session's time to the next session: the last cars finish their lap and come in. */
+const RETURN_TO_PITS_S = 150;
+
+interface Programme {
+  session: typeof PRACTICE | typeof QUALIFYING;
+  seed: number;
+  /** Seconds a lap that the track gains until the end. */
+  trackGainS: number;
+  runs(carIdx: number, random: () => number): Run[];
+}
+
+interface Run {
+  leavesAt: number;
+  /** Fast laps between the one out of the pits and the one back in. */
+  laps: number;
+  compound: number;
+}
+
+const PRACTICE_RUNS: Programme = {
+  session: PRACTICE,
+  seed: 311,
+  trackGainS: 0.3,
+  runs: (carIdx, random) => {
+    const first = 6 + random() * 110;
+    return [
+      { leavesAt: first, laps: 3 + (carIdx % 3), compound: 2 - (carIdx % 2) },
+      { leavesAt: 640 + random() * 150, laps: 2 + (carIdx % 4), compound: carIdx % 2 },
+    ];
+  },
+};
+
+const QUALIFYING_RUNS: Programme = {
+  session: QUALIFYING,
+  seed: 529,
+  trackGainS: 0.9,
+  runs: (carIdx, random) => {
+    // Two cars never leave the garage: one of the quickest has to race from far behind.
+    if (carIdx === 8 || carIdx === 29) return [];
+    return [
+      { leavesAt: 5 + random() * 70, laps: 1 + (carIdx % 2), compound: 0 },
+      { leavesAt: 420 + random() * 100, laps: 3, compound: 0 },
+    ];
+  },
+};
+
+export const TIMED_SESSION_SPANS_S = [
+  PRACTICE.seconds + RETURN_TO_PITS_S,
+  QUALIFYING.seconds + RETURN_TO_PITS_S,
+] as const;
+
+export const planPractice = (entries: readonly Entry[]): SessionRecord => planTimed(entries, PRACTICE_RUNS);
+export const planQualifying = (entries: readonly Entry[]): SessionRecord =>
+  planTimed(entries, QUALIFYING_RUNS);
+
+function planTimed(entries: readonly Entry[], programme: Programme): SessionRecord {
+  const { session, seed } = programme;
+  const random = randomFrom(seed);
+  const rules: Rules = {
+    neutral: false,
+    abreast: false,
+    closestS: 0.45,
+    lapTimeS(runner, lap) {
+      const { carClass, deficitS, singleLapS } = entries[runner.carIdx - 1]!;
+      const base = (carClass === TOURING ? 89.4 : 84.6) + deficitS - singleLapS;
+      if (runner.tyreLaps === 0 || lap >= (runner.stops[0]?.lap ?? 0)) return base * 1.13;
+      const share = Math.min(1, field.time / session.seconds);
+      const form = (random() + random() - 0.8) * 0.45;
+      return base + [0, 0.5, 0.9][runner.compound]! - programme.trackGainS * share + form;
+    },
+  };
+  const runners = entries.map(({ carIdx }) => {
+    const runner = createRunner(carIdx, entries.length);
+    runner.progress = runner.stallAt;
+    runner.place = PLACE.gone;
+    planRuns(runner, programme.runs(carIdx, random));
+    return runner;
+  });
+  const field = createField(runners, session.seconds + RETURN_TO_PITS_S, seed);
+  let allFinishedAt = Number.POSITIVE_INFINITY;
+  let seen = 0;
+  while (field.time < session.seconds + RETURN_TO_PITS_S - 1) {
+    step(field, rules);
+    if (field.time < session.seconds) continue;
+    for (; seen < field.crossings.length; seen++) {
+      const { carIdx, time, lap } = field.crossings[seen]!;
+      if (time >= session.seconds) finish(runners[carIdx - 1]!, lap);
+    }
+    for (const runner of runners) if (isParked(runner)) finish(runner, 0);
+    if (allFinishedAt > field.time && runners.every(({ finished }) => finished)) allFinishedAt = field.time;
+  }
+  const marks: Mark[] = [
+    { time: 0, state: SESSION_STATES.racing, flags: FLAG.startHidden | FLAG.green },
+    { time: 15, state: SESSION_STATES.racing, flags: FLAG.startHidden },
+    { time: session.seconds, state: SESSION_STATES.checkered, flags: FLAG.startHidden | FLAG.checkered },
+    { time: allFinishedAt, state: SESSION_STATES.cooldown, flags: FLAG.startHidden | FLAG.checkered },
+  ];
+  return recordOf(field, entries, {
+    ...session,
+    durationS: session.seconds + RETURN_TO_PITS_S,
+    marks,
+    carFlags: [],
+    grid: [],
+  });
+}
+
+/** Each stay in the garage is a stop; the first one began before the session. */
+function planRuns(runner: Runner, runs: readonly Run[]): void {
+  runner.stoodSince = Number.NEGATIVE_INFINITY;
+  runner.leaveAt = runs[0]?.leavesAt ?? Number.POSITIVE_INFINITY;
+  let lap = 0;
+  for (const run of runs) {
+    runner.stops.push({ lap, standS: 20, notBefore: run.leavesAt, compound: run.compound, garage: true });
+    // One lap out of the pits, one back in.
+    lap += run.laps + 2;
+  }
+  if (runs.length > 0) runner.stops.push(lastStop(lap));
+}
+
+function finish(runner: Runner, lap: number): void {
+  runner.finished = true;
+  runner.cleanRate = 0.85;
+  runner.bid = undefined;
+  runner.leaveAt = Number.POSITIVE_INFINITY;
+  runner.stops = [lastStop(lap + 1)];
+}
+
+const lastStop = (lap: number): Stop => ({ lap, standS: 1e6, compound: 0, garage: true });
+
+const isParked = ({ place }: Runner): boolean => place === PLACE.stall || place === PLACE.gone;

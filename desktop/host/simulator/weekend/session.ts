@@ -1,0 +1,78 @@
+// What is written down of one session, before any of it is shown.
+
+import type { Crossing, Field, Trace } from "./drive";
+import type { Entry } from "./entries";
+
+/** A session of the weekend's timetable; it ends after a time or after a number of laps. */
+export interface ScheduledSession {
+  num: number;
+  type: string;
+  name: string;
+  seconds?: number;
+  laps?: number;
+}
+
+export const PRACTICE = { num: 0, type: "Practice", name: "PRACTICE", seconds: 1200 } as const;
+export const QUALIFYING = { num: 1, type: "Open Qualify", name: "QUALIFY", seconds: 720 } as const;
+export const RACE = { num: 2, type: "Race", name: "RACE", laps: 32 } as const;
+export const TIMETABLE: readonly ScheduledSession[] = [PRACTICE, QUALIFYING, RACE];
+
+/** What race control did in a session. */
+export interface Course extends ScheduledSession {
+  /** Session time at which the next session begins. */
+  durationS: number;
+  /** In the order of time, the first at 0. */
+  marks: readonly Mark[];
+  carFlags: readonly CarFlag[];
+  /** Race only: car indexes in the order of the grid. */
+  grid: readonly number[];
+}
+
+export interface SessionRecord extends Course {
+  entries: readonly Entry[];
+  /** By car index; the pace car has one only where it drives. */
+  traces: readonly (Trace | undefined)[];
+  /** In the order of time. */
+  crossings: readonly Crossing[];
+  /** By car index, then by lap: when the car crossed the line that ends the lap. */
+  lineTimes: readonly (readonly number[])[];
+  /** Car indexes of those that did not see the end. */
+  retired: readonly number[];
+}
+
+/** From this moment on the session is in this state, and the marshals show these flags. */
+export interface Mark {
+  time: number;
+  state: number;
+  flags: number;
+}
+
+export interface CarFlag {
+  carIdx: number;
+  from: number;
+  to: number;
+  flag: number;
+}
+
+export function recordOf(field: Field, entries: readonly Entry[], course: Course): SessionRecord {
+  const racers = new Set(entries.map(({ carIdx }) => carIdx));
+  const crossings = field.crossings
+    .filter(({ carIdx }) => racers.has(carIdx))
+    .sort((one, other) => one.time - other.time);
+  const traces: Trace[] = [];
+  field.runners.forEach((runner, i) => {
+    traces[runner.carIdx] = field.traces[i]!;
+  });
+  const lineTimes: number[][] = [];
+  for (const { carIdx, lap, time } of crossings) (lineTimes[carIdx] ??= [])[lap] = time;
+  const retired = field.runners.filter((runner) => runner.retired).map(({ carIdx }) => carIdx);
+  return { ...course, entries, traces, crossings, lineTimes, retired };
+}
+
+export const isRace = (session: ScheduledSession): boolean => session.laps !== undefined;
+
+export function markAt(session: SessionRecord, time: number): Mark {
+  let found = session.marks[0]!;
+  for (const mark of session.marks) if (mark.time <= time) found = mark;
+  return found;
+}

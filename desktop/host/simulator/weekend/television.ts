@@ -1,0 +1,83 @@
+// Where the cameras look while nobody commands them: at a fight, at the front, at somebody's fast lap.
+
+import { PLACE, progressAt, stepAt } from "./drive";
+import { LAP_S, wrap } from "./lap";
+import { randomFrom } from "./random";
+import { isRace, type SessionRecord } from "./session";
+import { standingsAt } from "./timesheet";
+
+export const CAMERA_GROUPS = Object.freeze([
+  "Nose",
+  "Gearbox",
+  "Roll Bar",
+  "Cockpit",
+  "Chase",
+  "Far Chase",
+  "Rear Chase",
+  "Chopper",
+  "Blimp",
+  "Pit Lane",
+  "TV1",
+  "TV2",
+  "TV3",
+  "Scenic",
+]);
+
+export interface Shot {
+  from: number;
+  carIdx: number;
+  /** From 1, as in the session document. */
+  group: number;
+}
+
+/** Mostly trackside, now and then on board. */
+const GROUPS_ON_AIR = ["TV1", "TV2", "TV1", "TV3", "Chopper", "TV2", "Roll Bar", "Chase"].map(
+  (name) => CAMERA_GROUPS.indexOf(name) + 1,
+);
+
+const shots = new WeakMap<SessionRecord, Shot[]>();
+
+export function shotAt(session: SessionRecord, time: number): Shot {
+  let all = shots.get(session);
+  if (!all) shots.set(session, (all = planShots(session)));
+  let low = 0;
+  let high = all.length;
+  while (high - low > 1) {
+    const middle = (low + high) >> 1;
+    if (all[middle]!.from <= time) low = middle;
+    else high = middle;
+  }
+  return all[low]!;
+}
+
+function planShots(session: SessionRecord): Shot[] {
+  const random = randomFrom(session.num + 61);
+  const all: Shot[] = [];
+  for (let from = 0; from < session.durationS; from += 8 + random() * 17) {
+    const last = all.at(-1)?.carIdx;
+    const cars = interestingCars(session, from + 4).filter((carIdx) => carIdx !== last);
+    // The best story comes up most often, but not every time.
+    const carIdx = cars[Math.floor(random() ** 2 * Math.min(5, cars.length))] ?? last ?? 1;
+    all.push({ from, carIdx, group: GROUPS_ON_AIR[Math.floor(random() * GROUPS_ON_AIR.length)]! });
+  }
+  return all;
+}
+
+function interestingCars(session: SessionRecord, time: number): number[] {
+  const driving = standingsAt(session, time).flatMap(({ carIdx, position }) => {
+    const trace = session.traces[carIdx]!;
+    if (trace.place[stepAt(trace, time)] !== PLACE.track) return [];
+    return [{ carIdx, position, progress: progressAt(trace, time) }];
+  });
+  if (!isRace(session)) {
+    const sinceLine = (progress: number) => wrap(progress, LAP_S);
+    driving.sort((one, other) => sinceLine(other.progress) - sinceLine(one.progress));
+    return driving.map(({ carIdx }) => carIdx);
+  }
+  driving.sort((one, other) => other.progress - one.progress);
+  const score = driving.map(({ carIdx, progress }, i) => {
+    const gap = i === 0 ? 1.5 : driving[i - 1]!.progress - progress;
+    return { carIdx, value: Math.min(gap, 3) + i * 0.12 };
+  });
+  return score.sort((one, other) => one.value - other.value).map(({ carIdx }) => carIdx);
+}
