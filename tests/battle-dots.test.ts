@@ -106,11 +106,12 @@ test("a number that is already opening is placed anew, not pushed on by its age"
   const openedMs = await page.evaluate(async () => {
     const box = document.querySelector<HTMLElement>(".battle-gap")!;
     const { startBattleDotsAnimation } = (window as unknown as { dots: Dots }).dots;
-    const [opening] = box.querySelector(".battle-gap-value")!.getAnimations();
+    const openingNumber = () => box.querySelector(".battle-gap-value")!.getAnimations()[0];
+    const opening = openingNumber();
     await opening!.ready;
     opening!.currentTime = 700;
     startBattleDotsAnimation(box, { elapsedMs: 900, clock: { paused: true, speed: 0 } });
-    return opening!.effect!.getComputedTiming().progress! * 2000;
+    return openingNumber()!.effect!.getComputedTiming().progress! * 2000;
   });
   expect(openedMs).toBeCloseTo(900);
 });
