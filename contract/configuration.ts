@@ -100,7 +100,7 @@ const outputsOff = { kind: "outputs", default: { game: false, obs: false } } as 
 
 const POINTS_SCOPES = ["allDivisions", "playerDivision", "sessionDrivers", "specificDivision"] as const;
 const interval = (byDefault: number, controlMax: number) =>
-  number(byDefault, { min: 0, whole: true, control: [0, controlMax] });
+  number(byDefault, { min: 0, control: [0, controlMax] });
 
 /** Division 11 is Rookie. */
 const division = whole(1, 1, 11);
