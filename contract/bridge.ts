@@ -65,6 +65,9 @@ export interface UpdateStatus {
   code?: string;
 }
 
+/** A shortcut is a key press such as "Ctrl+Shift+F9" or, with this beginning, a button of the steering wheel. */
+export const WHEEL_SHORTCUT_PREFIX = "wheel:";
+
 /** `code` is a full key of the catalogue. */
 export interface ShortcutResult {
   registered: boolean;
