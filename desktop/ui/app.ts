@@ -1,0 +1,87 @@
+// The control panel's page: builds its pages, reads what the host has stored, and follows every change from there on.
+
+import { TarvelI18n } from "../i18n/translator";
+import { applyUI, onRedraw, redrawFromHost } from "./configuration";
+import { UiDom } from "./dom";
+import { api } from "./host";
+import { i18n, t } from "./i18n";
+import { bindLapTiming, buildLapTiming, drawLapTiming } from "./lap-timing";
+import { buildNavigation } from "./navigation";
+import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
+import { $ } from "./page";
+import { followPresence } from "./presence";
+import { fillRegionPages } from "./region-pages";
+import { bindSettings, buildSettings, drawSettings } from "./settings";
+import { bindSettingsFile } from "./settings-file";
+import { bindShortcuts, buildShortcuts, drawShortcuts, renderLast4Shortcuts } from "./shortcuts";
+import { renderSidebar, setSDK, setUpdate } from "./sidebar";
+import { bindTowerMode, updateTowerBtns } from "./tower-mode";
+
+// Whoever works on the page from outside this bundle finds these by name.
+const pageObjects = { api, TarvelI18n, i18n, t, UiDom };
+Object.assign(window, pageObjects);
+declare global {
+  interface Window extends Readonly<typeof pageObjects> {}
+}
+
+let isFollowing = false;
+
+buildNavigation($("#navigation")!, $("#pages")!);
+buildSettings($("#regionExtraTemplates")!);
+buildShortcuts($("#last4Shortcuts")!);
+buildLapTiming($("#ltManualSection")!);
+fillRegionPages($("#regionExtraTemplates")!);
+
+onRedraw(drawSettings);
+onRedraw(({ standings }) => updateTowerBtns(standings?.towerMode));
+onRedraw(drawShortcuts);
+onRedraw(drawLapTiming);
+
+await i18n.ready;
+followPresence(async () => {
+  await i18n.refresh();
+  await start();
+});
+await start();
+
+/** Runs again when the host was away: anything may have changed meanwhile. */
+async function start(): Promise<void> {
+  try {
+    applyUI(await api.getConfig());
+  } catch (failure) {
+    console.warn("[panel] Could not read the settings:", failure);
+    offerRetry();
+    return;
+  }
+  document.body.classList.remove("starting");
+  if (!isFollowing) follow();
+  setSDK(await api.getSDKStatus().catch(() => false));
+  const version = await api.getVersion().catch(() => "");
+  if (version) $("#verLabel")!.textContent = `v${version}`;
+}
+
+function follow(): void {
+  isFollowing = true;
+  api.onConfigChange(applyUI);
+  api.onSDKStatus(setSDK);
+  api.onUpdateStatus(setUpdate);
+  i18n.onChange(renderSidebar);
+  i18n.onChange(renderLast4Shortcuts);
+  bindSettings();
+  bindTowerMode();
+  bindShortcuts();
+  bindLapTiming();
+  bindSettingsFile(() => {});
+  // A change from before the panel listened would otherwise stay unseen.
+  redrawFromHost();
+}
+
+function offerRetry(): void {
+  showLastingNotice(textWithoutHost("connection.unreadable", "The settings could not be read."), {
+    label: textWithoutHost("regions.order.retry", "Try again"),
+    run() {
+      hideNotice();
+      start();
+    },
+  });
+}

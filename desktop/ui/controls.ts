@@ -1,0 +1,637 @@
+// Every setting of every graphic as one table: what the operator sees, which field it changes and how. The markup of
+// the settings cards, their redraw and the patches sent to the host all follow from it.
+
+import {
+  CONFIG_FIELDS,
+  type ConfigField,
+  TOWER_STORED_NAMES,
+  type TowerPatchName,
+} from "../../contract/configuration";
+import type { RegionItem } from "../../contract/regions";
+
+/** The sections edited here, with the operation that changes each. */
+export const SECTION_SETTERS = {
+  standings: "setTowerConfig",
+  nametag: "setNametagConfig",
+  racewinner: "setRaceWinnerConfig",
+  last4laps: "setLast4LapsConfig",
+  livepoints: "setLivePointsConfig",
+  laptiming: "setLaptimingConfig",
+  relative: "setRelativeConfig",
+  trackmap: "setTrackMapConfig",
+  trackmap3d: "setTrackMap3dConfig",
+  intro: "setIntroConfig",
+  podium: "setPodiumConfig",
+  championship: "setChampionshipConfig",
+  pointsbyround: "setPointsByRoundConfig",
+  raceresults: "setRaceResultsConfig",
+  replay: "setReplayConfig",
+} as const;
+export type EditedSection = keyof typeof SECTION_SETTERS;
+
+/** A key of the catalogue, or a text that is the same in every language. */
+export type Label = string | { fixed: string };
+
+interface Setting {
+  id: string;
+  section: EditedSection;
+  field: string;
+  label: Label;
+  hint?: string;
+}
+export interface SwitchControl extends Setting {
+  kind: "switch";
+  /** Keeps its look until the host has stored the change. */
+  waitsForHost?: boolean;
+  /** A text beside the switch that says its state in words. */
+  stateId?: string;
+}
+export interface NumberControl extends Setting {
+  kind: "number";
+  /** What an entry counts as that is empty, zero or no number; otherwise the field's default. */
+  emptyCountsAs?: number;
+  decimals?: number;
+  /** A word after the field, such as "seconds". */
+  unit?: string;
+}
+export interface ListControl extends Setting {
+  kind: "list";
+  /** Missing where the choices are filled in elsewhere. */
+  choices?: readonly [value: string | number, label: Label][];
+}
+export interface SliderControl extends Setting {
+  kind: "slider";
+  valueId: string;
+  shows: SliderUnit;
+  /** How long it must rest before its value is sent. */
+  waitMs: number;
+}
+export type SliderUnit = "seconds" | "percent" | "zoom" | "hour";
+export interface SessionsControl extends Setting {
+  kind: "sessions";
+  /** The five checkboxes carry ids with this beginning, or their session in this attribute. */
+  boxes: { idPrefix: string } | { attribute: string };
+}
+export interface SoundControl extends Setting {
+  kind: "sound";
+  placeholder: string;
+  chooseId: string;
+  choose: "chooseIntroMusic" | "chooseReplayAudio";
+  chooseTitle: string;
+  defaultId: string;
+  defaultTitle: string;
+  defaultPath: string;
+}
+export type Control =
+  SwitchControl | NumberControl | ListControl | SliderControl | SessionsControl | SoundControl;
+
+/** Applies while the named control shows this value; otherwise the rows are dimmed or hidden. */
+export interface Condition {
+  control: string;
+  is: string | boolean;
+  otherwise: "dimmed" | "hidden";
+}
+export type Row =
+  | Control
+  | { kind: "heading"; label: Label }
+  | { kind: "hint"; label: string; id?: string }
+  /** Without rows of its own, a place that another module fills. */
+  | { kind: "group"; id: string; when?: Condition; rows: readonly Row[] }
+  | { kind: "buttons"; label: string; buttons: readonly [id: string, label: Label][] };
+
+export interface SettingsCard {
+  item: RegionItem;
+  title: Label;
+  rows: readonly Row[];
+}
+
+/** Sounds that come with the program, as the store names them. */
+const INTRO_MUSIC = "assets/audio/intro.mp3";
+const TRANSITION_SOUND = "assets/audio/replay-transition.mp3";
+
+type FieldOf<Section extends EditedSection> = Section extends "standings"
+  ? TowerPatchName
+  : Extract<keyof (typeof CONFIG_FIELDS)[Section], string>;
+
+function settingsOf<Section extends EditedSection>(section: Section) {
+  type Field = FieldOf<Section>;
+  return {
+    toggle: (id: string, field: Field, label: Label, more: Partial<SwitchControl> = {}): SwitchControl => ({
+      kind: "switch",
+      id,
+      section,
+      field,
+      label,
+      ...more,
+    }),
+    number: (id: string, field: Field, label: Label, more: Partial<NumberControl> = {}): NumberControl => ({
+      kind: "number",
+      id,
+      section,
+      field,
+      label,
+      ...more,
+    }),
+    list: (
+      id: string,
+      field: Field,
+      label: Label,
+      choices?: ListControl["choices"],
+      more: Partial<ListControl> = {},
+    ): ListControl => ({ kind: "list", id, section, field, label, choices, ...more }),
+    slider: (
+      id: string,
+      field: Field,
+      label: Label,
+      shows: SliderUnit,
+      more: Partial<SliderControl> = {},
+    ): SliderControl => ({
+      kind: "slider",
+      id,
+      section,
+      field,
+      label,
+      shows,
+      valueId: id.replace("slider", "val"),
+      waitMs: 120,
+      ...more,
+    }),
+    sessions: (boxes: SessionsControl["boxes"], label: Label): SessionsControl => ({
+      kind: "sessions",
+      id: `${section}Sessions`,
+      section,
+      field: "sessionFilter",
+      label,
+      boxes,
+    }),
+    sound: (
+      more: Omit<SoundControl, "kind" | "section" | "label" | "field"> & { field: Field },
+    ): SoundControl => ({ kind: "sound", section, label: "overlays.common.localFile", ...more }),
+  };
+}
+
+const hint = (label: string, id?: string): Row => ({ kind: "hint", label, id });
+const heading = (label: Label): Row => ({ kind: "heading", label });
+const group = (id: string, when: Condition | undefined, ...rows: Row[]): Row => ({
+  kind: "group",
+  id,
+  when,
+  rows,
+});
+
+const tower = settingsOf("standings");
+const nametag = settingsOf("nametag");
+const raceWinner = settingsOf("racewinner");
+const last4Laps = settingsOf("last4laps");
+const livePoints = settingsOf("livepoints");
+const lapTiming = settingsOf("laptiming");
+const relative = settingsOf("relative");
+const trackMap = settingsOf("trackmap");
+const trackMap3d = settingsOf("trackmap3d");
+const intro = settingsOf("intro");
+const championship = settingsOf("championship");
+const pointsByRound = settingsOf("pointsbyround");
+const raceResults = settingsOf("raceresults");
+const replay = settingsOf("replay");
+
+const BATTLE = { fixed: "Battle" };
+const INTERVAL = { emptyCountsAs: 0 };
+
+const SCOPES: ListControl["choices"] = [
+  ["allDivisions", "overlays.common.scopeAll"],
+  ["playerDivision", "overlays.common.scopePlayer"],
+  ["sessionDrivers", "overlays.common.scopeSession"],
+  ["specificDivision", "overlays.common.scopeSpecific"],
+];
+
+/** The drivers whose points are shown: a list, and a division field while the list asks for one. */
+function driversShown(section: "livepoints" | "championship" | "pointsbyround", name: string): Row[] {
+  const { list, number } = settingsOf(section);
+  const scopeId = `select${name}Scope`;
+  return [
+    list(scopeId, "scope", "overlays.common.driversShown", SCOPES),
+    group(
+      `field${name}Division`,
+      { control: scopeId, is: "specificDivision", otherwise: "hidden" },
+      number(`input${name}Division`, "division", "overlays.common.division", {
+        hint: "overlays.common.divisionHint",
+      }),
+    ),
+  ];
+}
+
+type Sequence = "podium" | "championship" | "pointsbyround" | "raceresults" | "intro";
+
+/** What the sequences share that can start by themselves and take over the whole picture. */
+function automation(section: Sequence, boxes?: SessionsControl["boxes"]): Row[] {
+  const name = section.charAt(0).toUpperCase() + section.slice(1);
+  const { toggle, sessions, list } = settingsOf(section);
+  return [
+    toggle(`toggle${name}AutoSession`, "autoStartSession", "overlays.common.showOnSession", {
+      hint: section === "intro" ? "overlays.intro.autoHint" : undefined,
+    }),
+    sessions(boxes ?? { attribute: `data-${section}-session` }, "overlays.common.allowedSessions"),
+    list(`select${name}StartAfter`, "startAfter", "overlays.common.startAfter"),
+  ];
+}
+
+function blockOthers(section: Sequence): Row {
+  const name = section.charAt(0).toUpperCase() + section.slice(1);
+  return settingsOf(section).toggle(`toggle${name}BlockOthers`, "blockOthers", "overlays.common.blockOthers");
+}
+
+export const SETTINGS_CARDS: readonly SettingsCard[] = [
+  {
+    item: "standings",
+    title: "overlays.standings.dataTitle",
+    rows: [
+      tower.toggle("toggleTowerAuto", "autoMode", "overlays.standings.cycleTitle"),
+      group(
+        "towerAutoConfig",
+        { control: "toggleTowerAuto", is: true, otherwise: "dimmed" },
+        tower.number("inputTyreInterval", "tyreInterval", "overlays.standings.tyreAge", INTERVAL),
+        tower.number("inputPitInterval", "pitInterval", "overlays.standings.pitStops", INTERVAL),
+        tower.number("inputNameInterval", "nameInterval", "overlays.standings.fullName", INTERVAL),
+        tower.number("inputBestLapInterval", "bestLapInterval", "overlays.standings.bestLap", INTERVAL),
+        tower.number("inputLastLapInterval", "lastLapInterval", "overlays.standings.lastLap", INTERVAL),
+        hint("overlays.standings.intervalHint"),
+        tower.slider("sliderTowerDuration", "duration", "overlays.common.showDuration", "seconds"),
+      ),
+      tower.toggle("toggleTowerBattle", "battleEnabled", BATTLE),
+      group(
+        "towerBattleConfig",
+        { control: "toggleTowerBattle", is: true, otherwise: "dimmed" },
+        tower.list(
+          "selectBattleScope",
+          "battleScope",
+          "overlays.standings.battleFor",
+          [
+            ["camera", "overlays.standings.battleCamera"],
+            ["any", "overlays.standings.battleAny"],
+          ],
+          { hint: "overlays.standings.battleHint" },
+        ),
+        tower.number("inputBattleDistance", "battleDistance", "overlays.standings.battleGap", {
+          decimals: 1,
+          hint: "overlays.standings.battleGapHint",
+        }),
+        tower.list("selectBattleDirection", "battleDirection", "overlays.standings.battleCars", [
+          ["ahead", "overlays.standings.battleAhead"],
+          ["behind", "overlays.standings.battleBehind"],
+          ["both", "overlays.standings.battleBoth"],
+        ]),
+        tower.number("inputBattleMaxCars", "battleMaxCars", "overlays.standings.battleMax", {
+          emptyCountsAs: 1,
+        }),
+      ),
+      {
+        kind: "buttons",
+        label: "overlays.standings.manualTitle",
+        buttons: [
+          ["btnTowerTyre", "overlays.standings.manualTyres"],
+          ["btnTowerPit", "overlays.standings.pitStops"],
+          ["btnTowerName", "overlays.standings.fullName"],
+          ["btnTowerBestLap", "overlays.standings.bestLap"],
+          ["btnTowerLastLap", "overlays.standings.lastLap"],
+          ["btnTowerBattle", BATTLE],
+          ["btnTowerNormal", "overlays.standings.manualNormal"],
+        ],
+      },
+    ],
+  },
+  {
+    item: "standings",
+    title: "overlays.standings.towerTitle",
+    rows: [
+      tower.list("selectTowerGapMode", "gapMode", "overlays.standings.gapMode", [
+        ["leader", "overlays.standings.gapLeader"],
+        ["interval", "overlays.standings.gapAhead"],
+        ["both", "overlays.standings.gapBoth"],
+      ]),
+      group(
+        "towerGapCycleConfig",
+        { control: "selectTowerGapMode", is: "both", otherwise: "hidden" },
+        tower.list("selectTowerGapCycleUnit", "gapCycleUnit", "overlays.standings.cycleBy", [
+          ["laps", "overlays.standings.unitLaps"],
+          ["minutes", "overlays.standings.unitMinutes"],
+        ]),
+        tower.number("inputTowerGapCycleValue", "gapCycleValue", "overlays.standings.switchEvery", {
+          emptyCountsAs: 1,
+        }),
+      ),
+      tower.number("inputStandingsMaxDrivers", "maxDrivers", "overlays.standings.maxDrivers"),
+      tower.toggle("toggleTowerFirstName", "useFirstName", "overlays.common.firstName"),
+      tower.toggle("toggleTowerCollapsed", "collapsed", "overlays.standings.collapse"),
+      tower.toggle("toggleTowerSpectators", "showSpectators", "overlays.common.showSpectators"),
+    ],
+  },
+  {
+    item: "nametag",
+    title: "overlays.common.displayTitle",
+    rows: [
+      nametag.slider("sliderNametagDuration", "showDuration", "overlays.common.showDuration", "seconds"),
+      nametag.toggle("toggleNametagSpectators", "showSpectators", "overlays.common.showSpectators"),
+    ],
+  },
+  {
+    item: "racewinner",
+    title: "overlays.common.displayTitle",
+    rows: [
+      raceWinner.slider(
+        "sliderRaceWinnerDuration",
+        "showDuration",
+        "overlays.racewinner.duration",
+        "seconds",
+        { hint: "overlays.racewinner.hint" },
+      ),
+    ],
+  },
+  {
+    item: "poleposition",
+    title: "overlays.common.autoDisplayTitle",
+    rows: [hint("overlays.poleposition.hint")],
+  },
+  {
+    item: "last4laps",
+    title: "overlays.common.autoDisplayTitle",
+    rows: [
+      last4Laps.number("inputLast4Interval", "autoIntervalLaps", "overlays.common.showEvery", {
+        hint: "overlays.last4laps.everyHint",
+      }),
+      last4Laps.number("inputLast4Duration", "showDuration", "overlays.common.showFor", {
+        unit: "overlays.common.seconds",
+      }),
+      group("last4Shortcuts", undefined),
+    ],
+  },
+  {
+    item: "livepoints",
+    title: "overlays.common.autoDisplayTitle",
+    rows: [
+      livePoints.number("inputLivePointsInterval", "intervalMinutes", "overlays.common.showEvery", {
+        unit: "overlays.common.minutes",
+      }),
+      livePoints.number("inputLivePointsDuration", "showDuration", "overlays.common.showFor", {
+        hint: "overlays.livepoints.showForHint",
+      }),
+      ...driversShown("livepoints", "LivePoints"),
+      livePoints.sessions({ idPrefix: "chkLivePoints" }, "overlays.common.sessionsTitle"),
+      hint("overlays.livepoints.hint"),
+    ],
+  },
+  {
+    item: "laptiming",
+    title: "overlays.laptiming.cardsTitle",
+    rows: [
+      lapTiming.number("inputLtMaxCards", "maxCards", "overlays.laptiming.maxCards"),
+      lapTiming.toggle("toggleLtAutoMode", "autoMode", "overlays.common.mode", { stateId: "labelLtMode" }),
+      group("ltManualSection", { control: "toggleLtAutoMode", is: false, otherwise: "hidden" }),
+    ],
+  },
+  {
+    item: "laptiming",
+    title: "overlays.laptiming.optionsTitle",
+    rows: [lapTiming.toggle("toggleLtFirstName", "useFirstName", "overlays.common.firstName")],
+  },
+  {
+    item: "laptiming",
+    title: "overlays.laptiming.autoSessions",
+    rows: [lapTiming.sessions({ idPrefix: "chkLt" }, "overlays.common.sessionsTitle")],
+  },
+  {
+    item: "relative",
+    title: { fixed: "Relative" },
+    rows: [
+      relative.list("selectRelativeName", "nameMode", "overlays.relative.name", [
+        ["code3", "overlays.relative.nameCode"],
+        ["firstName", "overlays.relative.nameFirst"],
+        ["surname", "overlays.relative.nameLast"],
+      ]),
+      relative.number("inputRelativeAhead", "aheadCount", "overlays.relative.ahead", { emptyCountsAs: 0 }),
+      relative.number("inputRelativeBehind", "behindCount", "overlays.relative.behind", { emptyCountsAs: 0 }),
+      relative.toggle("toggleRelativeHideOut", "hideOut", "overlays.relative.hideOut", {
+        waitsForHost: true,
+      }),
+      relative.list("selectRelativeClass", "classFilter", "overlays.relative.shown", [
+        ["all", "overlays.relative.showAll"],
+        ["referenceClass", "overlays.relative.showClass"],
+      ]),
+      hint("overlays.relative.hint"),
+    ],
+  },
+  {
+    item: "trackmap",
+    title: "overlays.trackmap.labelTitle",
+    rows: [
+      trackMap.list("selectTmLabel", "labelMode", "overlays.common.mode", [
+        ["position", "overlays.trackmap.position"],
+        ["leaderCam", "overlays.trackmap.leaderCamera"],
+        ["code3", "overlays.trackmap.lastName"],
+        ["code3first", "overlays.trackmap.firstName"],
+        ["none", "overlays.trackmap.none"],
+      ]),
+      trackMap.toggle("toggleTmLeader", "highlightLeader", "overlays.trackmap.highlightLeader"),
+      trackMap.toggle("toggleTmCam", "highlightCam", "overlays.trackmap.highlightCamera"),
+      trackMap.toggle("toggleTmSpectators", "showSpectators", "overlays.common.showSpectators"),
+    ],
+  },
+  {
+    item: "trackmap3d",
+    title: { fixed: "Track Map 3D" },
+    rows: [
+      trackMap3d.list("selectTm3dFormat", "format", "overlays.trackmap3d.format", [
+        ["column", "overlays.trackmap3d.formatColumn"],
+        ["vertical", "overlays.trackmap3d.formatVertical"],
+        ["wide", "overlays.trackmap3d.formatWide"],
+        ["square", "overlays.trackmap3d.formatSquare"],
+      ]),
+      trackMap3d.toggle("toggleTm3dZoomAuto", "zoomAuto", "overlays.trackmap3d.zoomAuto"),
+      group(
+        "rowTm3dZoom",
+        { control: "toggleTm3dZoomAuto", is: false, otherwise: "hidden" },
+        trackMap3d.slider("sliderTm3dZoom", "zoom", "overlays.trackmap3d.zoom", "zoom", { waitMs: 80 }),
+        hint("overlays.trackmap3d.zoomHint", "hintTm3dZoom"),
+      ),
+      trackMap3d.list("selectTm3dFollow", "follow", "overlays.trackmap3d.follow", [
+        ["battle", "overlays.trackmap3d.followBattle"],
+        ["leader", "overlays.trackmap3d.followLeader"],
+        ["camcar", "overlays.trackmap3d.followCamera"],
+      ]),
+      trackMap3d.toggle("toggleTm3dTurns", "turns", "overlays.trackmap3d.turns"),
+      trackMap3d.toggle("toggleTm3dHourAuto", "hourAuto", "overlays.trackmap3d.hourAuto"),
+      group(
+        "rowTm3dHour",
+        { control: "toggleTm3dHourAuto", is: false, otherwise: "hidden" },
+        trackMap3d.slider("sliderTm3dHour", "hour", "overlays.trackmap3d.hour", "hour", { waitMs: 80 }),
+      ),
+      trackMap3d.list(
+        "selectTm3dLateral",
+        "lateral",
+        "overlays.trackmap3d.lateral",
+        [
+          ["steer", "overlays.trackmap3d.lateralSteer"],
+          ["line", "overlays.trackmap3d.lateralLine"],
+          ["center", "overlays.trackmap3d.lateralCenter"],
+        ],
+        { hint: "overlays.trackmap3d.lateralHint" },
+      ),
+      trackMap3d.list(
+        "selectTm3dPerformance",
+        "performance",
+        "overlays.trackmap3d.performance",
+        [
+          ["light", "overlays.trackmap3d.performanceLight"],
+          ["balanced", "overlays.trackmap3d.performanceBalanced"],
+          ["high", "overlays.trackmap3d.performanceHigh"],
+        ],
+        { hint: "overlays.trackmap3d.performanceHint" },
+      ),
+    ],
+  },
+  {
+    item: "intro",
+    title: "overlays.common.autoTitle",
+    rows: [
+      ...automation("intro", { idPrefix: "chkIntro" }),
+      blockOthers("intro"),
+      heading("overlays.intro.musicTitle"),
+      intro.toggle("toggleIntroMusic", "musicEnabled", "overlays.intro.musicEnable", { waitsForHost: true }),
+      intro.sound({
+        id: "inputIntroMusicPath",
+        field: "musicPath",
+        placeholder: "overlays.intro.noMusic",
+        chooseId: "btnIntroChooseMusic",
+        choose: "chooseIntroMusic",
+        chooseTitle: "dialog.chooseIntroMusic",
+        defaultId: "btnIntroDefaultMusic",
+        defaultTitle: "overlays.intro.defaultMusicTitle",
+        defaultPath: INTRO_MUSIC,
+      }),
+      intro.slider("sliderIntroMusicVolume", "musicVolume", "overlays.common.volume", "percent"),
+    ],
+  },
+  {
+    item: "podium",
+    title: "overlays.common.autoTitle",
+    rows: [
+      ...automation("podium"),
+      heading("overlays.common.displayTitle"),
+      blockOthers("podium"),
+      hint("overlays.podium.hint"),
+    ],
+  },
+  {
+    item: "championship",
+    title: "overlays.common.autoTitle",
+    rows: [
+      ...automation("championship"),
+      heading("overlays.common.displayTitle"),
+      blockOthers("championship"),
+      championship.toggle(
+        "toggleChampionshipHighlightPlayer",
+        "highlightPlayer",
+        "overlays.championship.highlightPlayer",
+        { hint: "overlays.championship.highlightHint" },
+      ),
+      championship.number("inputChampionshipDuration", "showDuration", "overlays.championship.duration", {
+        hint: "overlays.championship.durationHint",
+      }),
+      ...driversShown("championship", "Championship"),
+      hint("overlays.championship.hint"),
+    ],
+  },
+  {
+    item: "pointsbyround",
+    title: "overlays.common.autoTitle",
+    rows: [
+      ...automation("pointsbyround"),
+      heading("overlays.common.displayTitle"),
+      blockOthers("pointsbyround"),
+      pointsByRound.number("inputPointsbyroundDuration", "showDuration", "overlays.championship.duration", {
+        hint: "overlays.pointsByRound.durationHint",
+      }),
+      ...driversShown("pointsbyround", "Pointsbyround"),
+      pointsByRound.list(
+        "selectPointsbyroundDriverCount",
+        "driverCount",
+        "overlays.pointsByRound.driverCount",
+        [3, 4, 5, 6].map((count) => [count, { fixed: String(count) }]),
+      ),
+      pointsByRound.list("selectPointsbyroundHighlight", "highlight", "overlays.pointsByRound.highlight", [
+        ["camera", "overlays.pointsByRound.highlightCamera"],
+        ["leader", "overlays.pointsByRound.highlightLeader"],
+        ["none", "overlays.pointsByRound.highlightNone"],
+      ]),
+      hint("overlays.pointsByRound.hint"),
+    ],
+  },
+  {
+    item: "raceresults",
+    title: "overlays.common.autoTitle",
+    rows: [
+      ...automation("raceresults"),
+      heading("overlays.common.displayTitle"),
+      blockOthers("raceresults"),
+      raceResults.number("inputRaceresultsDuration", "showDuration", "overlays.championship.duration", {
+        hint: "overlays.raceResults.durationHint",
+      }),
+      hint("overlays.raceResults.hint"),
+    ],
+  },
+  {
+    item: "replay",
+    title: "overlays.replay.audioTitle",
+    rows: [
+      replay.toggle("toggleReplayAudio", "audioEnabled", "overlays.replay.playAudio"),
+      replay.sound({
+        id: "inputReplayAudioPath",
+        field: "audioPath",
+        placeholder: "overlays.replay.noAudio",
+        chooseId: "btnReplayChooseAudio",
+        choose: "chooseReplayAudio",
+        chooseTitle: "dialog.chooseReplayAudio",
+        defaultId: "btnReplayDefaultAudio",
+        defaultTitle: "overlays.replay.defaultAudioTitle",
+        defaultPath: TRANSITION_SOUND,
+      }),
+      replay.slider("sliderReplayVolume", "volume", "overlays.common.volume", "percent"),
+      replay.list("selectReplayAudioMode", "audioMode", "overlays.replay.when", [
+        ["entry", "overlays.replay.modeEntry"],
+        ["exit", "overlays.replay.modeExit"],
+        ["both", "overlays.replay.modeBoth"],
+      ]),
+      hint("overlays.replay.hint"),
+    ],
+  },
+];
+
+export const CONTROLS: readonly Control[] = SETTINGS_CARDS.flatMap((card) => controlsIn(card.rows));
+export const CONDITIONS: readonly { id: string; when: Condition }[] = SETTINGS_CARDS.flatMap((card) =>
+  conditionsIn(card.rows),
+);
+
+function controlsIn(rows: readonly Row[]): Control[] {
+  return rows.flatMap((row) => {
+    if (row.kind === "group") return controlsIn(row.rows);
+    return "field" in row ? [row] : [];
+  });
+}
+
+function conditionsIn(rows: readonly Row[]): { id: string; when: Condition }[] {
+  return rows.flatMap((row) => {
+    if (row.kind !== "group") return [];
+    return [...(row.when ? [{ id: row.id, when: row.when }] : []), ...conditionsIn(row.rows)];
+  });
+}
+
+/** The tower's patches have short names; everywhere else a field is stored under the name it is sent with. */
+export function storedName({ section, field }: Setting): string {
+  return section === "standings" ? TOWER_STORED_NAMES[field as TowerPatchName] : field;
+}
+
+export function fieldRule(control: Setting): ConfigField {
+  const fields: Record<string, ConfigField> = CONFIG_FIELDS[control.section];
+  const rule = fields[storedName(control)];
+  if (!rule) throw new Error(`${control.id} edits ${control.section}.${control.field}, which is not stored`);
+  return rule;
+}

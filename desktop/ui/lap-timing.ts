@@ -1,0 +1,180 @@
+// The drivers that the lap timing cards show in manual mode: numbered slots, filled by a click on a driver and put in
+// order by dragging.
+
+import type { Configuration } from "../../contract/configuration";
+import { surnameOf } from "../../public/js/driver-format-core";
+import { panel } from "./configuration";
+import { clear, element } from "./dom";
+import { api } from "./host";
+import { i18n, t } from "./i18n";
+import { $, i18nElement, isTog } from "./page";
+import { sendSetting } from "./settings";
+
+interface Driver {
+  carNumber: string;
+  name: string;
+}
+
+/** Car numbers in slot order. Those beyond the visible cards are kept for when there are more of them. */
+let manualDrivers: string[] = [];
+let drivers: Driver[] = [];
+let changesOnTheirWay = 0;
+
+export function buildLapTiming(place: Element): void {
+  place.append(
+    i18nElement("h3", { className: "card-title" }, "overlays.laptiming.selected"),
+    element("div", { className: "lt-slots", attributes: { id: "ltSlotBar" } }),
+    element("div", { className: "card-title-row" }, [
+      i18nElement("h3", { className: "card-title" }, "overlays.laptiming.available"),
+      i18nElement(
+        "button",
+        { className: "btn-sm", type: "button", attributes: { id: "btnLtClear" } },
+        "overlays.laptiming.clear",
+      ),
+    ]),
+    element("div", { className: "lt-drivers", attributes: { id: "ltDriverGrid" } }),
+  );
+}
+
+export function drawLapTiming({ laptiming }: Partial<Configuration>): void {
+  renderLtMode();
+  // While a change of ours is on its way, a notice may still carry the list from before it.
+  if (changesOnTheirWay === 0) manualDrivers = [...(laptiming?.manualDrivers ?? [])];
+  drawDrivers();
+}
+
+export function bindLapTiming(): void {
+  $("#btnLtClear")?.addEventListener("click", () => commit([]));
+  $("#toggleLtAutoMode")?.addEventListener("click", () => {
+    renderLtMode();
+    if (isManual()) loadDrivers();
+  });
+  // The drivers are known only once the simulator is there.
+  api.onSDKStatus((isConnected) => {
+    if (isConnected && isManual()) loadDrivers();
+  });
+  i18n.onChange(() => {
+    renderLtMode();
+    drawDrivers();
+  });
+  if (isManual()) loadDrivers();
+}
+
+const isManual = () => !isTog($("#toggleLtAutoMode"));
+
+function renderLtMode(): void {
+  const label = $("#labelLtMode");
+  if (label) label.textContent = t(`overlays.laptiming.${isManual() ? "modeManual" : "modeAuto"}`);
+}
+
+async function loadDrivers(): Promise<void> {
+  const answer = await api.getDrivers().catch(() => undefined);
+  if (answer?.ok && answer.drivers) drivers = answer.drivers;
+  drawDrivers();
+}
+
+async function commit(order: string[]): Promise<void> {
+  manualDrivers = order;
+  drawDrivers();
+  changesOnTheirWay++;
+  await sendSetting("laptiming", { manualDrivers: [...order] });
+  changesOnTheirWay--;
+  if (panel.config) drawLapTiming(panel.config);
+}
+
+const slotCount = () => Number($<HTMLInputElement>("#inputLtMaxCards")?.value) || 3;
+
+function drawDrivers(): void {
+  const focused = document.activeElement?.getAttribute("data-car-number");
+  drawSlots();
+  drawGrid();
+  // The lists are made anew, and whoever works by keyboard stays where they were.
+  if (focused) $(`#ltDriverGrid [data-car-number="${CSS.escape(focused)}"]`)?.focus();
+}
+
+function drawSlots(): void {
+  clear($("#ltSlotBar"))?.append(
+    ...Array.from({ length: slotCount() }, (_, index) => createSlot(index, manualDrivers[index])),
+  );
+}
+
+function createSlot(index: number, carNumber: string | undefined): HTMLElement {
+  const slot = element("div", { className: "lt-slot", dataset: { slotIndex: index } });
+  if (carNumber === undefined) slot.textContent = t("overlays.laptiming.empty");
+  else {
+    fillSlot(slot, index, carNumber);
+  }
+  slot.addEventListener("dragover", (event) => {
+    event.preventDefault();
+    slot.classList.add("drag-over");
+  });
+  slot.addEventListener("dragleave", () => slot.classList.remove("drag-over"));
+  slot.addEventListener("drop", (event) => {
+    event.preventDefault();
+    slot.classList.remove("drag-over");
+    // A dropped file or a text from elsewhere names no slot.
+    const dragged = event.dataTransfer?.getData("text/plain") ?? "";
+    const from = /^\d+$/.test(dragged) ? Number(dragged) : -1;
+    if (from === index || !(from in manualDrivers)) return;
+    const order = [...manualDrivers];
+    order.splice(index, 0, ...order.splice(from, 1));
+    commit(order);
+  });
+  return slot;
+}
+
+function fillSlot(slot: HTMLElement, index: number, carNumber: string): void {
+  const driver = drivers.find((known) => known.carNumber === carNumber);
+  const name = driver ? surnameOf(driver.name) : carNumber;
+  const remove = element("button", {
+    className: "slot-x",
+    type: "button",
+    text: "×",
+    attributes: { "aria-label": t("overlays.laptiming.remove", { name }) },
+  });
+  remove.addEventListener("click", () => commit(manualDrivers.filter((_, place) => place !== index)));
+  slot.append(
+    element("span", { className: "slot-num", text: `#${carNumber}` }),
+    element("span", { className: "slot-name", text: name }),
+    remove,
+  );
+  slot.classList.add("filled");
+  slot.draggable = true;
+  slot.addEventListener("dragstart", (event) => {
+    slot.classList.add("dragging");
+    if (!event.dataTransfer) return;
+    event.dataTransfer.effectAllowed = "move";
+    event.dataTransfer.setData("text/plain", String(index));
+  });
+  slot.addEventListener("dragend", () => slot.classList.remove("dragging"));
+}
+
+function drawGrid(): void {
+  const grid = clear($("#ltDriverGrid"));
+  if (drivers.length === 0) {
+    grid?.append(i18nElement("p", { className: "hint" }, "overlays.laptiming.connect"));
+    return;
+  }
+  grid?.append(...drivers.map(createDriverCard));
+}
+
+function createDriverCard({ carNumber, name }: Driver): HTMLElement {
+  const isSelected = manualDrivers.includes(carNumber);
+  const card = element(
+    "button",
+    {
+      className: `lt-drv-card${isSelected ? " selected" : ""}`,
+      type: "button",
+      dataset: { carNumber },
+      attributes: { "aria-pressed": isSelected },
+    },
+    [
+      element("span", { className: "dc-num", text: `#${carNumber}` }),
+      element("span", { className: "dc-name", text: surnameOf(name) }),
+    ],
+  );
+  card.addEventListener("click", () => {
+    if (!isSelected && manualDrivers.length < slotCount()) commit([...manualDrivers, carNumber]);
+  });
+  return card;
+}

@@ -1,0 +1,88 @@
+// The sidebar's items and the page that each of them shows.
+
+import type { Region } from "../../contract/regions";
+import type { Label } from "./controls";
+import { element } from "./dom";
+import { $ } from "./page";
+import { labelled } from "./setting-controls";
+
+interface PageEntry {
+  name: string;
+  label: Label;
+  /** Left, top, width and height on a small screen, in percent: regions are found faster by place than by name. */
+  place?: readonly [number, number, number, number];
+  /** Runs each time the page is shown. */
+  onShow?: () => void;
+}
+
+const region = (name: Region, ...place: [number, number, number, number]): PageEntry => ({
+  name,
+  label: `regions.name.${name}`,
+  place,
+});
+
+export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }[] = [
+  {
+    title: "sidebar.overlays",
+    pages: [
+      region("fullscreen", 0, 0, 100, 100),
+      region("left", 0, 0, 28, 100),
+      region("top", 25, 0, 50, 24),
+      region("right", 72, 40, 28, 60),
+      region("bottom", 25, 76, 50, 24),
+      region("trackmap", 72, 0, 28, 46),
+      region("trackmap3d", 84, 0, 16, 72),
+      region("extra", 25, 46, 22, 30),
+    ],
+  },
+  { title: "sidebar.tools", pages: [] },
+];
+
+export const pageId = (name: string) => `page${name.charAt(0).toUpperCase()}${name.slice(1)}`;
+
+/** Every page starts as an empty shell, which the module that knows it fills. */
+export function buildNavigation(sidebar: Element, shells: Element): void {
+  for (const { title, pages } of NAVIGATION.filter((group) => group.pages.length > 0)) {
+    sidebar.append(
+      labelled("h2", { className: "nav-title" }, title),
+      ...pages.map((page) => {
+        const item = element(
+          "button",
+          { className: "nav-item", type: "button", dataset: { page: page.name } },
+          [page.place && placeIcon(page.place), labelled("span", {}, page.label)],
+        );
+        item.addEventListener("click", () => showPage(page.name, item));
+        return item;
+      }),
+    );
+    shells.append(
+      ...pages.map(({ name }) => element("section", { className: "page", attributes: { id: pageId(name) } })),
+    );
+  }
+  showPage("fullscreen");
+}
+
+export function showPage(name: string, item = $(`.nav-item[data-page="${name}"]`)): void {
+  for (const other of document.querySelectorAll(".nav-item")) {
+    other.classList.toggle("active", other === item);
+    if (other === item) other.setAttribute("aria-current", "page");
+    else other.removeAttribute("aria-current");
+  }
+  for (const page of document.querySelectorAll(".page")) {
+    page.classList.toggle("visible", page.id === pageId(name));
+  }
+  NAVIGATION.flatMap(({ pages }) => pages)
+    .find((page) => page.name === name)
+    ?.onShow?.();
+}
+
+function placeIcon([left, top, width, height]: readonly [number, number, number, number]): HTMLElement {
+  const block = element("i");
+  Object.assign(block.style, {
+    left: `${left}%`,
+    top: `${top}%`,
+    width: `${width}%`,
+    height: `${height}%`,
+  });
+  return element("span", { className: "nav-icon", attributes: { "aria-hidden": true } }, block);
+}

@@ -1,0 +1,40 @@
+// One quiet line at the foot of the window for what the operator has to know and no control can show.
+
+import { element } from "./dom";
+import { t } from "./i18n";
+import { $ } from "./page";
+
+const READING_TIME_MS = 8000;
+let removal: ReturnType<typeof setTimeout> | undefined;
+
+export function showNotice(text: string): void {
+  place(text);
+  removal = setTimeout(hideNotice, READING_TIME_MS);
+}
+
+/** Stays until it is hidden, with a button when there is something to do about it. */
+export function showLastingNotice(text: string, action?: { label: string; run: () => void }): void {
+  const button = action && element("button", { className: "btn-sm", type: "button", text: action.label });
+  button?.addEventListener("click", () => action?.run());
+  place(text, button);
+}
+
+export function hideNotice(): void {
+  clearTimeout(removal);
+  const line = $("#notice");
+  if (line) line.hidden = true;
+}
+
+/** The texts come from the host: when it has never answered, only the English ones here are left. */
+export function textWithoutHost(key: string, english: string): string {
+  const text = t(key);
+  return text === key ? english : text;
+}
+
+function place(text: string, button?: Node): void {
+  clearTimeout(removal);
+  const line = $("#notice");
+  if (!line) return;
+  line.replaceChildren(element("span", { text }), ...(button ? [button] : []));
+  line.hidden = false;
+}

@@ -1,0 +1,42 @@
+// Small helpers for the elements of the panel's page. Texts keep their key, so that a language change reaches them.
+
+import { type ElementProperties, element } from "./dom";
+import { t } from "./i18n";
+
+export const $ = <Found extends HTMLElement = HTMLElement>(selector: string): Found | null =>
+  document.querySelector<Found>(selector);
+
+export function i18nElement<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  properties: ElementProperties,
+  key: string,
+): HTMLElementTagNameMap[Tag] {
+  return element(tag, {
+    ...properties,
+    text: t(key),
+    dataset: { ...properties.dataset, i18n: key },
+  });
+}
+
+export function setI18nText(node: HTMLElement | null, key: string): void {
+  if (!node) return;
+  node.dataset["i18n"] = key;
+  node.textContent = t(key);
+}
+export const setCopyLabel = setI18nText;
+
+export function setTog(toggle: Element | null, on: boolean): void {
+  toggle?.classList.toggle("on", on);
+  toggle?.setAttribute("aria-pressed", String(on));
+}
+
+export const isTog = (toggle: Element | null): boolean => toggle?.classList.contains("on") ?? false;
+
+export async function copyText(text: string | undefined): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(text ?? "");
+    return true;
+  } catch {
+    return false;
+  }
+}

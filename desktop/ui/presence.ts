@@ -1,0 +1,54 @@
+// Says calmly when the host does not answer, and keeps the operator from settings that would go nowhere meanwhile.
+
+import { onPresence } from "./host";
+import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
+import { $ } from "./page";
+
+// A host that is back at once was never worth a word.
+const PATIENCE_MS = 600;
+const LOOK_AGAIN_MS = 2000;
+
+export function followPresence(onReturn: () => void): void {
+  let look: ReturnType<typeof setTimeout> | undefined;
+  let wasAway = false;
+  onPresence((isThere) => {
+    clearTimeout(look);
+    if (!isThere) {
+      wasAway = true;
+      look = setTimeout(tellAbsence, PATIENCE_MS);
+      return;
+    }
+    setReachable(true);
+    if (!wasAway) return;
+    wasAway = false;
+    hideNotice();
+    onReturn();
+  });
+
+  async function tellAbsence(): Promise<void> {
+    setReachable(false);
+    if (await isTurnedAway()) {
+      showLastingNotice(
+        textWithoutHost(
+          "connection.restarted",
+          "Tarvel was started again. Open the control panel at its new address.",
+        ),
+      );
+      return;
+    }
+    if (!wasAway) return;
+    showLastingNotice(textWithoutHost("connection.away", "Tarvel is not answering. Reconnecting…"));
+    look = setTimeout(tellAbsence, LOOK_AGAIN_MS);
+  }
+}
+
+/** Each start of the host has a token of its own, and the one in this page's address may be from an earlier start. */
+async function isTurnedAway(): Promise<boolean> {
+  const answer = await fetch(location.href, { cache: "no-store" }).catch(() => undefined);
+  return answer?.status === 403;
+}
+
+function setReachable(isReachable: boolean): void {
+  const pages = $("#pages");
+  if (pages) pages.inert = !isReachable;
+}

@@ -1,0 +1,117 @@
+// The settings cards of every graphic, built from the table of controls. Each control shows what the host has stored
+// and sends its change as a patch of one field.
+
+import type { HostAnswer } from "../../contract/bridge";
+import type { Configuration } from "../../contract/configuration";
+import { applyDomainConfig, panel } from "./configuration";
+import {
+  CONDITIONS,
+  CONTROLS,
+  type Control,
+  type EditedSection,
+  type Row,
+  SECTION_SETTERS,
+  SETTINGS_CARDS,
+} from "./controls";
+import { element } from "./dom";
+import { api } from "./host";
+import { i18n } from "./i18n";
+import { $, i18nElement, isTog } from "./page";
+import { followActiveSlider, kindOf, labelled } from "./setting-controls";
+import { storedValue } from "./setting-values";
+
+/** The cards wait in the hidden holder until a drawer shows them. */
+export function buildSettings(holder: Element): void {
+  holder.append(
+    ...SETTINGS_CARDS.map(({ item, title, rows }) =>
+      element("section", { className: "region-extra-card", dataset: { extraItem: item } }, [
+        labelled("h3", { className: "card-title" }, title),
+        ...rows.map(buildRow),
+      ]),
+    ),
+  );
+}
+
+export function drawSettings(config: Partial<Configuration>): void {
+  for (const control of CONTROLS) {
+    kindOf(control).draw(control, storedValue(control, config[control.section]) as never);
+  }
+  showDependentRows();
+}
+
+export function bindSettings(): void {
+  followActiveSlider();
+  for (const control of CONTROLS) {
+    kindOf(control).wire(control, (value) => {
+      showDependentRows();
+      sendSetting(control.section, { [control.field]: value });
+    });
+  }
+  // Some sliders say their value in words.
+  i18n.onChange(() => panel.config && drawSettings(panel.config));
+}
+
+export function sendSetting(section: EditedSection, patch: Record<string, unknown>) {
+  const send = api[SECTION_SETTERS[section]] as (patch: Record<string, unknown>) => Promise<HostAnswer>;
+  return applyDomainConfig(send(patch), section);
+}
+
+function buildRow(row: Row): Node {
+  switch (row.kind) {
+    case "heading":
+      return labelled("h3", { className: "card-title" }, row.label);
+    case "hint":
+      return i18nElement("p", { className: "hint", attributes: row.id ? { id: row.id } : {} }, row.label);
+    case "group":
+      return element(
+        "div",
+        { className: "setting-group", attributes: { id: row.id } },
+        row.rows.map(buildRow),
+      );
+    case "buttons":
+      return element("div", { className: "setting setting--wide" }, [
+        i18nElement("span", { className: "label" }, row.label),
+        element(
+          "div",
+          { className: "button-row" },
+          row.buttons.map(([id, label]) =>
+            labelled("button", { className: "btn-sm", type: "button", attributes: { id } }, label),
+          ),
+        ),
+      ]);
+    default:
+      return buildSetting(row);
+  }
+}
+
+function buildSetting(control: Control): Node {
+  const isWide = control.kind === "sessions" || control.kind === "sound";
+  const content = kindOf(control).build(control);
+  // Only a single control can have a label element; a group of checkboxes refers to its own by id.
+  const label =
+    control.kind === "sessions"
+      ? labelled("span", { className: "label", attributes: { id: `${control.id}Label` } }, control.label)
+      : labelled("label", { className: "label", attributes: { for: control.id } }, control.label);
+  const setting = element("div", { className: `setting setting--${isWide ? "wide" : control.kind}` }, [
+    label,
+    ...content,
+  ]);
+  if (control.hint) {
+    const hintId = `${control.id}Hint`;
+    setting.append(i18nElement("p", { className: "hint", attributes: { id: hintId } }, control.hint));
+    setting.querySelector(`#${control.id}`)?.setAttribute("aria-describedby", hintId);
+  }
+  return setting;
+}
+
+/** Follows what the controls show, so that a row appears before the host has answered. */
+function showDependentRows(): void {
+  for (const { id, when } of CONDITIONS) {
+    const control = $<HTMLSelectElement>(`#${when.control}`);
+    const rows = $(`#${id}`);
+    if (!control || !rows) continue;
+    const applies = (typeof when.is === "boolean" ? isTog(control) : control.value) === when.is;
+    if (when.otherwise === "hidden") rows.hidden = !applies;
+    else rows.style.opacity = applies ? "1" : "0.4";
+  }
+}

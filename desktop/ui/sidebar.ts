@@ -1,0 +1,49 @@
+// The sidebar's status lines: is the simulator there, and is an update on its way.
+
+import type { UpdateStatus } from "../../contract/bridge";
+import { t } from "./i18n";
+import { $ } from "./page";
+
+const sidebarState: { sdkConnected: boolean; update: UpdateStatus | null } = {
+  sdkConnected: false,
+  update: null,
+};
+
+export function setSDK(isConnected: unknown): void {
+  sidebarState.sdkConnected = Boolean(isConnected);
+  renderSdkStatus();
+}
+
+export function setUpdate(update: UpdateStatus): void {
+  sidebarState.update = update;
+  renderUpdateStatus();
+}
+
+export function renderSidebar(): void {
+  renderSdkStatus();
+  renderUpdateStatus();
+}
+
+function renderSdkStatus(): void {
+  const { sdkConnected } = sidebarState;
+  const dot = $("#sdkDot");
+  const label = $("#sdkLabel");
+  if (dot) dot.className = `sdk-dot ${sdkConnected ? "on" : "off"}`;
+  if (label) label.textContent = t(`sidebar.iracing${sdkConnected ? "Connected" : "Disconnected"}`);
+}
+
+function renderUpdateStatus(): void {
+  const line = $("#updateStatus");
+  const text = sidebarState.update && updateText(sidebarState.update);
+  if (!line || !text) return;
+  line.textContent = text;
+  line.hidden = false;
+}
+
+/** None for a state that the panel does not know: the line then keeps what it said. */
+function updateText({ state, version, progress = 0, code }: UpdateStatus): string | undefined {
+  if (state === "downloading") return t("sidebar.updateDownloading", { version, progress });
+  if (state === "ready") return t("sidebar.updateReady", { version });
+  if (state !== "error") return undefined;
+  return t(code || "updater.checkFailed", null, { fallbackKey: "updater.checkFailed" });
+}
