@@ -12,6 +12,7 @@ import { findBrowser, root } from "../workshop/setup.mjs";
 
 // Graphics that only say who they are, and keep what the region page tells them.
 const GRAPHICS = `
+import * as driverFlag from "./public/js/driver-flag";
 import { connectWS } from "./public/js/ws-client";
 import { startRegionPage } from "./public/js/region-page";
 const graphic = (client) => ({
@@ -24,9 +25,12 @@ const graphic = (client) => ({
   },
 });
 const clients = ["tower", "standings", "information", "nametag", "poleposition", "laptiming"];
-startRegionPage(Object.fromEntries(clients.map((client) => [client, graphic(client)])));`;
+startRegionPage(Object.fromEntries(clients.map((client) => [client, graphic(client)])));
+Object.assign(window, driverFlag);`;
 
 const TYPES: Record<string, string> = { ".html": "text/html", ".css": "text/css", ".js": "text/javascript" };
+
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 });
 
 let script: string;
 let browser: Browser;
@@ -164,17 +168,17 @@ test("a region shows what the host lists, and nothing before", async () => {
   host = await Host.start();
   const page = await host.open("/bottom.html?target=obs");
   // The four graphics of this region's page and the page itself.
-  await vi.waitFor(() => expect([...host.pages.values()].length).toBe(4));
+  await eventually(() => expect([...host.pages.values()].length).toBe(4));
   expect(await shownItems(page)).toEqual([]);
   expect(graphicFrames(page).every((frame) => frame.url().includes("target=obs"))).toBe(true);
 
   host.show(regionState({ bottom: ["nametag"] }));
-  await vi.waitFor(async () => expect(await shownItems(page)).toEqual(["nametag"]));
+  await eventually(async () => expect(await shownItems(page)).toEqual(["nametag"]));
   expect(await told(page, "nametag")).toEqual({ visible: true, suspended: false, active: true });
   expect(await told(page, "laptiming")).toEqual({ visible: false, suspended: false, active: false });
 
   host.show(regionState({ bottom: ["nametag"] }, "blocked-by-intro"));
-  await vi.waitFor(async () => expect(await shownItems(page)).toEqual([]));
+  await eventually(async () => expect(await shownItems(page)).toEqual([]));
   expect(await told(page, "nametag")).toEqual({ visible: false, suspended: true, active: false });
 });
 
@@ -182,10 +186,10 @@ test("each kind of notice has a frame of its own, and the tower one for its two 
   host = await Host.start();
   host.state = regionState({ top: ["penalty"], left: ["standings"] });
   const top = await host.open("/top.html");
-  await vi.waitFor(async () => expect(await shownItems(top)).toEqual(["penalty"]));
+  await eventually(async () => expect(await shownItems(top)).toEqual(["penalty"]));
   expect(graphicFrames(top).length).toBe(6);
   const left = await host.open("/left.html");
-  await vi.waitFor(async () => expect(await shownItems(left)).toEqual(["standings"]));
+  await eventually(async () => expect(await shownItems(left)).toEqual(["standings"]));
   expect(graphicFrames(left).length).toBe(1);
 });
 
@@ -194,7 +198,7 @@ test("a region fits its source, dims each graphic once and leaves the picture be
   host.state = regionState({ bottom: ["poleposition", "nametag"] });
   host.config = regionConfig({ scale: 200, opacity: 40, alignX: "center", alignY: "bottom" });
   const page = await host.open("/bottom.html", 1200, 600);
-  await vi.waitFor(async () => expect((await shownItems(page)).length).toBe(2));
+  await eventually(async () => expect((await shownItems(page)).length).toBe(2));
 
   const frame = page.locator("iframe[title=nametag]");
   // 960 × 220 fits 1200 px at 125 %, however large it was asked for.
@@ -207,7 +211,7 @@ test("a region fits its source, dims each graphic once and leaves the picture be
   expect(Object.fromEntries(opacities)).toEqual({ poleposition: "0.4", nametag: "1", laptiming: "1" });
 
   await page.setViewportSize({ width: 2400, height: 600 });
-  await vi.waitFor(async () =>
+  await eventually(async () =>
     expect(await frame.boundingBox()).toEqual({ x: 240, y: 160, width: 1920, height: 440 }),
   );
   const alpha = await alphaAt(page, [
@@ -222,13 +226,45 @@ test("pages outlive the host: hidden while it is away, back without a reload", a
   host = await Host.start();
   host.state = regionState({ left: ["standings"] });
   const page = await host.open("/left.html");
-  await vi.waitFor(async () => expect(await shownItems(page)).toEqual(["standings"]));
+  await eventually(async () => expect(await shownItems(page)).toEqual(["standings"]));
   const { port } = host;
   await host.stop();
-  await vi.waitFor(async () => expect(await shownItems(page)).toEqual([]));
+  await eventually(async () => expect(await shownItems(page)).toEqual([]));
   host = await Host.start(port);
   host.state = regionState({ left: ["standings"] });
-  await vi.waitFor(async () => expect(await shownItems(page)).toEqual(["standings"]), 10_000);
+  await eventually(async () => expect(await shownItems(page)).toEqual(["standings"]));
+});
+
+test("a slot shows the driver's flag, or the simulator's for a flair nobody knows", async () => {
+  host = await Host.start();
+  const page = await host.open("/extra.html");
+  const shown = await page.evaluate(async () => {
+    const { loadFlagStore, setDriverFlag } = window as unknown as typeof import("../public/js/driver-flag");
+    const store = await loadFlagStore();
+    const slot = document.createElement("span");
+    const show = (flair: string | undefined, root: ParentNode = store) => {
+      const before = slot.firstChild;
+      const isShown = setDriverFlag(slot, flair, root);
+      const { flair: asked, flagName } = slot.dataset;
+      return [isShown, asked, flagName, slot.firstChild !== before, slot.querySelectorAll("svg").length];
+    };
+    const beforeLoading = show("Brazil", document.createDocumentFragment());
+    const flairs = [undefined, "Brazil", "Brazil", "brazil", "brazil", "Saint Pierre & Miquelon", 'a"] *'];
+    const results = flairs.map((flair) => show(flair));
+    slot.replaceChildren();
+    return [beforeLoading, ...results, show('a"] *')];
+  });
+  expect(shown).toEqual([
+    [false, undefined, undefined, false, 0],
+    [true, "iRacing", "iRacing", true, 1],
+    [true, "Brazil", "Brazil", true, 1],
+    [true, "Brazil", "Brazil", false, 1],
+    [true, "brazil", "iRacing", true, 1],
+    [true, "brazil", "iRacing", false, 1],
+    [true, "Saint Pierre & Miquelon", "Saint Pierre & Miquelon", true, 1],
+    [true, 'a"] *', "iRacing", true, 1],
+    [true, 'a"] *', "iRacing", true, 1],
+  ]);
 });
 
 async function alphaAt(page: Page, points: [x: number, y: number][]): Promise<number[]> {

@@ -1,0 +1,48 @@
+// The small flag beside a driver. All drawings lie in one page, which a graphic loads once and copies its flags from.
+
+const FLAG_STORE_ADDRESS = "/js/tower/flags.html";
+const RETRY_MS = 2000;
+// Drivers without a country carry the simulator's own flag, and so do those whose flair nobody knows.
+const FALLBACK_FLAIR = "iRacing";
+
+let loading: Promise<DocumentFragment> | undefined;
+
+/** The store that `setDriverFlag` copies from. The promise waits until the page could be loaded, however long. */
+export function loadFlagStore(): Promise<DocumentFragment> {
+  return (loading ??= fetchFlagStore());
+}
+
+async function fetchFlagStore(): Promise<DocumentFragment> {
+  for (;;) {
+    try {
+      const response = await fetch(FLAG_STORE_ADDRESS);
+      // Kept outside the page, the drawings cost no layout.
+      const store = document.createElement("template");
+      store.innerHTML = await response.text();
+      if (response.ok && store.content.querySelector(".flag")) return store.content;
+    } catch {
+      // The host is away; it will be back.
+    }
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+  }
+}
+
+/** Shows a driver's flag in the slot; false when the store has none, and then the slot stays as it was. */
+export function setDriverFlag(
+  slot: HTMLElement,
+  flairName: string | null | undefined,
+  root: ParentNode = document,
+): boolean {
+  const flair = flairName || FALLBACK_FLAIR;
+  if (slot.dataset["flair"] === flair && slot.querySelector("svg")) return true;
+  const entry = entryOf(root, flair) ?? entryOf(root, FALLBACK_FLAIR);
+  if (!entry) return false;
+  slot.replaceChildren(entry.cloneNode(true));
+  slot.dataset["flair"] = flair;
+  slot.dataset["flagName"] = entry.getAttribute("FlairName") ?? "";
+  return true;
+}
+
+function entryOf(root: ParentNode, flair: string): Element | null {
+  return root.querySelector(`.flag[FlairName="${CSS.escape(flair)}"]`);
+}
