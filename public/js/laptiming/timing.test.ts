@@ -1,0 +1,276 @@
+import { describe, expect, test } from "vitest";
+import {
+  type CarTimingState,
+  catchingTimerValue,
+  completedLapPresentation,
+  createCarTimingState,
+  formatDelta,
+  formatLapTime,
+  formatReferenceTime,
+  formatSectorTime,
+  formatTimer,
+  hasFreshOfficialLap,
+  type LapTimingFrame,
+  type LapTimingKeeper,
+  nextCompletedLapReference,
+  processCar,
+  sectorColor,
+  settleLap,
+  shouldHydrateReplayTiming,
+  shouldResetDiscardedReplaySectorState,
+  timeCar,
+  validateOfficialLap,
+} from "./timing";
+
+const CAR = 7;
+
+function keeperOf(more: Partial<LapTimingKeeper> = {}) {
+  const sectors: [number, number][] = [];
+  const laps: [number, readonly number[]][] = [];
+  const keeper: LapTimingKeeper = {
+    presentationNow: 0,
+    rawReplay: false,
+    outLapCars: new Set(),
+    lapResultReferenceTime: null,
+    bestLapOf: () => null,
+    splitDelta: () => 0.25,
+    recordSector: (_, sector, time) => sectors.push([sector, Number(time.toFixed(3))]),
+    recordLap: (_, time, of) => laps.push([time, of.map((sector) => Number(sector.toFixed(3)))]),
+    ...more,
+  };
+  return { keeper, sectors, laps };
+}
+
+type Sample = [time: number, distPct: number, more?: { surface?: number; laps?: number; lastLap?: number }];
+
+function drive(samples: Sample[], more?: Partial<LapTimingKeeper>) {
+  const state = createCarTimingState();
+  const { keeper, sectors, laps } = keeperOf(more);
+  const phases: string[] = [];
+  for (const [time, distPct, { surface = 3, laps: lapsCompleted = 0, lastLap = -1 } = {}] of samples) {
+    const at = <Value>(value: Value) => Object.assign([], { [CAR]: value });
+    const frame: LapTimingFrame = {
+      SessionTime: time,
+      CarIdxLapDistPct: at(distPct),
+      CarIdxTrackSurface: at(surface),
+      CarIdxLapCompleted: at(lapsCompleted),
+      CarIdxLastLapTime: at(lastLap),
+    };
+    keeper.presentationNow = time * 1000;
+    timeCar(CAR, state, frame, keeper);
+    settleLap(CAR, state, frame, keeper);
+    phases.push(state.phase);
+  }
+  return { state, sectors, laps, phases };
+}
+
+describe("measuring", () => {
+  test.each<[string, number, number | null, Partial<CarTimingState>]>([
+    [
+      "in the middle, as if driven at the car's best",
+      0.5,
+      90,
+      { lapStart: 955, sector: 1, sectorStart: 985 },
+    ],
+    ["in the middle, with no best known", 0.5, null, { lapStart: 1000, sector: 1, sectorStart: 1000 }],
+    ["just past the line", 0.01, 90, { lapStart: 1000, sector: 0, sectorStart: 1000 }],
+  ])("a car first seen %s", (_, distPct, best, expected) => {
+    const state = createCarTimingState();
+    processCar(CAR, state, distPct, 1000, keeperOf({ bestLapOf: () => best }).keeper);
+    expect(state).toMatchObject({ ...expected, _initLap: true });
+  });
+
+  test("times begin at the second sector bound that is passed, and the official time confirms a lap", () => {
+    const { state, sectors, laps, phases } = drive([
+      [5, 0.3],
+      [10, 0.35],
+      [40, 0.95],
+      [43, 0.01],
+      [73, 0.34],
+      [77, 0.5],
+      [104, 0.67],
+      [133, 0.99],
+      [134, 0.01, { lastLap: -1 }],
+      [135, 0.02, { lastLap: 90.9 }],
+      [138.5, 0.05, { lastLap: 90.9 }],
+      [142, 0.1, { lastLap: 90.9 }],
+    ]);
+    expect(sectors).toEqual([
+      [1, 30],
+      [0, 30],
+      [1, 31],
+      [2, 30],
+      [0, 30],
+      [1, 31],
+      [2, 30],
+    ]);
+    expect(laps).toEqual([[90.9, [30, 31, 30]]]);
+    expect(phases.join(" ")).toBe(
+      "timing timing delta timing delta timing delta timing catching final done timing",
+    );
+    expect(state).toMatchObject({ lapTime: 90.9, _officialCommitted: true });
+  });
+
+  test("between close frames the moment at the bound is read off, not rounded to a frame", () => {
+    const samples: Sample[] = [];
+    // 90.123 s a lap, the line crossed between two frames.
+    for (let frame = 0; frame < 2400; frame++) {
+      const lap = (1.77 + frame / 16) / 90.123 + 0.8;
+      samples.push([100 + frame / 16, lap % 1]);
+    }
+    for (const [, time] of drive(samples).sectors) expect(time).toBeCloseTo(30.041, 3);
+  });
+
+  test.each<[string, Sample[], [number, number][]]>([
+    [
+      "left the track: its sectors count only once the lap is confirmed",
+      [
+        [30, 0.2, { surface: 0 }],
+        [40, 0.34],
+        [70, 0.67],
+        [100, 0.99],
+        [101, 0.01],
+      ],
+      [[2, 31]],
+    ],
+    [
+      "stood for five minutes",
+      [
+        [400, 0.34],
+        [430, 0.67],
+      ],
+      [[1, 30]],
+    ],
+    [
+      "was towed from the last corner to its stall",
+      [
+        [40, 0.34],
+        [70, 0.67],
+        [80, 0.95],
+        [80.06, 0.01, { surface: 1 }],
+      ],
+      [
+        [0, 30],
+        [1, 30],
+      ],
+    ],
+    [
+      "was away for a moment before the line",
+      [
+        [40, 0.34],
+        [70, 0.67],
+        [80, 0.95],
+        [81, -1],
+        [82, 0.01],
+      ],
+      [
+        [0, 30],
+        [1, 30],
+      ],
+    ],
+    [
+      "left its stall on this lap",
+      [
+        [11, 0.02, { surface: 1 }],
+        [40, 0.34],
+        [70, 0.67],
+        [100, 0.99],
+        [101, 0.01],
+      ],
+      [],
+    ],
+  ])("a car that %s", (_, samples, sectors) => {
+    expect(drive([[5, 0.95], [10, 0.01], ...samples]).sectors).toEqual(sectors);
+  });
+
+  test("without an official time the card leaves after eight seconds", () => {
+    const { phases } = drive([
+      [5, 0.95],
+      [10, 0.01],
+      [100, 0.95],
+      [101, 0.01],
+      [108, 0.05],
+      [109.1, 0.06],
+      [109.8, 0.07],
+    ]);
+    expect(phases.slice(3)).toEqual(["catching", "catching", "done", "timing"]);
+  });
+});
+
+test.each<[string, unknown, unknown, { valid: boolean; sectors: number[] }]>([
+  ["sectors of another lap are dropped", 86.7, [30.1, 28, 26], { valid: true, sectors: [] }],
+  ["sectors near enough stay", 86.5, [30.1, 28, 26], { valid: true, sectors: [30.1, 28, 26] }],
+  ["ten minutes are no lap", 600, [], { valid: false, sectors: [] }],
+  ["no sectors", 90, null, { valid: true, sectors: [] }],
+])("official lap: %s", (_, lapTime, sectors, expected) => {
+  expect(validateOfficialLap(lapTime, sectors)).toMatchObject(expected);
+});
+
+test.each<[number, unknown, boolean, boolean]>([
+  [83.4125, 83.412, false, false],
+  [83.413, 83.412, false, false],
+  [83.414, 83.412, false, true],
+  [83.412, 83.412, true, true],
+  [83.412, -1, false, true],
+  [19, -1, true, false],
+])(
+  "official time %s after %s, reissued %s: fresh %s",
+  (currentOfficial, previousOfficial, revised, fresh) => {
+    expect(hasFreshOfficialLap({ currentOfficial, previousOfficial, replayRevisionAvailable: revised })).toBe(
+      fresh,
+    );
+  },
+);
+
+test("a completed lap is compared with the best one before it", () => {
+  expect(completedLapPresentation(91, 92)).toEqual({ phase: "delta", lapTime: 91, deltaValue: -1 });
+  expect(completedLapPresentation(91, 0)).toEqual({ phase: "final", lapTime: 91, deltaValue: null });
+  expect(completedLapPresentation(null, 92)).toBeNull();
+  expect([nextCompletedLapReference(null, 91), nextCompletedLapReference(90, 91)]).toEqual([91, 90]);
+  expect([catchingTimerValue(92.3, 91, 91.4), catchingTimerValue(92.3, null, 91.4)]).toEqual([91, 91.4]);
+});
+
+test.each<[string, number | null, number, string]>([
+  ["the holder's best", 30.1005, 7, "purple"],
+  ["as fast as the best, but later", 30.1, 3, "yellow"],
+  ["the car's own best", 29.9, 3, "green"],
+  ["the first time of a car", 33, 5, "green"],
+  ["not driven", null, 7, ""],
+])("sector colour: %s", (_, time, carIdx, color) => {
+  const personalBest = new Map([
+    [7, [30.1, 31, 32]],
+    [3, [30, 31, 32]],
+  ]);
+  const bests = { overallBest: [30.1, 31, 32], overallBestHolder: [7, 7, 7], personalBest };
+  expect(sectorColor({ carIdx, sector: 0, time, ...bests })).toBe(color);
+});
+
+test.each<[(value: unknown) => string, unknown, string]>([
+  [formatTimer, 45.67, "45.6"],
+  [formatTimer, 60.04, "1:00.0"],
+  [formatLapTime, 91.2345, "1:31.234"],
+  [formatLapTime, 0, ""],
+  [formatReferenceTime, 45.6789, "45.678"],
+  [formatSectorTime, 61.5, "61.500"],
+  [formatDelta, -0.0004, "-0.000"],
+  [formatDelta, 1.2349, "+1.234"],
+  [formatDelta, null, "—"],
+])("%o of %s is %s", (format, value, text) => {
+  expect(format(value)).toBe(text);
+});
+
+test("frames that a replay discards keep the sectors only while they follow closely", () => {
+  const at = (sessionTime: number, generation: unknown = 1) => ({ sessionNum: 2, sessionTime, generation });
+  const isReset = (sessionTime: number, previous: ReturnType<typeof at> | null, generation?: unknown) =>
+    shouldResetDiscardedReplaySectorState({ discarded: true, previous, ...at(sessionTime, generation) });
+  expect([isReset(10.4, at(10)), isReset(10.5, at(10)), isReset(10, null)]).toEqual([false, false, true]);
+  expect([isReset(11.1, at(10.5)), isReset(10.4, at(10.5)), isReset(10.4, at(10), 2)]).toEqual([
+    true,
+    true,
+    true,
+  ]);
+  const raw = { rawReplay: true, presentationRestored: false, hydrated: true, reset: false };
+  expect([raw, { ...raw, reset: true }, { ...raw, rawReplay: false }].map(shouldHydrateReplayTiming)).toEqual(
+    [false, true, true],
+  );
+});

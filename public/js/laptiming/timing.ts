@@ -1,0 +1,566 @@
+// How the host and the lap-timing cards measure laps. Both run this on the same frames: were their sector times to
+// differ by a thousandth, the sector that set the session's best would not be purple on its own card.
+
+import type { SectorTimes } from "../../../contract/positions";
+import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
+import { truncatedClock, truncatedFixed } from "../time-format";
+
+export { SECTOR_BOUNDS, SECTOR_MODEL, sectorIndex } from "../sector-bounds";
+
+/** Seconds that the running clock stays behind, so that it never passes the official time. */
+export const TIMER_BUFFER = 1;
+export const PLAYBACK_SECTOR_MAX_CONTIGUOUS_SECONDS = 0.5;
+export const DELTA_SHOW_MS = 3000;
+export const FINAL_SHOW_MS = 3000;
+export const DONE_SHOW_MS = 600;
+export const OFFICIAL_WAIT_MS = 8000;
+
+/**
+ * `timing`: on a timed lap. `delta`: a split or the lap's difference shows. `catching`: the line was crossed and the
+ * clock runs on until the official time comes. `final`: the lap time shows. `done`: the card leaves.
+ */
+export type LapPhase = "timing" | "delta" | "catching" | "final" | "done";
+
+/** One car's lap. It travels whole in the cards' checkpoints, under these names. Times are session seconds. */
+export interface CarTimingState {
+  /** -1 until the car was first seen. */
+  sector: number;
+  /** 0 or less: not known. */
+  sectorStart: number;
+  lapStart: number;
+  prevDist: number;
+  sectors: SectorTimes;
+  lapTime: number | null;
+  tyreLetter: string;
+  phase: LapPhase;
+  /** Presentation milliseconds. */
+  phaseTs: number;
+  /** What the shown difference is about: 0 and 1 a split, 2 the lap. */
+  deltaSector: number;
+  deltaValue: number | null;
+  _catchLapStart: number;
+  _preLastLapTime: number;
+  _preLapCompleted: number;
+  _targetLapTime: number | null;
+  _catchSectors: SectorTimes | null;
+  _catchRefTime: number;
+  _awaitingOfficial: boolean;
+  _officialCommitted: boolean;
+  _officialDeadline: number;
+  _staleOfficialLogged: boolean;
+  _catchWasValid: boolean;
+  _distPct: number;
+  _distTs: number;
+  /** Laps a second, smoothed. */
+  _distSpeed: number;
+  _lastLapComp: number;
+  _lastOfficialLapTime: number;
+  _lastOfficialBeforeFrame: number;
+  _replayLapRevisionCommitted: number;
+  _invalidLap: boolean;
+  _nextLapProgressed: boolean;
+  _fixedSlot: number | null;
+  /** First seen in the middle of this lap, so it is not timed. */
+  _initLap?: boolean;
+  _initPartialDone?: boolean;
+  freezeSectors?: SectorTimes | null;
+  _lapCompBeforeFrame?: number;
+}
+
+export function createCarTimingState(): CarTimingState {
+  return {
+    sector: -1,
+    sectorStart: 0,
+    lapStart: 0,
+    prevDist: -1,
+    sectors: [null, null, null],
+    lapTime: null,
+    tyreLetter: "",
+    phase: "timing",
+    phaseTs: 0,
+    deltaSector: -1,
+    deltaValue: null,
+    _catchLapStart: 0,
+    _preLastLapTime: 0,
+    _preLapCompleted: 0,
+    _targetLapTime: null,
+    _catchSectors: null,
+    _catchRefTime: 0,
+    _awaitingOfficial: false,
+    _officialCommitted: false,
+    _officialDeadline: 0,
+    _staleOfficialLogged: false,
+    _catchWasValid: false,
+    _distPct: -1,
+    _distTs: 0,
+    _distSpeed: 0,
+    _lastLapComp: -1,
+    _lastOfficialLapTime: -1,
+    _lastOfficialBeforeFrame: -1,
+    _replayLapRevisionCommitted: 0,
+    _invalidLap: false,
+    _nextLapProgressed: true,
+    _fixedSlot: null,
+  };
+}
+
+// ---- Measuring
+
+/** What a frame says about the cars; lists may be missing. */
+export interface LapTimingFrame {
+  SessionTime?: number;
+  CarIdxLapDistPct?: readonly number[];
+  /** The simulator's code, or its name. */
+  CarIdxTrackSurface?: readonly unknown[];
+  CarIdxLapCompleted?: readonly number[];
+  CarIdxLastLapTime?: readonly number[];
+  /** Only in the simulator's own replays: rises whenever a car's official lap time is issued anew. */
+  _replayLapRevision?: readonly number[];
+}
+
+/** What the measuring asks of whoever runs it, and tells it. */
+export interface LapTimingKeeper {
+  /** Milliseconds on the clock that presentations follow. */
+  presentationNow: number;
+  /** The frames come from the simulator's own replay. */
+  rawReplay: boolean;
+  /** Cars whose running lap began in their stall. */
+  outLapCars: Set<number>;
+  /** The best completed lap so far. */
+  lapResultReferenceTime: number | null;
+  bestLapOf(carIdx: number): number | null;
+  /** Seconds to the reference car at the end of this sector. */
+  splitDelta(carIdx: number, upToSector: number): number | null;
+  recordSector(carIdx: number, sector: number, time: number): void;
+  recordLap(carIdx: number, lapTime: number, sectors: readonly number[]): void;
+}
+
+/** One frame of one car. */
+export function timeCar(
+  carIdx: number,
+  state: CarTimingState,
+  frame: LapTimingFrame,
+  keeper: LapTimingKeeper,
+): void {
+  const now = numberOr(frame.SessionTime, 0);
+  const lapsBefore = state._lastLapComp;
+  const laps = numberOr(frame.CarIdxLapCompleted?.[carIdx], 0);
+  state._lapCompBeforeFrame = lapsBefore;
+  state._lastLapComp = laps;
+  state._lastOfficialBeforeFrame = state._lastOfficialLapTime;
+  state._lastOfficialLapTime = numberOr(frame.CarIdxLastLapTime?.[carIdx], -1);
+
+  const distPct = numberOr(frame.CarIdxLapDistPct?.[carIdx], -1);
+  const surface = trackSurfaceCode(frame.CarIdxTrackSurface?.[carIdx]);
+  if (distPct < 0 || surface === TRACK_SURFACES.NotInWorld) {
+    state._distPct = -1;
+    if (lapsBefore >= 0 && laps > lapsBefore) completeLapUnseen(carIdx, state, now, keeper);
+    return;
+  }
+  if (surface !== undefined && surface !== TRACK_SURFACES.OnTrack) state._invalidLap = true;
+
+  const crossesLine = isLineCrossing(state.prevDist, distPct);
+  if (surface === TRACK_SURFACES.InPitStall && !crossesLine) keeper.outLapCars.add(carIdx);
+  processCar(carIdx, state, distPct, now, keeper);
+  if (crossesLine && keeper.outLapCars.delete(carIdx)) state.phase = "timing";
+}
+
+/** Measures sectors and laps from the share of the lap that a car has driven at `now`. */
+export function processCar(
+  carIdx: number,
+  state: CarTimingState,
+  distPct: number,
+  now: number,
+  keeper: LapTimingKeeper,
+): void {
+  if (state.prevDist < 0) {
+    firstSight(state, distPct, now, keeper.bestLapOf(carIdx));
+    return;
+  }
+  const crossesLine = isLineCrossing(state.prevDist, distPct);
+  const sector = sectorIndex(distPct);
+  state.prevDist = distPct;
+
+  if (crossesLine) {
+    const crossedAt = momentAt(1, state, distPct, now);
+    if (!state._initLap && !keeper.outLapCars.has(carIdx)) {
+      const lastSector = sectorTime(crossedAt - state.sectorStart, state.sectorStart);
+      if (lastSector !== null) state.sectors[2] = lastSector;
+      catchLap(state, crossedAt, keeper);
+      // A car that is towed from the last corner to its stall has not driven the rest of the sector.
+      if (lastSector !== null && hasDriven(state, distPct, now)) keeper.recordSector(carIdx, 2, lastSector);
+    }
+    beginLap(state, crossedAt);
+    state._invalidLap = false;
+  } else if (sector === state.sector + 1) {
+    enterSector(carIdx, state, sector, momentAt(SECTOR_BOUNDS[sector - 1]!, state, distPct, now), keeper);
+  }
+
+  takeSpeed(state, distPct, now);
+  if (!state._nextLapProgressed && distPct >= 0.03 && distPct < 0.9) state._nextLapProgressed = true;
+}
+
+/** Waits for the official time of the lap just completed, then takes the card through its phases. */
+export function settleLap(
+  carIdx: number,
+  state: CarTimingState,
+  frame: LapTimingFrame,
+  keeper: LapTimingKeeper,
+): void {
+  const now = keeper.presentationNow;
+  if (state._awaitingOfficial && !state._officialCommitted) {
+    const currentOfficial = Number(frame.CarIdxLastLapTime?.[carIdx]);
+    const revision = numberOr(frame._replayLapRevision?.[carIdx], 0);
+    const isFresh = hasFreshOfficialLap({
+      currentOfficial,
+      previousOfficial: state._preLastLapTime,
+      replayRevisionAvailable: keeper.rawReplay && revision > state._replayLapRevisionCommitted,
+    });
+    if (isFresh) commitConfirmedLap(carIdx, state, currentOfficial, keeper, revision);
+    else if (now >= state._officialDeadline) state._awaitingOfficial = false;
+  }
+
+  if (state.phase === "catching") {
+    const result = completedLapPresentation(state._targetLapTime, state._catchRefTime);
+    if (result) {
+      Object.assign(state, result, { phaseTs: now, deltaSector: 2, freezeSectors: state._catchSectors });
+    } else if (!state._targetLapTime && now >= state._officialDeadline) {
+      Object.assign(state, { phase: "done", phaseTs: now, lapTime: null, deltaValue: null });
+    }
+  }
+  const shownMs = () => now - state.phaseTs;
+  if (state.phase === "delta" && shownMs() >= DELTA_SHOW_MS) {
+    if (state.deltaSector === 2 && state.lapTime) Object.assign(state, { phase: "final", phaseTs: now });
+    else state.phase = "timing";
+  }
+  if (state.phase === "final" && shownMs() >= FINAL_SHOW_MS)
+    Object.assign(state, { phase: "done", phaseTs: now });
+  if (state.phase === "done" && shownMs() >= DONE_SHOW_MS) state.phase = "timing";
+}
+
+/** False when the time was taken before, or cannot be a lap. */
+export function commitConfirmedLap(
+  carIdx: number,
+  state: CarTimingState,
+  officialLapTime: number,
+  keeper: LapTimingKeeper,
+  replayRevision = 0,
+): boolean {
+  if (state._officialCommitted) return false;
+  const { valid, lapTime, sectors } = validateOfficialLap(officialLapTime, state._catchSectors);
+  if (!valid) return false;
+  for (const [sector, time] of sectors.entries()) {
+    if (sector < 3 && isSectorTime(time)) keeper.recordSector(carIdx, sector, time);
+  }
+  keeper.recordLap(carIdx, lapTime, sectors);
+  state._officialCommitted = true;
+  state._awaitingOfficial = false;
+  state._targetLapTime = state.lapTime = lapTime;
+  if (keeper.rawReplay && replayRevision > 0) state._replayLapRevisionCommitted = replayRevision;
+  return true;
+}
+
+/** The simulator's code for where a car is; undefined for anything it does not know. */
+export function trackSurfaceCode(surface: unknown): number | undefined {
+  if (typeof surface === "string" && Object.hasOwn(TRACK_SURFACES, surface)) {
+    return TRACK_SURFACES[surface as keyof typeof TRACK_SURFACES];
+  }
+  const code = surface === null || surface === "" ? Number.NaN : Number(surface);
+  return code >= TRACK_SURFACES.NotInWorld && code <= TRACK_SURFACES.OnTrack ? code : undefined;
+}
+
+function firstSight(state: CarTimingState, distPct: number, now: number, bestLap: number | null): void {
+  state.sector = sectorIndex(distPct);
+  state.prevDist = distPct;
+  state._initLap = true;
+  state.sectorStart = state.lapStart = now;
+  if (bestLap !== null && bestLap > 0 && distPct > 0.02) {
+    state.lapStart = now - distPct * bestLap;
+    state.sectorStart = state.lapStart + (state.sector / 3) * bestLap;
+  }
+}
+
+function enterSector(
+  carIdx: number,
+  state: CarTimingState,
+  sector: number,
+  enteredAt: number,
+  keeper: LapTimingKeeper,
+): void {
+  const ended = sector - 1;
+  const isPartialLap = state._initLap === true && !state._initPartialDone;
+  if (state._initLap) state._initPartialDone = true;
+  if (!isPartialLap) {
+    const time = sectorTime(enteredAt - state.sectorStart, state.sectorStart);
+    if (time !== null) state.sectors[ended] = time;
+    if (state.phase === "timing" || state.phase === "done") {
+      state.phase = "delta";
+      state.phaseTs = keeper.presentationNow;
+      state.deltaSector = ended;
+      state.deltaValue = keeper.splitDelta(carIdx, ended);
+      state.freezeSectors = [...state.sectors];
+    }
+    if (time !== null && (!state._invalidLap || keeper.rawReplay)) keeper.recordSector(carIdx, ended, time);
+  }
+  state.sectorStart = enteredAt;
+  state.sector = sector;
+}
+
+/** A car may blink out of the world just as it crosses the line: then only its lap counter tells. */
+function completeLapUnseen(
+  carIdx: number,
+  state: CarTimingState,
+  now: number,
+  keeper: LapTimingKeeper,
+): void {
+  if (state._initLap || keeper.outLapCars.has(carIdx)) {
+    state._initLap = false;
+    keeper.outLapCars.delete(carIdx);
+  } else if (state.phase === "timing") {
+    const lastSector = sectorTime(now - state.sectorStart, state.sectorStart);
+    if (lastSector !== null) state.sectors[2] = lastSector;
+    catchLap(state, now, keeper);
+    beginLap(state, now);
+  }
+}
+
+function catchLap(state: CarTimingState, crossedAt: number, keeper: LapTimingKeeper): void {
+  state._catchLapStart = state.lapStart;
+  state._preLastLapTime = state._lastOfficialBeforeFrame;
+  state._preLapCompleted = state._lapCompBeforeFrame ?? 0;
+  state._targetLapTime = null;
+  state._nextLapProgressed = false;
+  state._catchSectors = [...state.sectors];
+  state._catchRefTime = Math.max(0, keeper.lapResultReferenceTime ?? 0);
+  const measured = crossedAt - state.lapStart;
+  if (state.lapStart > 0 && isLapTime(measured)) state.lapTime = measured;
+  state.phase = "catching";
+  state.phaseTs = keeper.presentationNow;
+  state._awaitingOfficial = true;
+  state._officialCommitted = false;
+  state._officialDeadline = keeper.presentationNow + OFFICIAL_WAIT_MS;
+}
+
+function beginLap(state: CarTimingState, startedAt: number): void {
+  state._initLap = false;
+  state.sectors = [null, null, null];
+  state.sectorStart = state.lapStart = startedAt;
+  state.sector = 0;
+}
+
+// Frames come about 16 times a second, too seldom for thousandths: between two of them the car is taken to drive
+// evenly. Across a longer hole, such as a jump in a replay, that would be a guess.
+const LONGEST_EVEN_STEP_S = 0.25;
+
+function momentAt(bound: number, state: CarTimingState, distPct: number, now: number): number {
+  const stepS = now - state._distTs;
+  const travelled = travelledSince(state, distPct);
+  if (state._distPct < 0 || !(stepS > 0 && stepS <= LONGEST_EVEN_STEP_S && travelled > 0)) return now;
+  const beforeBound = Math.min(travelled, Math.max(0, bound - state._distPct));
+  return now - stepS * (1 - beforeBound / travelled);
+}
+
+/** False for a car that was away, and for one that moves as if a lap took less than five seconds: it was put there. */
+function hasDriven(state: CarTimingState, distPct: number, now: number): boolean {
+  return state._distPct >= 0 && travelledSince(state, distPct) <= (now - state._distTs) / 5;
+}
+
+function travelledSince(state: CarTimingState, distPct: number): number {
+  const travelled = distPct - state._distPct;
+  return travelled < -0.5 ? travelled + 1 : travelled;
+}
+
+function takeSpeed(state: CarTimingState, distPct: number, now: number): void {
+  const stepS = now - state._distTs;
+  const travelled = travelledSince(state, distPct);
+  if (state._distPct >= 0 && state._distTs > 0 && stepS > 0 && stepS < 5 && travelled >= 0) {
+    const speed = travelled / stepS;
+    state._distSpeed = state._distSpeed === 0 ? speed : 0.7 * state._distSpeed + 0.3 * speed;
+  }
+  state._distPct = distPct;
+  state._distTs = now;
+}
+
+function isLineCrossing(before: number, distPct: number): boolean {
+  return before > 0.9 && distPct < 0.1;
+}
+
+function sectorTime(time: number, sectorStart: number): number | null {
+  return sectorStart > 0 && isSectorTime(time) ? time : null;
+}
+
+function isSectorTime(time: number): boolean {
+  return time > 5 && time < 300;
+}
+
+function isLapTime(time: unknown): time is number {
+  return typeof time === "number" && time > 20 && time < 600;
+}
+
+function numberOr(value: unknown, fallback: number): number {
+  return typeof value === "number" && Number.isFinite(value) ? value : fallback;
+}
+
+// ---- What an official lap time is worth
+
+export function validateOfficialLap(
+  officialLapTime: unknown,
+  measuredSectors: unknown,
+): { valid: boolean; lapTime: number; sectors: number[] } {
+  const lapTime = Number(officialLapTime);
+  if (!isLapTime(lapTime)) return { valid: false, lapTime, sectors: [] };
+  const sectors = Array.isArray(measuredSectors) ? measuredSectors.map(Number) : [];
+  const isWholeLap = sectors.length >= 3 && sectors.every((time) => Number.isFinite(time) && time > 0);
+  const measured = sectors.reduce((sum, time) => sum + time, 0);
+  const isOtherLap = isWholeLap && Math.abs(lapTime - measured) > 2.5;
+  return { valid: true, lapTime, sectors: isOtherLap ? [] : sectors };
+}
+
+/** The simulator keeps showing the lap before until the new time is official. */
+export function hasFreshOfficialLap(times: {
+  currentOfficial: unknown;
+  previousOfficial: unknown;
+  replayRevisionAvailable?: boolean;
+}): boolean {
+  const current = Number(times.currentOfficial);
+  if (!isLapTime(current)) return false;
+  if (times.replayRevisionAvailable) return true;
+  const previous = Number(times.previousOfficial);
+  return !(previous > 20) || !isSameTime(current, previous);
+}
+
+export interface CompletedLap {
+  phase: "delta" | "final";
+  lapTime: number;
+  deltaValue: number | null;
+}
+
+export function completedLapPresentation(lapTime: unknown, referenceTime: unknown): CompletedLap | null {
+  if (!isLapTime(lapTime)) return null;
+  return isLapTime(referenceTime)
+    ? { phase: "delta", lapTime, deltaValue: lapTime - referenceTime }
+    : { phase: "final", lapTime, deltaValue: null };
+}
+
+export function nextCompletedLapReference(current: unknown, lapTime: unknown): number | null {
+  if (!isLapTime(lapTime)) return isLapTime(current) ? current : null;
+  return isLapTime(current) ? Math.min(current, lapTime) : lapTime;
+}
+
+/** The clock after the line: it runs on, but never past the time that is known already. */
+export function catchingTimerValue(
+  elapsed: number,
+  targetLapTime: number | null | undefined,
+  fallbackLapTime: number | null | undefined,
+): number {
+  const shown = Math.max(0, Number(elapsed) || 0);
+  const known = [targetLapTime, fallbackLapTime].find((time) => Number(time) > 0);
+  return known ? Math.min(shown, known) : shown;
+}
+
+export function isLapDisplayPhase(
+  state: Pick<CarTimingState, "phase" | "deltaSector"> | null | undefined,
+): boolean {
+  if (!state) return false;
+  return (
+    state.phase === "catching" ||
+    state.phase === "final" ||
+    (state.phase === "delta" && state.deltaSector === 2)
+  );
+}
+
+export function officialLapPresentationReady(now: number, readyTime: number): boolean {
+  return readyTime > 0 && now >= readyTime;
+}
+
+// ---- Replays
+
+export interface DiscardedReplayFrame {
+  sessionNum: unknown;
+  sessionTime: unknown;
+  generation?: unknown;
+}
+
+/** Sectors measured across frames that a replay throws away hold only while those follow each other closely. */
+export function shouldResetDiscardedReplaySectorState(
+  frame: DiscardedReplayFrame & {
+    discarded: boolean;
+    previous: DiscardedReplayFrame | null | undefined;
+    maxStepSeconds?: number;
+  },
+): boolean {
+  if (!frame.discarded) return false;
+  const { previous, maxStepSeconds = PLAYBACK_SECTOR_MAX_CONTIGUOUS_SECONDS } = frame;
+  if (!previous) return true;
+  if (!Number.isFinite(frame.sessionNum) || frame.sessionNum !== previous.sessionNum) return true;
+  if (String(frame.generation ?? "") !== String(previous.generation ?? "")) return true;
+  if (!Number.isFinite(frame.sessionTime) || !Number.isFinite(previous.sessionTime)) return true;
+  const stepS = Number(frame.sessionTime) - Number(previous.sessionTime);
+  return !isAtMost(-stepS, 0) || !isAtMost(stepS, Math.max(0, maxStepSeconds));
+}
+
+export function shouldHydrateReplayTiming(replay: {
+  rawReplay: boolean;
+  presentationRestored: boolean;
+  hydrated: boolean;
+  reset: boolean;
+}): boolean {
+  if (replay.presentationRestored) return false;
+  return !replay.rawReplay || !replay.hydrated || replay.reset;
+}
+
+// ---- Colours and texts
+
+/** A thousandth of a second does not count; a little more, since binary fractions miss the thousandth. */
+const SAME_TIME_S = 0.001 + 1e-9;
+
+export function isSameTime(one: number, other: number): boolean {
+  return Math.abs(one - other) <= SAME_TIME_S;
+}
+
+function isAtMost(time: number, limit: number): boolean {
+  return time <= limit + SAME_TIME_S;
+}
+
+export type SectorColor = "" | "purple" | "green" | "yellow";
+
+export function sectorColor(shown: {
+  carIdx: number;
+  sector: number;
+  time: number | null | undefined;
+  overallBest: readonly (number | null)[];
+  overallBestHolder: readonly number[];
+  personalBest: ReadonlyMap<number, readonly (number | null)[]>;
+}): SectorColor {
+  const { carIdx, sector, time } = shown;
+  if (!time) return "";
+  const sessionBest = shown.overallBest[sector] ?? Number.POSITIVE_INFINITY;
+  const isHolder = shown.overallBestHolder[sector] === carIdx;
+  if (isHolder && Number.isFinite(sessionBest) && isAtMost(time, sessionBest)) return "purple";
+  const ownBest = shown.personalBest.get(carIdx)?.[sector] ?? Number.POSITIVE_INFINITY;
+  return isAtMost(time, ownBest) ? "green" : "yellow";
+}
+
+export function formatTimer(seconds: unknown): string {
+  return isPositive(seconds) ? truncatedClock(seconds, 1, { omitZeroMinutes: true }) : "0.0";
+}
+
+export function formatLapTime(seconds: unknown): string {
+  return isPositive(seconds) ? truncatedClock(seconds, 3, { omitZeroMinutes: true }) : "";
+}
+
+export const formatReferenceTime = formatLapTime;
+
+export function formatSectorTime(seconds: unknown): string {
+  return isPositive(seconds) ? truncatedFixed(seconds, 3) : "";
+}
+
+export function formatDelta(seconds: unknown): string {
+  if (typeof seconds !== "number" || !Number.isFinite(seconds)) return "—";
+  return (seconds < 0 ? "-" : "+") + truncatedFixed(Math.abs(seconds), 3);
+}
+
+function isPositive(value: unknown): value is number {
+  return typeof value === "number" && Number.isFinite(value) && value > 0;
+}
