@@ -109,7 +109,7 @@ export interface CarSectors {
   bestLap: number | null;
   /** The sectors of that best lap. */
   bestLapSectors: SectorTimes | null;
-  /** Times that do not count (a tow, a cut lap). */
+  /** A spectator's times, which beat nobody's. Laps that don't count (a tow, a cut) are in no record at all. */
   excluded: boolean;
 }
 

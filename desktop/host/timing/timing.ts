@@ -1,8 +1,12 @@
-// Turns telemetry into the running order. The parts of this engine stand beside this file.
+// Turns telemetry into the running order. The session follows its cars frame by frame; records for the graphics are
+// written only when somebody asks for them.
 
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
+import { limitToClass } from "./class-order";
+import { EMPTY_RECORD, knowledgeOf, writeRecord } from "./record";
+import { beginSession, stepSession, type TimedSession, takeDocument } from "./timed-session";
 
 export interface Timing {
   /** Takes one frame in; call it for every frame, since gaps come from a history of all of them. */
@@ -13,4 +17,44 @@ export interface Timing {
   positionsOfClass(carClassId: number): LivePositions;
   /** A new event: nothing of the old one counts any more. */
   reset(): void;
+}
+
+export function createTiming(): Timing {
+  let session: TimedSession | undefined;
+  let record: LivePositions | undefined;
+  const classRecords = new Map<number, LivePositions>();
+
+  const positions = () => (record ??= session ? writeRecord(session) : EMPTY_RECORD);
+
+  return {
+    step(frame, document) {
+      const isContinued = session && isSameSession(session.frame, frame);
+      if (!session || !isContinued) session = beginSession(frame, document, session?.mode);
+      else if (document !== session.document) takeDocument(session, document);
+      stepSession(session, frame);
+      record = undefined;
+      classRecords.clear();
+    },
+    positions,
+    positionsOfClass(carClassId) {
+      const known = classRecords.get(carClassId);
+      if (known) return known;
+      const limited = limitToClass(positions(), carClassId, session && knowledgeOf(session));
+      classRecords.set(carClassId, limited);
+      return limited;
+    },
+    reset() {
+      session = record = undefined;
+      classRecords.clear();
+    },
+  };
+}
+
+function isSameSession(before: Telemetry, frame: Telemetry): boolean {
+  return (
+    frame.SessionNum === before.SessionNum &&
+    frame.SessionUniqueID === before.SessionUniqueID &&
+    // A restarted session keeps its number.
+    frame.SessionTime > before.SessionTime - 1
+  );
 }

@@ -1,0 +1,169 @@
+// One car in one session: where it is, what it does in the pits, and whether it is still in the race.
+
+import { NO_TIME_MARKERS } from "../../../contract/positions";
+import { SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
+import { trackSurfaceCode } from "../../../public/js/laptiming/timing";
+import { createLapProgress, followLap, followToStart, type LapProgress } from "./lap-progress";
+import { createPassingTimes, type PassingTimes } from "./passing-times";
+import type { Entrant } from "./roster";
+
+export interface Car {
+  entrant: Entrant;
+  progress: LapProgress;
+  passed: PassingTimes;
+  surface: number;
+  /** NaN while it is in the world. Times are session seconds. */
+  awaySince: number;
+  /** Gone for good, as far as anyone can tell. */
+  isOut: boolean;
+  /** It has been on track since the start; until then it stands behind those that have. */
+  hasRaced: boolean;
+  isInPit: boolean;
+  isOutLap: boolean;
+  /** It halted in its stall during this visit to the pits. */
+  hasHalted: boolean;
+  pitStops: number;
+  /** Laps completed when this set of tyres was fitted. */
+  tyresFittedAtLap: number;
+  /** NaN unless it stands or crawls on track. */
+  slowSince: number;
+  /** When it took the chequered flag; NaN before. */
+  finishedAt: number;
+  bestLapTime: number | undefined;
+  lastLapTime: number | undefined;
+}
+
+export interface SessionMoment {
+  now: number;
+  sessionState: number;
+  isRace: boolean;
+  /** The session's clock when its racing began; before that NaN. */
+  startedAt: number;
+  trackLengthM: number;
+}
+
+/** A driver whose connection breaks may come back; nobody else waits that long. */
+const AWAY_FROM_RACE_S = 30;
+const STANDING_M_PER_S = 1;
+const CRAWLING_M_PER_S = 40 / 3.6;
+/** On the grid every car stands. */
+const STARTING_S = 8;
+
+export function createCar(entrant: Entrant, trackLengthM: number): Car {
+  return {
+    entrant,
+    progress: createLapProgress(),
+    passed: createPassingTimes(trackLengthM),
+    surface: TRACK_SURFACES.NotInWorld,
+    awaySince: Number.NaN,
+    isOut: false,
+    hasRaced: false,
+    isInPit: false,
+    isOutLap: false,
+    hasHalted: false,
+    pitStops: 0,
+    tyresFittedAtLap: 0,
+    slowSince: Number.NaN,
+    finishedAt: Number.NaN,
+    bestLapTime: undefined,
+    lastLapTime: undefined,
+  };
+}
+
+export function isFinished(car: Car): boolean {
+  return !Number.isNaN(car.finishedAt);
+}
+
+export function isAway(car: Car): boolean {
+  return car.surface === TRACK_SURFACES.NotInWorld;
+}
+
+/** Where the car is, even when a tow has brought it to a place that it gets no credit for. */
+export function placeOnTrack({ progress }: Car): number {
+  return progress.wholeLaps + progress.lapDistPct;
+}
+
+export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): void {
+  const { carIdx } = car.entrant;
+  const reported = frame.CarIdxLapDistPct?.[carIdx] ?? -1;
+  const surface = trackSurfaceCode(frame.CarIdxTrackSurface?.[carIdx]) ?? TRACK_SURFACES.OnTrack;
+  car.surface = reported >= 0 ? surface : TRACK_SURFACES.NotInWorld;
+  const lapDistPct = isAway(car) ? -1 : reported;
+  car.isInPit =
+    !isAway(car) && (car.surface === TRACK_SURFACES.InPitStall || Boolean(frame.CarIdxOnPitRoad?.[carIdx]));
+
+  const crossedLineAt = car.progress.crossedLineAt;
+  const isBeforeRace = moment.isRace && Number.isNaN(moment.startedAt);
+  if (isBeforeRace) followToStart(car.progress, moment.now, lapDistPct);
+  else if (!isFinished(car)) followRacingLap(car, frame, moment.now, lapDistPct);
+
+  followAbsence(car, moment);
+  if (isBeforeRace) car.isOutLap = false;
+  else followPits(car, moment, car.progress.crossedLineAt !== crossedLineAt);
+  followPace(car, moment);
+  followLapTimes(car, frame);
+}
+
+function followRacingLap(car: Car, frame: Telemetry, now: number, lapDistPct: number): void {
+  const { progress } = car;
+  const { laps, at } = progress;
+  const isFirstSight = progress.lapDistPct < 0;
+  followLap(progress, now, {
+    lapsCompleted: frame.CarIdxLapCompleted?.[car.entrant.carIdx] ?? progress.wholeLaps,
+    lapsStarted: frame.CarIdxLap?.[car.entrant.carIdx] ?? 0,
+    lapDistPct,
+    isInPit: car.isInPit,
+  });
+  car.hasRaced ||= progress.wholeLaps > 0 || (lapDistPct >= 0 && !car.isInPit);
+  if (progress.laps > laps && !isFirstSight) car.passed.record(laps, at, progress.laps, progress.at);
+}
+
+function followAbsence(car: Car, { now, isRace, sessionState }: SessionMoment): void {
+  // While drivers still get into their cars, an empty place on the grid says nothing.
+  const isExpected = !isRace || sessionState > SESSION_STATES.getincar;
+  if (!isAway(car) || !isExpected) car.awaySince = Number.NaN;
+  else if (Number.isNaN(car.awaySince)) car.awaySince = now;
+  car.isOut = !isFinished(car) && now - car.awaySince >= (isRace ? AWAY_FROM_RACE_S : 0);
+}
+
+function followPits(car: Car, { isRace, trackLengthM }: SessionMoment, hasCrossedLine: boolean): void {
+  if (!car.isInPit) {
+    car.hasHalted = false;
+    if (hasCrossedLine) car.isOutLap = false;
+    return;
+  }
+  car.isOutLap = true;
+  const isStanding = Math.abs(car.progress.lapsPerS) * trackLengthM < STANDING_M_PER_S;
+  if (car.surface !== TRACK_SURFACES.InPitStall || !isStanding || isFinished(car)) return;
+  car.tyresFittedAtLap = Math.max(0, Math.round(placeOnTrack(car)));
+  // Whoever starts from the pits has not stopped there.
+  if (isRace && car.hasRaced && !car.hasHalted) car.pitStops++;
+  car.hasHalted = true;
+}
+
+function followPace(car: Car, { now, startedAt, sessionState, trackLengthM }: SessionMoment): void {
+  const isSlow =
+    sessionState === SESSION_STATES.racing &&
+    now - startedAt > STARTING_S &&
+    car.surface === TRACK_SURFACES.OnTrack &&
+    !car.isInPit &&
+    !isFinished(car) &&
+    Math.abs(car.progress.lapsPerS) * trackLengthM < CRAWLING_M_PER_S;
+  if (!isSlow) car.slowSince = Number.NaN;
+  else if (Number.isNaN(car.slowSince)) car.slowSince = now;
+}
+
+/** A car that left keeps its times, though the simulator may drop them. */
+function followLapTimes(car: Car, frame: Telemetry): void {
+  // Right after a change of session the lists still hold the times of the one before.
+  if (car.progress.wholeLaps <= 0) return;
+  const best = lapTimeOf(frame.CarIdxBestLapTime?.[car.entrant.carIdx]);
+  const last = lapTimeOf(frame.CarIdxLastLapTime?.[car.entrant.carIdx]);
+  car.bestLapTime = best ?? car.bestLapTime;
+  // An out lap has no time, and the one before it is no longer the last.
+  if (last !== undefined || !isAway(car)) car.lastLapTime = last;
+}
+
+function lapTimeOf(seconds: number | undefined): number | undefined {
+  return seconds !== undefined && seconds > 0 && !NO_TIME_MARKERS.includes(seconds) ? seconds : undefined;
+}

@@ -1,0 +1,34 @@
+// The time between two cars.
+
+import { type Car, isFinished } from "./car";
+import type { TimedSession } from "./timed-session";
+
+/** Seconds; undefined until it can be known. In a race on track, otherwise between best laps. */
+export function gapBetween(session: TimedSession, ahead: Car, car: Car): number | undefined {
+  if (session.mode !== "RACE") return gapOfBestLaps(ahead, car);
+  if (!session.showGaps) return undefined;
+  if (car === ahead || car.progress.laps > ahead.progress.laps) return 0;
+  // The clock of a car that has finished, or is away for a moment, stands still.
+  const reachedAt = isFinished(car) ? car.finishedAt : car.progress.at;
+  const gap = reachedAt - ahead.passed.timeAt(car.progress.laps);
+  return Number.isNaN(gap) ? estimatedGap(session, ahead, car) : Math.max(0, gap);
+}
+
+function gapOfBestLaps(ahead: Car, car: Car): number | undefined {
+  if (ahead.bestLapTime === undefined || car.bestLapTime === undefined) return undefined;
+  return car.bestLapTime - ahead.bestLapTime;
+}
+
+/**
+ * For a host that was started in the middle of a race: until it has seen the car ahead pass here, the simulator's own
+ * reckoning of how far round the lap both are has to do.
+ */
+function estimatedGap({ frame }: TimedSession, ahead: Car, car: Car): number | undefined {
+  const times = frame.CarIdxEstTime;
+  if (!times || isFinished(car) || ahead.progress.laps - car.progress.laps >= 1) return undefined;
+  const { carIdx, classLapTime } = ahead.entrant;
+  const reached = (times[car.entrant.carIdx] ?? Number.NaN) * (classLapTime / car.entrant.classLapTime);
+  const gap = (times[carIdx] ?? Number.NaN) - reached;
+  if (Number.isNaN(gap)) return undefined;
+  return gap < 0 ? gap + classLapTime : gap;
+}

@@ -1,0 +1,149 @@
+// How far a car has driven. The simulator gives a lap counter and a share of the lap, and the two may change one frame
+// apart at the line: added up as they come, every car would jump a lap forth and back there.
+
+export interface LapProgress {
+  /** Laps driven since the start line, whole and part; below 0 on the grid behind it. Never falls back. */
+  laps: number;
+  /** Completed ones, in step with `lapDistPct`; -1 before the start line was crossed. */
+  wholeLaps: number;
+  /** -1 until the car was seen. */
+  lapDistPct: number;
+  /** Session time of the frame that the three above come from. */
+  at: number;
+  /** Smoothed. */
+  lapsPerS: number;
+  /** Session time at which the line was last crossed, read off between two frames. */
+  crossedLineAt: number;
+  isAway: boolean;
+  /** Brought to the pits, not driven there. */
+  isSetDown: boolean;
+  /** Since when the simulator's counter has said something else than ours. */
+  disagreesSince: number;
+}
+
+export interface LapReading {
+  lapsCompleted: number;
+  /** 0 before the start line, 1 on the first lap. */
+  lapsStarted: number;
+  /** -1 when the car is not in the world. */
+  lapDistPct: number;
+  isInPit: boolean;
+}
+
+/** No car needs less than ten seconds for a lap; the rest is what the simulator may correct from frame to frame. */
+const FASTEST_LAPS_PER_S = 0.1;
+const CORRECTION_LAPS = 0.01;
+/** A lap counter that still disagrees after this long has not merely changed a frame later. */
+const SETTLED_S = 1;
+const LONGEST_STEP_S = 4;
+
+export function createLapProgress(): LapProgress {
+  return {
+    laps: -1,
+    wholeLaps: -1,
+    lapDistPct: -1,
+    at: 0,
+    lapsPerS: 0,
+    crossedLineAt: Number.NaN,
+    isAway: true,
+    isSetDown: false,
+    disagreesSince: Number.NaN,
+  };
+}
+
+/** Formation laps count for nothing: the car only stands before or behind the start line. */
+export function followToStart(progress: LapProgress, now: number, lapDistPct: number): void {
+  if (lapDistPct < 0) {
+    progress.isAway = true;
+    return;
+  }
+  progress.isAway = false;
+  progress.at = now;
+  progress.lapDistPct = lapDistPct;
+  progress.wholeLaps = lapDistPct > 0.5 ? -1 : 0;
+  progress.laps = progress.wholeLaps + lapDistPct;
+}
+
+export function followLap(progress: LapProgress, now: number, reading: LapReading): void {
+  if (reading.lapDistPct < 0) {
+    leaveWorld(progress, now, reading.lapsCompleted);
+    return;
+  }
+  const elapsedS = now - progress.at;
+  const step = shortWay(reading.lapDistPct - progress.lapDistPct);
+  if (progress.isAway || elapsedS > LONGEST_STEP_S) {
+    appear(progress, now, reading);
+  } else if (Math.abs(step) > elapsedS * FASTEST_LAPS_PER_S + CORRECTION_LAPS) {
+    // A single frame with a wrong place would count for the rest of the lap, since nothing falls back.
+    if (elapsedS < SETTLED_S) return;
+    appear(progress, now, reading);
+  } else {
+    drive(progress, now, elapsedS, step, reading);
+  }
+  progress.at = now;
+  progress.lapDistPct = reading.lapDistPct;
+
+  if (!reading.isInPit) progress.isSetDown = false;
+  const credited = progress.isSetDown ? progress.wholeLaps : progress.wholeLaps + reading.lapDistPct;
+  progress.laps = Math.max(progress.laps, credited);
+}
+
+function drive(
+  progress: LapProgress,
+  now: number,
+  elapsedS: number,
+  step: number,
+  reading: LapReading,
+): void {
+  const isAcrossLine = Math.abs(reading.lapDistPct - progress.lapDistPct) > 0.5;
+  if (isAcrossLine && step > 0) {
+    progress.wholeLaps++;
+    progress.crossedLineAt = now - elapsedS * (reading.lapDistPct / step);
+  } else if (isAcrossLine) {
+    progress.wholeLaps--;
+  }
+  if (elapsedS > 0) progress.lapsPerS += (step / elapsedS - progress.lapsPerS) * 0.4;
+
+  if (Math.max(0, reading.lapsCompleted) === Math.max(0, progress.wholeLaps)) {
+    progress.disagreesSince = Number.NaN;
+  } else if (Number.isNaN(progress.disagreesSince)) {
+    progress.disagreesSince = now;
+  } else if (now - progress.disagreesSince >= SETTLED_S) {
+    // The simulator did not count a lap, or counted one we missed. Its word is final, even backwards.
+    progress.disagreesSince = Number.NaN;
+    progress.wholeLaps = reading.lapsCompleted;
+    progress.laps = progress.wholeLaps + reading.lapDistPct;
+  }
+}
+
+/** The car is somewhere else than it was, or seen for the first time: only the counter knows its lap. */
+function appear(progress: LapProgress, now: number, reading: LapReading): void {
+  const { lapsCompleted, lapsStarted, lapDistPct } = reading;
+  const isBehindStartLine = lapsCompleted <= 0 && lapsStarted <= 0 && lapDistPct > 0.5;
+  const wholeLaps = isBehindStartLine ? -1 : Math.max(0, lapsCompleted);
+  const wasSeen = progress.lapDistPct >= 0;
+  if (wasSeen && wholeLaps > progress.wholeLaps) progress.crossedLineAt = now;
+  progress.wholeLaps = wholeLaps;
+  // After a tow the stall may lie far ahead of the accident. That way was not driven, and must not win places.
+  const credited = progress.wholeLaps + lapDistPct;
+  progress.isSetDown = wasSeen && reading.isInPit && credited > progress.laps + CORRECTION_LAPS;
+  progress.isAway = false;
+  progress.lapsPerS = 0;
+  progress.disagreesSince = Number.NaN;
+}
+
+/** The counter goes on for a car that the simulator merely stopped drawing. */
+function leaveWorld(progress: LapProgress, now: number, lapsCompleted: number): void {
+  progress.isAway = true;
+  progress.lapsPerS = 0;
+  if (lapsCompleted <= Math.max(0, progress.wholeLaps)) return;
+  progress.wholeLaps = lapsCompleted;
+  progress.laps = Math.max(progress.laps, lapsCompleted);
+  progress.at = progress.crossedLineAt = now;
+}
+
+/** Across the line a car has moved a little forwards, not almost a lap backwards. */
+function shortWay(step: number): number {
+  if (step < -0.5) return step + 1;
+  return step > 0.5 ? step - 1 : step;
+}

@@ -1,0 +1,72 @@
+// When a car passed each point of the track. A gap is the time since the car ahead was where this one is now, so it
+// holds steady through slow corners, where the distance between two cars shrinks.
+
+export interface PassingTimes {
+  /** Takes in that the car drove evenly from one place to another. Places are laps, whole and part. */
+  record(fromLaps: number, fromTime: number, toLaps: number, toTime: number): void;
+  /** NaN for a place that the car was never seen to pass. */
+  timeAt(laps: number): number;
+}
+
+const LAPS_KEPT = 2;
+const POINT_M = 5;
+
+export function createPassingTimes(trackLengthM: number): PassingTimes {
+  const pointsPerLap = Math.min(4096, Math.max(256, Math.round(trackLengthM / POINT_M)));
+  const size = LAPS_KEPT * pointsPerLap;
+  const times = new Float64Array(size);
+  /** When the car began each of its laps: enough to place cars that are many laps behind. */
+  const lapStarts: number[] = [];
+  let oldest = Number.POSITIVE_INFINITY;
+  let newest = Number.NEGATIVE_INFINITY;
+  let lastLaps = Number.NaN;
+  let lastTime = Number.NaN;
+
+  const slot = (point: number) => ((point % size) + size) % size;
+
+  function recentTimeAt(laps: number): number {
+    const place = laps * pointsPerLap;
+    const point = Math.floor(place);
+    if (point < oldest || laps > lastLaps) return Number.NaN;
+    const time = times[slot(point)]!;
+    if (point < newest) return time + (times[slot(point + 1)]! - time) * (place - point);
+    const driven = lastLaps * pointsPerLap - point;
+    return driven > 0 ? time + (lastTime - time) * ((place - point) / driven) : time;
+  }
+
+  /** As if that lap had been driven in the rhythm of the last one. */
+  function earlierTimeAt(laps: number): number {
+    const lap = Math.floor(laps);
+    const lapStart = lapStarts[lap] ?? Number.NaN;
+    const lapTime = (lapStarts[lap + 1] ?? Number.NaN) - lapStart;
+    const lastLap = Math.floor(newest / pointsPerLap) - 1;
+    const lastStart = recentTimeAt(lastLap);
+    const sharePassed =
+      (recentTimeAt(lastLap + laps - lap) - lastStart) / (recentTimeAt(lastLap + 1) - lastStart);
+    return lapStart + lapTime * sharePassed;
+  }
+
+  return {
+    record(fromLaps, fromTime, toLaps, toTime) {
+      const from = fromLaps * pointsPerLap;
+      const end = Math.floor(toLaps * pointsPerLap);
+      const start = Math.max(Math.floor(from) + 1, end - size + 1);
+      const secondsPerPoint = (toTime - fromTime) / (toLaps * pointsPerLap - from);
+      for (let point = start; point <= end; point++) {
+        const time = fromTime + (point - from) * secondsPerPoint;
+        times[slot(point)] = time;
+        if (point >= 0 && point % pointsPerLap === 0) lapStarts[point / pointsPerLap] = time;
+      }
+      if (end >= start) {
+        newest = end;
+        oldest = Math.max(Math.min(oldest, start), end - size + 1);
+      }
+      lastLaps = toLaps;
+      lastTime = toTime;
+    },
+    timeAt(laps) {
+      const recent = recentTimeAt(laps);
+      return Number.isNaN(recent) && laps >= 0 && laps < lastLaps ? earlierTimeAt(laps) : recent;
+    },
+  };
+}

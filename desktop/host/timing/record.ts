@@ -1,0 +1,160 @@
+// Writes the running order down for the graphics.
+
+import type {
+  LivePositions,
+  PenaltyFlag,
+  PitStatus,
+  Position,
+  PositionsMeta,
+  TrackHazard,
+} from "../../../contract/positions";
+import {
+  SESSION_FLAG_BITS,
+  SESSION_STATES,
+  type Telemetry,
+  UNLIMITED_LAPS,
+} from "../../../contract/telemetry";
+import { type Car, isAway, isFinished } from "./car";
+import { isCheckered } from "./chequered-flag";
+import { type LiveKnowledge, lapOf, placeInOrder, sessionBestLap } from "./class-order";
+import { gapBetween } from "./gaps";
+import type { TimedSession } from "./timed-session";
+
+/** Before the first frame. */
+export const EMPTY_RECORD: LivePositions = {
+  positions: [],
+  meta: {
+    mode: "PRACTICE",
+    sessionNum: -1,
+    sessionTime: 0,
+    sessionTimeTotal: 0,
+    sessionTimeRemain: 0,
+    sessionState: SESSION_STATES.invalid,
+    sessionLapsRemainEx: 0,
+    sessionLapsTotal: 0,
+    leaderLap: 0,
+    raceIsLapBased: false,
+    preStart: true,
+    raceOver: false,
+    showGaps: false,
+    isCheckered: false,
+    sessionFlags: 0,
+    camCarIdx: -1,
+    trackHazard: { active: false, explicitYellow: false, hazards: [] },
+  },
+};
+
+export function writeRecord(session: TimedSession): LivePositions {
+  const { order } = session;
+  const positions = order.map((car) => positionOf(session, car));
+  placeInOrder(positions, session.mode, knowledgeOf(session).gapOf);
+  return { positions, meta: metaOf(session, positions), sectorData: session.sectors.data(order) };
+}
+
+export function knowledgeOf(session: TimedSession): LiveKnowledge {
+  const cars = new Map(session.order.map((car) => [car.entrant.carIdx, car]));
+  return {
+    gapOf: (ahead, position) => gapBetween(session, cars.get(ahead.carIdx)!, cars.get(position.carIdx)!),
+    nameOf: (carIdx) => cars.get(carIdx)?.entrant.name,
+  };
+}
+
+/** Without what depends on the other cars. */
+function positionOf({ frame, roster }: TimedSession, car: Car): Position {
+  const { carIdx, carClassId } = car.entrant;
+  const isInWorld = !isAway(car);
+  const tyre = frame.CarIdxTireCompound?.[carIdx] ?? -1;
+  const lapsComplete = Math.max(0, Math.floor(car.progress.laps));
+  return {
+    carIdx,
+    carClassId,
+    pos: 0,
+    raceDistance: car.progress.laps,
+    lapsBehind: 0,
+    lapsComplete,
+    bestLapTime: car.bestLapTime,
+    lastLapTime: car.lastLapTime,
+    tyre: tyre >= 0 ? tyre : undefined,
+    tyreCompound: roster.tyreNames.get(tyre),
+    tyreAge: Math.max(0, lapsComplete - car.tyresFittedAtLap),
+    pitStops: car.pitStops,
+    pitStatus: pitStatusOf(car),
+    isInPit: car.isInPit,
+    isOutLap: isOnOutLap(car),
+    isFinished: isFinished(car),
+    isOut: car.isOut,
+    penaltyFlag: penaltyFlagOf(frame.CarIdxSessionFlags?.[carIdx] ?? 0),
+    lapDistPct: isInWorld ? (frame.CarIdxLapDistPct[carIdx] ?? -1) : -1,
+    estTime: isInWorld ? (frame.CarIdxEstTime?.[carIdx] ?? 0) : 0,
+  };
+}
+
+function pitStatusOf(car: Car): PitStatus {
+  if (car.isOut) return "out";
+  if (car.isInPit) return "pit";
+  return isOnOutLap(car) ? "outlap" : null;
+}
+
+function isOnOutLap(car: Car): boolean {
+  return car.isOutLap && !car.isInPit && !isAway(car);
+}
+
+function penaltyFlagOf(flags: number): PenaltyFlag {
+  if (flags & (SESSION_FLAG_BITS.black | SESSION_FLAG_BITS.disqualify)) return "black";
+  if (flags & SESSION_FLAG_BITS.repair) return "repair";
+  return flags & SESSION_FLAG_BITS.furled ? "slowdown" : null;
+}
+
+function metaOf(session: TimedSession, positions: readonly Position[]): PositionsMeta {
+  const { frame, mode } = session;
+  const isLimited = frame.SessionLapsTotal > 0 && frame.SessionLapsTotal < UNLIMITED_LAPS;
+  return {
+    mode,
+    sessionNum: frame.SessionNum,
+    sessionTime: frame.SessionTime,
+    sessionTimeTotal: frame.SessionTimeTotal,
+    sessionTimeRemain: frame.SessionTimeRemain,
+    sessionState: frame.SessionState,
+    sessionLapsRemainEx: frame.SessionLapsRemainEx,
+    sessionLapsTotal: isLimited ? frame.SessionLapsTotal : 0,
+    leaderLap: positions[0] ? lapOf(positions[0]) : 0,
+    raceIsLapBased: isLimited,
+    preStart: frame.SessionState <= SESSION_STATES.paradelaps,
+    raceOver: frame.SessionState >= SESSION_STATES.cooldown,
+    showGaps: session.showGaps,
+    isCheckered: isCheckered(frame),
+    sessionFlags: frame.SessionFlags,
+    camCarIdx: frame.CamCarIdx,
+    trackHazard: trackHazardOf(session),
+    ...sessionBestLap(positions, knowledgeOf(session).nameOf),
+    ...lapDeltasOf(frame),
+  };
+}
+
+const YELLOW =
+  SESSION_FLAG_BITS.yellow |
+  SESSION_FLAG_BITS.yellowWaving |
+  SESSION_FLAG_BITS.caution |
+  SESSION_FLAG_BITS.cautionWaving;
+/** Whoever stops for a moment and drives on is no hazard. */
+const HAZARD_AFTER_S = 2;
+
+function trackHazardOf({ frame, order }: TimedSession): TrackHazard {
+  const hazards = order
+    .filter((car) => frame.SessionTime - car.slowSince >= HAZARD_AFTER_S)
+    .map(({ entrant, progress }) => ({ carIdx: entrant.carIdx, lapDistPct: progress.lapDistPct }));
+  const explicitYellow = (frame.SessionFlags & YELLOW) !== 0;
+  return { active: explicitYellow || hazards.length > 0, explicitYellow, hazards };
+}
+
+function lapDeltasOf(frame: Telemetry): Partial<PositionsMeta> {
+  return {
+    lapCurrentLapTime: frame.LapCurrentLapTime,
+    lapDeltaToSessionBestLap: frame.LapDeltaToSessionBestLap,
+    lapDeltaToSessionBestLap_OK: frame.LapDeltaToSessionBestLap_OK,
+    lapDeltaToBestLap: frame.LapDeltaToBestLap,
+    lapDeltaToBestLap_OK: frame.LapDeltaToBestLap_OK,
+    lapDeltaToOptimalLap: frame.LapDeltaToOptimalLap,
+    lapDeltaToOptimalLap_OK: frame.LapDeltaToOptimalLap_OK,
+  };
+}

@@ -1,0 +1,59 @@
+// Who stands where. Each frame sorts the order of the frame before, so that cars which nothing tells apart keep their
+// places.
+
+import { type Car, isFinished } from "./car";
+
+/** Two cars side by side would otherwise change places with every frame. */
+const OVERTAKEN_M = 1;
+/** The simulator corrects its own order for a moment after a car has crossed the line. */
+const OFFICIAL_AFTER_S = 2;
+
+export function sortByDistance(order: Car[], trackLengthM: number): void {
+  const margin = OVERTAKEN_M / trackLengthM;
+  keepSorted(order, (car, ahead) => {
+    if (car.hasRaced !== ahead.hasRaced) return car.hasRaced;
+    const lead = car.progress.laps - ahead.progress.laps;
+    if (!isFinished(car) && !isFinished(ahead)) return lead > margin;
+    return lead === 0 ? car.finishedAt < ahead.finishedAt : lead > 0;
+  });
+}
+
+export function sortByBestLap(order: Car[]): void {
+  const bestLap = (car: Car) => car.bestLapTime ?? Number.POSITIVE_INFINITY;
+  keepSorted(order, (car, ahead) => bestLap(car) < bestLap(ahead));
+}
+
+/** `places` are the simulator's, by car index: from 1, or 0 for a car that has none. */
+export function sortByOfficialPlace(order: Car[], places: readonly number[]): void {
+  const place = (car: Car) => places[car.entrant.carIdx] || Number.POSITIVE_INFINITY;
+  keepSorted(order, (car, ahead) => place(car) < place(ahead));
+}
+
+/** Penalties change places after the flag. The cars still driving keep theirs until they have finished too. */
+export function applyOfficialResult(order: Car[], places: readonly number[], now: number): void {
+  const isOfficial = (car: Car) =>
+    now - car.finishedAt > OFFICIAL_AFTER_S && (places[car.entrant.carIdx] ?? 0) > 0;
+  const official = order.filter(isOfficial);
+  if (official.length < 2) return;
+  sortByOfficialPlace(official, places);
+  let next = 0;
+  for (const [at, car] of order.entries()) if (isOfficial(car)) order[at] = official[next++]!;
+}
+
+/** An insertion sort: hardly a comparison more than there are cars, as long as few of them change places. */
+function keepSorted(order: Car[], isAhead: (car: Car, ahead: Car) => boolean): void {
+  for (let at = 1; at < order.length; at++) {
+    const car = order[at]!;
+    let to = at;
+    while (to > 0 && belongsAhead(car, order[to - 1]!, isAhead)) {
+      order[to] = order[to - 1]!;
+      to--;
+    }
+    order[to] = car;
+  }
+}
+
+function belongsAhead(car: Car, ahead: Car, isAhead: (car: Car, ahead: Car) => boolean): boolean {
+  if (car.entrant.isSpectator !== ahead.entrant.isSpectator) return ahead.entrant.isSpectator;
+  return isAhead(car, ahead);
+}

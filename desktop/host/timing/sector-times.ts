@@ -1,0 +1,106 @@
+// The sector times of all cars, measured by the same code as on the lap-timing cards.
+
+import {
+  type CarSectors,
+  SECTOR_MODEL,
+  type SectorData,
+  type SectorTimes,
+} from "../../../contract/positions";
+import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
+import { createLapBests, recordLap, recordSector } from "../../../public/js/laptiming/bests";
+import {
+  createCarTimingState,
+  isSameTime,
+  type LapTimingKeeper,
+  settleLap,
+  timeCar,
+} from "../../../public/js/laptiming/timing";
+import type { Car } from "./car";
+
+export interface SectorTiming {
+  step(frame: Telemetry, cars: readonly Car[]): void;
+  data(cars: readonly Car[]): SectorData;
+}
+
+export function createSectorTiming(): SectorTiming {
+  const states = Array.from({ length: MAX_CARS }, createCarTimingState);
+  const bests = createLapBests();
+  const bestLaps = new Map<number, { lapTime: number; sectors: SectorTimes | null }>();
+
+  const keeper: LapTimingKeeper = {
+    presentationNow: 0,
+    rawReplay: false,
+    outLapCars: new Set(),
+    lapResultReferenceTime: null,
+    bestLapOf: (carIdx) => bests.personalBestLap.get(carIdx) ?? null,
+    splitDelta: () => null,
+    recordSector: (carIdx, sector, time) => recordSector(bests, carIdx, sector, time),
+    recordLap(carIdx, lapTime, [first, second, third]) {
+      const isBest = lapTime < (bests.personalBestLap.get(carIdx) ?? Number.POSITIVE_INFINITY);
+      const sectors: SectorTimes | null = first && second && third ? [first, second, third] : null;
+      if (isBest) bestLaps.set(carIdx, { lapTime, sectors });
+      recordLap(bests, carIdx, lapTime, (sectors as number[] | null) ?? []);
+    },
+  };
+
+  function sectorsOf({ entrant, bestLapTime }: Car): CarSectors {
+    const times = bests.personalBest.get(entrant.carIdx);
+    const best = bestLaps.get(entrant.carIdx);
+    const isBestMeasured = best && bestLapTime !== undefined && isSameTime(best.lapTime, bestLapTime);
+    return {
+      sectors: [finiteOrNull(times?.[0]), finiteOrNull(times?.[1]), finiteOrNull(times?.[2])],
+      bestLap: bestLapTime ?? null,
+      bestLapSectors: isBestMeasured ? best.sectors : null,
+      excluded: entrant.isSpectator,
+    };
+  }
+
+  return {
+    step(frame, cars) {
+      keeper.presentationNow = frame.SessionTime * 1000;
+      for (const { entrant } of cars) {
+        const state = states[entrant.carIdx]!;
+        timeCar(entrant.carIdx, state, frame, keeper);
+        settleLap(entrant.carIdx, state, frame, keeper);
+      }
+    },
+    data: (cars) =>
+      withOverallBests(Object.fromEntries(cars.map((car) => [car.entrant.carIdx, sectorsOf(car)]))),
+  };
+}
+
+/** The bests among these cars, be they the whole field or one class. */
+export function withOverallBests(cars: Record<number, CarSectors>): SectorData {
+  const data: SectorData = {
+    model: SECTOR_MODEL,
+    overallBest: [null, null, null],
+    overallBestHolder: [-1, -1, -1],
+    overallBestLap: null,
+    overallBestLapCarIdx: -1,
+    overallBestLapSectors: null,
+    cars,
+  };
+  for (const [key, car] of Object.entries(cars)) {
+    if (car.excluded) continue;
+    const carIdx = Number(key);
+    car.sectors.forEach((time, sector) => {
+      if (!isFaster(time, data.overallBest[sector])) return;
+      data.overallBest[sector] = time;
+      data.overallBestHolder[sector] = carIdx;
+    });
+    if (isFaster(car.bestLap, data.overallBestLap)) {
+      data.overallBestLap = car.bestLap;
+      data.overallBestLapCarIdx = carIdx;
+      data.overallBestLapSectors = car.bestLapSectors;
+    }
+  }
+  return data;
+}
+
+function isFaster(time: number | null, best: number | null | undefined): boolean {
+  return time !== null && time < (best ?? Number.POSITIVE_INFINITY);
+}
+
+function finiteOrNull(time: number | undefined): number | null {
+  return time !== undefined && Number.isFinite(time) ? time : null;
+}

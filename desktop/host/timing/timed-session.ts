@@ -1,0 +1,107 @@
+// One session and its cars. A frame's road: each car is followed, the flag is watched, the order sorted.
+
+import type { SessionMode } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
+import { SECTOR_BOUNDS } from "../../../public/js/sector-bounds";
+import { type Car, createCar, followCar, type SessionMoment } from "./car";
+import {
+  assumeFinished,
+  type ChequeredFlag,
+  createChequeredFlag,
+  followChequeredFlag,
+  isCheckered,
+} from "./chequered-flag";
+import { type Roster, readRoster } from "./roster";
+import { applyOfficialResult, sortByBestLap, sortByDistance, sortByOfficialPlace } from "./running-order";
+import { createSectorTiming, type SectorTiming } from "./sector-times";
+
+/** What the engine knows about the running session. */
+export interface TimedSession {
+  document: SessionInfoRecord;
+  roster: Roster;
+  mode: SessionMode;
+  frame: Telemetry;
+  /** In running order, leader first. */
+  order: Car[];
+  /** Session time at which the racing began, or the first frame of it that was seen; NaN before. */
+  startedAt: number;
+  flag: ChequeredFlag;
+  showGaps: boolean;
+  sectors: SectorTiming;
+}
+
+export function beginSession(
+  frame: Telemetry,
+  document: SessionInfoRecord,
+  modeBefore: SessionMode = "PRACTICE",
+): TimedSession {
+  const roster = readRoster(document, frame.SessionNum);
+  return {
+    document,
+    roster,
+    mode: roster.mode ?? modeBefore,
+    frame,
+    order: roster.entrants.map((entrant) => createCar(entrant, roster.trackLengthM)),
+    startedAt: Number.NaN,
+    flag: createChequeredFlag(),
+    showGaps: false,
+    sectors: createSectorTiming(),
+  };
+}
+
+/** Drivers come and go during a session, and the simulator writes the document anew at every result. */
+export function takeDocument(session: TimedSession, document: SessionInfoRecord): void {
+  const roster = readRoster(document, session.frame.SessionNum);
+  const entrants = new Map(roster.entrants.map((entrant) => [entrant.carIdx, entrant]));
+  const staying = session.order.filter((car) => entrants.has(car.entrant.carIdx));
+  for (const car of staying) {
+    car.entrant = entrants.get(car.entrant.carIdx)!;
+    entrants.delete(car.entrant.carIdx);
+  }
+  const joining = [...entrants.values()].map((entrant) => createCar(entrant, roster.trackLengthM));
+  session.order = [...staying, ...joining];
+  session.document = document;
+  session.roster = roster;
+  session.mode = roster.mode ?? session.mode;
+}
+
+export function stepSession(session: TimedSession, frame: Telemetry): void {
+  const { order, roster } = session;
+  const now = frame.SessionTime;
+  const isRace = session.mode === "RACE";
+  const isFirstRacingFrame = Number.isNaN(session.startedAt) && frame.SessionState >= SESSION_STATES.racing;
+  if (isFirstRacingFrame) session.startedAt = now;
+  session.frame = frame;
+
+  const moment: SessionMoment = {
+    now,
+    sessionState: frame.SessionState,
+    isRace,
+    startedAt: session.startedAt,
+    trackLengthM: roster.trackLengthM,
+  };
+  for (const car of order) {
+    followCar(car, frame, moment);
+    car.bestLapTime ??= roster.bestLapTimes.get(car.entrant.carIdx);
+  }
+  session.sectors.step(frame, order);
+
+  const places = frame.CarIdxPosition ?? [];
+  if (!isRace) {
+    sortByBestLap(order);
+    session.showGaps = true;
+    return;
+  }
+  if (Number.isNaN(session.startedAt) || isFirstRacingFrame) sortByOfficialPlace(order, places);
+  if (Number.isNaN(session.startedAt)) return;
+
+  const isFlagShown = isCheckered(frame);
+  if (isFirstRacingFrame && isFlagShown) {
+    assumeFinished(session.flag, order, now, frame.SessionState >= SESSION_STATES.cooldown);
+  }
+  followChequeredFlag(session.flag, order, now, isFlagShown);
+  sortByDistance(order, roster.trackLengthM);
+  if (isFlagShown) applyOfficialResult(order, places, now);
+  session.showGaps ||= (order[0]?.progress.laps ?? 0) >= SECTOR_BOUNDS[0];
+}

@@ -1,0 +1,231 @@
+import { describe, expect, test } from "vitest";
+import type { Position } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import {
+  MAX_CARS,
+  SESSION_FLAG_BITS,
+  SESSION_STATES,
+  type Telemetry,
+  TRACK_SURFACES,
+} from "../../../contract/telemetry";
+import { createTiming, type Timing } from "./timing";
+
+const LAP_S = 90;
+const FRAME_S = 1 / 16;
+
+/** Where a car is at a moment: laps of its own time, counted from the start line. */
+type Drive = (time: number) => Place;
+type Place = { laps: number; surface?: keyof typeof TRACK_SURFACES; flags?: number } | "away";
+
+const steady =
+  (behindS: number, lapTimeS = LAP_S): Drive =>
+  (time) => ({ laps: (time - behindS) / lapTimeS });
+
+/** Cars slow down and speed up twice a lap, so that the metres between them come and go. */
+function lapDistPctOf(laps: number): number {
+  const share = laps - Math.floor(laps);
+  return share + Math.sin(share * 4 * Math.PI) / 20;
+}
+
+interface Story {
+  type?: string;
+  drives: Drive[];
+  classes?: number[];
+  bestLapTimes?: (time: number) => number[];
+  /** The simulator's own order, by car index. */
+  places?: number[];
+  state?: (time: number) => number;
+}
+
+function documentOf({ type = "Race", drives, classes }: Story): SessionInfoRecord {
+  return {
+    WeekendInfo: { TrackLength: "5.00 km" },
+    SessionInfo: { Sessions: [{ SessionNum: 1, SessionType: type }] },
+    DriverInfo: {
+      Drivers: drives.map((_, CarIdx) => ({
+        CarIdx,
+        UserName: `Driver ${"ABCDEFGH"[CarIdx]}${"ABCDEFGH"[CarIdx]?.toLowerCase()}`,
+        CarNumber: String(CarIdx + 1),
+        CarClassID: classes?.[CarIdx] ?? 1,
+        CarClassEstLapTime: LAP_S,
+      })),
+    },
+  };
+}
+
+function frameAt(story: Story, time: number): Telemetry {
+  const places = story.drives.map((drive) => drive(time));
+  const list = <Value>(away: Value, read: (place: Exclude<Place, "away">, carIdx: number) => Value) =>
+    Array.from({ length: MAX_CARS }, (_, carIdx) => {
+      const place = places[carIdx] ?? "away";
+      return place === "away" ? away : read(place, carIdx);
+    });
+  const state = story.state?.(time) ?? SESSION_STATES.racing;
+  return {
+    SessionNum: 1,
+    SessionUniqueID: 1,
+    SessionTime: time,
+    SessionState: state,
+    SessionFlags: state >= SESSION_STATES.checkered ? SESSION_FLAG_BITS.checkered : 0,
+    CarIdxLap: list(-1, ({ laps }) => Math.floor(laps) + 1),
+    CarIdxLapCompleted: list(-1, ({ laps }) => Math.max(-1, Math.floor(laps))),
+    CarIdxLapDistPct: list(-1, ({ laps }) => lapDistPctOf(laps)),
+    CarIdxTrackSurface: list<number>(-1, ({ surface = "OnTrack" }) => TRACK_SURFACES[surface]),
+    CarIdxOnPitRoad: list(false, ({ surface }) => surface === "InPitStall" || surface === "AproachingPits"),
+    CarIdxPosition: list(0, (_, carIdx) => story.places?.[carIdx] ?? carIdx + 1),
+    CarIdxBestLapTime: story.bestLapTimes?.(time) ?? [],
+    CarIdxLastLapTime: [],
+    CarIdxSessionFlags: list(0, ({ flags = 0 }) => flags),
+  } as unknown as Telemetry;
+}
+
+/** Plays the story from one moment to another, and asks for the order at every frame. */
+function play(story: Story, from: number, to: number, look: (timing: Timing, time: number) => void): Timing {
+  const timing = createTiming();
+  const session = documentOf(story);
+  for (let frame = 0; from + frame * FRAME_S <= to; frame++) {
+    const time = from + frame * FRAME_S;
+    timing.step(frameAt(story, time), session);
+    look(timing, time);
+  }
+  return timing;
+}
+
+const byCar = (timing: Timing, carIdx: number): Position =>
+  timing.positions().positions.find((position) => position.carIdx === carIdx)!;
+const order = (timing: Timing) => timing.positions().positions.map(({ carIdx }) => carIdx);
+
+describe("gaps in a race", () => {
+  test("hold to a few thousandths through corners, over the line and past a lapped car", () => {
+    const story = { drives: [steady(0), steady(1.25), steady(24.5), steady(10, 112)] };
+    let worst = 0;
+    play(story, -1, 460, (timing, time) => {
+      if (!timing.positions().meta.showGaps) return;
+      const [, second, third] = [0, 1, 2].map((carIdx) => byCar(timing, carIdx));
+      const errors = [second!.gapToLeader! - 1.25, third!.gapToLeader! - 24.5, second!.interval! - 1.25];
+      if (time < 390) errors.push(byCar(timing, 3).gapToLeader! - (time - LAP_S * ((time - 10) / 112)));
+      worst = Math.max(worst, ...errors.map(Math.abs));
+    });
+    expect(worst).toBeLessThan(0.004);
+  });
+
+  test("are not told before the leader has finished the first sector", () => {
+    const seen: [boolean, boolean][] = [];
+    play({ drives: [steady(0), steady(1)] }, -1, 40, (timing) => {
+      const { meta, positions } = timing.positions();
+      seen.push([meta.showGaps, positions.every((position) => position.gapToLeader !== undefined)]);
+      expect(positions[1]!.interval !== undefined).toBe(meta.showGaps);
+    });
+    expect(seen[0]).toEqual([false, false]);
+    expect(seen.at(-1)).toEqual([true, true]);
+  });
+
+  test("count whole laps of a lapped car from the moment it is lapped", () => {
+    const story = { drives: [steady(0), steady(0, 120)] };
+    const laps: number[] = [];
+    play(story, 0, 730, (timing) => laps.push(byCar(timing, 1).lapsBehind));
+    // After six minutes the leader is four laps in, the other three.
+    expect(laps.indexOf(1) * FRAME_S).toBeCloseTo(360, 0);
+    expect([...new Set(laps)]).toEqual([0, 1, 2]);
+  });
+});
+
+test("a towed car, a late one and one that leaves change nothing for the others", () => {
+  const towed: Drive = (time) => {
+    if (time < 130) return { laps: time / LAP_S };
+    return time < 150 ? "away" : { laps: 1.97, surface: "InPitStall" };
+  };
+  const late: Drive = (time) =>
+    time < 140
+      ? "away"
+      : { laps: Math.max(0, time - 170) / LAP_S + 0.01, surface: time < 170 ? "InPitStall" : "OnTrack" };
+  const leaves: Drive = (time) => (time < 140 ? { laps: (time - 3) / LAP_S } : "away");
+  const story = { drives: [towed, steady(1), steady(2), leaves, late] };
+  const orders = new Set<string>();
+  let gap = 0;
+  const timing = play(story, -1, 200, (timing) => {
+    orders.add(
+      order(timing)
+        .filter((carIdx) => carIdx === 1 || carIdx === 2)
+        .join(),
+    );
+    gap = byCar(timing, 2).interval ?? gap;
+    if (gap) expect(gap).toBeCloseTo(1, 2);
+  });
+  expect([...orders]).toEqual(["1,2"]);
+  expect(order(timing)).toEqual([1, 2, 3, 0, 4]);
+  expect(byCar(timing, 3)).toMatchObject({ isOut: true, pitStatus: "out" });
+  expect(byCar(timing, 0)).toMatchObject({ isOut: false, pitStatus: "pit", pitStops: 1 });
+  expect(byCar(timing, 4)).toMatchObject({ pitStops: 0, lapsBehind: 1 });
+});
+
+test("before the start the grid stands, however the cars stand on track", () => {
+  const story = {
+    drives: [steady(3), steady(1), steady(2)],
+    places: [1, 3, 2],
+    state: (time: number) => (time < 10 ? SESSION_STATES.paradelaps : SESSION_STATES.racing),
+  };
+  const orders: string[] = [];
+  play(story, -5, 12, (timing) => orders.push(order(timing).join()));
+  expect(orders[0]).toBe("0,2,1");
+  expect(orders.at(-1)).toBe("1,2,0");
+});
+
+test("after the flag everyone finishes at the line, and the official result holds", () => {
+  const flagAt = 4 * LAP_S;
+  const story = {
+    // Car 2 was lapped, and crosses the line just before the winner: it has another lap to drive.
+    drives: [steady(0), steady(0.4), steady(-5, 120), steady(30)],
+    places: [2, 1, 4, 3],
+    state: (time: number) => (time < flagAt + 0.1 ? SESSION_STATES.racing : SESSION_STATES.checkered),
+  };
+  const finishers: string[] = [];
+  const timing = play(story, 200, 480, (timing) => {
+    const finished = timing.positions().positions.filter(({ isFinished }) => isFinished);
+    finishers.push(finished.map(({ carIdx }) => carIdx).join());
+  });
+  expect([...new Set(finishers)]).toEqual(["", "0", "0,1", "1,0", "1,0,3", "1,0,3,2"]);
+  expect(byCar(timing, 3)).toMatchObject({ raceDistance: 4, lapsComplete: 4, lapsBehind: 0 });
+  expect(byCar(timing, 3).interval).toBeCloseTo(30, 2);
+  expect(byCar(timing, 2)).toMatchObject({ raceDistance: 4, pos: 4 });
+});
+
+test("outside a race the best lap counts, and gaps are differences of best laps", () => {
+  const story = {
+    type: "Lone Qualify",
+    drives: [steady(0), steady(5), steady(10), steady(15)],
+    bestLapTimes: (time: number) => [88.4, time > 200 ? 87.9 : 89, 134217728, -1],
+  };
+  const timing = play(story, 95, 190, () => {});
+  expect(order(timing)).toEqual([0, 1, 2, 3]);
+  const later = play(story, 190, 210, () => {});
+  expect(order(later)).toEqual([1, 0, 2, 3]);
+  expect(byCar(later, 0).interval).toBeCloseTo(0.5, 6);
+  expect(byCar(later, 2)).toMatchObject({ bestLapTime: undefined, gapToLeader: undefined });
+  expect(later.positions().meta).toMatchObject({
+    mode: "QUALIFY",
+    sessionBestLapTime: 87.9,
+    sessionBestLapCarIdx: 1,
+    sessionBestLapDriver: "Driver Bb",
+  });
+});
+
+test("a class has its own places, gaps, laps and bests", () => {
+  const story = {
+    drives: [steady(0, 80), steady(2, 80), steady(4, 100), steady(7, 100)],
+    classes: [1, 1, 2, 2],
+    bestLapTimes: () => [80, 80.1, 100.2, 100.1],
+  };
+  const timing = play(story, -1, 950, () => {});
+  const { positions, meta, sectorData } = timing.positionsOfClass(2);
+  expect(positions.map(({ carIdx, pos, lapsBehind }) => [carIdx, pos, lapsBehind])).toEqual([
+    [2, 1, 0],
+    [3, 2, 0],
+  ]);
+  expect(positions[1]!.gapToLeader).toBeCloseTo(3, 2);
+  expect(positions[1]!.interval).toBeCloseTo(3, 2);
+  expect(meta).toMatchObject({ leaderLap: 10, sessionBestLapCarIdx: 3, sessionBestLapTime: 100.1 });
+  expect(sectorData).toMatchObject({ overallBestLapCarIdx: 3 });
+  expect([2, 3]).toContain(sectorData!.overallBestHolder[0]);
+  expect(timing.positions().positions[2]).toMatchObject({ carIdx: 2, pos: 3, lapsBehind: 2 });
+});
