@@ -1,0 +1,79 @@
+// Some seconds of rows, packed. Most columns stand still and the others move evenly, so what is stored is each column's
+// steps from row to row, all low bytes first: nearly everything is zeros.
+
+import { deflateRawSync, inflateRawSync } from "node:zlib";
+
+export interface Rows {
+  /** The session time of each row, rising. */
+  times: number[];
+  rows: Int32Array[];
+  texts: string[];
+}
+
+export interface Chunk {
+  readonly times: readonly number[];
+  readonly packed: Uint8Array;
+  readonly packedTexts: Uint8Array;
+  /** Rows were left out to save memory. */
+  readonly isThinned: boolean;
+}
+
+export function packRows({ times, rows, texts }: Rows, isThinned = false): Chunk {
+  const width = rows[0]?.length ?? 0;
+  const bytes = new Uint8Array(width * rows.length * 4);
+  const planes = planesOf(bytes);
+  let cell = 0;
+  for (let column = 0; column < width; column++) {
+    let before = 0;
+    for (const row of rows) {
+      const value = row[column] as number;
+      const step = (value - before) | 0;
+      before = value;
+      // A small step back would be all ones in its high bytes; folded, it is as small a number as a step ahead.
+      const folded = (step << 1) ^ (step >> 31);
+      planes[0][cell] = folded;
+      planes[1][cell] = folded >>> 8;
+      planes[2][cell] = folded >>> 16;
+      planes[3][cell] = folded >>> 24;
+      cell++;
+    }
+  }
+  return { times, packed: pack(bytes), packedTexts: pack(JSON.stringify(texts)), isThinned };
+}
+
+export function unpackRows({ times, packed, packedTexts }: Chunk): Rows {
+  const [lowest, low, high, highest] = planesOf(inflateRawSync(packed));
+  const width = lowest.length / times.length;
+  const rows = times.map(() => new Int32Array(width));
+  let cell = 0;
+  for (let column = 0; column < width; column++) {
+    let value = 0;
+    for (const row of rows) {
+      const folded =
+        (lowest[cell] as number) |
+        ((low[cell] as number) << 8) |
+        ((high[cell] as number) << 16) |
+        ((highest[cell] as number) << 24);
+      value = (value + ((folded >>> 1) ^ -(folded & 1))) | 0;
+      row[column] = value;
+      cell++;
+    }
+  }
+  return { times: [...times], rows, texts: JSON.parse(inflateRawSync(packedTexts).toString()) };
+}
+
+function pack(content: Uint8Array<ArrayBuffer> | string): Uint8Array {
+  // A short result comes as part of a much larger buffer, which would stay in memory with it.
+  return new Uint8Array(deflateRawSync(content));
+}
+
+/** The four quarters of a buffer: one for each byte of the numbers in it. */
+function planesOf(bytes: Uint8Array): [Uint8Array, Uint8Array, Uint8Array, Uint8Array] {
+  const size = bytes.length / 4;
+  const plane = (place: number) => bytes.subarray(place * size, (place + 1) * size);
+  return [plane(0), plane(1), plane(2), plane(3)];
+}
+
+export function sizeOf({ times, packed, packedTexts }: Chunk): number {
+  return packed.length + packedTexts.length + times.length * 8;
+}

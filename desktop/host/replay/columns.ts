@@ -1,0 +1,247 @@
+// Turns a moment of the race into a row of whole numbers and back, so that hours of them pack into little memory.
+// Every value of telemetry and running order has its rule here; a new one is missed by the compiler until it has.
+
+import {
+  type LivePositions,
+  type Position,
+  type PositionsMeta,
+  SECTOR_MODEL,
+  SESSION_MODES,
+} from "../../../contract/positions";
+import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
+
+/** The camera and the replay itself belong to the moment of watching, not to the one that is watched. */
+export const VALUES_OF_NOW = Object.freeze([
+  "CamCarIdx",
+  "CamGroupNumber",
+  "CamCameraNumber",
+  "IsReplayPlaying",
+  "ReplaySessionNum",
+  "ReplaySessionTime",
+  "ReplayFrameNum",
+  "ReplayFrameNumEnd",
+  "ReplayPlaySpeed",
+  "ReplayPlaySlowMotion",
+] as const satisfies (keyof Telemetry)[]);
+
+export type PastTelemetry = Omit<Telemetry, (typeof VALUES_OF_NOW)[number]>;
+
+export interface Moment {
+  telemetry: PastTelemetry;
+  positions: LivePositions;
+}
+
+/**
+ * A number is kept in this many steps per unit; a list names all the values there are; `bits` are 32 flags; `text` is
+ * anything else, kept beside the numbers once for as long as it stays the same.
+ */
+type Rule = number | readonly unknown[] | "bits" | "text";
+
+type KeysOf<Record_, Value> = {
+  [Key in keyof Record_]-?: Required<Record_>[Key] extends Value ? Key : never;
+}[keyof Record_];
+type ListKey = KeysOf<PastTelemetry, readonly unknown[]>;
+
+const WHOLE = 1;
+const MILLISECONDS = 1000;
+// Lap times are shown to the millisecond, cut off and not rounded, so they need one digit more.
+const LAP_TIME = 10_000;
+const LAP_SHARE = 1_000_000;
+const YES_NO = Object.freeze([false, true]);
+
+const SESSION_RULES: Record<Exclude<keyof PastTelemetry, ListKey>, Rule> = {
+  SessionNum: WHOLE,
+  SessionTime: LAP_TIME,
+  SessionTimeRemain: MILLISECONDS,
+  SessionTimeTotal: MILLISECONDS,
+  SessionTimeOfDay: MILLISECONDS,
+  SessionState: WHOLE,
+  SessionFlags: "bits",
+  SessionUniqueID: "bits",
+  SessionLapsRemainEx: WHOLE,
+  SessionLapsTotal: WHOLE,
+  PlayerCarIdx: WHOLE,
+  CarLeftRight: WHOLE,
+  LapCurrentLapTime: LAP_TIME,
+  LapDeltaToSessionBestLap: LAP_TIME,
+  LapDeltaToSessionBestLap_OK: YES_NO,
+  LapDeltaToBestLap: LAP_TIME,
+  LapDeltaToBestLap_OK: YES_NO,
+  LapDeltaToOptimalLap: LAP_TIME,
+  LapDeltaToOptimalLap_OK: YES_NO,
+};
+
+const CAR_RULES: Record<ListKey, Rule> = {
+  CarIdxLap: WHOLE,
+  CarIdxLapCompleted: WHOLE,
+  CarIdxLapDistPct: LAP_SHARE,
+  CarIdxTrackSurface: WHOLE,
+  CarIdxOnPitRoad: YES_NO,
+  CarIdxPosition: WHOLE,
+  CarIdxClassPosition: WHOLE,
+  CarIdxClass: WHOLE,
+  CarIdxLastLapTime: LAP_TIME,
+  CarIdxBestLapTime: LAP_TIME,
+  CarIdxBestLapNum: WHOLE,
+  CarIdxEstTime: MILLISECONDS,
+  CarIdxF2Time: MILLISECONDS,
+  CarIdxTireCompound: WHOLE,
+  CarIdxSessionFlags: "bits",
+  CarIdxSteer: 1000,
+  CarIdxFastRepairsUsed: WHOLE,
+};
+
+const POSITION_RULES: Record<Exclude<keyof Position, "carIdx">, Rule> = {
+  pos: WHOLE,
+  carClassId: WHOLE,
+  raceDistance: LAP_SHARE,
+  gapToLeader: MILLISECONDS,
+  interval: MILLISECONDS,
+  lapsBehind: WHOLE,
+  lapsComplete: WHOLE,
+  bestLapTime: LAP_TIME,
+  lastLapTime: LAP_TIME,
+  tyre: WHOLE,
+  tyreCompound: "text",
+  tyreAge: WHOLE,
+  pitStops: WHOLE,
+  pitStatus: [null, "pit", "outlap", "out"],
+  isInPit: YES_NO,
+  isOutLap: YES_NO,
+  isFinished: YES_NO,
+  isOut: YES_NO,
+  penaltyFlag: [null, "repair", "slowdown", "black"],
+  lapDistPct: LAP_SHARE,
+  estTime: MILLISECONDS,
+};
+
+const META_RULES: Record<keyof PositionsMeta, Rule> = {
+  mode: SESSION_MODES,
+  sessionNum: WHOLE,
+  sessionTime: LAP_TIME,
+  sessionTimeTotal: MILLISECONDS,
+  sessionTimeRemain: MILLISECONDS,
+  sessionState: WHOLE,
+  sessionLapsRemainEx: WHOLE,
+  sessionLapsTotal: WHOLE,
+  leaderLap: WHOLE,
+  raceIsLapBased: YES_NO,
+  preStart: YES_NO,
+  raceOver: YES_NO,
+  showGaps: YES_NO,
+  isCheckered: YES_NO,
+  sessionFlags: "bits",
+  camCarIdx: WHOLE,
+  trackHazard: "text",
+  sessionBestLapTime: LAP_TIME,
+  sessionBestLapCarIdx: WHOLE,
+  sessionBestLapDriver: "text",
+  rawReplay: YES_NO,
+  lapCurrentLapTime: LAP_TIME,
+  lapDeltaToSessionBestLap: LAP_TIME,
+  lapDeltaToSessionBestLap_OK: YES_NO,
+  lapDeltaToBestLap: LAP_TIME,
+  lapDeltaToBestLap_OK: YES_NO,
+  lapDeltaToOptimalLap: LAP_TIME,
+  lapDeltaToOptimalLap_OK: YES_NO,
+};
+
+const SESSION_COLUMNS = Object.entries(SESSION_RULES);
+const META_COLUMNS = Object.entries(META_RULES);
+const CAR_COLUMNS = Object.entries(CAR_RULES);
+const POSITION_COLUMNS = Object.entries(POSITION_RULES);
+
+export const ROW_LENGTH =
+  SESSION_COLUMNS.length +
+  META_COLUMNS.length +
+  1 +
+  (CAR_COLUMNS.length + POSITION_COLUMNS.length) * MAX_CARS;
+
+type Values = Record<string, unknown>;
+
+/** `texts` collects what no number can hold; the row keeps its place there. */
+export function writeRow(row: Int32Array, { telemetry, positions }: Moment, texts: string[]): void {
+  let at = 0;
+  const write = (rule: Rule, value: unknown) => {
+    row[at++] = toWhole(rule, value, texts);
+  };
+  for (const [key, rule] of SESSION_COLUMNS) write(rule, (telemetry as unknown as Values)[key]);
+  for (const [key, rule] of META_COLUMNS) write(rule, (positions.meta as unknown as Values)[key]);
+  write("text", positions.sectorData);
+  for (const [key, rule] of CAR_COLUMNS) {
+    const list = (telemetry as unknown as Record<string, unknown[]>)[key];
+    for (let carIdx = 0; carIdx < MAX_CARS; carIdx++) write(rule, list?.[carIdx]);
+  }
+  const byCar: (Position | undefined)[] = new Array(MAX_CARS).fill(undefined);
+  for (const position of positions.positions) byCar[position.carIdx] = position;
+  for (const [key, rule] of POSITION_COLUMNS) {
+    for (let carIdx = 0; carIdx < MAX_CARS; carIdx++) {
+      write(rule, (byCar[carIdx] as unknown as Values | undefined)?.[key]);
+    }
+  }
+}
+
+export function readRow(row: Int32Array, texts: readonly string[]): Moment {
+  let at = 0;
+  const read = (rule: Rule) => fromWhole(rule, row[at++] ?? MISSING, texts);
+  const readInto = (record: Values, columns: [string, Rule][]) => {
+    for (const [key, rule] of columns) {
+      const value = read(rule);
+      if (value !== undefined) record[key] = value;
+    }
+    return record;
+  };
+  const telemetry = readInto({}, SESSION_COLUMNS);
+  const meta = readInto({}, META_COLUMNS);
+  const sectorData = read("text");
+  for (const [key, rule] of CAR_COLUMNS) telemetry[key] = Array.from({ length: MAX_CARS }, () => read(rule));
+
+  const byCar = Array.from({ length: MAX_CARS }, (_, carIdx): Values => ({ carIdx }));
+  for (const [key, rule] of POSITION_COLUMNS) {
+    for (const position of byCar) {
+      const value = read(rule);
+      if (value !== undefined) position[key] = value;
+    }
+  }
+  const order = (byCar as unknown as Position[]).filter((position) => position.pos !== undefined);
+  order.sort((one, other) => one.pos - other.pos);
+  return {
+    telemetry: telemetry as unknown as PastTelemetry,
+    positions: {
+      positions: order,
+      meta: meta as unknown as PositionsMeta,
+      ...(isSectorData(sectorData) && { sectorData }),
+    },
+  };
+}
+
+function isSectorData(value: unknown): value is LivePositions["sectorData"] {
+  return (value as LivePositions["sectorData"])?.model === SECTOR_MODEL;
+}
+
+const LARGEST = 2 ** 31 - 1;
+const MISSING = -(2 ** 31);
+
+function toWhole(rule: Rule, value: unknown, texts: string[]): number {
+  if (rule === "bits") return Number(value ?? 0) | 0;
+  if (value === undefined) return MISSING;
+  if (typeof rule === "number") {
+    if (typeof value !== "number" || Number.isNaN(value)) return MISSING;
+    return Math.max(-LARGEST, Math.min(LARGEST, Math.round(value * rule)));
+  }
+  if (rule === "text") {
+    const text = JSON.stringify(value);
+    const known = texts.indexOf(text);
+    return known < 0 ? texts.push(text) - 1 : known;
+  }
+  const place = rule.indexOf(value);
+  return place < 0 ? MISSING : place;
+}
+
+function fromWhole(rule: Rule, whole: number, texts: readonly string[]): unknown {
+  if (rule === "bits") return whole >>> 0;
+  if (whole === MISSING) return undefined;
+  if (typeof rule === "number") return whole / rule;
+  if (rule === "text") return JSON.parse(texts[whole] ?? "null");
+  return rule[whole];
+}

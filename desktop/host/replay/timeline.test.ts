@@ -1,0 +1,128 @@
+import { describe, expect, test } from "vitest";
+import type { LivePositions, Position } from "../../../contract/positions";
+import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
+import { createTimeline } from "./timeline";
+
+const cars = <Value>(value: (carIdx: number) => Value) =>
+  Array.from({ length: MAX_CARS }, (_, carIdx) => value(carIdx));
+
+/** Car 3 leads car 5; both drive a lap in 100 s, the leader crossing the line at every full hundred. */
+function frame(sessionTime: number, sessionNum = 2): { telemetry: Telemetry; positions: LivePositions } {
+  const distance = (carIdx: number) => sessionTime / 100 + (carIdx === 3 ? 0 : -0.01) + 1;
+  const telemetry = {
+    SessionNum: sessionNum,
+    SessionTime: sessionTime,
+    SessionTimeRemain: 3600 - sessionTime,
+    SessionTimeTotal: 604_800,
+    SessionTimeOfDay: 50_000 + sessionTime,
+    SessionFlags: 0x80000004,
+    SessionUniqueID: 4_000_000_001,
+    LapDeltaToBestLap_OK: true,
+    CarIdxLapDistPct: cars((carIdx) => (carIdx > 5 ? -1 : distance(carIdx) % 1)),
+    CarIdxLap: cars((carIdx) => Math.floor(distance(carIdx))),
+    CarIdxLastLapTime: cars(() => 90.8005),
+    CarIdxSteer: cars(() => -0.5),
+    CarIdxEstTime: cars(() => 12.345),
+    CarIdxOnPitRoad: cars((carIdx) => carIdx === 5),
+  } as Partial<Telemetry> as Telemetry;
+  const entry = (carIdx: number, rest: Partial<Position>) => ({
+    carIdx,
+    raceDistance: distance(carIdx),
+    ...rest,
+  });
+  const positions = [
+    entry(3, { pos: 1, gapToLeader: 0, tyreCompound: "Soft", pitStatus: null }),
+    entry(5, { pos: 2, gapToLeader: 1.234, tyreCompound: "Wet", pitStatus: "pit", penaltyFlag: "black" }),
+  ] as Position[];
+  const trackHazard = { active: true, explicitYellow: false, hazards: [{ lapDistPct: 0.25, carIdx: 9 }] };
+  const meta = {
+    mode: "RACE",
+    sessionNum,
+    sessionTime,
+    sessionTimeRemain: 3600,
+    showGaps: true,
+    trackHazard,
+  };
+  return { telemetry, positions: { positions, meta: meta as unknown as LivePositions["meta"] } };
+}
+
+function recorded(from: number, to: number, timeline = createTimeline()) {
+  for (let tick = from * 16; tick < to * 16; tick++) {
+    const { telemetry, positions } = frame(tick / 16);
+    timeline.record(telemetry, positions);
+  }
+  return timeline;
+}
+
+test("a moment comes back as it was", () => {
+  const timeline = recorded(0, 60);
+  const { telemetry, positions } = frame(30);
+  const moment = timeline.at(2, 30);
+  expect(moment?.telemetry).toMatchObject({
+    SessionTime: 30,
+    SessionTimeTotal: 604_800,
+    SessionFlags: 0x80000004,
+    SessionUniqueID: 4_000_000_001,
+    LapDeltaToBestLap_OK: true,
+    CarIdxOnPitRoad: telemetry.CarIdxOnPitRoad,
+    CarIdxLastLapTime: telemetry.CarIdxLastLapTime,
+  });
+  expect(moment?.positions.meta).toMatchObject({
+    mode: "RACE",
+    showGaps: true,
+    trackHazard: positions.meta.trackHazard,
+  });
+  expect(moment?.positions.positions).toMatchObject([
+    { carIdx: 3, pos: 1, gapToLeader: 0, tyreCompound: "Soft", pitStatus: null },
+    { carIdx: 5, pos: 2, gapToLeader: 1.234, tyreCompound: "Wet", pitStatus: "pit", penaltyFlag: "black" },
+  ]);
+  // An interval was never known; a made-up 0 would read as a car alongside.
+  expect(moment?.positions.positions[1]).not.toHaveProperty("interval");
+});
+
+test("cars glide between recorded moments, over the line too", () => {
+  const timeline = recorded(95, 105);
+  for (let time = 96; time < 104; time += 0.01) {
+    const moment = timeline.at(2, time);
+    const now = frame(time).telemetry;
+    for (const carIdx of [3, 5]) {
+      expect(moment?.telemetry.CarIdxLapDistPct[carIdx]).toBeCloseTo(now.CarIdxLapDistPct[carIdx] ?? -1, 4);
+      expect(moment?.telemetry.CarIdxLap[carIdx]).toBe(now.CarIdxLap[carIdx]);
+    }
+    expect(moment?.telemetry.CarIdxLapDistPct[6]).toBe(-1);
+  }
+});
+
+describe("what the host did not see does not exist", () => {
+  const timeline = recorded(60, 120);
+  recorded(300, 310, timeline);
+  test.each<[string, number, number, boolean]>([
+    ["before the host started", 2, 59.9, false],
+    ["its first moment", 2, 60, true],
+    ["while it was away", 2, 200, false],
+    ["back again", 2, 305, true],
+    ["the newest moment, a blink later", 2, 310.2, true],
+    ["the future", 2, 315, false],
+    ["another session", 1, 100, false],
+  ])("%s", (_, sessionNum, time, isKnown) => {
+    expect(timeline.at(sessionNum, time) !== undefined).toBe(isKnown);
+  });
+});
+
+test("a session that starts again forgets its first attempt", () => {
+  const timeline = recorded(0, 100);
+  recorded(0, 10, timeline);
+  expect(timeline.at(2, 5)).toBeDefined();
+  expect(timeline.at(2, 50)).toBeUndefined();
+});
+
+test("a long day stays within its limit: old hours get coarser before any is lost", () => {
+  const whole = recorded(0, 600);
+  const limited = recorded(0, 600, createTimeline(whole.bytes / 2));
+  expect(limited.bytes).toBeLessThanOrEqual(whole.bytes / 2);
+  expect(limited.at(2, 5.5)?.telemetry.CarIdxLapDistPct[3]).toBeCloseTo(0.055, 4);
+
+  const tiny = recorded(0, 600, createTimeline(whole.bytes / 20));
+  expect(tiny.at(2, 5.5)).toBeUndefined();
+  expect(tiny.at(2, 599)).toBeDefined();
+});

@@ -1,0 +1,127 @@
+// The race as the host saw it: any recorded moment can be asked for again, hours later.
+
+import type { LivePositions } from "../../../contract/positions";
+import type { Telemetry } from "../../../contract/telemetry";
+import { type Chunk, packRows, type Rows, sizeOf, unpackRows } from "./chunk";
+import { type Moment, ROW_LENGTH, readRow, writeRow } from "./columns";
+import { momentBetween } from "./glide";
+import { newestUntil } from "./search";
+
+export interface Timeline {
+  record(telemetry: Telemetry, positions: LivePositions): void;
+  /** Nothing where the host saw nothing: it makes no race up. */
+  at(sessionNum: number, sessionTime: number): Moment | undefined;
+  /** Another event was loaded. */
+  clear(): void;
+  /** Memory taken by what is packed. */
+  readonly bytes: number;
+}
+
+/** Seconds between two recorded moments; what lies between them glides. */
+const EVERY_S = 0.18;
+const ROWS_IN_CHUNK = 25;
+/** Recorded moments further apart than this have an absence of the host between them. */
+const LONGEST_STEP_S = 2;
+/** How long the last moment before an absence, or the newest of all, stands for what follows. */
+const LASTS_S = 1;
+
+/** About five hours with 64 cars in full; older ones are thinned, which leaves room for a whole day. */
+const LIMIT_BYTES = 64 * 2 ** 20;
+const THINNED_BY = 5;
+
+/** The newest block of a session is still being filled; the others are packed. */
+type Block = Rows | Chunk;
+
+export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
+  const sessions = new Map<number, Block[]>();
+  // A replay reads the same chunk again and again, and its neighbour at the seam.
+  let lastRead: { chunk: Chunk; rows: Rows }[] = [];
+
+  function rowsOf(block: Block): Rows {
+    if (!isPacked(block)) return block;
+    const entry = lastRead.find(({ chunk }) => chunk === block) ?? { chunk: block, rows: unpackRows(block) };
+    lastRead = [entry, ...lastRead.filter((other) => other !== entry)].slice(0, 2);
+    return entry.rows;
+  }
+
+  function momentAt(block: Block, place: number): Moment {
+    const { rows, texts } = rowsOf(block);
+    return readRow(rows[place] as Int32Array, texts);
+  }
+
+  function packedBytes(): number {
+    return [...sessions.values()]
+      .flat()
+      .reduce((sum, block) => sum + (isPacked(block) ? sizeOf(block) : 0), 0);
+  }
+
+  function makeRoom(): void {
+    for (const blocks of sessions.values()) {
+      const place = blocks.findIndex((block) => isPacked(block) && !block.isThinned);
+      const whole = blocks[place];
+      if (!whole) continue;
+      blocks[place] = packRows(thinned(rowsOf(whole)), true);
+      return;
+    }
+    [...sessions.values()].find((blocks) => blocks.length > 0)?.shift();
+  }
+
+  return {
+    record(telemetry, positions) {
+      const { SessionNum: sessionNum, SessionTime: sessionTime } = telemetry;
+      let blocks = sessions.get(sessionNum) ?? [];
+      const newest = blocks.at(-1)?.times.at(-1) ?? Number.NEGATIVE_INFINITY;
+      // The session was started again; what was recorded of it never happened.
+      if (sessionTime < newest - LASTS_S) blocks = [];
+      else if (sessionTime < newest + EVERY_S) return;
+      sessions.set(sessionNum, blocks);
+
+      let block = blocks.at(-1);
+      if (!block || isPacked(block) || block.times.length >= ROWS_IN_CHUNK) {
+        if (block && !isPacked(block)) blocks[blocks.length - 1] = packRows(block);
+        while (packedBytes() > limitBytes) makeRoom();
+        block = { times: [], rows: [], texts: [] };
+        blocks.push(block);
+      }
+      const row = new Int32Array(ROW_LENGTH);
+      writeRow(row, { telemetry, positions }, block.texts);
+      block.times.push(sessionTime);
+      block.rows.push(row);
+    },
+
+    at(sessionNum, sessionTime) {
+      const blocks = sessions.get(sessionNum) ?? [];
+      const blockPlace = newestUntil(blocks, sessionTime, (block) => block.times[0] ?? 0);
+      const block = blocks[blockPlace];
+      if (!block) return undefined;
+      const place = newestUntil(block.times, sessionTime, (time) => time);
+      const time = block.times[place] ?? 0;
+      const isLastOfBlock = place === block.times.length - 1;
+      const nextBlock = isLastOfBlock ? blocks[blockPlace + 1] : block;
+      const nextPlace = isLastOfBlock ? 0 : place + 1;
+      const nextTime = nextBlock?.times[nextPlace];
+      if (nextBlock && nextTime !== undefined && nextTime - time <= LONGEST_STEP_S) {
+        return momentBetween(momentAt(block, place), momentAt(nextBlock, nextPlace), sessionTime);
+      }
+      return sessionTime - time <= LASTS_S ? momentAt(block, place) : undefined;
+    },
+
+    clear() {
+      sessions.clear();
+      lastRead = [];
+    },
+
+    get bytes() {
+      return packedBytes();
+    },
+  };
+}
+
+function isPacked(block: Block): block is Chunk {
+  return "packed" in block;
+}
+
+function thinned({ times, rows, texts }: Rows): Rows {
+  const stays = (_: unknown, place: number) => place % THINNED_BY === 0;
+  return { times: times.filter(stays), rows: rows.filter(stays), texts };
+}
