@@ -1,0 +1,74 @@
+// The session document as it was: who drove then, and on which tyres.
+
+import { deflateRawSync, inflateRawSync } from "node:zlib";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { newestUntil } from "./search";
+
+export interface Documents {
+  /** To be called with every frame, so that a change is kept even when no other follows. */
+  keep(session: SessionInfoRecord, sessionNum: number, sessionTime: number): void;
+  /** The same object for as long as the document is the same. */
+  at(sessionNum: number, sessionTime: number): SessionInfoRecord | undefined;
+  clear(): void;
+  readonly bytes: number;
+}
+
+// The document changes whenever a car finishes a lap, and fills a hundred kilobytes and more.
+const EVERY_S = 20;
+const LIMIT_BYTES = 12 * 2 ** 20;
+
+interface Document {
+  from: number;
+  packed: Uint8Array;
+}
+
+export function createDocuments(limitBytes = LIMIT_BYTES): Documents {
+  const sessions = new Map<number, Document[]>();
+  let lastKept: SessionInfoRecord | undefined;
+  let lastRead: { document: Document; session: SessionInfoRecord } | undefined;
+
+  const bytes = () =>
+    [...sessions.values()].flat().reduce((sum, document) => sum + document.packed.length, 0);
+
+  return {
+    keep(session, sessionNum, sessionTime) {
+      let documents = sessions.get(sessionNum) ?? [];
+      // The session was started again.
+      if (sessionTime < (documents.at(-1)?.from ?? 0)) documents = [];
+      const newest = documents.at(-1);
+      if (newest && (session === lastKept || sessionTime - newest.from < EVERY_S)) return;
+      lastKept = session;
+      documents.push({ from: sessionTime, packed: new Uint8Array(deflateRawSync(JSON.stringify(session))) });
+      sessions.set(sessionNum, documents);
+      if (bytes() <= limitBytes) return;
+      for (const [num, all] of sessions) {
+        sessions.set(
+          num,
+          all.filter((document, place) => place % 2 === 0 || document === all.at(-1)),
+        );
+      }
+    },
+
+    at(sessionNum, sessionTime) {
+      const documents = sessions.get(sessionNum) ?? [];
+      // A driver who had just joined stands only in the next one.
+      const place = newestUntil(documents, sessionTime + EVERY_S, ({ from }) => from);
+      const document = documents[place];
+      if (!document) return undefined;
+      if (lastRead?.document !== document) {
+        lastRead = { document, session: JSON.parse(inflateRawSync(document.packed).toString()) };
+      }
+      return lastRead.session;
+    },
+
+    clear() {
+      sessions.clear();
+      lastKept = undefined;
+      lastRead = undefined;
+    },
+
+    get bytes() {
+      return bytes();
+    },
+  };
+}

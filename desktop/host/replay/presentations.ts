@@ -1,0 +1,140 @@
+// What each graphic showed over the game, moment by moment, so that a replay can show it again.
+
+import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
+import type { TimelinePresentation } from "../../../contract/feed";
+import { newestUntil } from "./search";
+
+export interface Presentations {
+  keep(presentation: TimelinePresentation): void;
+  /** The state of that moment; nothing when the page had been silent for longer than `maxAgeS` by then. */
+  at(overlay: string, sessionNum: number, sessionTime: number, maxAgeS?: number): unknown;
+  /** Another event was loaded. */
+  clear(): void;
+  /** Memory taken by what is packed. */
+  readonly bytes: number;
+}
+
+/** Pages report with every frame. A second without a word means that the graphic was switched off or its page gone. */
+const MAX_AGE_S = 1;
+const EVERY_S = 0.25;
+// States of one graphic differ little, but each can be longer than a deflate window; brotli sees them all at once.
+const STATES_IN_PACK = 16;
+const LIMIT_BYTES = 40 * 2 ** 20;
+
+interface Span {
+  from: number;
+  /** When the page last said that nothing had changed. */
+  until: number;
+  text: string;
+}
+
+interface Pack {
+  from: number;
+  packed: Uint8Array;
+}
+
+interface History {
+  packs: Pack[];
+  open: Span[];
+}
+
+export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
+  const histories = new Map<string, History>();
+  let lastRead: { pack: Pack; spans: Span[] } | undefined;
+
+  const keyOf = (overlay: string, sessionNum: number) => `${sessionNum} ${overlay}`;
+
+  function packedBytes(): number {
+    return [...histories.values()].reduce((sum, history) => sum + sizeOf(history), 0);
+  }
+
+  function spansOf(pack: Pack): Span[] {
+    if (lastRead?.pack !== pack) {
+      lastRead = { pack, spans: JSON.parse(brotliDecompressSync(pack.packed).toString()) };
+    }
+    return lastRead.spans;
+  }
+
+  return {
+    keep({ overlay, sessionNum, sessionTime, state }) {
+      const key = keyOf(overlay, sessionNum);
+      const newest = histories.get(key)?.open.at(-1);
+      // The session was started again.
+      if (newest && sessionTime < newest.until - MAX_AGE_S) histories.delete(key);
+      const history = histories.get(key) ?? { packs: [], open: [] };
+      histories.set(key, history);
+
+      const { open, packs } = history;
+      const last = open.at(-1);
+      const text = JSON.stringify(state) ?? "null";
+      if (last?.text === text && sessionTime - last.until <= MAX_AGE_S) {
+        last.until = Math.max(last.until, sessionTime);
+        return;
+      }
+      // A state that came right after another one and is over already makes way; the newest is never lost.
+      const before = open.at(-2);
+      if (last && before && last.from - before.from < EVERY_S && last.until - last.from < EVERY_S) open.pop();
+      open.push({ from: sessionTime, until: sessionTime, text });
+      if (open.length <= STATES_IN_PACK) return;
+      packs.push(packSpans(open.splice(0, STATES_IN_PACK)));
+      while (packedBytes() > limitBytes) largestOf(histories.values()).packs.shift();
+    },
+
+    at(overlay, sessionNum, sessionTime, maxAgeS = MAX_AGE_S) {
+      const history = histories.get(keyOf(overlay, sessionNum));
+      if (!history) return undefined;
+      const isOpen = (history.open[0]?.from ?? Number.POSITIVE_INFINITY) <= sessionTime;
+      const pack = isOpen
+        ? undefined
+        : history.packs[newestUntil(history.packs, sessionTime, ({ from }) => from)];
+      const spans = pack ? spansOf(pack) : isOpen ? history.open : [];
+      const span = spans[newestUntil(spans, sessionTime, ({ from }) => from)];
+      if (!span || sessionTime - span.until > maxAgeS) return undefined;
+      // Times that stood still while the page kept reporting are not running.
+      const isRunning = span.until === span.from;
+      return isRunning
+        ? movedOn(JSON.parse(span.text), (sessionTime - span.from) * 1000)
+        : JSON.parse(span.text);
+    },
+
+    clear() {
+      histories.clear();
+      lastRead = undefined;
+    },
+
+    get bytes() {
+      return packedBytes();
+    },
+  };
+}
+
+function packSpans(spans: Span[]): Pack {
+  const text = JSON.stringify(spans);
+  const params = { [constants.BROTLI_PARAM_QUALITY]: 4, [constants.BROTLI_PARAM_LGWIN]: 22 };
+  return { from: spans[0]?.from ?? 0, packed: new Uint8Array(brotliCompressSync(text, { params })) };
+}
+
+function sizeOf({ packs }: History): number {
+  return packs.reduce((sum, pack) => sum + pack.packed.length, 0);
+}
+
+function largestOf(histories: Iterable<History>): History {
+  return [...histories].reduce((largest, history) => (sizeOf(history) > sizeOf(largest) ? history : largest));
+}
+
+/**
+ * The state that much later, by its own times. States are kept a quarter of a second apart, and a card would enter in
+ * four jerks a second if each replayed frame began at the last one's time again. A time of 0 has not begun.
+ */
+export function movedOn(state: unknown, ms: number): unknown {
+  if (Array.isArray(state)) return state.map((entry) => movedOn(entry, ms));
+  if (typeof state !== "object" || state === null) return state;
+  return Object.fromEntries(
+    Object.entries(state).map(([key, value]) => {
+      if (typeof value !== "number") return [key, movedOn(value, ms)];
+      if (/elapsed(Ms)?$/i.test(key)) return [key, value > 0 ? value + ms : value];
+      if (/remaining(Ms)?$/i.test(key)) return [key, Math.max(0, value - ms)];
+      return [key, value];
+    }),
+  );
+}
