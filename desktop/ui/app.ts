@@ -1,5 +1,6 @@
 // The control panel's page: builds its pages, reads what the host has stored, and follows every change from there on.
 
+import type { Configuration } from "../../contract/configuration";
 import { TarvelI18n } from "../i18n/translator";
 import { applyUI, onRedraw, redrawFromHost } from "./configuration";
 import { UiDom } from "./dom";
@@ -11,6 +12,13 @@ import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
 import { $ } from "./page";
 import { followPresence } from "./presence";
 import { fillRegionPages } from "./region-pages";
+import {
+  hydrateExternalObsSources,
+  hydrateRegions,
+  refreshDisplays,
+  refreshRegionRuntime,
+  refreshServerURLs,
+} from "./regions";
 import { bindSettings, buildSettings, drawSettings } from "./settings";
 import { bindSettingsFile } from "./settings-file";
 import { bindShortcuts, buildShortcuts, drawShortcuts, renderLast4Shortcuts } from "./shortcuts";
@@ -36,6 +44,8 @@ onRedraw(drawSettings);
 onRedraw(({ standings }) => updateTowerBtns(standings?.towerMode));
 onRedraw(drawShortcuts);
 onRedraw(drawLapTiming);
+onRedraw(hydrateRegions);
+onRedraw(hydrateExternalObsSources);
 
 await i18n.ready;
 followPresence(async () => {
@@ -46,13 +56,16 @@ await start();
 
 /** Runs again when the host was away: anything may have changed meanwhile. */
 async function start(): Promise<void> {
+  let config: Configuration;
   try {
-    applyUI(await api.getConfig());
+    config = await api.getConfig();
   } catch (failure) {
     console.warn("[panel] Could not read the settings:", failure);
     offerRetry();
     return;
   }
+  await refreshRegionRuntime();
+  applyUI(config);
   document.body.classList.remove("starting");
   if (!isFollowing) follow();
   setSDK(await api.getSDKStatus().catch(() => false));
@@ -63,6 +76,7 @@ async function start(): Promise<void> {
 function follow(): void {
   isFollowing = true;
   api.onConfigChange(applyUI);
+  api.onDisplaysChanged(refreshDisplays);
   api.onSDKStatus(setSDK);
   api.onUpdateStatus(setUpdate);
   i18n.onChange(renderSidebar);
@@ -71,7 +85,7 @@ function follow(): void {
   bindTowerMode();
   bindShortcuts();
   bindLapTiming();
-  bindSettingsFile(() => {});
+  bindSettingsFile(refreshServerURLs);
   // A change from before the panel listened would otherwise stay unseen.
   redrawFromHost();
 }
