@@ -1,30 +1,63 @@
-// Reads the simulator's session document. It is YAML in form, but names stand in it just as people typed them.
+// Reads the simulator's session document. It looks like YAML, but names stand in it just as people typed them. A race
+// publishes a new one every few seconds, and a YAML library took longer over each than the feed has between two frames.
 
-import { parse } from "yaml";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 
+/** A key in its column, counted behind the dash that begins a list's entry. */
+const LINE = /^( *)(- )?([A-Za-z]\w*):(?: (.*))?$/;
+const FRAME = /^(---|\.\.\.)?\s*$/;
+
 /** Fields that are text whatever they look like: "07" is no 7, a driver may be called Null, a colour may be all digits. */
-const TEXT_FIELD = /^([ -]*(?:\w*(?:Name|Str|Number|Initials|Color|Path))): (.+)$/gm;
+const TEXT_FIELD = /(Name|Str|Number|Initials|Color|Path)$/;
+const NUMBER = /^[-+]?\d+(\.\d*)?(e[-+]?\d+)?$/i;
+
+interface Line {
+  column: number;
+  beginsEntry: boolean;
+  key: string;
+  value: string;
+}
 
 /** The document as a record, or undefined when it can't be read. */
 export function readSessionText(text: string): SessionInfoRecord | undefined {
-  const quoted = text.replace(
-    TEXT_FIELD,
-    (_, key: string, value: string) => `${key}: ${quote(value.trim())}`,
-  );
-  try {
-    const record: unknown = parse(quoted, { uniqueKeys: false, maxAliasCount: 0, logLevel: "error" });
-    return isRecord(record) ? record : undefined;
-  } catch {
-    return undefined;
+  const lines: Line[] = [];
+  for (const line of text.split("\n")) {
+    if (FRAME.test(line)) continue;
+    const [, indent, dash, key, value] = LINE.exec(line.trimEnd()) ?? [];
+    if (indent === undefined || key === undefined) return undefined;
+    const column = indent.length + (dash?.length ?? 0);
+    lines.push({ column, beginsEntry: dash !== undefined, key, value: value?.trim() ?? "" });
   }
+  let next = 0;
+
+  function readRecord(column: number): Record<string, unknown> {
+    const record: Record<string, unknown> = {};
+    do {
+      const { key, value } = lines[next++]!;
+      record[key] = value === "" ? readBelow(column) : readValue(key, value);
+    } while (lines[next]?.column === column && !lines[next]?.beginsEntry);
+    return record;
+  }
+
+  function readBelow(column: number): unknown {
+    const line = lines[next];
+    if (!line || line.column <= column) return null;
+    if (!line.beginsEntry) return readRecord(line.column);
+    const entries: unknown[] = [];
+    while (lines[next]?.column === line.column && lines[next]?.beginsEntry)
+      entries.push(readRecord(line.column));
+    return entries;
+  }
+
+  if (lines.length === 0) return undefined;
+  const record = readRecord(0);
+  const isWhole =
+    next === lines.length && Object.values(record).every((section) => typeof section === "object");
+  return isWhole ? record : undefined;
 }
 
-function quote(value: string): string {
-  const inner = /^"(.*)"$/.exec(value)?.[1];
-  return JSON.stringify(inner ?? value);
-}
-
-function isRecord(value: unknown): value is SessionInfoRecord {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
+function readValue(key: string, value: string): string | number {
+  const quoted = /^"(.*)"$/.exec(value)?.[1];
+  if (quoted !== undefined) return quoted;
+  return NUMBER.test(value) && !TEXT_FIELD.test(key) ? Number(value) : value;
 }
