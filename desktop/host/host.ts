@@ -40,7 +40,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const { simulator, programFolder, dataFolder, log } = options;
 
   const store = await openConfigurationStore(dataFolder, log);
-  const session = createLiveSession(JSON.parse);
+  const session = createLiveSession();
   const timing = createPlaceholderTiming();
   const feed = createFeed({
     classOf: (region) => (showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined),

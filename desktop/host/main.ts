@@ -8,7 +8,7 @@ import { parseArgs } from "node:util";
 import { DEFAULT_PORT } from "../../contract/feed";
 import { startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
-import { createPlaceholderSimulator } from "./placeholder";
+import { createSimulatedWeekend } from "./simulator/simulated-weekend";
 
 // This file is built into dist/.
 const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
@@ -28,10 +28,10 @@ try {
 }
 
 async function run(): Promise<void> {
-  const { port, data, headless } = readArguments();
+  const { port, data, at, headless } = readArguments();
   const host = await startHost({
     port,
-    simulator: createPlaceholderSimulator(),
+    simulator: createSimulatedWeekend({ at }),
     programFolder: PROGRAM_FOLDER,
     dataFolder: data,
     version: JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8")).version,
@@ -43,6 +43,12 @@ async function run(): Promise<void> {
       );
     }
     throw error;
+  });
+  // A race is on air: a fault in one frame or one message must not take all the others with it.
+  const faults = new Set<string>();
+  process.on("uncaughtException", (error) => {
+    if (!faults.has(error.message)) console.error(error);
+    faults.add(error.message);
   });
   console.log(`Tarvel's control panel: ${host.panelAddress}`);
   if (!headless) openInBrowser(host.panelAddress);

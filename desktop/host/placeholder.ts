@@ -1,84 +1,27 @@
-// A few cars going round, until the simulated weekend and the timing stand in their place.
+// Cars in the order of their distance, until the timing stands in its place.
 
 import type { LivePositions, Position } from "../../contract/positions";
-import type { SessionInfoRecord } from "../../contract/session-info";
-import { MAX_CARS, type Telemetry } from "../../contract/telemetry";
-import type { Simulator } from "./simulator/simulator";
 import type { Timing } from "./timing/timing";
-
-const NAMES = ["Mara Voss", "Teo Lindqvist", "Iris Amaro", "Jonas Hale", "Nadia Ferro", "Owen Pike"];
-const LAP_SECONDS = 90;
-
-const everyCar = <Value>(value: (car: number) => Value) =>
-  Array.from({ length: MAX_CARS }, (_, car) => value(car));
-const driven = (car: number, time: number) => (car < NAMES.length ? time / (LAP_SECONDS + car * 0.4) : -1);
-
-export function createPlaceholderSimulator(): Simulator {
-  let timer: NodeJS.Timeout | undefined;
-  const session: SessionInfoRecord = {
-    WeekendInfo: { TrackID: 341, TrackDisplayName: "Placeholder" },
-    SessionInfo: {
-      CurrentSessionNum: 0,
-      Sessions: [{ SessionNum: 0, SessionType: "Race", SessionName: "RACE" }],
-    },
-    DriverInfo: {
-      DriverCarIdx: 0,
-      Drivers: NAMES.map((UserName, CarIdx) => ({
-        CarIdx,
-        UserName,
-        CarNumber: `${CarIdx + 1}`,
-        CarClassID: 1,
-        CarClassEstLapTime: LAP_SECONDS,
-        CarIsPaceCar: 0,
-        IsSpectator: 0,
-      })),
-    },
-  };
-  return {
-    connected: true,
-    start({ onFrame, onConnection }) {
-      const startedAt = Date.now();
-      onConnection(true);
-      onFrame({ telemetry: telemetryAt(0), sessionText: JSON.stringify(session) });
-      timer = setInterval(() => onFrame({ telemetry: telemetryAt((Date.now() - startedAt) / 1000) }), 62);
-    },
-    stop: () => clearInterval(timer),
-    send() {},
-  };
-}
-
-function telemetryAt(time: number): Telemetry {
-  return {
-    SessionNum: 0,
-    SessionTime: time,
-    SessionTimeRemain: 3600 - time,
-    SessionTimeTotal: 3600,
-    SessionState: 4,
-    SessionFlags: 4,
-    SessionUniqueID: 1,
-    CamCarIdx: 0,
-    PlayerCarIdx: 0,
-    CarIdxLap: everyCar((car) => Math.floor(driven(car, time)) + 1),
-    CarIdxLapDistPct: everyCar((car) => (car < NAMES.length ? driven(car, time) % 1 : -1)),
-    CarIdxTrackSurface: everyCar((car) => (car < NAMES.length ? 3 : -1)),
-    CarIdxClass: everyCar(() => 1),
-  } as Telemetry;
-}
 
 export function createPlaceholderTiming(): Timing {
   let latest: LivePositions;
   return {
     step(telemetry, session) {
       const time = telemetry.SessionTime;
-      const positions = (session.DriverInfo?.Drivers ?? []).map((_, car) => {
-        const raceDistance = driven(car, time);
+      const distance = (car: number) => telemetry.CarIdxLapCompleted[car]! + telemetry.CarIdxLapDistPct[car]!;
+      const cars = (session.DriverInfo?.Drivers ?? [])
+        .map(({ CarIdx = 0 }) => CarIdx)
+        .filter((car) => telemetry.CarIdxLapDistPct[car]! >= 0)
+        .sort((one, other) => distance(other) - distance(one));
+      const positions = cars.map((car, place) => {
+        const raceDistance = distance(car);
         return {
           carIdx: car,
-          carClassId: 1,
-          pos: car + 1,
+          carClassId: telemetry.CarIdxClass[car]!,
+          pos: place + 1,
           raceDistance,
-          gapToLeader: (driven(0, time) - raceDistance) * LAP_SECONDS,
-          interval: car ? (driven(car - 1, time) - raceDistance) * LAP_SECONDS : 0,
+          gapToLeader: (distance(cars[0]!) - raceDistance) * 90,
+          interval: place ? (distance(cars[place - 1]!) - raceDistance) * 90 : 0,
           lapsBehind: 0,
           lapsComplete: Math.floor(raceDistance),
           tyreAge: 0,
@@ -90,7 +33,7 @@ export function createPlaceholderTiming(): Timing {
           isOut: false,
           penaltyFlag: null,
           lapDistPct: raceDistance % 1,
-          estTime: (raceDistance % 1) * LAP_SECONDS,
+          estTime: (raceDistance % 1) * 90,
         } satisfies Position;
       });
       latest = {
@@ -104,7 +47,7 @@ export function createPlaceholderTiming(): Timing {
           sessionState: 4,
           sessionLapsRemainEx: 32767,
           sessionLapsTotal: 0,
-          leaderLap: Math.floor(driven(0, time)) + 1,
+          leaderLap: telemetry.CarIdxLap[cars[0]!]!,
           raceIsLapBased: false,
           preStart: false,
           raceOver: false,

@@ -2,6 +2,7 @@
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
+import { readSessionText } from "./session-text";
 import type { SimulatorFrame } from "./simulator";
 
 /** `next` is the race after the qualifying; `restarted` also stands for another event altogether. */
@@ -14,7 +15,7 @@ export interface LiveSession {
   take(frame: SimulatorFrame): SessionTurn;
 }
 
-export function createLiveSession(readText: (text: string) => SessionInfoRecord): LiveSession {
+export function createLiveSession(): LiveSession {
   let record: SessionInfoRecord = {};
   let last: Telemetry | undefined;
   return {
@@ -26,7 +27,8 @@ export function createLiveSession(readText: (text: string) => SessionInfoRecord)
       return Drivers?.find((driver) => driver.CarIdx === DriverCarIdx)?.CarClassID;
     },
     take({ telemetry, sessionText }) {
-      if (sessionText !== undefined) record = readText(sessionText);
+      // A document that can't be read leaves the last one in force.
+      if (sessionText !== undefined) record = readSessionText(sessionText) ?? record;
       const turn = last ? turnBetween(last, telemetry) : "same";
       last = telemetry;
       return turn;

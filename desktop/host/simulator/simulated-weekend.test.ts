@@ -81,6 +81,7 @@ test("a replay played faster than life arrives at the live moment and stays ther
 test.each([
   ["race+1200", { sessionNum: 2, sessionTime: 1200 }],
   ["Qualifying", { sessionNum: 1, sessionTime: 0 }],
+  ["qualify+30", { sessionNum: 1, sessionTime: 30 }],
   ["race+", undefined],
   ["sunday", undefined],
 ])("beginning at %s", (text, moment) => {

@@ -33,12 +33,12 @@ export interface WeekendTime {
   sessionTime: number;
 }
 
-const SESSION_WORDS = ["practice", "qualifying", "race"];
+const SESSION_WORDS = ["practice", "qualify", "race"];
 
 /** "race+1200" as a moment, or undefined when there is no such moment. */
 export function parseWeekendTime(text: string): WeekendTime | undefined {
   const [, word, seconds] = /^([a-z]+)(?:\+(\d+(?:\.\d+)?))?$/.exec(text.trim().toLowerCase()) ?? [];
-  const sessionNum = SESSION_WORDS.indexOf(word ?? "");
+  const sessionNum = SESSION_WORDS.indexOf(word === "qualifying" ? "qualify" : (word ?? ""));
   return sessionNum < 0 ? undefined : { sessionNum, sessionTime: Number(seconds ?? 0) };
 }
 
