@@ -1,0 +1,139 @@
+import { expect, test } from "vitest";
+import type { LivePositions, Position, PositionsMeta } from "../../../contract/positions";
+import { eventsBetween, type RaceEvent, type RaceMoment } from "./race-events";
+
+const MOMENT = {
+  mode: "RACE",
+  sessionNum: 2,
+  sessionState: 4,
+  raceIsLapBased: true,
+  sessionLapsTotal: 20,
+  leaderLap: 9,
+};
+
+interface Change {
+  meta?: Partial<PositionsMeta>;
+  order?: number[];
+  cars?: Record<number, Partial<Position>>;
+  offTrack?: number;
+}
+
+/** Cars 10, 11 and 12 in this order on lap 9 of 20, but for what is changed. */
+function moment({ meta, order = [10, 11, 12], cars = {}, offTrack }: Change): RaceMoment {
+  const positions = order.map((carIdx, at) => ({
+    carIdx,
+    pos: at + 1,
+    lapDistPct: 0.5,
+    penaltyFlag: null,
+    ...cars[carIdx],
+  }));
+  return {
+    live: {
+      positions,
+      meta: { ...MOMENT, sessionFlags: 0, trackHazard: { hazards: [] }, ...meta },
+    } as unknown as LivePositions,
+    telemetry: {
+      CarIdxTrackSurface: Array.from({ length: 64 }, (_, carIdx) => (carIdx === offTrack ? 0 : 3)),
+    },
+  };
+}
+
+const overtake = { kind: "overtake", carIdx: 12, passedCarIdx: 11, fromPlace: 3, place: 2 } as const;
+
+test.each<[string, Change, Change, RaceEvent[]]>([
+  ["nothing new", {}, {}, []],
+  ["the green flag", { meta: { sessionState: 3 } }, {}, [{ kind: "sessionStart", mode: "RACE" }]],
+  [
+    "the next session is still forming up",
+    { meta: { sessionNum: 1 } },
+    { meta: { sessionState: 1 }, order: [12, 11] },
+    [],
+  ],
+  ["a place won on track", {}, { order: [10, 12, 11] }, [overtake]],
+  [
+    "a place lost in the pits",
+    { cars: { 11: { isInPit: true } } },
+    { order: [10, 12, 11], cars: { 11: { isInPit: true } } },
+    [],
+  ],
+  [
+    "places outside a race",
+    { meta: { mode: "QUALIFY" } },
+    { meta: { mode: "QUALIFY" }, order: [10, 12, 11] },
+    [],
+  ],
+  [
+    "the lead lost in the pits",
+    { cars: { 10: { isInPit: true } } },
+    { order: [11, 10, 12], cars: { 10: { isInPit: true } } },
+    [{ kind: "newLeader", carIdx: 11, formerCarIdx: 10 }],
+  ],
+  [
+    "a faster lap",
+    { meta: { sessionBestLapTime: 90, sessionBestLapCarIdx: 10 } },
+    { meta: { sessionBestLapTime: 89.5, sessionBestLapCarIdx: 12 } },
+    [{ kind: "fastestLap", carIdx: 12, lapTime: 89.5 }],
+  ],
+  [
+    "faster laps while everybody gets going",
+    { meta: { leaderLap: 3, sessionBestLapTime: 95 } },
+    { meta: { leaderLap: 3, sessionBestLapTime: 90, sessionBestLapCarIdx: 10 } },
+    [],
+  ],
+  [
+    "the last lap begins",
+    { meta: { leaderLap: 19 } },
+    { meta: { leaderLap: 20 } },
+    [{ kind: "lapsToGo", laps: 1 }],
+  ],
+  [
+    "the last lap of a timed race",
+    { meta: { raceIsLapBased: false } },
+    { meta: { raceIsLapBased: false, leaderLap: 10, sessionFlags: 2 } },
+    [{ kind: "lapsToGo", laps: 1 }],
+  ],
+  ["off the track", {}, { offTrack: 11 }, [{ kind: "offTrack", carIdx: 11, lapDistPct: 0.5 }]],
+  [
+    "a spin",
+    {},
+    {
+      meta: {
+        trackHazard: { active: true, explicitYellow: false, hazards: [{ carIdx: 11, lapDistPct: 0.5 }] },
+      },
+    },
+    [{ kind: "spin", carIdx: 11, lapDistPct: 0.5 }],
+  ],
+  [
+    "a damaged car",
+    {},
+    { cars: { 11: { penaltyFlag: "repair" } } },
+    [{ kind: "crash", carIdx: 11, lapDistPct: 0.5 }],
+  ],
+  [
+    "a penalty",
+    {},
+    { cars: { 11: { penaltyFlag: "black" } } },
+    [{ kind: "penalty", carIdx: 11, penalty: "black" }],
+  ],
+  [
+    "into the pits",
+    { cars: { 12: { isInPit: false } } },
+    { cars: { 12: { isInPit: true } } },
+    [{ kind: "pitIn", carIdx: 12 }],
+  ],
+  [
+    "a driver gets in at the pits",
+    { cars: { 12: { isInPit: false, lapDistPct: -1 } } },
+    { cars: { 12: { isInPit: true } } },
+    [],
+  ],
+  [
+    "a car that does not come back",
+    { cars: { 12: { isOut: false, lapDistPct: -1 } } },
+    { cars: { 12: { isOut: true, lapDistPct: -1 } } },
+    [{ kind: "retirement", carIdx: 12 }],
+  ],
+  ["the chequered flag", {}, { meta: { isCheckered: true } }, [{ kind: "chequeredFlag", carIdx: 10 }]],
+])("events: %s", (_, before, now, events) => {
+  expect(eventsBetween(moment(before), moment(now))).toEqual(events);
+});

@@ -1,0 +1,142 @@
+// What a commentator would call out, read off two successive moments. Nothing is remembered here: whoever shows the
+// events decides how often the same car may be news.
+
+import type { LivePositions, Position, SessionMode } from "../../../contract/positions";
+import {
+  SESSION_FLAG_BITS,
+  SESSION_STATES,
+  type Telemetry,
+  TRACK_SURFACES,
+} from "../../../contract/telemetry";
+
+export type RaceEvent =
+  | { kind: "sessionStart"; mode: SessionMode }
+  /** Won on track: places that others lose in the pits are no overtakes. */
+  | { kind: "overtake"; carIdx: number; passedCarIdx: number; fromPlace: number; place: number }
+  | { kind: "newLeader"; carIdx: number; formerCarIdx: number }
+  | { kind: "fastestLap"; carIdx: number; lapTime: number }
+  /** `spin`: the car nearly stands on track. `crash`: it has to be repaired. */
+  | { kind: "offTrack" | "spin" | "crash"; carIdx: number; lapDistPct: number }
+  | { kind: "penalty"; carIdx: number; penalty: "slowdown" | "black" }
+  | { kind: "pitIn" | "pitOut" | "retirement"; carIdx: number }
+  /** The leader has begun a lap; 1 is the last one. */
+  | { kind: "lapsToGo"; laps: number }
+  /** For the winner, or the fastest of a session without a race. */
+  | { kind: "chequeredFlag"; carIdx: number };
+
+export interface RaceMoment {
+  live: LivePositions;
+  telemetry: Pick<Telemetry, "CarIdxTrackSurface">;
+}
+
+export function eventsBetween(before: RaceMoment, now: RaceMoment): RaceEvent[] {
+  const { meta } = now.live;
+  const isSameSession = meta.sessionNum === before.live.meta.sessionNum;
+  const wasRunning = isSameSession && before.live.meta.sessionState >= SESSION_STATES.racing;
+  if (!wasRunning) {
+    const starts = meta.sessionState === SESSION_STATES.racing;
+    return starts ? [{ kind: "sessionStart", mode: meta.mode }] : [];
+  }
+  const events = sessionEvents(before.live, now.live);
+  const formerly = new Map(before.live.positions.map((position) => [position.carIdx, position]));
+  now.live.positions.forEach((position, at) => {
+    const former = formerly.get(position.carIdx);
+    if (!former || position.isFinished) return;
+    if (meta.mode === "RACE") {
+      const behind = now.live.positions[at + 1];
+      const overtake = behind && overtakeOf(position, former, behind, formerly.get(behind.carIdx));
+      if (overtake) events.push(overtake);
+    }
+    events.push(...carEvents(before, former, now, position));
+  });
+  return events;
+}
+
+function sessionEvents(before: LivePositions, now: LivePositions): RaceEvent[] {
+  const events: RaceEvent[] = [];
+  const leader = now.positions[0]?.carIdx;
+  const former = before.positions[0]?.carIdx;
+  const isRace = now.meta.mode === "RACE";
+  if (leader !== undefined && now.meta.isCheckered && !before.meta.isCheckered) {
+    events.push({ kind: "chequeredFlag", carIdx: leader });
+  }
+  if (isRace && !now.meta.isCheckered) {
+    if (leader !== undefined && former !== undefined && leader !== former) {
+      events.push({ kind: "newLeader", carIdx: leader, formerCarIdx: former });
+    }
+    const laps = lapsToGo(before, now);
+    if (laps !== undefined) events.push({ kind: "lapsToGo", laps });
+  }
+
+  const { sessionBestLapTime: lapTime, sessionBestLapCarIdx: carIdx } = now.meta;
+  const bestBefore = before.meta.sessionBestLapTime;
+  // In the first laps of a race everybody improves, one after the other.
+  const isNews = !isRace || now.meta.leaderLap > 3;
+  if (isNews && lapTime !== undefined && carIdx !== undefined && bestBefore && lapTime < bestBefore) {
+    events.push({ kind: "fastestLap", carIdx, lapTime });
+  }
+  return events;
+}
+
+function lapsToGo({ meta: before }: LivePositions, { meta }: LivePositions): number | undefined {
+  if (meta.raceIsLapBased) {
+    const laps = meta.sessionLapsTotal - meta.leaderLap + 1;
+    return meta.leaderLap > before.leaderLap && laps > 0 ? laps : undefined;
+  }
+  // Nobody knows how many laps a timed race has, until the white flag.
+  const isWhite = (flags: number) => (flags & SESSION_FLAG_BITS.white) !== 0;
+  return isWhite(meta.sessionFlags) && !isWhite(before.sessionFlags) ? 1 : undefined;
+}
+
+function overtakeOf(
+  position: Position,
+  former: Position,
+  behind: Position,
+  formerBehind: Position | undefined,
+): RaceEvent | undefined {
+  if (!formerBehind || former.pos < formerBehind.pos) return undefined;
+  if (![position, former, behind, formerBehind].every(isRacing)) return undefined;
+  return {
+    kind: "overtake",
+    carIdx: position.carIdx,
+    passedCarIdx: behind.carIdx,
+    fromPlace: former.pos,
+    place: position.pos,
+  };
+}
+
+function carEvents(before: RaceMoment, former: Position, now: RaceMoment, position: Position): RaceEvent[] {
+  const { carIdx, lapDistPct, penaltyFlag } = position;
+  const events: RaceEvent[] = [];
+  if (position.isOut && !former.isOut && now.live.meta.mode === "RACE") {
+    events.push({ kind: "retirement", carIdx });
+  }
+  if (penaltyFlag && penaltyFlag !== former.penaltyFlag) {
+    events.push(
+      penaltyFlag === "repair"
+        ? { kind: "crash", carIdx, lapDistPct }
+        : { kind: "penalty", carIdx, penalty: penaltyFlag },
+    );
+  }
+  if (lapDistPct < 0 || former.lapDistPct < 0) return events;
+  if (position.isInPit !== former.isInPit) {
+    events.push({ kind: position.isInPit ? "pitIn" : "pitOut", carIdx });
+  }
+  if (isOffTrack(now, carIdx) && !isOffTrack(before, carIdx)) {
+    events.push({ kind: "offTrack", carIdx, lapDistPct });
+  }
+  if (isHazard(now, carIdx) && !isHazard(before, carIdx)) events.push({ kind: "spin", carIdx, lapDistPct });
+  return events;
+}
+
+function isRacing(position: Position): boolean {
+  return position.lapDistPct >= 0 && !position.isInPit && !position.isOut && !position.isFinished;
+}
+
+function isOffTrack({ telemetry }: RaceMoment, carIdx: number): boolean {
+  return telemetry.CarIdxTrackSurface[carIdx] === TRACK_SURFACES.OffTrack;
+}
+
+function isHazard({ live }: RaceMoment, carIdx: number): boolean {
+  return live.meta.trackHazard.hazards.some((hazard) => hazard.carIdx === carIdx);
+}
