@@ -12,7 +12,7 @@ import { openConfigurationStore } from "./configuration/store";
 import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
-import { createPlaceholderTiming } from "./placeholder";
+
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
@@ -20,6 +20,7 @@ import { LOOPBACK, startServer } from "./server/server";
 import { createSounds } from "./server/sounds";
 import { createLiveSession } from "./simulator/live-session";
 import type { Simulator } from "./simulator/simulator";
+import { createTiming } from "./timing/timing";
 
 export interface HostOptions {
   port: number;
@@ -41,12 +42,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   const store = await openConfigurationStore(dataFolder, log);
   const session = createLiveSession();
-  const timing = createPlaceholderTiming();
+  const timing = createTiming();
   const feed = createFeed({
     classOf: (region) => (showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined),
     log,
   });
-  const positionsPace = createPositionsPace();
+  const isTimeForPositions = createPositionsPace();
 
   const access = createPanelAccess();
   const sounds = createSounds(programFolder, dataFolder, () => store.config);
@@ -102,7 +103,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
       timing.step(frame.telemetry, session.record);
       feed.sendTelemetry(frame.telemetry);
-      if (positionsPace.isDue(timing.positions(), performance.now())) feed.refresh("LivePositions");
+      if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
     },
     onConnection: (connected) => bridge.notify("onSDKStatus", connected),
   });

@@ -2,19 +2,19 @@
 
 import type { LivePositions } from "../../../contract/positions";
 
-const PERIOD_MS = 200;
+// Frames come every 60 ms or so: waiting for the full 200 ms would make it a quarter longer.
+const PERIOD_S = 0.185;
 
 export function createPositionsPace() {
-  let lastSentMs = Number.NEGATIVE_INFINITY;
+  let lastTime = Number.NaN;
   let lastOrder = "";
-  return {
-    isDue({ positions }: LivePositions, nowMs: number): boolean {
-      const order = positions.map((position) => position.carIdx).join();
-      // Frames come every 60 ms or so: waiting for the full period would make it a quarter longer.
-      if (order === lastOrder && nowMs - lastSentMs < PERIOD_MS - 15) return false;
-      lastOrder = order;
-      lastSentMs = nowMs;
-      return true;
-    },
+  /** Goes by the session's own clock, so that a race can also be run faster than it was driven. */
+  return function isDue({ positions, meta }: LivePositions): boolean {
+    const order = positions.map((position) => position.carIdx).join();
+    // The clock starts again with each session.
+    if (order === lastOrder && Math.abs(meta.sessionTime - lastTime) < PERIOD_S) return false;
+    lastOrder = order;
+    lastTime = meta.sessionTime;
+    return true;
   };
 }
