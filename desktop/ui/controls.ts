@@ -34,6 +34,8 @@ export type Label = string | { fixed: string };
 
 interface Setting {
   id: string;
+  /** Long texts take the whole row, below their label. */
+  isWide?: boolean;
   section: EditedSection;
   field: string;
   label: Label;
@@ -71,6 +73,8 @@ export interface SessionsControl extends Setting {
   kind: "sessions";
   /** The five checkboxes carry ids with this beginning, or their session in this attribute. */
   boxes: { idPrefix: string } | { attribute: string };
+  /** The card's title says already what they are for. */
+  isTitled?: boolean;
 }
 export interface SoundControl extends Setting {
   kind: "sound";
@@ -156,13 +160,18 @@ function settingsOf<Section extends EditedSection>(section: Section) {
       waitMs: 120,
       ...more,
     }),
-    sessions: (boxes: SessionsControl["boxes"], label: Label): SessionsControl => ({
+    sessions: (
+      boxes: SessionsControl["boxes"],
+      label: Label,
+      more: Partial<SessionsControl> = {},
+    ): SessionsControl => ({
       kind: "sessions",
       id: `${section}Sessions`,
       section,
       field: "sessionFilter",
       label,
       boxes,
+      ...more,
     }),
     sound: (
       more: Omit<SoundControl, "kind" | "section" | "label" | "field"> & { field: Field },
@@ -396,7 +405,7 @@ export const SETTINGS_CARDS: readonly SettingsCard[] = [
   {
     item: "laptiming",
     title: "overlays.laptiming.autoSessions",
-    rows: [lapTiming.sessions({ idPrefix: "chkLt" }, "overlays.common.sessionsTitle")],
+    rows: [lapTiming.sessions({ idPrefix: "chkLt" }, "overlays.common.sessionsTitle", { isTitled: true })],
   },
   {
     item: "relative",
@@ -484,7 +493,7 @@ export const SETTINGS_CARDS: readonly SettingsCard[] = [
           ["balanced", "overlays.trackmap3d.performanceBalanced"],
           ["high", "overlays.trackmap3d.performanceHigh"],
         ],
-        { hint: "overlays.trackmap3d.performanceHint" },
+        { hint: "overlays.trackmap3d.performanceHint", isWide: true },
       ),
     ],
   },

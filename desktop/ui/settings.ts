@@ -85,17 +85,25 @@ function buildRow(row: Row): Node {
 }
 
 function buildSetting(control: Control): Node {
-  const isWide = control.kind === "sessions" || control.kind === "sound";
+  const isWide = control.isWide || control.kind === "sessions" || control.kind === "sound";
+  const leadsGroup = CONDITIONS.some(
+    ({ when }) => when.control === control.id && when.otherwise === "dimmed",
+  );
+  const shape = leadsGroup ? "lead" : isWide ? "wide" : control.kind;
   const content = kindOf(control).build(control);
   // Only a single control can have a label element; a group of checkboxes refers to its own by id.
   const label =
     control.kind === "sessions"
-      ? labelled("span", { className: "label", attributes: { id: `${control.id}Label` } }, control.label)
+      ? labelled(
+          "span",
+          {
+            className: control.isTitled ? "unseen" : "label",
+            attributes: { id: `${control.id}Label` },
+          },
+          control.label,
+        )
       : labelled("label", { className: "label", attributes: { for: control.id } }, control.label);
-  const setting = element("div", { className: `setting setting--${isWide ? "wide" : control.kind}` }, [
-    label,
-    ...content,
-  ]);
+  const setting = element("div", { className: `setting setting--${shape}` }, [label, ...content]);
   if (control.hint) {
     const hintId = `${control.id}Hint`;
     setting.append(i18nElement("p", { className: "hint", attributes: { id: hintId } }, control.hint));
