@@ -2,11 +2,11 @@ import { readFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { extname, join } from "node:path";
-import { build } from "esbuild";
+import { type BuildOptions, build } from "esbuild";
 import { type Browser, chromium, type Frame, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
-import { FEED_PATH, type HostMessages, type RegionConfigEntry } from "../contract/feed";
+import { FEED_PATH, type HostMessages, type MirrorSettings, type RegionConfigEntry } from "../contract/feed";
 import { REGION_SIZES, REGIONS, type Region } from "../contract/regions";
 import { findBrowser, root } from "../workshop/setup.mjs";
 
@@ -32,18 +32,15 @@ const TYPES: Record<string, string> = { ".html": "text/html", ".css": "text/css"
 
 const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 });
 
-let script: string;
+const scripts = new Map<string, string>();
 let browser: Browser;
 let host: Host;
 
 beforeAll(async () => {
-  const bundle = await build({
-    stdin: { contents: GRAPHICS, resolveDir: root },
-    bundle: true,
-    format: "esm",
-    write: false,
-  });
-  script = bundle.outputFiles[0]!.text;
+  const stdin = { contents: GRAPHICS, resolveDir: root };
+  scripts.set("/js/region-app.js", await bundled({ stdin }));
+  const entryPoints = [join(root, "public/js/external-overlay-mirror.ts")];
+  scripts.set("/js/external-overlay-mirror.js", await bundled({ entryPoints }));
   browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
 });
 afterAll(() => browser.close());
@@ -51,6 +48,11 @@ afterEach(async () => {
   await Promise.all(browser.contexts().map((context) => context.close()));
   await host.stop();
 });
+
+async function bundled(source: BuildOptions): Promise<string> {
+  const { outputFiles } = await build({ ...source, bundle: true, format: "esm", write: false });
+  return outputFiles![0]!.text;
+}
 
 /** Serves the pages and greets them with what each region shows. */
 class Host {
@@ -63,7 +65,7 @@ class Host {
       const path = new URL(url!, "http://localhost").pathname;
       response.setHeader("Content-Type", TYPES[extname(path)] ?? "application/octet-stream");
       const places = [join(root, "public", path), join(root, "dist", "public", path)];
-      const file = path === "/js/region-app.js" ? script : await firstFile(places);
+      const file = scripts.get(path) ?? (await firstFile(places));
       response.statusCode = file === undefined ? 404 : 200;
       response.end(file);
     });
@@ -73,12 +75,13 @@ class Host {
   }
 
   private constructor(private readonly http: ReturnType<typeof createServer>) {
-    new WebSocketServer({ server: http, path: FEED_PATH }).on("connection", (socket) => {
+    new WebSocketServer({ server: http }).on("connection", (socket, { url }) => {
       socket.on("close", () => this.pages.delete(socket));
       socket.on("message", (text) => {
         const { event, data } = JSON.parse(String(text));
         if (event !== "ClientReady") return;
         this.pages.set(socket, data.client);
+        if (url !== FEED_PATH) return;
         tell(socket, "RegionConfig", this.config);
         tell(socket, "RegionState", this.state);
       });
@@ -97,6 +100,10 @@ class Host {
   configure(config: HostMessages["RegionConfig"]) {
     this.config = config;
     for (const socket of this.pages.keys()) tell(socket, "RegionConfig", config);
+  }
+
+  page(client: string): WebSocket | undefined {
+    return [...this.pages].find(([, each]) => each === client)?.[0];
   }
 
   async open(path: string, width = 960, height = 540): Promise<Page> {
@@ -267,17 +274,82 @@ test("a slot shows the driver's flag, or the simulator's for a flair nobody know
   ]);
 });
 
+test("an outside page's window is mirrored at its size in the stream, with its newest picture", async () => {
+  host = await Host.start();
+  const page = await browser.newPage({ viewport: { width: 960, height: 540 } });
+  const frame = (alpha: number) => picture(page, alpha);
+  const frames = await Promise.all([255, 10, 20, 30, 200].map(frame));
+  await page.addInitScript(() => {
+    const { decode } = HTMLImageElement.prototype;
+    let decodes = 0;
+    HTMLImageElement.prototype.decode = async function () {
+      document.title = String(++decodes);
+      await new Promise((resolve) => setTimeout(resolve, 300));
+      return decode.call(this);
+    };
+  });
+  await page.goto(`http://127.0.0.1:${host.port}/browser.html?target=obs`);
+  await eventually(() => expect(host.page("external-browser")).toBeDefined());
+  const socket = host.page("external-browser")!;
+  const settings: MirrorSettings = {
+    mirror: "browser",
+    width: 400,
+    height: 200,
+    scale: 50,
+    obsScale: 100,
+    obsOpacity: 100,
+    frameFormat: "image/png",
+    held: false,
+    obsEnabled: true,
+    capturing: true,
+  };
+  const shown = () =>
+    alphaAt(page, [
+      [795, 395],
+      [805, 405],
+    ]);
+
+  tell(socket, "ExternalOverlayConfig", settings);
+  tell(socket, "ExternalOverlayConfig", { ...settings, mirror: "streamlabs", obsEnabled: false });
+  for (const each of frames) socket.send(each);
+  // Shown at 50 % over the game and at 100 % in the stream: twice the window's size.
+  await eventually(async () => expect(await shown()).toEqual([200, 0]));
+  expect(await page.title(), "decoded pictures").toBe("2");
+
+  tell(socket, "ExternalOverlayConfig", { ...settings, held: true });
+  await eventually(async () => expect(await shown()).toEqual([0, 0]));
+  tell(socket, "ExternalOverlayConfig", settings);
+  await eventually(async () => expect(await shown()).toEqual([200, 0]));
+
+  // What was on the page when capturing ended must not flash up when it begins again.
+  socket.send(frames[0]!);
+  tell(socket, "ExternalOverlayConfig", { ...settings, capturing: false });
+  tell(socket, "ExternalOverlayConfig", settings);
+  await page.waitForTimeout(500);
+  expect(await shown()).toEqual([0, 0]);
+});
+
+async function picture(page: Page, alpha: number): Promise<Buffer> {
+  const source = await page.evaluate((opacity) => {
+    const canvas = document.createElement("canvas");
+    const context = canvas.getContext("2d")!;
+    context.globalAlpha = opacity / 255;
+    context.fillRect(0, 0, canvas.width, canvas.height);
+    return canvas.toDataURL("image/png");
+  }, alpha);
+  return Buffer.from(source.split(",")[1]!, "base64");
+}
+
 async function alphaAt(page: Page, points: [x: number, y: number][]): Promise<number[]> {
-  const picture = await page.screenshot({ omitBackground: true });
+  const screenshot = await page.screenshot({ omitBackground: true });
   return page.evaluate(
     async ([source, at]) => {
-      const image = new Image();
-      image.src = `data:image/png;base64,${source}`;
-      await image.decode();
-      const canvas = new OffscreenCanvas(image.width, image.height).getContext("2d")!;
-      canvas.drawImage(image, 0, 0);
-      return at.map(([x, y]) => canvas.getImageData(x, y, 1, 1).data[3]!);
+      const bytes = Uint8Array.from(atob(source), (character) => character.charCodeAt(0));
+      const bitmap = await createImageBitmap(new Blob([bytes]));
+      const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d")!;
+      context.drawImage(bitmap, 0, 0);
+      return at.map(([x, y]) => context.getImageData(x, y, 1, 1).data[3]!);
     },
-    [picture.toString("base64"), points] as const,
+    [screenshot.toString("base64"), points] as const,
   );
 }

@@ -1,0 +1,185 @@
+// Shows in the stream what an outside page shows in its window over the game: the host sends pictures of the window,
+// and this page always shows the newest.
+import { type FrameFormat, MIRROR_PATH, type MirrorSettings } from "../../contract/feed";
+import type { Target } from "../../contract/regions";
+import { isObject } from "./is-object";
+import { sourceRect } from "./source-layout";
+
+const FRAME_FORMATS: readonly FrameFormat[] = ["image/webp", "image/png", "image/jpeg"];
+
+const { body, documentElement: root } = document;
+const container = document.getElementById("externalOverlayMirror")!;
+const picture = document.getElementById("externalOverlayFrame") as HTMLImageElement;
+const mirror = (body.dataset["externalOverlay"] ?? "").toLowerCase();
+const client = (body.dataset["client"] ?? `external-${mirror}`).toLowerCase();
+const target: Target = new URLSearchParams(location.search).get("target") === "game" ? "game" : "obs";
+
+let socket: WebSocket | undefined;
+let reconnectTimer: ReturnType<typeof setTimeout> | undefined;
+let attempts = 0;
+let disposed = false;
+
+let settings: Partial<MirrorSettings> | undefined;
+let frameFormat = FRAME_FORMATS[0]!;
+let shownAddress = "";
+let pendingFrame: Blob | undefined;
+let decoding = false;
+// Raised when the picture is cleared, so that a frame still being decoded does not come back.
+let generation = 0;
+
+function connect(): void {
+  if (disposed) return;
+  let opened: WebSocket;
+  try {
+    const scheme = location.protocol === "https:" ? "wss:" : "ws:";
+    opened = new WebSocket(`${scheme}//${location.host}${MIRROR_PATH}`);
+  } catch {
+    scheduleReconnect();
+    return;
+  }
+  socket = opened;
+  opened.binaryType = "blob";
+  opened.onopen = () => {
+    if (socket !== opened) return;
+    attempts = 0;
+    send("ClientReady", { client, target, path: location.pathname });
+  };
+  opened.onmessage = ({ data }) => {
+    if (socket !== opened) return;
+    if (data instanceof Blob) receiveFrame(data);
+    else receiveMessage(data);
+  };
+  opened.onerror = () => opened.close();
+  opened.onclose = () => {
+    if (socket !== opened) return;
+    socket = undefined;
+    body.classList.remove("is-visible");
+    scheduleReconnect();
+  };
+}
+
+function scheduleReconnect(): void {
+  if (disposed || reconnectTimer !== undefined) return;
+  const delayMs = Math.min(5000, 300 * 2 ** Math.min(attempts, 4));
+  attempts += 1;
+  reconnectTimer = setTimeout(() => {
+    reconnectTimer = undefined;
+    connect();
+  }, delayMs);
+}
+
+function send(event: string, data: object): void {
+  if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify({ event, data }));
+}
+
+function receiveMessage(text: string): void {
+  let message: unknown;
+  try {
+    message = JSON.parse(text);
+  } catch {
+    return;
+  }
+  if (!isObject(message)) return;
+  if (message["event"] === "Ping") send("Pong", { ts: Date.now(), client });
+  const data = message["data"];
+  if (message["event"] !== "ExternalOverlayConfig" || !isObject(data)) return;
+  if (String(data["mirror"]).toLowerCase() !== mirror) return;
+  settings = data;
+  applySettings();
+}
+
+function applySettings(): void {
+  if (!settings) return;
+  const width = Math.round(bounded(settings.width, 1, 1, 7680));
+  const height = Math.round(bounded(settings.height, 1, 1, 4320));
+  const scale = bounded(settings.scale, 100, 1, 200);
+  const obsScale = bounded(settings.obsScale, 100, 0, 200);
+  const obsOpacity = bounded(settings.obsOpacity, 100, 0, 100);
+  frameFormat = FRAME_FORMATS.find((format) => format === settings?.frameFormat) ?? FRAME_FORMATS[0]!;
+
+  const rect = sourceRect({
+    width,
+    height,
+    sourceWidth: innerWidth,
+    sourceHeight: innerHeight,
+    scale: obsScale / scale,
+  });
+  root.style.setProperty("--external-overlay-width", `${width}px`);
+  root.style.setProperty("--external-overlay-height", `${height}px`);
+  root.style.setProperty("--external-overlay-scale", String(rect.scale));
+  root.style.setProperty("--external-overlay-opacity", String(obsOpacity / 100));
+
+  const isOn = settings.obsEnabled === true && settings.capturing === true && !settings.held;
+  const isVisible = isOn && obsOpacity > 0 && obsScale > 0;
+  body.classList.toggle("is-visible", isVisible);
+  container.setAttribute("aria-hidden", String(!isVisible));
+  if (settings.capturing !== true) clearPicture();
+}
+
+function bounded(value: unknown, fallback: number, min: number, max: number): number {
+  const number = Number(value);
+  return Math.min(max, Math.max(min, Number.isFinite(number) ? number : fallback));
+}
+
+function receiveFrame(frame: Blob): void {
+  pendingFrame = frame.type === frameFormat ? frame : new Blob([frame], { type: frameFormat });
+  void decodeNewest();
+}
+
+/** Frames that arrive while one is being decoded replace each other: only the newest is worth the work. */
+async function decodeNewest(): Promise<void> {
+  if (decoding) return;
+  decoding = true;
+  while (pendingFrame && !disposed) {
+    const startedIn = generation;
+    const address = URL.createObjectURL(pendingFrame);
+    pendingFrame = undefined;
+    const isReadable = await decode(address);
+    if (isReadable && !disposed && generation === startedIn) show(address);
+    else URL.revokeObjectURL(address);
+  }
+  decoding = false;
+}
+
+async function decode(address: string): Promise<boolean> {
+  const image = new Image();
+  image.src = address;
+  try {
+    await image.decode();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function show(address: string): void {
+  const replaced = shownAddress;
+  shownAddress = address;
+  picture.src = address;
+  body.classList.add("has-frame");
+  // The old picture stays until the new one is drawn; but a hidden page draws nothing, and would keep them all.
+  if (document.hidden) URL.revokeObjectURL(replaced);
+  else requestAnimationFrame(() => URL.revokeObjectURL(replaced));
+}
+
+function clearPicture(): void {
+  generation += 1;
+  pendingFrame = undefined;
+  body.classList.remove("has-frame");
+  picture.removeAttribute("src");
+  URL.revokeObjectURL(shownAddress);
+  shownAddress = "";
+}
+
+addEventListener("resize", applySettings);
+addEventListener(
+  "pagehide",
+  () => {
+    disposed = true;
+    clearTimeout(reconnectTimer);
+    socket?.close();
+    clearPicture();
+  },
+  { once: true },
+);
+connect();
