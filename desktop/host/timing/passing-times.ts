@@ -8,12 +8,13 @@ export interface PassingTimes {
   timeAt(laps: number): number;
 }
 
-const LAPS_KEPT = 2;
+/** Two, and a little more for a car that stays close to two laps behind. */
+const LAPS_KEPT = 2.25;
 const POINT_M = 5;
 
 export function createPassingTimes(trackLengthM: number): PassingTimes {
   const pointsPerLap = Math.min(4096, Math.max(256, Math.round(trackLengthM / POINT_M)));
-  const size = LAPS_KEPT * pointsPerLap;
+  const size = Math.ceil(LAPS_KEPT * pointsPerLap);
   const times = new Float64Array(size);
   /** When the car began each of its laps: enough to place cars that are many laps behind. */
   const lapStarts: number[] = [];

@@ -1,0 +1,116 @@
+// The engine against a whole weekend of which everything is known: what it makes of telemetry has to be what happened.
+
+import { expect, test } from "vitest";
+import type { LivePositions } from "../../../contract/positions";
+import { SESSION_STATES } from "../../../contract/telemetry";
+import { readSessionText } from "../simulator/session-text";
+import { LAP_LENGTH_M } from "../simulator/weekend/circuit";
+import { sessionDocument } from "../simulator/weekend/document";
+import { PLACE, progressAt, STEP_S, timeAtProgress } from "../simulator/weekend/drive";
+import { LAP_S, secondsTo } from "../simulator/weekend/lap";
+import { telemetryAt, type View } from "../simulator/weekend/moment";
+import { QUALIFYING, RACE, type SessionRecord } from "../simulator/weekend/session";
+import { standingsAt } from "../simulator/weekend/timesheet";
+import { weekendOf } from "../simulator/weekend/weekend";
+import { createTiming, type Timing } from "./timing";
+
+const weekend = weekendOf(30);
+const VIEW = { CamCarIdx: 1, SessionUniqueID: 1 } as View;
+
+function play(session: SessionRecord, look: (live: LivePositions, time: number) => void): Timing {
+  const timing = createTiming();
+  const document = readSessionText(sessionDocument(weekend, session, 0, 1))!;
+  for (let frame = 0; frame / 16 < session.durationS; frame++) {
+    timing.step(telemetryAt(session, frame / 16, VIEW), document);
+    look(timing.positions(), frame / 16);
+  }
+  return timing;
+}
+
+const officialOrder = (session: SessionRecord) =>
+  standingsAt(session, session.durationS).map(({ carIdx }) => carIdx);
+const orderOf = ({ positions }: LivePositions) => positions.map(({ carIdx }) => carIdx);
+
+test("a race: order, gaps, stops and result", () => {
+  const race = weekend.session(RACE.num);
+  const lapsAt = (carIdx: number, time: number) => progressAt(race.traces[carIdx]!, time) / LAP_S;
+  let worstGapError = 0;
+  let worstMisplacement = 0;
+  const swappedAt = new Map<string, number>();
+  const flickers: string[] = [];
+  let before: number[] = [];
+  const timing = play(race, (live, time) => {
+    const order = orderOf(live);
+    order.forEach((carIdx, at) => {
+      const behind = order[at + 1];
+      if (behind === undefined || before[at] !== behind || before[at + 1] !== carIdx) return;
+      const pair = `${Math.min(carIdx, behind)} and ${Math.max(carIdx, behind)}`;
+      if (time - (swappedAt.get(pair) ?? 0) < 1) flickers.push(`${pair} at ${time}`);
+      swappedAt.set(pair, time);
+    });
+    before = order;
+    if (!live.meta.showGaps || live.meta.isCheckered) return;
+
+    const [leader, ...others] = live.positions;
+    let ahead = leader!;
+    for (const position of others) {
+      const laps = lapsAt(position.carIdx, time);
+      worstMisplacement = Math.max(worstMisplacement, laps - lapsAt(ahead.carIdx, time));
+      ahead = position;
+      if (position.lapDistPct < 0 || position.lapsBehind > 1 || time % 0.5 > 0) continue;
+      const passedAt = timeAtProgress(race.traces[leader!.carIdx]!, laps * LAP_S);
+      worstGapError = Math.max(worstGapError, Math.abs(position.gapToLeader! - (time - passedAt)));
+    }
+  });
+
+  expect(worstMisplacement * LAP_LENGTH_M).toBeLessThan(2);
+  // Two cars side by side are told apart by a metre, which a car drives in that time.
+  expect(worstGapError).toBeLessThan(0.015);
+  expect(flickers).toEqual([]);
+  const { positions } = timing.positions();
+  expect(orderOf(timing.positions())).toEqual(officialOrder(race));
+  for (const { carIdx, isFinished, isOut, pitStops } of positions) {
+    expect({ carIdx, isFinished, isOut }).toEqual({
+      carIdx,
+      isFinished: !race.retired.includes(carIdx),
+      isOut: race.retired.includes(carIdx),
+    });
+    expect({ carIdx, pitStops }).toEqual({ carIdx, pitStops: stopsOf(race, carIdx) });
+  }
+});
+
+/** Visits to the stall between the green and the chequered flag. */
+function stopsOf(race: SessionRecord, carIdx: number): number {
+  const { place, steps } = race.traces[carIdx]!;
+  const [from, to] = [SESSION_STATES.racing, SESSION_STATES.checkered].map(
+    (state) => race.marks.find((mark) => mark.state === state)!.time / STEP_S,
+  ) as [number, number];
+  let stops = 0;
+  for (let step = Math.ceil(from); step < Math.min(to, steps); step++) {
+    if (place[step] === PLACE.stall && place[step - 1] !== PLACE.stall) stops++;
+  }
+  return stops;
+}
+
+test("qualifying: order, bests and sectors", () => {
+  const qualifying = weekend.session(QUALIFYING.num);
+  const { positions, sectorData } = play(qualifying, () => {}).positions();
+  const official = standingsAt(qualifying, qualifying.durationS);
+  expect(positions.map(({ carIdx }) => carIdx)).toEqual(official.map(({ carIdx }) => carIdx));
+  for (const { carIdx, bestLap, bestLapS } of official.filter((standing) => standing.bestLap > 0)) {
+    const { bestLapSectors } = sectorData!.cars[carIdx]!;
+    const sectors = sectorsOf(qualifying, carIdx, bestLap);
+    sectors.forEach((time, sector) => {
+      expect(bestLapSectors![sector]).toBeCloseTo(time, 3);
+    });
+    expect(positions.find((position) => position.carIdx === carIdx)!.bestLapTime).toBe(bestLapS);
+  }
+});
+
+function sectorsOf(session: SessionRecord, carIdx: number, lap: number): number[] {
+  const bounds = [0, LAP_LENGTH_M / 3, (2 * LAP_LENGTH_M) / 3].map((metres) => secondsTo(metres));
+  const times = [...bounds, LAP_S].map((seconds) =>
+    timeAtProgress(session.traces[carIdx]!, (lap - 1) * LAP_S + seconds),
+  );
+  return [0, 1, 2].map((sector) => times[sector + 1]! - times[sector]!);
+}
