@@ -3,12 +3,7 @@
 
 import type { TowerMode } from "../../../contract/feed";
 import type { PenaltyFlag, SessionMode, TrackHazard } from "../../../contract/positions";
-
-export interface DriverColours {
-  primary: string | null;
-  secondary: string | null;
-  tertiary: string | null;
-}
+import type { DriverColors, TyreMap } from "../driver-format";
 
 export interface TowerDriver {
   name: string;
@@ -20,7 +15,7 @@ export interface TowerDriver {
   carNumber: string;
   isPaceCar: boolean;
   isSpectator: boolean;
-  colors: DriverColours;
+  colors: DriverColors;
 }
 
 /** One line of the tower as it is to be drawn, in the list or in the battle panel. */
@@ -120,8 +115,12 @@ export type TowerState = typeof state;
 /** By car index. */
 export const driverByIdx = new Map<number, TowerDriver>();
 
+// Personal bests, kept from frame to frame: they flash while they are new.
+export const previousBestLap = new Map<number, number>();
+export const improvedAt = new Map<number, { ts: number; lapTime: number }>();
+
 /** Tyre index to letter, as the session's tyre list says; replaced whole. */
-export const tyres: { map: Record<string, string> } = { map: {} };
+export const tyres: { map: TyreMap } = { map: {} };
 
 // Looked up once, while this module loads: the page has to hold the tower's markup by then.
 const element = (id: string) => (typeof document === "undefined" ? null : document.getElementById(id));

@@ -1,0 +1,152 @@
+// Keeps names and gaps apart. A row has 137 px for both: long names are narrowed to a room of their own, and gaps to
+// what is left. All of it is worked out from the faces' own widths, since asking the page for its layout here would
+// cost a layout on every update.
+
+import { rowParts } from "./dom";
+import type { TowerRow } from "./state";
+
+// What the style sheet draws with; a change there belongs here too.
+export const NAME_FONT = '800 18.7px "Tarvel Name"';
+const CLOCK_FONT = '800 18.4px "Tarvel Name"';
+const LAP_LINE_FONT = '400 18.6px "Tarvel Number"';
+const gapFont = (size: number) => `500 ${size}px "Tarvel Number"`;
+
+export type GapKind = "numeric" | "fine" | "text";
+const GAP_KINDS = Object.freeze({
+  numeric: Object.freeze({ size: 20.8, tracking: 0 }),
+  fine: Object.freeze({ size: 16.4, tracking: 0.35 }),
+  text: Object.freeze({ size: 17.1, tracking: 0 }),
+}) satisfies Record<GapKind, { size: number; tracking: number }>;
+
+/** Width of a digit "1" in its own cell: about that of the other digits. */
+const ONE_CELL_EM = 0.62;
+const CODE_TRACKING = 1.15;
+/** What a row leaves for both after its position, flag and tyre. */
+const NAME_AND_GAP_ROOM = 137;
+const CLEARANCE = 7;
+const TIGHTEST_FIT = 0.6;
+/** No name is drawn wider than this beside a gap, so that the widest gap still finds its place. */
+const NAME_ROOM = 87;
+const TIGHTEST_NAME_FIT = 0.78;
+
+const HEADER_ROOM = 232;
+const LABEL_TRACKING = 1;
+const LABEL_WORD_SPACING = 1.2;
+
+/** `fixedColumn`: the gaps have a column of their own, and every one keeps its full width. */
+export function styleGaps(
+  entries: readonly { row: HTMLElement; entry: TowerRow }[],
+  { fixedColumn = false }: { fixedColumn?: boolean } = {},
+): void {
+  const words: HTMLElement[] = [];
+  let wordFit = 1;
+  for (const { row, entry } of entries) {
+    const { code, gap } = rowParts(row);
+    const name = code.textContent ?? "";
+    const isNumeric = entry.gapIsNumeric === true;
+    const isFine = isFineGap(entry.gap, isNumeric);
+    gap.classList.toggle("gap--fine", isFine);
+    fitName(code, name);
+
+    if (!entry.gap || fixedColumn) {
+      applyFit(gap, "--gap-fit", 1);
+      continue;
+    }
+    const kind = isFine ? "fine" : isNumeric ? "numeric" : "text";
+    const fit = gapFit(name, entry.gap, kind);
+    if (kind === "text") {
+      words.push(gap);
+      wordFit = Math.min(wordFit, fit);
+    } else {
+      applyFit(gap, "--gap-fit", fit);
+    }
+  }
+  // Words of one column in different widths would look like different typefaces.
+  for (const gap of words) applyFit(gap, "--gap-fit", wordFit);
+}
+
+export function isFineGap(text: string, isNumeric: boolean): boolean {
+  return isNumeric && text.length >= 6;
+}
+
+/** How far a gap must be narrowed to stand beside its name. */
+export function gapFit(name: string, gap: string, kind: GapKind): number {
+  const room = NAME_AND_GAP_ROOM - Math.min(NAME_ROOM, codeWidth(name)) - CLEARANCE;
+  // Measured as if every digit were the same: a running number must not change its width with each tenth.
+  const width = gapWidth(gap.replace(/\d/g, "1"), kind);
+  return width > room ? Math.max(TIGHTEST_FIT, room / width) : 1;
+}
+
+export function codeWidth(name: string): number {
+  return measure(NAME_FONT, name) + CODE_TRACKING * (name.length - 1);
+}
+
+export function gapWidth(text: string, kind: GapKind): number {
+  const { size, tracking } = GAP_KINDS[kind];
+  const font = gapFont(size);
+  if (kind === "text") return measure(font, text);
+  const withoutOnes = text.replaceAll("1", "");
+  const ones = text.length - withoutOnes.length;
+  return measure(font, withoutOnes) + ones * ONE_CELL_EM * size + tracking * text.length;
+}
+
+/** Narrows the header's label and clock when together they are wider than the tower. */
+export function fitHeaderLine(line: HTMLElement): void {
+  const label = line.firstChild;
+  const clock = line.lastElementChild;
+  let fit = 1;
+  if (label?.nodeType === Node.TEXT_NODE && clock?.classList.contains("cur") && clock === line.lastChild) {
+    const text = label.textContent ?? "";
+    const width =
+      measure(LAP_LINE_FONT, text) +
+      LABEL_TRACKING * text.length +
+      LABEL_WORD_SPACING +
+      measure(CLOCK_FONT, clock.textContent ?? "");
+    if (width > HEADER_ROOM) fit = HEADER_ROOM / width;
+  }
+  line.classList.toggle("is-fitted", fit < 1);
+  applyFit(line, "--lap-fit", fit);
+}
+
+/** Narrows a long name to its room; what does not fit even then fades out at the end. */
+function fitName(cell: HTMLElement, name: string): void {
+  const fit = Math.min(1, NAME_ROOM / codeWidth(name));
+  const isCut = fit < TIGHTEST_NAME_FIT;
+  cell.classList.toggle("code--cut", isCut);
+  applyFit(cell, "--name-fit", Math.max(TIGHTEST_NAME_FIT, fit));
+}
+
+function applyFit(
+  element: HTMLElement,
+  variable: "--gap-fit" | "--lap-fit" | "--name-fit",
+  fit: number,
+): void {
+  const wanted = fit < 1 ? fit.toFixed(3) : "";
+  if (element.style.getPropertyValue(variable) === wanted) return;
+  if (wanted) element.style.setProperty(variable, wanted);
+  else element.style.removeProperty(variable);
+}
+
+const CACHED_WIDTHS = 4000;
+const widths = new Map<string, number>();
+let pen: CanvasRenderingContext2D | null = null;
+
+function measure(font: string, text: string): number {
+  const key = `${font}|${text}`;
+  const known = widths.get(key);
+  if (known !== undefined) return known;
+  pen ??= document.createElement("canvas").getContext("2d")!;
+  if (pen.font !== font) pen.font = font;
+  const width = pen.measureText(text).width;
+  if (widths.size > CACHED_WIDTHS) widths.clear();
+  widths.set(key, width);
+  return width;
+}
+
+// Until a face has arrived, widths are those of its stand-in.
+if (typeof document !== "undefined" && document.fonts) {
+  for (const font of [NAME_FONT, CLOCK_FONT, gapFont(GAP_KINDS.numeric.size)]) {
+    document.fonts.load(font).catch(() => {});
+  }
+  document.fonts.addEventListener("loadingdone", () => widths.clear());
+}
