@@ -1,0 +1,194 @@
+// The top of the tower: logo, session and clock, the title of what the list shows, and the two hazard bands. Redrawn
+// with every telemetry message from the state alone, so only what differs is written.
+
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { SESSION_STATES } from "../../../contract/telemetry";
+import { fitHeaderLine } from "./gap-fit";
+import { towerLogoSource } from "./logo-source";
+import { els, SERIES_FALLBACK, state } from "./state";
+import { visibleSessionTime } from "./timer-logic";
+
+export function updateSeriesLogo(weekend: SessionInfoRecord["WeekendInfo"] | null): void {
+  const { logo } = els;
+  if (!logo) return;
+  const { src, alt } = towerLogoSource(weekend ?? {}, SERIES_FALLBACK);
+  logo.onerror = null;
+  if (src !== SERIES_FALLBACK) {
+    logo.onerror = () => {
+      logo.onerror = null;
+      logo.src = SERIES_FALLBACK;
+    };
+  }
+  // An unchanged address must not load again.
+  if (logo.getAttribute("src") !== src) logo.src = src;
+  logo.alt = alt;
+  logo.style.visibility = "visible";
+}
+
+export function renderHeaderText(): void {
+  const { lap, tower, hazard } = els;
+  if (!lap) return;
+  const isReplay = state.replayPreview || state.highlightPlayback;
+  const header = lap.closest(".tower__header");
+  header?.classList.toggle("is-replay-look", isReplay);
+  header?.classList.toggle(
+    "is-starting-tyres",
+    !isReplay && state.mode === "RACE" && state.preStart && !state.isCheckered && !state.raceOver,
+  );
+
+  if (tower) {
+    const hasHazard = !state.replayPreview && (state.trackHazard.active || state.isYellow);
+    tower.classList.toggle("hazard--active", hasHazard);
+    tower.classList.toggle("flag--yellow", state.isYellow);
+    tower.classList.toggle("flag--checkered", state.isCheckered);
+    tower.classList.toggle("flag--red", state.isRed);
+    tower.classList.toggle("flag--white", state.isWhite);
+    tower.classList.toggle("flag--green", state.isGreen && !state.isYellow && !state.isCheckered);
+    setHidden(hazard, !hasHazard);
+  }
+
+  const { pieces, allowsTitle } = sessionLine();
+  writeLine(lap, pieces);
+  fitHeaderLine(lap);
+  if (isReplay) setHeaderInfo(lap, tower, "REPLAY", true);
+  else setHeaderInfo(lap, tower, allowsTitle ? listTitle() : "");
+}
+
+/** A text, or an element: the large number, and whatever follows it. */
+type Piece = string | { text: string; className: string };
+
+interface SessionLine {
+  pieces: Piece[];
+  /** The line under it may say what the list shows. */
+  allowsTitle: boolean;
+}
+
+function sessionLine(): SessionLine {
+  const line = (...pieces: Piece[]): SessionLine => ({ pieces, allowsTitle: true });
+  const isBetweenSessions =
+    state.sessionState === SESSION_STATES.getincar || state.sessionState === SESSION_STATES.warmup;
+  switch (state.mode) {
+    // Nothing is known yet.
+    case "":
+      return line();
+    case "TESTING":
+      return line({ text: "TESTING", className: "cur" });
+    case "WARMUP":
+      return line("WARM-UP ", clock());
+    case "PRACTICE":
+      return isBetweenSessions ? line() : line("PRACTICE ", clock());
+    case "QUALIFY":
+      return isBetweenSessions ? line() : line("QUALIFYING ", clock());
+    case "RACE":
+      return raceLine();
+  }
+}
+
+function raceLine(): SessionLine {
+  const alone = (text: string): SessionLine => ({ pieces: [text], allowsTitle: false });
+  if (state.isCheckered || state.raceOver) return alone("RACE FINISHED");
+  if (state.preStart) return alone("STARTING TYRES");
+  if (state.isWhite) return alone("FINAL LAP");
+  if (!state.raceIsLapBased) return { pieces: ["RACE ", clock()], allowsTitle: true };
+
+  const total = Number(state.sessionLapsTotal) || 0;
+  if (total === 0) return { pieces: ["RACE"], allowsTitle: true };
+  const lap = currentLap(total);
+  if (lap >= total) return alone("FINAL LAP");
+  return {
+    pieces: [
+      "LAP ",
+      { text: String(lap), className: "cur" },
+      " / ",
+      { text: String(total), className: "lap__total" },
+    ],
+    allowsTitle: true,
+  };
+}
+
+function currentLap(total: number): number {
+  const remaining = state.sessionLapsRemainEx;
+  const done = remaining === null ? state.leaderLaps || 0 : Math.max(0, total - Math.floor(remaining));
+  return Math.min(total, done + 1);
+}
+
+function clock(): Piece {
+  const seconds = visibleSessionTime({
+    mode: state.mode,
+    timeRemain: state.sessionTimeRemain,
+    isCheckered: state.isCheckered,
+    raceOver: state.raceOver,
+  });
+  return { text: formatClock(seconds), className: seconds < 1 ? "cur timer--zero" : "cur" };
+}
+
+/** "1:01:00", under an hour "9:59". */
+export function formatClock(seconds: number): string {
+  const whole = Math.max(0, Math.floor(seconds));
+  const hours = Math.floor(whole / 3600);
+  const minutes = Math.floor(whole / 60) % 60;
+  const twoDigits = (value: number) => String(value).padStart(2, "0");
+  const minutesText = hours > 0 ? `${hours}:${twoDigits(minutes)}` : String(minutes);
+  return `${minutesText}:${twoDigits(whole % 60)}`;
+}
+
+function listTitle(): string {
+  if (state.preStart || state.isCheckered || state.raceOver || state.isWhite) return "";
+  if (state.towerMode === "bestLap") return "BEST LAP";
+  if (state.towerMode === "lastLap") return "LAST LAP";
+  if (state.mode !== "RACE") return "";
+  if (state.towerMode === "tyreAge") return "TYRE AGE";
+  if (state.towerMode === "pitStops") return "PIT STOPS";
+  return "";
+}
+
+/** Digits change in place: nodes are only replaced when the line says something of another kind. */
+function writeLine(line: HTMLElement, pieces: readonly Piece[]): void {
+  const nodes = [...line.childNodes];
+  const isSameKind =
+    nodes.length === pieces.length &&
+    pieces.every((piece, index) => (typeof piece === "string") === nodes[index] instanceof Text);
+  if (!isSameKind) {
+    line.replaceChildren(
+      ...pieces.map((piece) => (typeof piece === "string" ? piece : document.createElement("span"))),
+    );
+  }
+  pieces.forEach((piece, index) => {
+    const node = line.childNodes[index]!;
+    const text = typeof piece === "string" ? piece : piece.text;
+    if (node.textContent !== text) node.textContent = text;
+    if (typeof piece !== "string" && (node as HTMLElement).className !== piece.className) {
+      (node as HTMLElement).className = piece.className;
+    }
+  });
+}
+
+function setHeaderInfo(lap: HTMLElement, tower: HTMLElement | null, text: string, isReplay = false): void {
+  const info = infoLine(lap);
+  // Folding away, the line still says what it said.
+  if (text) {
+    if (info.textContent !== text) info.textContent = text;
+    info.classList.toggle("is-replay", isReplay);
+  }
+  setHidden(info, !text);
+  lap.closest(".tower__header")?.classList.toggle("has-info", Boolean(text));
+  tower?.classList.toggle("has-info", Boolean(text));
+}
+
+function infoLine(lap: HTMLElement): HTMLElement {
+  if (els.lapInfo?.isConnected) return els.lapInfo;
+  let line = document.getElementById("lapInfo");
+  if (!line) {
+    line = document.createElement("div");
+    line.id = "lapInfo";
+    line.className = "lap-info";
+    lap.after(line);
+  }
+  els.lapInfo = line;
+  return line;
+}
+
+function setHidden(element: HTMLElement | null, isHidden: boolean): void {
+  const wanted = String(isHidden);
+  if (element && element.getAttribute("aria-hidden") !== wanted) element.setAttribute("aria-hidden", wanted);
+}
