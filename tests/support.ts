@@ -57,7 +57,11 @@ export async function startHost({ at, data, port = 0 }: HostSettings = {}): Prom
 }
 
 /** Opens an address of the host, such as "/left.html?target=obs". */
-export async function openPage(host: RunningHost, path: string, size = { width: 1920, height: 1080 }) {
+export async function openPage(
+  host: Pick<RunningHost, "origin">,
+  path: string,
+  size = { width: 1920, height: 1080 },
+) {
   return open(new URL(path, host.origin).href, size);
 }
 

@@ -1,5 +1,6 @@
 // What a region page needs to bring each graphic on air. A graphic that is not in this table gets no frame.
 import type { RegionClientName } from "../../contract/regions";
+import { tower } from "./tower/graphic";
 
 export interface Graphic {
   /** Inserted into the page's body before the script runs. */
@@ -11,4 +12,4 @@ export interface Graphic {
 }
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
-export const GRAPHICS: GraphicTable = {};
+export const GRAPHICS: GraphicTable = { tower };

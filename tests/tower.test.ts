@@ -1,0 +1,251 @@
+import { afterEach, expect, test } from "vitest";
+import type { TimelinePresentation } from "../contract/feed";
+import type { LivePositions } from "../contract/positions";
+import { driverList, runningOrder, startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const DRIVERS = [
+  "Ada Halvorsen",
+  "Teo Moreira",
+  "Eva Kovářová",
+  "Jan de Witte",
+  "Tunde Okonkwo",
+  "Piet van der Berghe",
+];
+const GRID = [0, 1, 2, 3, 4, 5];
+
+let stage: TowerStage;
+afterEach(() => stage.stop());
+
+async function openTower(first = runningOrder(GRID)): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("SessionInfo", driverList(DRIVERS));
+  stage.send("LivePositions", first);
+  const page = await openPage(stage, "/left.html?item=tower&target=game", { width: 480, height: 1080 });
+  await page
+    .locator(".list > .row")
+    .nth(DRIVERS.length - 1)
+    .waitFor();
+  return page;
+}
+
+/** Each row as a viewer reads it, from top to bottom. */
+const rows = (page: OpenedPage) =>
+  page
+    .locator(".list > .row")
+    .evaluateAll((elements) =>
+      elements.map((row) =>
+        [".pos-num", ".code", ".gap"].map((part) => row.querySelector(part)!.textContent).join(" "),
+      ),
+    );
+const wedges = (page: OpenedPage) =>
+  page
+    .locator(".pos-num--up, .pos-num--down")
+    .evaluateAll((numbers) =>
+      numbers.map((number) => `${number.textContent} ${number.className.split("--")[1]}`),
+    );
+/** Milliseconds that each running move and wedge has played, by the car's index. */
+const motions = (page: OpenedPage) =>
+  page.evaluate(() =>
+    Object.fromEntries(
+      document.getAnimations().flatMap((animation) => {
+        // Those of the style sheet are not about cars.
+        if (animation instanceof CSSTransition || animation instanceof CSSAnimation) return [];
+        const target = (animation.effect as KeyframeEffect).target as HTMLElement;
+        const car = target.closest<HTMLElement>(".row")!.dataset.carIdx;
+        return [[`${car} ${target.className.split(" ")[0]}`, Number(animation.currentTime)]];
+      }),
+    ),
+  );
+
+test("cars that change place slide past each other, and nothing restarts them", async () => {
+  const page = await openTower();
+  expect(await rows(page)).toEqual([
+    "1 HALVORSEN Leader",
+    "2 MOREIRA +1.5",
+    "3 KOVÁŘOVÁ +3.0",
+    "4 DE WITTE +4.5",
+    "5 OKONKWO +6.0",
+    "6 VAN DER BERGHE +7.5",
+  ]);
+  expect(await wedges(page), "a first position is no change").toEqual([]);
+  await page.evaluate(() => {
+    for (const row of document.querySelectorAll(".row"))
+      (row as never as { isFirst: boolean }).isFirst = true;
+  });
+
+  stage.send("LivePositions", runningOrder([0, 1, 3, 2, 4, 5]));
+  await expect.poll(() => wedges(page)).toEqual(["3 up", "4 down"]);
+  const begun = await motions(page);
+  expect(Object.keys(begun).sort()).toEqual(
+    ["2 pos-change-icon", "2 pos-num", "2 row", "3 pos-change-icon", "3 pos-num", "3 row"].sort(),
+  );
+
+  // Another pair changes over meanwhile: the first goes on.
+  stage.send("LivePositions", runningOrder([0, 1, 3, 2, 5, 4]));
+  await expect.poll(() => wedges(page)).toEqual(["3 up", "4 down", "5 up", "6 down"]);
+  const later = await motions(page);
+  for (const name of ["2 pos-num", "3 pos-num"]) expect(later[name]).toBeGreaterThan(begun[name]!);
+  const isSameRow = await page
+    .locator(".row")
+    .evaluateAll((elements) => elements.every((row) => (row as never as { isFirst: boolean }).isFirst));
+  expect(isSameRow).toBe(true);
+
+  await expect.poll(() => wedges(page), { timeout: 5000 }).toEqual([]);
+  expect(await rows(page)).toMatchObject({ 2: "3 DE WITTE +3.0", 5: "6 OKONKWO +7.5" });
+});
+
+test("an unchanged frame writes nothing, a new gap only itself", async () => {
+  const page = await openTower();
+  await page.evaluate(() => {
+    const changed: string[] = [];
+    Object.assign(window, { changed });
+    new MutationObserver((records) => {
+      for (const { target, type } of records) {
+        const element = target instanceof Element ? target : target.parentElement!;
+        changed.push(`${type} ${element.closest(".row, .tower__header")?.textContent} ${element.className}`);
+      }
+    }).observe(document.getElementById("tower")!, {
+      attributes: true,
+      characterData: true,
+      childList: true,
+      subtree: true,
+    });
+  });
+  const changed = () => page.evaluate(() => (window as never as { changed: string[] }).changed);
+  for (let repeat = 0; repeat < 3; repeat++) {
+    stage.send("LivePositions", runningOrder(GRID));
+    await page.waitForTimeout(60);
+  }
+  expect(await changed()).toEqual([]);
+  stage.send(
+    "LivePositions",
+    runningOrder(GRID, {}, (carIdx) => (carIdx === 1 ? { gapToLeader: 2.64 } : {})),
+  );
+  await expect.poll(changed).toEqual(["childList 2MOREIRA+2.6SP gap gap--numeric"]);
+});
+
+test("names and gaps never touch, and every header leaves the tower as high", async () => {
+  const names = Array.from(
+    { length: 30 },
+    (_, index) => `Max ${"Halvorsengarcia".slice(0, 2 + (index % 14))}`,
+  );
+  const gaps = [0, 3.33, 48.88, 88.88, 75.36, 619];
+  const field = (meta = {}) =>
+    runningOrder([...names.keys()], meta, (_, place) => ({
+      gapToLeader: place === 1 ? 0 : gaps[place % gaps.length]!,
+      lapsBehind: place > 22 ? 2 : 0,
+      pitStatus: place === 21 ? "outlap" : null,
+    }));
+  const page = await openTower();
+  stage.send("SessionInfo", driverList(names));
+
+  for (const meta of [
+    {},
+    { sessionFlags: 8 },
+    { raceIsLapBased: false },
+    { mode: "QUALIFY" as const, raceIsLapBased: false },
+  ]) {
+    stage.send("LivePositions", field(meta));
+    await expect.poll(() => page.locator(".list > .row").count()).toBe(24);
+    await page.waitForTimeout(400);
+    const { bottom, overlaps } = await page.evaluate(() => {
+      const textEnd = (cell: Element) => {
+        const range = document.createRange();
+        range.selectNodeContents(cell);
+        return Math.min(range.getBoundingClientRect().right, cell.getBoundingClientRect().right);
+      };
+      const rows = [...document.querySelectorAll(".list > .row")];
+      return {
+        bottom: rows.at(-1)!.getBoundingClientRect().bottom,
+        overlaps: rows
+          .filter((row) => {
+            const gap = row.querySelector(".gap")!.getBoundingClientRect();
+            return gap.width > 0 && textEnd(row.querySelector(".code")!) > gap.left - 1;
+          })
+          .map((row) => row.textContent),
+      };
+    });
+    expect(overlaps).toEqual([]);
+    // The browser lays rows out in whole 64ths of a pixel.
+    expect(Math.abs(bottom - 1078.7)).toBeLessThan(0.5);
+  }
+});
+
+test("timed modes take turns, each with its own rows from its first moment", async () => {
+  const page = await openTower(runningOrder(GRID, { leaderLap: 29 }));
+  stage.send("TowerConfig", {
+    visible: true,
+    duration: 1,
+    tyreInterval: 5,
+    pitInterval: 10,
+    nameInterval: 3,
+  });
+  const seen: string[] = [];
+  for (let frame = 0; frame < 40; frame++) {
+    stage.send("LivePositions", runningOrder(GRID, { leaderLap: 30 }));
+    await page.waitForTimeout(100);
+    const title = await page.locator(".has-info > .lap-info").allTextContents();
+    const shown = [...title, (await rows(page))[1]].join(": ");
+    if (seen.at(-1) !== shown) seen.push(shown);
+  }
+  expect(seen).toEqual(["TYRE AGE: 2 MOR 4", "PIT STOPS: 2 MOR 1", "2 MOREIRA ", "2 MOREIRA +1.5"]);
+}, 20_000);
+
+test("a replay shows what was on air, and leaves nothing behind", async () => {
+  const page = await openTower();
+  stage.send("LivePositions", runningOrder([0, 2, 1, 3, 4, 5], { sessionTime: 810 }));
+  const checkpoint = () =>
+    stage.heard.find((message) => message["sessionTime"] === 810) as unknown as TimelinePresentation;
+  await expect.poll(checkpoint).toBeTruthy();
+  const stored = checkpoint().state as { arrows: { active: object[] }; rowMotion: object[] };
+  expect(stored).toMatchObject({ towerMode: "normal" });
+  expect([stored.arrows.active.length, stored.rowMotion.length]).toEqual([2, 2]);
+  await expect.poll(() => wedges(page), { timeout: 5000 }).toEqual([]);
+
+  // The recorded moment, seen while the simulator's replay stands still, and with the names that were then on air.
+  const replayed = (state: object): LivePositions => ({
+    ...runningOrder([0, 2, 1, 3, 4, 5], { sessionTime: 810 }),
+    _playbackTargets: { standings: true },
+    _presentation: { tower: { ...stored, ...state } },
+  });
+  stage.send("PlaybackModeState", { standings: true });
+  stage.send("HighlightSnapshot", {
+    _playbackClock: { paused: true, speed: 0 },
+    _playbackTargets: { standings: true },
+    SessionNum: 2,
+    SessionState: 4,
+  });
+  stage.send("LivePositions", replayed({}));
+  await expect.poll(() => wedges(page)).toEqual(["2 up", "3 down"]);
+  const held = await motions(page);
+  await page.waitForTimeout(300);
+  expect(await motions(page)).toEqual(held);
+
+  stage.send("LivePositions", replayed({ towerMode: "tyreAge" }));
+  await expect.poll(() => rows(page)).toMatchObject({ 1: "2 KOV 4" });
+  // The live race goes on behind it.
+  stage.send("LivePositions", runningOrder([4, 0, 2, 1, 3, 5], { sessionTime: 900 }));
+  await page.waitForTimeout(100);
+  expect(await rows(page)).toMatchObject({ 0: "1 HAL 4" });
+
+  stage.send("PlaybackModeState", { standings: false });
+  await expect.poll(() => rows(page)).toMatchObject({ 0: "1 OKONKWO Leader", 1: "2 HALVORSEN +1.5" });
+  expect(await wedges(page)).toEqual([]);
+  expect(await motions(page)).toEqual({});
+});
+
+test("after a restart of the host the rows are back at once, without wedges", async () => {
+  const page = await openTower();
+  const { port } = stage;
+  await stage.stop();
+  await expect.poll(() => rows(page)).toEqual([]);
+
+  stage = await startTowerStage(port);
+  stage.send("SessionInfo", driverList(DRIVERS));
+  stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
+  await expect.poll(() => stage.heard.length, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(() => rows(page)).toMatchObject({ 0: "1 VAN DER BERGHE Leader", 5: "6 HALVORSEN +7.5" });
+  expect(await wedges(page)).toEqual([]);
+  expect(await motions(page)).toEqual({});
+});
