@@ -1,13 +1,15 @@
-import { readFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { extname, join } from "node:path";
+import { join } from "node:path";
 import { type BuildOptions, build } from "esbuild";
 import { type Browser, chromium, type Frame, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
 import { FEED_PATH, type HostMessages, type MirrorSettings, type RegionConfigEntry } from "../contract/feed";
 import { REGION_SIZES, REGIONS, type Region } from "../contract/regions";
+import type { PanelAccess } from "../desktop/host/server/panel-access";
+import { createRoutes } from "../desktop/host/server/routes";
+import type { Sounds } from "../desktop/host/server/sounds";
 import { findBrowser, root } from "../workshop/setup.mjs";
 
 // Graphics that only say who they are, and keep what the region page tells them.
@@ -28,7 +30,7 @@ const clients = ["tower", "standings", "information", "nametag", "poleposition",
 startRegionPage(Object.fromEntries(clients.map((client) => [client, graphic(client)])));
 Object.assign(window, driverFlag);`;
 
-const TYPES: Record<string, string> = { ".html": "text/html", ".css": "text/css", ".js": "text/javascript" };
+const sounds = { find: async () => undefined } as unknown as Sounds;
 
 const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 });
 
@@ -61,13 +63,14 @@ class Host {
   config: HostMessages["RegionConfig"] = regionConfig({});
 
   static async start(port = 0): Promise<Host> {
-    const http = createServer(async ({ url }, response) => {
-      const path = new URL(url!, "http://localhost").pathname;
-      response.setHeader("Content-Type", TYPES[extname(path)] ?? "application/octet-stream");
-      const places = [join(root, "public", path), join(root, "dist", "public", path)];
-      const file = scripts.get(path) ?? (await firstFile(places));
-      response.statusCode = file === undefined ? 404 : 200;
-      response.end(file);
+    // The real routes, since what a page may load depends on the policy that comes with it.
+    const routes = createRoutes({ programFolder: root, dataFolder: "", access: {} as PanelAccess, sounds });
+    const http = createServer((request, response) => {
+      const url = new URL(request.url!, "http://localhost");
+      const script = scripts.get(url.pathname);
+      if (!script) return void routes(request, response, url);
+      response.setHeader("Content-Type", "text/javascript");
+      response.end(script);
     });
     const started = new Host(http);
     await new Promise<void>((resolve) => http.listen(port, "127.0.0.1", resolve));
@@ -122,14 +125,6 @@ class Host {
 
 function tell<Kind extends keyof HostMessages>(socket: WebSocket, event: Kind, data: HostMessages[Kind]) {
   socket.send(JSON.stringify({ event, data }));
-}
-
-async function firstFile(places: string[]) {
-  for (const place of places) {
-    const file = await readFile(place).catch(() => undefined);
-    if (file) return file;
-  }
-  return undefined;
 }
 
 function regionState(shown: Partial<Record<Region, string[]>>, status: "open" | "blocked-by-intro" = "open") {

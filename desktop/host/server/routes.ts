@@ -8,11 +8,11 @@ import { refuse } from "./server";
 import type { Sounds } from "./sounds";
 import { type FoundFile, findFile, sendFile } from "./static-files";
 
-const PAGE_POLICY = {
+const pagePolicy = (pictures: string) => ({
   "Content-Security-Policy": [
     "default-src 'self'",
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data:",
+    `img-src ${pictures}`,
     "font-src 'self' data:",
     "connect-src 'self' ws://localhost:* ws://127.0.0.1:*",
     "frame-ancestors 'self'",
@@ -20,7 +20,11 @@ const PAGE_POLICY = {
     "base-uri 'none'",
     "form-action 'none'",
   ].join("; "),
-};
+});
+const PAGE_POLICY = pagePolicy("'self' data:");
+// These show nothing but the pictures that the host captures of an outside page.
+const MIRROR_PAGES = ["/browser.html", "/streamlabs.html"];
+const MIRROR_POLICY = pagePolicy("blob:");
 // A drawing may carry a script. As a picture it never runs; opened by itself it must not either.
 const OPERATORS_FILE = { "Content-Security-Policy": "sandbox" };
 const PICTURE_ENDINGS = [".png", ".webp", ".svg", ".jpg"];
@@ -96,7 +100,8 @@ function pageHeaders(address: string): Record<string, string> {
   // Region pages stay open through a restart of the program, and must never come back as they were before it. What
   // lies deeper, such as the flags, is large and loaded by many frames.
   const isKept = address.lastIndexOf("/") > 0 && !address.startsWith(PANEL_PATH);
-  return isKept ? PAGE_POLICY : { ...PAGE_POLICY, "Cache-Control": "no-store" };
+  const policy = MIRROR_PAGES.includes(address) ? MIRROR_POLICY : PAGE_POLICY;
+  return isKept ? policy : { ...policy, "Cache-Control": "no-store" };
 }
 
 function decoded(path: string): string {
