@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { CONTROLS, type Control, fieldRule, type NumberControl } from "./controls";
-import { hourText, storedValue, typedNumber } from "./setting-values";
+import { storedValue, tm3HourText, typedNumber } from "./setting-values";
 
 const control = (id: string) => CONTROLS.find((entry) => entry.id === id) as Control;
 
@@ -54,5 +54,5 @@ test.each([
   [23.75, "23:45"],
   [24, "00:00"],
 ])("hour %d reads %s", (hour, text) => {
-  expect(hourText(hour)).toBe(text);
+  expect(tm3HourText(hour)).toBe(text);
 });

@@ -20,7 +20,7 @@ import { api } from "./host";
 import { t } from "./i18n";
 import { showNotice } from "./notice";
 import { $, i18nElement, isTog, setTog } from "./page";
-import { hourText, type SessionFilter, sliderFactor, typedNumber } from "./setting-values";
+import { type SessionFilter, sliderFactor, tm3HourText, typedNumber } from "./setting-values";
 
 interface ControlKind<Kind extends Control> {
   build(control: Kind): Node[];
@@ -231,7 +231,7 @@ const SLIDER_TEXTS: Record<SliderUnit, (shown: number) => string> = {
   seconds: (shown) => `${shown}s`,
   percent: (shown) => `${shown}%`,
   zoom: tm3ZoomText,
-  hour: hourText,
+  hour: tm3HourText,
 };
 
 function tm3ZoomText(percent: number): string {

@@ -38,7 +38,7 @@ export function typedNumber(control: NumberControl, text: string): number {
 /** The sliders of shares move over whole percents. */
 export const sliderFactor = (control: SliderControl): number => (control.shows === "zoom" ? 100 : 1);
 
-export function hourText(hour: number): string {
+export function tm3HourText(hour: number): string {
   const minutes = Math.round((hour % 1) * 60);
   return `${twoDigits(Math.floor(hour) % 24)}:${twoDigits(minutes)}`;
 }
