@@ -237,6 +237,53 @@ test("pages outlive the host: hidden while it is away, back without a reload", a
   await eventually(async () => expect(await shownItems(page)).toEqual(["standings"]));
 });
 
+test("a page that was not drawn for a while wakes up with the present, not with what it missed", async () => {
+  host = await Host.start();
+  host.state = regionState({ left: ["standings"] });
+  const source = await openSource(`http://127.0.0.1:${host.port}/left.html`);
+  const opacity = `getComputedStyle(document.querySelector("iframe").contentDocument.documentElement).opacity`;
+  await eventually(async () => expect(await source.evaluate(opacity)).toBe("1"));
+  await source.evaluate(`addEventListener("visibilitychange", () => requestAnimationFrame(() => {
+    if (!document.hidden) document.title = "woke with " + ${opacity};
+  }))`);
+
+  await source.sleep();
+  await eventually(async () => expect(await source.evaluate("document.hidden")).toBe(true));
+  host.show(regionState({}, "blocked-by-intro"));
+  await new Promise((resolve) => setTimeout(resolve, 1000));
+  await source.wake();
+  await eventually(async () => expect(await source.evaluate("document.title")).toBe("woke with 0"));
+  await source.close();
+});
+
+/** A page as the streaming software has it, hidden while no scene shows it: Playwright keeps its own pages awake. */
+async function openSource(address: string) {
+  const session = await browser.newBrowserCDPSession();
+  const { browserContextId } = await session.send("Target.createBrowserContext");
+  const { targetId } = await session.send("Target.createTarget", { url: address, browserContextId });
+  const { sessionId } = await session.send("Target.attachToTarget", { targetId });
+  let lastId = 0;
+  return {
+    async evaluate(expression: string): Promise<unknown> {
+      const id = ++lastId;
+      const answered = new Promise<string>((resolve) => {
+        session.on("Target.receivedMessageFromTarget", ({ message }) => {
+          if (JSON.parse(message).id === id) resolve(message);
+        });
+      });
+      const message = JSON.stringify({ id, method: "Runtime.evaluate", params: { expression } });
+      await session.send("Target.sendMessageToTarget", { sessionId, message });
+      return JSON.parse(await answered).result.result.value;
+    },
+    async sleep() {
+      const other = await session.send("Target.createTarget", { url: "about:blank", browserContextId });
+      await session.send("Target.activateTarget", other);
+    },
+    wake: () => session.send("Target.activateTarget", { targetId }),
+    close: () => session.send("Target.disposeBrowserContext", { browserContextId }),
+  };
+}
+
 test("a slot shows the driver's flag, or the simulator's for a flair nobody knows", async () => {
   host = await Host.start();
   const page = await host.open("/extra.html");
