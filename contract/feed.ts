@@ -2,7 +2,7 @@
 // the payload under `data`; a page puts the fields of a record beside `event`, and any other payload under `data`.
 
 import type { ConfigSections } from "./configuration";
-import type { LivePositions } from "./positions";
+import type { LapClock, LivePositions } from "./positions";
 import type { Region, RegionStatusName, Target } from "./regions";
 import type { SessionInfoRecord } from "./session-info";
 import type { Telemetry, TelemetryDelta } from "./telemetry";
@@ -122,6 +122,8 @@ export interface HighlightSnapshot extends Partial<Telemetry> {
   /** The graphics it is for; without it, every one. */
   _playbackTargets?: Record<string, boolean>;
   _presentation?: Record<string, unknown>;
+  /** Where each car stood in its lap, for lap timing that has no presentation of that moment. */
+  _playbackSectorData?: { model: string; cars: Record<number, LapClock> };
   _highlightClip?: unknown;
 }
 

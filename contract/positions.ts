@@ -113,6 +113,22 @@ export interface CarSectors {
   excluded: boolean;
 }
 
+/** One car in the middle of its lap, as replayed frames carry it. */
+export interface LapClock {
+  /** Session time at which the lap began; 0 when not known. */
+  ls: number;
+  /** The same of the sector. */
+  ss: number;
+  /** The sector, from 0; -1 when not known. */
+  s: number;
+  /** The lap's sector times so far. */
+  st: SectorTimes;
+  /** The lap does not count. */
+  iv: boolean;
+  /** The car was first seen in the middle of this lap, so it is not timed. */
+  il: boolean;
+}
+
 export interface SectorData {
   model: typeof SECTOR_MODEL;
   overallBest: SectorTimes;

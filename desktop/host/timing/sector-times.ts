@@ -2,6 +2,7 @@
 
 import {
   type CarSectors,
+  type LapClock,
   SECTOR_MODEL,
   type SectorData,
   type SectorTimes,
@@ -20,6 +21,7 @@ import type { Car } from "./car";
 export interface SectorTiming {
   step(frame: Telemetry, cars: readonly Car[]): void;
   data(cars: readonly Car[]): SectorData;
+  clocks(cars: readonly Car[]): Record<number, LapClock>;
 }
 
 export function createSectorTiming(): SectorTiming {
@@ -66,6 +68,21 @@ export function createSectorTiming(): SectorTiming {
     },
     data: (cars) =>
       withOverallBests(Object.fromEntries(cars.map((car) => [car.entrant.carIdx, sectorsOf(car)]))),
+    clocks: (cars) =>
+      Object.fromEntries(
+        cars.map(({ entrant: { carIdx } }) => {
+          const { lapStart, sectorStart, sector, sectors, _invalidLap, _initLap = false } = states[carIdx]!;
+          const clock: LapClock = {
+            ls: lapStart,
+            ss: sectorStart,
+            s: sector,
+            st: [...sectors],
+            iv: _invalidLap,
+            il: _initLap,
+          };
+          return [carIdx, clock];
+        }),
+      ),
   };
 }
 

@@ -1,7 +1,7 @@
 // Turns telemetry into the running order. The session follows its cars frame by frame; records for the graphics are
 // written only when somebody asks for them.
 
-import type { LivePositions } from "../../../contract/positions";
+import type { LapClock, LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { limitToClass } from "./class-order";
@@ -15,6 +15,8 @@ export interface Timing {
   positions(): LivePositions;
   /** The same with one class alone: places from 1, gaps and laps measured within it. */
   positionsOfClass(carClassId: number): LivePositions;
+  /** Where each car stands in its lap, for replays. */
+  lapClocks(): Record<number, LapClock>;
   /** A new event: nothing of the old one counts any more. */
   reset(): void;
 }
@@ -43,6 +45,7 @@ export function createTiming(): Timing {
       classRecords.set(carClassId, limited);
       return limited;
     },
+    lapClocks: () => (session ? session.sectors.clocks(session.order) : {}),
     reset() {
       session = record = undefined;
       classRecords.clear();
