@@ -1,10 +1,17 @@
-// Figures of the recorded timeline: a two-hour race with 64 cars, recorded in full, then asked for its moments.
+// What remembering a race costs: two hours with 64 cars, recorded frame by frame, then asked for its moments.
 
 import { performance } from "node:perf_hooks";
 import { pathToFileURL } from "node:url";
-import { type LivePositions, type Position, SECTOR_MODEL, type SectorTimes } from "../contract/positions";
-import { MAX_CARS, type Telemetry } from "../contract/telemetry";
+import { setFlagsFromString } from "node:v8";
+import { runInNewContext } from "node:vm";
+import { VALUES_OF_NOW } from "../desktop/host/replay/columns";
+import { createPresentations } from "../desktop/host/replay/presentations";
 import { createTimeline } from "../desktop/host/replay/timeline";
+import { readSessionText } from "../desktop/host/simulator/session-text";
+import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
+import { telemetryAt, type View } from "../desktop/host/simulator/weekend/moment";
+import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
+import { createTiming } from "../desktop/host/timing/timing";
 
 export interface Figure {
   name: string;
@@ -13,153 +20,73 @@ export interface Figure {
   unit: string;
 }
 
-const RACE_S = 7200;
-const FRAMES_A_SECOND = 16;
+const CARS = 63; // and the pace car
+const RACE = 2;
+const HEAT_S = 3600 * 0.9;
+const RECORDED_S = 7200;
+/** Every third frame of the simulator; the recording takes no more. */
+const FRAMES_A_SECOND = 16 / 3;
 
 export function benchReplay(): Figure[] {
   const timeline = createTimeline();
-  const before = residentMegabytes();
-  const started = performance.now();
-  for (let frame = 0; frame < RACE_S * FRAMES_A_SECOND; frame++) {
-    const time = frame / FRAMES_A_SECOND;
-    // The host makes the order anew for every third frame.
-    if (frame % 3 === 0) timeline.record(telemetryAt(time), positionsAt(time));
+  const presentations = createPresentations();
+  const memoryBefore = megabytesInUse();
+  let recordingMs = 0;
+  for (let heat = 0; heat * HEAT_S < RECORDED_S; heat++) {
+    const frames = raceFrames(Math.min(HEAT_S, RECORDED_S - heat * HEAT_S));
+    for (const { telemetry, timing } of frames) {
+      const begun = performance.now();
+      timeline.record({ ...telemetry, SessionNum: heat }, timing);
+      // The page with the largest state of all sends it with every frame.
+      const state = { cars: Object.entries(timing.lapClocks()), positions: timing.positions().sectorData };
+      const { SessionTime: sessionTime } = telemetry;
+      presentations.keep({ overlay: "laptiming", sessionNum: heat, sessionTime, state });
+      recordingMs += performance.now() - begun;
+    }
   }
-  const recordingMs = performance.now() - started;
-  const taken = residentMegabytes() - before;
-
-  const lookups = Array.from({ length: 500 }, () => {
-    const time = Math.random() * (RACE_S - 1);
-    const asked = performance.now();
-    timeline.at(0, time);
-    return performance.now() - asked;
-  }).sort((one, other) => one - other);
-  const glide = Array.from({ length: 500 }, (_, frame) => {
-    const asked = performance.now();
-    timeline.at(0, 3600 + frame / 10);
-    return performance.now() - asked;
-  }).sort((one, other) => one - other);
-
+  const memory = megabytesInUse() - memoryBefore;
+  const anyMoment = () => timeline.at(Math.round(Math.random()), Math.random() * HEAT_S);
+  let playing = 1000;
+  const nextMoment = () => timeline.at(0, (playing += 0.1));
   return [
-    { name: "replay: two hours of 64 cars, packed", value: timeline.bytes / 2 ** 20, limit: 120, unit: "MB" },
-    { name: "replay: the same, as the process grows", value: taken, limit: 120, unit: "MB" },
-    { name: "replay: any moment, 99th percentile", value: lookups[495] ?? 0, limit: 5, unit: "ms" },
-    { name: "replay: the next moment, 99th percentile", value: glide[495] ?? 0, limit: 5, unit: "ms" },
-    { name: "replay: recording, share of a core", value: recordingMs / RACE_S / 10, limit: 2, unit: "%" },
-  ];
+    { name: "two hours of 64 cars", value: timeline.bytes / 2 ** 20, limit: 60, unit: "MB" },
+    { name: "what their graphics showed", value: presentations.bytes / 2 ** 20, limit: 60, unit: "MB" },
+    { name: "memory in use for both", value: memory, limit: 120, unit: "MB" },
+    { name: "recording them, of one core", value: recordingMs / RECORDED_S / 10, limit: 2, unit: "%" },
+    { name: "any moment of them", value: typicalMs(anyMoment), limit: 5, unit: "ms" },
+    { name: "the next moment of a replay", value: typicalMs(nextMoment), limit: 5, unit: "ms" },
+  ].map((figure) => ({ ...figure, name: `replay: ${figure.name}` }));
 }
 
-function residentMegabytes(): number {
-  globalThis.gc?.();
-  return process.memoryUsage().rss / 2 ** 20;
+function* raceFrames(seconds: number) {
+  const session = weekendOf(CARS).session(RACE);
+  const { telemetry: start, sessionText } = weekendMoment(RACE, 0, CARS);
+  const document = readSessionText(sessionText) ?? {};
+  const keys = ["SessionUniqueID", ...VALUES_OF_NOW] as const;
+  const view = Object.fromEntries(keys.map((key) => [key, start[key]])) as unknown as View;
+  const timing = createTiming();
+  for (let frame = 0; frame < seconds * FRAMES_A_SECOND; frame++) {
+    const telemetry = telemetryAt(session, frame / FRAMES_A_SECOND, view);
+    timing.step(telemetry, document);
+    yield { telemetry, timing };
+  }
 }
 
-const cars = Array.from({ length: MAX_CARS }, (_, carIdx) => carIdx);
-const lapSeconds = (carIdx: number) => 90 + carIdx * 0.08;
-
-/** Cars slow down for corners and never drive two laps alike, or the recording would pack better than a real one. */
-function lapsDriven(carIdx: number, time: number): number {
-  const even = time / lapSeconds(carIdx) + 1 - carIdx * 0.002;
-  return (
-    even + 0.006 * Math.sin(even * 44) + 0.002 * Math.sin(time * 0.7 + carIdx) + noise(carIdx, time) * 2e-5
-  );
-}
-
-function noise(carIdx: number, time: number): number {
-  const wave = Math.sin(carIdx * 127.1 + time * 311.7) * 43758.5453;
-  return wave - Math.floor(wave) - 0.5;
-}
-
-export function telemetryAt(time: number): Telemetry {
-  const laps = cars.map((carIdx) => lapsDriven(carIdx, time));
-  const lapTime = (carIdx: number) => lapSeconds(carIdx) + noise(carIdx, Math.floor(laps[carIdx] ?? 0));
-  const values: Partial<Telemetry> = {
-    SessionNum: 0,
-    SessionTime: time,
-    SessionTimeRemain: RACE_S - time,
-    SessionTimeTotal: RACE_S,
-    SessionTimeOfDay: 50_000 + time,
-    SessionState: 4,
-    SessionFlags: 0x10000000,
-    LapCurrentLapTime: time % 90,
-    LapDeltaToBestLap: noise(1, time),
-    CarIdxLap: laps.map((driven) => Math.floor(driven) + 1),
-    CarIdxLapCompleted: laps.map((driven) => Math.floor(driven)),
-    CarIdxLapDistPct: laps.map((driven) => driven - Math.floor(driven)),
-    CarIdxTrackSurface: cars.map(() => 3),
-    CarIdxOnPitRoad: cars.map(() => false),
-    CarIdxPosition: cars.map((carIdx) => carIdx + 1),
-    CarIdxClassPosition: cars.map((carIdx) => carIdx + 1),
-    CarIdxClass: cars.map(() => 1),
-    CarIdxLastLapTime: cars.map(lapTime),
-    CarIdxBestLapTime: cars.map(lapSeconds),
-    CarIdxEstTime: cars.map((carIdx) => ((laps[carIdx] ?? 0) % 1) * lapSeconds(carIdx)),
-    CarIdxF2Time: cars.map((carIdx) => carIdx * 1.2 + noise(carIdx, time) * 0.05),
-    CarIdxTireCompound: cars.map(() => 1),
-    CarIdxSessionFlags: cars.map(() => 0),
-    CarIdxSteer: cars.map((carIdx) => Math.sin((laps[carIdx] ?? 0) * 60) + noise(carIdx, time) * 0.05),
-  };
-  return values as Telemetry;
-}
-
-export function positionsAt(time: number): LivePositions {
-  const order = cars
-    .map((carIdx) => ({ carIdx, driven: lapsDriven(carIdx, time) }))
-    .sort((one, other) => other.driven - one.driven);
-  const leader = order[0]?.driven ?? 0;
-  const positions = order.map(({ carIdx, driven }, place): Position => {
-    const gap = (ahead: number) => (ahead - driven) * lapSeconds(carIdx) + noise(carIdx, time) * 0.02;
-    return {
-      carIdx,
-      carClassId: 1,
-      pos: place + 1,
-      raceDistance: driven,
-      gapToLeader: gap(leader),
-      interval: gap(order[place - 1]?.driven ?? driven),
-      lapsBehind: Math.floor(leader - driven),
-      lapsComplete: Math.floor(driven),
-      bestLapTime: lapSeconds(carIdx),
-      lastLapTime: lapSeconds(carIdx) + noise(carIdx, Math.floor(driven)),
-      tyre: 1,
-      tyreCompound: "Medium",
-      tyreAge: Math.floor(driven) % 25,
-      pitStops: Math.floor(driven / 25),
-      pitStatus: null,
-      isInPit: false,
-      isOutLap: false,
-      isFinished: false,
-      isOut: false,
-      penaltyFlag: null,
-      lapDistPct: driven % 1,
-      estTime: (driven % 1) * lapSeconds(carIdx),
-    };
+/** The median: on a busy machine the slowest tell only of the others. */
+function typicalMs(work: () => void): number {
+  const times = Array.from({ length: 301 }, () => {
+    const begun = performance.now();
+    work();
+    return performance.now() - begun;
   });
-  const sectors = (carIdx: number): SectorTimes => [30 + noise(carIdx, Math.floor(time / 60)), 30, 30];
-  return {
-    positions,
-    meta: {
-      mode: "RACE",
-      sessionNum: 0,
-      sessionTime: time,
-      leaderLap: Math.floor(leader) + 1,
-      showGaps: true,
-      trackHazard: { active: false, explicitYellow: false, hazards: [] },
-    } as unknown as LivePositions["meta"],
-    sectorData: {
-      model: SECTOR_MODEL,
-      overallBest: sectors(0),
-      overallBestHolder: [0, 0, 0],
-      overallBestLap: 90,
-      overallBestLapCarIdx: 0,
-      overallBestLapSectors: sectors(0),
-      cars: Object.fromEntries(
-        cars.map((carIdx) => [
-          carIdx,
-          { sectors: sectors(carIdx), bestLap: 90, bestLapSectors: sectors(carIdx), excluded: false },
-        ]),
-      ),
-    },
-  };
+  return times.sort((one, other) => one - other)[150] ?? 0;
+}
+
+function megabytesInUse(): number {
+  setFlagsFromString("--expose-gc");
+  runInNewContext("gc")();
+  const { heapUsed, external } = process.memoryUsage();
+  return (heapUsed + external) / 2 ** 20;
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) console.table(benchReplay());

@@ -2,6 +2,7 @@
 // Every value of telemetry and running order has its rule here; a new one is missed by the compiler until it has.
 
 import {
+  type LapClock,
   type LivePositions,
   type Position,
   type PositionsMeta,
@@ -29,6 +30,7 @@ export type PastTelemetry = Omit<Telemetry, (typeof VALUES_OF_NOW)[number]>;
 export interface Moment {
   telemetry: PastTelemetry;
   positions: LivePositions;
+  lapClocks: Record<number, LapClock>;
 }
 
 /**
@@ -115,6 +117,15 @@ const POSITION_RULES: Record<Exclude<keyof Position, "carIdx">, Rule> = {
   estTime: MILLISECONDS,
 };
 
+const CLOCK_RULES: Record<keyof LapClock, Rule> = {
+  ls: LAP_TIME,
+  ss: LAP_TIME,
+  s: WHOLE,
+  st: "text",
+  iv: YES_NO,
+  il: YES_NO,
+};
+
 const META_RULES: Record<keyof PositionsMeta, Rule> = {
   mode: SESSION_MODES,
   sessionNum: WHOLE,
@@ -150,68 +161,77 @@ const SESSION_COLUMNS = Object.entries(SESSION_RULES);
 const META_COLUMNS = Object.entries(META_RULES);
 const CAR_COLUMNS = Object.entries(CAR_RULES);
 const POSITION_COLUMNS = Object.entries(POSITION_RULES);
+const CLOCK_COLUMNS = Object.entries(CLOCK_RULES);
 
 export const ROW_LENGTH =
   SESSION_COLUMNS.length +
   META_COLUMNS.length +
   1 +
-  (CAR_COLUMNS.length + POSITION_COLUMNS.length) * MAX_CARS;
+  (CAR_COLUMNS.length + POSITION_COLUMNS.length + CLOCK_COLUMNS.length) * MAX_CARS;
 
 type Values = Record<string, unknown>;
+type Columns = readonly [key: string, rule: Rule][];
 
 /** `texts` collects what no number can hold; the row keeps its place there. */
-export function writeRow(row: Int32Array, { telemetry, positions }: Moment, texts: string[]): void {
+export function writeRow(
+  row: Int32Array,
+  { telemetry, positions, lapClocks }: Moment,
+  texts: string[],
+): void {
   let at = 0;
   const write = (rule: Rule, value: unknown) => {
     row[at++] = toWhole(rule, value, texts);
   };
-  for (const [key, rule] of SESSION_COLUMNS) write(rule, (telemetry as unknown as Values)[key]);
-  for (const [key, rule] of META_COLUMNS) write(rule, (positions.meta as unknown as Values)[key]);
-  write("text", positions.sectorData);
-  for (const [key, rule] of CAR_COLUMNS) {
-    const list = (telemetry as unknown as Record<string, unknown[]>)[key];
-    for (let carIdx = 0; carIdx < MAX_CARS; carIdx++) write(rule, list?.[carIdx]);
-  }
-  const byCar: (Position | undefined)[] = new Array(MAX_CARS).fill(undefined);
-  for (const position of positions.positions) byCar[position.carIdx] = position;
-  for (const [key, rule] of POSITION_COLUMNS) {
-    for (let carIdx = 0; carIdx < MAX_CARS; carIdx++) {
-      write(rule, (byCar[carIdx] as unknown as Values | undefined)?.[key]);
+  const writeRecord = (record: object, columns: Columns) => {
+    for (const [key, rule] of columns) write(rule, (record as Values)[key]);
+  };
+  const writeCars = (columns: Columns, read: (key: string, carIdx: number) => unknown) => {
+    for (const [key, rule] of columns) {
+      for (let carIdx = 0; carIdx < MAX_CARS; carIdx++) write(rule, read(key, carIdx));
     }
-  }
+  };
+  const byCar = new Map<number, object>(positions.positions.map((position) => [position.carIdx, position]));
+
+  writeRecord(telemetry, SESSION_COLUMNS);
+  writeRecord(positions.meta, META_COLUMNS);
+  write("text", positions.sectorData);
+  writeCars(CAR_COLUMNS, (key, carIdx) => telemetry[key as ListKey]?.[carIdx]);
+  writeCars(POSITION_COLUMNS, (key, carIdx) => (byCar.get(carIdx) as Values | undefined)?.[key]);
+  writeCars(CLOCK_COLUMNS, (key, carIdx) => lapClocks[carIdx]?.[key as keyof LapClock]);
 }
 
 export function readRow(row: Int32Array, texts: readonly string[]): Moment {
   let at = 0;
-  const read = (rule: Rule) => fromWhole(rule, row[at++] ?? MISSING, texts);
-  const readInto = (record: Values, columns: [string, Rule][]) => {
-    for (const [key, rule] of columns) {
-      const value = read(rule);
-      if (value !== undefined) record[key] = value;
-    }
+  const readInto = (record: Values, key: string, rule: Rule) => {
+    const value = fromWhole(rule, row[at++] as number, texts);
+    if (value !== undefined) record[key] = value;
+  };
+  const readRecord = (columns: Columns) => {
+    const record: Values = {};
+    for (const [key, rule] of columns) readInto(record, key, rule);
     return record;
   };
-  const telemetry = readInto({}, SESSION_COLUMNS);
-  const meta = readInto({}, META_COLUMNS);
-  const sectorData = read("text");
-  for (const [key, rule] of CAR_COLUMNS) telemetry[key] = Array.from({ length: MAX_CARS }, () => read(rule));
+  const readCars = (columns: Columns) => {
+    const cars = Array.from({ length: MAX_CARS }, (): Values => ({}));
+    for (const [key, rule] of columns) for (const car of cars) readInto(car, key, rule);
+    return cars;
+  };
 
-  const byCar = Array.from({ length: MAX_CARS }, (_, carIdx): Values => ({ carIdx }));
-  for (const [key, rule] of POSITION_COLUMNS) {
-    for (const position of byCar) {
-      const value = read(rule);
-      if (value !== undefined) position[key] = value;
-    }
+  const telemetry = readRecord(SESSION_COLUMNS);
+  const meta = readRecord(META_COLUMNS) as unknown as PositionsMeta;
+  const { sectorData } = readRecord([["sectorData", "text"]]);
+  for (const [key, rule] of CAR_COLUMNS) {
+    telemetry[key] = Array.from({ length: MAX_CARS }, () => fromWhole(rule, row[at++] as number, texts));
   }
-  const order = (byCar as unknown as Position[]).filter((position) => position.pos !== undefined);
-  order.sort((one, other) => one.pos - other.pos);
+  const positions = readCars(POSITION_COLUMNS)
+    .map((position, carIdx) => ({ carIdx, ...position }) as Position)
+    .filter((position) => position.pos !== undefined)
+    .sort((one, other) => one.pos - other.pos);
+  const clocks = readCars(CLOCK_COLUMNS).flatMap((clock, carIdx) => ("s" in clock ? [[carIdx, clock]] : []));
   return {
     telemetry: telemetry as unknown as PastTelemetry,
-    positions: {
-      positions: order,
-      meta: meta as unknown as PositionsMeta,
-      ...(isSectorData(sectorData) && { sectorData }),
-    },
+    positions: { positions, meta, ...(isSectorData(sectorData) && { sectorData }) },
+    lapClocks: Object.fromEntries(clocks),
   };
 }
 

@@ -43,8 +43,12 @@ export function momentBetween(earlier: Moment, later: Moment, sessionTime: numbe
       lapDistPct: lapShares[position.carIdx] ?? position.lapDistPct,
     }),
   );
+  const lapClocks = { ...earlier.lapClocks };
+  for (const [carIdx, clock] of Object.entries(later.lapClocks)) {
+    if (isOverLine[Number(carIdx)]) lapClocks[Number(carIdx)] = clock;
+  }
   const meta = { ...earlier.positions.meta, sessionTime, sessionTimeRemain: telemetry.SessionTimeRemain };
-  return { telemetry, positions: { ...earlier.positions, positions, meta } };
+  return { telemetry, positions: { ...earlier.positions, positions, meta }, lapClocks };
 }
 
 function lapShareBetween(from: number, to: number, share: number): number {

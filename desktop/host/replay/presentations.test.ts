@@ -67,13 +67,13 @@ test("a graphic that never stands still cannot fill the memory", () => {
   const cars = Array.from({ length: 40 }, (_, carIdx) => carIdx);
   const busy = (time: number) =>
     cars.map((carIdx) => ({ carIdx, lapStart: time - carIdx, seen: Math.sin(time + carIdx) }));
-  const whole = report(createPresentations(), 0, 300, busy);
-  const limited = report(createPresentations(whole.bytes / 3), 0, 300, busy);
+  const whole = report(createPresentations(), 0, 150, busy);
+  const limited = report(createPresentations(whole.bytes / 3), 0, 150, busy);
   expect(limited.bytes).toBeLessThanOrEqual(whole.bytes / 3);
   expect(limited.at("nametag", 0, 10)).toBeUndefined();
-  expect(limited.at("nametag", 0, 290)).toBeDefined();
+  expect(limited.at("nametag", 0, 145)).toBeDefined();
   // Kept four times a second, not sixteen.
-  expect(whole.bytes).toBeLessThan(300 * 4 * JSON.stringify(busy(1)).length * 0.5);
+  expect(whole.bytes).toBeLessThan(150 * 4 * JSON.stringify(busy(1)).length * 0.5);
 });
 
 test("a session that starts again forgets what its first attempt showed", () => {

@@ -1,37 +1,174 @@
 // Remembers what the host saw live, and shows it again to the regions that follow the simulator's replay.
 
-import type { HostMessages, TimelinePresentation } from "../../../contract/feed";
-import type { LivePositions } from "../../../contract/positions";
-import type { Region, Target } from "../../../contract/regions";
+import type {
+  HighlightSnapshot,
+  HostMessages,
+  PlaybackClock,
+  TimelinePresentation,
+} from "../../../contract/feed";
+import { type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
+import { REGION_CLIENTS, REGION_COMPONENTS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
+import { withOneClass } from "../feed/telemetry-changes";
+import { limitToClass } from "../timing/class-order";
+import { type Moment, VALUES_OF_NOW } from "./columns";
+import { createDocuments } from "./documents";
+import { createPresentations } from "./presentations";
+import { createTimeline, type RunningOrder } from "./timeline";
 
 export interface Replay {
-  /** Takes one live frame in, with the order that was made of it. */
-  record(telemetry: Telemetry, positions: LivePositions, session: SessionInfoRecord): void;
+  /** Takes one live frame in, with the order that it makes. */
+  record(telemetry: Telemetry, order: RunningOrder, session: SessionInfoRecord): void;
   /** Keeps what a graphic showed over the game. */
   keepPresentation(presentation: TimelinePresentation): void;
   /** What to send at this frame, in this order; nothing while no region follows the replay. */
   step(telemetry: Telemetry, playback: PlaybackRegions, nowMs: number): ReplayMessage[];
-  /** The same moment again, for a page of this region that has just opened. */
-  greeting(region: Region): ReplayMessage[];
+  /** A page has opened, and knows neither drivers nor moment: the next step says all of it again. */
+  beginAfresh(): void;
   /** The replay stands at a moment that the host never saw. */
   readonly isBlank: boolean;
   /** What the graphics over the game show now, so that a page in the stream can join them in the middle. */
   baseline(): HostMessages["LivePresentationBaseline"] | undefined;
 }
 
-/** The regions that follow the replay, each with the class it is limited to. */
-export type PlaybackRegions = ReadonlyMap<Region, { carClassId?: number }>;
+/** The regions that follow the replay, each with the class that it is limited to. */
+export type PlaybackRegions = ReadonlyMap<Region, number | undefined>;
 
-type ReplayedKind =
-  | "PlaybackSessionInfo"
-  | "HighlightSnapshot"
-  | "LivePositions"
-  | "HighlightSnapshotEnd"
-  | "LivePresentationBaseline";
+type ReplayedKind = "PlaybackSessionInfo" | "HighlightSnapshot" | "LivePositions";
 
-/** One message for the pages of one region, and of one target where it is named. */
+/** One message for the pages of one region. */
 export type ReplayMessage = {
-  [Kind in ReplayedKind]: { event: Kind; data: HostMessages[Kind]; region: Region; target?: Target };
+  [Kind in ReplayedKind]: { region: Region; kind: Kind; data: HostMessages[Kind] };
 }[ReplayedKind];
+
+/** A recorded moment with today's camera. */
+type ReplayedMoment = Moment & { telemetry: Telemetry };
+
+// Every second frame of the simulator. Graphics run on by themselves in between, for up to half a second.
+const EVERY_MS = 90;
+// A page that was too slow for the last moment before a pause still gets it.
+const REPEAT_MS = 1000;
+
+export function createReplay(): Replay {
+  const timeline = createTimeline();
+  const presentations = createPresentations();
+  const documents = createDocuments();
+  let live: Telemetry | undefined;
+  let isBlank = false;
+  let shown = { moment: "", atMs: Number.NEGATIVE_INFINITY };
+  /** The session document that each region has. */
+  const known = new Map<Region, SessionInfoRecord>();
+
+  function statesAt(overlays: string[], sessionNum: number, sessionTime: number): Record<string, unknown> {
+    const states = overlays.map((overlay) => [overlay, presentations.at(overlay, sessionNum, sessionTime)]);
+    return Object.fromEntries(states.filter(([, state]) => state !== undefined));
+  }
+
+  return {
+    record(telemetry, order, session) {
+      if (live && live.SessionUniqueID !== telemetry.SessionUniqueID) {
+        for (const store of [timeline, presentations, documents]) store.clear();
+      }
+      live = telemetry;
+      timeline.record(telemetry, order);
+      documents.keep(session, telemetry.SessionNum, telemetry.SessionTime);
+    },
+
+    keepPresentation: presentations.keep,
+
+    step(telemetry, playback, nowMs) {
+      for (const region of known.keys()) if (!playback.has(region)) known.delete(region);
+      if (playback.size === 0) {
+        isBlank = false;
+        return [];
+      }
+      const { ReplaySessionNum: sessionNum, ReplaySessionTime: sessionTime } = telemetry;
+      const clock = playbackClock(telemetry);
+      const asked = [sessionNum, sessionTime, clock.speed, telemetry.CamCarIdx].join();
+      const restMs = asked === shown.moment ? REPEAT_MS : EVERY_MS;
+      if (known.size === playback.size && nowMs - shown.atMs < restMs) return [];
+      shown = { moment: asked, atMs: nowMs };
+
+      const moment = timeline.at(sessionNum, sessionTime);
+      const session = documents.at(sessionNum, sessionTime);
+      isBlank = !moment || !session;
+      if (!moment || !session) return [];
+      return [...playback].flatMap(([region, carClassId]): ReplayMessage[] => {
+        const states = statesAt(overlaysOf(region), sessionNum, sessionTime);
+        const messages = replayedFrame(region, asSeenNow(moment, telemetry, carClassId), clock, states);
+        if (known.get(region) === session) return messages;
+        known.set(region, session);
+        const sessionInfo = { targets: targetsOf(region), sessionInfo: session };
+        return [{ region, kind: "PlaybackSessionInfo", data: sessionInfo }, ...messages];
+      });
+    },
+
+    beginAfresh: () => known.clear(),
+
+    get isBlank() {
+      return isBlank;
+    },
+
+    baseline() {
+      if (!live) return undefined;
+      const states = statesAt(Object.keys(REGION_CLIENTS), live.SessionNum, live.SessionTime);
+      if (Object.keys(states).length === 0) return undefined;
+      return { baselineSessionNum: live.SessionNum, presentations: states };
+    },
+  };
+}
+
+function overlaysOf(region: Region): string[] {
+  return Object.entries(REGION_CLIENTS).flatMap(([overlay, client]) =>
+    client.region === region ? [overlay] : [],
+  );
+}
+
+function targetsOf(region: Region): Record<string, boolean> {
+  return Object.fromEntries(REGION_COMPONENTS[region].map((section) => [section, true]));
+}
+
+export function playbackClock({ ReplayPlaySpeed, ReplayPlaySlowMotion }: Telemetry): PlaybackClock {
+  // In slow motion the simulator counts how much slower than normal it plays: 1 is half speed, 2 a third.
+  const speed = ReplayPlaySlowMotion && ReplayPlaySpeed > 0 ? 1 / (ReplayPlaySpeed + 1) : ReplayPlaySpeed;
+  return { paused: speed === 0, speed };
+}
+
+/** The cars are those of then; the camera that looks at them is today's. */
+function asSeenNow(moment: Moment, now: Telemetry, carClassId: number | undefined): ReplayedMoment {
+  const view = Object.fromEntries(VALUES_OF_NOW.map((key) => [key, now[key]]));
+  const telemetry = { ...moment.telemetry, ...view } as Telemetry;
+  const meta = { ...moment.positions.meta, camCarIdx: now.CamCarIdx };
+  const whole = { telemetry, positions: { ...moment.positions, meta }, lapClocks: moment.lapClocks };
+  if (carClassId === undefined) return whole;
+  return {
+    ...whole,
+    telemetry: withOneClass(telemetry, carClassId),
+    positions: limitToClass(whole.positions, carClassId),
+  };
+}
+
+/** First the frame with the clock, then the order. The tower finds its own state in the order, the others in the frame. */
+function replayedFrame(
+  region: Region,
+  { telemetry, positions, lapClocks }: ReplayedMoment,
+  clock: PlaybackClock,
+  { tower, ...others }: Record<string, unknown>,
+): ReplayMessage[] {
+  const _playbackTargets = targetsOf(region);
+  const snapshot: HighlightSnapshot = {
+    ...telemetry,
+    _playbackClock: clock,
+    _playbackTargets,
+    _presentation: others,
+  };
+  const needsClocks = region === REGION_CLIENTS.laptiming.region && others.laptiming === undefined;
+  if (needsClocks) snapshot._playbackSectorData = { model: SECTOR_MODEL, cars: lapClocks };
+  const order: LivePositions = { ...positions, _playbackTargets };
+  if (tower !== undefined) order._presentation = { tower };
+  return [
+    { region, kind: "HighlightSnapshot", data: snapshot },
+    { region, kind: "LivePositions", data: order },
+  ];
+}

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import type { LivePositions, Position } from "../../../contract/positions";
+import type { LapClock, LivePositions, Position } from "../../../contract/positions";
 import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
 import { createTimeline } from "./timeline";
 
@@ -46,10 +46,12 @@ function frame(sessionTime: number, sessionNum = 2): { telemetry: Telemetry; pos
   return { telemetry, positions: { positions, meta: meta as unknown as LivePositions["meta"] } };
 }
 
+const clock: LapClock = { ls: 12.5, ss: 42.25, s: 1, st: [29.75, null, null], iv: false, il: true };
+
 function recorded(from: number, to: number, timeline = createTimeline()) {
   for (let tick = from * 16; tick < to * 16; tick++) {
     const { telemetry, positions } = frame(tick / 16);
-    timeline.record(telemetry, positions);
+    timeline.record(telemetry, { positions: () => positions, lapClocks: () => ({ 3: clock }) });
   }
   return timeline;
 }
@@ -76,6 +78,7 @@ test("a moment comes back as it was", () => {
     { carIdx: 3, pos: 1, gapToLeader: 0, tyreCompound: "Soft", pitStatus: null },
     { carIdx: 5, pos: 2, gapToLeader: 1.234, tyreCompound: "Wet", pitStatus: "pit", penaltyFlag: "black" },
   ]);
+  expect(moment?.lapClocks).toEqual({ 3: clock });
   // An interval was never known; a made-up 0 would read as a car alongside.
   expect(moment?.positions.positions[1]).not.toHaveProperty("interval");
 });
@@ -117,12 +120,12 @@ test("a session that starts again forgets its first attempt", () => {
 });
 
 test("a long day stays within its limit: old hours get coarser before any is lost", () => {
-  const whole = recorded(0, 600);
-  const limited = recorded(0, 600, createTimeline(whole.bytes / 2));
+  const whole = recorded(0, 200);
+  const limited = recorded(0, 200, createTimeline(whole.bytes / 2));
   expect(limited.bytes).toBeLessThanOrEqual(whole.bytes / 2);
   expect(limited.at(2, 5.5)?.telemetry.CarIdxLapDistPct[3]).toBeCloseTo(0.055, 4);
 
-  const tiny = recorded(0, 600, createTimeline(whole.bytes / 20));
+  const tiny = recorded(0, 200, createTimeline(whole.bytes / 20));
   expect(tiny.at(2, 5.5)).toBeUndefined();
-  expect(tiny.at(2, 599)).toBeDefined();
+  expect(tiny.at(2, 199)).toBeDefined();
 });

@@ -1,14 +1,15 @@
 // The race as the host saw it: any recorded moment can be asked for again, hours later.
 
-import type { LivePositions } from "../../../contract/positions";
 import type { Telemetry } from "../../../contract/telemetry";
+import type { Timing } from "../timing/timing";
 import { type Chunk, packRows, type Rows, sizeOf, unpackRows } from "./chunk";
 import { type Moment, ROW_LENGTH, readRow, writeRow } from "./columns";
 import { momentBetween } from "./glide";
 import { newestUntil } from "./search";
 
 export interface Timeline {
-  record(telemetry: Telemetry, positions: LivePositions): void;
+  /** Asks for the running order only when a moment is due. */
+  record(telemetry: Telemetry, order: RunningOrder): void;
   /** Nothing where the host saw nothing: it makes no race up. */
   at(sessionNum: number, sessionTime: number): Moment | undefined;
   /** Another event was loaded. */
@@ -16,6 +17,8 @@ export interface Timeline {
   /** Memory taken by what is packed. */
   readonly bytes: number;
 }
+
+export type RunningOrder = Pick<Timing, "positions" | "lapClocks">;
 
 /** Seconds between two recorded moments; what lies between them glides. */
 const EVERY_S = 0.18;
@@ -67,7 +70,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
   }
 
   return {
-    record(telemetry, positions) {
+    record(telemetry, order) {
       const { SessionNum: sessionNum, SessionTime: sessionTime } = telemetry;
       let blocks = sessions.get(sessionNum) ?? [];
       const newest = blocks.at(-1)?.times.at(-1) ?? Number.NEGATIVE_INFINITY;
@@ -84,7 +87,8 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
         blocks.push(block);
       }
       const row = new Int32Array(ROW_LENGTH);
-      writeRow(row, { telemetry, positions }, block.texts);
+      const moment = { telemetry, positions: order.positions(), lapClocks: order.lapClocks() };
+      writeRow(row, moment, block.texts);
       block.times.push(sessionTime);
       block.rows.push(row);
     },
