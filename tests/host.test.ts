@@ -3,47 +3,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
-import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
-import { FEED_PATH } from "../contract/feed";
-import type { Target } from "../contract/regions";
-import { type RunningHost, startHost } from "./support";
+import { BRIDGE_PATH } from "../contract/bridge";
+import { openBridge, openFeed, startHost } from "./support";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-host-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
-
-/** A graphic's page, as far as the host sees it. */
-function openFeed(host: RunningHost, client: string, target: Target = "obs", origin = host.origin) {
-  const socket = new WebSocket(host.origin.replace("http", "ws") + FEED_PATH, { origin });
-  const messages: { event: string; data: Record<string, unknown> }[] = [];
-  const send = (message: object) => socket.send(JSON.stringify(message));
-  socket.on("message", (data) => messages.push(JSON.parse(data.toString())));
-  socket.on("open", () => send({ event: "ClientReady", data: { client, target, path: "/left.html" } }));
-  const last = (kind: string) => messages.findLast(({ event }) => event === kind)?.data;
-  return { socket, messages, send, last };
-}
-
-/** A control panel, as far as the host sees it. */
-async function openBridge(host: RunningHost) {
-  const { search } = new URL(host.panelAddress);
-  const socket = new WebSocket(host.origin.replace("http", "ws") + BRIDGE_PATH + search, {
-    origin: host.origin,
-  });
-  const notices: { notice: string; payload: unknown }[] = [];
-  const waiting = new Map<number, (result: never) => void>();
-  socket.on("message", (data) => {
-    const message = JSON.parse(data.toString());
-    if ("notice" in message) notices.push(message);
-    else waiting.get(message.id)?.(message.result as never);
-  });
-  await new Promise((resolve, reject) => socket.once("open", resolve).once("error", reject));
-  let lastId = 0;
-  const call = <Name extends OperationName>(operation: Name, ...given: Parameters<BridgeOperations[Name]>) =>
-    new Promise<ReturnType<BridgeOperations[Name]>>((resolve) => {
-      waiting.set(++lastId, resolve);
-      socket.send(JSON.stringify({ id: lastId, operation, arguments: given }));
-    });
-  return { call, notices };
-}
 
 test("a page is greeted with the places first and the race last", async () => {
   const host = await startHost();
@@ -51,7 +15,7 @@ test("a page is greeted with the places first and the race last", async () => {
   await expect.poll(() => last("LivePositions")).toBeTruthy();
 
   const kinds = [...new Set(messages.map(({ event }) => event))];
-  expect(kinds.slice(0, 10)).toEqual([
+  expect(kinds.slice(0, 11)).toEqual([
     "ServerReady",
     "OverlaysHiddenState",
     "MiniclipPresentation",
@@ -60,6 +24,7 @@ test("a page is greeted with the places first and the race last", async () => {
     "TowerConfig",
     "TowerMode",
     "SessionInfo",
+    "PlaybackModeState",
     "Telemetry",
     "LivePositions",
   ]);
