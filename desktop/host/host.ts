@@ -1,19 +1,20 @@
 // Puts the rooms of the house together. A frame's road goes from top to bottom: simulator, timing, regions, feed, pages.
 
 import { BRIDGE_PATH } from "../../contract/bridge";
-import type { Configuration } from "../../contract/configuration";
-import { FEED_PATH, type RegionStateRecord } from "../../contract/feed";
-import { REGION_ITEMS, REGIONS, type Target } from "../../contract/regions";
+import { FEED_PATH } from "../../contract/feed";
+import type { Region } from "../../contract/regions";
+import type { Telemetry } from "../../contract/telemetry";
 import { createBridge } from "./bridge/bridge";
 import { languageState } from "./bridge/language";
-import { createOperations, type RegionActions } from "./bridge/operations";
+import { createOperations } from "./bridge/operations";
 import { changeSection } from "./configuration/changes";
 import { openConfigurationStore } from "./configuration/store";
 import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
-
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
+import { createSchedule } from "./regions/schedule";
+import { createReplay } from "./replay/replay";
 import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
 import { LOOPBACK, startServer } from "./server/server";
@@ -43,10 +44,15 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const store = await openConfigurationStore(dataFolder, log);
   const session = createLiveSession();
   const timing = createTiming();
-  const feed = createFeed({
-    classOf: (region) => (showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined),
-    log,
-  });
+  const classOf = (region: Region) =>
+    showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined;
+  const feed = createFeed({ classOf, log });
+  const replay = createReplay();
+  const schedule = createSchedule(feed, () => ({
+    config: store.config,
+    hasCars: timing.positions().positions.length > 0,
+    isReplayBlank: replay.isBlank,
+  }));
   const isTimeForPositions = createPositionsPace();
 
   const access = createPanelAccess();
@@ -55,7 +61,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     store,
     feed,
     sounds,
-    regions: NO_REGIONS,
+    regions: schedule,
     session: () => session.record,
     isConnected: () => simulator.connected,
     onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
@@ -73,7 +79,6 @@ export async function startHost(options: HostOptions): Promise<Host> {
   feed.keep("OverlaysHiddenState", () => ({ on: false }));
   feed.keep("MiniclipPresentation", () => ({ on: false, selective: false }));
   feed.keep("RegionConfig", ({ target }) => regionConfig(store.config, target));
-  feed.keep("RegionState", ({ target }) => everythingVisible(store.config, target));
   for (const kind of SETTINGS_KINDS) {
     feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
   }
@@ -83,6 +88,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId),
   );
 
+  feed.keep("LivePresentationBaseline", ({ target }) => (target === "obs" ? replay.baseline() : undefined));
+
+  feed.on("TimelinePresentation", (presentation, { target }) => {
+    if (target === "game") replay.keepPresentation(presentation);
+  });
+  feed.onGreeted(replay.beginAfresh);
   feed.on("ClientLog", ({ msg }, page) => log(`[${page.client}] ${msg}`));
 
   store.onChange((config) => {
@@ -90,20 +101,35 @@ export async function startHost(options: HostOptions): Promise<Host> {
     feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS);
   });
 
+  function sendReplay(telemetry: Telemetry): void {
+    const playback = new Map(schedule.following().map((region) => [region, classOf(region)]));
+    for (const { region, kind, data } of replay.step(telemetry, playback, performance.now())) {
+      feed.send(
+        kind,
+        () => data,
+        (page) => page.region === region,
+      );
+    }
+  }
+
   simulator.start({
     onFrame(frame) {
       const turn = session.take(frame);
       if (turn === "restarted") {
         timing.reset();
         feed.startSession();
+        replay.beginAfresh();
       } else if (frame.sessionText !== undefined) feed.refresh("SessionInfo");
       // The tower leaves a mode that was chosen by hand when another session begins.
       if (turn !== "same")
         store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
 
       timing.step(frame.telemetry, session.record);
+      if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode: timing.positions().meta.mode });
       feed.sendTelemetry(frame.telemetry);
       if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
+      replay.record(frame.telemetry, timing, session.record);
+      sendReplay(frame.telemetry);
     },
     onConnection: (connected) => bridge.notify("onSDKStatus", connected),
   });
@@ -112,24 +138,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
     panelAddress: access.pageAddress(`http://${LOOPBACK}:${server.port}`),
     async stop() {
       simulator.stop();
+      schedule.stop();
       feed.stop();
       await server.stop();
       await store.close();
     },
   };
-}
-
-const NO_REGIONS: RegionActions = {
-  showNow: () => ({ ok: false, code: "show.notAvailable" }),
-  setPlayback: () => ({ ok: false, code: "notAvailable" }),
-  playback: () => ({ ok: true, regions: {} }),
-};
-
-/** Stands in until the regions decide. */
-function everythingVisible(config: Configuration, target: Target): RegionStateRecord {
-  const regions = REGIONS.map((region) => {
-    const visible = REGION_ITEMS[region].filter((item) => config.regions[region].items[item]?.[target]);
-    return [region, { status: "open", visible, manual: [], enabled: {} }];
-  });
-  return { regions: Object.fromEntries(regions), enabled: {} };
 }

@@ -30,6 +30,11 @@ export const GRAPHICS: Graphics = Object.freeze({
   standings: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
 });
 
+/** The six kinds of the information graphic are items of their own; the graphic itself is none. */
+export function isRegionItem(name: string): name is RegionItem {
+  return REGIONS.some((region) => (REGION_ITEMS[region] as readonly string[]).includes(name));
+}
+
 /** Every item belongs to exactly one region. */
 export function regionOf(item: RegionItem): Region {
   const region = REGIONS.find((name) => (REGION_ITEMS[name] as readonly string[]).includes(item));

@@ -43,7 +43,7 @@ function house(...changes: Change[]): Circumstances {
     layout: Object.fromEntries(REGIONS.map((region) => [region, { order: [], fixed: {} }])),
   } as unknown as Configuration;
   for (const change of changes) change(config);
-  return { config, graphics, hasCars: true };
+  return { config, graphics, hasCars: true, isReplayBlank: false };
 }
 
 /** Plays events at their seconds, then says what each region lists at the asked second. */
@@ -320,10 +320,10 @@ describe("asking for a graphic", () => {
   });
 });
 
-test("a region that follows the replay is empty where the host saw nothing", () => {
-  const shown = play(house(), [
+test("a region that follows the replay is empty where the host saw nothing; the others go on", () => {
+  const shown = play({ ...house(), isReplayBlank: true }, [
     [1, { kind: "playbackMode", region: "left", on: true }],
-    [2, { kind: "replayIsBlank", blank: true }],
+    [1, says("nametag", true)],
   ]);
-  expect(shown("left", 2)).toBe("open");
+  expect([shown("left", 2), shown("bottom", 2)]).toEqual(["open", "open nametag"]);
 });

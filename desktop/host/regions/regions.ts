@@ -26,8 +26,6 @@ export interface Regions {
   readonly cameByThemselves: readonly RegionItem[];
   /** Regions that follow the simulator's replay. Off at every start, never stored. */
   readonly playback: Readonly<Partial<Record<Region, boolean>>>;
-  /** The replay stands at a moment that the host never saw: those regions have nothing true to show. */
-  readonly replayIsBlank: boolean;
 }
 
 /** What one page last said about being on screen. `page` tells two sockets with the same graphic apart. */
@@ -61,14 +59,15 @@ export type RegionEvent =
   /** Something in the race, or the operator, calls for this graphic. */
   | { kind: "show"; item: RegionItem; byHand: boolean }
   | { kind: "sessionBegan"; mode: SessionMode }
-  | { kind: "playbackMode"; region: Region; on: boolean }
-  | { kind: "replayIsBlank"; blank: boolean };
+  | { kind: "playbackMode"; region: Region; on: boolean };
 
 export interface Circumstances {
   config: Configuration;
   graphics: Graphics;
   /** Cars are known; without any, every graphic is empty. */
   hasCars: boolean;
+  /** The replay stands at a moment that the host never saw: regions that follow it have nothing true to show. */
+  isReplayBlank: boolean;
 }
 
 export interface RegionsStep {
@@ -83,7 +82,6 @@ export const REGIONS_AT_START: Regions = Object.freeze({
   waiting: [],
   cameByThemselves: [],
   playback: {},
-  replayIsBlank: false,
 });
 
 // A graphic that leaves keeps its place for a moment. Its next card, or its page after a reload, is often only a
@@ -178,8 +176,6 @@ function take(regions: Regions, event: RegionEvent, { config }: Circumstances, n
     }
     case "playbackMode":
       return { ...regions, playback: { ...regions.playback, [event.region]: event.on } };
-    case "replayIsBlank":
-      return { ...regions, replayIsBlank: event.blank };
   }
 }
 
@@ -245,15 +241,14 @@ function statusOf(
   regions: Regions,
   region: Region,
   target: Target,
-  { config, graphics }: Circumstances,
+  { config, graphics, isReplayBlank }: Circumstances,
   nowMs: number,
 ): RegionStatus {
   const order = displayOrder(region, config);
   const enabled = Object.fromEntries(order.map((item) => [item, isOn(config, region, item, target)]));
   const blockedBy = region === "fullscreen" ? undefined : blockingShow(regions.running, config);
   if (blockedBy) return { status: `blocked-by-${blockedBy}`, visible: [], manual: [], enabled };
-  if (regions.playback[region] && regions.replayIsBlank)
-    return { status: "open", visible: [], manual: [], enabled };
+  if (regions.playback[region] && isReplayBlank) return { status: "open", visible: [], manual: [], enabled };
 
   const candidates = order.filter((item) => enabled[item] && graphics[item]);
   const manual = candidates.filter((item) =>

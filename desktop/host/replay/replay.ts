@@ -75,7 +75,10 @@ export function createReplay(): Replay {
       documents.keep(session, telemetry.SessionNum, telemetry.SessionTime);
     },
 
-    keepPresentation: presentations.keep,
+    keepPresentation(presentation) {
+      // A page must not be able to fill the memory under names of its own.
+      if (Object.hasOwn(REGION_CLIENTS, presentation.overlay)) presentations.keep(presentation);
+    },
 
     step(telemetry, playback, nowMs) {
       for (const region of known.keys()) if (!playback.has(region)) known.delete(region);
