@@ -83,6 +83,13 @@ export function placeOnTrack({ progress }: Car): number {
   return progress.wholeLaps + progress.lapDistPct;
 }
 
+/** For a host that was started in the middle of a race: cars that are gone have laps all the same. */
+export function takeUpResult(car: Car, lapsComplete: number): void {
+  if (car.progress.lapDistPct >= 0 || lapsComplete <= 0) return;
+  car.progress.laps = car.progress.wholeLaps = lapsComplete;
+  car.hasRaced = true;
+}
+
 export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): void {
   const { carIdx } = car.entrant;
   const reported = frame.CarIdxLapDistPct?.[carIdx] ?? -1;
