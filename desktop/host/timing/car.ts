@@ -42,11 +42,11 @@ export interface SessionMoment {
   trackLengthM: number;
 }
 
-/** A driver whose connection breaks may come back; nobody else waits that long. */
+/** A driver whose connection breaks may come back. Outside a race, a car that is gone is in its garage. */
 const AWAY_FROM_RACE_S = 30;
 const STANDING_M_PER_S = 1;
 const CRAWLING_M_PER_S = 40 / 3.6;
-/** On the grid every car stands. */
+/** From a standing start every car is slow. */
 const STARTING_S = 8;
 
 export function createCar(entrant: Entrant, trackLengthM: number): Car {

@@ -101,9 +101,7 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   if (Number.isNaN(session.startedAt)) return;
 
   const isFlagShown = isCheckered(frame);
-  if (isFirstRacingFrame && isFlagShown) {
-    assumeFinished(session, now);
-  }
+  if (isFirstRacingFrame && isFlagShown) assumeFinished(session, now);
   followChequeredFlag(session.flag, order, now, isFlagShown);
   sortByDistance(order, roster.trackLengthM);
   if (isFlagShown) applyOfficialResult(order, places, now);
