@@ -7,8 +7,9 @@ import { panel } from "./configuration";
 import { clear, element } from "./dom";
 import { api } from "./host";
 import { i18n, t } from "./i18n";
-import { $, i18nElement, isTog } from "./page";
+import { $, i18nElement } from "./page";
 import { sendSetting } from "./settings";
+import { isTog } from "./toggle";
 
 interface Driver {
   carNumber: string;

@@ -25,13 +25,6 @@ export function setI18nText(node: HTMLElement | null, key: string): void {
 }
 export const setCopyLabel = setI18nText;
 
-export function setTog(toggle: Element | null, on: boolean): void {
-  toggle?.classList.toggle("on", on);
-  toggle?.setAttribute("aria-pressed", String(on));
-}
-
-export const isTog = (toggle: Element | null): boolean => toggle?.classList.contains("on") ?? false;
-
 export async function copyText(text: string | undefined): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(text ?? "");

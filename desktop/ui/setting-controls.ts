@@ -19,8 +19,9 @@ import { chooseSound } from "./files";
 import { api } from "./host";
 import { t } from "./i18n";
 import { showNotice } from "./notice";
-import { $, i18nElement, isTog, setTog } from "./page";
+import { $, i18nElement } from "./page";
 import { type SessionFilter, sliderFactor, tm3HourText, typedNumber } from "./setting-values";
+import { createToggle, isTog, setTog } from "./toggle";
 
 interface ControlKind<Kind extends Control> {
   build(control: Kind): Node[];
@@ -194,14 +195,6 @@ const soundName = (path: string) => path.replace(/^media\/.*\//, "");
 const KINDS = { switch: switches, number: numbers, list: lists, slider: sliders, sessions, sound: sounds };
 
 export const kindOf = (control: Control) => KINDS[control.kind] as unknown as ControlKind<Control>;
-
-export function createToggle(id: string): HTMLButtonElement {
-  return element(
-    "button",
-    { className: "toggle", type: "button", attributes: { id, "aria-pressed": false } },
-    element("span", { className: "knob", attributes: { "aria-hidden": true } }),
-  );
-}
 
 export function labelled<Tag extends keyof HTMLElementTagNameMap>(
   tag: Tag,

@@ -16,9 +16,10 @@ import {
 import { element } from "./dom";
 import { api } from "./host";
 import { i18n } from "./i18n";
-import { $, i18nElement, isTog } from "./page";
+import { $, i18nElement } from "./page";
 import { followActiveSlider, kindOf, labelled } from "./setting-controls";
 import { storedValue } from "./setting-values";
+import { isTog } from "./toggle";
 
 /** The cards wait in the hidden holder until a drawer shows them. */
 export function buildSettings(holder: Element): void {
