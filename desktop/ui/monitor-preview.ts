@@ -1,0 +1,260 @@
+// The picture of the monitor on a region's page: where every region stands on it, and the page's own region to be
+// dragged, or moved by keyboard, to its place.
+
+import type { DisplayInfo } from "../../contract/bridge";
+import type { RegionSettings as StoredRegion } from "../../contract/configuration";
+import { REGIONS, type Region, TRACKMAP3D_SIZES, type Trackmap3dFormat } from "../../contract/regions";
+import { element } from "./dom";
+import {
+  type Alignment,
+  alignmentTransform,
+  clamp,
+  createDragSession,
+  type DragLimits,
+  type DragSession,
+  dragAxisLimits,
+  dragPoint,
+  fillsDisplay,
+  groupFrameMetrics,
+  isSamePointer,
+  normalizeAlignment,
+  normalizePoint,
+  type Point,
+  resolveDisplay,
+  withinLimits,
+} from "./region-geometry";
+
+/** As far as the host has told it. */
+export type PartialRegion = Partial<StoredRegion>;
+
+/** What a region's page shows and where its own region is being dragged. */
+export interface MonitorState {
+  region: Region;
+  config: PartialRegion;
+  regions: Partial<Record<Region, PartialRegion>>;
+  displays: DisplayInfo[];
+  selectedDisplay: DisplayInfo;
+  frames: Partial<Record<Region, HTMLElement>>;
+  drag: FrameDrag | null;
+  refs: { monitorItems: HTMLElement };
+}
+interface FrameDrag {
+  frame: HTMLElement;
+  session: DragSession;
+  /** Missing until the first move. */
+  point?: Point;
+}
+
+export interface PreviewOptions {
+  /** The region's translated name. */
+  nameOf(region: Region): string;
+  /** What a screen reader says of the page's own frame. */
+  frameLabel(region: Region): string;
+  trackmap3dFormat(): Trackmap3dFormat;
+  /** The region was put down here. */
+  onPlace(region: Region, point: Point): void;
+}
+
+/** The lines drawn on the picture stand this far apart. */
+const GUIDE_STEP = 0.05;
+const KEY_STEP = 0.01;
+const ARROWS: Readonly<Record<string, Point>> = {
+  ArrowLeft: { x: -1, y: 0 },
+  ArrowRight: { x: 1, y: 0 },
+  ArrowUp: { x: 0, y: -1 },
+  ArrowDown: { x: 0, y: 1 },
+};
+/** As browsers number events that come from no pointer. */
+const NO_POINTER = -1;
+
+export type MonitorPreview = ReturnType<typeof createMonitorPreview>;
+
+export function createMonitorPreview(options: PreviewOptions) {
+  /** Ends a running drag without moving anything. */
+  function draw(state: MonitorState): void {
+    state.drag?.frame.classList.remove("dragging");
+    state.drag = null;
+    const known = state.frames;
+    state.frames = {};
+    for (const region of REGIONS) {
+      const settings = state.regions[region] ?? {};
+      const display = resolveDisplay(state.displays, settings.displayId, settings.displayKey);
+      if (String(display.id) !== String(state.selectedDisplay.id)) continue;
+      const frame = known[region] ?? createFrame(state, region);
+      nameFrame(frame, region, region === state.region);
+      placeFrame(state, frame, region, settings);
+      state.frames[region] = frame;
+    }
+    // Frames stay in the page where they can: a redraw must not take the keyboard's focus from one.
+    const { monitorItems } = state.refs;
+    const frames = Object.values(state.frames);
+    if (frames.length !== monitorItems.childElementCount || frames.some((frame) => !frame.isConnected))
+      monitorItems.replaceChildren(...frames);
+  }
+
+  function createFrame(state: MonitorState, region: Region): HTMLElement {
+    const isOwn = region === state.region;
+    const frame = element(
+      isOwn ? "button" : "div",
+      {
+        className: `region-monitor-item region-monitor-group ${isOwn ? "selected" : "context"}`,
+        type: isOwn ? "button" : undefined,
+        dataset: { region },
+        attributes: { "aria-current": isOwn },
+      },
+      element("span", { className: "region-monitor-label" }),
+    );
+    if (isOwn) followMoves(state, frame);
+    return frame;
+  }
+
+  function nameFrame(frame: HTMLElement, region: Region, isOwn: boolean): void {
+    const name = options.nameOf(region);
+    frame.firstElementChild!.textContent = name;
+    frame.setAttribute("aria-label", isOwn ? options.frameLabel(region) : name);
+  }
+
+  const metricsOf = (state: MonitorState, region: Region, settings: PartialRegion) =>
+    groupFrameMetrics(
+      region,
+      settings,
+      state.selectedDisplay,
+      clamp(Number(settings.scale?.game) || 100, 25, 200) / 100,
+      region === "trackmap3d" ? TRACKMAP3D_SIZES[options.trackmap3dFormat()] : null,
+    );
+
+  function placeFrame(
+    state: MonitorState,
+    frame: HTMLElement,
+    region: Region,
+    settings: PartialRegion,
+  ): void {
+    const { x, y, width, height } = metricsOf(state, region, settings);
+    const alignment = normalizeAlignment(fillsDisplay(region, settings) ? {} : settings.position);
+    Object.assign(frame.style, {
+      position: "absolute",
+      left: `${x * 100}%`,
+      top: `${y * 100}%`,
+      width: `${width * 100}%`,
+      height: `${height * 100}%`,
+      transform: alignmentTransform(alignment),
+    });
+    Object.assign(frame.dataset, { x: String(x), y: String(y), ...alignment });
+  }
+
+  /** Between which places the anchor may lie so that the whole region stays on the monitor. */
+  function limitsOf(state: MonitorState, alignment: Alignment): DragLimits {
+    const { width, height } = metricsOf(state, state.region, state.config);
+    const x = dragAxisLimits(width, alignment.alignX);
+    const y = dragAxisLimits(height, alignment.alignY);
+    return { minX: x.min, maxX: x.max, minY: y.min, maxY: y.max };
+  }
+
+  function followMoves(state: MonitorState, frame: HTMLElement): void {
+    const rect = () => state.refs.monitorItems.getBoundingClientRect();
+
+    function begin(session: DragSession): FrameDrag {
+      session.limits = limitsOf(state, normalizeAlignment(state.config.position));
+      frame.classList.add("dragging");
+      state.drag = { frame, session };
+      return state.drag;
+    }
+
+    function moveTo(drag: FrameDrag, point: Point): void {
+      drag.point = point;
+      showAt(point);
+    }
+
+    function showAt(point: Point): void {
+      const position = { ...state.config.position, ...point } as StoredRegion["position"];
+      placeFrame(state, frame, state.region, { ...state.config, position });
+    }
+
+    function end({ session, point }: FrameDrag, isKept: boolean): void {
+      frame.classList.remove("dragging");
+      const final = (isKept && point) || session.start;
+      if (isKept) keepPosition(state, final);
+      showAt(final);
+      state.drag = null;
+      if (isKept) options.onPlace(state.region, final);
+    }
+
+    const isMovable = () => !fillsDisplay(state.region, state.config);
+    const runningDrag = () => (state.drag?.frame === frame ? state.drag : null);
+
+    frame.addEventListener("pointerdown", (event) => {
+      if (event.button || !isMovable()) return;
+      begin(createDragSession(state.config.position, event, rect()));
+      frame.setPointerCapture(event.pointerId);
+      // The last millimetre is then a matter of the arrow keys.
+      frame.focus({ preventScroll: true });
+      event.preventDefault();
+    });
+    frame.addEventListener("pointermove", (event) => {
+      const drag = runningDrag();
+      const point = drag && dragPoint(drag.session, event, rect());
+      if (!point) return;
+      moveTo(drag, event.shiftKey ? withinLimits(nearestGuides(point), drag.session.limits) : point);
+      event.preventDefault();
+    });
+    for (const [kind, isKept] of [
+      ["pointerup", true],
+      ["pointercancel", false],
+    ] as const) {
+      frame.addEventListener(kind, (event) => {
+        const drag = runningDrag();
+        if (!drag || !isSamePointer(drag.session, event)) return;
+        frame.releasePointerCapture(event.pointerId);
+        end(drag, isKept);
+        event.preventDefault();
+      });
+    }
+
+    // A key held down moves the frame like a drag, and letting it go puts the frame down.
+    frame.addEventListener("keydown", (event) => {
+      const drag = runningDrag();
+      if (event.key === "Escape" && drag) end(drag, false);
+      const direction = ARROWS[event.key];
+      if (!direction || !isMovable() || (drag && drag.session.pointerId !== NO_POINTER)) return;
+      event.preventDefault();
+      const start = normalizePoint(state.config.position);
+      const moving = drag ?? begin({ pointerId: NO_POINTER, start, offset: { x: 0, y: 0 } });
+      const from = moving.point ?? start;
+      const step = event.shiftKey ? nextGuide : nextStep;
+      moveTo(
+        moving,
+        withinLimits({ x: step(from.x, direction.x), y: step(from.y, direction.y) }, moving.session.limits),
+      );
+    });
+    const putDown = () => {
+      const drag = runningDrag();
+      if (drag?.session.pointerId === NO_POINTER) end(drag, true);
+    };
+    frame.addEventListener("keyup", ({ key }) => key in ARROWS && putDown());
+    frame.addEventListener("blur", putDown);
+  }
+
+  return { draw, limitsOf };
+}
+
+/** The page's own copy of the region's place; its alignment stays. */
+export function keepPosition(state: MonitorState, changes: Partial<StoredRegion["position"]>): void {
+  const position = { ...state.config.position, ...changes } as StoredRegion["position"];
+  state.config = { ...state.config, position };
+  state.regions = { ...state.regions, [state.region]: state.config };
+}
+
+const nearestGuide = (value: number) => rounded(Math.round(value / GUIDE_STEP) * GUIDE_STEP);
+const nearestGuides = ({ x, y }: Point): Point => ({ x: nearestGuide(x), y: nearestGuide(y) });
+const nextStep = (value: number, direction: number) => rounded(value + direction * KEY_STEP);
+
+/** The next line in that direction, also from a place between two. */
+function nextGuide(value: number, direction: number): number {
+  if (direction === 0) return value;
+  const lines = rounded(value / GUIDE_STEP);
+  const next = direction > 0 ? Math.floor(lines) + 1 : Math.ceil(lines) - 1;
+  return rounded(next * GUIDE_STEP);
+}
+
+/** Sums of hundredths drift, and a line would be missed by a hair. */
+const rounded = (value: number) => Math.round(value * 1e6) / 1e6;

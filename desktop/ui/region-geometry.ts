@@ -1,0 +1,207 @@
+// Where a region stands on its monitor. Everything is a fraction of the monitor, so that the panel's small picture and
+// the host's windows over the game come out alike. Settings and displays may be incomplete; nothing here needs a page.
+
+import type { DisplayInfo } from "../../contract/bridge";
+import type { AlignX, AlignY } from "../../contract/configuration";
+import { FULLSCREEN_ASPECTS, REGION_SIZES, type Region } from "../../contract/regions";
+import { isObject } from "../../public/js/is-object";
+
+export interface Point {
+  x: number;
+  y: number;
+}
+export interface Size {
+  width: number;
+  height: number;
+}
+export interface Alignment {
+  alignX: AlignX;
+  alignY: AlignY;
+}
+/** What a pointer event and an element's rectangle say, as far as it is read here. */
+interface PointerPlace {
+  clientX: number;
+  clientY: number;
+  pointerId?: number;
+}
+type Rect = { left?: number; top?: number } & Partial<Size>;
+
+/** Stands in while the host lists no display. */
+export const DEFAULT_DISPLAY: DisplayInfo = Object.freeze({
+  id: "primary",
+  key: "",
+  primary: true,
+  label: "",
+  bounds: Object.freeze({ x: 0, y: 0, width: 1920, height: 1080 }),
+});
+
+/** A value that is no number counts as the lower bound. */
+export function clamp(value: unknown, min: number, max: number): number {
+  const number = Number(value);
+  return Math.min(Math.max(Number.isFinite(number) ? number : Number(min) || 0, min), max);
+}
+
+export const clampUnit = (value: unknown): number => clamp(value, 0, 1);
+
+export function normalizePoint(point: unknown): Point {
+  const { x, y } = recordOf(point);
+  return { x: clampUnit(x), y: clampUnit(y) };
+}
+
+export function normalizeAlignment(alignment: unknown): Alignment {
+  const { alignX, alignY } = recordOf(alignment);
+  return {
+    alignX: alignX === "left" || alignX === "right" ? alignX : "center",
+    alignY: alignY === "top" || alignY === "bottom" ? alignY : "center",
+  };
+}
+
+/** Moves a frame whose top left corner lies on the anchor until its aligned point does. */
+export function alignmentTransform(alignment: unknown): string {
+  const { alignX, alignY } = normalizeAlignment(alignment);
+  return `translate(${-100 * alignmentFactor(alignX)}%, ${-100 * alignmentFactor(alignY)}%)`;
+}
+
+function alignmentFactor(align: unknown): number {
+  if (align === "left" || align === "top") return 0;
+  return align === "right" || align === "bottom" ? 1 : 0.5;
+}
+
+export function displayBounds(display: unknown): DisplayInfo["bounds"] {
+  const { x, y, width, height } = recordOf(recordOf(display).bounds);
+  return {
+    x: Number(x) || 0,
+    y: Number(y) || 0,
+    width: Math.max(1, Number(width) || DEFAULT_DISPLAY.bounds.width),
+    height: Math.max(1, Number(height) || DEFAULT_DISPLAY.bounds.height),
+  };
+}
+
+/** The display with this id, else with this key, else the system's primary one, else the first. */
+export function resolveDisplay(
+  displays: readonly DisplayInfo[] | undefined,
+  displayId?: unknown,
+  displayKey: unknown = "",
+): DisplayInfo {
+  const candidates = Array.isArray(displays) && displays.length > 0 ? displays : [DEFAULT_DISPLAY];
+  return (
+    candidates.find(({ id }) => isGiven(displayId) && String(id) === String(displayId)) ??
+    candidates.find(({ key }) => displayKey && String(key ?? "") === String(displayKey)) ??
+    candidates.find(({ primary }) => primary === true) ??
+    candidates[0]
+  );
+}
+
+/** Whether the region takes its whole display, centred, whatever its position says. */
+export function fillsDisplay(region: Region, settings: unknown): boolean {
+  return region === "fullscreen" && recordOf(recordOf(settings).viewport).useFullscreen !== false;
+}
+
+export function fullscreenAspect(settings: unknown): keyof typeof FULLSCREEN_ASPECTS {
+  const aspect = String(recordOf(recordOf(settings).viewport).aspect ?? "");
+  return Object.hasOwn(FULLSCREEN_ASPECTS, aspect) ? (aspect as keyof typeof FULLSCREEN_ASPECTS) : "16:9";
+}
+
+// Smaller ones could not be seen, let alone grabbed.
+const SMALLEST_FRAME = 0.02;
+
+/** The region's anchor and its size on this display. Its page is drawn in the display's own pixels, times `scale`. */
+export function groupFrameMetrics(
+  region: Region,
+  settings: unknown,
+  display: unknown,
+  scale: unknown = 1,
+  sizeOverride: Size | null = null,
+): Point & Size {
+  const bounds = displayBounds(display);
+  const size: Size | undefined =
+    region === "fullscreen"
+      ? FULLSCREEN_ASPECTS[fullscreenAspect(settings)]
+      : (sizeOverride ?? REGION_SIZES[region]);
+  if (!size) throw new RangeError(`The region "${region}" has no size`);
+  const factor = clamp(Number(scale) || 1, 0.25, 2);
+  if (fillsDisplay(region, settings)) {
+    const fitted = factor * Math.min(bounds.width / size.width, bounds.height / size.height);
+    return {
+      x: 0.5,
+      y: 0.5,
+      width: (size.width * fitted) / bounds.width,
+      height: (size.height * fitted) / bounds.height,
+    };
+  }
+  return {
+    ...normalizePoint(recordOf(settings).position),
+    width: Math.max(SMALLEST_FRAME, (size.width * factor) / bounds.width),
+    height: Math.max(SMALLEST_FRAME, (size.height * factor) / bounds.height),
+  };
+}
+
+export interface DragSession {
+  pointerId?: number;
+  /** The anchor when the drag began. */
+  start: Point;
+  /** From the anchor to the pointer, so that the frame does not jump under it. */
+  offset: Point;
+  limits?: DragLimits;
+}
+export interface DragLimits {
+  minX: number;
+  maxX: number;
+  minY: number;
+  maxY: number;
+}
+
+export function pointerPoint({ clientX, clientY }: PointerPlace, rect: Rect): Point {
+  return {
+    x: clampUnit((clientX - (rect.left ?? 0)) / Math.max(1, Number(rect.width) || 1)),
+    y: clampUnit((clientY - (rect.top ?? 0)) / Math.max(1, Number(rect.height) || 1)),
+  };
+}
+
+export function createDragSession(position: unknown, event: PointerPlace, rect: Rect): DragSession {
+  const start = normalizePoint(position);
+  const pointer = pointerPoint(event, rect);
+  return {
+    pointerId: event.pointerId,
+    start,
+    offset: { x: pointer.x - start.x, y: pointer.y - start.y },
+  };
+}
+
+/** Where the anchor comes to lie; none for a pointer that did not start the drag. */
+export function dragPoint(
+  session: DragSession | null | undefined,
+  event: PointerPlace,
+  rect: Rect,
+): Point | null {
+  if (!session || !isSamePointer(session, event)) return null;
+  const pointer = pointerPoint(event, rect);
+  return withinLimits({ x: pointer.x - session.offset.x, y: pointer.y - session.offset.y }, session.limits);
+}
+
+export function isSamePointer(session: DragSession, event: { pointerId?: number }): boolean {
+  return !isGiven(session.pointerId) || !isGiven(event.pointerId) || session.pointerId === event.pointerId;
+}
+
+export function withinLimits({ x, y }: Point, limits?: Partial<DragLimits>): Point {
+  const limit = (name: keyof DragLimits, otherwise: number) =>
+    Number.isFinite(limits?.[name]) ? limits![name]! : otherwise;
+  return {
+    x: clamp(x, limit("minX", 0), limit("maxX", 1)),
+    y: clamp(y, limit("minY", 0), limit("maxY", 1)),
+  };
+}
+
+/** How far the anchor may go along one axis so that the whole frame stays on the display. */
+export function dragAxisLimits(size: unknown, align: unknown = "center"): { min: number; max: number } {
+  const length = Math.max(0, Number(size) || 0);
+  const factor = alignmentFactor(align);
+  const min = factor * length;
+  const max = 1 - (1 - factor) * length;
+  // A frame larger than the display is held at the edge, or the middle, that it is aligned to.
+  return min > max ? { min: factor, max: factor } : { min, max };
+}
+
+const recordOf = (value: unknown): Record<string, unknown> => (isObject(value) ? value : {});
+
+const isGiven = (value: unknown): boolean => value !== undefined && value !== null;

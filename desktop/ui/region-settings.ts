@@ -1,0 +1,65 @@
+// Everything about the output regions under one name: their tables, where they stand on a monitor, and the pages that
+// set them up. It loads without a window, since the host places its windows with the same geometry.
+
+import {
+  CLASS_FILTER_REGIONS,
+  FULLSCREEN_ASPECTS,
+  REGION_COMPONENTS,
+  REGION_ITEMS,
+  REGION_SIZES,
+  REGIONS,
+} from "../../contract/regions";
+import type { Translate } from "../i18n/translator";
+import { createController, type RegionControllerOptions } from "./region-controller";
+import {
+  alignmentTransform,
+  clamp,
+  clampUnit,
+  createDragSession,
+  displayBounds,
+  dragAxisLimits,
+  dragPoint,
+  groupFrameMetrics,
+  normalizeAlignment,
+  normalizePoint,
+  pointerPoint,
+  resolveDisplay,
+} from "./region-geometry";
+import { COMPONENT_LABELS, REGION_NAME_KEYS, regionItemLabels } from "./region-labels";
+
+/** The page's window, or the global object where there is none. */
+interface Root {
+  document?: Document;
+  t?: Translate;
+  RegionSettings?: ReturnType<typeof createRegionSettingsModule>;
+}
+
+export function createRegionSettingsModule(root: Root = globalThis as Root) {
+  return Object.freeze({
+    REGIONS,
+    REGION_NAME_KEYS,
+    REGION_PREVIEW_DIMENSIONS: REGION_SIZES,
+    FULLSCREEN_ASPECTS,
+    REGION_COMPONENTS,
+    REGION_ITEMS,
+    COMPONENT_LABELS,
+    REGION_CLASS_FILTER_GROUPS: CLASS_FILTER_REGIONS,
+    regionItemLabels,
+    clamp,
+    clampUnit,
+    normalizePoint,
+    normalizeAlignment,
+    alignmentTransform,
+    displayBounds,
+    resolveDisplay,
+    groupFrameMetrics,
+    pointerPoint,
+    createDragSession,
+    dragPoint,
+    dragAxisLimits,
+    createController: (options: RegionControllerOptions = {}) =>
+      createController({ document: root.document, translate: root.t, ...options }),
+  });
+}
+
+export const RegionSettings = createRegionSettingsModule();
