@@ -1,0 +1,211 @@
+// The list of a region's graphics in the order in which they come on screen. It knows nothing of the host: every press
+// and every drop is reported, and the next drawing shows what became of it.
+
+import type { Outputs } from "../../contract/configuration";
+import { type Region, TARGETS, type Target } from "../../contract/regions";
+import type { Translate } from "../i18n/translator";
+import { clear, element } from "./dom";
+
+export interface OrderItem {
+  enabled?: boolean;
+  /** Plays between two pictures, so it can be neither pinned nor called up. */
+  transition: boolean;
+  outputs: Outputs;
+}
+export interface OrderOptions<Item extends OrderItem = OrderItem> {
+  region: Region;
+  order: unknown;
+  fixed: Record<string, boolean>;
+  /** The item whose settings are open. */
+  configured?: string | null;
+  items: Record<string, Item>;
+  labels: Record<string, string>;
+}
+export interface OrderReport<Item extends OrderItem = OrderItem> {
+  region: Region;
+  items?: Record<string, Item>;
+  fixed?: Record<string, boolean>;
+  order?: string[];
+}
+export interface ItemChoice {
+  region: Region;
+  key: string;
+}
+
+/** The stored order as far as it names known items, each once, followed by the items that it lacks. */
+export function normalizedOrder(order: unknown, labels: Record<string, string>): string[] {
+  const known = Object.keys(labels ?? {});
+  const stored = Array.isArray(order) ? order.filter((key) => known.includes(key)) : [];
+  return [...new Set([...stored, ...known])];
+}
+
+/** Takes the place that the target had: dragged down it lands behind the target, dragged up before it. */
+export function movedTo(order: readonly string[], dragged: string, target: string): string[] | null {
+  const [from, to] = [order.indexOf(dragged), order.indexOf(target)];
+  if (from < 0 || to < 0 || from === to) return null;
+  const moved = order.filter((key) => key !== dragged);
+  moved.splice(to, 0, dragged);
+  return moved;
+}
+
+export function render<Item extends OrderItem>(
+  container: HTMLElement | null,
+  options: OrderOptions<Item>,
+  onChange?: (report: OrderReport<Item>) => void,
+  onShowNow?: (choice: ItemChoice) => void,
+  onConfigure?: (choice: ItemChoice) => void,
+  translate: Translate = globalThis.window?.t ?? ((key) => key),
+): void {
+  if (!container) return;
+  const { region, fixed, items, labels } = options;
+  const order = normalizedOrder(options.order, labels);
+  const focused = focusedPlace(container);
+  clear(container);
+  container.append(...order.map(createRow));
+  if (focused) container.querySelector<HTMLElement>(focused)?.focus({ preventScroll: true });
+
+  function createRow(key: string): HTMLElement {
+    const label = labels[key]!;
+    const item = items[key];
+    const row = element(
+      "li",
+      {
+        className: "overlay-order-item",
+        draggable: true,
+        dataset: { key, region },
+        attributes: order.length > 1 ? { tabindex: 0, "aria-keyshortcuts": "ArrowUp ArrowDown" } : {},
+      },
+      [
+        element("span", {
+          className: "overlay-drag-handle",
+          text: "☰",
+          title: translate("regions.order.drag"),
+          attributes: { "aria-hidden": true },
+        }),
+        element("span", { className: "overlay-item-label", text: label }),
+        ...TARGETS.map((target) => outputButton(key, label, target)),
+        !item?.transition && pinButton(key),
+        configureButton(key, label),
+        !item?.transition && showNowButton(key),
+      ].filter((part) => part !== false),
+    );
+    followDragging(row, key);
+    followArrowKeys(row, key);
+    return row;
+  }
+
+  function outputButton(key: string, label: string, target: Target): HTMLElement {
+    const isOn = items[key]?.outputs[target] === true;
+    const text = translate(`regions.target.${target}`);
+    return rowButton(
+      `overlay-output-btn${isOn ? " active" : ""}`,
+      {
+        text,
+        dataset: { target },
+        attributes: {
+          "aria-pressed": isOn,
+          "aria-label": translate("regions.order.outputAria", { name: label, target: text }),
+        },
+      },
+      () => {
+        const item = items[key];
+        if (!item) return;
+        const outputs = { ...item.outputs, [target]: !isOn };
+        onChange?.({ region, items: { [key]: { ...item, outputs } } });
+      },
+    );
+  }
+
+  function pinButton(key: string): HTMLElement {
+    const isPinned = fixed[key] === true;
+    const { game, obs } = items[key]?.outputs ?? {};
+    const button = rowButton(
+      `overlay-fixed-btn${isPinned ? " active" : ""}`,
+      {
+        text: translate("regions.order.pin"),
+        title: translate("regions.order.pinTitle"),
+        attributes: { "aria-pressed": isPinned },
+      },
+      () => onChange?.({ region, fixed: { ...fixed, [key]: !isPinned } }),
+    );
+    button.disabled = !game && !obs;
+    return button;
+  }
+
+  function configureButton(key: string, label: string): HTMLElement {
+    const isOpen = options.configured === key;
+    return rowButton(
+      `overlay-config-btn${isOpen ? " active" : ""}`,
+      {
+        text: translate("regions.order.settings"),
+        title: translate("overlays.drawerTitle", { name: label }),
+        attributes: { "aria-expanded": isOpen },
+      },
+      () => onConfigure?.({ region, key }),
+    );
+  }
+
+  function showNowButton(key: string): HTMLElement {
+    return rowButton("overlay-show-now-btn", { text: translate("regions.order.showNow") }, () =>
+      onShowNow?.({ region, key }),
+    );
+  }
+
+  function followDragging(row: HTMLElement, key: string): void {
+    row.addEventListener("dragstart", ({ dataTransfer }) => {
+      row.classList.add("dragging");
+      if (!dataTransfer) return;
+      dataTransfer.effectAllowed = "move";
+      dataTransfer.setData("text/plain", key);
+    });
+    row.addEventListener("dragend", () => row.classList.remove("dragging"));
+    row.addEventListener("dragover", (event) => {
+      event.preventDefault();
+      row.classList.add("drag-over");
+    });
+    row.addEventListener("dragleave", () => row.classList.remove("drag-over"));
+    row.addEventListener("drop", (event) => {
+      event.preventDefault();
+      row.classList.remove("drag-over");
+      move(event.dataTransfer?.getData("text/plain") ?? "", key);
+    });
+  }
+
+  function followArrowKeys(row: HTMLElement, key: string): void {
+    row.addEventListener("keydown", (event) => {
+      const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
+      if (!step || event.target !== row) return;
+      event.preventDefault();
+      move(key, order[order.indexOf(key) + step] ?? "");
+    });
+  }
+
+  function move(dragged: string, target: string): void {
+    const moved = movedTo(order, dragged, target);
+    if (moved) onChange?.({ region, order: moved });
+  }
+}
+
+function rowButton(
+  className: string,
+  properties: Parameters<typeof element>[1],
+  onPress: () => void,
+): HTMLButtonElement {
+  const button = element("button", { ...properties, type: "button", className: `btn-sm ${className}` });
+  button.addEventListener("click", onPress);
+  return button;
+}
+
+/** Each drawing makes the rows anew, and whoever works by keyboard stays where they were. */
+function focusedPlace(container: HTMLElement): string | null {
+  const focused = document.activeElement;
+  const row = focused?.closest<HTMLElement>(".overlay-order-item");
+  if (!focused || !row || !container.contains(row)) return null;
+  const place = `[data-key="${CSS.escape(row.dataset["key"] ?? "")}"]`;
+  if (focused === row) return place;
+  const { target } = (focused as HTMLElement).dataset;
+  const kind = [...focused.classList].find((name) => name.startsWith("overlay-"));
+  return `${place} .${kind}${target ? `[data-target="${target}"]` : ""}`;
+}
+
+export const OverlayOrder = Object.freeze({ normalizedOrder, render });
