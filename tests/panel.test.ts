@@ -12,9 +12,11 @@ beforeAll(async () => {
   host = await startHost();
 });
 
+/** Opens a region's page with the settings of its first graphic. */
 async function openAt(running: RunningHost, page: string): Promise<OpenedPage> {
   const panel = await openPanel(running);
   await panel.locator(`.nav-item[data-page="${page}"]`).click();
+  await panel.locator(".page.visible .overlay-config-btn").first().click();
   return panel;
 }
 

@@ -9,9 +9,11 @@ import { i18n, t } from "./i18n";
 import { bindLapTiming, buildLapTiming, drawLapTiming } from "./lap-timing";
 import { buildNavigation } from "./navigation";
 import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
+import { OverlayOrder } from "./overlay-order";
 import { $ } from "./page";
 import { followPresence } from "./presence";
-import { fillRegionPages } from "./region-pages";
+import { buildRegionPages, drawRegionLists } from "./region-pages";
+import { RegionSettings } from "./region-settings";
 import {
   hydrateExternalObsSources,
   hydrateRegions,
@@ -26,7 +28,7 @@ import { renderSidebar, setSDK, setUpdate } from "./sidebar";
 import { bindTowerMode, updateTowerBtns } from "./tower-mode";
 
 // Whoever works on the page from outside this bundle finds these by name.
-const pageObjects = { api, TarvelI18n, i18n, t, UiDom };
+const pageObjects = { api, TarvelI18n, i18n, t, UiDom, RegionSettings, OverlayOrder };
 Object.assign(window, pageObjects);
 declare global {
   interface Window extends Readonly<typeof pageObjects> {}
@@ -38,16 +40,17 @@ buildNavigation($("#navigation")!, $("#pages")!);
 buildSettings($("#regionExtraTemplates")!);
 buildShortcuts($("#last4Shortcuts")!);
 buildLapTiming($("#ltManualSection")!);
-fillRegionPages($("#regionExtraTemplates")!);
 
 onRedraw(drawSettings);
 onRedraw(({ standings }) => updateTowerBtns(standings?.towerMode));
 onRedraw(drawShortcuts);
 onRedraw(drawLapTiming);
 onRedraw(hydrateRegions);
+onRedraw(drawRegionLists);
 onRedraw(hydrateExternalObsSources);
 
 await i18n.ready;
+buildRegionPages();
 followPresence(async () => {
   await i18n.refresh();
   await start();

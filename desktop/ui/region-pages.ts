@@ -1,22 +1,204 @@
-// Each region's page shows the settings of the graphics that live there.
+// Brings the region pages to life: their controller, the order list on each of them and the drawer below it, and the
+// road from there to the host.
 
-import { REGION_ITEMS, REGIONS } from "../../contract/regions";
-import { element } from "./dom";
-import { pageId } from "./navigation";
-import { $, i18nElement } from "./page";
+import type { Configuration, Outputs, RegionLayout } from "../../contract/configuration";
+import { REGIONS, type Region } from "../../contract/regions";
+import { panel, redrawFromHost, refusedChange, serverText } from "./configuration";
+import { api } from "./host";
+import { i18n, t } from "./i18n";
+import {
+  buildStartAfterSelects,
+  cacheExtraConfigNodes,
+  drawerContent,
+  drawerTitle,
+  drawTopConfig,
+  parkExtraNodes,
+} from "./item-drawer";
+import { showNotice } from "./notice";
+import { type ItemChoice, type OrderItem, type OrderReport, OverlayOrder } from "./overlay-order";
+import { $ } from "./page";
+import { regionItemLabels } from "./region-labels";
+import { RegionSettings } from "./region-settings";
+import {
+  applyRegionPatch,
+  configuredByRegion,
+  connectRegionPages,
+  copyRegionUrl,
+  flushRegionPresentation,
+  queueRegionPresentation,
+  setRegionPlayback,
+} from "./regions";
 
-export function fillRegionPages(cards: Element): void {
+const regionSettings = RegionSettings.createController({
+  translate: t,
+  callbacks: {
+    onPlaybackChange: ({ region, enabled }) => setRegionPlayback(region, enabled),
+    onClassFilterCommit: ({ region, classFilter }) => applyRegionPatch(region, { classFilter }),
+    onDisplayChange: ({ region, ...display }) => applyRegionPatch(region, display),
+    onPresentationChange: queueRegionPresentation,
+    onPresentationCommit: flushRegionPresentation,
+    onPositionCommit: ({ region, position }) => applyRegionPatch(region, { position }),
+    onViewportCommit: ({ region, viewport }) => applyRegionPatch(region, { viewport }),
+    onCopyUrl: ({ region, url }) => copyRegionUrl(region, url),
+    onConfigClose({ region }) {
+      configuredByRegion[region] = null;
+      renderRegionOrder(region);
+    },
+  },
+});
+
+export function buildRegionPages(): void {
+  regionSettings.build();
+  connectRegionPages(regionSettings);
+  cacheExtraConfigNodes();
+  buildStartAfterSelects();
+  i18n.onChange(renderRegionText);
+}
+
+export function drawRegionLists(): void {
+  for (const region of REGIONS) renderRegionOrder(region);
+  drawTopConfig();
+}
+
+function renderRegionText(): void {
+  regionSettings.relabel();
+  drawRegionLists();
   for (const region of REGIONS) {
-    const items: readonly string[] = REGION_ITEMS[region];
-    $(`#${pageId(region)}`)?.append(
-      element("header", { className: "panel__header" }, [
-        i18nElement("h1", { className: "panel__title" }, `regions.name.${region}`),
-      ]),
-      element("div", { className: "panel__body region-cards" }, [
-        ...[...cards.querySelectorAll<HTMLElement>("[data-extra-item]")].filter((card) =>
-          items.includes(card.dataset["extraItem"] ?? ""),
-        ),
-      ]),
-    );
+    const key = configuredByRegion[region];
+    const refs = regionSettings.refs(region);
+    if (key && refs && !refs.drawer.hidden) refs.drawerTitle.textContent = drawerTitle(key);
   }
+}
+
+function renderRegionOrder(region: Region): void {
+  const refs = regionSettings.refs(region);
+  if (!refs) return;
+  const labels = regionItemLabels(region);
+  const { order, fixed } = { ...panel.config?.layout?.[region], ...drafts.get(region)?.layout };
+  OverlayOrder.render(
+    refs.orderList,
+    {
+      region,
+      order: order ?? Object.keys(labels),
+      fixed: fixed ?? {},
+      configured: configuredByRegion[region],
+      items: regionItems(region),
+      labels,
+    },
+    handleRegionOrderUpdate,
+    handleShowOverlayNow,
+    toggleElementConfig,
+  );
+}
+
+function regionItems(region: Region): Record<string, OrderItem> {
+  const config: Partial<Configuration> = panel.config ?? {};
+  const sections = (region === "top" ? config.information?.items : config) as
+    | Record<string, { enabled?: boolean } | undefined>
+    | undefined;
+  return Object.fromEntries(
+    Object.keys(regionItemLabels(region)).map((key) => {
+      const draft = drafts.get(region)?.outputs[key];
+      const { game, obs } = draft ?? config.regions?.[region]?.items?.[key] ?? {};
+      // A graphic that is switched off shows both outputs off, whatever is stored for them.
+      const enabled = draft ? draft.game || draft.obs : sections?.[key]?.enabled !== false;
+      const outputs = { game: enabled && game === true, obs: enabled && obs === true };
+      return [key, { enabled, transition: key === "replay", outputs }];
+    }),
+  );
+}
+
+/**
+ * What the operator has changed and the host has not yet answered. A second quick change must build on the first, though
+ * a notice from before either may come in between.
+ */
+interface Draft {
+  changes: number;
+  outputs: Record<string, Outputs>;
+  layout: Partial<RegionLayout>;
+}
+const drafts = new Map<Region, Draft>();
+
+async function handleRegionOrderUpdate({ region, items = {}, order, fixed }: OrderReport): Promise<void> {
+  const layout = { ...(order && { order }), ...(fixed && { fixed }) };
+  const draft = drafts.get(region) ?? { changes: 0, outputs: {}, layout: {} };
+  drafts.set(region, draft);
+  draft.changes++;
+  Object.assign(draft.layout, layout);
+  for (const [key, { outputs }] of Object.entries(items)) draft.outputs[key] = outputs;
+  renderRegionOrder(region);
+  try {
+    for (const [key, { outputs }] of Object.entries(items)) {
+      const answer = await api.setRegionItemOutputs(region, key, outputs);
+      if (answer?.ok === false) throw refusedChange(answer);
+    }
+    if (order || fixed) {
+      const answer = await api.setLayoutConfig(region, layout);
+      if (answer?.ok === false) throw refusedChange(answer);
+    }
+    draft.changes--;
+    if (draft.changes > 0 || drafts.get(region) !== draft) return;
+    drafts.delete(region);
+    renderRegionOrder(region);
+  } catch (failure) {
+    console.warn(`[panel] [${region}]`, failure);
+    drafts.delete(region);
+    await redrawFromHost();
+  }
+}
+
+/** These wait for the official results of the series before they can show anything. */
+const NEEDS_OFFICIAL_RESULTS: ReadonlySet<string> = new Set([
+  "livepoints",
+  "championship",
+  "pointsbyround",
+  "raceresults",
+  "podium",
+]);
+const FEEDBACK_MS = 1500;
+
+async function handleShowOverlayNow({ region, key }: ItemChoice): Promise<void> {
+  const button = $<HTMLButtonElement>(
+    `.overlay-order-item[data-region="${region}"][data-key="${key}"] .overlay-show-now-btn`,
+  );
+  const say = (text: string, reason = "") => {
+    if (!button) return;
+    button.textContent = t(text);
+    button.title = reason;
+  };
+  if (button) button.disabled = true;
+  say(NEEDS_OFFICIAL_RESULTS.has(key) ? "regions.order.waitingOfficial" : "regions.order.showing");
+
+  let reason: string;
+  try {
+    const answer = await api.showOverlayNow(key);
+    if (answer?.ok) {
+      say(answer.queued ? "regions.order.waiting" : "regions.order.shown");
+      setTimeout(() => {
+        say("regions.order.showNow");
+        if (button) button.disabled = false;
+      }, FEEDBACK_MS);
+      return;
+    }
+    reason = answer?.code ? serverText(answer) : t("regions.order.showFailed");
+  } catch (failure) {
+    reason = (failure as Error).message;
+  }
+  if (button) button.disabled = false;
+  say("regions.order.retry", reason);
+  showNotice(reason);
+}
+
+function toggleElementConfig({ region, key }: ItemChoice): void {
+  if (configuredByRegion[region] === key) regionSettings.closeDrawer(region, true);
+  else openElementConfig(region, key);
+}
+
+function openElementConfig(region: Region, key: string): void {
+  parkExtraNodes(regionSettings.refs(region)?.drawerBody);
+  configuredByRegion[region] = key;
+  renderRegionOrder(region);
+  regionSettings
+    .openDrawer(region, key, { title: drawerTitle(key), content: drawerContent(region, key) })
+    .scrollIntoView({ block: "nearest", behavior: "smooth" });
 }

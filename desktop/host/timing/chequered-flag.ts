@@ -3,7 +3,6 @@
 
 import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import type { Car } from "./car";
-import type { TimedSession } from "./timed-session";
 
 export interface ChequeredFlag {
   /** Session times, NaN before. */
@@ -42,18 +41,17 @@ export function followChequeredFlag(
 }
 
 /** For a host that was started after the flag had fallen: whoever has driven as many laps as the winner is in. */
-export function assumeFinished({ flag, order, frame, roster }: TimedSession, now: number): void {
+export function assumeFinished(
+  flag: ChequeredFlag,
+  cars: readonly Car[],
+  now: number,
+  isRaceOver: boolean,
+): void {
   flag.seenAt = flag.fellAt = now;
-  for (const { entrant, progress } of order) {
-    // On the way back to the pits the simulator counts on, the results don't.
-    progress.wholeLaps = roster.results.get(entrant.carIdx)?.lapsComplete ?? progress.wholeLaps;
-  }
-  const isRaceOver = frame.SessionState >= SESSION_STATES.cooldown;
-  const winnersLaps = lapsOfLeader(order);
-  for (const car of order) {
+  const winnersLaps = lapsOfLeader(cars);
+  for (const car of cars) {
     const { wholeLaps } = car.progress;
-    const isRunning = roster.results.get(car.entrant.carIdx)?.isRunning ?? true;
-    if (wholeLaps > 0 && isRunning && (wholeLaps === winnersLaps || isRaceOver)) finish(car, now);
+    if (wholeLaps > 0 && (wholeLaps === winnersLaps || isRaceOver)) finish(car, now);
   }
 }
 

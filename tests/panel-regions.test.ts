@@ -1,0 +1,146 @@
+import { beforeAll, expect, test } from "vitest";
+import type { RegionStateRecord } from "../contract/feed";
+import type { Region, Target } from "../contract/regions";
+import { type OpenedPage, openFeed, openPanel, type RunningHost, startHost } from "./support";
+
+let host: RunningHost;
+beforeAll(async () => {
+  host = await startHost();
+});
+
+async function openRegion(region: Region): Promise<OpenedPage> {
+  const panel = await openPanel(host);
+  await showRegion(panel, region);
+  return panel;
+}
+async function showRegion(panel: OpenedPage, region: Region): Promise<void> {
+  await panel.locator(`.nav-item[data-page="${region}"]`).click();
+  await frameOf(panel).waitFor();
+}
+const rowOf = (panel: OpenedPage, item: string) => panel.locator(`.overlay-order-item[data-key="${item}"]`);
+const frameOf = (panel: OpenedPage) => panel.locator(".page.visible .region-monitor-item.selected");
+const stored = (panel: OpenedPage) => panel.evaluate(() => window.api.getConfig());
+
+test("a graphic goes off in the stream and stays on over the game", async () => {
+  const panel = await openRegion("left");
+  const shownAt = (target: Target) => {
+    const page = openFeed(host, "tower", target);
+    return () => (page.last("RegionState") as RegionStateRecord | undefined)?.regions.left.visible;
+  };
+  const [overTheGame, inTheStream] = [shownAt("game"), shownAt("obs")];
+  await expect.poll(inTheStream).toEqual(["standings"]);
+  await rowOf(panel, "standings").locator("[data-target=obs]").click();
+  await expect.poll(inTheStream).toEqual([]);
+  expect(overTheGame()).toEqual(["standings"]);
+
+  // The second press comes before the host has answered the first, and must not undo it.
+  await panel.evaluate(() => {
+    for (const target of ["obs", "game"]) {
+      document.querySelector<HTMLElement>(`#leftOrderList [data-target="${target}"]`)?.click();
+    }
+  });
+  await expect.poll(inTheStream).toEqual(["standings"]);
+  await expect.poll(overTheGame).toEqual([]);
+  expect(panel.errors).toEqual([]);
+});
+
+test("graphics change places by dragging and by keyboard, and stay pinned", async () => {
+  const panel = await openRegion("top");
+  const shown = () =>
+    panel
+      .locator("#topOrderList .overlay-order-item")
+      .evaluateAll((rows) => rows.map((row) => (row as HTMLElement).dataset["key"]));
+  const drsFirst = ["drsEnable", "penalty", "fastestLap", "offTrack", "lapsToGo", "newRaceLeader"];
+
+  await rowOf(panel, "drsEnable").locator(".overlay-item-label").dragTo(rowOf(panel, "penalty"));
+  await expect.poll(shown).toEqual(drsFirst);
+  await rowOf(panel, "newRaceLeader").focus();
+  // Each press moves the row that the one before has drawn anew.
+  for (let press = 0; press < 5; press++) await panel.keyboard.press("ArrowUp");
+  await expect.poll(shown).toEqual(["newRaceLeader", ...drsFirst.slice(0, -1)]);
+  await rowOf(panel, "penalty").locator(".overlay-fixed-btn").click();
+
+  await expect.poll(async () => (await stored(panel)).layout.top.fixed["penalty"]).toBe(true);
+  await panel.reload();
+  await showRegion(panel, "top");
+  expect(await shown()).toEqual(["newRaceLeader", ...drsFirst.slice(0, -1)]);
+  expect(await rowOf(panel, "penalty").locator(".overlay-fixed-btn").getAttribute("aria-pressed")).toBe(
+    "true",
+  );
+});
+
+/** Gives the place that the frame had under the pointer. */
+async function dragFrame(panel: OpenedPage, x: number, y: number) {
+  await frameOf(panel).hover();
+  await panel.mouse.down();
+  await panel.mouse.move(x, y, { steps: 5 });
+  const dragged = await frameOf(panel).boundingBox();
+  await panel.mouse.up();
+  return dragged!;
+}
+
+test("a region is dragged into another corner and stays whole on the monitor", async () => {
+  const panel = await openRegion("trackmap");
+  const position = async () => (await stored(panel)).regions.trackmap.position;
+  const monitor = (await panel.locator("#pageTrackmap .region-monitor-canvas").boundingBox())!;
+  const [left, bottom] = [monitor.x, monitor.y + monitor.height];
+
+  await dragFrame(panel, left - 50, bottom + 50);
+  await expect.poll(async () => (await position()).x).toBeCloseTo(0.25);
+  expect(await position()).toMatchObject({ y: expect.closeTo(630 / 1080), alignX: "right", alignY: "top" });
+  const frame = (await frameOf(panel).boundingBox())!;
+  expect(frame.x).toBeCloseTo(left, 0);
+  expect(frame.y + frame.height).toBeCloseTo(bottom, 0);
+
+  // The region goes around its anchor without leaving the monitor.
+  await panel.locator("#pageTrackmap").getByRole("radio", { name: "Bottom left" }).click();
+  await expect.poll(position).toMatchObject({ alignX: "left", alignY: "bottom" });
+  expect((await frameOf(panel).boundingBox())!.x).toBeCloseTo(left + monitor.width * 0.25, 0);
+
+  await frameOf(panel).focus();
+  await panel.keyboard.press("Shift+ArrowRight");
+  await expect.poll(async () => (await position()).x).toBe(0.3);
+  await panel.keyboard.press("ArrowRight");
+  await expect.poll(async () => (await position()).x).toBe(0.31);
+  expect(panel.errors).toEqual([]);
+});
+
+test("a place that the host refuses is given up again", async () => {
+  const panel = await openRegion("extra");
+  await panel.routeWebSocket(/\/bridge/, (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((text) => server.send(String(text).replace(/"x":[\d.]+/, '"x":"astray"')));
+  });
+  await panel.reload();
+  await showRegion(panel, "extra");
+  const before = (await frameOf(panel).boundingBox())!;
+  const dragged = await dragFrame(panel, before.x + 300, before.y);
+  expect(dragged.x).toBeGreaterThan(before.x + 100);
+  await expect.poll(() => frameOf(panel).boundingBox()).toEqual(before);
+  expect((await stored(panel)).regions.extra.position.x).toBe(0.25);
+});
+
+test("another language reaches an open drawer, whose settings then still work", async () => {
+  const panel = await openRegion("top");
+  await rowOf(panel, "offTrack").locator(".overlay-config-btn").click();
+  const drawer = panel.locator("#pageTop .region-config-drawer");
+  await drawer.getByText("Incidents config").waitFor();
+
+  await panel.locator("[data-language-select]").selectOption("pt-BR");
+  await drawer.getByText("Ajustes de Incidents").waitFor();
+  await drawer.getByRole("switch", { name: "Rodada" }).press("Space");
+  await drawer.getByLabel("Duração de Incidents").fill("45");
+  await drawer.getByLabel("Duração de Incidents").press("Enter");
+  await expect
+    .poll(async () => (await stored(panel)).information.items.offTrack)
+    .toEqual({ enabled: true, duration: 30, offTrack: true, spin: false, crash: true });
+
+  await panel.locator("[data-language-select]").selectOption("en-US");
+  await drawer.getByRole("switch", { name: "Spin" }).waitFor();
+  expect(await drawer.getByLabel("Duration of Incidents").inputValue()).toBe("30");
+  await drawer.getByRole("button", { name: "Close config" }).click();
+  expect(await rowOf(panel, "offTrack").locator(".overlay-config-btn").getAttribute("aria-expanded")).toBe(
+    "false",
+  );
+  expect(panel.errors).toEqual([]);
+});
