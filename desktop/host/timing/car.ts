@@ -42,11 +42,11 @@ export interface SessionMoment {
   trackLengthM: number;
 }
 
-/** A driver whose connection breaks may come back; nobody else waits that long. */
+/** A driver whose connection breaks may come back. Outside a race, a car that is gone is in its garage. */
 const AWAY_FROM_RACE_S = 30;
 const STANDING_M_PER_S = 1;
 const CRAWLING_M_PER_S = 40 / 3.6;
-/** On the grid every car stands. */
+/** From a standing start every car is slow. */
 const STARTING_S = 8;
 
 export function createCar(entrant: Entrant, trackLengthM: number): Car {
@@ -81,6 +81,13 @@ export function isAway(car: Car): boolean {
 /** Where the car is, even when a tow has brought it to a place that it gets no credit for. */
 export function placeOnTrack({ progress }: Car): number {
   return progress.wholeLaps + progress.lapDistPct;
+}
+
+/** For a host that was started in the middle of a race: cars that are gone have laps all the same. */
+export function takeUpResult(car: Car, lapsComplete: number): void {
+  if (car.progress.lapDistPct >= 0 || lapsComplete <= 0) return;
+  car.progress.laps = car.progress.wholeLaps = lapsComplete;
+  car.hasRaced = true;
 }
 
 export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): void {

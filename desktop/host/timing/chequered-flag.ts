@@ -3,6 +3,7 @@
 
 import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import type { Car } from "./car";
+import type { TimedSession } from "./timed-session";
 
 export interface ChequeredFlag {
   /** Session times, NaN before. */
@@ -41,17 +42,18 @@ export function followChequeredFlag(
 }
 
 /** For a host that was started after the flag had fallen: whoever has driven as many laps as the winner is in. */
-export function assumeFinished(
-  flag: ChequeredFlag,
-  cars: readonly Car[],
-  now: number,
-  isRaceOver: boolean,
-): void {
+export function assumeFinished({ flag, order, frame, roster }: TimedSession, now: number): void {
   flag.seenAt = flag.fellAt = now;
-  const winnersLaps = lapsOfLeader(cars);
-  for (const car of cars) {
+  for (const { entrant, progress } of order) {
+    // On the way back to the pits the simulator counts on, the results don't.
+    progress.wholeLaps = roster.results.get(entrant.carIdx)?.lapsComplete ?? progress.wholeLaps;
+  }
+  const isRaceOver = frame.SessionState >= SESSION_STATES.cooldown;
+  const winnersLaps = lapsOfLeader(order);
+  for (const car of order) {
     const { wholeLaps } = car.progress;
-    if (wholeLaps > 0 && (wholeLaps === winnersLaps || isRaceOver)) finish(car, now);
+    const isRunning = roster.results.get(car.entrant.carIdx)?.isRunning ?? true;
+    if (wholeLaps > 0 && isRunning && (wholeLaps === winnersLaps || isRaceOver)) finish(car, now);
   }
 }
 

@@ -1,31 +1,14 @@
 // The running order of one class, for regions that show the player's class only. It is made from the record of the
 // whole field, so that recorded moments can be limited afterwards too.
 
-import type { LivePositions, Position, PositionsMeta, SessionMode } from "../../../contract/positions";
+import type { LivePositions } from "../../../contract/positions";
+import { canBeCaught, type GapOf, lapOf, placeInOrder, sessionBestLap } from "./places";
 import { withOverallBests } from "./sector-times";
-
-/** Seconds between two cars; undefined when unknown. */
-export type GapOf = (ahead: Position, position: Position) => number | undefined;
 
 /** What the record itself doesn't hold. Recorded moments have to do without. */
 export interface LiveKnowledge {
   gapOf: GapOf;
   nameOf(carIdx: number): string | undefined;
-}
-
-/** Gives these positions, leader first, their places, gaps and laps behind among each other. */
-export function placeInOrder(positions: Position[], mode: SessionMode, gapOf: GapOf): void {
-  const leader = positions[0];
-  /** The next car that is there to be caught: one that was towed away keeps its place for a while. */
-  let ahead: Position | undefined;
-  positions.forEach((position, at) => {
-    position.pos = at + 1;
-    position.interval = ahead && gapOf(ahead, position);
-    position.lapsBehind = mode === "RACE" ? lapsBetween(leader!, position) : 0;
-    if (mode !== "RACE" || position.lapDistPct >= 0 || position.isFinished) ahead = position;
-  });
-  // Backwards, since those of recorded positions are told from the leader's.
-  for (const position of positions.toReversed()) position.gapToLeader = gapOf(leader!, position);
 }
 
 export function limitToClass(
@@ -38,7 +21,7 @@ export function limitToClass(
     .map((position) => ({ ...position }));
   const leader = classmates[0];
   if (!leader) return { ...live, positions: [] };
-  placeInOrder(classmates, live.meta.mode, knowledge?.gapOf ?? gapByLeader);
+  placeInOrder(classmates, live.meta.mode, knowledge?.gapOf ?? gapsOfRecord(live));
 
   const limited: LivePositions = {
     ...live,
@@ -54,33 +37,25 @@ export function limitToClass(
   return limited;
 }
 
-/** The lap being driven: 1 on the first one. After the flag it stays the last one. */
-export function lapOf(position: Position): number {
-  return Math.max(1, position.lapsComplete + (position.isFinished ? 0 : 1));
-}
-
-function lapsBetween(ahead: Position, position: Position): number {
-  return Math.max(0, Math.floor(ahead.raceDistance - position.raceDistance + 1e-6));
-}
-
-export function sessionBestLap(
-  positions: readonly Position[],
-  nameOf?: (carIdx: number) => string | undefined,
-): Pick<PositionsMeta, "sessionBestLapTime" | "sessionBestLapCarIdx" | "sessionBestLapDriver"> {
-  const none = Number.POSITIVE_INFINITY;
-  let best: Position | undefined;
+/**
+ * The record knows how far each car is behind the next one, and behind the overall leader. From the latter's gaps those
+ * between two cars of the class can be told, but at the leader's pace, which may be that of a quicker class.
+ */
+function gapsOfRecord({ positions, meta }: LivePositions): GapOf {
+  const recorded = new Map(positions.map((position) => [position.carIdx, position]));
+  const carAhead = new Map<number, number>();
+  let next = -1;
   for (const position of positions) {
-    if ((position.bestLapTime ?? none) < (best?.bestLapTime ?? none)) best = position;
+    carAhead.set(position.carIdx, next);
+    if (canBeCaught(position, meta.mode)) next = position.carIdx;
   }
-  return {
-    sessionBestLapTime: best?.bestLapTime,
-    sessionBestLapCarIdx: best?.carIdx,
-    sessionBestLapDriver: best && nameOf?.(best.carIdx),
+  const leadersLap = positions[0]?.bestLapTime;
+  return (ahead, { carIdx }) => {
+    const { interval, gapToLeader, bestLapTime } = recorded.get(carIdx)!;
+    if (carAhead.get(carIdx) === ahead.carIdx) return interval;
+    const aheadGap = recorded.get(ahead.carIdx)!.gapToLeader;
+    if (gapToLeader === undefined || aheadGap === undefined) return undefined;
+    const pace = meta.mode === "RACE" && bestLapTime && leadersLap ? bestLapTime / leadersLap : 1;
+    return Math.max(0, (gapToLeader - aheadGap) * pace);
   };
-}
-
-/** At the overall leader's pace between the two, which is near enough. */
-function gapByLeader(ahead: Position, position: Position): number | undefined {
-  if (ahead.gapToLeader === undefined || position.gapToLeader === undefined) return undefined;
-  return Math.max(0, position.gapToLeader - ahead.gapToLeader);
 }

@@ -11,12 +11,21 @@ export function gapBetween(session: TimedSession, ahead: Car, car: Car): number 
   // The clock of a car that has finished, or is away for a moment, stands still.
   const reachedAt = isFinished(car) ? car.finishedAt : car.progress.at;
   const gap = reachedAt - ahead.passed.timeAt(car.progress.laps);
-  return Number.isNaN(gap) ? estimatedGap(session, ahead, car) : Math.max(0, gap);
+  if (!Number.isNaN(gap)) return Math.max(0, gap);
+  return isFinished(car) ? officialGap(session, ahead, car) : estimatedGap(session, ahead, car);
 }
 
 function gapOfBestLaps(ahead: Car, car: Car): number | undefined {
   if (ahead.bestLapTime === undefined || car.bestLapTime === undefined) return undefined;
   return car.bestLapTime - ahead.bestLapTime;
+}
+
+/** For a host that was started after the finish. */
+function officialGap({ frame }: TimedSession, ahead: Car, car: Car): number | undefined {
+  if (ahead.progress.laps !== car.progress.laps) return undefined;
+  const behindWinner = ({ entrant }: Car) => frame.CarIdxF2Time?.[entrant.carIdx] ?? Number.NaN;
+  const gap = behindWinner(car) - behindWinner(ahead);
+  return gap >= 0 ? gap : undefined;
 }
 
 /**

@@ -111,7 +111,7 @@ function drive(
   } else if (now - progress.disagreesSince >= SETTLED_S) {
     // The simulator did not count a lap, or counted one we missed. Its word is final, even backwards.
     progress.disagreesSince = Number.NaN;
-    progress.wholeLaps = reading.lapsCompleted;
+    progress.wholeLaps = Math.max(0, reading.lapsCompleted);
     progress.laps = progress.wholeLaps + reading.lapDistPct;
   }
 }

@@ -16,8 +16,9 @@ import {
 } from "../../../contract/telemetry";
 import { type Car, isAway, isFinished } from "./car";
 import { isCheckered } from "./chequered-flag";
-import { type LiveKnowledge, lapOf, placeInOrder, sessionBestLap } from "./class-order";
+import type { LiveKnowledge } from "./class-order";
 import { gapBetween } from "./gaps";
+import { lapOf, placeInOrder, sessionBestLap } from "./places";
 import type { TimedSession } from "./timed-session";
 
 /** Before the first frame. */
@@ -69,7 +70,8 @@ function positionOf({ frame, roster }: TimedSession, car: Car): Position {
     carIdx,
     carClassId,
     pos: 0,
-    raceDistance: car.progress.laps,
+    // A car that never came has driven nothing; on the grid a car stands a little behind the line.
+    raceDistance: Math.max(car.progress.laps, car.progress.lapDistPct < 0 ? 0 : -1),
     lapsBehind: 0,
     lapsComplete,
     bestLapTime: car.bestLapTime,

@@ -1,7 +1,7 @@
 // What the session document says about the cars, for the running order.
 
 import type { SessionMode } from "../../../contract/positions";
-import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { ResultEntry, SessionInfoRecord } from "../../../contract/session-info";
 import { MAX_CARS } from "../../../contract/telemetry";
 import {
   dynamicField,
@@ -27,8 +27,17 @@ export interface Roster {
   /** Without the pace car and entries that have no name: neither holds a place. */
   entrants: Entrant[];
   tyreNames: Map<number, string>;
-  /** From the results, for cars that the simulator no longer reports. */
-  bestLapTimes: Map<number, number>;
+  /** For cars that the simulator no longer reports. */
+  results: Map<number, Result>;
+  /** From 1, by car index: the grid, for as long as the simulator reports no places. */
+  gridPlaces: readonly number[];
+}
+
+export interface Result {
+  lapsComplete: number;
+  bestLapTime: number | undefined;
+  /** Still in the session, or in it to the end. */
+  isRunning: boolean;
 }
 
 const CAR_INDEXES = Array.from({ length: MAX_CARS }, (_, carIdx) => carIdx);
@@ -38,10 +47,6 @@ const USUAL_LAP_S = 90;
 export function readRoster(session: SessionInfoRecord, sessionNum: number): Roster {
   const { drivers, root } = parseSessionDrivers(session);
   const entries = new Map((root.DriverInfo?.Drivers ?? []).map((entry, at) => fieldsOf(entry, at + 1)));
-  const bestLapTimes = new Map<number, number>();
-  for (const [carIdx, seconds] of extractSessionBestLaps(session, sessionNum)) {
-    bestLapTimes.set(carIdx, Math.min(seconds, bestLapTimes.get(carIdx) ?? seconds));
-  }
   return {
     mode: sessionModeForTiming(session, sessionNum),
     trackLengthM: Number.parseFloat(String(root.WeekendInfo?.TrackLength)) * 1000 || USUAL_TRACK_M,
@@ -60,8 +65,31 @@ export function readRoster(session: SessionInfoRecord, sessionNum: number): Rost
         String(dynamicField(tyre, "TireCompoundType") ?? ""),
       ]),
     ),
-    bestLapTimes,
+    results: resultsOf(root, sessionNum),
+    gridPlaces: gridPlacesOf(root),
   };
+}
+
+function gridPlacesOf(root: SessionInfoRecord): number[] {
+  const { Results: qualified } = (root.QualifyResultsInfo ?? {}) as { Results?: ResultEntry[] };
+  const places: number[] = [];
+  for (const [at, row] of (qualified ?? []).entries()) places[Number(row.CarIdx)] = at + 1;
+  return places;
+}
+
+function resultsOf(root: SessionInfoRecord, sessionNum: number): Roster["results"] {
+  const session = root.SessionInfo?.Sessions?.find((entry) => Number(entry.SessionNum) === sessionNum);
+  const bestLaps = new Map(extractSessionBestLaps(root, sessionNum));
+  return new Map(
+    (session?.ResultsPositions ?? []).map((row) => [
+      Number(row.CarIdx),
+      {
+        lapsComplete: Number(row.LapsComplete) || 0,
+        bestLapTime: bestLaps.get(Number(row.CarIdx)),
+        isRunning: (row.ReasonOutStr ?? "Running") === "Running",
+      },
+    ]),
+  );
 }
 
 function fieldsOf(entry: unknown, index: number): [carIdx: number, field: (key: string) => unknown] {

@@ -4,7 +4,7 @@ import type { SessionMode } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import { SECTOR_BOUNDS } from "../../../public/js/sector-bounds";
-import { type Car, createCar, followCar, type SessionMoment } from "./car";
+import { type Car, createCar, followCar, type SessionMoment, takeUpResult } from "./car";
 import {
   assumeFinished,
   type ChequeredFlag,
@@ -83,7 +83,9 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   };
   for (const car of order) {
     followCar(car, frame, moment);
-    car.bestLapTime ??= roster.bestLapTimes.get(car.entrant.carIdx);
+    const result = roster.results.get(car.entrant.carIdx);
+    car.bestLapTime ??= result?.bestLapTime;
+    if (isFirstRacingFrame && result) takeUpResult(car, result.lapsComplete);
   }
   session.sectors.step(frame, order);
 
@@ -93,13 +95,13 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
     session.showGaps = true;
     return;
   }
-  if (Number.isNaN(session.startedAt) || isFirstRacingFrame) sortByOfficialPlace(order, places);
+  if (Number.isNaN(session.startedAt) || isFirstRacingFrame) {
+    sortByOfficialPlace(order, places.some((place) => place > 0) ? places : roster.gridPlaces);
+  }
   if (Number.isNaN(session.startedAt)) return;
 
   const isFlagShown = isCheckered(frame);
-  if (isFirstRacingFrame && isFlagShown) {
-    assumeFinished(session.flag, order, now, frame.SessionState >= SESSION_STATES.cooldown);
-  }
+  if (isFirstRacingFrame && isFlagShown) assumeFinished(session, now);
   followChequeredFlag(session.flag, order, now, isFlagShown);
   sortByDistance(order, roster.trackLengthM);
   if (isFlagShown) applyOfficialResult(order, places, now);

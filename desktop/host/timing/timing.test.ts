@@ -8,6 +8,7 @@ import {
   type Telemetry,
   TRACK_SURFACES,
 } from "../../../contract/telemetry";
+import { limitToClass } from "./class-order";
 import { createTiming, type Timing } from "./timing";
 
 const LAP_S = 90;
@@ -34,13 +35,15 @@ interface Story {
   bestLapTimes?: (time: number) => number[];
   /** The simulator's own order, by car index. */
   places?: number[];
+  qualified?: number[];
   state?: (time: number) => number;
 }
 
-function documentOf({ type = "Race", drives, classes }: Story): SessionInfoRecord {
+function documentOf({ type = "Race", drives, classes, qualified }: Story): SessionInfoRecord {
   return {
     WeekendInfo: { TrackLength: "5.00 km" },
     SessionInfo: { Sessions: [{ SessionNum: 1, SessionType: type }] },
+    QualifyResultsInfo: { Results: qualified?.map((CarIdx, Position) => ({ Position, CarIdx })) },
     DriverInfo: {
       Drivers: drives.map((_, CarIdx) => ({
         CarIdx,
@@ -159,10 +162,13 @@ test("a towed car, a late one and one that leaves change nothing for the others"
   expect(byCar(timing, 4)).toMatchObject({ pitStops: 0, lapsBehind: 1 });
 });
 
-test("before the start the grid stands, however the cars stand on track", () => {
+test.each([
+  ["the simulator's places", { places: [1, 3, 2] }],
+  ["the qualifying result", { places: [0, 0, 0], qualified: [0, 2, 1] }],
+])("before the start the grid stands by %s, however the cars stand on track", (_, grid) => {
   const story = {
+    ...grid,
     drives: [steady(3), steady(1), steady(2)],
-    places: [1, 3, 2],
     state: (time: number) => (time < 10 ? SESSION_STATES.paradelaps : SESSION_STATES.racing),
   };
   const orders: string[] = [];
@@ -224,6 +230,8 @@ test("a class has its own places, gaps, laps and bests", () => {
   ]);
   expect(positions[1]!.gapToLeader).toBeCloseTo(3, 2);
   expect(positions[1]!.interval).toBeCloseTo(3, 2);
+  const recorded = limitToClass(structuredClone(timing.positions()), 2);
+  expect(recorded.positions[1]!.gapToLeader).toBeCloseTo(3, 2);
   expect(meta).toMatchObject({ leaderLap: 10, sessionBestLapCarIdx: 3, sessionBestLapTime: 100.1 });
   expect(sectorData).toMatchObject({ overallBestLapCarIdx: 3 });
   expect([2, 3]).toContain(sectorData!.overallBestHolder[0]);

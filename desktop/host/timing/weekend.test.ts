@@ -79,6 +79,25 @@ test("a race: order, gaps, stops and result", () => {
   }
 });
 
+test.each([
+  ["mid-race", 1200],
+  ["after the race", 3300],
+])("a host that is started %s knows the order at once", (_, time) => {
+  const race = weekend.session(RACE.num);
+  const timing = createTiming();
+  timing.step(telemetryAt(race, time, VIEW), readSessionText(sessionDocument(weekend, race, time, 1))!);
+  const { positions, meta } = timing.positions();
+  const lapsOf = (carIdx: number) => progressAt(race.traces[carIdx]!, time);
+  const expected = meta.raceOver
+    ? officialOrder(race)
+    : race.entries.map(({ carIdx }) => carIdx).sort((one, other) => lapsOf(other) - lapsOf(one));
+  expect(positions.map(({ carIdx }) => carIdx)).toEqual(expected);
+  expect(positions.filter(({ isFinished }) => isFinished)).toHaveLength(
+    meta.raceOver ? expected.length - race.retired.length : 0,
+  );
+  expect(positions[5]!.gapToLeader).toBeGreaterThan(0);
+});
+
 /** Visits to the stall between the green and the chequered flag. */
 function stopsOf(race: SessionRecord, carIdx: number): number {
   const { place, steps } = race.traces[carIdx]!;
