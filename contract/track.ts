@@ -6,10 +6,12 @@ export interface TrackRecord {
   path: string;
   /** Four numbers, such as "0 0 1920 1080". */
   viewBox: string;
-  /** Share of the path at which the start and finish line lies. */
-  baseline: number;
-  /** The lap runs against the direction in which the path is drawn. */
-  clockwise: boolean;
+  /** Share of the path at which the start and finish line lies; without it, `offset` gives the same in percent. */
+  baseline?: number | null;
+  offset?: number | null;
+  /** The lap runs against the direction in which the path is drawn; without it, `reversed` says the same. */
+  clockwise?: boolean | null;
+  reversed?: boolean | null;
   cornerNumbers: CornerMark[];
   /** In the order of `cornerNumbers`. */
   cornerNames?: CornerMark[];
