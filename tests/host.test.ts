@@ -92,6 +92,25 @@ test("only our own pages get in", async () => {
   expect((await refusalOf(withoutToken)).message).toContain("403");
 });
 
+test("a circuit's record is served by its number alone, the operator's own first", async () => {
+  const data = join(folder, "tracks");
+  mkdirSync(join(data, "tracks"), { recursive: true });
+  writeFileSync(join(data, "tracks", "77.json"), '{ "name": "Home" }');
+  writeFileSync(join(data, "tracks", "secret.json"), '{ "name": "Secret" }');
+  const host = await startHost({ data });
+  const nameAt = async (address: string) => {
+    const response = await fetch(host.origin + address);
+    return response.ok ? (await response.json()).name : response.status;
+  };
+  for (const road of ["/api/trackmap/", "/data/tracks/"]) {
+    expect(await nameAt(road + "9001")).toBe("Circuito de Valdoura");
+    expect(await nameAt(road + "77")).toBe("Home");
+    for (const unknown of ["78", "secret", "77.5", "-77", "..%2ftracks%2f77", "77%00", ""]) {
+      expect(await nameAt(road + unknown)).toBe(404);
+    }
+  }
+});
+
 test("a sound that the operator chose is served without its path", async () => {
   const host = await startHost();
   const panel = await openBridge(host);

@@ -41,7 +41,7 @@ export function createRoutes({ programFolder, dataFolder, access, sounds }: Rout
   const panelFolders = [join(programFolder, "dist", "panel"), join(programFolder, "desktop", "ui")];
 
   async function find(address: string): Promise<Found | undefined> {
-    const [, trackId] = /^\/api\/trackmap\/(\d{1,9})$/.exec(address) ?? [];
+    const [, trackId] = /^\/(?:api\/trackmap|data\/tracks)\/(\d{1,9})$/.exec(address) ?? [];
     if (trackId) {
       const record = `${Number(trackId)}.json`;
       return (
@@ -49,6 +49,7 @@ export function createRoutes({ programFolder, dataFolder, access, sounds }: Rout
         (await findIn(publicFolders, [`data/tracks/${record}`]))
       );
     }
+    if (address.startsWith("/api/")) return undefined;
     const [, logo] = /^\/(logos\/(?:leagues|series)\/\d{1,9})$/.exec(address) ?? [];
     if (logo) {
       const pictures = PICTURE_ENDINGS.map((ending) => logo + ending);
