@@ -7,6 +7,8 @@ import { UiDom } from "./dom";
 import { api } from "./host";
 import { i18n, t } from "./i18n";
 import { bindLapTiming, buildLapTiming, drawLapTiming } from "./lap-timing";
+import { buildMirrorPages } from "./mirror-markup";
+import { bindMirrorPages, drawMirrorPages, refreshMirrorStatuses } from "./mirror-pages";
 import { buildNavigation } from "./navigation";
 import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
 import { OverlayOrder } from "./overlay-order";
@@ -47,10 +49,12 @@ onRedraw(drawShortcuts);
 onRedraw(drawLapTiming);
 onRedraw(hydrateRegions);
 onRedraw(drawRegionLists);
+onRedraw(drawMirrorPages);
 onRedraw(hydrateExternalObsSources);
 
 await i18n.ready;
 buildRegionPages();
+buildMirrorPages();
 followPresence(async () => {
   await i18n.refresh();
   await start();
@@ -71,6 +75,7 @@ async function start(): Promise<void> {
   applyUI(config);
   document.body.classList.remove("starting");
   if (!isFollowing) follow();
+  refreshMirrorStatuses();
   setSDK(await api.getSDKStatus().catch(() => false));
   const version = await api.getVersion().catch(() => "");
   if (version) $("#verLabel")!.textContent = `v${version}`;
@@ -88,6 +93,7 @@ function follow(): void {
   bindTowerMode();
   bindShortcuts();
   bindLapTiming();
+  bindMirrorPages();
   bindSettingsFile(refreshServerURLs);
   // A change from before the panel listened would otherwise stay unseen.
   redrawFromHost();

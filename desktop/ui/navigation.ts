@@ -35,7 +35,13 @@ export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }
       region("extra", 25, 46, 22, 30),
     ],
   },
-  { title: "sidebar.tools", pages: [] },
+  {
+    title: "sidebar.tools",
+    pages: [
+      { name: "browser", label: { fixed: "Browser" }, place: [12, 11, 50, 50] },
+      { name: "streamlabs", label: { fixed: "Streamlabs" }, place: [80, 7, 16, 70] },
+    ],
+  },
 ];
 
 export const pageId = (name: string) => `page${name.charAt(0).toUpperCase()}${name.slice(1)}`;

@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import type { BridgeRequest, HostAnswer } from "../contract/bridge";
+import { type OpenedPage, openPanel, startHost } from "./support";
+
+/** The panel on a real host, but for the window itself: `answer` speaks for that. */
+async function openBrowserPage(answer: (request: BridgeRequest) => HostAnswer) {
+  const panel = await openPanel(await startHost());
+  const asked: unknown[][] = [];
+  await panel.routeWebSocket(/\/bridge/, (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((text) => {
+      const request: BridgeRequest = JSON.parse(String(text));
+      if (!/^(set|reload|enter|finish)Browser/.test(request.operation)) return server.send(text);
+      asked.push([request.operation, ...request.arguments]);
+      socket.send(JSON.stringify({ id: request.id, result: answer(request) }));
+    });
+  });
+  await panel.reload();
+  await panel.locator('.nav-item[data-page="browser"]').click();
+  return { panel, asked };
+}
+const isOn = (panel: OpenedPage, toggle: string) => panel.locator(toggle).getAttribute("aria-pressed");
+
+test("a loaded page shows over the game and in the stream, under the address that the host made of it", async () => {
+  const { panel, asked } = await openBrowserPage(({ arguments: [patch] }) => ({
+    ok: true,
+    browser: { ...(patch as object), url: "https://example.com/" },
+  }));
+  const address = panel.locator("#inputBrowserUrl");
+  await address.fill("example.com");
+  await address.press("Enter");
+  await expect.poll(() => address.inputValue()).toBe("https://example.com/");
+  expect(asked).toEqual([["setBrowserConfig", { url: "example.com", outputs: { game: true, obs: true } }]]);
+  expect([await isOn(panel, "#toggleBrowserGame"), await isOn(panel, "#toggleBrowserObs")]).toEqual([
+    "true",
+    "true",
+  ]);
+
+  // Another panel's change redraws this one, but not what is being typed.
+  await address.fill("half an addr");
+  await panel.evaluate(() => window.api.setRelativeConfig({ aheadCount: 7 }));
+  await panel.waitForFunction(
+    () => document.querySelector<HTMLInputElement>("#inputRelativeAhead")?.value === "7",
+  );
+  expect(await address.inputValue()).toBe("half an addr");
+  expect(panel.errors).toEqual([]);
+});
+
+test("what the host refuses is said in the operator's language, and nothing moves", async () => {
+  const { panel, asked } = await openBrowserPage(() => ({
+    ok: false,
+    code: "browser.urlTooLong",
+    params: { max: 2048 },
+  }));
+  await panel.locator("#btnBrowserDrag").click();
+  const status = panel.locator("#browserStatus");
+  await status.getByText("The URL can have at most 2048 characters.").waitFor();
+  expect(await panel.locator("#btnBrowserApplyPos").isVisible()).toBe(false);
+  await panel.locator("[data-language-select]").selectOption("es");
+  await status.getByText("La URL puede tener como máximo 2048 caracteres.").waitFor();
+
+  await panel.locator("#inputBrowserWidth").fill("100");
+  await panel.locator("#inputBrowserWidth").press("Enter");
+  await expect.poll(() => panel.locator("#inputBrowserWidth").inputValue()).toBe("960");
+  expect(asked.at(-1)).toEqual(["setBrowserConfig", { width: 240, height: 540 }]);
+});
