@@ -64,9 +64,14 @@ export function applyTelemetry(telemetry: TelemetryDelta | null | undefined): vo
   }
 }
 
-/** Whoever sees a new session first, telemetry or positions, forgets all that belonged to the old one. */
-export function beginSession(sessionNum: number): void {
+/**
+ * Whoever sees a new session first, telemetry or positions, forgets all that belonged to the old one. A page that has
+ * just been loaded learns its first session: what the operator chose before holds.
+ */
+export function noteSession(sessionNum: number): "same" | "new" {
+  const isNew = state.sessionNum !== null && state.sessionNum !== sessionNum;
   state.sessionNum = sessionNum;
+  if (!isNew) return "same";
   state.sessionTimeFrozen = false;
   state.isCheckered = false;
   state.raceOver = false;
@@ -76,6 +81,7 @@ export function beginSession(sessionNum: number): void {
   resetModes();
   previousBestLap.clear();
   improvedAt.clear();
+  return "new";
 }
 
 export function resetModes(): void {
@@ -167,11 +173,8 @@ function coloursOf(carIdx: number, given: DriverColors): DriverColors {
 
 function readTelemetry(telemetry: TelemetryDelta): void {
   const sessionNum = toNum(telemetry.SessionNum);
-  const isNewSession = sessionNum !== null && sessionNum !== (state.sessionNum ?? 0);
-  if (isNewSession) {
-    beginSession(sessionNum);
-    if (lastSessionInfo) applySessionInfo(lastSessionInfo);
-  }
+  const isNewSession = sessionNum !== null && noteSession(sessionNum) === "new";
+  if (isNewSession && lastSessionInfo) applySessionInfo(lastSessionInfo);
 
   state.sessionFlags = normalizeFlags(telemetry.SessionFlags);
   applyFlagBits(state.sessionFlags);

@@ -18,7 +18,7 @@ import {
   applySessionInfo,
   applyTelemetry,
   applyTimeRemain,
-  beginSession,
+  noteSession,
   resetAdapterState,
   resetModes,
 } from "./adapters";
@@ -311,7 +311,7 @@ function applyLivePositions(payload: LivePositions): void {
 }
 
 function applyMeta(meta: PositionsMeta): void {
-  if (meta.sessionNum != null && meta.sessionNum !== state.sessionNum) beginSession(meta.sessionNum);
+  if (meta.sessionNum != null) noteSession(meta.sessionNum);
   state.mode = meta.mode ?? state.mode;
   if (state.mode !== "RACE") state.sessionTimeFrozen = false;
   state.preStart = Boolean(meta.preStart);
