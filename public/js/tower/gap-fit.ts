@@ -27,7 +27,8 @@ const CLEARANCE = 7;
 const TIGHTEST_FIT = 0.6;
 /** No name is drawn wider than this beside a gap, so that the widest gap still finds its place. */
 const NAME_ROOM = 87;
-const TIGHTEST_NAME_FIT = 0.78;
+const TIGHT_CODE_TRACKING = 0.4;
+const TIGHTEST_NAME_FIT = 0.7;
 
 const HEADER_ROOM = 232;
 const LABEL_TRACKING = 1;
@@ -77,8 +78,8 @@ export function gapFit(name: string, gap: string, kind: GapKind): number {
   return width > room ? Math.max(TIGHTEST_FIT, room / width) : 1;
 }
 
-export function codeWidth(name: string): number {
-  return measure(NAME_FONT, name) + CODE_TRACKING * (name.length - 1);
+export function codeWidth(name: string, tracking = CODE_TRACKING): number {
+  return measure(NAME_FONT, name) + tracking * (name.length - 1);
 }
 
 export function gapWidth(text: string, kind: GapKind): number {
@@ -110,9 +111,10 @@ export function fitHeaderLine(line: HTMLElement): void {
 
 /** Narrows a long name to its room; what does not fit even then fades out at the end. */
 function fitName(cell: HTMLElement, name: string): void {
-  const fit = Math.min(1, NAME_ROOM / codeWidth(name));
-  const isCut = fit < TIGHTEST_NAME_FIT;
-  cell.classList.toggle("code--cut", isCut);
+  const isTight = codeWidth(name) > NAME_ROOM;
+  const fit = isTight ? Math.min(1, NAME_ROOM / codeWidth(name, TIGHT_CODE_TRACKING)) : 1;
+  cell.classList.toggle("code--tight", isTight);
+  cell.classList.toggle("code--cut", fit < TIGHTEST_NAME_FIT);
   applyFit(cell, "--name-fit", Math.max(TIGHTEST_NAME_FIT, fit));
 }
 
