@@ -72,10 +72,16 @@ test("cars that change place slide past each other, and nothing restarts them", 
   await page.evaluate(() => {
     for (const row of document.querySelectorAll(".row"))
       (row as never as { isFirst: boolean }).isFirst = true;
+    // Moving an element restarts the style animations on it, so only one of the two may move.
+    Object.assign(window, { moved: 0 });
+    new MutationObserver((records) => {
+      for (const { addedNodes } of records) (window as never as { moved: number }).moved += addedNodes.length;
+    }).observe(document.getElementById("list")!, { childList: true });
   });
 
   stage.send("LivePositions", runningOrder([0, 1, 3, 2, 4, 5]));
   await expect.poll(() => wedges(page)).toEqual(["3 up", "4 down"]);
+  expect(await page.evaluate(() => (window as never as { moved: number }).moved)).toBe(1);
   const begun = await motions(page);
   expect(Object.keys(begun).sort()).toEqual(
     ["2 pos-change-icon", "2 pos-num", "2 row", "3 pos-change-icon", "3 pos-num", "3 row"].sort(),
@@ -123,6 +129,18 @@ test("an unchanged frame writes nothing, a new gap only itself", async () => {
     runningOrder(GRID, {}, (carIdx) => (carIdx === 1 ? { gapToLeader: 2.64 } : {})),
   );
   await expect.poll(changed).toEqual(["childList 2MOREIRA+2.6SP gap gap--numeric"]);
+});
+
+test("a page that wakes up draws the present, not what it slept through", async () => {
+  const page = await openTower();
+  await page.evaluate(() => {
+    const draw = window.requestAnimationFrame;
+    window.requestAnimationFrame = (callback) => Number(setTimeout(() => draw(callback), 1200));
+  });
+  stage.send("LivePositions", runningOrder([0, 1, 3, 2, 4, 5]));
+  stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
+  await expect.poll(() => rows(page), { timeout: 5000 }).toMatchObject({ 0: "1 VAN DER BERGHE Leader" });
+  expect([await wedges(page), await motions(page)]).toEqual([[], {}]);
 });
 
 test("names and gaps never touch, and every header leaves the tower as high", async () => {

@@ -63,7 +63,8 @@ interface SessionLine {
   allowsTitle: boolean;
 }
 
-function sessionLine(): SessionLine {
+/** What is being driven, and how far it is. */
+export function sessionLine(): SessionLine {
   const line = (...pieces: Piece[]): SessionLine => ({ pieces, allowsTitle: true });
   const isBetweenSessions =
     state.sessionState === SESSION_STATES.getincar || state.sessionState === SESSION_STATES.warmup;
@@ -132,7 +133,7 @@ export function formatClock(seconds: number): string {
   return `${minutesText}:${twoDigits(whole % 60)}`;
 }
 
-function listTitle(): string {
+export function listTitle(): string {
   if (state.preStart || state.isCheckered || state.raceOver || state.isWhite) return "";
   if (state.towerMode === "bestLap") return "BEST LAP";
   if (state.towerMode === "lastLap") return "LAST LAP";
