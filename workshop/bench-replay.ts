@@ -1,7 +1,6 @@
 // What remembering a race costs: two hours with 64 cars, recorded frame by frame, then asked for its moments.
 
 import { performance } from "node:perf_hooks";
-import { pathToFileURL } from "node:url";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
 import { VALUES_OF_NOW } from "../desktop/host/replay/columns";
@@ -88,5 +87,3 @@ function megabytesInUse(): number {
   const { heapUsed, external } = process.memoryUsage();
   return (heapUsed + external) / 2 ** 20;
 }
-
-if (import.meta.url === pathToFileURL(process.argv[1] ?? "").href) console.table(benchReplay());

@@ -119,7 +119,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
         timing.reset();
         feed.startSession();
         replay.beginAfresh();
-      } else if (frame.sessionText !== undefined) feed.refresh("SessionInfo");
+      }
       // The tower leaves a mode that was chosen by hand when another session begins.
       if (turn !== "same")
         store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
@@ -128,6 +128,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
       if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode: timing.positions().meta.mode });
       feed.sendTelemetry(frame.telemetry);
       if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
+      // It is long, and must not hold up the cars.
+      if (frame.sessionText !== undefined) feed.refresh("SessionInfo");
       replay.record(frame.telemetry, timing, session.record);
       sendReplay(frame.telemetry);
     },

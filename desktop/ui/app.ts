@@ -52,18 +52,16 @@ onRedraw(drawRegionLists);
 onRedraw(drawMirrorPages);
 onRedraw(hydrateExternalObsSources);
 
-followPresence(startAgain);
 await i18n.ready;
 buildRegionPages();
 buildMirrorPages();
-await start();
-
-/** Anything may have changed while the host was away, the language too. */
-async function startAgain(): Promise<void> {
+followPresence(async () => {
   await i18n.refresh();
   await start();
-}
+});
+await start();
 
+/** Runs again when the host was away: anything may have changed meanwhile. */
 async function start(): Promise<void> {
   let config: Configuration;
   try {
@@ -106,7 +104,7 @@ function offerRetry(): void {
     label: textWithoutHost("regions.order.retry", "Try again"),
     run() {
       hideNotice();
-      startAgain();
+      start();
     },
   });
 }

@@ -12,8 +12,14 @@ import {
 import type { Telemetry } from "../../../contract/telemetry";
 import type { SocketRoad } from "../server/server";
 import { type PagePayloadKind, type PagePayloads, readPageMessage } from "./page-messages";
-import { reads } from "./readers";
-import { changedFields, pickFields, type TelemetryField, withOneClass } from "./telemetry-changes";
+import { reads, readsOnlyTime } from "./readers";
+import {
+  changedFields,
+  pickFields,
+  type TelemetryField,
+  TIME_FIELDS,
+  withOneClass,
+} from "./telemetry-changes";
 
 const PING_MS = 5_000;
 const KEEP_ALIVE_MS = 10_000;
@@ -172,18 +178,18 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
 
   function greetWith(reader: Reader, kind: HostMessageKind): void {
     if (!reads(reader.client, kind)) return;
-    if (kind !== "Telemetry") {
-      const data = kept.get(kind)?.(reader);
-      if (!data) return;
-      const text = textOf(kind, data);
-      const variant = variantOf(kind, reader);
-      // The first page of its variant: what it hears now is news to no one.
-      if (!lastTexts.has(variant)) lastTexts.set(variant, text);
-      deliver(reader, kind, text);
-    } else if (telemetry) {
-      const all = fieldsFor(reader, telemetry, changedFields(undefined, telemetry));
-      deliver(reader, kind, textOf(kind, all));
+    if (kind === "Telemetry") {
+      const all = telemetry && telemetryText(reader, telemetry, changedFields(undefined, telemetry));
+      if (all) deliver(reader, kind, all);
+      return;
     }
+    const data = kept.get(kind)?.(reader);
+    if (!data) return;
+    const text = textOf(kind, data);
+    const variant = variantOf(kind, reader);
+    // The first page of its variant: what it hears now is news to no one.
+    if (!lastTexts.has(variant)) lastTexts.set(variant, text);
+    deliver(reader, kind, text);
   }
 
   function send(
@@ -193,12 +199,15 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     isWorthSending: (variant: string, text: Buffer) => boolean = () => true,
   ): void {
     const texts = new Map<string, Buffer | undefined>();
+    const textsOfData = new Map<object, Buffer>();
     for (const reader of readers) {
       if (!reads(reader.client, kind) || !isMeant(reader)) continue;
       const variant = variantOf(kind, reader);
       if (!texts.has(variant)) {
         const data = compose(reader);
-        const text = data && textOf(kind, data);
+        // Both targets often get the very same record.
+        const text = data && (textsOfData.get(data) ?? textOf(kind, data));
+        if (text) textsOfData.set(data, text);
         texts.set(variant, text && isWorthSending(variant, text) ? text : undefined);
       }
       const text = texts.get(variant);
@@ -222,7 +231,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     const changed = changedFields(telemetry, record);
     telemetry = record;
     if (changed.length === 0) return;
-    const texts = new Map<number | undefined, Buffer>();
+    const texts = new Map<string, Buffer | undefined>();
     for (const reader of readers) {
       if (!reads(reader.client, "Telemetry")) continue;
       // Pages merge the changes into what they know, so a page that is behind gets all that it missed in one piece.
@@ -231,10 +240,10 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
         catchUp(reader);
         continue;
       }
-      const mapClassId = mapClassOf(reader);
-      const text = texts.get(mapClassId) ?? textOf("Telemetry", fieldsFor(reader, record, changed));
-      texts.set(mapClassId, text);
-      deliver(reader, "Telemetry", text);
+      const view = `${readsOnlyTime(reader.client)} ${mapClassOf(reader)}`;
+      if (!texts.has(view)) texts.set(view, telemetryText(reader, record, changed));
+      const text = texts.get(view);
+      if (text) deliver(reader, "Telemetry", text);
     }
   }
 
@@ -248,9 +257,9 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   function catchUp(reader: Reader): void {
     if (isBehind(reader)) return;
     if (telemetry && reader.missedFields.size > 0) {
-      const missed = fieldsFor(reader, telemetry, reader.missedFields);
+      const missed = telemetryText(reader, telemetry, [...reader.missedFields]);
       reader.missedFields.clear();
-      deliver(reader, "Telemetry", textOf("Telemetry", missed));
+      if (missed) deliver(reader, "Telemetry", missed);
     }
     for (const kind of reader.missedKinds) {
       reader.missedKinds.delete(kind);
@@ -307,9 +316,12 @@ function mapClassOf({ client, carClassId }: Reader): number | undefined {
   return client === "trackmap" ? carClassId : undefined;
 }
 
-function fieldsFor(reader: Reader, record: Telemetry, fields: Iterable<TelemetryField>) {
+function telemetryText(reader: Reader, record: Telemetry, fields: TelemetryField[]): Buffer | undefined {
+  const read = readsOnlyTime(reader.client) ? fields.filter((field) => TIME_FIELDS.has(field)) : fields;
+  if (read.length === 0) return undefined;
   const mapClassId = mapClassOf(reader);
-  return pickFields(mapClassId === undefined ? record : withOneClass(record, mapClassId), fields);
+  const seen = mapClassId === undefined ? record : withOneClass(record, mapClassId);
+  return textOf("Telemetry", pickFields(seen, read));
 }
 
 // As bytes, since the socket library would turn a text into bytes again for every page.

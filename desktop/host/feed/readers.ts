@@ -18,6 +18,17 @@ const FOLLOW_CARS: readonly RegionClientName[] = [
   "intro",
 ];
 
+/** Their card comes whole from the host; they only note at which moment of the session they show it. */
+const NOTE_TIME: readonly RegionClientName[] = [
+  "poleposition",
+  "last4laps",
+  "livepoints",
+  "racewinner",
+  "pitstop",
+  "championship",
+  "raceresults",
+];
+
 const READERS: Record<HostMessageKind, Readers> = {
   Ping: "every page",
   ServerReady: "every page",
@@ -28,10 +39,7 @@ const READERS: Record<HostMessageKind, Readers> = {
 
   SessionInfo: FOLLOW_CARS,
   SessionRestart: GRAPHICS,
-  // The others only note the session's time beside what they show, for replays.
-  Telemetry: GRAPHICS.filter(
-    (client) => !["relative", "information", "pointsbyround", "podium"].includes(client),
-  ),
+  Telemetry: [...FOLLOW_CARS.filter((client) => client !== "relative"), ...NOTE_TIME],
   LivePositions: FOLLOW_CARS,
 
   PlaybackModeState: GRAPHICS,
@@ -64,6 +72,10 @@ const READERS: Record<HostMessageKind, Readers> = {
   // Only the sockets of the mirror pages carry it.
   ExternalOverlayConfig: [],
 };
+
+export function readsOnlyTime(client: string): boolean {
+  return (NOTE_TIME as readonly string[]).includes(client);
+}
 
 export function reads(client: string, kind: HostMessageKind): boolean {
   const readers = READERS[kind];

@@ -10,8 +10,11 @@ export function changedFields(before: Telemetry | undefined, now: Telemetry): Te
 }
 
 export function pickFields(record: Telemetry, fields: Iterable<TelemetryField>): TelemetryDelta {
-  return Object.fromEntries(Array.from(fields, (field) => [field, record[field]]));
+  return Object.fromEntries(Array.from(fields, (field) => [field, shortened(record[field])]));
 }
+
+/** All that a page needs to say at which moment it showed something. */
+export const TIME_FIELDS: ReadonlySet<TelemetryField> = new Set(["SessionNum", "SessionTime"]);
 
 /** The track map draws every car that is somewhere on the lap, so those of other classes are nowhere. */
 export function withOneClass(telemetry: Telemetry, carClassId: number): Telemetry {
@@ -26,4 +29,13 @@ export function withOneClass(telemetry: Telemetry, carClassId: number): Telemetr
 function isSame(before: Telemetry[TelemetryField], now: Telemetry[TelemetryField]): boolean {
   if (!Array.isArray(before) || !Array.isArray(now)) return Object.is(before, now);
   return before.length === now.length && before.every((value, car) => Object.is(value, now[car]));
+}
+
+// The simulator's numbers have more digits than truth in them. A millionth of a lap is a few millimetres.
+function shortened(value: Telemetry[TelemetryField]): unknown {
+  return Array.isArray(value) ? value.map(shortNumber) : shortNumber(value);
+}
+
+function shortNumber(value: number | boolean): number | boolean {
+  return typeof value === "number" ? Math.round(value * 1e6) / 1e6 : value;
 }

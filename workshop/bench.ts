@@ -1,0 +1,277 @@
+// The host's figures beside their limits: npm run bench. The host runs in a process of its own, so that the pages
+// which are played here do not count.
+
+import { type ChildProcess, fork } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { WebSocket, WebSocketServer } from "ws";
+import { FEED_PATH } from "../contract/feed";
+import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
+import { startHost } from "../desktop/host/host";
+import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
+import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
+import { benchReplay } from "./bench-replay";
+import { root } from "./setup.mjs";
+
+const CARS = 63; // The pace car is the 64th.
+const RACE = 2;
+const RACE_SECONDS = 7_200;
+const FRAME_MS = 62;
+const WARM_UP_MS = 4_000;
+const MEASURED_MS = 15_000;
+
+interface Figure {
+  name: string;
+  value: number;
+  unit: string;
+  limit?: number;
+}
+
+interface Heard {
+  atMs: number;
+  bytes: number;
+  /** When the simulator gave the frame that the message tells of. */
+  frameMs: number | undefined;
+}
+
+async function measure(): Promise<void> {
+  const figures: Figure[] = [...(await measureLive()), await measureRace(), ...benchReplay()];
+  for (const { name, value, unit, limit } of figures) {
+    const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;
+    console.log(`${name.padEnd(60)}${value.toFixed(1).padStart(7)} ${unit.padEnd(14)}${verdict}`);
+  }
+  process.exit(figures.every(({ value, limit = value }) => value <= limit) ? 0 : 1);
+}
+
+async function measureLive(): Promise<Figure[]> {
+  const host = await startChild("live");
+  const pages = openPages(host.port);
+  await pause(WARM_UP_MS);
+  for (const heard of pages) heard.length = 0;
+  const hostShare = await host.ask({ measure: true });
+  const heard = pages.map((messages) => [...messages]);
+  host.end();
+
+  const bare = await startChild("bare");
+  const barePages = openPages(bare.port);
+  await pause(WARM_UP_MS);
+  const beginMs = Math.min(...heard.flat().map(({ atMs }) => atMs));
+  const sendings = heard.map((messages) =>
+    messages.map(({ atMs, bytes }) => ({ atMs: atMs - beginMs, bytes })),
+  );
+  const bareShare = await bare.ask({ measure: true, sendings });
+  bare.end();
+
+  // A busy machine delays both alike.
+  const delays = frameDelays(heard);
+  const bareDelays = frameDelays(barePages);
+  const megabytes = heard.flat().reduce((sum, { bytes }) => sum + bytes, 0) / 2 ** 20;
+  return [
+    { name: `host: 64 cars, ${pages.length} pages`, value: hostShare * 100, unit: "% of a core", limit: 10 },
+    { name: "host: the socket library alone, same bytes", value: bareShare * 100, unit: "% of a core" },
+    { name: "host: beside the socket library", value: hostShare / bareShare, unit: "times" },
+    { name: "host: sent", value: megabytes / (MEASURED_MS / 1000), unit: "MB a second" },
+    {
+      name: "host: frame to last page, 99th percentile",
+      value: percentile(delays, 0.99),
+      unit: "ms",
+      limit: 10,
+    },
+    { name: "host: the socket library alone, likewise", value: percentile(bareDelays, 0.99), unit: "ms" },
+    { name: "host: frame to last page, median", value: percentile(delays, 0.5), unit: "ms" },
+  ];
+}
+
+async function measureRace(): Promise<Figure> {
+  const host = await startChild("race");
+  // Over the game, pages report what they show with every message. These two have the most to say.
+  for (const client of ["tower", "laptiming"]) openPage(host.port, client, "game", true);
+  const megabytes = await host.ask({ measure: true });
+  host.end();
+  return { name: "host: memory after a race of two hours", value: megabytes, unit: "MB", limit: 300 };
+}
+
+/** Fifty: every graphic for both targets, and some of the region pages around them. */
+function openPages(port: number): Heard[][] {
+  const graphics = Object.keys(REGION_CLIENTS).filter(
+    (client) => client !== "standings" && client !== "information",
+  );
+  const clients = [...graphics, ...INFORMATION_KINDS.map(() => "information"), "region-app", "region-app"];
+  return TARGETS.flatMap((target) => clients.map((client) => openPage(port, client, target)));
+}
+
+function openPage(port: number, client: string, target: Target, reports = false): Heard[] {
+  const heard: Heard[] = [];
+  const socket = new WebSocket(`ws://127.0.0.1:${port}${FEED_PATH}`);
+  const send = (message: object) => socket.send(JSON.stringify(message));
+  socket.on("open", () => send({ event: "ClientReady", data: { client, target, path: "/" } }));
+  socket.on("error", () => {});
+  socket.on("message", (data: Buffer) => {
+    heard.push({ atMs: now(), bytes: data.length, frameMs: frameTime(data) });
+    if (reports && data.includes('"LivePositions"', 0)) {
+      const { positions, meta } = JSON.parse(data.toString()).data;
+      const { sessionNum, sessionTime } = meta;
+      send({
+        event: "TimelinePresentation",
+        overlay: client,
+        sessionNum,
+        sessionTime,
+        state: { rows: positions },
+      });
+    }
+    if (data.length < 40 && data.includes('"Ping"')) send({ event: "Pong", data: { ts: 0, client } });
+  });
+  return heard;
+}
+
+// The frames carry the time at which they were given in a field that no page of this bench needs.
+const FRAME_MARK = '"SessionTimeOfDay":';
+
+function frameTime(data: Buffer): number | undefined {
+  const at = data.indexOf(FRAME_MARK);
+  return at < 0
+    ? undefined
+    : Number.parseFloat(data.toString("latin1", at + FRAME_MARK.length, at + FRAME_MARK.length + 20));
+}
+
+function frameDelays(heard: Heard[][]): number[] {
+  const delays = new Map<number, number>();
+  for (const { atMs, frameMs } of heard.flat()) {
+    if (frameMs !== undefined) delays.set(frameMs, Math.max(delays.get(frameMs) ?? 0, atMs - frameMs));
+  }
+  return [...delays.values()];
+}
+
+const percentile = (values: number[], share: number) =>
+  values.toSorted((one, other) => one - other)[Math.floor(values.length * share)] ?? Number.NaN;
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+/** The same clock in every process of this machine. */
+const now = () => Number(process.hrtime.bigint()) / 1e6;
+
+// What follows runs in the other processes.
+
+interface Request {
+  measure: true;
+  /** For each page, when to send how many bytes. */
+  sendings?: { atMs: number; bytes: number }[][];
+}
+
+async function startChild(role: string) {
+  const child: ChildProcess = fork(fileURLToPath(import.meta.url), [role], { execArgv: ["--expose-gc"] });
+  const next = () =>
+    new Promise<number>((resolve, reject) => {
+      child.once("message", (value) => resolve(Number(value)));
+      child.once("exit", (code) => reject(new Error(`The process "${role}" ended with code ${code}.`)));
+    });
+  const port = await next();
+  return {
+    port,
+    ask(request: Request) {
+      child.send(request);
+      return next();
+    },
+    end: () => child.kill(),
+  };
+}
+
+const nextRequest = () => new Promise<Request>((resolve) => process.once("message", resolve));
+const report = (value: number) => process.send?.(value);
+
+async function shareOfCore(): Promise<number> {
+  const before = process.cpuUsage();
+  await pause(MEASURED_MS);
+  const { user, system } = process.cpuUsage(before);
+  return (user + system) / 1000 / MEASURED_MS;
+}
+
+async function hostWith(simulator: Simulator): Promise<void> {
+  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-bench-"));
+  process.on("exit", () => rmSync(dataFolder, { recursive: true, force: true }));
+  process.on("SIGTERM", () => process.exit());
+  const host = await startHost({
+    port: 0,
+    simulator,
+    programFolder: root,
+    dataFolder,
+    version: "bench",
+    log: (line) => console.error(line),
+  });
+  report(Number(new URL(host.panelAddress).port));
+}
+
+/** The race's frames are made beforehand: driving the cars is no work of the host. */
+async function playLive(): Promise<void> {
+  let lastText = "";
+  const frames = Array.from(
+    { length: (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100 },
+    (_, i): SimulatorFrame => {
+      const { telemetry, sessionText } = weekendMoment(RACE, 1800 + (i * FRAME_MS) / 1000, CARS);
+      if (sessionText === lastText) return { telemetry };
+      lastText = sessionText;
+      return { telemetry, sessionText };
+    },
+  );
+  let timer: NodeJS.Timeout;
+  await hostWith({
+    connected: true,
+    start({ onFrame }) {
+      timer = setInterval(() => {
+        const frame = frames.shift();
+        if (frame) onFrame({ ...frame, telemetry: { ...frame.telemetry, SessionTimeOfDay: now() } });
+      }, FRAME_MS);
+    },
+    stop: () => clearInterval(timer),
+    send() {},
+  });
+  await nextRequest();
+  report(await shareOfCore());
+}
+
+async function playRace(): Promise<void> {
+  let onFrame: (frame: SimulatorFrame) => void = () => {};
+  await hostWith({
+    connected: true,
+    start(listeners) {
+      onFrame = listeners.onFrame;
+    },
+    stop() {},
+    send() {},
+  });
+  await nextRequest();
+  let lastText = "";
+  for (let time = 0; time < RACE_SECONDS; time += 0.2) {
+    const { telemetry, sessionText } = weekendMoment(RACE, time, CARS);
+    onFrame(sessionText === lastText ? { telemetry } : { telemetry, sessionText });
+    lastText = sessionText;
+    await new Promise(setImmediate);
+  }
+  globalThis.gc?.();
+  report(process.memoryUsage().rss / 2 ** 20);
+}
+
+async function sendBare(): Promise<void> {
+  const server = new WebSocketServer({ host: "127.0.0.1", port: 0 });
+  const sockets: WebSocket[] = [];
+  server.on("connection", (socket) => sockets.push(socket));
+  await new Promise((resolve) => server.once("listening", resolve));
+  report((server.address() as { port: number }).port);
+
+  const { sendings = [] } = await nextRequest();
+  const filling = Buffer.alloc(Math.max(...sendings.flat().map((one) => one.bytes)), "x");
+  const due = sendings.flatMap((list, page) => list.map((one) => ({ ...one, page })));
+  due.sort((one, other) => one.atMs - other.atMs);
+  const startedMs = now();
+  setInterval(() => {
+    filling.write(`${FRAME_MARK}${now()},`);
+    while (due[0] && due[0].atMs <= now() - startedMs) {
+      const { page, bytes } = due.shift()!;
+      sockets[page]?.send(filling.subarray(0, bytes), { binary: false });
+    }
+  }, FRAME_MS);
+  report(await shareOfCore());
+}
+
+const ROLES: Record<string, () => Promise<void>> = { live: playLive, race: playRace, bare: sendBare };
+await (ROLES[process.argv[2] ?? ""] ?? measure)();
