@@ -73,7 +73,10 @@ export function render<Item extends OrderItem>(
         className: "overlay-order-item",
         draggable: true,
         dataset: { key, region },
-        attributes: order.length > 1 ? { tabindex: 0, "aria-keyshortcuts": "ArrowUp ArrowDown" } : {},
+        attributes: {
+          "aria-label": label,
+          ...(order.length > 1 && { tabindex: 0, "aria-keyshortcuts": "ArrowUp ArrowDown" }),
+        },
       },
       [
         element("span", {

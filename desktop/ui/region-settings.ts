@@ -31,7 +31,6 @@ import { COMPONENT_LABELS, REGION_NAME_KEYS, regionItemLabels } from "./region-l
 interface Root {
   document?: Document;
   t?: Translate;
-  RegionSettings?: ReturnType<typeof createRegionSettingsModule>;
 }
 
 export function createRegionSettingsModule(root: Root = globalThis as Root) {
