@@ -4,10 +4,55 @@ import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { BRIDGE_PATH } from "../contract/bridge";
-import { openBridge, openFeed, startHost } from "./support";
+import type { LivePositions } from "../contract/positions";
+import type { SessionInfoRecord } from "../contract/session-info";
+import { type OpenedPage, openBridge, openFeed, openPage, type RunningHost, startHost } from "./support";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-host-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+/** The first ten as a viewer reads them, and as the host tells them. */
+async function runningOrders(host: RunningHost, page: OpenedPage) {
+  const { socket, last } = openFeed(host, "tower");
+  await expect.poll(() => last("LivePositions")).toBeTruthy();
+  socket.close();
+  const { positions } = last("LivePositions") as unknown as LivePositions;
+  const { DriverInfo } = last("SessionInfo") as SessionInfoRecord;
+  const nameOf = (carIdx: number) =>
+    DriverInfo!.Drivers!.find((driver) => driver.CarIdx === carIdx)!.UserName!;
+  const rows = await page
+    .frameLocator("iframe")
+    .locator(".row:visible")
+    .evaluateAll((elements) =>
+      elements.map((row) => [".pos-num", ".code"].map((part) => row.querySelector(part)!.textContent!)),
+    );
+  return {
+    seen: rows
+      .sort(([one], [other]) => Number(one) - Number(other))
+      .map(([, name]) => name)
+      .slice(0, 10),
+    told: positions.slice(0, 10).map(({ carIdx }) => nameOf(carIdx).toUpperCase()),
+  };
+}
+
+test("a source in the stream shows the race, and shows it again after the host was gone", async () => {
+  const host = await startHost({ at: "race+1200" });
+  const page = await openPage(host, "/left.html?target=obs", { width: 480, height: 1080 });
+  await page.evaluate(() => Object.assign(window, { isStillOpen: true }));
+  const showsTheOrder = async (running: RunningHost) => {
+    const { seen, told } = await runningOrders(running, page);
+    return seen.length === 10 && told.every((name, place) => name.endsWith(seen[place]!));
+  };
+  await expect.poll(() => showsTheOrder(host), { timeout: 10_000 }).toBe(true);
+  expect(page.errors).toEqual([]);
+
+  await host.stop();
+  const firstRow = page.frameLocator("iframe").locator(".row").first();
+  await expect.poll(() => firstRow.isVisible()).toBe(false);
+  const next = await startHost({ at: "race+2400", port: Number(new URL(host.origin).port) });
+  await expect.poll(() => showsTheOrder(next), { timeout: 15_000 }).toBe(true);
+  expect(await page.evaluate(() => "isStillOpen" in window)).toBe(true);
+});
 
 test("a page is greeted with the places first and the race last", async () => {
   const host = await startHost();

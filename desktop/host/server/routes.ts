@@ -73,6 +73,8 @@ export function createRoutes({ programFolder, dataFolder, access, sounds }: Rout
       found = await findIn(panelFolders, [name], pageHeaders(address));
     } else found = await find(address);
     if (found) await sendFile(request, response, found.file, found.headers);
+    // Browsers ask for a page's icon by themselves, and would note its absence as an error of the page.
+    else if (address === "/favicon.ico") response.writeHead(204).end();
     else refuse(response, 404);
   };
 }
