@@ -1,0 +1,70 @@
+// How a circuit is described. Each has a file of its own in tracks/, from which everything that maps show is drawn.
+
+export interface Bend {
+  /** Degrees turned, positive to the right. */
+  turn: number;
+  radiusM: number;
+  /** A bend without a number is a kink. */
+  number?: number;
+  name?: string;
+}
+
+export interface Straight {
+  straightM: number;
+  name?: string;
+}
+
+export type Section = Bend | Straight;
+
+/** Metres along the lap, then to the right of the centre line, then straight ahead from there. */
+export type Place = readonly [atM: number, rightM: number, aheadM?: number];
+
+/** The groups that readers of the scenery know. */
+export type SceneryGroup = "pavement" | "glossy" | "water" | "building" | "bridge";
+
+export interface Surrounding {
+  group: SceneryGroup | "unused track";
+  /** The places are the middle of a band this wide; without a width they are the outline of an area. */
+  widthM?: number;
+  places: readonly Place[];
+}
+
+export interface CircuitDescription {
+  id: number;
+  name: string;
+  lapM: number;
+  widthM: number;
+  /** Where the lap sets off to on the drawing: 0 is right, 90 down. */
+  headingDeg: number;
+  /** In the direction of the lap, beginning at the start and finish line. */
+  sections: readonly Section[];
+  /** From where it leaves the track to where it joins it again. */
+  pitLane: readonly Place[];
+  /** Kerbs and run-off areas come from the corners and need no entry. */
+  around: readonly Surrounding[];
+}
+
+export const straight = (straightM: number, name?: string): Straight => ({ straightM, name });
+export const right = (turn: number, radiusM: number, number?: number, name?: string): Bend => ({
+  turn,
+  radiusM,
+  number,
+  name,
+});
+export const left = (turn: number, radiusM: number, number?: number, name?: string): Bend =>
+  right(-turn, radiusM, number, name);
+
+const band =
+  (group: Surrounding["group"]) =>
+  (widthM: number, ...places: Place[]): Surrounding => ({ group, widthM, places });
+export const building = band("building");
+export const bridge = band("bridge");
+export const river = band("water");
+export const road = band("pavement");
+export const unusedTrack = band("unused track");
+export const lake = (...places: Place[]): Surrounding => ({ group: "water", places });
+export const yard = (...places: Place[]): Surrounding => ({ group: "pavement", places });
+
+export function isBend<Any extends Section>(section: Any): section is Any & Bend {
+  return "turn" in section;
+}

@@ -1,0 +1,133 @@
+// Finds room for the numbers and names of corners: beside the track, never on it, and never on each other.
+import { isBend } from "./track-description";
+import { type CircuitShape, pointAt } from "./track-shape";
+
+/** Nothing may be written here. */
+export interface Disc {
+  x: number;
+  y: number;
+  radiusM: number;
+}
+
+export interface Label {
+  text: string;
+  /** The text's middle, in metres. */
+  x: number;
+  y: number;
+  widthM: number;
+  heightM: number;
+}
+
+export interface Lettering {
+  heightM: number;
+  widthOf(text: string): number;
+}
+
+export interface LabelStyle {
+  number: Lettering;
+  name: Lettering;
+  gapM: number;
+}
+
+export interface CornerLabels {
+  numbers: Label[];
+  /** In the order of the numbers; corners that share a name share its label, and nameless ones have an empty text. */
+  names: Label[];
+  straights: Label[];
+}
+
+/** A number belongs to the corner that its nearest piece of track is in, so it may not stray along the lap. */
+const MAX_STRAY_M = 18;
+
+export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: LabelStyle): CornerLabels {
+  const placed: Label[] = [];
+  const bends = shape.sections.filter(isBend).filter(({ number }) => number !== undefined);
+
+  function isFree(label: Label): boolean {
+    const reachX = label.widthM / 2 + style.gapM;
+    const reachY = label.heightM / 2 + style.gapM;
+    const isOnLabel = placed.some(
+      (other) =>
+        Math.abs(other.x - label.x) < reachX + other.widthM / 2 &&
+        Math.abs(other.y - label.y) < reachY + other.heightM / 2,
+    );
+    return (
+      !isOnLabel &&
+      taken.every(({ x, y, radiusM }) => {
+        const apartX = Math.max(0, Math.abs(x - label.x) - label.widthM / 2);
+        const apartY = Math.max(0, Math.abs(y - label.y) - label.heightM / 2);
+        return Math.hypot(apartX, apartY) >= radiusM + style.gapM;
+      })
+    );
+  }
+
+  /** The free place nearest to a point; a detour to any but the wanted direction counts as further away. */
+  function place(
+    text: string,
+    { heightM, widthOf }: Lettering,
+    from: { x: number; y: number },
+    wanted: number,
+    suits: (label: Label) => boolean = () => true,
+  ): Label {
+    const steps = Array.from({ length: 60 }, (_, i) => i * 0.25 * heightM);
+    const directions = Array.from({ length: 24 }, (_, i) => (i * Math.PI) / 12);
+    const candidates = steps.flatMap((away) => directions.map((direction) => ({ away, direction })));
+    const effort = ({ away, direction }: { away: number; direction: number }) =>
+      away + heightM * (1 - Math.cos(direction));
+    candidates.sort((a, b) => effort(a) - effort(b));
+    for (const { away, direction } of candidates) {
+      const label = {
+        text,
+        x: from.x + away * Math.cos(wanted + direction),
+        y: from.y + away * Math.sin(wanted + direction),
+        widthM: widthOf(text),
+        heightM,
+      };
+      if (isFree(label) && suits(label)) {
+        placed.push(label);
+        return label;
+      }
+    }
+    throw new Error(`There is no room beside the track for "${text}".`);
+  }
+
+  const numbers = bends.map((bend) => {
+    const middleM = (bend.fromM + bend.toM) / 2;
+    const middle = pointAt(shape, [middleM, 0]);
+    const outward = middle.heading - Math.sign(bend.turn) * (Math.PI / 2);
+    return place(String(bend.number), style.number, middle, outward, (label) =>
+      isNearLap(shape, label, middleM),
+    );
+  });
+  const names: Label[] = [];
+  bends.forEach((bend, i) => {
+    const number = numbers[i]!;
+    const { x, y } = pointAt(shape, [(bend.fromM + bend.toM) / 2, 0]);
+    const isShared = bend.name && bend.name === bends[i - 1]?.name;
+    if (isShared) names.push(names[i - 1]!);
+    else if (bend.name)
+      names.push(place(bend.name, style.name, number, Math.atan2(number.y - y, number.x - x)));
+    else names.push({ ...number, text: "" });
+  });
+  const straights = new Map<string, Label>();
+  for (const section of shape.sections.toSorted((a, b) => b.toM - b.fromM - (a.toM - a.fromM))) {
+    if (isBend(section) || !section.name || straights.has(section.name)) continue;
+    const middle = pointAt(shape, [(section.fromM + section.toM) / 2, 0]);
+    straights.set(section.name, place(section.name, style.name, middle, middle.heading - Math.PI / 2));
+  }
+  return { numbers, names, straights: [...straights.values()] };
+}
+
+function isNearLap({ line, lapM }: CircuitShape, { x, y }: Label, atM: number): boolean {
+  let nearest = 0;
+  let nearestM = Number.POSITIVE_INFINITY;
+  for (const [i, point] of line.entries()) {
+    const awayM = Math.hypot(point.x - x, point.y - y);
+    if (awayM < nearestM) {
+      nearest = i;
+      nearestM = awayM;
+    }
+  }
+  const strayM = Math.abs((nearest * lapM) / line.length - atM);
+  return Math.min(strayM, lapM - strayM) <= MAX_STRAY_M;
+}

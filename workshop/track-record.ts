@@ -1,0 +1,86 @@
+// Writes down a circuit for the maps: its outline, and where its corners' numbers and names stand.
+import type { TrackRecord } from "../contract/track";
+import type { CircuitDescription } from "./track-description";
+import { type Label, placeLabels } from "./track-labels";
+import type { DrawingFrame, Point } from "./track-scenery";
+import type { CircuitShape } from "./track-shape";
+
+const DRAWING = { width: 1920, height: 1080, margin: 100 };
+/** In units of the drawing: half the band that maps draw, and their letters. */
+const BAND = 16;
+const NUMBER = 26;
+const NAME = 16;
+const MAX_DEVIATION = 0.02;
+
+export function frameFor({ line }: CircuitShape): DrawingFrame {
+  const xs = line.map(({ x }) => x);
+  const ys = line.map(({ y }) => y);
+  const [left, right, top, bottom] = [Math.min(...xs), Math.max(...xs), Math.min(...ys), Math.max(...ys)];
+  const unitsPerM = Math.min(
+    (DRAWING.width - 2 * DRAWING.margin) / (right - left),
+    (DRAWING.height - 2 * DRAWING.margin) / (bottom - top),
+  );
+  return {
+    unitsPerM,
+    toDrawing: ({ x, y }) => ({
+      x: DRAWING.width / 2 + (x - (left + right) / 2) * unitsPerM,
+      y: DRAWING.height / 2 + (y - (top + bottom) / 2) * unitsPerM,
+    }),
+  };
+}
+
+export function writeRecord(
+  { id, name }: CircuitDescription,
+  shape: CircuitShape,
+  frame: DrawingFrame,
+): TrackRecord {
+  const { unitsPerM, toDrawing } = frame;
+  const lettering = (size: number, letter: number) => ({
+    heightM: size / unitsPerM,
+    widthOf: (text: string) => (text.length * letter * size) / unitsPerM,
+  });
+  const band = shape.line
+    .filter((_, i) => i % 3 === 0)
+    .map(({ x, y }) => ({ x, y, radiusM: BAND / unitsPerM }));
+  const { numbers, names, straights } = placeLabels(shape, band, {
+    number: lettering(NUMBER, 0.62),
+    name: lettering(NAME, 0.55),
+    gapM: 5 / unitsPerM,
+  });
+  const mark = (label: Label) => {
+    const { x, y } = toDrawing(label);
+    return { x: rounded(x, 1), y: rounded(y, 1), label: label.text };
+  };
+  const outline = essential(shape.line.map(toDrawing));
+  return {
+    id,
+    name,
+    path: `M${outline.map(({ x, y }) => `${rounded(x, 2)} ${rounded(y, 2)}`).join("L")}Z`,
+    viewBox: `0 0 ${DRAWING.width} ${DRAWING.height}`,
+    baseline: 0,
+    clockwise: false,
+    cornerNumbers: numbers.map(mark),
+    cornerNames: [...names, ...straights].map(mark),
+  };
+}
+
+function rounded(value: number, digits: number): number {
+  return Number(value.toFixed(digits));
+}
+
+/** Leaves out points that lie on the line between their neighbours. */
+function essential(points: readonly Point[]): Point[] {
+  const [from, to] = [points[0]!, points.at(-1)!];
+  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
+  let furthest = 0;
+  let furthestAway = MAX_DEVIATION;
+  points.slice(1, -1).forEach(({ x, y }, i) => {
+    const away = Math.abs((to.x - from.x) * (from.y - y) - (from.x - x) * (to.y - from.y)) / length;
+    if (away > furthestAway) {
+      furthest = i + 1;
+      furthestAway = away;
+    }
+  });
+  if (furthest === 0) return [from, to];
+  return [...essential(points.slice(0, furthest + 1)).slice(0, -1), ...essential(points.slice(furthest))];
+}

@@ -1,0 +1,52 @@
+// Draws the circuits that the maps show: node workshop/run.mjs workshop/tracks.ts
+// Each comes from its description in tracks/. Judge the result on the page that is written beside it.
+import { mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { pathToFileURL } from "node:url";
+import type { SceneryLayer, TrackRecord } from "../contract/track";
+import { loadCircuits } from "./circuits";
+import { frameFor, writeRecord } from "./track-record";
+import { drawScenery } from "./track-scenery";
+import { shapeCircuit } from "./track-shape";
+
+const LOOK = join("dist", "workshop", "tracks.html");
+const ORDER: SceneryLayer[] = ["background", "inactive", "pitroad", "active", "start-finish", "turns"];
+
+const pictures: string[] = [];
+for (const circuit of await loadCircuits()) {
+  const shape = shapeCircuit(circuit.sections, circuit.lapM, circuit.headingDeg);
+  const frame = frameFor(shape);
+  const record = writeRecord(circuit, shape, frame);
+  const scenery = drawScenery(circuit, shape, frame);
+  const data = join("public", "data");
+  mkdirSync(join(data, "tracks"), { recursive: true });
+  writeFileSync(join(data, "tracks", `${circuit.id}.json`), JSON.stringify(record) + "\n");
+  mkdirSync(join(data, "track-scenery", String(circuit.id)), { recursive: true });
+  for (const layer of ORDER) {
+    writeFileSync(join(data, "track-scenery", String(circuit.id), `${layer}.svg`), scenery[layer]);
+  }
+  pictures.push(picture(record), ORDER.map((layer) => scenery[layer]).join(""));
+}
+writeFileSync(
+  LOOK,
+  `<!doctype html><meta charset="utf-8"><title>Circuits</title>
+<style>
+  body { margin: 0; display: grid; grid-template-columns: 1fr 1fr; background: #15141b; font-family: sans-serif }
+  div { position: relative; aspect-ratio: 16 / 9; outline: 1px solid #35333f }
+  svg { position: absolute; inset: 0 }
+</style>
+${pictures.map((drawing) => `<div>${drawing}</div>`).join("\n")}
+`,
+);
+console.log(`Written. ${pathToFileURL(LOOK).href} shows them side by side.`);
+
+function picture({ path, viewBox, cornerNumbers, cornerNames = [], name }: TrackRecord): string {
+  const text = (size: number, color: string) => (mark: { x: number; y: number; label: string }) =>
+    `<text x="${mark.x}" y="${mark.y}" fill="${color}" font-size="${size}">${mark.label}</text>`;
+  const names = new Map(cornerNames.map((mark) => [mark.label, mark]));
+  return `<svg viewBox="${viewBox}" text-anchor="middle" dominant-baseline="central">
+    <path d="${path}" fill="none" stroke="#d4d3d8" stroke-width="32" stroke-linejoin="round"/>
+    <path d="${path}" fill="none" stroke="#15141b" stroke-width="8" stroke-linejoin="round"/>
+    ${cornerNumbers.map(text(26, "#ebd024")).join("")}${[...names.values()].map(text(16, "#d4d3d8")).join("")}
+    <text x="960" y="30" fill="#8a8896" font-size="24">${name}</text></svg>`;
+}
