@@ -96,7 +96,11 @@ export function openFeed(host: HostAddress, client: string, target: Target = "ob
   const socket = new WebSocket(host.origin.replace("http", "ws") + FEED_PATH, { origin });
   const messages: { event: string; data: Record<string, unknown> }[] = [];
   const send = (message: object) => socket.send(JSON.stringify(message));
-  socket.on("message", (data) => messages.push(JSON.parse(data.toString())));
+  socket.on("message", (data) => {
+    const message = JSON.parse(data.toString());
+    if (message.event === "Ping") send({ event: "Pong", data: { ts: Date.now(), client } });
+    else messages.push(message);
+  });
   socket.on("open", () => send({ event: "ClientReady", data: { client, target, path: "/left.html" } }));
   const last = (kind: string) => messages.findLast(({ event }) => event === kind)?.data;
   return { socket, messages, send, last };

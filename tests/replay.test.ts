@@ -1,0 +1,72 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import type { HighlightSnapshot, RegionStateRecord } from "../contract/feed";
+import { type Host, startHost } from "../desktop/host/host";
+import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
+import { root } from "../workshop/setup.mjs";
+import { type HostAddress, openBridge, openFeed, openPage } from "./support";
+
+const BEGINNING_S = 526;
+const PATIENTLY = { timeout: 20_000 };
+const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-replay-"));
+let host: Host | undefined;
+afterAll(async () => {
+  await host?.stop();
+  rmSync(dataFolder, { recursive: true, force: true });
+});
+
+test("the left region follows the simulator's replay and comes back, the others never notice", async () => {
+  // In this process, since the test has to work the simulator's own replay.
+  let beganMs = Number.POSITIVE_INFINITY;
+  const clock = () => Math.max(0, performance.now() - beganMs);
+  const simulator = createSimulatedWeekend({ at: `race+${BEGINNING_S}`, clock });
+  host = await startHost({ port: 0, simulator, programFolder: root, dataFolder, version: "", log: () => {} });
+  const { origin } = new URL(host.panelAddress);
+  const address: HostAddress = { origin, panelAddress: host.panelAddress };
+  const panel = await openBridge(address);
+  const tower = openFeed(address, "tower");
+  const trackmap = openFeed(address, "trackmap");
+  const overTheGame = await openPage(address, "/left.html?target=game", { width: 480, height: 1080 });
+  const inStream = await openPage(address, "/left.html?target=obs", { width: 480, height: 1080 });
+  const leader = () => inStream.frameLocator("iframe").locator(".list .row").first().innerText();
+
+  const seek = (sessionTime: number) =>
+    simulator.send({ kind: "replayToSessionTime", sessionNum: 2, sessionTimeMs: sessionTime * 1000 });
+  const replayed = () => tower.last("HighlightSnapshot") as HighlightSnapshot | undefined;
+  const visible = () => (tower.last("RegionState") as RegionStateRecord | undefined)?.regions.left.visible;
+
+  // Time stands still until the pages are there. The lead changes a few seconds later.
+  await expect.poll(leader, PATIENTLY).toContain("Leader");
+  const before = await leader();
+  beganMs = performance.now();
+  await expect.poll(leader, PATIENTLY).not.toBe(before);
+  const after = await leader();
+
+  expect(await panel.call("setPlaybackMode", "left", true)).toMatchObject({
+    ok: true,
+    regions: { left: true },
+  });
+  await expect.poll(replayed, PATIENTLY).toBeTruthy();
+  simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
+  seek(BEGINNING_S + 2);
+  await expect.poll(() => replayed()?._playbackClock, PATIENTLY).toEqual({ paused: true, speed: 0 });
+  await expect.poll(leader, PATIENTLY).toBe(before);
+  expect(replayed()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);
+  expect(visible()).toEqual(["standings"]);
+
+  // Long before the host was started.
+  seek(100);
+  await expect.poll(visible, PATIENTLY).toEqual([]);
+
+  expect(await panel.call("setPlaybackMode", "left", false)).toMatchObject({ regions: { left: false } });
+  await expect.poll(visible, PATIENTLY).toEqual(["standings"]);
+  await expect.poll(leader, PATIENTLY).toBe(after);
+  const kinds = tower.messages.map(({ event }) => event);
+  expect(kinds.lastIndexOf("HighlightSnapshotEnd")).toBeLessThan(kinds.lastIndexOf("PlaybackModeState"));
+
+  expect(trackmap.last("Telemetry")).toBeTruthy();
+  expect(trackmap.messages.filter(({ data }) => "_playbackTargets" in data)).toEqual([]);
+  expect(overTheGame.errors.concat(inStream.errors)).toEqual([]);
+}, 90_000);
