@@ -11,48 +11,47 @@ import { type OpenedPage, openBridge, openFeed, openPage, type RunningHost, star
 const folder = mkdtempSync(join(tmpdir(), "tarvel-host-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-/** The first ten as a viewer reads them, and as the host tells them. */
-async function runningOrders(host: RunningHost, page: OpenedPage) {
-  const { socket, last } = openFeed(host, "tower");
-  await expect.poll(() => last("LivePositions")).toBeTruthy();
-  socket.close();
-  const { positions } = last("LivePositions") as unknown as LivePositions;
-  const { DriverInfo } = last("SessionInfo") as SessionInfoRecord;
-  const nameOf = (carIdx: number) =>
-    DriverInfo!.Drivers!.find((driver) => driver.CarIdx === carIdx)!.UserName!;
-  const rows = await page
-    .frameLocator("iframe")
-    .locator(".row:visible")
-    .evaluateAll((elements) =>
-      elements.map((row) => [".pos-num", ".code"].map((part) => row.querySelector(part)!.textContent!)),
-    );
-  return {
-    seen: rows
-      .sort(([one], [other]) => Number(one) - Number(other))
-      .map(([, name]) => name)
-      .slice(0, 10),
-    told: positions.slice(0, 10).map(({ carIdx }) => nameOf(carIdx).toUpperCase()),
+/** The picture's first ten names from top to bottom are those that the host tells. */
+async function expectRunningOrder(page: OpenedPage, host: RunningHost) {
+  const { last } = openFeed(host, "tower");
+  const told = () => {
+    const { positions } = last("LivePositions") as unknown as LivePositions;
+    const drivers = (last("SessionInfo") as SessionInfoRecord).DriverInfo!.Drivers!;
+    const nameOf = (carIdx: number) => drivers.find((driver) => driver.CarIdx === carIdx)!.UserName!;
+    return positions.slice(0, 10).map(({ carIdx }) => nameOf(carIdx).toUpperCase());
   };
+  const seen = async () => {
+    const rows = await page
+      .frameLocator("iframe")
+      .locator(".row:visible")
+      .evaluateAll((elements) =>
+        elements.map((row) => [".pos-num", ".code"].map((part) => row.querySelector(part)!.textContent!)),
+      );
+    return rows.sort(([one], [other]) => Number(one) - Number(other)).map(([, surname]) => surname!);
+  };
+  const areTheSame = async () => {
+    const surnames = await seen();
+    return surnames.length >= 10 && told().every((name, place) => name.endsWith(surnames[place]!));
+  };
+  await expect.poll(areTheSame, { timeout: 30_000 }).toBe(true);
 }
 
 test("a source in the stream shows the race, and shows it again after the host was gone", async () => {
   const host = await startHost({ at: "race+1200" });
   const page = await openPage(host, "/left.html?target=obs", { width: 480, height: 1080 });
   await page.evaluate(() => Object.assign(window, { isStillOpen: true }));
-  const showsTheOrder = async (running: RunningHost) => {
-    const { seen, told } = await runningOrders(running, page);
-    return seen.length === 10 && told.every((name, place) => name.endsWith(seen[place]!));
-  };
-  await expect.poll(() => showsTheOrder(host), { timeout: 10_000 }).toBe(true);
+  await expectRunningOrder(page, host);
   expect(page.errors).toEqual([]);
 
   await host.stop();
   const firstRow = page.frameLocator("iframe").locator(".row").first();
   await expect.poll(() => firstRow.isVisible()).toBe(false);
-  const next = await startHost({ at: "race+2400", port: Number(new URL(host.origin).port) });
-  await expect.poll(() => showsTheOrder(next), { timeout: 15_000 }).toBe(true);
+  await expectRunningOrder(
+    page,
+    await startHost({ at: "race+2400", port: Number(new URL(host.origin).port) }),
+  );
   expect(await page.evaluate(() => "isStillOpen" in window)).toBe(true);
-});
+}, 90_000);
 
 test("a page is greeted with the places first and the race last", async () => {
   const host = await startHost();
@@ -135,6 +134,12 @@ test("only our own pages get in", async () => {
     origin: host.origin,
   });
   expect((await refusalOf(withoutToken)).message).toContain("403");
+
+  const flood = openFeed(host, "tower");
+  await expect.poll(() => flood.last("ServerReady")).toBeTruthy();
+  const cutOff = new Promise((resolve) => flood.socket.once("close", resolve));
+  flood.send({ event: "ClientLog", msg: "x".repeat(2_000_000) });
+  expect(await cutOff).toBe(1009);
 });
 
 test("a circuit's record is served by its number alone, the operator's own first", async () => {

@@ -75,6 +75,8 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
     }),
   );
   server.on("upgrade", (request: IncomingMessage, connection: Duplex, head: Buffer) => {
+    // A page that leaves while it connects is no fault, but an error that nobody hears ends the program.
+    connection.on("error", () => {});
     const url = addressOf(request);
     const found = roads.get(url?.pathname ?? "");
     if (!url || !found || !isOurs(request) || found.road.admits?.(url) === false) {
