@@ -560,7 +560,7 @@ function restoreTowerPresentation(
     ]),
   );
   restoreArrowPresentation(stored.arrows, clock, now);
-  restoreRowMotion(stored.rowMotion);
+  restoreRowMotion(stored.rowMotion, clock);
   restoreBattlePresentation(stored.battle, positions, clock);
   return true;
 }

@@ -22,6 +22,7 @@ import {
   captureRowLayout,
   hasRestoredMotions,
   moveRows,
+  REPLAY_DRIFT_MS,
   type RowElements,
   reconcileChildren,
   resetRowMotion,
@@ -302,14 +303,23 @@ export function captureArrowPresentation(now = Date.now()): PositionArrowState {
   return capturePositionArrowState(arrows.previousPositions, arrows.timings, arrows.latest, now);
 }
 
-/** The next pass draws what is restored here. */
+/** The next pass draws what is restored here. A wedge that is already there goes on. */
 export function restoreArrowPresentation(
   stored: PositionArrowState | null | undefined,
   clock: MaybeClock = null,
   now = Date.now(),
 ): void {
-  dropArrows();
-  arrows = restorePositionArrowState(stored, now, clock);
+  const restored = restorePositionArrowState(stored, now, clock);
+  for (const [carIdx, timing] of arrows.timings) {
+    const next = restored.timings.get(carIdx);
+    const isThere =
+      next?.direction === timing.direction &&
+      next.speed === timing.speed &&
+      Math.abs(next.remainingMs - arrowRemainingMs(timing, now)) < REPLAY_DRIFT_MS;
+    if (isThere) restored.timings.set(carIdx, timing);
+    else dropArrow(carIdx);
+  }
+  arrows = restored;
 }
 
 /** Ends everything at once. Afterwards the first position of every car shows no arrow. */
@@ -322,13 +332,14 @@ export function resetRenderState(): void {
 
 function forgetMotion(): void {
   resetRowMotion();
-  dropArrows();
+  for (const carIdx of arrows.timings.keys()) dropArrow(carIdx);
   arrows = { previousPositions: new Map(), timings: new Map(), latest: new Map() };
   justWoke = true;
 }
 
-function dropArrows(): void {
-  for (const row of arrowRows.values()) clearArrowVisual(row);
-  for (const timer of arrowTimers.values()) clearTimeout(timer);
-  arrowTimers.clear();
+function dropArrow(carIdx: number): void {
+  const row = arrowRows.get(carIdx);
+  if (row) clearArrowVisual(row);
+  clearTimeout(arrowTimers.get(carIdx));
+  arrowTimers.delete(carIdx);
 }

@@ -10,6 +10,8 @@ export const BATTLE_SWAP_MS = 640;
 const SWAP_SETTLE = 720 / 140;
 const SWAP_STEPS = 16;
 const SMALLEST_MOVE_PX = 0.5;
+/** Replayed animations may be so far from their recorded time. */
+export const REPLAY_DRIFT_MS = 100;
 
 export type RowElements = Map<number, HTMLElement>;
 /** By car index: where its row was seen, and for which position. */
@@ -127,10 +129,26 @@ export function captureRowMotion(): CapturedMotion[] {
     }));
 }
 
-/** The next `moveRows` takes them up where they were. */
-export function restoreRowMotion(motions: readonly CapturedMotion[] = []): void {
-  resetRowMotion();
-  for (const motion of motions) restoredMotions.set(Number(motion.carIdx), motion);
+/**
+ * The next `moveRows` takes them up where they were. Replayed frames come many times a second: a move that is already
+ * there goes on, since starting it again would make it tremble.
+ */
+export function restoreRowMotion(
+  motions: readonly CapturedMotion[] | null | undefined,
+  clock: MaybeClock = null,
+): void {
+  restoredMotions.clear();
+  for (const motion of motions ?? []) restoredMotions.set(Number(motion.carIdx), motion);
+  for (const [carIdx, { animation, offset }] of [...activeMotions]) {
+    const restored = restoredMotions.get(carIdx);
+    const isThere =
+      restored?.offset === offset &&
+      animation.playState === "running" &&
+      animation.playbackRate === playbackRate(clock) &&
+      Math.abs(Number(animation.currentTime) - restored.elapsed) < REPLAY_DRIFT_MS;
+    if (isThere) restoredMotions.delete(carIdx);
+    else stop(carIdx);
+  }
 }
 
 function start(
