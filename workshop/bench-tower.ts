@@ -11,16 +11,14 @@ const OVERTAKE_EVERY = 10;
 /** Long enough for the frame that draws an update. */
 const UPDATE_MS = 50;
 
-export interface TowerCosts {
-  /** Time of the page's thread that an update's scripts took, without what other programs took from it. */
-  scriptingMs: { median: number; p99: number };
-  /** Nodes that stay, over all updates: rows are never rebuilt. */
-  createdNodes: number;
-  /** Layouts that a script asked for, at worst: moving rows asks once where they stand now. */
-  forcedLayouts: { steady: number; overtake: number };
+interface Figure {
+  name: string;
+  value: number;
+  unit: string;
+  limit?: number;
 }
 
-export async function benchTower(): Promise<TowerCosts> {
+export async function benchTower(): Promise<Figure[]> {
   const stage = await startTowerStage();
   const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
   try {
@@ -33,9 +31,26 @@ export async function benchTower(): Promise<TowerCosts> {
     const lastRow = page.locator(".list > .row").nth(ROWS - 1);
     await lastRow.waitFor();
 
-    const nodesAtStart = await countNodes(page);
+    const nodesAtStart = await countElements(page);
     const trace = await recordTrace(await browser.newBrowserCDPSession(), () => race(stage, page, order));
-    return { ...readCosts(trace), createdNodes: (await countNodes(page)) - nodesAtStart };
+    const { scriptingMs, forcedLayouts } = readCosts(trace);
+    const newElements = (await countElements(page)) - nodesAtStart;
+    return [
+      {
+        name: "tower: scripts for an update of 24 rows, median",
+        value: percentile(scriptingMs, 0.5),
+        unit: "ms",
+      },
+      { name: "tower: likewise, 99th percentile", value: percentile(scriptingMs, 0.99), unit: "ms" },
+      // A "1" in a gap has a cell of its own.
+      { name: "tower: elements more than before", value: newElements, unit: "", limit: 2 * ROWS },
+      {
+        name: "tower: layouts that scripts asked for",
+        value: forcedLayouts / (UPDATES / OVERTAKE_EVERY),
+        unit: "an overtake",
+        limit: 2,
+      },
+    ];
   } finally {
     await browser.close();
     await stage.stop();
@@ -56,7 +71,7 @@ async function race(stage: TowerStage, page: Page, order: number[]): Promise<voi
 
 const isOvertake = (update: number) => update % OVERTAKE_EVERY === OVERTAKE_EVERY - 1;
 
-function countNodes(page: Page): Promise<number> {
+function countElements(page: Page): Promise<number> {
   return page.evaluate(() => document.querySelectorAll("*").length);
 }
 
@@ -91,34 +106,28 @@ async function recordTrace(session: CDPSession, run: () => Promise<void>): Promi
   return events;
 }
 
-function readCosts(events: readonly TraceEvent[]): Pick<TowerCosts, "scriptingMs" | "forcedLayouts"> {
+/** Scripting time of each update, without the layouts in it, which the page would need anyway. */
+function readCosts(events: readonly TraceEvent[]): { scriptingMs: number[]; forcedLayouts: number } {
   const received = events.find(({ name }) => name === "WebSocketReceive");
-  const scripting: number[] = [];
-  const forced: number[] = [];
+  const scriptingMs: number[] = [];
+  let forcedLayouts = 0;
   let scriptEndsAt = 0;
   const ofPage = events.filter(({ pid, tid }) => pid === received?.pid && tid === received.tid);
   for (const { name, ts, dur = 0, tdur = dur, args } of ofPage.sort((one, other) => one.ts - other.ts)) {
-    if (name === "WebSocketReceive") {
-      scripting.push(0);
-      forced.push(0);
-    }
-    const update = scripting.length - 1;
+    if (name === "WebSocketReceive") scriptingMs.push(0);
+    const update = scriptingMs.length - 1;
     if (update < 0) continue;
+    const isInScript = ts < scriptEndsAt;
     // A function that another one called is counted with it.
-    if (name === "FunctionCall" && ts >= scriptEndsAt) {
-      scripting[update]! += tdur / 1000;
+    if (name === "FunctionCall" && !isInScript) {
+      scriptingMs[update]! += tdur / 1000;
       scriptEndsAt = ts + dur;
     }
-    if (name === "Layout" && args?.beginData?.stackTrace) forced[update]! += 1;
+    if (isInScript && (name === "Layout" || name === "UpdateLayoutTree")) scriptingMs[update]! -= tdur / 1000;
+    if (name === "Layout" && args?.beginData?.stackTrace) forcedLayouts += 1;
   }
-  const worst = (counts: number[]) => Math.max(...counts);
-  const sorted = [...scripting].sort((one, other) => one - other);
-  const share = (part: number) => sorted[Math.floor((sorted.length - 1) * part)]!;
-  return {
-    scriptingMs: { median: share(0.5), p99: share(0.99) },
-    forcedLayouts: {
-      steady: worst(forced.filter((_, update) => !isOvertake(update))),
-      overtake: worst(forced.filter((_, update) => isOvertake(update))),
-    },
-  };
+  return { scriptingMs, forcedLayouts };
 }
+
+const percentile = (values: number[], share: number) =>
+  [...values].sort((one, other) => one - other)[Math.floor(values.length * share)]!;

@@ -13,6 +13,7 @@ import { startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { benchReplay } from "./bench-replay";
+import { benchTower } from "./bench-tower";
 import { root } from "./setup.mjs";
 
 const CARS = 63; // The pace car is the 64th.
@@ -37,7 +38,12 @@ interface Heard {
 }
 
 async function measure(): Promise<void> {
-  const figures: Figure[] = [...(await measureLive()), await measureRace(), ...benchReplay()];
+  const figures: Figure[] = [
+    ...(await measureLive()),
+    await measureRace(),
+    ...benchReplay(),
+    ...(await benchTower()),
+  ];
   for (const { name, value, unit, limit } of figures) {
     const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;
     console.log(`${name.padEnd(60)}${value.toFixed(1).padStart(7)} ${unit.padEnd(14)}${verdict}`);

@@ -41,6 +41,7 @@ import type { PositionArrowState } from "./position-arrow-logic";
 import {
   captureArrowPresentation,
   flipReorder,
+  prepareWedges,
   requestRender,
   resetRenderState,
   restoreArrowPresentation,
@@ -105,6 +106,7 @@ else init();
 
 function init(): void {
   updateSeriesLogo(null);
+  prepareWedges();
   void loadFlagStore().then((store) => {
     showFlagsFrom(store);
     redraw();

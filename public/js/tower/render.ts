@@ -279,14 +279,13 @@ function clearArrowVisual(row: HTMLElement): void {
   startedAnchor.delete(icon);
 }
 
-// Their glow takes the time of a whole frame to draw, so each direction is drawn once and then copied.
+// Their glow takes the time of a whole frame to draw, so each direction is drawn once, before it is needed.
 const wedges = new Map<ArrowDirection, HTMLCanvasElement>();
 
-function drawWedge(icon: HTMLCanvasElement, direction: ArrowDirection): void {
-  let wedge = wedges.get(direction);
-  if (!wedge) {
-    const { width, height, scale } = ARROW_BOX;
-    wedge = document.createElement("canvas");
+export function prepareWedges(): void {
+  const { width, height, scale } = ARROW_BOX;
+  for (const direction of ["up", "down"] as const) {
+    const wedge = document.createElement("canvas");
     wedge.width = width * scale;
     wedge.height = height * scale;
     const pen = wedge.getContext("2d")!;
@@ -294,9 +293,12 @@ function drawWedge(icon: HTMLCanvasElement, direction: ArrowDirection): void {
     drawPositionChangeIcon(pen, width / 2, height / 2, direction);
     wedges.set(direction, wedge);
   }
+}
+
+function drawWedge(icon: HTMLCanvasElement, direction: ArrowDirection): void {
   const pen = icon.getContext("2d")!;
   pen.clearRect(0, 0, icon.width, icon.height);
-  pen.drawImage(wedge, 0, 0);
+  pen.drawImage(wedges.get(direction)!, 0, 0);
 }
 
 export function captureArrowPresentation(now = Date.now()): PositionArrowState {
