@@ -23,6 +23,7 @@ import {
 } from "../laptiming/session-info";
 import { isSpectatorFlag } from "../spectator-filter";
 import { renderHeaderText, updateSeriesLogo } from "./header";
+import { resetModes } from "./modes";
 import { driverByIdx, improvedAt, previousBestLap, state, type TowerDriver, tyres } from "./state";
 import { resolveSessionTimeRemain, shouldFreezeSessionTimer } from "./timer-logic";
 
@@ -82,13 +83,6 @@ export function noteSession(sessionNum: number): "same" | "new" {
   previousBestLap.clear();
   improvedAt.clear();
   return "new";
-}
-
-export function resetModes(): void {
-  state.towerMode = "normal";
-  state.towerModeTs = 0;
-  state.towerModeQueue = [];
-  state._prevLeaderLap = -1;
 }
 
 export function resetAdapterState(): void {

@@ -20,7 +20,6 @@ import {
   applyTimeRemain,
   noteSession,
   resetAdapterState,
-  resetModes,
 } from "./adapters";
 import {
   applyBattleConfig,
@@ -36,7 +35,7 @@ import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
 import { styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
-import { appendUniqueTowerModes, takeNextTowerMode, towerModesDue } from "./mode-cycle-logic";
+import { endExpiredMode, resetModes, showUntimed, startDueModes } from "./modes";
 import type { PositionArrowState } from "./position-arrow-logic";
 import {
   captureArrowPresentation,
@@ -60,9 +59,6 @@ import {
   type TowerRow,
 } from "./state";
 
-/** No timed mode starts so close to the end of a race. */
-const LAST_LAPS = 1;
-const LAST_SECONDS = 120;
 const LIVE_CLOCK: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
 const HELD_CLOCK: PlaybackClock = Object.freeze({ paused: true, speed: 0 });
 
@@ -360,50 +356,7 @@ function renderWhenFlashEnds(): void {
   if (remaining.length > 0) flashTimer = setTimeout(redraw, Math.min(...remaining) + 50);
 }
 
-// ---- Modes ----
-
-function showUntimed(mode: TowerDisplayMode): void {
-  state.towerMode = mode;
-  state.towerModeTs = 0;
-  state.towerModeQueue = [];
-}
-
-function startDueModes({ mode, leaderLap }: PositionsMeta, now: number): void {
-  if (!state.towerAutoMode || state.towerModeManual || mode !== "RACE" || !(leaderLap > 0)) return;
-  const isFirstSight = state._prevLeaderLap === -1;
-  if (!isFirstSight && leaderLap <= state._prevLeaderLap) return;
-  state._prevLeaderLap = leaderLap;
-  if (isFirstSight || leaderLap <= 1 || isNearFinish(leaderLap)) return;
-
-  const due = towerModesDue(leaderLap, {
-    tyreInterval: state.towerTyreInterval,
-    pitInterval: state.towerPitInterval,
-    nameInterval: state.towerNameInterval,
-    bestLapInterval: state.towerBestLapInterval,
-    lastLapInterval: state.towerLastLapInterval,
-  });
-  state.towerModeQueue = appendUniqueTowerModes(state.towerModeQueue, state.towerMode, due);
-  if (state.towerMode === "normal" && state.towerModeQueue.length > 0) showNextMode(now);
-}
-
-function isNearFinish(leaderLap: number): boolean {
-  if (state.raceIsLapBased) {
-    return Number(state.sessionLapsTotal) > 0 && leaderLap >= state.sessionLapsTotal! - LAST_LAPS;
-  }
-  return state.sessionTimeRemain !== null && state.sessionTimeRemain < LAST_SECONDS;
-}
-
-function endExpiredMode(now: number): void {
-  const isTimed = state.towerMode !== "normal" && state.towerModeTs > 0;
-  if (state.towerAutoMode && isTimed && now - state.towerModeTs >= state.towerModeDuration) showNextMode(now);
-}
-
-function showNextMode(now: number): void {
-  const { mode, queue } = takeNextTowerMode(state.towerModeQueue);
-  state.towerMode = mode;
-  state.towerModeQueue = queue;
-  state.towerModeTs = mode === "normal" ? 0 : now;
-}
+// ---- Settings ----
 
 /** By the operator's hand. */
 function chooseMode(mode: TowerMode): void {
@@ -420,8 +373,6 @@ function modeFields() {
   const { towerMode, towerModeTs, towerModeQueue } = state;
   return { towerMode, towerModeTs, towerModeQueue };
 }
-
-// ---- Settings ----
 
 function applyConfig(settings: TowerConfigMessage): void {
   applyBattleConfig(settings);
