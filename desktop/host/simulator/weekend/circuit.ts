@@ -61,7 +61,7 @@ export const CIRCUIT = Object.freeze({
   widthM: 14,
   sections: SECTIONS,
   /** Metres from the line: negative before it. All stalls lie behind it, so an in lap ends in the pit lane. */
-  pitLane: { entryM: -330, firstStallM: 25, lastStallM: 285, exitM: 345, speedKmh: 80 },
+  pitLane: { entryM: -270, firstStallM: 25, lastStallM: 265, exitM: 310, speedKmh: 80 },
 });
 
 export function isCorner(section: CircuitSection): section is Corner {

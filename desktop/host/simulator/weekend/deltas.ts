@@ -1,10 +1,10 @@
 // The camera car's running lap, compared as the simulator does: with the best laps at the very same point.
 
 import type { Telemetry } from "../../../../contract/telemetry";
-import { progressAt, timeAtProgress } from "./drive";
 import { LAP_S, wrap } from "./lap";
 import type { SessionRecord } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
+import { progressAt, timeAtProgress } from "./trace";
 
 type Deltas = Pick<Telemetry, Extract<keyof Telemetry, `Lap${string}`>>;
 

@@ -1,10 +1,12 @@
 // The session document as the simulator writes it: its own plain YAML, with names and colours unquoted.
 
 import { CIRCUIT, isCorner, LAP_LENGTH_M } from "./circuit";
+import { PLACE } from "./drive";
 import { type Entry, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { isRace, type ScheduledSession, type SessionRecord, TIMETABLE } from "./session";
 import { CAMERA_GROUPS } from "./television";
 import { type Standing, standingsAt } from "./timesheet";
+import { stepAt } from "./trace";
 import type { Weekend } from "./weekend";
 
 type Node = string | number | null | readonly Node[] | { readonly [key: string]: Node };
@@ -96,18 +98,22 @@ function sessionNode(
   };
 }
 
-function results(session: SessionRecord, current: SessionRecord, time: number): Node {
-  const order = standingsAt(session, session === current ? time : session.durationS);
+function results(session: SessionRecord, current: SessionRecord, now: number): Node {
+  const time = session === current ? now : session.durationS;
+  const order = standingsAt(session, time);
   const rows = order.filter(({ lapsComplete }) => lapsComplete > 0);
-  return rows.length === 0 ? null : rows.map((row, i) => resultNode(session, row, i + 1));
+  return rows.length === 0 ? null : rows.map((row, i) => resultNode(session, row, i + 1, time));
 }
 
-function resultNode(session: SessionRecord, row: Standing, position: number): Node {
-  const isOut = session.retired.includes(row.carIdx);
+function resultNode(session: SessionRecord, row: Standing, position: number, time: number): Node {
+  const { carIdx } = row;
+  const trace = session.traces[carIdx]!;
+  const isOut = session.retired.includes(carIdx) && trace.place[stepAt(trace, time)] === PLACE.gone;
+  const own = session.mishaps.filter((mishap) => mishap.carIdx === carIdx && mishap.time <= time);
   return {
     Position: position,
     ClassPosition: Math.max(0, row.classPosition - 1),
-    CarIdx: row.carIdx,
+    CarIdx: carIdx,
     Lap: isRace(session) ? row.lapsComplete : Math.max(0, row.bestLap),
     Time: row.timeS.toFixed(4),
     FastestLap: row.bestLap,
@@ -117,7 +123,7 @@ function resultNode(session: SessionRecord, row: Standing, position: number): No
     LapsComplete: row.lapsComplete,
     JokerLapsComplete: 0,
     LapsDriven: row.lapsComplete.toFixed(3),
-    Incidents: 0,
+    Incidents: own.reduce((sum, { points }) => sum + points, 0),
     ReasonOutId: isOut ? 32 : 0,
     ReasonOutStr: isOut ? "Disconnected" : "Running",
   };

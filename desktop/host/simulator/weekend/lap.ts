@@ -49,6 +49,10 @@ export function curvatureAt(metres: number): number {
 }
 
 export function wrap(value: number, length: number): number {
+  // Nearly every value is within a lap of its place, and a remainder costs ten times as much.
+  if (value >= 0 && value < length) return value;
+  if (value >= length && value < 2 * length) return value - length;
+  if (value < 0 && value >= -length) return Math.min(value + length, length * (1 - Number.EPSILON));
   const rest = value % length;
   return rest < 0 ? rest + length : rest;
 }

@@ -11,11 +11,12 @@ import {
 } from "../../../../contract/telemetry";
 import { LAP_LENGTH_M } from "./circuit";
 import { deltasAt } from "./deltas";
-import { asideAt, PLACE, progressAt, stepAt, type Trace } from "./drive";
+import { PLACE } from "./drive";
 import { PLAYER_CAR_IDX } from "./entries";
 import { curvatureAt, LAP_S, metresAt, speedAt, wrap } from "./lap";
 import { markAt, type SessionRecord } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
+import { asideAt, progressAt, stepAt, type Trace } from "./trace";
 
 /** The simulator computes 60 times a second, and replay frames count those steps. */
 export const TICKS_PER_SECOND = 60;

@@ -29,10 +29,10 @@ const PRACTICE_RUNS: Programme = {
   seed: 311,
   trackGainS: 0.3,
   runs: (carIdx, random) => {
-    const first = 6 + random() * 110;
+    const first = 6 + random() * 200;
     return [
       { leavesAt: first, laps: 3 + (carIdx % 3), compound: 2 - (carIdx % 2) },
-      { leavesAt: 640 + random() * 150, laps: 2 + (carIdx % 4), compound: carIdx % 2 },
+      { leavesAt: 640 + random() * 230, laps: 2 + (carIdx % 4), compound: carIdx % 2 },
     ];
   },
 };
@@ -69,7 +69,7 @@ function planTimed(entries: readonly Entry[], programme: Programme): SessionReco
     closestS: 0.45,
     lapTimeS(runner, lap) {
       const { carClass, deficitS, singleLapS } = entries[runner.carIdx - 1]!;
-      const base = (carClass === TOURING ? 89.4 : 84.6) + deficitS - singleLapS;
+      const base = (carClass === TOURING ? 89.8 : 84.9) + deficitS - singleLapS;
       if (runner.tyreLaps === 0 || lap >= (runner.stops[0]?.lap ?? 0)) return base * 1.13;
       const share = Math.min(1, field.time / session.seconds);
       const form = (random() + random() - 0.8) * 0.45;

@@ -6,25 +6,27 @@ import {
   createField,
   createRunner,
   type Field,
-  type Incident,
   lapOf,
   PLACE,
   type Rules,
   type Runner,
   type Stop,
   step,
+  upset,
 } from "./drive";
 import { type Entry, PACE_CAR_IDX, TOURING } from "./entries";
 import { LAP_S, secondsTo } from "./lap";
 import { randomFrom } from "./random";
 import { type CarFlag, type Mark, RACE, recordOf, type SessionRecord } from "./session";
+import { type Story, storyOf } from "./story";
 
 const GRID_S = 40;
 const WARM_UP_S = 10;
+const TO_FIRST_CORNER_S = 10;
 const QUEUE_RATE = 0.62;
 /** Whoever is not yet in the queue behind the pace car. */
 const CATCHING_RATE = 0.94;
-const LONGEST_S = 4500;
+const LONGEST_S = 3700;
 const RETURN_TO_PITS_S = 200;
 /** Long enough for the ceremony and the results. */
 const COOL_DOWN_S = 360;
@@ -36,6 +38,8 @@ const TYRES = [
   { extraS: 0.3, wearS: 0.028 },
 ];
 const FUEL_S = 0.024;
+/** Over a distance the quick ones save their tyres, and the field is closer together than over one lap. */
+const RACE_SPREAD = 0.65;
 
 /** Starting tyre, then for each stop its lap and the tyre fitted. */
 const STRATEGIES: readonly { start: number; stops: readonly (readonly [number, number])[] }[] = [
@@ -54,49 +58,6 @@ const STRATEGIES: readonly { start: number; stops: readonly (readonly [number, n
   { start: HARD, stops: [[23, SOFT]] },
 ];
 
-const SPIN = [
-  { seconds: 2, rate: 0.25 },
-  { seconds: 5, rate: 0.02 },
-  { seconds: 4, rate: 0.5 },
-];
-const OFF_TRACK = [
-  { seconds: 4, rate: 0.55, offTrack: true },
-  { seconds: 3, rate: 0.6, offTrack: true },
-  { seconds: 1, rate: 0.8 },
-];
-const CONTACT = [
-  { seconds: 3, rate: 0.3 },
-  { seconds: 2, rate: 0.15, offTrack: true },
-  { seconds: 300, rate: 0.8 },
-];
-const BREAKDOWN = [
-  { seconds: 9, rate: 0.45 },
-  { seconds: 45, rate: 0, offTrack: true },
-];
-const SLOW_DOWN = [{ seconds: 6, rate: 0.82 }];
-
-interface Story extends Incident {
-  carIdx: number;
-  /** Marshals wave yellow for so long. */
-  yellowS?: number;
-  bringsCaution?: boolean;
-  flag?: number;
-  /** The flag stays until the car has stood in its stall for so long. */
-  servedInS?: number;
-}
-
-const STORY: readonly Story[] = [
-  { carIdx: 9, lap: 4, atM: 1400, phases: SLOW_DOWN, flag: FLAG.furled },
-  { carIdx: 7, lap: 6, atM: 3640, phases: OFF_TRACK },
-  { carIdx: 23, lap: 8, atM: 2100, phases: SPIN, yellowS: 24 },
-  { carIdx: 14, lap: 13, atM: 2890, phases: BREAKDOWN, bringsCaution: true, retires: true },
-  { carIdx: 20, lap: 18, atM: 700, phases: SLOW_DOWN, flag: FLAG.furled },
-  { carIdx: 12, lap: 20, atM: 3090, phases: CONTACT, yellowS: 14, flag: FLAG.repair, servedInS: 40 },
-  { carIdx: 11, lap: 23, atM: 420, phases: [], flag: FLAG.black, servedInS: 6 },
-  { carIdx: 26, lap: 25, atM: 3880, phases: SPIN, yellowS: 20 },
-  { carIdx: 16, lap: 27, atM: 450, phases: OFF_TRACK },
-];
-
 /** The course of the race, as race control sees it. */
 type Stage = "grid" | "formation" | "green" | "catching" | "queue" | "restart" | "finished";
 
@@ -106,6 +67,7 @@ interface Race {
   paceCar: Runner;
   /** In the order of the grid. */
   runners: readonly Runner[];
+  byIdx: ReadonlyMap<number, Runner>;
   stage: Stage;
   greenAt: number;
   yellowUntil: number;
@@ -119,17 +81,21 @@ interface Race {
   crossingsSeen: number;
 }
 
-export function planRace(entries: readonly Entry[], grid: readonly number[]): SessionRecord {
-  const rules = raceRules(entries);
+/** Another seed gives another race of the same kind; this one is fought until the last lap. */
+const SEED = 39;
+
+export function planRace(entries: readonly Entry[], grid: readonly number[], seed = SEED): SessionRecord {
+  const rules = raceRules(entries, seed);
   const paceCar = createRunner(PACE_CAR_IDX, entries.length);
   paceCar.progress = secondsTo(14) - LAP_S;
   paceCar.stops = [{ lap: 0, standS: 1e6, compound: 0, garage: true }];
-  const runners = gridRunners(entries, grid, rules);
+  const runners = gridRunners(entries, grid);
   const race: Race = {
-    field: createField([paceCar, ...runners], LONGEST_S, 77),
+    field: createField([paceCar, ...runners], LONGEST_S, seed * 31),
     rules,
     paceCar,
     runners,
+    byIdx: new Map(runners.map((runner) => [runner.carIdx, runner])),
     stage: "grid",
     greenAt: Number.POSITIVE_INFINITY,
     yellowUntil: 0,
@@ -139,7 +105,7 @@ export function planRace(entries: readonly Entry[], grid: readonly number[]): Se
     allFinished: false,
     marks: [],
     carFlags: [],
-    story: [...STORY],
+    story: storyOf(entries),
     crossingsSeen: 0,
   };
   while (race.field.time < Math.min(LONGEST_S - 1, race.chequeredAt + RETURN_TO_PITS_S)) {
@@ -155,8 +121,8 @@ export function planRace(entries: readonly Entry[], grid: readonly number[]): Se
   });
 }
 
-function raceRules(entries: readonly Entry[]): Rules {
-  const random = randomFrom(20_451);
+function raceRules(entries: readonly Entry[], seed: number): Rules {
+  const random = randomFrom(seed);
   const byIdx = new Map(entries.map((entry) => [entry.carIdx, entry]));
   return {
     neutral: false,
@@ -166,24 +132,26 @@ function raceRules(entries: readonly Entry[]): Rules {
       const entry = byIdx.get(runner.carIdx);
       if (!entry) return LAP_S;
       const tyre = TYRES[runner.compound]!;
-      const base = (entry.carClass === TOURING ? 90 : 85.2) + entry.deficitS;
+      const base = (entry.carClass === TOURING ? 90.1 : 85.3) + entry.deficitS * RACE_SPREAD;
       const form = (random() + random() - 1) * 0.4;
       return base + tyre.extraS + tyre.wearS * runner.tyreLaps + FUEL_S * (RACE.laps - lap) + form;
     },
   };
 }
 
-function gridRunners(entries: readonly Entry[], grid: readonly number[], rules: Rules): Runner[] {
+function gridRunners(entries: readonly Entry[], grid: readonly number[]): Runner[] {
   const random = randomFrom(4127);
   return grid.map((carIdx, place) => {
     const runner = createRunner(carIdx, entries.length);
     const strategy = STRATEGIES[(carIdx * 5) % STRATEGIES.length]!;
     runner.progress = secondsTo(LAP_LENGTH_M - 9 - 8 * place) - 2 * LAP_S;
+    runner.column = place % 2 === 0 ? 2.9 : -2.9;
+    runner.aside = runner.column;
     runner.compound = strategy.start;
     runner.stops = strategy.stops.map(([lap, compound]): Stop => {
-      return { lap: lap + Math.floor(random() * 3) - 1, compound, standS: 13 + random() * 4 };
+      return { lap: lap + Math.floor(random() * 3) - 1, compound, standS: 9 + random() * 4 };
     });
-    runner.cleanRate = LAP_S / rules.lapTimeS(runner, 1);
+    runner.cleanRate = 0.96 + (random() - 0.5) * 0.08;
     return runner;
   });
 }
@@ -201,8 +169,7 @@ function control(race: Race): void {
       if (runners[0]!.progress > -3) giveGreen(race);
       break;
     case "green":
-      // Two abreast to the first corner, then the field sorts itself out.
-      rules.abreast = time - race.greenAt < 9 && lapOf(runners[0]!) <= 1;
+      if (rules.abreast && time > race.greenAt + TO_FIRST_CORNER_S) sortOut(race);
       rules.closestS = Math.min(0.3, 0.1 + (time - race.greenAt) * 0.006);
       tellStory(race);
       if (time >= race.cautionAt) callCaution(race);
@@ -221,15 +188,18 @@ function control(race: Race): void {
 }
 
 function holdFormation(paceCar: Runner, runners: readonly Runner[]): void {
-  if (paceCar.place === PLACE.track) paceCar.order = QUEUE_RATE;
-  runners.forEach((runner, place) => {
-    const leader = runners[0]!;
-    const wanted = place === 0 ? paceCar.progress - 1 : leader.progress - 0.115 * place;
-    const free = place === 0 && paceCar.place !== PLACE.track;
-    runner.order = free
-      ? QUEUE_RATE
-      : Math.max(0, Math.min(0.9, QUEUE_RATE + (wanted - runner.progress) * 0.35));
-  });
+  const leader = runners[0]!;
+  const isLed = paceCar.place === PLACE.track;
+  if (isLed) paceCar.order = QUEUE_RATE;
+  leader.order = isLed ? keepDistance(leader, paceCar, 1) : QUEUE_RATE;
+  for (const [place, runner] of runners.entries()) {
+    if (place > 0) runner.order = keepDistance(runner, leader, 0.115 * place);
+  }
+}
+
+function keepDistance(runner: Runner, ahead: Runner, seconds: number): number {
+  const tooFar = ahead.progress - seconds - runner.progress;
+  return Math.max(0, Math.min(0.9, ahead.rate + tooFar * 0.35));
 }
 
 function giveGreen(race: Race): void {
@@ -243,35 +213,49 @@ function giveGreen(race: Race): void {
   }
 }
 
+/** Two abreast to the first corner, some quick off the line and some asleep; there the field falls into one line. */
+function sortOut(race: Race): void {
+  race.rules.abreast = false;
+  for (const runner of race.runners) {
+    runner.column = 0;
+    runner.cleanRate = LAP_S / race.rules.lapTimeS(runner, 1);
+  }
+}
+
 function tellStory(race: Race): void {
   const { time } = race.field;
   race.story = race.story.filter((event) => {
-    const runner = race.runners.find(({ carIdx }) => carIdx === event.carIdx);
+    const runner = race.byIdx.get(event.carIdx);
     if (!runner) return false;
-    if (runner.progress < (event.lap - 1) * LAP_S + secondsTo(event.atM) || runner.place !== PLACE.track) {
-      return true;
-    }
-    if (event.phases.length > 0) runner.incidents.push(event);
-    if (event.yellowS) race.yellowUntil = time + event.yellowS;
-    if (event.bringsCaution) {
-      race.yellowUntil = time + 22;
-      race.cautionAt = time + 22;
-    }
-    if (event.flag) {
-      const to = event.servedInS ? Number.POSITIVE_INFINITY : time + 9;
-      race.carFlags.push({ carIdx: event.carIdx, from: time + 1.5, to, flag: event.flag });
-    }
-    if (event.servedInS) {
-      runner.stops.unshift({ lap: event.lap, standS: event.servedInS, compound: runner.compound });
-    }
+    const lateS = runner.progress - (event.lap - 1) * LAP_S - secondsTo(event.atM);
+    if (lateS < 0) return true;
+    // A slip belongs to its corner; what the marshals deal with can also happen a little later.
+    const isSlip = !event.flag && !event.retires;
+    if (runner.place !== PLACE.track || runner.incident) return !isSlip;
+    if (isSlip && lateS > 3) return false;
+    happen(race, runner, event, time);
     return false;
   });
+}
+
+function happen(race: Race, runner: Runner, event: Story, time: number): void {
+  const { carIdx } = runner;
+  if (event.phases.length > 0) upset(race.field, runner, event);
+  if (event.yellowS) race.yellowUntil = time + event.yellowS;
+  if (event.bringsCaution) race.cautionAt = time + event.yellowS!;
+  if (event.flag) {
+    const to = event.servedInS ? Number.POSITIVE_INFINITY : time + 9;
+    race.carFlags.push({ carIdx, from: time + 1.5, to, flag: event.flag });
+  }
+  if (event.servedInS) {
+    runner.stops.unshift({ lap: event.lap, standS: event.servedInS, compound: runner.compound });
+  }
 }
 
 function closeServedFlags(race: Race): void {
   for (const flag of race.carFlags) {
     if (flag.to !== Number.POSITIVE_INFINITY) continue;
-    const runner = race.runners.find(({ carIdx }) => carIdx === flag.carIdx)!;
+    const runner = race.byIdx.get(flag.carIdx)!;
     if (runner.place === PLACE.stall && runner.leaveAt <= race.field.time + 0.5) flag.to = race.field.time;
   }
 }
@@ -282,8 +266,8 @@ function callCaution(race: Race): void {
   race.rules.closestS = 0.42;
   for (const runner of race.runners) {
     const next = runner.stops[0];
-    // Whoever has to stop soon does it now, while the others are slow.
-    if (next && next.lap - lapOf(runner) <= 5 && runner.carIdx % 3 !== 0) next.lap = lapOf(runner);
+    // Whoever has to stop in the next laps does it now, while the others are slow. A few hope for more.
+    if (next && next.lap - lapOf(runner) <= 9 && runner.carIdx % 6 !== 3) next.lap = lapOf(runner);
   }
 }
 
@@ -319,12 +303,11 @@ function countFinishers(race: Race): void {
       race.stage = "finished";
     }
     if (crossing.time < race.chequeredAt) continue;
-    const runner = race.runners.find(({ carIdx }) => carIdx === crossing.carIdx);
+    const runner = race.byIdx.get(crossing.carIdx);
     if (!runner || runner.finished) continue;
     runner.finished = true;
     runner.cleanRate = 0.72;
     runner.bid = undefined;
-    runner.incidents = [];
     runner.stops = [{ lap: crossing.lap + 1, standS: 1e6, compound: runner.compound, garage: true }];
   }
   const isDone = (runner: Runner) => runner.finished || runner.retired;
@@ -333,9 +316,10 @@ function countFinishers(race: Race): void {
 
 function writeMark(race: Race): void {
   const { time } = race.field;
-  const mark = { time, state: SESSION_STATES[stateName(race)], flags: flagsOf(race) };
   const last = race.marks.at(-1);
-  if (last?.state !== mark.state || last.flags !== mark.flags) race.marks.push(mark);
+  const state = SESSION_STATES[stateName(race)];
+  const flags = flagsOf(race);
+  if (last?.state !== state || last.flags !== flags) race.marks.push({ time, state, flags });
 }
 
 function stateName(race: Race): keyof typeof SESSION_STATES {

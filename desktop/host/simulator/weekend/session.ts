@@ -1,7 +1,8 @@
 // What is written down of one session, before any of it is shown.
 
-import type { Crossing, Field, Trace } from "./drive";
+import type { Crossing, Field } from "./drive";
 import type { Entry } from "./entries";
+import type { Trace } from "./trace";
 
 /** A session of the weekend's timetable; it ends after a time or after a number of laps. */
 export interface ScheduledSession {
@@ -36,6 +37,7 @@ export interface SessionRecord extends Course {
   crossings: readonly Crossing[];
   /** By car index, then by lap: when the car crossed the line that ends the lap. */
   lineTimes: readonly (readonly number[])[];
+  mishaps: Field["mishaps"];
   /** Car indexes of those that did not see the end. */
   retired: readonly number[];
 }
@@ -66,7 +68,7 @@ export function recordOf(field: Field, entries: readonly Entry[], course: Course
   const lineTimes: number[][] = [];
   for (const { carIdx, lap, time } of crossings) (lineTimes[carIdx] ??= [])[lap] = time;
   const retired = field.runners.filter((runner) => runner.retired).map(({ carIdx }) => carIdx);
-  return { ...course, entries, traces, crossings, lineTimes, retired };
+  return { ...course, entries, traces, crossings, lineTimes, mishaps: field.mishaps, retired };
 }
 
 export const isRace = (session: ScheduledSession): boolean => session.laps !== undefined;

@@ -1,10 +1,11 @@
 // Where the cameras look while nobody commands them: at a fight, at the front, at somebody's fast lap.
 
-import { PLACE, progressAt, stepAt } from "./drive";
+import { PLACE } from "./drive";
 import { LAP_S, wrap } from "./lap";
 import { randomFrom } from "./random";
 import { isRace, type SessionRecord } from "./session";
 import { standingsAt } from "./timesheet";
+import { progressAt, stepAt } from "./trace";
 
 export const CAMERA_GROUPS = Object.freeze([
   "Nose",
