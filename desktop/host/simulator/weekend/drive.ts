@@ -2,10 +2,11 @@
 // cars are told to do; how they follow, slipstream, pass and stop is the same in all of them.
 
 import { CIRCUIT } from "./circuit";
-import { LAP_S, metresAt, secondsTo, speedAt, wrap } from "./lap";
+import { LAP_S, secondsTo, wrap } from "./lap";
 import { type Bid, bidRate, considerBid, isOnPassingStraight, letsBy } from "./passing";
+import { driveInPitLane, passesPitEntry, pitApproachRate, stand } from "./pit-lane";
 import { randomFrom } from "./random";
-import { createTrace, STEP_S, secondsUntil, type Trace } from "./trace";
+import { createTrace, STEP_S, secondsUntil, type Trace, towards } from "./trace";
 
 /** Where a car is. The first four have the simulator's own numbers. */
 export const PLACE = Object.freeze({ offTrack: 0, stall: 1, pitLane: 2, track: 3, gone: 4 });
@@ -60,6 +61,8 @@ export interface Runner {
   /** When a standing car came to its stall, and when it leaves. */
   stoodSince: number;
   leaveAt: number;
+  /** Braking for the pit lane, out of the others' way. */
+  isComingIn: boolean;
   /** The stop of this visit to the pit lane is over. */
   isLeaving: boolean;
   stallAt: number;
@@ -110,14 +113,6 @@ export interface Field {
   random: () => number;
 }
 
-const PIT = {
-  entry: secondsTo(CIRCUIT.pitLane.entryM),
-  exit: secondsTo(CIRCUIT.pitLane.exitM),
-  speed: CIRCUIT.pitLane.speedKmh / 3.6,
-};
-
-/** Reference seconds, which are short at the speed of the pit lane: about nine metres. */
-const PIT_DISTANCE_S = 0.13;
 /** Closer than this, two cars are beside each other, or will be in a moment. */
 const BESIDE_S = 0.22;
 /** How far back the air behind a car is felt. */
@@ -157,6 +152,7 @@ export function createRunner(carIdx: number, cars: number): Runner {
     stops: [],
     stoodSince: 0,
     leaveAt: Number.POSITIVE_INFINITY,
+    isComingIn: false,
     isLeaving: false,
     stallAt: secondsTo(firstStallM + ((lastStallM - firstStallM) * carIdx) / (cars + 1)),
     finished: false,
@@ -228,16 +224,19 @@ function sortRoad(field: Field): void {
 
 function driveOnRoad(field: Field, rules: Rules, roadIndex: number): void {
   const runner = field.road[roadIndex]!;
-  const { time, road } = field;
-  if (runner.order !== undefined) {
-    runner.nextRate = towards(runner.rate, runner.order, 0.2);
-    return;
+  const pitRate = pitApproachRate(runner);
+  runner.isComingIn = pitRate !== undefined;
+  if (runner.order !== undefined) runner.nextRate = towards(runner.rate, runner.order, 0.2);
+  else if (runner.incident) driveIncident(runner, field.time);
+  else followAndPass(field, rules, roadIndex);
+  if (pitRate !== undefined && pitRate < runner.nextRate) {
+    runner.nextRate = towards(runner.rate, pitRate, 0.4);
   }
-  if (runner.incident) {
-    driveIncident(runner, time);
-    return;
-  }
+}
 
+function followAndPass(field: Field, rules: Rules, roadIndex: number): void {
+  const { road } = field;
+  const runner = road[roadIndex]!;
   let wanted = runner.cleanRate * (1 + 0.004 * Math.sin(runner.progress * 0.33 + runner.phase));
   if (rules.neutral || rules.abreast || runner.finished) runner.bid = undefined;
   else wanted = race(field, rules, roadIndex, wanted);
@@ -258,10 +257,14 @@ function keepApart(road: readonly Runner[], index: number): void {
   const ahead = road[(index - 1 + road.length) % road.length]!;
   const closing = Math.max(0, runner.rate - ahead.rate) * 2.5;
   if (ahead === runner || wrap(ahead.lapAt - runner.lapAt, LAP_S) > BESIDE_S + closing) return;
+  const apart = runner.aside - ahead.aside;
   const taken = ahead.bid?.side || ahead.pushed;
-  const side = runner.bid?.side || -taken || (runner.aside > ahead.aside ? 1 : -1);
+  // Whoever is on a side of his own stays there.
+  const free = Math.abs(apart) > 1.2 ? Math.sign(apart) : -taken || Math.sign(apart) || 1;
+  const side = runner.bid?.side || free;
   runner.pushed ||= side;
-  ahead.pushed ||= -side;
+  if (runner.bid) ahead.pushed = -side;
+  else ahead.pushed ||= -side;
 }
 
 /** What the car ahead does to this one's speed: its wake, and the wish to pass it. */
@@ -286,7 +289,7 @@ function carAhead(road: readonly Runner[], index: number, beside: Runner | undef
   const { bid } = runner;
   for (let k = 1; k < road.length; k++) {
     const other = road[(index - k + road.length) % road.length]!;
-    if (other === beside || other.incident) continue;
+    if (other === beside || other.incident || other.isComingIn) continue;
     // Two cars side by side are not behind each other.
     if (other === bid?.target || other.bid?.target === runner) continue;
     if (bid?.isLetBy && letsBy(other, runner)) continue;
@@ -314,59 +317,6 @@ function driveIncident(runner: Runner, time: number): void {
   runner.nextRate = towards(runner.rate, phase.rate, phase.rate < runner.rate ? 0.3 : 0.12);
 }
 
-function driveInPitLane(field: Field, runner: Runner): void {
-  const stop = runner.stops[0];
-  const cruise = PIT.speed / speedAt(metresAt(runner.lapAt));
-  const toStall = wrap(runner.stallAt - runner.lapAt + LAP_S / 2, LAP_S) - LAP_S / 2;
-  if (stop && !runner.isLeaving && toStall > -0.05) {
-    runner.nextRate = towards(runner.rate, Math.min(cruise, toStall * 0.7), 0.3);
-    if (toStall < 0.02 || (toStall < 0.1 && runner.rate < 0.02)) {
-      runner.nextRate = 0;
-      runner.place = PLACE.stall;
-      runner.stoodSince = field.time;
-      runner.leaveAt = Math.max(field.time + stop.standS, stop.notBefore ?? 0);
-    }
-    return;
-  }
-  runner.nextRate = towards(runner.rate, isFollowingInPitLane(field, runner) ? cruise * 0.6 : cruise, 0.12);
-  const pastExit = wrap(runner.lapAt - PIT.exit, LAP_S);
-  if (pastExit < 5) {
-    runner.place = PLACE.track;
-    runner.isLeaving = false;
-  }
-}
-
-/** Cars that stop turn out of the lane; one that keeps moving has to be followed. */
-function isFollowingInPitLane(field: Field, runner: Runner): boolean {
-  return field.runners.some(
-    (other) =>
-      other !== runner &&
-      other.place === PLACE.pitLane &&
-      other.rate > 0.15 &&
-      wrap(other.lapAt - runner.lapAt, LAP_S) < PIT_DISTANCE_S,
-  );
-}
-
-const GARAGE_AFTER_S = 12;
-
-function stand(field: Field, rules: Rules, runner: Runner): void {
-  runner.nextRate = 0;
-  const stop = runner.stops[0];
-  if (!stop || runner.retired) return;
-  const left = runner.leaveAt - field.time;
-  if (left > 0) {
-    const isAbandoned = field.time - runner.stoodSince > GARAGE_AFTER_S && left > GARAGE_AFTER_S;
-    runner.place = stop.garage && isAbandoned ? PLACE.gone : PLACE.stall;
-    return;
-  }
-  runner.stops.shift();
-  runner.compound = stop.compound;
-  runner.tyreLaps = 0;
-  runner.isLeaving = true;
-  runner.place = PLACE.pitLane;
-  runner.cleanRate = LAP_S / rules.lapTimeS(runner, lapOf(runner));
-}
-
 function move(field: Field, rules: Rules, runner: Runner): void {
   const from = runner.progress;
   const to = from + ((runner.rate + runner.nextRate) / 2) * STEP_S;
@@ -378,13 +328,10 @@ function move(field: Field, rules: Rules, runner: Runner): void {
     runner.tyreLaps++;
     runner.cleanRate = LAP_S / rules.lapTimeS(runner, lap + 2);
   }
-  const stop = runner.stops[0];
-  if (stop && runner.place === PLACE.track && lap + 1 >= stop.lap) {
-    if (runner.lapAt < PIT.entry && wrap(to, LAP_S) >= PIT.entry) {
-      runner.place = PLACE.pitLane;
-      runner.bid = undefined;
-      runner.incident = undefined;
-    }
+  if (runner.place === PLACE.track && passesPitEntry(runner, wrap(to, LAP_S))) {
+    runner.place = PLACE.pitLane;
+    runner.bid = undefined;
+    runner.incident = undefined;
   }
   runner.progress = to;
   runner.rate = runner.nextRate;
@@ -404,7 +351,8 @@ function steer(runner: Runner): void {
   if (runner.bid) heading = BESIDE_M * runner.bid.side;
   else if (runner.pushed) heading = BESIDE_M * runner.pushed;
   if (runner.incident) heading = OUT_OF_THE_WAY_M;
-  if (runner.place === PLACE.pitLane || runner.place === PLACE.stall) heading = -PIT_LANE_M;
+  if (runner.isComingIn || runner.place === PLACE.pitLane || runner.place === PLACE.stall)
+    heading = -PIT_LANE_M;
   runner.pushed = 0;
   const off = runner.aside - heading;
   const pull = runner.asideSpeed + ASIDE_SPRING * off;
@@ -424,9 +372,4 @@ function writeDown(field: Field): void {
     trace.place[field.steps] = runner.place;
     trace.compound[field.steps] = runner.compound;
   }
-}
-
-function towards(value: number, wanted: number, changePerSecond: number): number {
-  const most = changePerSecond * STEP_S;
-  return value + Math.max(-most, Math.min(most, wanted - value));
 }

@@ -27,7 +27,6 @@ const QUEUE_RATE = 0.62;
 /** Whoever is not yet in the queue behind the pace car. */
 const CATCHING_RATE = 0.94;
 const LONGEST_S = 3700;
-const RETURN_TO_PITS_S = 200;
 /** Long enough for the ceremony and the results. */
 const COOL_DOWN_S = 360;
 
@@ -82,7 +81,7 @@ interface Race {
 }
 
 /** Another seed gives another race of the same kind; this one is fought until the last lap. */
-const SEED = 39;
+const SEED = 199;
 
 export function planRace(entries: readonly Entry[], grid: readonly number[], seed = SEED): SessionRecord {
   const rules = raceRules(entries, seed);
@@ -108,7 +107,7 @@ export function planRace(entries: readonly Entry[], grid: readonly number[], see
     story: storyOf(entries),
     crossingsSeen: 0,
   };
-  while (race.field.time < Math.min(LONGEST_S - 1, race.chequeredAt + RETURN_TO_PITS_S)) {
+  while (race.field.time < Math.min(LONGEST_S - 1, race.chequeredAt + COOL_DOWN_S)) {
     control(race);
     step(race.field, rules);
   }
@@ -295,8 +294,10 @@ function leadQueue(race: Race): void {
 
 function countFinishers(race: Race): void {
   const { crossings, time } = race.field;
-  for (; race.crossingsSeen < crossings.length; race.crossingsSeen++) {
-    const crossing = crossings[race.crossingsSeen]!;
+  // The step's crossings come in the order of the grid, but the flag falls for whoever was first.
+  const fresh = crossings.slice(race.crossingsSeen).sort((one, other) => one.time - other.time);
+  race.crossingsSeen = crossings.length;
+  for (const crossing of fresh) {
     if (crossing.lap === RACE.laps - 1) race.whiteAt = Math.min(race.whiteAt, crossing.time);
     if (crossing.lap === RACE.laps && race.chequeredAt === Number.POSITIVE_INFINITY) {
       race.chequeredAt = crossing.time;

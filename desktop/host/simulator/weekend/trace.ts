@@ -77,3 +77,9 @@ export function secondsUntil(distance: number, rate: number, nextRate: number): 
   const root = Math.sqrt(Math.max(0, rate * rate + 2 * change * distance));
   return Math.min(STEP_S, (2 * distance) / (rate + root));
 }
+
+/** A value one step later, when it can change only so fast. */
+export function towards(value: number, wanted: number, changePerSecond: number): number {
+  const most = changePerSecond * STEP_S;
+  return value + Math.max(-most, Math.min(most, wanted - value));
+}

@@ -1,23 +1,48 @@
 import { expect, test } from "vitest";
-import { telemetryAt } from "./moment";
+import {
+  SESSION_FLAG_BITS as FLAG,
+  SESSION_STATES as STATE,
+  TRACK_SURFACES as SURFACE,
+  type Telemetry,
+} from "../../../../contract/telemetry";
+import { CIRCUIT, isCorner, LAP_LENGTH_M, sectionLengthM } from "./circuit";
+import { telemetryAt, type View } from "./moment";
 import { TIMETABLE } from "./session";
+import { shotAt } from "./television";
 import { standingsAt } from "./timesheet";
 import { weekendOf } from "./weekend";
 
 const weekend = weekendOf(30);
-const view = { CamCarIdx: 1 } as Parameters<typeof telemetryAt>[2];
+const race = weekend.session(2);
+const cars = weekend.entries.map(({ carIdx }) => carIdx);
+const at = (time: number, session = race) => telemetryAt(session, time, { CamCarIdx: 1 } as View);
+
+test("the circuit is a closed loop", () => {
+  let [x, y, heading] = [0, 0, 0];
+  for (const section of CIRCUIT.sections) {
+    const turn = isCorner(section) ? (section.turn * Math.PI) / 180 : 0;
+    const chord = isCorner(section)
+      ? 2 * section.radiusM * Math.sin(Math.abs(turn) / 2)
+      : sectionLengthM(section);
+    x += chord * Math.cos(heading + turn / 2);
+    y += chord * Math.sin(heading + turn / 2);
+    heading += turn;
+  }
+  expect(heading).toBeCloseTo(2 * Math.PI, 6);
+  expect(Math.hypot(x, y)).toBeLessThan(1);
+});
 
 test.each(TIMETABLE)("$name: cars move smoothly and never backwards", ({ num }) => {
   const session = weekend.session(num);
   const stepS = 1 / 16;
-  let before = telemetryAt(session, 0, view);
+  let before = at(0, session);
   for (let time = stepS; time < session.durationS; time += stepS) {
-    const now = telemetryAt(session, time, view);
-    for (const { carIdx } of session.entries) {
+    const now = at(time, session);
+    for (const carIdx of cars) {
       const [from, to] = [before.CarIdxLapDistPct[carIdx]!, now.CarIdxLapDistPct[carIdx]!];
       if (from < 0 || to < 0) continue;
-      const metres = (((to - from + 1.5) % 1) - 0.5) * 4980;
-      // 84 metres a second is the top speed; passing in the wake adds a tenth.
+      const metres = (((to - from + 1.5) % 1) - 0.5) * LAP_LENGTH_M;
+      // The reference car reaches 84 metres a second, and one that passes is a tenth faster.
       if (metres < -1e-6 || metres > 93 * stepS) {
         throw new Error(`Car ${carIdx} moved ${metres.toFixed(2)} m at ${time.toFixed(2)} s.`);
       }
@@ -27,29 +52,95 @@ test.each(TIMETABLE)("$name: cars move smoothly and never backwards", ({ num }) 
 });
 
 test("official lap times are the times between two crossings of the line", () => {
-  const race = weekend.session(2);
+  const stepS = 0.02;
   const crossedAt: number[] = [];
   let checked = 0;
-  let before = telemetryAt(race, 200, view);
-  for (let time = 200.02; time < 900; time += 0.02) {
-    const now = telemetryAt(race, time, view);
-    for (const { carIdx } of race.entries) {
-      if (now.CarIdxLastLapTime[carIdx] !== before.CarIdxLastLapTime[carIdx] && crossedAt[carIdx]) checked++;
-      if (now.CarIdxLapDistPct[carIdx]! < before.CarIdxLapDistPct[carIdx]! - 0.5) {
-        const lapS = time - crossedAt[carIdx]!;
-        const official = telemetryAt(race, time + 1, view).CarIdxLastLapTime[carIdx]!;
-        if (crossedAt[carIdx]) expect(Math.abs(official - lapS)).toBeLessThan(0.021);
-        crossedAt[carIdx] = time;
-      }
+  let before = at(180);
+  for (let time = 180; time < 700; time += stepS) {
+    const now = at(time);
+    for (const carIdx of cars) {
+      if (now.CarIdxLapDistPct[carIdx]! > before.CarIdxLapDistPct[carIdx]! - 0.5) continue;
+      const last = crossedAt[carIdx];
+      crossedAt[carIdx] = time;
+      if (last === undefined) continue;
+      expect(now.CarIdxLastLapTime[carIdx]).toBe(before.CarIdxLastLapTime[carIdx]);
+      expect(Math.abs(at(time + 1).CarIdxLastLapTime[carIdx]! - (time - last))).toBeLessThan(stepS + 1e-6);
+      checked++;
     }
     before = now;
   }
-  expect(checked).toBeGreaterThan(150);
+  expect(checked).toBeGreaterThan(140);
 });
 
-test("the winner drives all laps and the rest finish the one they are on", () => {
-  const race = weekend.session(2);
+test("the race has everything that a tower has to show", () => {
+  const seen = new Set<string>();
+  const note = (happens: boolean, what: string) => happens && seen.add(what);
+  const leaders = new Set<number>();
+  const compounds = new Set<number>();
+  for (let time = 0; time < race.durationS; time += 1) {
+    const now = at(time);
+    const flags = now.SessionFlags;
+    for (const [name, state] of Object.entries(STATE)) note(now.SessionState === state, name);
+    note((flags & FLAG.yellowWaving) !== 0, "local yellow");
+    note((flags & FLAG.caution) !== 0 && now.CarIdxTrackSurface[0] === SURFACE.OnTrack, "pace car");
+    note((flags & FLAG.white) !== 0 && now.SessionLapsRemainEx === 1, "last lap");
+    for (const carIdx of cars) {
+      note((now.CarIdxSessionFlags[carIdx]! & FLAG.black) !== 0, "black flag");
+      note((now.CarIdxSessionFlags[carIdx]! & FLAG.repair) !== 0, "repair flag");
+      note((now.CarIdxSessionFlags[carIdx]! & FLAG.furled) !== 0, "slow-down flag");
+      note(now.CarIdxTrackSurface[carIdx] === SURFACE.OffTrack, "off track");
+      note(now.CarIdxTrackSurface[carIdx] === SURFACE.InPitStall, "pit stop");
+      compounds.add(now.CarIdxTireCompound[carIdx]!);
+    }
+    if (now.SessionState === STATE.racing) leaders.add(now.CarIdxPosition.indexOf(1));
+  }
+  expect([...seen].sort()).toEqual(
+    [
+      ...["getincar", "warmup", "paradelaps", "racing", "checkered", "cooldown"],
+      ...["local yellow", "pace car", "last lap", "black flag", "repair flag", "slow-down flag"],
+      ...["off track", "pit stop"],
+    ].sort(),
+  );
+  expect(leaders.size).toBeGreaterThan(3);
+  expect([...compounds].sort()).toEqual([0, 1, 2]);
+});
+
+test("the field finishes: the winner after all laps, lapped cars behind, one car not at all", () => {
   const result = standingsAt(race, race.durationS);
-  expect(result[0]!.lapsComplete).toBe(32);
-  expect(result.every(({ lapsComplete }) => lapsComplete <= 32)).toBe(true);
+  const laps = result.map(({ lapsComplete }) => lapsComplete);
+  expect(laps[0]).toBe(32);
+  expect(laps).toEqual([...laps].sort((one, other) => other - one));
+  expect(laps.filter((count) => count === 31 || count === 30).length).toBeGreaterThan(5);
+  expect(laps.filter((count) => count < 30)).toHaveLength(1);
+  expect(result[1]!.timeS).toBeLessThan(3);
+  expect(at(race.durationS - 1).CarIdxLapDistPct.every((share) => share === -1)).toBe(true);
+});
+
+test("qualifying is open until the end, and some cars never set a time", () => {
+  const qualifying = weekend.session(1);
+  const best = (time: number) => standingsAt(qualifying, time).filter(({ position }) => position > 0);
+  expect(best(400)[0]!.bestLapS).toBeGreaterThan(best(720)[0]!.bestLapS);
+  expect(best(720)[0]!.bestLapS).toBeGreaterThan(best(860)[0]!.bestLapS);
+  expect(best(860)).toHaveLength(28);
+});
+
+test("television changes the picture every 8 to 25 seconds", () => {
+  const cuts: number[] = [];
+  let last: Telemetry["CamCarIdx"] = -1;
+  for (let time = 0; time < race.durationS; time += 0.1) {
+    const { carIdx } = shotAt(race, time);
+    if (carIdx !== last) cuts.push(time);
+    last = carIdx;
+  }
+  const lengths = cuts.slice(1).map((time, i) => time - cuts[i]!);
+  expect(Math.min(...lengths)).toBeGreaterThan(7.8);
+  expect(Math.max(...lengths)).toBeLessThan(25.2);
+});
+
+test.each([3, 63])("a weekend with %i cars", (count) => {
+  const small = weekendOf(count).session(2);
+  expect(standingsAt(small, small.durationS)[0]!.lapsComplete).toBe(32);
+  const classes = new Set(small.entries.map(({ carClass }) => carClass.id));
+  expect(classes.size).toBe(2);
+  expect(new Set(small.entries.map(({ carNumber }) => carNumber)).size).toBe(count);
 });
