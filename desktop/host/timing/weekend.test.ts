@@ -6,11 +6,12 @@ import { SESSION_STATES } from "../../../contract/telemetry";
 import { readSessionText } from "../simulator/session-text";
 import { LAP_LENGTH_M } from "../simulator/weekend/circuit";
 import { sessionDocument } from "../simulator/weekend/document";
-import { PLACE, progressAt, STEP_S, timeAtProgress } from "../simulator/weekend/drive";
+import { PLACE } from "../simulator/weekend/drive";
 import { LAP_S, secondsTo } from "../simulator/weekend/lap";
 import { telemetryAt, type View } from "../simulator/weekend/moment";
 import { QUALIFYING, RACE, type SessionRecord } from "../simulator/weekend/session";
 import { standingsAt } from "../simulator/weekend/timesheet";
+import { progressAt, STEP_S, timeAtProgress } from "../simulator/weekend/trace";
 import { weekendOf } from "../simulator/weekend/weekend";
 import { createTiming, type Timing } from "./timing";
 

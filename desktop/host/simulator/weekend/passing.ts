@@ -95,7 +95,7 @@ export function bidRate(runner: Runner, bid: Bid, time: number): number | undefi
   const lead = wrap(runner.lapAt - target.lapAt + LAP_S / 2, LAP_S) - LAP_S / 2;
   if (lead > CLEAR_S || lead < -1.5 || target.incident) return undefined;
   target.pushed = -bid.side;
-  if (time > bid.until) bid.succeeds = false;
+  if (time > bid.until && lead < -0.04) bid.succeeds = false;
   const attack = Math.max(runner.cleanRate, target.rate + bid.boost);
   if (bid.succeeds) {
     if (bid.isLetBy) target.yieldRate = target.cleanRate - 0.02;

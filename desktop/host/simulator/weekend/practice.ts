@@ -39,7 +39,7 @@ const PRACTICE_RUNS: Programme = {
 
 const QUALIFYING_RUNS: Programme = {
   session: QUALIFYING,
-  seed: 529,
+  seed: 253,
   trackGainS: 0.9,
   runs: (carIdx, random) => {
     // Two cars never leave the garage: one of the quickest has to race from far behind.
@@ -69,7 +69,7 @@ function planTimed(entries: readonly Entry[], programme: Programme): SessionReco
     closestS: 0.45,
     lapTimeS(runner, lap) {
       const { carClass, deficitS, singleLapS } = entries[runner.carIdx - 1]!;
-      const base = (carClass === TOURING ? 89.8 : 84.9) + deficitS - singleLapS;
+      const base = (carClass === TOURING ? 90.1 : 85.2) + deficitS - singleLapS;
       if (runner.tyreLaps === 0 || lap >= (runner.stops[0]?.lap ?? 0)) return base * 1.13;
       const share = Math.min(1, field.time / session.seconds);
       const form = (random() + random() - 0.8) * 0.45;

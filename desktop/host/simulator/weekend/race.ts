@@ -81,7 +81,7 @@ interface Race {
 }
 
 /** Another seed gives another race of the same kind; this one is fought until the last lap. */
-const SEED = 199;
+const SEED = 147;
 
 export function planRace(entries: readonly Entry[], grid: readonly number[], seed = SEED): SessionRecord {
   const rules = raceRules(entries, seed);
