@@ -177,7 +177,7 @@ test("a region shows what the host lists, and nothing before", async () => {
   host.show(regionState({ bottom: ["nametag"] }));
   await eventually(async () => expect(await shownItems(page)).toEqual(["nametag"]));
   expect(await told(page, "nametag")).toEqual({ visible: true, suspended: false, active: true });
-  expect(await told(page, "laptiming")).toEqual({ visible: false, suspended: false, active: false });
+  expect(await told(page, "laptiming")).toEqual({ visible: false, suspended: true, active: false });
 
   host.show(regionState({ bottom: ["nametag"] }, "blocked-by-intro"));
   await eventually(async () => expect(await shownItems(page)).toEqual([]));

@@ -17,7 +17,7 @@ import { connectWS } from "./ws-client";
 export interface RegionVisibility {
   /** The region shows the graphic now. */
   visible: boolean;
-  /** A sequence that takes the whole picture holds the region: the graphic's time stands still. */
+  /** A sequence that takes the whole picture, or another graphic, has the region: this one's time stands still. */
   suspended: boolean;
   /** The graphic is worth drawing. */
   active: boolean;
@@ -122,7 +122,11 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     if (!frame.ready || !window) return;
     const showing = regionShowing(state?.regions[region], frame.item);
     const visible = showing?.visible === true;
-    const visibility = { visible, suspended: showing?.blocked === true, active: visible };
+    const visibility = {
+      visible,
+      suspended: showing?.blocked === true || showing?.covered === true,
+      active: visible,
+    };
     const told = JSON.stringify(visibility);
     if (told === frame.told) return;
     frame.told = told;

@@ -3,7 +3,8 @@ import { regionShowing } from "./region-visibility";
 
 test.each<[string, unknown, string, object | undefined]>([
   ["listed", { status: "open", visible: ["nametag"] }, "nametag", { visible: true }],
-  ["not listed", { status: "open", visible: ["nametag"] }, "laptiming", { visible: false }],
+  ["another one has the region", { visible: ["nametag"] }, "laptiming", { visible: false, covered: true }],
+  ["an idle graphic waits for nobody", { visible: [] }, "nametag", { visible: false, covered: false }],
   [
     "called up by hand",
     { visible: ["corner"], manual: ["corner"] },

@@ -11,6 +11,8 @@ import { isObject } from "./is-object";
 export interface RegionShowing {
   /** A sequence that takes the whole picture holds the region. */
   blocked: boolean;
+  /** Another graphic has the region. This one waits for it, and comes with its entry instead of halfway. */
+  covered: boolean;
   visible: boolean;
   /** The operator called the graphic up by hand. */
   manual: boolean;
@@ -25,7 +27,8 @@ export function regionShowing(status: unknown, item: string): RegionShowing | un
   const switchedOff = isObject(status["enabled"]) && status["enabled"][item] === false;
   const listed = item === ALWAYS_LISTED_ITEM || lists(status["visible"], item);
   const visible = !blocked && !switchedOff && listed;
-  return { blocked, visible, manual: visible && lists(status["manual"], item) };
+  const covered = !visible && Array.isArray(status["visible"]) && status["visible"].length > 0;
+  return { blocked, covered, visible, manual: visible && lists(status["manual"], item) };
 }
 
 /** Hides the page until the host lists its graphic; the result takes each region state the host sends. */
