@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import type { Region, RegionItem } from "../contract/regions";
 import { type OpenedPage, openPanel, type RunningHost, startHost } from "./support";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-panel-"));
@@ -12,11 +13,10 @@ beforeAll(async () => {
   host = await startHost();
 });
 
-/** Opens a region's page with the settings of its first graphic. */
-async function openAt(running: RunningHost, page: string): Promise<OpenedPage> {
+async function openSettings(running: RunningHost, region: Region, item: RegionItem): Promise<OpenedPage> {
   const panel = await openPanel(running);
-  await panel.locator(`.nav-item[data-page="${page}"]`).click();
-  await panel.locator(".page.visible .overlay-config-btn").first().click();
+  await panel.locator(`.nav-item[data-page="${region}"]`).click();
+  await panel.locator(`.overlay-order-item[data-key="${item}"] .overlay-config-btn`).click();
   return panel;
 }
 
@@ -24,7 +24,7 @@ const isOn = (panel: OpenedPage, toggle: string) => panel.locator(toggle).getAtt
 
 test("a change is stored, and still there after a restart", async () => {
   const first = await startHost({ data: folder });
-  const before = await openAt(first, "left");
+  const before = await openSettings(first, "left", "standings");
   expect(await isOn(before, "#toggleTowerAuto")).toBe("true");
   await before.locator("#toggleTowerAuto").click();
   await before.locator("#inputStandingsMaxDrivers").fill("99");
@@ -38,7 +38,7 @@ test("a change is stored, and still there after a restart", async () => {
   expect(before.errors).toEqual([]);
   await first.stop();
 
-  const after = await openAt(await startHost({ data: folder }), "left");
+  const after = await openSettings(await startHost({ data: folder }), "left", "standings");
   expect(await isOn(after, "#toggleTowerAuto")).toBe("false");
   expect(await after.locator("#inputStandingsMaxDrivers").inputValue()).toBe("64");
   expect(await after.locator("#valTowerDuration").textContent()).toBe("11s");
@@ -46,7 +46,10 @@ test("a change is stored, and still there after a restart", async () => {
 });
 
 test("two panels show each other's changes, and neither keeps what the host refused", async () => {
-  const [mine, theirs] = await Promise.all([openAt(host, "left"), openAt(host, "left")]);
+  const [mine, theirs] = await Promise.all([
+    openSettings(host, "left", "standings"),
+    openSettings(host, "left", "standings"),
+  ]);
   await mine.locator("#btnTowerPit").click();
   await theirs.locator("#btnTowerPit[aria-pressed=true]").waitFor();
   await theirs.locator("#btnTowerPit").click();
@@ -59,8 +62,65 @@ test("two panels show each other's changes, and neither keeps what the host refu
   expect(await theirs.locator("#selectTowerGapMode").inputValue()).toBe("leader");
 });
 
+test("a slider stays under the operator's hand while others change the settings", async () => {
+  const [mine, theirs] = await Promise.all([
+    openSettings(host, "left", "standings"),
+    openSettings(host, "left", "standings"),
+  ]);
+  const slider = mine.locator("#sliderTowerDuration");
+  const { x, y, width, height } = (await slider.boundingBox())!;
+  await mine.mouse.move(x + width - 4, y + height / 2);
+  await mine.mouse.down();
+  await theirs.locator("#sliderTowerDuration").fill("5");
+  await theirs.locator("#toggleTowerSpectators").click();
+  await mine.locator("#toggleTowerSpectators[aria-pressed=true]").waitFor();
+  expect(await slider.inputValue()).toBe("30");
+  await mine.mouse.up();
+  await theirs.locator("#toggleTowerSpectators").click();
+  await expect.poll(() => slider.inputValue()).toBe("5");
+});
+
+test("the drivers of the lap timing cards outlive their mode and follow other panels", async () => {
+  const mine = await openSettings(host, "bottom", "laptiming");
+  const slots = (panel: OpenedPage) => panel.locator("#ltSlotBar .slot-num").allTextContents();
+  await mine.locator("#toggleLtAutoMode").click();
+  for (const place of [0, 1, 2]) await mine.locator(".lt-drv-card").nth(place).click();
+  const chosen = await slots(mine);
+  expect(chosen).toHaveLength(3);
+  await mine.locator(".lt-slot").nth(2).dragTo(mine.locator(".lt-slot").nth(0));
+  const ordered = [chosen[2], chosen[0], chosen[1]];
+  await expect.poll(() => slots(mine)).toEqual(ordered);
+  await mine.locator("#toggleLtAutoMode").click();
+
+  // Opened in automatic mode, where the list is out of sight.
+  const theirs = await openSettings(host, "bottom", "laptiming");
+  await theirs.locator("#toggleLtAutoMode").click();
+  await theirs.locator(".slot-x").nth(1).click();
+  await expect.poll(() => slots(mine)).toEqual([ordered[0], ordered[2]]);
+});
+
+test("a shortcut is the key that was pressed, and a refused wheel capture says why", async () => {
+  const panel = await openSettings(host, "bottom", "last4laps");
+  const stored = () => panel.evaluate(async () => (await window.api.getConfig()).last4laps.nextShortcut);
+  const status = panel.locator("#last4ShortcutStatus");
+  const field = panel.locator("#inputLast4NextShortcut");
+  await field.press("Control+Shift+F9");
+  await expect.poll(stored).toBe("Ctrl+Shift+F9");
+  expect(await field.inputValue()).toBe("Ctrl+Shift+F9");
+  await field.press("Backspace");
+  await status.getByText("Shortcut removed.").waitFor();
+  expect(await stored()).toBe("");
+
+  await panel.locator("#btnLast4NextWheel").click();
+  await status.getByText("wheel").waitFor();
+  await panel.locator("#btnLast4NextWheel:enabled").getByText("Capture wheel button").waitFor();
+});
+
 test("another language reaches every text, in every panel", async () => {
-  const [mine, theirs] = await Promise.all([openAt(host, "trackmap3d"), openAt(host, "trackmap3d")]);
+  const [mine, theirs] = await Promise.all([
+    openSettings(host, "trackmap3d", "trackmap3d"),
+    openSettings(host, "trackmap3d", "trackmap3d"),
+  ]);
   await mine.locator("#sliderTm3dZoom").fill("0");
   expect(await mine.locator("#valTm3dZoom").textContent()).toBe("whole track");
 
@@ -77,7 +137,7 @@ test("another language reaches every text, in every panel", async () => {
 });
 
 test("a file that is no settings file changes nothing; an exported one brings everything back", async () => {
-  const panel = await openAt(host, "extra");
+  const panel = await openSettings(host, "extra", "relative");
   const cars = panel.locator("#inputRelativeAhead");
   const setCars = async (count: string) => {
     await cars.fill(count);
@@ -107,7 +167,7 @@ test("a file that is no settings file changes nothing; an exported one brings ev
 
 test("the panel says that the host is gone, and that a new start has a new address", async () => {
   const first = await startHost();
-  const panel = await openAt(first, "left");
+  const panel = await openSettings(first, "left", "standings");
   await first.stop();
   await panel.getByRole("alert").getByText("not answering").waitFor();
   expect(await panel.locator("#pages").getAttribute("inert")).not.toBeNull();

@@ -52,16 +52,18 @@ onRedraw(drawRegionLists);
 onRedraw(drawMirrorPages);
 onRedraw(hydrateExternalObsSources);
 
+followPresence(startAgain);
 await i18n.ready;
 buildRegionPages();
 buildMirrorPages();
-followPresence(async () => {
-  await i18n.refresh();
-  await start();
-});
 await start();
 
-/** Runs again when the host was away: anything may have changed meanwhile. */
+/** Anything may have changed while the host was away, the language too. */
+async function startAgain(): Promise<void> {
+  await i18n.refresh();
+  await start();
+}
+
 async function start(): Promise<void> {
   let config: Configuration;
   try {
@@ -104,7 +106,7 @@ function offerRetry(): void {
     label: textWithoutHost("regions.order.retry", "Try again"),
     run() {
       hideNotice();
-      start();
+      startAgain();
     },
   });
 }
