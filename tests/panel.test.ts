@@ -9,14 +9,24 @@ const folder = mkdtempSync(join(tmpdir(), "tarvel-panel-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 let host: RunningHost;
+// Two windows on the same host, as an operator and a helper would have them.
+let mine: OpenedPage;
+let theirs: OpenedPage;
 beforeAll(async () => {
   host = await startHost();
+  [mine, theirs] = await Promise.all([openPanel(host), openPanel(host)]);
 });
 
+async function showSettings(region: Region, item: RegionItem, ...panels: OpenedPage[]): Promise<void> {
+  for (const panel of panels) {
+    await panel.locator(`.nav-item[data-page="${region}"]`).click();
+    const button = panel.locator(`.overlay-order-item[data-key="${item}"] .overlay-config-btn`);
+    if ((await button.getAttribute("aria-expanded")) !== "true") await button.click();
+  }
+}
 async function openSettings(running: RunningHost, region: Region, item: RegionItem): Promise<OpenedPage> {
   const panel = await openPanel(running);
-  await panel.locator(`.nav-item[data-page="${region}"]`).click();
-  await panel.locator(`.overlay-order-item[data-key="${item}"] .overlay-config-btn`).click();
+  await showSettings(region, item, panel);
   return panel;
 }
 
@@ -46,10 +56,7 @@ test("a change is stored, and still there after a restart", async () => {
 });
 
 test("two panels show each other's changes, and neither keeps what the host refused", async () => {
-  const [mine, theirs] = await Promise.all([
-    openSettings(host, "left", "standings"),
-    openSettings(host, "left", "standings"),
-  ]);
+  await showSettings("left", "standings", mine, theirs);
   await mine.locator("#btnTowerPit").click();
   await theirs.locator("#btnTowerPit[aria-pressed=true]").waitFor();
   await theirs.locator("#btnTowerPit").click();
@@ -63,13 +70,10 @@ test("two panels show each other's changes, and neither keeps what the host refu
 });
 
 test("a slider stays under the operator's hand while others change the settings", async () => {
-  const [mine, theirs] = await Promise.all([
-    openSettings(host, "left", "standings"),
-    openSettings(host, "left", "standings"),
-  ]);
+  await showSettings("left", "standings", mine, theirs);
   const slider = mine.locator("#sliderTowerDuration");
-  const { x, y, width, height } = (await slider.boundingBox())!;
-  await mine.mouse.move(x + width - 4, y + height / 2);
+  const { width, height } = (await slider.boundingBox())!;
+  await slider.hover({ position: { x: width - 4, y: height / 2 } });
   await mine.mouse.down();
   await theirs.locator("#sliderTowerDuration").fill("5");
   await theirs.locator("#toggleTowerSpectators").click();
@@ -80,8 +84,19 @@ test("a slider stays under the operator's hand while others change the settings"
   await expect.poll(() => slider.inputValue()).toBe("5");
 });
 
+test("a number stays as it is when the page is scrolled with the pointer on it", async () => {
+  await showSettings("left", "standings", mine);
+  const laps = mine.locator("#inputTyreInterval");
+  await laps.click();
+  const scrolled = () => mine.locator("#pages").evaluate((pages) => pages.scrollTop);
+  const before = await scrolled();
+  await mine.mouse.wheel(0, -200);
+  await expect.poll(scrolled).toBeLessThan(before);
+  expect(await laps.inputValue()).toBe("5");
+});
+
 test("the drivers of the lap timing cards outlive their mode and follow other panels", async () => {
-  const mine = await openSettings(host, "bottom", "laptiming");
+  await showSettings("bottom", "laptiming", mine);
   const slots = (panel: OpenedPage) => panel.locator("#ltSlotBar .slot-num").allTextContents();
   await mine.locator("#toggleLtAutoMode").click();
   for (const place of [0, 1, 2]) await mine.locator(".lt-drv-card").nth(place).click();
@@ -93,17 +108,18 @@ test("the drivers of the lap timing cards outlive their mode and follow other pa
   await mine.locator("#toggleLtAutoMode").click();
 
   // Opened in automatic mode, where the list is out of sight.
-  const theirs = await openSettings(host, "bottom", "laptiming");
+  await theirs.reload();
+  await showSettings("bottom", "laptiming", theirs);
   await theirs.locator("#toggleLtAutoMode").click();
   await theirs.locator(".slot-x").nth(1).click();
   await expect.poll(() => slots(mine)).toEqual([ordered[0], ordered[2]]);
 });
 
 test("a shortcut is the key that was pressed, and a refused wheel capture says why", async () => {
-  const panel = await openSettings(host, "bottom", "last4laps");
-  const stored = () => panel.evaluate(async () => (await window.api.getConfig()).last4laps.nextShortcut);
-  const status = panel.locator("#last4ShortcutStatus");
-  const field = panel.locator("#inputLast4NextShortcut");
+  await showSettings("bottom", "last4laps", mine);
+  const stored = () => mine.evaluate(async () => (await window.api.getConfig()).last4laps.nextShortcut);
+  const status = mine.locator("#last4ShortcutStatus");
+  const field = mine.locator("#inputLast4NextShortcut");
   await field.press("Control+Shift+F9");
   await expect.poll(stored).toBe("Ctrl+Shift+F9");
   expect(await field.inputValue()).toBe("Ctrl+Shift+F9");
@@ -111,16 +127,13 @@ test("a shortcut is the key that was pressed, and a refused wheel capture says w
   await status.getByText("Shortcut removed.").waitFor();
   expect(await stored()).toBe("");
 
-  await panel.locator("#btnLast4NextWheel").click();
+  await mine.locator("#btnLast4NextWheel").click();
   await status.getByText("wheel").waitFor();
-  await panel.locator("#btnLast4NextWheel:enabled").getByText("Capture wheel button").waitFor();
+  await mine.locator("#btnLast4NextWheel:enabled").getByText("Capture wheel button").waitFor();
 });
 
 test("another language reaches every text, in every panel", async () => {
-  const [mine, theirs] = await Promise.all([
-    openSettings(host, "trackmap3d", "trackmap3d"),
-    openSettings(host, "trackmap3d", "trackmap3d"),
-  ]);
+  await showSettings("trackmap3d", "trackmap3d", mine, theirs);
   await mine.locator("#sliderTm3dZoom").fill("0");
   expect(await mine.locator("#valTm3dZoom").textContent()).toBe("whole track");
 
@@ -137,32 +150,48 @@ test("another language reaches every text, in every panel", async () => {
 });
 
 test("a file that is no settings file changes nothing; an exported one brings everything back", async () => {
-  const panel = await openSettings(host, "extra", "relative");
-  const cars = panel.locator("#inputRelativeAhead");
+  await showSettings("extra", "relative", mine);
+  const cars = mine.locator("#inputRelativeAhead");
   const setCars = async (count: string) => {
     await cars.fill(count);
     await cars.press("Enter");
   };
   const importFile = async (content: string | Buffer) => {
-    const choice = panel.waitForEvent("filechooser");
-    await panel.locator("#btnImport").click();
+    const choice = mine.waitForEvent("filechooser");
+    await mine.locator("#btnImport").click();
     const file = { name: "settings.json", mimeType: "application/json", buffer: Buffer.from(content) };
     await (await choice).setFiles(file);
   };
 
   await setCars("7");
-  const exported = panel.waitForEvent("download");
-  await panel.locator("#btnExport").click();
+  const exported = mine.waitForEvent("download");
+  await mine.locator("#btnExport").click();
   const settings = readFileSync(await (await exported).path());
   await setCars("2");
 
   await importFile("not settings at all");
-  await panel.getByRole("alert").getByText("Could not read the file").waitFor();
+  await mine.getByRole("alert").getByText("Could not read the file").waitFor();
   expect(await cars.inputValue()).toBe("2");
 
   await importFile(settings);
   await expect.poll(() => cars.inputValue()).toBe("7");
-  expect(panel.errors).toEqual([]);
+  expect(mine.errors).toEqual([]);
+});
+
+test("a chosen sound goes to the host, which says why it takes no other file", async () => {
+  await showSettings("fullscreen", "intro", mine);
+  const choose = async (name: string) => {
+    const choice = mine.waitForEvent("filechooser");
+    await mine.locator("#btnIntroChooseMusic").click();
+    await (await choice).setFiles({ name, mimeType: "audio/mpeg", buffer: Buffer.from("sound") });
+  };
+  await choose("notes.txt");
+  await mine.getByRole("alert").getByText("Choose an audio file").waitFor();
+  await choose("Grid walk.mp3");
+  const path = mine.locator("#inputIntroMusicPath");
+  await expect.poll(() => path.inputValue()).toBe("Grid walk.mp3");
+  await mine.locator("#btnIntroDefaultMusic").click();
+  await expect.poll(() => path.inputValue()).toBe("assets/audio/intro.mp3");
 });
 
 test("the panel says that the host is gone, and that a new start has a new address", async () => {

@@ -77,6 +77,8 @@ export function showPage(name: string, item = $(`.nav-item[data-page="${name}"]`
   for (const page of document.querySelectorAll(".page")) {
     page.classList.toggle("visible", page.id === pageId(name));
   }
+  // The pages share one scroll bar, and each begins at its top.
+  $("#pages")?.scrollTo(0, 0);
   NAVIGATION.flatMap(({ pages }) => pages)
     .find((page) => page.name === name)
     ?.onShow?.();

@@ -220,6 +220,13 @@ export function followActiveSlider(): void {
   }
 }
 
+/** The browser turns a focused number up and down when the operator only wants to scroll the page. */
+export function keepNumbersFromWheel(): void {
+  document.addEventListener("wheel", ({ target }) => {
+    if (target instanceof HTMLInputElement && target.type === "number") target.blur();
+  });
+}
+
 const SLIDER_TEXTS: Record<SliderUnit, (shown: number) => string> = {
   seconds: (shown) => `${shown}s`,
   percent: (shown) => `${shown}%`,

@@ -17,7 +17,7 @@ import { element } from "./dom";
 import { api } from "./host";
 import { i18n } from "./i18n";
 import { $, i18nElement } from "./page";
-import { followActiveSlider, kindOf, labelled } from "./setting-controls";
+import { followActiveSlider, keepNumbersFromWheel, kindOf, labelled } from "./setting-controls";
 import { storedValue } from "./setting-values";
 import { isTog } from "./toggle";
 
@@ -42,6 +42,7 @@ export function drawSettings(config: Partial<Configuration>): void {
 
 export function bindSettings(): void {
   followActiveSlider();
+  keepNumbersFromWheel();
   for (const control of CONTROLS) {
     kindOf(control).wire(control, (value) => {
       showDependentRows();
