@@ -70,21 +70,28 @@ function renderRegionText(): void {
   }
 }
 
+const drawnLists = new Map<Region, string>();
+
 function renderRegionOrder(region: Region): void {
   const refs = regionSettings.refs(region);
   if (!refs) return;
   const labels = regionItemLabels(region);
   const { order, fixed } = { ...panel.config?.layout?.[region], ...drafts.get(region)?.layout };
+  const options = {
+    region,
+    order: order ?? Object.keys(labels),
+    fixed: fixed ?? {},
+    configured: configuredByRegion[region],
+    items: regionItems(region),
+    labels,
+  };
+  // Most notices are about something else, and must not end a row's drag or wipe what a button has just said.
+  const look = JSON.stringify([options, t("regions.order.showNow")]);
+  if (drawnLists.get(region) === look) return;
+  drawnLists.set(region, look);
   OverlayOrder.render(
     refs.orderList,
-    {
-      region,
-      order: order ?? Object.keys(labels),
-      fixed: fixed ?? {},
-      configured: configuredByRegion[region],
-      items: regionItems(region),
-      labels,
-    },
+    options,
     handleRegionOrderUpdate,
     handleShowOverlayNow,
     toggleElementConfig,
