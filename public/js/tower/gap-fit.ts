@@ -18,8 +18,8 @@ const GAP_KINDS = Object.freeze({
   text: Object.freeze({ size: 17.1, tracking: 0 }),
 }) satisfies Record<GapKind, { size: number; tracking: number }>;
 
-/** Width of a digit "1" in its own cell: about that of the other digits. */
-const ONE_CELL_EM = 0.62;
+/** Width of a digit "1" in its own cell: that of the next narrowest digit. */
+const ONE_CELL_EM = 0.56;
 const CODE_TRACKING = 1.15;
 /** What a row leaves for both after its position, flag and tyre. */
 const NAME_AND_GAP_ROOM = 137;
@@ -28,7 +28,7 @@ const TIGHTEST_FIT = 0.6;
 /** No name is drawn wider than this beside a gap, so that the widest gap still finds its place. */
 const NAME_ROOM = 87;
 const TIGHT_CODE_TRACKING = 0.4;
-const TIGHTEST_NAME_FIT = 0.7;
+const TIGHTEST_NAME_FIT = 0.65;
 
 const HEADER_ROOM = 232;
 const LABEL_TRACKING = 1;
@@ -73,8 +73,8 @@ export function isFineGap(text: string, isNumeric: boolean): boolean {
 /** How far a gap must be narrowed to stand beside its name. */
 export function gapFit(name: string, gap: string, kind: GapKind): number {
   const room = NAME_AND_GAP_ROOM - Math.min(NAME_ROOM, codeWidth(name)) - CLEARANCE;
-  // Measured as if every digit were the same: a running number must not change its width with each tenth.
-  const width = gapWidth(gap.replace(/\d/g, "1"), kind);
+  // Measured as if every digit were an 8: a running number must not change its width with each tenth.
+  const width = gapWidth(gap.replace(/\d/g, "8"), kind);
   return width > room ? Math.max(TIGHTEST_FIT, room / width) : 1;
 }
 
