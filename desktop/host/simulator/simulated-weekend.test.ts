@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { readSessionText } from "./session-text";
 import { createSimulatedWeekend, parseWeekendTime, weekendMoment } from "./simulated-weekend";
 import type { Simulator, SimulatorFrame } from "./simulator";
+import { weekendOf } from "./weekend/weekend";
 
 let simulator: Simulator;
 let frames: SimulatorFrame[];
@@ -76,6 +77,21 @@ test("a replay played faster than life arrives at the live moment and stays ther
   simulator.send({ kind: "replaySpeed", speed: 8, slowMotion: false });
   vi.advanceTimersByTime(3_000);
   expect([now().IsReplayPlaying, now().ReplayPlaySpeed]).toEqual([false, 1]);
+});
+
+test("after the race another event begins, and a simulator started again begins where it did", () => {
+  simulator.stop();
+  const lastSecond = Math.floor(weekendOf(30).session(2).durationS) - 1;
+  simulator = createSimulatedWeekend({ at: `race+${lastSecond}`, clock: () => Date.now() });
+  const listeners = { onFrame: (frame: SimulatorFrame) => frames.push(frame), onConnection: () => {} };
+  simulator.start(listeners);
+  const { SessionUniqueID } = now();
+  vi.advanceTimersByTime(5_000);
+  expect(now().SessionNum).toBe(0);
+  expect(now().SessionUniqueID).not.toBe(SessionUniqueID);
+  simulator.stop();
+  simulator.start(listeners);
+  expect([now().SessionNum, now().SessionTime]).toEqual([2, lastSecond]);
 });
 
 test.each([

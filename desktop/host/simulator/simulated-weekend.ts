@@ -114,6 +114,10 @@ class SimulatedWeekend implements Simulator {
     this.startedMs = this.clock();
     this.lastFrameMs = this.startedMs;
     this.live = this.startSeconds;
+    this.roundBeganS = 0;
+    this.orders = [];
+    this.camera = undefined;
+    this.returnToLive();
     this.documentSent = "";
     this.connected = true;
     listeners.onConnection(true);

@@ -6,7 +6,7 @@ import { SESSION_STATES } from "../../../contract/telemetry";
 import { readSessionText } from "../simulator/session-text";
 import { LAP_LENGTH_M } from "../simulator/weekend/circuit";
 import { sessionDocument } from "../simulator/weekend/document";
-import { PLACE } from "../simulator/weekend/drive";
+import { PLACE } from "../simulator/weekend/field";
 import { LAP_S, secondsTo } from "../simulator/weekend/lap";
 import { telemetryAt, type View } from "../simulator/weekend/moment";
 import { QUALIFYING, RACE, type SessionRecord } from "../simulator/weekend/session";

@@ -1,8 +1,8 @@
 // The session document as the simulator writes it: its own plain YAML, with names and colours unquoted.
 
 import { CIRCUIT, isCorner, LAP_LENGTH_M } from "./circuit";
-import { PLACE } from "./drive";
-import { type Entry, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
+import { type Entry, PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
+import { PLACE } from "./field";
 import { isRace, type ScheduledSession, type SessionRecord, TIMETABLE } from "./session";
 import { CAMERA_GROUPS } from "./television";
 import { type Standing, standingsAt } from "./timesheet";
@@ -150,7 +150,7 @@ const PACE_CAR: Node = {
   CarNumber: '"0"',
   CarNumberRaw: 0,
   CarPath: "safety sable",
-  CarClassID: 11,
+  CarClassID: PACE_CAR_CLASS_ID,
   CarID: 1,
   CarIsPaceCar: 1,
   CarIsAI: 0,

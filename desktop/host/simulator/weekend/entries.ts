@@ -49,7 +49,7 @@ export interface Entry {
 
 /** The pace car has an index of its own, as in the simulator's driver list. */
 export const PACE_CAR_IDX = 0;
-export const PACE_CAR_NUMBER = "0";
+export const PACE_CAR_CLASS_ID = 11;
 
 /** The car of whoever runs the broadcast. */
 export const PLAYER_CAR_IDX = 6;

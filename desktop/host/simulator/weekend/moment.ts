@@ -11,8 +11,8 @@ import {
 } from "../../../../contract/telemetry";
 import { LAP_LENGTH_M } from "./circuit";
 import { deltasAt } from "./deltas";
-import { PLACE } from "./drive";
-import { PLAYER_CAR_IDX } from "./entries";
+import { PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
+import { PLACE } from "./field";
 import { curvatureAt, LAP_S, metresAt, speedAt, wrap } from "./lap";
 import { markAt, type SessionRecord } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
@@ -83,6 +83,7 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
   session.traces.forEach((trace, carIdx) => {
     if (trace) placeCar(telemetry, trace, carIdx, time);
   });
+  telemetry.CarIdxClass[PACE_CAR_IDX] = PACE_CAR_CLASS_ID;
   for (const { carIdx, carClass } of session.entries) {
     telemetry.CarIdxClass[carIdx] = carClass.id;
     telemetry.CarIdxEstTime[carIdx]! *= carClass.estimatedLapS / LAP_S;

@@ -1,7 +1,7 @@
 // When a driver tries to pass, how long it takes, and who lets whom by.
 
 import { CIRCUIT, isCorner, LAP_LENGTH_M, sectionLengthM } from "./circuit";
-import type { Field, Runner } from "./drive";
+import type { Field, Runner } from "./field";
 import { LAP_S, secondsTo, wrap } from "./lap";
 import { STEP_S } from "./trace";
 

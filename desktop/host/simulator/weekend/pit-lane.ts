@@ -1,7 +1,7 @@
 // Into the pits, the stop, and out again.
 
 import { CIRCUIT } from "./circuit";
-import { type Field, lapOf, PLACE, type Rules, type Runner } from "./drive";
+import { type Field, lapOf, PLACE, type Rules, type Runner } from "./field";
 import { LAP_S, metresAt, secondsTo, speedAt, wrap } from "./lap";
 import { towards } from "./trace";
 

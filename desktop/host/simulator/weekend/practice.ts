@@ -1,8 +1,9 @@
 // Practice and qualifying: cars come out of the garage for a few laps, and go in again.
 
 import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../../contract/telemetry";
-import { createField, createRunner, PLACE, type Rules, type Runner, type Stop, step } from "./drive";
+import { step } from "./drive";
 import { type Entry, TOURING } from "./entries";
+import { createField, createRunner, PLACE, type Rules, type Runner, type Stop } from "./field";
 import { randomFrom } from "./random";
 import { type Mark, PRACTICE, QUALIFYING, recordOf, type SessionRecord } from "./session";
 

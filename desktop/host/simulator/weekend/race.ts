@@ -1,24 +1,13 @@
 // The race: a rolling start, 32 laps with one caution, and what happens to whom.
 
 import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../../contract/telemetry";
-import { LAP_LENGTH_M } from "./circuit";
-import {
-  createField,
-  createRunner,
-  type Field,
-  lapOf,
-  PLACE,
-  type Rules,
-  type Runner,
-  type Stop,
-  step,
-  upset,
-} from "./drive";
-import { type Entry, PACE_CAR_IDX, TOURING } from "./entries";
+import { step } from "./drive";
+import { type Entry, PACE_CAR_IDX } from "./entries";
+import { createField, createRunner, type Field, lapOf, PLACE, type Rules, type Runner, upset } from "./field";
 import { LAP_S, secondsTo } from "./lap";
-import { randomFrom } from "./random";
 import { type CarFlag, type Mark, RACE, recordOf, type SessionRecord } from "./session";
 import { type Story, storyOf } from "./story";
+import { gridRunners, raceRules } from "./strategy";
 
 const GRID_S = 40;
 const WARM_UP_S = 10;
@@ -29,33 +18,6 @@ const CATCHING_RATE = 0.94;
 const LONGEST_S = 3700;
 /** Long enough for the ceremony and the results. */
 const COOL_DOWN_S = 360;
-
-const [SOFT, MEDIUM, HARD] = [0, 1, 2] as const;
-const TYRES = [
-  { extraS: -0.5, wearS: 0.08 },
-  { extraS: 0, wearS: 0.045 },
-  { extraS: 0.3, wearS: 0.028 },
-];
-const FUEL_S = 0.024;
-/** Over a distance the quick ones save their tyres, and the field is closer together than over one lap. */
-const RACE_SPREAD = 0.65;
-
-/** Starting tyre, then for each stop its lap and the tyre fitted. */
-const STRATEGIES: readonly { start: number; stops: readonly (readonly [number, number])[] }[] = [
-  { start: MEDIUM, stops: [[17, HARD]] },
-  { start: SOFT, stops: [[13, HARD]] },
-  { start: MEDIUM, stops: [[19, MEDIUM]] },
-  { start: HARD, stops: [[22, SOFT]] },
-  {
-    start: SOFT,
-    stops: [
-      [10, MEDIUM],
-      [22, MEDIUM],
-    ],
-  },
-  { start: MEDIUM, stops: [[16, HARD]] },
-  { start: HARD, stops: [[23, SOFT]] },
-];
 
 /** The course of the race, as race control sees it. */
 type Stage = "grid" | "formation" | "green" | "catching" | "queue" | "restart" | "finished";
@@ -117,41 +79,6 @@ export function planRace(entries: readonly Entry[], grid: readonly number[], see
     marks: race.marks,
     carFlags: race.carFlags,
     grid,
-  });
-}
-
-function raceRules(entries: readonly Entry[], seed: number): Rules {
-  const random = randomFrom(seed);
-  const byIdx = new Map(entries.map((entry) => [entry.carIdx, entry]));
-  return {
-    neutral: false,
-    abreast: true,
-    closestS: 0.1,
-    lapTimeS(runner, lap) {
-      const entry = byIdx.get(runner.carIdx);
-      if (!entry) return LAP_S;
-      const tyre = TYRES[runner.compound]!;
-      const base = (entry.carClass === TOURING ? 90.1 : 85.3) + entry.deficitS * RACE_SPREAD;
-      const form = (random() + random() - 1) * 0.4;
-      return base + tyre.extraS + tyre.wearS * runner.tyreLaps + FUEL_S * (RACE.laps - lap) + form;
-    },
-  };
-}
-
-function gridRunners(entries: readonly Entry[], grid: readonly number[]): Runner[] {
-  const random = randomFrom(4127);
-  return grid.map((carIdx, place) => {
-    const runner = createRunner(carIdx, entries.length);
-    const strategy = STRATEGIES[(carIdx * 5) % STRATEGIES.length]!;
-    runner.progress = secondsTo(LAP_LENGTH_M - 9 - 8 * place) - 2 * LAP_S;
-    runner.column = place % 2 === 0 ? 2.9 : -2.9;
-    runner.aside = runner.column;
-    runner.compound = strategy.start;
-    runner.stops = strategy.stops.map(([lap, compound]): Stop => {
-      return { lap: lap + Math.floor(random() * 3) - 1, compound, standS: 9 + random() * 4 };
-    });
-    runner.cleanRate = 0.96 + (random() - 0.5) * 0.08;
-    return runner;
   });
 }
 

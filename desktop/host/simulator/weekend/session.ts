@@ -1,7 +1,7 @@
 // What is written down of one session, before any of it is shown.
 
-import type { Crossing, Field } from "./drive";
 import type { Entry } from "./entries";
+import type { Crossing, Field } from "./field";
 import type { Trace } from "./trace";
 
 /** A session of the weekend's timetable; it ends after a time or after a number of laps. */

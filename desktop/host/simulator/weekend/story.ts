@@ -2,8 +2,8 @@
 
 import { SESSION_FLAG_BITS as FLAG } from "../../../../contract/telemetry";
 import { CIRCUIT, isCorner, sectionLengthM } from "./circuit";
-import type { Mishap, Phase } from "./drive";
 import type { Entry } from "./entries";
+import type { Mishap, Phase } from "./field";
 import { randomFrom } from "./random";
 import { RACE } from "./session";
 

@@ -1,6 +1,6 @@
 // Where the cameras look while nobody commands them: at a fight, at the front, at somebody's fast lap.
 
-import { PLACE } from "./drive";
+import { PLACE } from "./field";
 import { LAP_S, wrap } from "./lap";
 import { randomFrom } from "./random";
 import { isRace, type SessionRecord } from "./session";

@@ -1,6 +1,6 @@
 // The official times and order, which change only when a car has crossed the line.
 
-import type { Crossing } from "./drive";
+import type { Crossing } from "./field";
 import { isRace, type SessionRecord } from "./session";
 
 /** Race control publishes a lap this long after the car crossed the line. */
