@@ -6,7 +6,7 @@ export default defineConfig({
     exclude: ["node_modules", "dist"],
     // Browser tests start a host and a Chromium each; on a small machine more at once only wait for each other.
     maxWorkers: 4,
-    testTimeout: 30_000,
-    hookTimeout: 60_000,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
   },
 });

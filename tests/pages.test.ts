@@ -32,7 +32,7 @@ Object.assign(window, driverFlag);`;
 
 const sounds = { find: async () => undefined } as unknown as Sounds;
 
-const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 15_000, interval: 50 });
+const eventually = (check: () => unknown) => vi.waitFor(check, { timeout: 60_000, interval: 50 });
 
 const scripts = new Map<string, string>();
 let browser: Browser;

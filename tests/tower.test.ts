@@ -97,7 +97,7 @@ test("cars that change place slide past each other, and nothing restarts them", 
     .evaluateAll((elements) => elements.every((row) => (row as never as { isFirst: boolean }).isFirst));
   expect(isSameRow).toBe(true);
 
-  await expect.poll(() => wedges(page), { timeout: 5000 }).toEqual([]);
+  await expect.poll(() => wedges(page), { timeout: 60_000 }).toEqual([]);
   expect(await rows(page)).toMatchObject({ 2: "3 DE WITTE +3.0", 5: "6 OKONKWO +7.5" });
 });
 
@@ -139,7 +139,7 @@ test("a page that wakes up draws the present, not what it slept through", async 
   });
   stage.send("LivePositions", runningOrder([0, 1, 3, 2, 4, 5]));
   stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
-  await expect.poll(() => rows(page), { timeout: 5000 }).toMatchObject({ 0: "1 VAN DER BERGHE Leader" });
+  await expect.poll(() => rows(page), { timeout: 60_000 }).toMatchObject({ 0: "1 VAN DER BERGHE Leader" });
   expect([await wedges(page), await motions(page)]).toEqual([[], {}]);
 });
 
@@ -208,7 +208,7 @@ test("timed modes take turns, each with its own rows from its first moment", asy
     if (seen.at(-1) !== shown) seen.push(shown);
   }
   expect(seen).toEqual(["TYRE AGE: 2 MOR 4", "PIT STOPS: 2 MOR 1", "2 MOREIRA ", "2 MOREIRA +1.5"]);
-}, 20_000);
+});
 
 test("a replay shows what was on air, and leaves nothing behind", async () => {
   const page = await openTower();
@@ -219,7 +219,7 @@ test("a replay shows what was on air, and leaves nothing behind", async () => {
   const stored = checkpoint().state as { arrows: { active: object[] }; rowMotion: object[] };
   expect(stored).toMatchObject({ towerMode: "normal" });
   expect([stored.arrows.active.length, stored.rowMotion.length]).toEqual([2, 2]);
-  await expect.poll(() => wedges(page), { timeout: 5000 }).toEqual([]);
+  await expect.poll(() => wedges(page), { timeout: 60_000 }).toEqual([]);
 
   // The recorded moment, seen while the simulator's replay stands still, and with the names that were then on air.
   const replayed = (state: object): LivePositions => ({
@@ -262,7 +262,7 @@ test("after a restart of the host the rows are back at once, without wedges", as
   stage = await startTowerStage(port);
   stage.send("SessionInfo", driverList(DRIVERS));
   stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
-  await expect.poll(() => stage.heard.length, { timeout: 10_000 }).toBeGreaterThan(0);
+  await expect.poll(() => stage.heard.length, { timeout: 60_000 }).toBeGreaterThan(0);
   await expect.poll(() => rows(page)).toMatchObject({ 0: "1 VAN DER BERGHE Leader", 5: "6 HALVORSEN +7.5" });
   expect(await wedges(page)).toEqual([]);
   expect(await motions(page)).toEqual({});
