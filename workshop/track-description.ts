@@ -65,6 +65,29 @@ export const unusedTrack = band("unused track");
 export const lake = (...places: Place[]): Surrounding => ({ group: "water", places });
 export const yard = (...places: Place[]): Surrounding => ({ group: "pavement", places });
 
+export const grandstand = (fromM: number, toM: number, rightM: number): Surrounding =>
+  building(15, [fromM, rightM], [toM, rightM]);
+
+/** The garages beside the pit lane, and behind them the teams' yard. */
+export function paddock(fromM: number, toM: number, rightM: number): Surrounding[] {
+  const behind = (awayM: number) => rightM + Math.sign(rightM) * awayM;
+  const tents = [34, 70].flatMap((awayM) =>
+    Array.from({ length: Math.floor((toM - fromM) / 26) }, (_, i) => fromM + 13 + i * 26).map((atM) =>
+      building(17, [atM, behind(awayM)], [atM, behind(awayM + 13)]),
+    ),
+  );
+  return [
+    yard(
+      [fromM - 20, behind(-9)],
+      [toM + 20, behind(-9)],
+      [toM + 20, behind(100)],
+      [fromM - 20, behind(100)],
+    ),
+    building(18, [fromM, rightM], [toM, rightM]),
+    ...tents,
+  ];
+}
+
 export function isBend<Any extends Section>(section: Any): section is Any & Bend {
   return "turn" in section;
 }

@@ -27,6 +27,8 @@ export interface LabelStyle {
   number: Lettering;
   name: Lettering;
   gapM: number;
+  /** The labels turn with the viewer, so each keeps a square free. */
+  isTurning?: boolean;
 }
 
 export interface CornerLabels {
@@ -43,19 +45,21 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
   const placed: Label[] = [];
   const bends = shape.sections.filter(isBend).filter(({ number }) => number !== undefined);
 
+  const halfWidth = ({ widthM }: Label) => widthM / 2;
+  const halfHeight = ({ widthM, heightM }: Label) =>
+    (style.isTurning ? Math.max(widthM, heightM) : heightM) / 2;
+
   function isFree(label: Label): boolean {
-    const reachX = label.widthM / 2 + style.gapM;
-    const reachY = label.heightM / 2 + style.gapM;
     const isOnLabel = placed.some(
       (other) =>
-        Math.abs(other.x - label.x) < reachX + other.widthM / 2 &&
-        Math.abs(other.y - label.y) < reachY + other.heightM / 2,
+        Math.abs(other.x - label.x) < halfWidth(label) + halfWidth(other) + style.gapM &&
+        Math.abs(other.y - label.y) < halfHeight(label) + halfHeight(other) + style.gapM,
     );
     return (
       !isOnLabel &&
       taken.every(({ x, y, radiusM }) => {
-        const apartX = Math.max(0, Math.abs(x - label.x) - label.widthM / 2);
-        const apartY = Math.max(0, Math.abs(y - label.y) - label.heightM / 2);
+        const apartX = Math.max(0, Math.abs(x - label.x) - halfWidth(label));
+        const apartY = Math.max(0, Math.abs(y - label.y) - halfHeight(label));
         return Math.hypot(apartX, apartY) >= radiusM + style.gapM;
       })
     );
@@ -99,23 +103,26 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
       isNearLap(shape, label, middleM),
     );
   });
-  const names: Label[] = [];
-  bends.forEach((bend, i) => {
+  const named = new Map<string, Label>();
+  const names = bends.map(({ name = "", fromM, toM }, i) => {
     const number = numbers[i]!;
-    const { x, y } = pointAt(shape, [(bend.fromM + bend.toM) / 2, 0]);
-    const isShared = bend.name && bend.name === bends[i - 1]?.name;
-    if (isShared) names.push(names[i - 1]!);
-    else if (bend.name)
-      names.push(place(bend.name, style.name, number, Math.atan2(number.y - y, number.x - x)));
-    else names.push({ ...number, text: "" });
+    if (!name) return { ...number, text: "" };
+    const { x, y } = pointAt(shape, [(fromM + toM) / 2, 0]);
+    const outward = Math.atan2(number.y - y, number.x - x);
+    const label = named.get(name) ?? place(name, style.name, number, outward);
+    named.set(name, label);
+    return label;
   });
-  const straights = new Map<string, Label>();
-  for (const section of shape.sections.toSorted((a, b) => b.toM - b.fromM - (a.toM - a.fromM))) {
-    if (isBend(section) || !section.name || straights.has(section.name)) continue;
-    const middle = pointAt(shape, [(section.fromM + section.toM) / 2, 0]);
-    straights.set(section.name, place(section.name, style.name, middle, middle.heading - Math.PI / 2));
-  }
-  return { numbers, names, straights: [...straights.values()] };
+  const longestFirst = shape.sections.toSorted((a, b) => b.toM - b.fromM - (a.toM - a.fromM));
+  const straights = longestFirst.flatMap((section) => {
+    const { name, fromM, toM } = section;
+    if (isBend(section) || !name || named.has(name)) return [];
+    const middle = pointAt(shape, [(fromM + toM) / 2, 0]);
+    const label = place(name, style.name, middle, middle.heading - Math.PI / 2);
+    named.set(name, label);
+    return [label];
+  });
+  return { numbers, names, straights };
 }
 
 function isNearLap({ line, lapM }: CircuitShape, { x, y }: Label, atM: number): boolean {

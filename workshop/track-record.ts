@@ -1,16 +1,21 @@
 // Writes down a circuit for the maps: its outline, and where its corners' numbers and names stand.
 import type { TrackRecord } from "../contract/track";
+import { essentialPoints, type Point } from "./track-curves";
 import type { CircuitDescription } from "./track-description";
 import { type Label, placeLabels } from "./track-labels";
-import type { DrawingFrame, Point } from "./track-scenery";
 import type { CircuitShape } from "./track-shape";
+
+/** Where the drawing shows a place given in metres, and how many units a metre has. */
+export interface DrawingFrame {
+  unitsPerM: number;
+  toDrawing(point: Point): Point;
+}
 
 const DRAWING = { width: 1920, height: 1080, margin: 100 };
 /** In units of the drawing: half the band that maps draw, and their letters. */
 const BAND = 16;
 const NUMBER = 26;
 const NAME = 16;
-const MAX_DEVIATION = 0.02;
 
 export function frameFor({ line }: CircuitShape): DrawingFrame {
   const xs = line.map(({ x }) => x);
@@ -51,7 +56,7 @@ export function writeRecord(
     const { x, y } = toDrawing(label);
     return { x: rounded(x, 1), y: rounded(y, 1), label: label.text };
   };
-  const outline = essential(shape.line.map(toDrawing));
+  const outline = essentialPoints(shape.line.map(toDrawing), 0.02);
   return {
     id,
     name,
@@ -66,21 +71,4 @@ export function writeRecord(
 
 function rounded(value: number, digits: number): number {
   return Number(value.toFixed(digits));
-}
-
-/** Leaves out points that lie on the line between their neighbours. */
-function essential(points: readonly Point[]): Point[] {
-  const [from, to] = [points[0]!, points.at(-1)!];
-  const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
-  let furthest = 0;
-  let furthestAway = MAX_DEVIATION;
-  points.slice(1, -1).forEach(({ x, y }, i) => {
-    const away = Math.abs((to.x - from.x) * (from.y - y) - (from.x - x) * (to.y - from.y)) / length;
-    if (away > furthestAway) {
-      furthest = i + 1;
-      furthestAway = away;
-    }
-  });
-  if (furthest === 0) return [from, to];
-  return [...essential(points.slice(0, furthest + 1)).slice(0, -1), ...essential(points.slice(furthest))];
 }

@@ -1,34 +1,31 @@
-// Draws what lies around a circuit, in the units of its outline.
-import { SCENERY_LAYERS, type SceneryLayer } from "../contract/track";
-import { type CircuitDescription, isBend, type SceneryGroup, type Surrounding } from "./track-description";
+// Draws what lies around a circuit, in the units of its outline and at its real size. Maps pick shapes by the ids of
+// their groups; the colours only serve those who look at the drawings themselves.
+import type { SceneryLayer } from "../contract/track";
+import { bandAround, essentialPoints, movedPoint, type Point, pointsEvery, smoothed } from "./track-curves";
+import { type Bend, type CircuitDescription, isBend, type Surrounding } from "./track-description";
 import { type Disc, placeLabels } from "./track-labels";
-import { type CircuitShape, type PlacedSection, pointAt } from "./track-shape";
+import type { DrawingFrame } from "./track-record";
+import { type CircuitShape, type Placed, pointAt } from "./track-shape";
 
-export interface Point {
-  x: number;
-  y: number;
-}
-
-/** Where the drawing shows a place given in metres, and how many units a metre has. */
-export interface DrawingFrame {
-  unitsPerM: number;
-  toDrawing(point: Point): Point;
-}
-
-const COLORS: Record<SceneryGroup | "track" | "unused" | "pit" | "label", string> = {
+const COLORS = {
   water: "#24506e",
-  pavement: "#35333f",
-  glossy: "#4b5f8c",
-  building: "#6d6a7a",
+  pavement: "#33313d",
+  glossy: "#40588f",
+  building: "#757284",
   bridge: "#a9a7b2",
+  "unused track": "#45434f",
   track: "#5b5966",
-  unused: "#403e4a",
-  pit: "#d4d3d8",
-  label: "#d4d3d8",
+  text: "#d4d3d8",
+  dark: "#15141b",
+  kerb: "#b3261e",
 };
+/** Bends up to here need neither kerbs nor a run-off area. */
+const FLAT_OUT_DEG = 20;
 const KERB_M = 1.9;
-const PIT_MARK = { lengthM: 4, widthM: 2.4, everyM: 8 };
-const START_LINE = { rows: 2, columns: 12, rowM: 2.5 };
+const PAINT_M = 3;
+const PIT_MARK = { everyM: 8, lengthM: 4, widthM: 2.4 };
+const START_LINE = { columns: 12, rows: 2, rowM: 2.5 };
+/** Letters that lie on the ground. They turn with the viewer, so each takes as much room across as along. */
 const GROUND_NUMBER_M = 8.5;
 const GROUND_NAME_M = 5.2;
 
@@ -38,257 +35,219 @@ export function drawScenery(
   frame: DrawingFrame,
 ): Record<SceneryLayer, string> {
   const halfM = circuit.widthM / 2;
-  const bends = shape.sections.filter((section) => isBend(section));
-  const corners = bends.filter((bend) => bend.number !== undefined);
-  const ring = (points: readonly Point[]) =>
-    `M${points
-      .map((point) => {
-        const { x, y } = frame.toDrawing(point);
-        return `${x.toFixed(2)} ${y.toFixed(2)}`;
-      })
-      .join("L")}Z`;
-  const filled = (color: string, ...rings: (readonly Point[])[]) =>
-    `<path fill="${color}" fill-rule="evenodd" d="${rings.map(ring).join("")}"/>`;
-
-  function surrounding({ group, widthM, places }: Surrounding): string {
-    const color = group === "unused track" ? COLORS.unused : COLORS[group];
-    const points = places.map((place) => pointAt(shape, place));
-    if (widthM === undefined) return filled(color, smoothed([...points, points[0]!]).slice(1));
-    const middle = group === "building" || group === "bridge" ? points : smoothed(points);
-    return filled(color, ...bandAround(middle, widthM));
-  }
-  const around = (group: Surrounding["group"]) =>
-    circuit.around.filter((item) => item.group === group).map(surrounding);
-
-  /** Along the lap, `fromM` to `toM` metres from the centre line on the side where `side` is positive to the right. */
-  const beside = (
-    startM: number,
-    endM: number,
-    side: number,
-    nearM: number,
-    farM: (share: number) => number,
-  ) => {
-    const steps = Math.max(4, Math.ceil((endM - startM) / 8));
-    const shares = Array.from({ length: steps + 1 }, (_, i) => i / steps);
-    const edge = (awayM: (share: number) => number) =>
-      shares.map((share) => pointAt(shape, [startM + (endM - startM) * share, side * awayM(share)]));
-    return [...edge(() => nearM), ...edge(farM).reverse()];
-  };
-
-  const runOff = corners.map((bend) => {
-    const outside = -Math.sign(bend.turn);
-    const before = straightBefore(shape, bend);
-    const widestM = Math.min(34, 12 + before * 0.04);
-    const endM = bend.toM + Math.min(70, straightAfter(shape, bend) * 0.6);
-    const bulge = (share: number) => halfM + widestM * Math.sin(Math.PI * share ** 0.8) ** 0.7;
-    return { area: beside(bend.fromM - 15, endM, outside, halfM - 1, bulge), outside, bend, endM };
-  });
-  const paint = runOff.map(({ outside, bend, endM }) =>
-    beside(
-      (bend.fromM + bend.toM) / 2,
-      bend.toM + (endM - bend.toM) * 0.5,
-      outside,
-      halfM + KERB_M,
-      () => halfM + KERB_M + 3,
-    ),
-  );
-
+  const corners = shape.sections
+    .filter(isBend)
+    .filter(({ number, turn }) => number && Math.abs(turn) > FLAT_OUT_DEG);
   const pitLane = smoothed(circuit.pitLane.map((place) => pointAt(shape, place)));
-  const unused = around("unused track");
-  const group = (id: string, parts: readonly string[]) =>
-    parts.length > 0 ? `<g id="${id}">${parts.join("")}</g>` : "";
+  const edges = [-halfM, halfM].map((rightM) => shape.line.map((point) => movedPoint(point, rightM)));
 
-  const layers: Record<SceneryLayer, string[]> = {
-    background: [
+  const pathOf = (points: readonly Point[]) => {
+    const steps = essentialPoints(points.map(frame.toDrawing), 0.03).map(
+      ({ x, y }) => `${Number(x.toFixed(2))} ${Number(y.toFixed(2))}`,
+    );
+    return `M${steps.join("L")}`;
+  };
+  const filled = (color: string, ...rings: (readonly Point[])[]) =>
+    `<path fill="${color}" fill-rule="evenodd" d="${rings.map((ring) => `${pathOf(ring)}Z`).join("")}"/>`;
+  const around = (group: Surrounding["group"]) =>
+    circuit.around
+      .filter((item) => item.group === group)
+      .map((item) => filled(COLORS[group], ...ringsOf(shape, item)));
+
+  return {
+    background: drawing(
       group("water", around("water")),
-      group("pavement", [...around("pavement"), ...runOff.map(({ area }) => filled(COLORS.pavement, area))]),
-      group("glossy", [...around("glossy"), ...paint.map((area) => filled(COLORS.glossy, area))]),
+      group("pavement", [
+        ...around("pavement"),
+        ...corners.map((corner) => filled(COLORS.pavement, runOff(shape, corner, halfM))),
+      ]),
+      group("glossy", [
+        ...around("glossy"),
+        ...corners.map((corner) => filled(COLORS.glossy, paintedEdge(shape, corner, halfM))),
+      ]),
       group("building", around("building")),
       group("bridge", around("bridge")),
-    ],
-    inactive: [group("inactive", unused)],
-    pitroad: [
+    ),
+    inactive: drawing(group("inactive", around("unused track"))),
+    pitroad: drawing(
       group(
         "pitroad",
-        pitMarks(pitLane).map((mark) => filled(COLORS.pit, mark)),
+        pitMarks(pitLane).map((mark) => filled(COLORS.text, mark)),
       ),
-    ],
-    active: [
-      group("track", [
-        filled(
-          COLORS.track,
-          ...[-halfM, halfM].map((awayM) =>
-            shape.line.filter((_, i) => i % 3 === 0).map((point) => besideLine(point, awayM)),
-          ),
+    ),
+    active: drawing(
+      group("track", [filled(COLORS.track, ...edges)]),
+      group(
+        "kerb",
+        corners
+          .flatMap((corner) => kerbs(shape, corner, halfM))
+          .flatMap((kerb) => {
+            const stroke = `fill="none" stroke-width="${(KERB_M * frame.unitsPerM).toFixed(2)}" d="${pathOf(kerb)}"`;
+            const dashes = (3 * frame.unitsPerM).toFixed(2);
+            return [
+              `<path stroke="${COLORS.text}" ${stroke}/>`,
+              `<path stroke="${COLORS.kerb}" stroke-dasharray="${dashes}" ${stroke}/>`,
+            ];
+          }),
+      ),
+    ),
+    "start-finish": drawing(
+      group(
+        "start-finish",
+        startLine(shape, circuit.widthM).map(({ isDark, cell }) =>
+          filled(isDark ? COLORS.dark : COLORS.text, cell),
         ),
-      ]),
-      group("kerb", kerbs()),
-    ],
-    "start-finish": [group("start-finish", startLine())],
-    turns: turns(),
-  };
-  return Object.fromEntries(
-    SCENERY_LAYERS.map((layer) => [
-      layer,
-      `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1920 1080">\n${layers[layer].filter(Boolean).join("\n")}\n</svg>\n`,
-    ]),
-  ) as Record<SceneryLayer, string>;
-
-  function kerbs(): string[] {
-    const strips = corners.flatMap((bend) => {
-      const inside = Math.sign(bend.turn);
-      const lengthM = bend.toM - bend.fromM;
-      return [
-        [bend.fromM + lengthM * 0.2, bend.toM - lengthM * 0.2, inside],
-        [bend.toM - lengthM * 0.15, bend.toM + 25, -inside],
-      ] as const;
-    });
-    return strips.flatMap(([fromM, toM, side]) => {
-      const steps = Math.max(3, Math.ceil((toM - fromM) / 4));
-      const points = Array.from({ length: steps + 1 }, (_, i) =>
-        pointAt(shape, [fromM + ((toM - fromM) * i) / steps, side * (halfM + KERB_M / 2)]),
-      );
-      const d = ring(points).slice(0, -1);
-      const width = (KERB_M * frame.unitsPerM).toFixed(2);
-      const dash = (3 * frame.unitsPerM).toFixed(2);
-      return [
-        `<path fill="none" stroke="#d4d3d8" stroke-width="${width}" d="${d}"/>`,
-        `<path fill="none" stroke="#b3261e" stroke-width="${width}" stroke-dasharray="${dash}" d="${d}"/>`,
-      ];
-    });
-  }
-
-  function startLine(): string[] {
-    const { rows, columns, rowM } = START_LINE;
-    const cellM = circuit.widthM / columns;
-    const cells = Array.from({ length: rows * columns }, (_, i) => {
-      const row = Math.floor(i / columns);
-      const column = i % columns;
-      const corner = (across: number, along: number) =>
-        pointAt(shape, [0, (column + across) * cellM - halfM, (row + along - rows / 2) * rowM]);
-      const color = (row + column) % 2 ? "#15141b" : "#f4f4f4";
-      return filled(color, [corner(0, 0), corner(1, 0), corner(1, 1), corner(0, 1)]);
-    });
-    return cells;
-  }
-
-  /** Written as large as they lie on the ground, close to the track; from there they turn with the viewer. */
-  function turns(): string[] {
-    const taken: Disc[] = [
-      ...shape.line.filter((_, i) => i % 2 === 0).map(({ x, y }) => ({ x, y, radiusM: halfM + KERB_M })),
-      ...alongEvery(pitLane, 5).map(({ x, y }) => ({ x, y, radiusM: 6 })),
-      ...circuit.around.flatMap(({ group, widthM, places }) =>
-        widthM && (group === "building" || group === "bridge")
-          ? alongEvery(
-              places.map((place) => pointAt(shape, place)),
-              5,
-            ).map(({ x, y }) => ({ x, y, radiusM: widthM / 2 }))
-          : [],
       ),
-    ];
-    const turning = (heightM: number) => ({
-      heightM,
-      widthOf: (text: string) => heightM * (0.2 + 0.42 * text.length),
-    });
-    const { numbers, names, straights } = placeLabels(shape, taken, {
-      number: turning(GROUND_NUMBER_M),
-      name: turning(GROUND_NAME_M),
-      gapM: 2,
-    });
-    return [...numbers, ...new Set(names.filter(({ text }) => text)), ...straights].map((label) => {
-      const { x, y } = frame.toDrawing({ x: label.x - label.widthM / 2, y: label.y + 0.36 * label.heightM });
-      const size = 0.72 * label.heightM * frame.unitsPerM;
-      const place = `matrix(1 0 0 1 ${x.toFixed(2)} ${y.toFixed(2)})`;
-      return `<text transform="${place}" fill="${COLORS.label}" font-family="sans-serif" font-weight="700" font-size="${size.toFixed(2)}">${escaped(label.text)}</text>`;
-    });
-  }
+    ),
+    turns: drawing(...turns(circuit, shape, pitLane, frame)),
+  };
 }
 
-function straightBefore({ sections }: CircuitShape, bend: PlacedSection): number {
-  const before = sections.at(sections.indexOf(bend) - 1)!;
-  return isBend(before) ? 0 : before.toM - before.fromM;
+function drawing(...parts: readonly string[]): string {
+  return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1920 1080">\n${parts.join("")}</svg>\n`;
 }
 
-function straightAfter({ sections }: CircuitShape, bend: PlacedSection): number {
-  const after = sections[(sections.indexOf(bend) + 1) % sections.length]!;
-  return isBend(after) ? 0 : after.toM - after.fromM;
+function group(id: string, parts: readonly string[]): string {
+  return parts.length > 0 ? `<g id="${id}">\n${parts.join("\n")}\n</g>\n` : "";
 }
 
-function besideLine({ x, y, heading }: { x: number; y: number; heading: number }, rightM: number): Point {
-  return { x: x - Math.sin(heading) * rightM, y: y + Math.cos(heading) * rightM };
+function ringsOf(shape: CircuitShape, { group, widthM, places }: Surrounding): Point[][] {
+  const points = places.map((place) => pointAt(shape, place));
+  const isBuilt = group === "building" || group === "bridge" || (group === "pavement" && !widthM);
+  if (!widthM) return [isBuilt ? points : smoothed([...points, points[0]!])];
+  return bandAround(isBuilt ? points : smoothed(points), widthM);
 }
 
-/** A curve through the points, or round them when the last is the first. */
-function smoothed(points: readonly Point[]): Point[] {
-  if (points.length < 3) return [...points];
-  const isRound = points[0]!.x === points.at(-1)!.x && points[0]!.y === points.at(-1)!.y;
-  const count = points.length - 1;
-  const at = (i: number) =>
-    isRound ? points[((i % count) + count) % count]! : points[Math.min(count, Math.max(0, i))]!;
-  return points.slice(1).flatMap((to, i) => {
-    const from = points[i]!;
-    const steps = Math.max(2, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / 12));
-    const part = Array.from({ length: steps }, (_, step) => {
-      const t = step / steps;
-      const blend = (axis: "x" | "y") => {
-        const [a, b, c, d] = [at(i - 1)[axis], from[axis], to[axis], at(i + 2)[axis]];
-        return b + 0.5 * t * (c - a + t * (2 * a - 5 * b + 4 * c - d + t * (3 * (b - c) + d - a)));
-      };
-      return { x: blend("x"), y: blend("y") };
-    });
-    return i === count - 1 ? [...part, to] : part;
-  });
+/** Between two distances from the centre line; both are given for a share of the way, and positive to the right. */
+function beside(
+  shape: CircuitShape,
+  fromM: number,
+  toM: number,
+  near: (share: number) => number,
+  far: (share: number) => number,
+): Point[] {
+  const steps = Math.ceil((toM - fromM) / 5);
+  const edge = (rightM: (share: number) => number) =>
+    Array.from({ length: steps + 1 }, (_, i) =>
+      pointAt(shape, [fromM + ((toM - fromM) * i) / steps, rightM(i / steps)]),
+    );
+  return [...edge(near), ...edge(far).reverse()];
 }
 
-function bandAround(middle: readonly Point[], widthM: number): Point[][] {
-  const isRound = middle[0]!.x === middle.at(-1)!.x && middle[0]!.y === middle.at(-1)!.y;
-  const side = (sign: number) =>
-    middle.map((point, i) => {
-      const before = middle[i - 1] ?? (isRound ? middle.at(-2)! : point);
-      const after = middle[i + 1] ?? (isRound ? middle[1]! : point);
-      const heading = Math.atan2(after.y - before.y, after.x - before.x);
-      return besideLine({ ...point, heading }, (sign * widthM) / 2);
-    });
-  return isRound ? [side(1), side(-1)] : [[...side(1), ...side(-1).reverse()]];
+/** Cars leave the road on the outside, wider where they arrive faster, and mostly after the corner's middle. */
+function runOff(shape: CircuitShape, corner: Placed<Bend>, halfM: number): Point[] {
+  const outside = -Math.sign(corner.turn);
+  const widestM = Math.min(36, 14 + straightBeside(shape, corner, -1) * 0.04);
+  const exitM = Math.min(90, 10 + straightBeside(shape, corner, 1) * 0.5);
+  const swell = (share: number) => softStep(share / 0.45) * softStep((1 - share) / 0.55);
+  return beside(
+    shape,
+    corner.fromM - 25,
+    corner.toM + exitM,
+    () => outside * (halfM - 1),
+    (share) => outside * (halfM + widestM * swell(share)),
+  );
 }
 
-function alongEvery(points: readonly Point[], everyM: number): (Point & { heading: number })[] {
-  const found: (Point & { heading: number })[] = [];
-  let nextM = 0;
-  let doneM = 0;
-  points.slice(1).forEach((to, i) => {
-    const from = points[i]!;
-    const lengthM = Math.hypot(to.x - from.x, to.y - from.y);
-    for (; nextM <= doneM + lengthM; nextM += everyM) {
-      const share = (nextM - doneM) / lengthM;
-      found.push({
-        x: from.x + (to.x - from.x) * share,
-        y: from.y + (to.y - from.y) * share,
-        heading: Math.atan2(to.y - from.y, to.x - from.x),
-      });
-    }
-    doneM += lengthM;
-  });
-  return found;
+function paintedEdge(shape: CircuitShape, corner: Placed<Bend>, halfM: number): Point[] {
+  const outside = -Math.sign(corner.turn);
+  const nearM = halfM + KERB_M;
+  const exitM = Math.min(35, 5 + straightBeside(shape, corner, 1) * 0.3);
+  return beside(
+    shape,
+    (corner.fromM + corner.toM) / 2,
+    corner.toM + exitM,
+    () => outside * nearM,
+    (share) => outside * (nearM + PAINT_M * Math.min(1, 6 * share, 6 * (1 - share))),
+  );
+}
+
+function kerbs(shape: CircuitShape, corner: Placed<Bend>, halfM: number): Point[][] {
+  const lengthM = corner.toM - corner.fromM;
+  const exitM = Math.min(25, straightBeside(shape, corner, 1) * 0.3);
+  const along = (fromM: number, toM: number, side: number) => {
+    const steps = Math.ceil((toM - fromM) / 3);
+    return Array.from({ length: steps + 1 }, (_, i) =>
+      pointAt(shape, [fromM + ((toM - fromM) * i) / steps, side * (halfM + KERB_M / 2)]),
+    );
+  };
+  const inside = Math.sign(corner.turn);
+  return [
+    along(corner.fromM + lengthM * 0.2, corner.toM - lengthM * 0.2, inside),
+    along(corner.toM - lengthM * 0.2, corner.toM + exitM, -inside),
+  ];
+}
+
+function straightBeside({ sections }: CircuitShape, corner: Placed<Bend>, direction: -1 | 1): number {
+  const next = sections.at((sections.indexOf(corner) + direction) % sections.length)!;
+  return isBend(next) ? 0 : next.toM - next.fromM;
 }
 
 function pitMarks(pitLane: readonly Point[]): Point[][] {
-  const { lengthM, widthM, everyM } = PIT_MARK;
-  return alongEvery(pitLane, everyM).map((middle) => {
-    const end = (sign: number) => ({
-      x: middle.x + (Math.cos(middle.heading) * sign * lengthM) / 2,
-      y: middle.y + (Math.sin(middle.heading) * sign * lengthM) / 2,
-      heading: middle.heading,
-    });
-    return [
-      besideLine(end(-1), -widthM / 2),
-      besideLine(end(1), -widthM / 2),
-      besideLine(end(1), widthM / 2),
-      besideLine(end(-1), widthM / 2),
-    ];
+  const { everyM, lengthM, widthM } = PIT_MARK;
+  return pointsEvery(everyM, pitLane).map((middle) => rectangle(middle, widthM, lengthM));
+}
+
+function startLine(shape: CircuitShape, widthM: number): { isDark: boolean; cell: Point[] }[] {
+  const { columns, rows, rowM } = START_LINE;
+  const cellM = widthM / columns;
+  return Array.from({ length: columns * rows }, (_, i) => {
+    const row = Math.floor(i / columns);
+    const column = i % columns;
+    const middle = pointAt(shape, [0, (column + 0.5) * cellM - widthM / 2, (row + 0.5 - rows / 2) * rowM]);
+    return { isDark: (row + column) % 2 === 1, cell: rectangle(middle, cellM, rowM) };
   });
 }
 
-function escaped(text: string): string {
-  return text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+function rectangle(middle: Point & { heading: number }, widthM: number, lengthM: number): Point[] {
+  return [
+    movedPoint(middle, -widthM / 2, -lengthM / 2),
+    movedPoint(middle, -widthM / 2, lengthM / 2),
+    movedPoint(middle, widthM / 2, lengthM / 2),
+    movedPoint(middle, widthM / 2, -lengthM / 2),
+  ];
+}
+
+function turns(
+  { widthM, around }: CircuitDescription,
+  shape: CircuitShape,
+  pitLane: readonly Point[],
+  { unitsPerM, toDrawing }: DrawingFrame,
+): string[] {
+  const discs = (line: readonly Point[], radiusM: number): Disc[] =>
+    pointsEvery(4, line).map(({ x, y }) => ({ x, y, radiusM }));
+  const built = around.filter(({ group, widthM }) => widthM && (group === "building" || group === "bridge"));
+  const taken = [
+    ...discs(shape.line, widthM / 2 + KERB_M),
+    ...discs(pitLane, 6),
+    ...built.flatMap(({ widthM = 0, places }) =>
+      discs(
+        places.map((place) => pointAt(shape, place)),
+        widthM / 2,
+      ),
+    ),
+  ];
+  const lettering = (heightM: number) => ({
+    heightM,
+    widthOf: (text: string) => heightM * (0.2 + 0.42 * text.length),
+  });
+  const { numbers, names, straights } = placeLabels(shape, taken, {
+    number: lettering(GROUND_NUMBER_M),
+    name: lettering(GROUND_NAME_M),
+    isTurning: true,
+    gapM: 2,
+  });
+  return [...numbers, ...new Set(names.filter(({ text }) => text)), ...straights].map((label) => {
+    // Readers take this place for the text's left end and the foot of its letters.
+    const { x, y } = toDrawing({ x: label.x - label.widthM / 2, y: label.y + 0.36 * label.heightM });
+    const size = 0.72 * label.heightM * unitsPerM;
+    const style = `fill="${COLORS.text}" font-family="sans-serif" font-weight="700" font-size="${size.toFixed(2)}"`;
+    const text = label.text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
+    return `<text transform="matrix(1 0 0 1 ${x.toFixed(2)} ${y.toFixed(2)})" ${style}>${text}</text>\n`;
+  });
+}
+
+function softStep(share: number): number {
+  const bounded = Math.min(1, Math.max(0, share));
+  return bounded * bounded * (3 - 2 * bounded);
 }

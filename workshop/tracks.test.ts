@@ -2,8 +2,9 @@ import { readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
 import type { TrackRecord } from "../contract/track";
 import { sampleTrackGeometry } from "../public/js/track-geometry";
+import { measureOutline } from "../public/js/track-outline";
 import { loadCircuits } from "./circuits";
-import { isBend, left, right, straight } from "./track-description";
+import { type CircuitDescription, isBend, left, right, straight } from "./track-description";
 import { shapeCircuit } from "./track-shape";
 
 test("a lap that is described roughly is closed at its real length with small changes", () => {
@@ -17,63 +18,76 @@ test("a lap that is described roughly is closed at its real length with small ch
   expect(Math.max(...steps)).toBeLessThan(1.01 * Math.min(...steps));
   const turns = sections.filter(isBend).map(({ turn }) => turn);
   expect(Math.max(...turns.map((turn) => Math.abs(turn - 180)))).toBeLessThan(3);
-  expect(() => shapeCircuit([straight(500), right(90, 50), left(90, 50)], 800, 0)).toThrow("does not close");
+  const wrongWay = [straight(500), right(90, 50), left(90, 50), straight(300)];
+  expect(() => shapeCircuit(wrongWay, 950, 0)).toThrow("does not close");
 });
 
-describe.each((await loadCircuits()).map((circuit) => [circuit.name, circuit] as const))(
-  "%s as served",
-  (_, circuit) => {
-    const record: TrackRecord = JSON.parse(readFileSync(`public/data/tracks/${circuit.id}.json`, "utf8"));
-    const { points, corners } = sampleTrackGeometry(record)!;
-    const { sections } = shapeCircuit(circuit.sections, circuit.lapM, circuit.headingDeg);
-    const bends = sections.filter(isBend).filter(({ number }) => number !== undefined);
+const circuits = (await loadCircuits()).map((circuit): [string, CircuitDescription] => [
+  circuit.name,
+  circuit,
+]);
 
-    test("every corner is found where it is", () => {
-      expect(corners.map(({ label, name }) => [label, name])).toEqual(
-        bends.map(({ number, name }) => [String(number), name ?? ""]),
-      );
-      for (const [i, { lapPct }] of corners.entries()) {
-        const middleM = (bends[i]!.fromM + bends[i]!.toM) / 2;
-        expect(Math.abs(lapPct * circuit.lapM - middleM), `corner ${corners[i]!.label}`).toBeLessThan(30);
-      }
-    });
+describe.each(circuits)("%s as served", (_, { id, lapM, widthM, headingDeg, sections }) => {
+  const record: TrackRecord = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
+  const scenery = (layer: string) => readFileSync(`public/data/track-scenery/${id}/${layer}.svg`, "utf8");
+  const { points, corners } = sampleTrackGeometry(record)!;
+  const unitsPerM = measureOutline(record.path)!.length / lapM;
 
-    test("the track never meets itself, and its labels neither it nor each other", () => {
-      let closest = Number.POSITIVE_INFINITY;
-      for (const [i, point] of points.entries()) {
-        for (const other of points.slice(i + 13, i + points.length - 12)) {
-          closest = Math.min(
-            closest,
-            Math.hypot(point.sourceX - other.sourceX, point.sourceY - other.sourceY),
-          );
-        }
-      }
-      expect(closest).toBeGreaterThan(16);
-      const names = new Map(record.cornerNames!.map((mark) => [mark.label, mark]));
-      names.delete("");
-      const labels = [
-        ...record.cornerNumbers.map((mark) => ({ ...mark, height: 20, width: 13 * mark.label.length })),
-        ...[...names.values()].map((mark) => ({ ...mark, height: 14, width: 7 * mark.label.length })),
-      ];
-      for (const [i, label] of labels.entries()) {
-        const isOnTrack = points.some(
-          ({ sourceX, sourceY }) =>
-            Math.abs(sourceX - label.x) < label.width / 2 + 12 &&
-            Math.abs(sourceY - label.y) < label.height / 2 + 12,
-        );
-        const touched = labels
-          .slice(i + 1)
-          .filter(
-            (other) =>
-              Math.abs(other.x - label.x) < (other.width + label.width) / 2 &&
-              Math.abs(other.y - label.y) < (other.height + label.height) / 2,
-          );
-        expect({ label: label.label, isOnTrack, touched }).toEqual({
-          label: label.label,
-          isOnTrack: false,
-          touched: [],
-        });
-      }
-    });
-  },
-);
+  test("every corner is found where it is", () => {
+    const bends = shapeCircuit(sections, lapM, headingDeg)
+      .sections.filter(isBend)
+      .filter(({ number }) => number);
+    expect(corners.map(({ label, name }) => [label, name])).toEqual(
+      bends.map(({ number, name }) => [String(number), name ?? ""]),
+    );
+    const awayM = corners.map(({ lapPct }, i) => lapPct * lapM - (bends[i]!.fromM + bends[i]!.toM) / 2);
+    expect(Math.max(...awayM.map(Math.abs))).toBeLessThan(30);
+  });
+
+  test("the track never meets itself", () => {
+    const apart = points.flatMap((point, i) =>
+      points
+        .slice(i + 13, i + points.length - 12)
+        .map((other) => Math.hypot(point.sourceX - other.sourceX, point.sourceY - other.sourceY)),
+    );
+    expect(apart.reduce((least, distance) => Math.min(least, distance))).toBeGreaterThan(16);
+  });
+
+  test("numbers and names stand beside the track and apart from each other", () => {
+    // Corners that share a name share its place.
+    const names = new Map(record.cornerNames!.map((mark) => [mark.label, mark]));
+    names.delete("");
+    const labels = [
+      ...record.cornerNumbers.map((mark) => ({ ...mark, height: 20, width: 13 * mark.label.length })),
+      ...[...names.values()].map((mark) => ({ ...mark, height: 14, width: 7 * mark.label.length })),
+    ];
+    type Box = { x: number; y: number; width: number; height: number };
+    const touch = (a: Box, b: Box) =>
+      Math.abs(a.x - b.x) < (a.width + b.width) / 2 && Math.abs(a.y - b.y) < (a.height + b.height) / 2;
+    const track = points.map(({ sourceX, sourceY }) => ({ x: sourceX, y: sourceY, width: 24, height: 24 }));
+    const misplaced = labels.filter(
+      (label, i) =>
+        track.some((place) => touch(label, place)) ||
+        labels.slice(i + 1).some((other) => touch(label, other)),
+    );
+    expect(misplaced).toEqual([]);
+  });
+
+  test("no building stands on the track or in the pit lane", () => {
+    const outlines = (drawing: string) =>
+      [...drawing.matchAll(/ d="([^"]*)"/g)].map(([, path]) => measureOutline(path)!);
+    const [, buildings = ""] = /<g id="building">(.*?)<\/g>/s.exec(scenery("background")) ?? [];
+    const roads = [
+      ...points.map(({ sourceX, sourceY }) => ({ x: sourceX, y: sourceY, halfM: widthM / 2 + 2 })),
+      ...outlines(scenery("pitroad")).map((mark) => ({ ...mark.pointAt(0), halfM: 4 })),
+    ];
+    const walls = outlines(buildings).flatMap((wall) =>
+      Array.from({ length: 40 }, (_, i) => wall.pointAt(i / 40)),
+    );
+    expect(walls.length).toBeGreaterThan(200);
+    const inTheWay = walls.filter(({ x, y }) =>
+      roads.some((road) => Math.hypot(road.x - x, road.y - y) < road.halfM * unitsPerM),
+    );
+    expect(inTheWay).toEqual([]);
+  });
+});

@@ -1,12 +1,21 @@
 import {
-  building,
+  bridge,
   type CircuitDescription,
+  grandstand,
   left,
+  type Place,
+  paddock,
   right,
   straight,
   unusedTrack,
-  yard,
 } from "../track-description";
+
+/** One end of the old oval, half a circle from the start straight to the far side. */
+const banking = (aheadM: number, direction: 1 | -1): Place[] =>
+  Array.from({ length: 9 }, (_, i) => {
+    const angle = (i * Math.PI) / 8;
+    return [0, 300 * (1 - Math.cos(angle)), aheadM + direction * 300 * Math.sin(angle)];
+  });
 
 export default {
   id: 239,
@@ -43,31 +52,20 @@ export default {
     straight(478, "Rettifilo Tribune"),
   ],
   pitLane: [
-    [-420, 7],
-    [-330, 24],
-    [380, 24],
-    [480, 7],
+    [-430, 7],
+    [-340, 24],
+    [420, 24],
+    [540, 7],
   ],
   around: [
-    yard([-260, 50], [300, 50], [300, 130], [-260, 130]),
-    building(16, [-200, 42], [190, 42]),
-    building(16, [-260, -32], [280, -32]),
+    ...paddock(-200, 190, 44),
+    grandstand(-260, 280, -30),
+    grandstand(560, 660, -34),
+    grandstand(1650, 1730, -44),
+    grandstand(2140, 2210, -62),
+    grandstand(3480, 3560, 52),
     // The banked oval of 1955, under which the track passes on its way to Ascari.
-    unusedTrack(
-      12,
-      [0, 12, -350],
-      [0, 12, 250],
-      [0, 12, 850],
-      [0, 105, 1076],
-      [0, 332, 1170],
-      [0, 559, 1076],
-      [0, 652, 850],
-      [0, 652, 250],
-      [0, 652, -350],
-      [0, 559, -576],
-      [0, 332, -670],
-      [0, 105, -576],
-      [0, 12, -350],
-    ),
+    unusedTrack(12, ...banking(830, 1), ...banking(-460, -1).reverse(), [0, 0, 830]),
+    bridge(14, [3335, 25], [3399, -25]),
   ],
 } satisfies CircuitDescription;

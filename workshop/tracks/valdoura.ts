@@ -1,5 +1,14 @@
 import { CIRCUIT, LAP_LENGTH_M } from "../../desktop/host/simulator/weekend/circuit";
-import { bridge, building, type CircuitDescription, river, yard } from "../track-description";
+import {
+  bridge,
+  building,
+  type CircuitDescription,
+  grandstand,
+  lake,
+  paddock,
+  river,
+  unusedTrack,
+} from "../track-description";
 
 const { entryM, exitM } = CIRCUIT.pitLane;
 
@@ -13,15 +22,36 @@ export default {
   pitLane: [
     [entryM, 7],
     [entryM + 80, 20],
-    [exitM - 80, 20],
+    [exitM - 70, 20],
     [exitM, 7],
   ],
   around: [
-    yard([-260, 50], [300, 50], [300, 130], [-260, 130]),
-    building(18, [-20, 42], [300, 42]),
-    building(16, [-220, -34], [-10, -34]),
-    building(16, [20, -34], [260, -34]),
-    bridge(5, [-260, -14], [-260, 34]),
-    river(30, [1200, -320], [1400, -130], [1700, -110], [1980, -80], [2140, 10], [2230, 160], [2290, 420]),
+    ...paddock(10, 300, 42),
+    grandstand(-220, -10, -30),
+    grandstand(20, 260, -30),
+    grandstand(420, 470, -62),
+    grandstand(1190, 1250, -62),
+    grandstand(2070, 2110, -62),
+    grandstand(3650, 3710, 78),
+    bridge(5, [-290, -14], [-290, 30]),
+    river(
+      26,
+      [1100, -330],
+      [1300, -120],
+      [1650, -80],
+      [1950, -80],
+      [2050, -100, 60],
+      [2050, -140, 260],
+      [2050, -330, 520],
+    ),
+    bridge(8, [2050, -70, 120], [2050, -145, 120]),
+    river(6, [2170, -70, -230], [2170, -70, -110], [2170, 0], [2170, 60, 20]),
+    lake([2170, 50, 10], [2170, 50, 60], [2170, 90, 110], [2170, 160, 90], [2170, 150, 0], [2170, 90, -20]),
+    building(10, [2170, 30, 50], [2170, 30, 70]),
+    ...[4180, 4215, 4250, 4300, 4330].map((atM, i) =>
+      building(10, [atM, -70 - 12 * (i % 2)], [atM + 14, -70 - 12 * (i % 2)]),
+    ),
+    // The short circuit.
+    unusedTrack(12, [1280, 2], [1280, 50, 110], [3510, 290], [3510, 110], [3550, 24], [3610, 2]),
   ],
 } satisfies CircuitDescription;
