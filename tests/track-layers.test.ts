@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { build } from "esbuild";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -73,6 +74,18 @@ test("a drawing becomes polygons under the names of their groups", async () => {
     },
     { group: "", rings: [triangle] },
   ]);
+});
+
+test("the scenery of a circuit comes in the groups that maps pick from", async () => {
+  const scenery = readFileSync("public/data/track-scenery/9001/background.svg", "utf8");
+  const groups = await page.evaluate((drawing) => {
+    const { layerElements } = (window as unknown as { layers: Layers }).layers;
+    const elements = layerElements(drawing, { solid: () => true });
+    return [
+      ...new Set(elements.map(({ group, shapes }) => (shapes?.length === 1 ? group : `${group}: no body`))),
+    ];
+  }, scenery);
+  expect(groups).toEqual(["water", "pavement", "glossy", "building", "bridge"]);
 });
 
 test("drawings that are missing or out of reach are empty texts", async () => {

@@ -126,7 +126,7 @@ function beside(
   near: (share: number) => number,
   far: (share: number) => number,
 ): Point[] {
-  const steps = Math.ceil((toM - fromM) / 5);
+  const steps = Math.ceil((toM - fromM) / 3);
   const edge = (rightM: (share: number) => number) =>
     Array.from({ length: steps + 1 }, (_, i) =>
       pointAt(shape, [fromM + ((toM - fromM) * i) / steps, rightM(i / steps)]),

@@ -3,7 +3,7 @@ import { describe, expect, test } from "vitest";
 import type { TrackRecord } from "../contract/track";
 import { sampleTrackGeometry } from "../public/js/track-geometry";
 import { measureOutline } from "../public/js/track-outline";
-import { loadCircuits } from "./circuits";
+import { drawCircuit, loadCircuits } from "./circuits";
 import { type CircuitDescription, isBend, left, right, straight } from "./track-description";
 import { shapeCircuit } from "./track-shape";
 
@@ -27,11 +27,19 @@ const circuits = (await loadCircuits()).map((circuit): [string, CircuitDescripti
   circuit,
 ]);
 
-describe.each(circuits)("%s as served", (_, { id, lapM, widthM, headingDeg, sections }) => {
+describe.each(circuits)("%s as served", (_, circuit) => {
+  const { id, lapM, widthM, headingDeg, sections } = circuit;
   const record: TrackRecord = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
   const scenery = (layer: string) => readFileSync(`public/data/track-scenery/${id}/${layer}.svg`, "utf8");
   const { points, corners } = sampleTrackGeometry(record)!;
   const unitsPerM = measureOutline(record.path)!.length / lapM;
+
+  test("it was drawn after its description last changed", () => {
+    const outdated = [...drawCircuit(circuit).files]
+      .filter(([path, text]) => readFileSync(`public/data/${path}`, "utf8") !== text)
+      .map(([path]) => path);
+    expect(outdated, "Run: node workshop/run.mjs workshop/tracks.ts").toEqual([]);
+  });
 
   test("every corner is found where it is", () => {
     const bends = shapeCircuit(sections, lapM, headingDeg)

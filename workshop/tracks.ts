@@ -1,31 +1,31 @@
 // Draws the circuits that the maps show: node workshop/run.mjs workshop/tracks.ts
 // Each comes from its description in tracks/. Judge the result on the page that is written beside it.
 import { mkdirSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { SceneryLayer, TrackRecord } from "../contract/track";
-import { loadCircuits } from "./circuits";
-import { frameFor, writeRecord } from "./track-record";
-import { drawScenery } from "./track-scenery";
-import { shapeCircuit } from "./track-shape";
+import { drawCircuit, loadCircuits } from "./circuits";
 
 const LOOK = join("dist", "workshop", "tracks.html");
-const ORDER: SceneryLayer[] = ["background", "inactive", "pitroad", "active", "start-finish", "turns"];
+const BOTTOM_TO_TOP: SceneryLayer[] = [
+  "background",
+  "inactive",
+  "pitroad",
+  "active",
+  "start-finish",
+  "turns",
+];
 
 const pictures: string[] = [];
 for (const circuit of await loadCircuits()) {
-  const shape = shapeCircuit(circuit.sections, circuit.lapM, circuit.headingDeg);
-  const frame = frameFor(shape);
-  const record = writeRecord(circuit, shape, frame);
-  const scenery = drawScenery(circuit, shape, frame);
-  const data = join("public", "data");
-  mkdirSync(join(data, "tracks"), { recursive: true });
-  writeFileSync(join(data, "tracks", `${circuit.id}.json`), JSON.stringify(record) + "\n");
-  mkdirSync(join(data, "track-scenery", String(circuit.id)), { recursive: true });
-  for (const layer of ORDER) {
-    writeFileSync(join(data, "track-scenery", String(circuit.id), `${layer}.svg`), scenery[layer]);
+  const { record, files } = drawCircuit(circuit);
+  for (const [path, text] of files) {
+    const file = join("public", "data", path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, text);
   }
-  pictures.push(picture(record), ORDER.map((layer) => scenery[layer]).join(""));
+  const layers = BOTTOM_TO_TOP.map((layer) => files.get(`track-scenery/${circuit.id}/${layer}.svg`));
+  pictures.push(picture(record), layers.join(""));
 }
 writeFileSync(
   LOOK,

@@ -10,12 +10,15 @@ import {
   unusedTrack,
 } from "../track-description";
 
-/** One end of the old oval, half a circle from the start straight to the far side. */
-const banking = (aheadM: number, direction: 1 | -1): Place[] =>
-  Array.from({ length: 9 }, (_, i) => {
+/** One end of the old oval, half a circle from beside the start straight to the far side. */
+function banking(aheadM: number, direction: 1 | -1): Place[] {
+  const half = Array.from({ length: 9 }, (_, i): Place => {
     const angle = (i * Math.PI) / 8;
-    return [0, 300 * (1 - Math.cos(angle)), aheadM + direction * 300 * Math.sin(angle)];
+    return [0, 295 - 304 * Math.cos(angle), aheadM + direction * 304 * Math.sin(angle)];
   });
+  const straightM = aheadM - direction * 130;
+  return [[0, -9, straightM], ...half, [0, 599, straightM]];
+}
 
 export default {
   id: 239,
@@ -65,7 +68,7 @@ export default {
     grandstand(2140, 2210, -62),
     grandstand(3480, 3560, 52),
     // The banked oval of 1955, under which the track passes on its way to Ascari.
-    unusedTrack(12, ...banking(830, 1), ...banking(-460, -1).reverse(), [0, 0, 830]),
+    unusedTrack(12, ...banking(830, 1), ...banking(-460, -1).reverse(), [0, -9, 700]),
     bridge(14, [3335, 25], [3399, -25]),
   ],
 } satisfies CircuitDescription;

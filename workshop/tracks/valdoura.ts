@@ -29,7 +29,7 @@ export default {
     ...paddock(10, 300, 42),
     grandstand(-220, -10, -30),
     grandstand(20, 260, -30),
-    grandstand(420, 470, -62),
+    grandstand(420, 470, -72),
     grandstand(1190, 1250, -62),
     grandstand(2070, 2110, -62),
     grandstand(3650, 3710, 78),
