@@ -6,6 +6,7 @@ import { WebSocket } from "ws";
 import { BRIDGE_PATH } from "../contract/bridge";
 import type { LivePositions } from "../contract/positions";
 import type { SessionInfoRecord } from "../contract/session-info";
+import { safeDriverName } from "../public/js/driver-format-core";
 import { type OpenedPage, openBridge, openFeed, openPage, type RunningHost, startHost } from "./support";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-host-"));
@@ -17,7 +18,8 @@ async function expectRunningOrder(page: OpenedPage, host: RunningHost) {
   const told = () => {
     const { positions } = last("LivePositions") as unknown as LivePositions;
     const drivers = (last("SessionInfo") as SessionInfoRecord).DriverInfo!.Drivers!;
-    const nameOf = (carIdx: number) => drivers.find((driver) => driver.CarIdx === carIdx)!.UserName!;
+    const nameOf = (carIdx: number) =>
+      safeDriverName(drivers.find((driver) => driver.CarIdx === carIdx)!.UserName);
     return positions.slice(0, 10).map(({ carIdx }) => nameOf(carIdx).toUpperCase());
   };
   const seen = async () => {
