@@ -24,6 +24,6 @@ export const tower: Graphic = {
     <div id="towerBattleContent" class="tower__battle-content"></div>
   </section>
 </div>`,
-  styles: ["/css/motion-background.css", "/css/tower.css"],
+  styles: ["/css/motion-background.css", "/css/tower.css", "/css/tower-battle.css"],
   load: () => import("./main"),
 };

@@ -23,7 +23,9 @@ import {
 } from "./adapters";
 import {
   applyBattleConfig,
+  type BattlePresentation,
   captureBattlePresentation,
+  prepareBattle,
   renderBattle,
   resetBattle,
   restoreBattlePresentation,
@@ -70,7 +72,7 @@ interface TowerPresentation {
   prevLeaderLap: number;
   previousBestLap: [carIdx: number, lapTime: number][];
   improved: [carIdx: number, lapTime: number, remainingMs: number][];
-  battle: unknown;
+  battle: BattlePresentation;
   arrows: PositionArrowState;
   rowMotion: CapturedMotion[];
 }
@@ -376,8 +378,6 @@ function modeFields() {
 
 function applyConfig(settings: TowerConfigMessage): void {
   applyBattleConfig(settings);
-  renderBattle();
-
   const { tower } = els;
   if (tower && settings.visible != null) tower.style.visibility = settings.visible ? "" : "hidden";
   const opacity = isGameTarget ? settings.opacity : settings.obsOpacity;
@@ -427,6 +427,7 @@ function render(): void {
     rows,
     createRow: createRowDOM,
     updateRow: (element, row) => updateRowDOM(element, row, (carIdx) => displayName(carIdx, row.useFullName)),
+    prepareInlinePanel: prepareBattle,
     renderInlinePanel: renderBattle,
     playbackClock: isPlaybackActive ? playbackClock : null,
   });

@@ -24,6 +24,7 @@ import {
   moveRows,
   REPLAY_DRIFT_MS,
   type RowElements,
+  type RowLayout,
   reconcileChildren,
   resetRowMotion,
   STANDINGS_SWAP_MS,
@@ -54,6 +55,7 @@ export function flipReorder({
   rows,
   updateRow,
   createRow,
+  prepareInlinePanel,
   renderInlinePanel,
   playbackClock = null,
 }: {
@@ -61,8 +63,10 @@ export function flipReorder({
   rows: readonly TowerRow[];
   updateRow: (element: HTMLElement, row: TowerRow) => void;
   createRow: (row: TowerRow) => HTMLElement;
-  /** Draws the battle panel. */
-  renderInlinePanel?: () => void;
+  /** Places the battle panel, and answers where rows are seen that may move with it. */
+  prepareInlinePanel?: (rows: RowElements) => RowLayout;
+  /** Draws the battle panel, once the list is in order. */
+  renderInlinePanel?: (before: RowLayout) => void;
   /** While a replay drives the tower. */
   playbackClock?: MaybeClock;
 }): void {
@@ -81,7 +85,10 @@ export function flipReorder({
       const drawn = domByCarIdx.get(carIdx)?.dataset["position"];
       return drawn !== undefined && drawn !== String(pos);
     });
-  const before = orderChanges ? captureRowLayout(domByCarIdx) : new Map();
+  const carried = prepareInlinePanel?.(domByCarIdx) ?? [];
+  const before: RowLayout = new Map(
+    justWoke ? [] : [...(orderChanges ? captureRowLayout(domByCarIdx) : []), ...carried],
+  );
 
   const shown = new Set(rows.map((row) => row.carIdx));
   for (const [carIdx, element] of domByCarIdx) {
@@ -100,10 +107,10 @@ export function flipReorder({
     const at = rows.findIndex((row) => row.pos > panelPosition);
     ordered.splice(at < 0 ? ordered.length : at, 0, battle);
   }
-  reconcileChildren(list, ordered, battle);
-  renderInlinePanel?.();
+  reconcileChildren(list, ordered, [battle]);
+  renderInlinePanel?.(before);
   fitExpandedNames(tower);
-  moveRows(domByCarIdx, justWoke ? new Map() : before, playbackClock, STANDINGS_SWAP_MS);
+  moveRows(domByCarIdx, before, playbackClock, STANDINGS_SWAP_MS);
   justWoke = false;
 }
 

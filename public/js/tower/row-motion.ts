@@ -15,7 +15,13 @@ export const REPLAY_DRIFT_MS = 100;
 
 export type RowElements = Map<number, HTMLElement>;
 /** By car index: where its row was seen, and for which position. */
-export type RowLayout = Map<number, { top: number; position: number }>;
+export type RowLayout = Map<number, RowPlace>;
+export interface RowPlace {
+  top: number;
+  position: number;
+  /** Slides even without a change of position: the battle panel takes it in, gives it back or pushes it. */
+  isCarried?: boolean;
+}
 
 export interface CapturedMotion {
   carIdx: number;
@@ -28,7 +34,7 @@ export interface CapturedMotion {
 
 const activeMotions = new Map<
   number,
-  Omit<CapturedMotion, "carIdx" | "elapsed"> & { animation: Animation }
+  Omit<CapturedMotion, "carIdx" | "elapsed"> & { animation: Animation; row: HTMLElement }
 >();
 const restoredMotions = new Map<number, CapturedMotion>();
 
@@ -46,12 +52,12 @@ export function captureRowLayout(rows: RowElements): RowLayout {
 
 /**
  * Puts the parent's children into this order. Moving an element restarts its style animations, so as few as possible
- * move, and never `settled`, which carries the most of them.
+ * move, and never the `settled` ones, which have such animations and keep their own order.
  */
 export function reconcileChildren(
   parent: HTMLElement,
   ordered: readonly HTMLElement[],
-  settled?: HTMLElement | null,
+  settled: readonly (HTMLElement | null)[] = [],
 ): void {
   const wanted = new Set<Element>(ordered);
   for (const child of [...parent.children]) if (!wanted.has(child)) child.remove();
@@ -74,7 +80,7 @@ export function moveRows(
   const rate = playbackRate(clock);
   const moving = [...rows].filter(([carIdx, row]) => {
     const place = before.get(carIdx);
-    return restoredMotions.has(carIdx) || (place && place.position !== positionOf(row));
+    return restoredMotions.has(carIdx) || place?.isCarried || (place && place.position !== positionOf(row));
   });
   for (const [carIdx] of moving) stop(carIdx);
   const tops = moving.map(([, row]) => seenTop(row));
@@ -95,7 +101,7 @@ export function moveRows(
     });
   });
 
-  for (const [carIdx] of activeMotions) if (!rows.get(carIdx)?.isConnected) stop(carIdx);
+  for (const [carIdx, { row }] of activeMotions) if (!row.isConnected) stop(carIdx);
 }
 
 export function swapKeyframes(offset: number, stackingOrder: number): Keyframe[] {
@@ -119,7 +125,7 @@ export function resetRowMotion(): void {
 
 export function captureRowMotion(): CapturedMotion[] {
   return [...activeMotions]
-    .filter(([, { animation }]) => animation.playState !== "finished")
+    .filter(([carIdx, { animation }]) => carIdx >= 0 && animation.playState !== "finished")
     .map(([carIdx, { animation, offset, gained, duration }]) => ({
       carIdx,
       offset,
@@ -161,7 +167,7 @@ function start(
   animation.playbackRate = rate > 0 ? rate : 1;
   if (elapsed > 0) animation.currentTime = elapsed;
   if (rate <= 0) animation.pause();
-  activeMotions.set(carIdx, { animation, offset, gained, duration });
+  activeMotions.set(carIdx, { animation, row, offset, gained, duration });
   animation.onfinish = () => {
     if (activeMotions.get(carIdx)?.animation === animation) activeMotions.delete(carIdx);
   };
@@ -172,16 +178,16 @@ function stop(carIdx: number): void {
   activeMotions.delete(carIdx);
 }
 
-/** Below the top of its list, as the viewer sees it at this moment of a move. */
+/** Below the top of the list, as the viewer sees it at this moment of a move. */
 function seenTop(row: HTMLElement): number {
-  return row.getBoundingClientRect().top - row.parentElement!.getBoundingClientRect().top;
+  return row.getBoundingClientRect().top - row.closest(".list")!.getBoundingClientRect().top;
 }
 
 function positionOf(row: HTMLElement): number {
   return Number(row.dataset["position"]);
 }
 
-function prefersStillness(): boolean {
+export function prefersStillness(): boolean {
   return matchMedia("(prefers-reduced-motion: reduce)").matches;
 }
 
@@ -189,7 +195,7 @@ function prefersStillness(): boolean {
 function longestOrderedRun(
   parent: HTMLElement,
   ordered: readonly HTMLElement[],
-  settled?: HTMLElement | null,
+  settled: readonly (HTMLElement | null)[],
 ): Set<HTMLElement> {
   const placeOf = new Map<Element, number>([...parent.children].map((child, index) => [child, index]));
   const present = ordered.filter((element) => placeOf.has(element));
@@ -204,7 +210,7 @@ function longestOrderedRun(
         run.previous = earlier;
       }
     }
-    run.weight += element === settled ? present.length : 1;
+    run.weight += settled.includes(element) ? present.length : 1;
     runs.push(run);
     if (best < 0 || run.weight > runs[best]!.weight) best = index;
   });

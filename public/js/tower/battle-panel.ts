@@ -1,0 +1,408 @@
+// Draws the battle panel into the list: a title, the cars that fight, and between them boxes with their gaps. The style
+// sheet opens and closes it by a few variables that run on the tower itself, which never moves: whatever comes, goes or
+// changes place inside the panel takes them as they are, and no redraw starts anything anew.
+
+import type { PlaybackClock } from "../../../contract/feed";
+import { readableDriverColor } from "../driver-format";
+import { animationTimingForPresentation } from "../playback-clock";
+import { truncatedFixed } from "../time-format";
+import {
+  captureBattleDotsAnimation,
+  startBattleDotsAnimation,
+  startBattleDotsExitAnimation,
+  stopBattleDotsAnimation,
+} from "./battle-dots-renderer";
+import { adjacentBattleGap, battleOrdinal, type GapCache, refreshedBattleGap } from "./battle-logic";
+import { createRowDOM, setGapText, updateRowDOM } from "./dom";
+import { doUpdateAndArrow } from "./render";
+import {
+  BATTLE_SWAP_MS,
+  captureRowLayout,
+  hasRestoredMotions,
+  moveRows,
+  prefersStillness,
+  type RowElements,
+  type RowLayout,
+  reconcileChildren,
+} from "./row-motion";
+import type { PositionEntry } from "./rows";
+import { driverByIdx, els, state } from "./state";
+
+export const ENTRY_ANIMATION_MS = 2000;
+export const EXIT_ANIMATION_MS = 1400;
+const GAP_REFRESH_MS = 1000;
+/** A row or a gap box that comes or goes while the panel stands. */
+const REGROUP_MS = 420;
+const SOFT_LANDING = "cubic-bezier(.22,.8,.22,1)";
+const LIVE_CLOCK: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
+/** A dark car's dust would be lost on the dark box. */
+const LEAST_CONTRAST = 2.5;
+
+// What the style sheets give the parts of the tower while a battle stands.
+const HEADER_PX = 134.667;
+const INFO_LINE_PX = 40.667;
+const HAZARD_PX = 78.667;
+const LIST_ROW_PX = 31;
+const TITLE_PX = 46;
+const BATTLE_ROW_PX = 30;
+const GAP_BOX_PX = 67;
+
+export interface BattleView {
+  /** In running order; none while no panel shows. */
+  cars: readonly PositionEntry[];
+  /** Another number is another battle, which opens anew. */
+  battleNumber: number;
+  isExiting: boolean;
+  entryMs: number;
+  exitMs: number;
+  /** They change whenever the entry or the exit has to be placed anew. */
+  entryKey: string;
+  exitKey: string;
+  /** Only while a replay shows the battle. */
+  playbackClock: PlaybackClock | null;
+  /** How far the dust of a replayed gap box has come, by the box's key. */
+  dotsPhaseByKey: ReadonlyMap<string, number>;
+}
+
+/** By car. */
+const rows: RowElements = new Map();
+/** One for each pair, from the front. A box keeps its element when other cars come into its pair. */
+let boxes: HTMLElement[] = [];
+/** Those of cars that have left, until they have folded. */
+const foldingBoxes = new Map<HTMLElement, "ahead" | "behind">();
+const gapCache: GapCache = new Map();
+/** What the last pass has drawn. */
+const drawn = { order: "", cars: [] as number[], battleNumber: 0, entryKey: "", exitKey: "" };
+
+/**
+ * Before the tower's pass: tells it where the panel belongs, and answers where everything is seen that may move with
+ * the panel. Nothing is measured while the same cars stand in the same places.
+ */
+export function prepareBattlePanel({ cars, playbackClock }: BattleView, listRows: RowElements): RowLayout {
+  const { list, battle } = els;
+  const order = cars.map(({ carIdx, pos }) => `${carIdx}:${pos}`).join();
+  if (!list || !battle || order === drawn.order) return new Map();
+  drawn.order = order;
+  // A replayed frame brings its own moves.
+  const before: RowLayout = playbackClock
+    ? new Map()
+    : captureRowLayout(new Map([...listRows, ...panelPieces()]));
+  for (const place of before.values()) place.isCarried = true;
+  if (cars.length > 0) {
+    if (battle.parentElement !== list) list.append(battle);
+    battle.dataset["position"] = String(cars[0]!.pos);
+  }
+  return before;
+}
+
+/** Within the tower's pass, when the list is in order. */
+export function drawBattlePanel(view: BattleView, before: RowLayout): void {
+  const { tower, battle, battleTitle, battleContent } = els;
+  if (!tower || !battle || !battleTitle || !battleContent) return;
+  const cars = view.cars.map(({ carIdx }) => carIdx);
+  const isShown = cars.length > 0;
+  const wasStanding = tower.classList.contains("battle--active") && !view.playbackClock;
+  if (isShown) placeAnimations(tower, battle, view);
+  tower.classList.toggle("battle--active", isShown && !view.isExiting);
+  tower.classList.toggle("battle--exiting", isShown && view.isExiting);
+  tower.classList.toggle("battle--playback-paused", isShown && view.playbackClock?.paused === true);
+  if (battle.ariaHidden !== String(!isShown)) battle.ariaHidden = String(!isShown);
+
+  if (wasStanding) for (const carIdx of drawn.cars) if (!cars.includes(carIdx)) dimListRow(carIdx);
+  if (!isShown || view.battleNumber !== drawn.battleNumber) {
+    clearPanel(battleTitle, battleContent);
+    before.delete(TITLE);
+  }
+  drawn.battleNumber = view.battleNumber;
+  if (isShown && !(view.isExiting && rows.size > 0)) drawCars(battleTitle, battleContent, view, before);
+  if (isShown && view.isExiting) drawExit(view);
+  leaveOutLastRows(tower, cars.length);
+}
+
+/** How far the dust in each gap box has come. */
+export function captureDots(): { key: string; animationElapsedMs: number }[] {
+  return boxes.map((box) => ({
+    key: box.dataset["battleGapKey"]!,
+    animationElapsedMs: captureBattleDotsAnimation(box),
+  }));
+}
+
+/** The style sheet's animations begin where the battle is, and keep the time of its clock. */
+function placeAnimations(tower: HTMLElement, battle: HTMLElement, view: BattleView): void {
+  const place = (phase: "entry" | "exit", elapsedMs: number, wholeMs: number) => {
+    const { delayMs, durationMs } = animationTimingForPresentation(elapsedMs, wholeMs, view.playbackClock);
+    for (const { style } of [battle, tower]) {
+      style.setProperty(`--battle-${phase}-delay`, `${delayMs}ms`);
+      style.setProperty(`--battle-${phase}-duration`, `${durationMs}ms`);
+    }
+    for (const animation of tower.getAnimations()) {
+      // The new delay counts from the animation's own start: one already running would leap ahead by its age.
+      if (animation instanceof CSSAnimation && animation.animationName.startsWith(`battle-${phase}`)) {
+        animation.currentTime = 0;
+      }
+    }
+  };
+  const { paused, speed } = view.playbackClock ?? LIVE_CLOCK;
+  const entryKey = `${view.entryKey}:${paused}:${speed}`;
+  if (!view.isExiting && entryKey !== drawn.entryKey) {
+    drawn.entryKey = entryKey;
+    for (const [slot, box] of boxes.entries()) {
+      const isEntering = box.classList.contains("battle-gap--enter");
+      if (isEntering || dotsElapsed(view, slot) < ENTRY_ANIMATION_MS) markForEntry(box);
+    }
+    place("entry", view.entryMs, ENTRY_ANIMATION_MS);
+  }
+  if (view.isExiting && view.exitKey !== drawn.exitKey) {
+    drawn.exitKey = view.exitKey;
+    for (const box of boxes) box.dataset["dotsExitPending"] = "1";
+    place("exit", view.exitMs, EXIT_ANIMATION_MS);
+  }
+}
+
+function clearPanel(title: HTMLElement, content: HTMLElement): void {
+  if (rows.size === 0) return;
+  for (const box of boxes) stopBattleDotsAnimation(box);
+  content.replaceChildren();
+  title.replaceChildren();
+  delete title.dataset["position"];
+  rows.clear();
+  foldingBoxes.clear();
+  boxes = [];
+  drawn.cars = [];
+}
+
+// ---- The cars ----
+
+function drawCars(title: HTMLElement, content: HTMLElement, view: BattleView, before: RowLayout): void {
+  const cars = view.cars.map(({ carIdx }) => carIdx);
+  const isStanding =
+    drawn.cars.length > 0 && view.entryMs >= ENTRY_ANIMATION_MS && !view.playbackClock && !prefersStillness();
+  drawTitle(title, Number(view.cars[0]!.pos));
+  matchBoxes(cars, isStanding);
+  const children = view.cars.flatMap((car, slot) => {
+    const row = battleRow(car, isStanding);
+    const behind = view.cars[slot + 1];
+    return behind ? [row, battleGap(boxes[slot]!, car, behind, slot)] : [row];
+  });
+  for (const carIdx of rows.keys()) if (!cars.includes(carIdx)) rows.delete(carIdx);
+  const folding = (side: "ahead" | "behind") =>
+    [...foldingBoxes.keys()].filter((box) => foldingBoxes.get(box) === side);
+  reconcileChildren(
+    content,
+    [...folding("ahead"), ...children, ...folding("behind")],
+    [...boxes, ...foldingBoxes.keys()],
+  );
+
+  const leader = String(cars[0]);
+  const hasNewLeader = title.dataset["position"] !== leader && isStanding;
+  title.dataset["position"] = leader;
+  if (hasNewLeader) announceLeader(cars, before);
+  drawn.cars = cars;
+  if (before.size > 0 || hasRestoredMotions()) {
+    moveRows(panelPieces(), before, view.playbackClock, BATTLE_SWAP_MS);
+  }
+
+  for (const [slot, box] of boxes.entries()) {
+    startBattleDotsAnimation(box, {
+      elapsedMs: dotsElapsed(view, slot),
+      clock: view.playbackClock ?? LIVE_CLOCK,
+      playback: view.playbackClock !== null,
+    });
+  }
+}
+
+function dotsElapsed({ dotsPhaseByKey, entryMs }: BattleView, slot: number): number {
+  return dotsPhaseByKey.get(String(slot)) ?? entryMs;
+}
+
+function drawTitle(title: HTMLElement, position: number): void {
+  const ordinal = battleOrdinal(position);
+  if (title.dataset["ordinal"] === ordinal && title.firstChild) return;
+  title.dataset["ordinal"] = ordinal;
+  const text = document.createElement("span");
+  text.className = "tower__battle-title-text";
+  text.textContent = `BATTLE FOR ${ordinal.slice(0, -2)}`;
+  const suffix = document.createElement("span");
+  suffix.className = "tower__battle-ordinal-suffix";
+  suffix.textContent = ordinal.slice(-2);
+  title.replaceChildren(text, suffix);
+}
+
+function battleRow(car: PositionEntry, isJoining: boolean): HTMLElement {
+  const { carIdx } = car;
+  let row = rows.get(carIdx);
+  if (!row) {
+    row = createRowDOM({ carIdx });
+    row.classList.add("battle-driver-row", "row--lit");
+    rows.set(carIdx, row);
+    if (isJoining)
+      row.animate({ "--battle-band": ["0", "1"] }, { duration: REGROUP_MS, easing: SOFT_LANDING });
+  }
+  const pos = Number(car.pos);
+  const record = {
+    carIdx,
+    pos,
+    posText: String(pos),
+    useFullName: true,
+    nameMuted: false,
+    gap: "",
+    gapCenter: false,
+    hideTyre: true,
+    tyreLetter: null,
+    showPit: car.pitStatus === "pit",
+    isFastest: false,
+    isFinished: false,
+    isCamTarget: carIdx === state.camCarIdx,
+  };
+  doUpdateAndArrow(row, carIdx, record, (element, filled) => updateRowDOM(element, filled, surname));
+  return row;
+}
+
+function surname(carIdx: number): string {
+  return driverByIdx.get(carIdx)?.surname.toLocaleUpperCase() || "DRV";
+}
+
+/** Back in the list, a car's row turns dark again instead of changing from one picture to the next. */
+function dimListRow(carIdx: number): void {
+  const row = els.list?.querySelector(`:scope > .row[data-car-idx="${carIdx}"]`);
+  if (!row || prefersStillness()) return;
+  row.classList.add("row--lit");
+  const animation = row.animate(
+    { "--battle-band": ["1", "0"] },
+    { duration: REGROUP_MS, easing: SOFT_LANDING, fill: "forwards" },
+  );
+  animation.onfinish = () => {
+    row.classList.remove("row--lit");
+    animation.cancel();
+  };
+}
+
+// ---- The gap boxes ----
+
+/** A car that joins or leaves at the front adds or takes its box there: the other boxes stay with their pairs. */
+function matchBoxes(cars: readonly number[], isStanding: boolean): void {
+  const missing = cars.length - 1 - boxes.length;
+  const joinedAhead = cars.findIndex((carIdx) => drawn.cars.includes(carIdx));
+  const leftAhead = drawn.cars.findIndex((carIdx) => cars.includes(carIdx));
+  for (let more = 0; more < missing; more++) {
+    const box = createGapBox(isStanding);
+    if (more < joinedAhead) boxes.unshift(box);
+    else boxes.push(box);
+  }
+  for (let less = 0; less < -missing; less++) {
+    if (less < leftAhead) foldBox(boxes.shift()!, "ahead", isStanding);
+    else foldBox(boxes.pop()!, "behind", isStanding);
+  }
+}
+
+function createGapBox(isJoining: boolean): HTMLElement {
+  const box = document.createElement("div");
+  box.className = "battle-gap";
+  const canvas = document.createElement("canvas");
+  canvas.className = "battle-dots-canvas";
+  canvas.ariaHidden = "true";
+  const value = document.createElement("div");
+  value.className = "battle-gap-value";
+  box.append(canvas, value);
+  markForEntry(box);
+  if (isJoining) box.animate({ "--battle-gaps": ["0", "1"] }, { duration: REGROUP_MS, easing: SOFT_LANDING });
+  return box;
+}
+
+function foldBox(box: HTMLElement, side: "ahead" | "behind", isStanding: boolean): void {
+  stopBattleDotsAnimation(box);
+  if (!isStanding) return;
+  foldingBoxes.set(box, side);
+  const animation = box.animate(
+    { "--battle-gaps": ["1", "0"] },
+    { duration: REGROUP_MS, easing: SOFT_LANDING, fill: "forwards" },
+  );
+  animation.onfinish = () => {
+    foldingBoxes.delete(box);
+    box.remove();
+  };
+}
+
+function markForEntry(box: HTMLElement): void {
+  box.classList.add("battle-gap--enter");
+  box.dataset["dotsPending"] = "1";
+}
+
+function battleGap(box: HTMLElement, ahead: PositionEntry, behind: PositionEntry, slot: number): HTMLElement {
+  box.dataset["battleGapKey"] = String(slot);
+  setColour(box, "--battle-left-color", ahead.carIdx);
+  setColour(box, "--battle-right-color", behind.carIdx);
+  const pair = `${ahead.carIdx}:${behind.carIdx}`;
+  const gap = refreshedBattleGap(
+    gapCache,
+    pair,
+    performance.now(),
+    () => gapBetween(ahead, behind),
+    GAP_REFRESH_MS,
+  );
+  const text = gap === null ? "—" : `+${truncatedFixed(gap, 3)}`;
+  box.classList.toggle("battle-gap--untrusted", gap === null);
+  setGapText(box.lastElementChild as HTMLElement, text, true);
+  return box;
+}
+
+function gapBetween(ahead: PositionEntry, behind: PositionEntry): number | null {
+  return Number(behind.pos) === Number(ahead.pos) + 1 ? adjacentBattleGap(ahead, behind) : null;
+}
+
+function setColour(box: HTMLElement, name: string, carIdx: number): void {
+  const colour = readableDriverColor(driverByIdx.get(carIdx)?.colors, undefined, undefined, LEAST_CONTRAST);
+  if (box.style.getPropertyValue(name) !== colour) box.style.setProperty(name, colour);
+}
+
+function drawExit({ exitMs, playbackClock }: BattleView): void {
+  for (const box of boxes) {
+    box.classList.remove("battle-gap--enter");
+    startBattleDotsExitAnimation(box, {
+      elapsedMs: exitMs,
+      clock: playbackClock ?? LIVE_CLOCK,
+      playback: playbackClock !== null,
+    });
+  }
+}
+
+// ---- Places ----
+
+const TITLE = -1;
+const boxKeys = new WeakMap<HTMLElement, number>();
+let lastBoxKey = TITLE;
+
+/** All that moves with the panel: the cars by their index, the others by numbers below 0. */
+function panelPieces(): RowElements {
+  const pieces: RowElements = new Map(rows);
+  if (rows.size > 0) pieces.set(TITLE, els.battleTitle!);
+  for (const box of boxes) {
+    if (!boxKeys.has(box)) boxKeys.set(box, --lastBoxKey);
+    pieces.set(boxKeys.get(box)!, box);
+  }
+  return pieces;
+}
+
+/** The title comes up from behind the car that now leads the battle. Where it has to move anyway, that is enough. */
+function announceLeader(cars: readonly number[], before: RowLayout): void {
+  const isOvertake = drawn.cars.includes(cars[0]!) && cars.includes(drawn.cars[0]!);
+  const title = before.get(TITLE);
+  if (isOvertake && title) title.top += BATTLE_ROW_PX;
+}
+
+/** Where the panel makes the tower higher than the picture, the last rows of the list fold away as it opens. */
+function leaveOutLastRows(tower: HTMLElement, cars: number): void {
+  const listRows = els.list!.querySelectorAll(":scope > .row");
+  let fitting = listRows.length;
+  if (cars > 0) {
+    const header =
+      HEADER_PX +
+      (tower.classList.contains("has-info") ? INFO_LINE_PX : 0) +
+      (tower.classList.contains("hazard--active") ? HAZARD_PX : 0);
+    const panel = TITLE_PX + cars * BATTLE_ROW_PX + (cars - 1) * GAP_BOX_PX;
+    fitting = Math.floor((innerHeight - header - panel) / LIST_ROW_PX);
+  }
+  listRows.forEach((row, index) => {
+    row.classList.toggle("row--left-out", index >= fitting);
+  });
+}

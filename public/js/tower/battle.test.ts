@@ -1,0 +1,154 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { runningOrder } from "../../../workshop/tower-stage";
+import {
+  applyBattleConfig,
+  captureBattlePresentation,
+  resetBattle,
+  restoreBattlePresentation,
+  selectedBattleCars,
+  setBattleManual,
+  updateBattle,
+} from "./battle";
+import { state } from "./state";
+
+const CARS = [0, 1, 2, 3, 4, 5];
+const UPDATE_MS = 200;
+const left = vi.fn();
+
+interface Moment {
+  /** Cars that run within reach of the one ahead. */
+  close?: number[];
+  lap?: number;
+  camera?: number;
+  mode?: typeof state.towerMode;
+  isYellow?: boolean;
+  change?: () => void;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  vi.stubGlobal("dispatchEvent", left.mockReset());
+  Object.assign(state, { mode: "RACE", leaderLaps: 5, isYellow: false, towerMode: "normal", camCarIdx: 1 });
+  applyBattleConfig({ battleEnabled: true, battleScope: "camera", battleDistance: 1, battleMaxCars: 2 });
+});
+afterEach(() => {
+  resetBattle();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+/** Runs a race of these moments, by their second, and tells when the battle changed and into what. */
+function watch(moments: Record<number, Moment>, untilS: number): string[] {
+  const changes: string[] = [];
+  let close: number[] = [];
+  let lap = 8;
+  for (let tick = 0; tick <= (untilS * 1000) / UPDATE_MS; tick++) {
+    const second = (tick * UPDATE_MS) / 1000;
+    const moment = moments[second];
+    close = moment?.close ?? close;
+    lap = moment?.lap ?? lap;
+    state.camCarIdx = moment?.camera ?? state.camCarIdx;
+    state.towerMode = moment?.mode ?? state.towerMode;
+    state.isYellow = moment?.isYellow ?? state.isYellow;
+    moment?.change?.();
+    const { positions } = runningOrder(CARS, {}, (carIdx) => ({
+      interval: close.includes(carIdx) ? 0.7 : 3,
+      lapsComplete: lap,
+    }));
+    updateBattle(positions, false);
+    const { exiting } = captureBattlePresentation();
+    const now = `${[...selectedBattleCars()].join(" ") || "none"}${exiting ? " leaving" : ""}`;
+    if (changes.at(-1)?.split(": ")[1] !== now) changes.push(`${second}: ${now}`);
+    vi.advanceTimersByTime(UPDATE_MS);
+  }
+  return changes;
+}
+
+test.each<[string, Record<number, Moment>, string[]]>([
+  [
+    "stays for ten seconds, and comes back only on another lap",
+    { 0: { close: [1, 2] }, 3: { close: [] }, 13: { close: [1, 2] }, 15: { lap: 9 } },
+    ["0: 0 1 2", "10: 0 1 2 leaving", "11.4: none", "15: 0 1 2"],
+  ],
+  [
+    "is over when its rivals have been away for 2.5 s on end",
+    { 0: { close: [1] }, 11: { close: [] }, 13: { close: [1] }, 14: { close: [] } },
+    ["0: 0 1", "16.6: 0 1 leaving", "18: none"],
+  ],
+  [
+    "takes a car in once it has been near for 0.8 s on end",
+    { 0: { close: [2] }, 2: { close: [2, 3] }, 2.6: { close: [2] }, 2.8: { close: [2, 3] } },
+    ["0: 1 2", "3.6: 1 2 3"],
+  ],
+  [
+    "lets a car go after ten seconds, and not back in on the same lap",
+    { 0: { close: [1, 2] }, 4: { close: [1] }, 11: { close: [1, 2] }, 14: { lap: 9 } },
+    ["0: 0 1 2", "10: 0 1", "14.8: 0 1 2"],
+  ],
+  [
+    "has no more rivals on a side than the operator wants",
+    { 0: { close: [2, 3, 4, 5] }, 5: { change: () => applyBattleConfig({ battleMaxCars: 3 }) } },
+    ["0: 1 2 3", "5.8: 1 2 3 4"],
+  ],
+  [
+    "ends at once under a yellow flag",
+    { 0: { close: [1] }, 4: { isYellow: true }, 6: { isYellow: false } },
+    ["0: 0 1", "4: none", "6: 0 1"],
+  ],
+  [
+    "gives way to tyre ages and loses none of its time",
+    { 0: { close: [1] }, 4: { mode: "tyreAge" }, 5: { close: [] }, 14: { mode: "normal" } },
+    ["0: 0 1", "4: none", "14: 0 1", "20: 0 1 leaving", "21.4: none"],
+  ],
+  [
+    "follows the camera to another one at once",
+    { 0: { close: [1, 2, 5] }, 3: { camera: 0 }, 5: { camera: 5 } },
+    ["0: 0 1 2", "5: 4 5"],
+  ],
+])("a battle %s", (_, moments, changes) => {
+  expect(watch(moments, 22)).toEqual(changes);
+});
+
+test("the panel does not open anew when the camera cuts between two cars of one fight", () => {
+  watch({ 0: { close: [1, 2] }, 5: { camera: 2 } }, 5);
+  expect(captureBattlePresentation()).toMatchObject({ referenceCarIdx: 2, elapsedMs: 2000 });
+  expect(left).not.toHaveBeenCalled();
+});
+
+test("a battle by the operator's hand counts live, not in a replay", () => {
+  applyBattleConfig({ battleEnabled: false });
+  setBattleManual(true);
+  watch({ 0: { close: [1] } }, 3);
+  expect([...selectedBattleCars()]).toEqual([0, 1]);
+  updateBattle(runningOrder(CARS, {}, () => ({ interval: 0.7 })).positions, true);
+  expect([...selectedBattleCars()]).toEqual([]);
+  expect(left).toHaveBeenCalledOnce();
+});
+
+test("a moment of a battle is restored with its clock", () => {
+  watch({ 0: { close: [1] }, 1.4: { mode: "tyreAge" } }, 6);
+  const entering = captureBattlePresentation();
+  expect(entering, "covered by another mode it stands still").toMatchObject({
+    active: true,
+    elapsedMs: 1400,
+  });
+  state.towerMode = "normal";
+
+  const { positions } = runningOrder(CARS);
+  const restored = (stored: object, clock: object) => {
+    restoreBattlePresentation({ ...entering, ...stored }, positions, clock);
+    vi.advanceTimersByTime(400);
+    const { active, exiting, elapsedMs, exitRemainingMs } = captureBattlePresentation();
+    return active ? elapsedMs : exiting ? exitRemainingMs : "gone";
+  };
+  const leaving = { active: false, exiting: true, exitRemainingMs: 700 };
+  expect([
+    restored({}, { paused: false, speed: 1 }),
+    restored({}, { paused: true, speed: 0 }),
+    restored(leaving, { paused: true, speed: 0 }),
+    restored(leaving, { paused: false, speed: 0.5 }),
+    restored(leaving, { paused: false, speed: 2 }),
+    restored({ selected: [1, 99] }, { paused: false, speed: 1 }),
+    restored({ selected: [2, 3] }, { paused: false, speed: 1 }),
+  ]).toEqual([1800, 1400, 700, 500, "gone", "gone", "gone"]);
+});
