@@ -21,8 +21,9 @@ export interface Figure {
 
 const CARS = 63; // and the pace car
 const RACE = 2;
-const HEAT_S = 3600 * 0.9;
-const RECORDED_S = 7200;
+/** The simulated race is over after this time, so two hours are made of several. */
+export const HEAT_S = 3600 * 0.9;
+export const RECORDED_S = 7200;
 /** Every third frame of the simulator; the recording takes no more. */
 const FRAMES_A_SECOND = 16 / 3;
 
@@ -57,7 +58,7 @@ export function benchReplay(): Figure[] {
   ].map((figure) => ({ ...figure, name: `replay: ${figure.name}` }));
 }
 
-function* raceFrames(seconds: number) {
+export function* raceFrames(seconds: number) {
   const session = weekendOf(CARS).session(RACE);
   const { telemetry: start, sessionText } = weekendMoment(RACE, 0, CARS);
   const document = readSessionText(sessionText) ?? {};

@@ -12,13 +12,12 @@ import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../cont
 import { startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
-import { benchReplay } from "./bench-replay";
+import { benchReplay, HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
 import { benchTower } from "./bench-tower";
 import { root } from "./setup.mjs";
 
 const CARS = 63; // The pace car is the 64th.
 const RACE = 2;
-const RACE_SECONDS = 7_200;
 const FRAME_MS = 62;
 const WARM_UP_MS = 4_000;
 const MEASURED_MS = 15_000;
@@ -246,12 +245,15 @@ async function playRace(): Promise<void> {
     send() {},
   });
   await nextRequest();
-  let lastText = "";
-  for (let time = 0; time < RACE_SECONDS; time += 0.2) {
-    const { telemetry, sessionText } = weekendMoment(RACE, time, CARS);
-    onFrame(sessionText === lastText ? { telemetry } : { telemetry, sessionText });
-    lastText = sessionText;
-    await new Promise(setImmediate);
+  for (let heat = 0; heat * HEAT_S < RECORDED_S; heat++) {
+    for (const { telemetry } of raceFrames(Math.min(HEAT_S, RECORDED_S - heat * HEAT_S))) {
+      const { SessionTime } = telemetry;
+      // The document is new every few seconds, as cars finish their laps.
+      const isNew = SessionTime % 4 < 0.1;
+      const sessionText = isNew ? weekendMoment(RACE, SessionTime, CARS).sessionText : undefined;
+      onFrame({ telemetry: { ...telemetry, SessionNum: heat }, sessionText });
+      await new Promise(setImmediate);
+    }
   }
   globalThis.gc?.();
   report(process.memoryUsage().rss / 2 ** 20);
