@@ -59,7 +59,7 @@ async function run(): Promise<void> {
       // A second Ctrl+C means now.
       if (stopping) process.exit(1);
       stopping = true;
-      host.stop().then(() => process.exit(0));
+      host.stop().finally(() => process.exit(0));
     });
   }
 }
