@@ -1,5 +1,6 @@
 // The session document as the simulator writes it: its own plain YAML, with names and colours unquoted.
 
+import { codedCarNumber } from "../car-number";
 import { CIRCUIT, isCorner, LAP_LENGTH_M } from "./circuit";
 import { type Entry, PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
@@ -177,7 +178,7 @@ function driverNode(entry: Entry): Node {
     TeamID: 0,
     TeamName: entry.team,
     CarNumber: `"${entry.carNumber}"`,
-    CarNumberRaw: numberRaw(entry.carNumber),
+    CarNumberRaw: codedCarNumber(entry.carNumber),
     CarPath: carClass.carPath,
     CarClassID: carClass.id,
     CarID: carClass.id - 9000,
@@ -196,12 +197,6 @@ function driverNode(entry: Entry): Node {
     FlairID: entry.carIdx,
     FlairName: entry.flair,
   };
-}
-
-/** The simulator counts leading zeros in thousands, so that "07" and "7" stay two numbers. */
-function numberRaw(carNumber: string): number {
-  const zeros = carNumber.length - String(Number(carNumber)).length;
-  return zeros === 0 ? Number(carNumber) : 1000 * (carNumber.length + zeros - 1) + Number(carNumber);
 }
 
 function write(node: Node, indent: string): string {
