@@ -133,7 +133,15 @@ export async function startHost(options: HostOptions): Promise<Host> {
       replay.record(frame.telemetry, timing, session.record);
       sendReplay(frame.telemetry);
     },
-    onConnection: (connected) => bridge.notify("onSDKStatus", connected),
+    onConnection(connected) {
+      if (!connected) {
+        // Cars that stand still for ever must not stay on air.
+        timing.reset();
+        feed.startSession();
+        feed.refresh("LivePositions");
+      }
+      bridge.notify("onSDKStatus", connected);
+    },
   });
 
   return {

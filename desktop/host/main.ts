@@ -8,7 +8,7 @@ import { parseArgs } from "node:util";
 import { DEFAULT_PORT } from "../../contract/feed";
 import { startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
-import { createSimulatedWeekend } from "./simulator/simulated-weekend";
+import { chooseSimulator } from "./simulator/choose-simulator";
 
 // This file is built into dist/.
 const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
@@ -17,7 +17,7 @@ const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--headless
 
   --port N      the local port, ${DEFAULT_PORT} unless given; 0 takes any free one
   --data DIR    where settings, sounds and recorded races are kept
-  --at WHEN     where the simulated weekend begins: practice, qualify or race, and seconds into it
+  --at WHEN     shows the simulated weekend from here on: practice, qualify or race, and seconds into it
   --headless    do not open the control panel in the browser`;
 
 try {
@@ -29,13 +29,14 @@ try {
 
 async function run(): Promise<void> {
   const { port, data, at, headless } = readArguments();
+  const log = (line: string) => console.error(line);
   const host = await startHost({
     port,
-    simulator: createSimulatedWeekend({ at }),
+    simulator: await chooseSimulator(at, log),
     programFolder: PROGRAM_FOLDER,
     dataFolder: data,
     version: JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8")).version,
-    log: (line) => console.error(line),
+    log,
   }).catch((error: NodeJS.ErrnoException) => {
     if (error.code === "EADDRINUSE") {
       throw new Error(
@@ -69,7 +70,7 @@ function readArguments() {
     options: {
       port: { type: "string", default: String(DEFAULT_PORT) },
       data: { type: "string", default: userDataFolder() },
-      at: { type: "string", default: "race" },
+      at: { type: "string" },
       headless: { type: "boolean", default: false },
       help: { type: "boolean", default: false },
     },
