@@ -58,16 +58,20 @@ function isExecutable(path) {
   }
 }
 
+/** Only where the user may install; whoever needs them looks afterwards whether they are there. */
+export function installSystemPackages(...names) {
+  if (process.platform !== "linux" || process.getuid?.() !== 0) return;
+  console.log(`Installing ${names.join(" and ")} from the system's packages…`);
+  const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
+  run("apt-get", ["update", "-qq"], { env, stdio: "ignore" });
+  run("apt-get", ["install", "-y", "-qq", ...names], { env, stdio: ["ignore", "ignore", "inherit"] });
+}
+
 /** The browser for the tests; taken from the system's packages where there is none and the user may install. */
 export function installBrowser() {
   const found = findBrowser();
   if (found) return found;
-  if (process.platform === "linux" && process.getuid?.() === 0) {
-    console.log("Installing Chromium from the system's packages…");
-    const env = { ...process.env, DEBIAN_FRONTEND: "noninteractive" };
-    run("apt-get", ["update", "-qq"], { env, stdio: "ignore" });
-    run("apt-get", ["install", "-y", "-qq", "chromium"], { env, stdio: ["ignore", "ignore", "inherit"] });
-  }
+  installSystemPackages("chromium");
   const browser = findBrowser();
   if (!browser) {
     console.error("The tests need Chromium, Chrome or Edge. Install one, or name it in TARVEL_BROWSER.");

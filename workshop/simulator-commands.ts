@@ -1,0 +1,47 @@
+// Commands a simulator on Windows as the host does, and watches in its telemetry whether it obeys.
+
+import type { Telemetry } from "../contract/telemetry";
+import { createRealSimulator } from "../desktop/host/simulator/real/real-simulator";
+import { createWindowsLink } from "../desktop/host/simulator/real/windows-link";
+import type { SimulatorCommand } from "../desktop/host/simulator/simulator";
+
+const DEADLINE_MS = 60_000;
+
+const STEPS: [SimulatorCommand, isDone: (telemetry: Telemetry) => boolean][] = [
+  [
+    { kind: "camera", carNumber: "07", group: 4 },
+    ({ CamCarIdx, CamGroupNumber }) => CamCarIdx === 6 && CamGroupNumber === 4,
+  ],
+  [
+    { kind: "replayToSessionTime", sessionNum: 2, sessionTimeMs: 600_000 },
+    ({ IsReplayPlaying, ReplaySessionTime }) => IsReplayPlaying && Math.abs(ReplaySessionTime - 600) < 60,
+  ],
+  [
+    { kind: "replaySpeed", speed: 1, slowMotion: true },
+    ({ ReplayPlaySpeed, ReplayPlaySlowMotion }) => ReplayPlaySpeed === 1 && ReplayPlaySlowMotion,
+  ],
+  [
+    { kind: "replayToFrame", frameNum: 36_000 },
+    ({ ReplayFrameNum }) => Math.abs(ReplayFrameNum - 36_000) < 3_600,
+  ],
+  [{ kind: "replayToEnd" }, ({ IsReplayPlaying }) => !IsReplayPlaying],
+];
+
+const simulator = createRealSimulator({ link: await createWindowsLink(), log: console.log });
+let onFrame: (telemetry: Telemetry) => void = () => {};
+simulator.start({ onFrame: ({ telemetry }) => onFrame(telemetry), onConnection() {} });
+
+const nextFrame = () =>
+  new Promise<Telemetry>((resolve) => {
+    onFrame = resolve;
+  });
+
+setTimeout(() => process.exit(1), DEADLINE_MS);
+await nextFrame();
+for (const [command, isDone] of STEPS) {
+  simulator.send(command);
+  while (!isDone(await nextFrame()));
+  console.log(`obeyed ${JSON.stringify(command)}`);
+}
+console.log("all commands obeyed");
+process.exit(0);
