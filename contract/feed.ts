@@ -28,7 +28,11 @@ export interface HostMessages {
 
   /** Which graphics follow the simulator's replay instead of the live race. */
   PlaybackModeState: Record<string, boolean>;
-  PlaybackSessionInfo: { targets?: Record<string, boolean>; sessionInfo: SessionInfoRecord };
+  PlaybackSessionInfo: {
+    targets?: Record<string, boolean>;
+    sessionInfo: SessionInfoRecord;
+    _rawReplay?: boolean;
+  };
   HighlightSnapshot: HighlightSnapshot;
   HighlightSnapshotEnd: Record<string, never>;
   LivePresentationBaseline: { baselineSessionNum: number; presentations: Record<string, unknown> };
@@ -125,6 +129,27 @@ export interface HighlightSnapshot extends Partial<Telemetry> {
   /** Where each car stood in its lap, for lap timing that has no presentation of that moment. */
   _playbackSectorData?: { model: string; cars: Record<number, LapClock> };
   _highlightClip?: unknown;
+
+  /** The frame's own session and moment, where they differ from the simulator's. */
+  _playbackSessionNum?: number;
+  _playbackSessionTime?: number;
+  /** The page forgets what it measured before this frame. */
+  _playbackReset?: boolean;
+  /** The frame is passed over: measuring goes on only across frames of one generation that follow each other closely. */
+  _playbackDiscarded?: boolean;
+  _playbackGeneration?: unknown;
+
+  /** The simulator plays a file that the host has never seen live. */
+  _rawReplay?: boolean;
+  /** Changes when that file starts over. */
+  _replayEpoch?: number;
+  /** The cars' places in their laps are to be taken from this frame once more. */
+  _rawReplayReset?: boolean;
+  /** Both in one unit. */
+  _replayPosition?: number;
+  _replayEnd?: number;
+  /** Rises whenever a car's official lap time is issued anew. */
+  _replayLapRevision?: number[];
 }
 
 export type TowerMode = "normal" | "tyreAge" | "pitStops" | "surname" | "bestLap" | "lastLap" | "battle";
