@@ -183,6 +183,14 @@ describe("measuring", () => {
     expect(drive([[5, 0.95], [10, 0.01], ...samples]).sectors).toEqual(sectors);
   });
 
+  test("a split shows from the moment the bound was passed, and what follows it begins where it ends", () => {
+    const frames = Array.from({ length: 160 }, (_, frame): Sample => [100 + frame / 16, 0.3 + frame / 1600]);
+    const { state } = drive([[99, 0.98], [99.5, 0.01], ...frames]);
+    const passedAt = 100 + (1 / 3 - 0.3) * 100;
+    expect(state).toMatchObject({ phase: "timing", deltaSector: 0 });
+    expect(state.phaseTs / 1000).toBeCloseTo(passedAt + 3);
+  });
+
   test("without an official time the card leaves after eight seconds", () => {
     const { phases } = drive([
       [5, 0.95],

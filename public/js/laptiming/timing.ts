@@ -45,6 +45,8 @@ export interface CarTimingState {
   _targetLapTime: number | null;
   _catchSectors: SectorTimes | null;
   _catchRefTime: number;
+  /** Who had driven it. */
+  _catchRefCarIdx: number;
   _awaitingOfficial: boolean;
   _officialCommitted: boolean;
   _officialDeadline: number;
@@ -87,6 +89,7 @@ export function createCarTimingState(): CarTimingState {
     _targetLapTime: null,
     _catchSectors: null,
     _catchRefTime: 0,
+    _catchRefCarIdx: -1,
     _awaitingOfficial: false,
     _officialCommitted: false,
     _officialDeadline: 0,
@@ -187,14 +190,14 @@ export function processCar(
     if (!state._initLap && !keeper.outLapCars.has(carIdx)) {
       const lastSector = sectorTime(crossedAt - state.sectorStart, state.sectorStart);
       if (lastSector !== null) state.sectors[2] = lastSector;
-      catchLap(state, crossedAt, keeper);
+      catchLap(state, crossedAt, now, keeper);
       // A car that is towed from the last corner to its stall has not driven the rest of the sector.
       if (lastSector !== null && hasDriven(state, distPct, now)) keeper.recordSector(carIdx, 2, lastSector);
     }
     beginLap(state, crossedAt);
     state._invalidLap = false;
   } else if (sector === state.sector + 1) {
-    enterSector(carIdx, state, sector, momentAt(SECTOR_BOUNDS[sector - 1]!, state, distPct, now), keeper);
+    enterSector(carIdx, state, momentAt(SECTOR_BOUNDS[sector - 1]!, state, distPct, now), now, keeper);
   }
 
   takeSpeed(state, distPct, now);
@@ -226,17 +229,26 @@ export function settleLap(
     if (result) {
       Object.assign(state, result, { phaseTs: now, deltaSector: 2, freezeSectors: state._catchSectors });
     } else if (!state._targetLapTime && now >= state._officialDeadline) {
-      Object.assign(state, { phase: "done", phaseTs: now, lapTime: null, deltaValue: null });
+      beginPhase(state, "done", state._officialDeadline);
+      Object.assign(state, { lapTime: null, deltaValue: null, deltaSector: 2 });
     }
   }
-  const shownMs = () => now - state.phaseTs;
-  if (state.phase === "delta" && shownMs() >= DELTA_SHOW_MS) {
-    if (state.deltaSector === 2 && state.lapTime) Object.assign(state, { phase: "final", phaseTs: now });
-    else state.phase = "timing";
+  // Each begins where the one before ended, or a page that draws this moment later would draw another picture.
+  if (state.phase === "delta" && now >= state.phaseTs + DELTA_SHOW_MS) {
+    const hasLapTime = state.deltaSector === 2 && state.lapTime;
+    beginPhase(state, hasLapTime ? "final" : "timing", state.phaseTs + DELTA_SHOW_MS);
   }
-  if (state.phase === "final" && shownMs() >= FINAL_SHOW_MS)
-    Object.assign(state, { phase: "done", phaseTs: now });
-  if (state.phase === "done" && shownMs() >= DONE_SHOW_MS) state.phase = "timing";
+  if (state.phase === "final" && now >= state.phaseTs + FINAL_SHOW_MS) {
+    beginPhase(state, "done", state.phaseTs + FINAL_SHOW_MS);
+  }
+  if (state.phase === "done" && now >= state.phaseTs + DONE_SHOW_MS) {
+    beginPhase(state, "timing", state.phaseTs + DONE_SHOW_MS);
+  }
+}
+
+function beginPhase(state: CarTimingState, phase: LapPhase, at: number): void {
+  state.phase = phase;
+  state.phaseTs = at;
 }
 
 /** False when the time was taken before, or cannot be a lap. */
@@ -284,11 +296,11 @@ function firstSight(state: CarTimingState, distPct: number, now: number, bestLap
 function enterSector(
   carIdx: number,
   state: CarTimingState,
-  sector: number,
   enteredAt: number,
+  now: number,
   keeper: LapTimingKeeper,
 ): void {
-  const ended = sector - 1;
+  const ended = state.sector;
   const isPartialLap = state._initLap === true && !state._initPartialDone;
   if (state._initLap) state._initPartialDone = true;
   if (!isPartialLap) {
@@ -296,7 +308,7 @@ function enterSector(
     if (time !== null) state.sectors[ended] = time;
     if (state.phase === "timing" || state.phase === "done") {
       state.phase = "delta";
-      state.phaseTs = keeper.presentationNow;
+      state.phaseTs = keeper.presentationNow - (now - enteredAt) * 1000;
       state.deltaSector = ended;
       state.deltaValue = keeper.splitDelta(carIdx, ended);
       state.freezeSectors = [...state.sectors];
@@ -304,7 +316,7 @@ function enterSector(
     if (time !== null && (!state._invalidLap || keeper.rawReplay)) keeper.recordSector(carIdx, ended, time);
   }
   state.sectorStart = enteredAt;
-  state.sector = sector;
+  state.sector = ended + 1;
 }
 
 /** A car may blink out of the world just as it crosses the line: then only its lap counter tells. */
@@ -320,12 +332,12 @@ function completeLapUnseen(
   } else if (state.phase === "timing") {
     const lastSector = sectorTime(now - state.sectorStart, state.sectorStart);
     if (lastSector !== null) state.sectors[2] = lastSector;
-    catchLap(state, now, keeper);
+    catchLap(state, now, now, keeper);
     beginLap(state, now);
   }
 }
 
-function catchLap(state: CarTimingState, crossedAt: number, keeper: LapTimingKeeper): void {
+function catchLap(state: CarTimingState, crossedAt: number, now: number, keeper: LapTimingKeeper): void {
   state._catchLapStart = state.lapStart;
   state._preLastLapTime = state._lastOfficialBeforeFrame;
   state._preLapCompleted = state._lapCompBeforeFrame ?? 0;
@@ -336,10 +348,10 @@ function catchLap(state: CarTimingState, crossedAt: number, keeper: LapTimingKee
   const measured = crossedAt - state.lapStart;
   if (state.lapStart > 0 && isLapTime(measured)) state.lapTime = measured;
   state.phase = "catching";
-  state.phaseTs = keeper.presentationNow;
+  state.phaseTs = keeper.presentationNow - (now - crossedAt) * 1000;
   state._awaitingOfficial = true;
   state._officialCommitted = false;
-  state._officialDeadline = keeper.presentationNow + OFFICIAL_WAIT_MS;
+  state._officialDeadline = state.phaseTs + OFFICIAL_WAIT_MS;
 }
 
 function beginLap(state: CarTimingState, startedAt: number): void {
@@ -351,7 +363,7 @@ function beginLap(state: CarTimingState, startedAt: number): void {
 
 // Frames come about 16 times a second, too seldom for thousandths: between two of them the car is taken to drive
 // evenly. Across a longer hole, such as a jump in a replay, that would be a guess.
-const LONGEST_EVEN_STEP_S = 0.25;
+export const LONGEST_EVEN_STEP_S = 0.25;
 
 function momentAt(bound: number, state: CarTimingState, distPct: number, now: number): number {
   const stepS = now - state._distTs;
