@@ -1,5 +1,6 @@
 // What a region page needs to bring each graphic on air. A graphic that is not in this table gets no frame.
 import type { RegionClientName } from "../../contract/regions";
+import { laptiming } from "./laptiming/graphic";
 import { tower } from "./tower/graphic";
 
 export interface Graphic {
@@ -12,4 +13,4 @@ export interface Graphic {
 }
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
-export const GRAPHICS: GraphicTable = { tower };
+export const GRAPHICS: GraphicTable = { tower, laptiming };

@@ -25,9 +25,16 @@ export type Graphics = Readonly<Partial<Record<RegionItem, Graphic>>>;
 
 /** A graphic that is always there is put forward this long when the operator asks for it. */
 const PUT_FORWARD_MS = 10_000;
+const CARD_SHOWN_MS = 6000;
+const CARD_EXIT_MS = 160;
 
-export const GRAPHICS: Graphics = Object.freeze({
+export const GRAPHICS = Object.freeze<Graphics>({
   standings: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
+  laptiming: {
+    wantsRegion: "active",
+    showMs: () => CARD_SHOWN_MS + CARD_EXIT_MS,
+    previewMessage: () => ({ event: "LaptimingPreview", data: { previewDurationMs: CARD_SHOWN_MS } }),
+  },
 });
 
 /** The six kinds of the information graphic are items of their own; the graphic itself is none. */

@@ -1,0 +1,179 @@
+// What a card says at one moment: texts, colours, and since when each value has been in its place or out of it.
+
+import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
+import { type CardSession, lapDistance } from "./card-session";
+import {
+  type CarTimingState,
+  catchingTimerValue,
+  formatDelta,
+  formatLapTime,
+  formatReferenceTime,
+  formatTimer,
+  type SectorColor,
+  sectorColor,
+  TIMER_BUFFER,
+} from "./timing";
+
+export interface CardMoment {
+  /** Presentation milliseconds. */
+  now: number;
+  sessionTime: number;
+  useFirstName: boolean;
+}
+
+/** A text that drops into its place, or out of it. */
+export interface CardValue {
+  text: string;
+  isIn: boolean;
+  /** Endless for one that has always been there. */
+  sinceMs: number;
+}
+
+export interface CardSector {
+  label: string;
+  color: SectorColor;
+  isActive: boolean;
+}
+
+export interface CardContent {
+  /** "—" until it is known. */
+  position: string;
+  name: string;
+  flairName: string;
+  color: string;
+  tyreLetter: string;
+  clock: CardValue;
+  /** To the time to beat. */
+  delta: CardValue & { isFaster: boolean };
+  result: CardValue & { isSplit: boolean };
+  /** The time to beat, with the driver who set it. */
+  reference: (CardValue & { driver: string }) | null;
+  sectors: CardSector[];
+}
+
+const LONGEST_CLOCK_S = 600;
+/** So close to the end of a sector the clock waits for the time that comes there. */
+const NEAR_BOUND = 0.05;
+
+/** Undefined for a car without a driver. */
+export function cardContent(
+  session: CardSession,
+  carIdx: number,
+  moment: CardMoment,
+): CardContent | undefined {
+  const { drivers, places, laps, telemetry } = session;
+  const driver = drivers.get(carIdx);
+  const state = laps.carState.get(carIdx);
+  if (!driver || !state) return undefined;
+  const nameOf = (index: number) => {
+    const { firstName, surname } = drivers.get(index) ?? { firstName: "", surname: "" };
+    return moment.useFirstName ? firstName : surname;
+  };
+  return {
+    position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || "—"),
+    name: nameOf(carIdx),
+    flairName: driver.flairName,
+    color: driver.color,
+    tyreLetter: state.tyreLetter,
+    ...lapValues(state, moment),
+    reference: timeToBeat(session, carIdx, state, moment.now, nameOf),
+    sectors: sectorsOf(session, carIdx, state),
+  };
+}
+
+type LapValues = Pick<CardContent, "clock" | "delta" | "result">;
+
+function lapValues(state: CarTimingState, moment: CardMoment): LapValues {
+  const { phase, deltaSector, deltaValue, lapTime } = state;
+  const sinceMs = moment.now - state.phaseTs;
+  const isSplit = deltaSector === 0 || deltaSector === 1;
+  const text = {
+    clock: formatTimer(isSplit ? splitTime(state) : lapTime),
+    delta: deltaValue === null ? "" : formatDelta(deltaValue).replace("-", "−"),
+    result: formatLapTime(isSplit ? splitTime(state) : lapTime),
+  };
+  // Which of the three shows, and which one has just made way for it.
+  const values = (shown: keyof LapValues, before?: keyof LapValues): LapValues => {
+    const value = (name: keyof LapValues): CardValue => ({
+      text: text[name],
+      isIn: name === shown,
+      sinceMs: before && (name === shown || name === before) ? sinceMs : Number.POSITIVE_INFINITY,
+    });
+    return {
+      clock: value("clock"),
+      delta: { ...value("delta"), isFaster: Number(deltaValue) < 0 },
+      result: { ...value("result"), isSplit: isSplit && deltaValue === null },
+    };
+  };
+
+  const difference = deltaValue === null ? "result" : "delta";
+  if (phase === "delta") return values(difference, "clock");
+  if (phase === "final") return values("result", difference === "delta" ? "delta" : "clock");
+  if (phase === "done" && lapTime !== null) return values("result");
+  text.clock = clockText(state, moment.sessionTime);
+  return isSplit && phase === "timing" ? values("clock", difference) : values("clock");
+}
+
+/** The lap so far, a second behind: it must not have passed the official time when that comes. */
+function clockText(state: CarTimingState, sessionTime: number): string {
+  const since = (start: number) => (start > 0 ? Math.max(0, sessionTime - start - TIMER_BUFFER) : 0);
+  let seconds = 0;
+  if (state.phase === "catching") {
+    seconds = catchingTimerValue(since(state._catchLapStart), state._targetLapTime, state.lapTime);
+  } else if (state.phase === "done") {
+    seconds = state.lapStart - state._catchLapStart;
+  } else if (!state._initLap) {
+    seconds = Math.min(since(state.lapStart), nextBoundAt(state) - state.lapStart - TIMER_BUFFER);
+  }
+  return seconds > 0 && seconds < LONGEST_CLOCK_S ? formatTimer(seconds) : "";
+}
+
+/** When the car will reach the end of its sector, once it is near. */
+function nextBoundAt({ sector, _distPct, _distTs, _distSpeed }: CarTimingState): number {
+  const ahead = (SECTOR_BOUNDS[sector] ?? 1) - _distPct;
+  const isNear = _distPct >= 0 && _distSpeed > 0 && ahead > 0 && ahead < NEAR_BOUND;
+  return isNear ? _distTs + ahead / _distSpeed : Number.POSITIVE_INFINITY;
+}
+
+/** Without a sector that was not measured, at least the last one's time. */
+function splitTime({ freezeSectors, sectors, deltaSector }: CarTimingState): number | null {
+  const driven = (freezeSectors ?? sectors).slice(0, deltaSector + 1);
+  return driven.every(Boolean)
+    ? driven.reduce<number>((sum, time) => sum + time!, 0)
+    : (driven.at(-1) ?? null);
+}
+
+function timeToBeat(
+  session: CardSession,
+  carIdx: number,
+  state: CarTimingState,
+  now: number,
+  nameOf: (carIdx: number) => string,
+): CardContent["reference"] {
+  const { phase, deltaSector } = state;
+  const isLapOver = phase !== "timing" && (phase !== "delta" || deltaSector === 2);
+  const sector = phase === "delta" ? deltaSector : currentSector(session, carIdx);
+  const { times, carIdx: leader } = session.timeToBeat;
+  const [time, holder] = isLapOver ? [state._catchRefTime, state._catchRefCarIdx] : [times[sector], leader];
+  const driver = nameOf(holder);
+  if (!time || !driver) return null;
+  const isIn = phase !== "final" && phase !== "done";
+  const sinceMs = phase === "final" ? now - state.phaseTs : Number.POSITIVE_INFINITY;
+  return { text: formatReferenceTime(time), driver, isIn, sinceMs };
+}
+
+function sectorsOf(session: CardSession, carIdx: number, state: CarTimingState): CardSector[] {
+  const { phase, deltaSector, _catchSectors, freezeSectors, sectors } = state;
+  const ended = phase === "delta" ? freezeSectors : _catchSectors;
+  const shown = phase === "timing" ? sectors : (ended ?? sectors);
+  const driving = phase === "timing" && !state._initLap ? currentSector(session, carIdx) : -1;
+  return shown.map((time, sector) => ({
+    label: time && phase === "delta" && sector === deltaSector ? `SECTOR ${sector + 1}` : `S${sector + 1}`,
+    color: sectorColor({ carIdx, sector, time, ...session.laps }),
+    isActive: !time && sector === driving,
+  }));
+}
+
+function currentSector(session: CardSession, carIdx: number): number {
+  return Math.max(0, sectorIndex(lapDistance(session, carIdx)));
+}

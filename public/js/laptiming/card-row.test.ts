@@ -1,0 +1,113 @@
+import { describe, expect, test } from "vitest";
+import { cardPlaces, createCardRow, updateCards } from "./card-row";
+import { type CardWishes, isLapCardEligible } from "./card-selection";
+import { applySessionInfo, carStateOf, createCardSession } from "./card-session";
+import type { CarTimingState } from "./timing";
+
+test.each<[string, Parameters<typeof isLapCardEligible>[0], boolean]>([
+  ["on its lap", {}, true],
+  ["off track, but going on", { trackSurface: 0 }, true],
+  ["at an unknown place", { trackSurface: undefined }, true],
+  ["about to enter the pits", { trackSurface: "AproachingPits" }, false],
+  ["on pit road", { onPitRoad: true }, false],
+  ["gone from the world", { trackSurface: -1 }, false],
+  ["on its lap out of the pits", { onOutLap: true }, false],
+  ["first seen in the middle of this lap", { initLap: true }, false],
+  ["just over the line after its result", { nextLapProgressed: false }, false],
+  ["the same, with the camera on it", { nextLapProgressed: false, camera: true }, true],
+  ["just over the line, its result still to come", { nextLapProgressed: false, phase: "catching" }, true],
+  ["done with its result", { phase: "done", camera: true }, false],
+  ["the pace car", { isPaceCar: true }, false],
+])("a car that is %s has a card: %s", (_, car, hasCard) => {
+  expect(isLapCardEligible({ hasDriver: true, distPct: 0.5, trackSurface: 3, ...car })).toBe(hasCard);
+});
+
+/** Cars by number, each so far into its lap. */
+function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
+  const session = createCardSession();
+  const Drivers = distances.map((_, CarIdx) => ({
+    CarIdx,
+    UserName: `Ada Car${CarIdx}`,
+    CarNumber: `${CarIdx}`,
+  }));
+  applySessionInfo(session, { DriverInfo: { Drivers } }, "all");
+  session.telemetry = { CarIdxLapDistPct: distances, CamCarIdx: -1 };
+  for (const carIdx of distances.keys()) carStateOf(session.laps, carIdx);
+  const row = createCardRow();
+  const all: CardWishes = { maxCards: 3, isManual: false, manualDrivers: [], previewCars: null, ...wishes };
+  let now = 1000;
+  return {
+    wishes: all,
+    look: (carIdx: number) => {
+      session.telemetry.CamCarIdx = carIdx;
+    },
+    turn: (carIdx: number, change: Partial<CarTimingState>) =>
+      Object.assign(carStateOf(session.laps, carIdx), { phaseTs: now }, change),
+    /** "car@left", with a minus for one that is leaving. */
+    cardsAfter(ms: number): string {
+      now += ms;
+      updateCards(row, session, all, now);
+      return cardPlaces(row, now)
+        .map(
+          ({ carIdx, leftPx, leavingMs }) =>
+            `${leavingMs === null ? "" : "-"}${carIdx}@${Math.round(leftPx)}`,
+        )
+        .join(" ");
+    },
+  };
+}
+
+describe("automatic cards", () => {
+  test("the three that are furthest in their laps, each in a slot of its own", () => {
+    const { cardsAfter, turn } = startRow([0.5, 0.2, 0.9, 0.7]);
+    expect(cardsAfter(0)).toBe("2@0 3@389 0@778");
+    turn(3, { phase: "done" });
+    expect(cardsAfter(10)).toBe("2@0 1@389 0@778 -3@389");
+    expect(cardsAfter(200)).toBe("2@0 1@389 0@778");
+  });
+
+  test("the camera's car takes the place of the one that has driven least, but not of a result", () => {
+    const { cardsAfter, look, turn } = startRow([0.5, 0.2, 0.9, 0.7]);
+    cardsAfter(0);
+    turn(0, { phase: "final" });
+    look(1);
+    expect(cardsAfter(10)).toBe("2@0 1@389 0@778 -3@389");
+  });
+
+  test("nobody comes in for the moment between two laps of the camera's car", () => {
+    const { cardsAfter, look, turn } = startRow([0.5, 0.2, 0.9, 0.7]);
+    look(3);
+    expect(cardsAfter(0)).toBe("3@0 2@389 0@778");
+    turn(3, { phase: "done" });
+    expect(cardsAfter(200)).toBe("2@389 0@778 -3@0");
+    expect(cardsAfter(200)).toBe("2@389 0@778");
+    turn(3, { phase: "timing" });
+    expect(cardsAfter(200)).toBe("3@0 2@389 0@778");
+  });
+
+  test("fewer cards, and a look at one of them", () => {
+    const { cardsAfter, look, wishes } = startRow([0.5, 0.2, 0.9, 0.7]);
+    cardsAfter(0);
+    wishes.previewCars = [null, 17, 0];
+    expect(cardsAfter(10)).toBe("0@778 -2@0 -3@389");
+    wishes.previewCars = null;
+    expect(cardsAfter(400)).toBe("2@0 3@389 0@778");
+    wishes.maxCards = 1;
+    expect(cardsAfter(10)).toBe("2@0 -3@389 -0@778");
+    wishes.maxCards = 0;
+    look(2);
+    expect([cardsAfter(200), cardsAfter(100), cardsAfter(100)]).toEqual(["-2@0", "-2@0", ""]);
+  });
+});
+
+test("chosen cards stand in the operator's order and close up when one leaves", () => {
+  const { cardsAfter, turn } = startRow([0.5, 0.2, 0.9], {
+    isManual: true,
+    manualDrivers: ["1", "7", "2", "0"],
+  });
+  expect(cardsAfter(0)).toBe("1@0 2@389 0@778");
+  turn(1, { phase: "done" });
+  expect(cardsAfter(10)).toBe("2@389 0@778 -1@0");
+  expect(cardsAfter(200)).toBe("2@195 0@584");
+  expect(cardsAfter(200)).toBe("2@0 0@389");
+});

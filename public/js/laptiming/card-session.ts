@@ -1,0 +1,296 @@
+// What the cards know of a session: who drives, in which order, and how every lap goes. The live session has one of
+// these and a replay another, so that the cards of the live one are still right when the replay ends.
+
+import type { LivePositions, SectorData, SessionMode } from "../../../contract/positions";
+import type { TelemetryDelta } from "../../../contract/telemetry";
+import { resolveTyreLetter, type TyreMap } from "../driver-format";
+import { createLapBests, type LapBests, recordLap, recordSector } from "./bests";
+import { findBestLapCarIdx, type LapReferenceContext, referenceDelta, referenceTime } from "./reference";
+import {
+  extractSessionBestLaps,
+  parseSessionDrivers,
+  type SessionDriver,
+  type SessionInfoSource,
+  sessionModeForTiming,
+  unwrapSessionInfo,
+} from "./session-info";
+import {
+  type CarTimingState,
+  createCarTimingState,
+  type LapTimingFrame,
+  type LapTimingKeeper,
+  nextCompletedLapReference,
+  SECTOR_MODEL,
+  settleLap,
+  timeCar,
+} from "./timing";
+
+/** The running lap of every car, and all bests. */
+export interface LapRecords extends LapBests {
+  carState: Map<number, CarTimingState>;
+  /** Cars whose running lap began in the pits. */
+  outLapCars: Set<number>;
+  /** The host's. */
+  serverBestLap: { time: number | null; carIdx: number };
+  serverSectorData: SectorData | null;
+  /** From the first frame on, only laps that were seen to end are compared with. */
+  lapResultReferenceLocked: boolean;
+  /** After a restart the simulator may still name the best laps of the session before. */
+  seedingBlocked: boolean;
+}
+
+/** Of the session's best lap, at the end of each sector. */
+export interface TimeToBeat {
+  carIdx: number;
+  times: (number | null)[];
+}
+
+export interface CardSession {
+  document: SessionInfoSource;
+  sessionNum: number | null;
+  /** Empty until anyone has said what is being driven. */
+  mode: SessionMode | "";
+  /** With the player's class only, only its drivers: nobody else then has a card or holds a best. */
+  drivers: Map<number, SessionDriver>;
+  flairs: Map<number, string>;
+  tyreMap: TyreMap;
+  /** By car index. */
+  places: Map<number, number>;
+  telemetry: TelemetryDelta & LapTimingFrame;
+  laps: LapRecords;
+  timeToBeat: TimeToBeat;
+  /** The frames come out of a recording: bests in the session document may be of later. */
+  isReplay: boolean;
+  /** The simulator itself plays its recording, and every frame is new to the host. */
+  isRawReplay: boolean;
+}
+
+export function createCardSession(isReplay = false): CardSession {
+  return {
+    document: null,
+    sessionNum: null,
+    mode: "",
+    drivers: new Map(),
+    flairs: new Map(),
+    tyreMap: {},
+    places: new Map(),
+    telemetry: {},
+    laps: createLapRecords(),
+    timeToBeat: { carIdx: -1, times: [null, null, null] },
+    isReplay,
+    isRawReplay: false,
+  };
+}
+
+export function createLapRecords(seedingBlocked = false): LapRecords {
+  return {
+    ...createLapBests(),
+    carState: new Map(),
+    outLapCars: new Set(),
+    serverBestLap: { time: null, carIdx: -1 },
+    serverSectorData: null,
+    lapResultReferenceLocked: false,
+    seedingBlocked,
+  };
+}
+
+export function carStateOf({ carState }: Pick<LapRecords, "carState">, carIdx: number): CarTimingState {
+  let state = carState.get(carIdx);
+  if (!state) carState.set(carIdx, (state = createCarTimingState()));
+  return state;
+}
+
+export function lapDistance({ telemetry }: CardSession, carIdx: number): number {
+  const share = telemetry.CarIdxLapDistPct?.[carIdx];
+  return share !== undefined && share >= 0 ? share : -1;
+}
+
+// ---- What the host says
+
+/** True when another session has begun: its laps start from nothing. */
+export function noteSession(session: CardSession, sessionNum: number | undefined): boolean {
+  if (sessionNum === undefined || sessionNum === session.sessionNum) return false;
+  const isAnother = session.sessionNum !== null;
+  session.sessionNum = sessionNum;
+  session.mode = sessionModeForTiming(session.document, sessionNum) ?? session.mode;
+  if (isAnother) session.laps = createLapRecords();
+  return isAnother;
+}
+
+export function applySessionInfo(
+  session: CardSession,
+  document: SessionInfoSource,
+  classFilter: "all" | "playerClass",
+): void {
+  session.document = document;
+  session.mode = sessionModeForTiming(document, session.sessionNum) ?? session.mode;
+  const { drivers, flairCache, tyreMap, playerCarIdx } = parseSessionDrivers(document, session.flairs);
+  session.flairs = flairCache;
+  session.tyreMap = tyreMap;
+  const playerClass = drivers.find(([carIdx]) => carIdx === playerCarIdx)?.[1].carClassId;
+  const isShown = ([carIdx, { carClassId }]: [number, SessionDriver]) =>
+    classFilter === "all" ||
+    carIdx === playerCarIdx ||
+    (playerClass !== undefined && String(carClassId) === String(playerClass));
+  session.drivers = new Map(drivers.filter(isShown));
+  for (const [carIdx] of session.drivers) {
+    rememberTyreLetter(session, carIdx, session.telemetry.CarIdxTireCompound?.[carIdx]);
+  }
+  if (session.isReplay) return;
+  const sessionNum = session.sessionNum ?? unwrapSessionInfo(document).SessionInfo?.CurrentSessionNum;
+  for (const [carIdx, time] of extractSessionBestLaps(document, sessionNum)) {
+    if (session.drivers.has(carIdx)) offerBestLap(session, carIdx, time);
+  }
+}
+
+export function applyPositions(session: CardSession, { positions, meta, sectorData }: LivePositions): void {
+  const { laps } = session;
+  if (positions) {
+    session.places = new Map(positions.map(({ carIdx, pos }) => [carIdx, pos]));
+    for (const { carIdx, tyre, tyreCompound, pitStatus } of positions) {
+      rememberTyreLetter(session, carIdx, tyre, tyreCompound);
+      if (pitStatus === "outlap") laps.outLapCars.add(carIdx);
+    }
+  }
+  if (meta) {
+    session.mode = meta.mode ?? session.mode;
+    if (meta.rawReplay) session.isReplay = session.isRawReplay = true;
+    const { sessionBestLapTime: time = 0, sessionBestLapCarIdx: carIdx = -1 } = meta;
+    if (time > 0) {
+      laps.serverBestLap = { time, carIdx };
+      // A page that was opened in the middle of the best lap has not seen it whole, and would compare with an older one.
+      laps.lapResultReferenceTime = nextCompletedLapReference(laps.lapResultReferenceTime, time);
+    }
+  }
+  if (sectorData?.model === SECTOR_MODEL) applySectorData(session, sectorData);
+}
+
+function applySectorData({ laps, drivers }: CardSession, data: SectorData): void {
+  laps.serverSectorData = data;
+  data.overallBest.forEach((time, sector) => {
+    if (!isFaster(time, laps.overallBest[sector])) return;
+    laps.overallBest[sector] = time;
+    laps.overallBestHolder[sector] = data.overallBestHolder[sector] ?? laps.overallBestHolder[sector]!;
+  });
+  const { overallBestLap: bestLap, overallBestLapCarIdx: carIdx, overallBestLapSectors: sectors } = data;
+  if (bestLap !== null && bestLap > 0 && bestLap <= laps.overallBestLap) {
+    laps.overallBestLap = bestLap;
+    laps.overallBestLapCarIdx = carIdx;
+    laps.overallBestLapDriver = drivers.get(carIdx)?.surname ?? "";
+  }
+  if (sectors?.every(Boolean) && isFaster(bestLap, laps.bestLapSectorsLapTime)) {
+    laps.bestLapSectors = [...sectors];
+    laps.bestLapSectorsCarIdx = carIdx;
+    laps.bestLapSectorsLapTime = bestLap;
+  }
+  for (const [key, car] of Object.entries(data.cars)) {
+    if (car.excluded) continue;
+    const carIdx = Number(key);
+    const own = laps.personalBest.get(carIdx) ?? createLapBests().overallBest;
+    car.sectors.forEach((time, sector) => {
+      if (isFaster(time, own[sector])) own[sector] = time;
+    });
+    laps.personalBest.set(carIdx, own);
+    if (isFaster(car.bestLap, laps.personalBestLap.get(carIdx)))
+      laps.personalBestLap.set(carIdx, car.bestLap);
+  }
+}
+
+// ---- Measuring
+
+/** Takes the newest telemetry in. `presentationNow` as in `settleLaps`. */
+export function timeCars(session: CardSession, presentationNow: number): void {
+  const { telemetry, laps } = session;
+  if (telemetry.SessionTime === undefined || !telemetry.CarIdxLapDistPct) return;
+  seedBests(session);
+  laps.lapResultReferenceLocked = true;
+  const keeper = keeperOf(session, presentationNow);
+  for (const [carIdx, { isPaceCar }] of session.drivers) {
+    if (isPaceCar) continue;
+    const state = carStateOf(laps, carIdx);
+    rememberTyreLetter(session, carIdx, telemetry.CarIdxTireCompound?.[carIdx]);
+    const phaseBefore = state.phase;
+    timeCar(carIdx, state, telemetry, keeper);
+    // Once this lap is official it may be the best one itself, and would be shown as the time that it had to beat.
+    if (state.phase === "catching" && phaseBefore !== "catching") {
+      state._catchRefCarIdx = findBestLapCarIdx(referenceContext(session));
+    }
+  }
+  const context = referenceContext(session);
+  session.timeToBeat = {
+    carIdx: findBestLapCarIdx(context),
+    times: [0, 1, 2].map((sector) => referenceTime(sector, context)),
+  };
+}
+
+/** Takes every card's lap through its phases, up to this moment of the presentation. */
+export function settleLaps(session: CardSession, presentationNow: number): void {
+  const keeper = keeperOf(session, presentationNow);
+  for (const [carIdx, state] of session.laps.carState) settleLap(carIdx, state, session.telemetry, keeper);
+}
+
+function keeperOf(session: CardSession, presentationNow: number): LapTimingKeeper {
+  const { laps } = session;
+  const ofServer = (carIdx: number) => laps.serverSectorData?.cars[carIdx];
+  return {
+    presentationNow,
+    rawReplay: session.isRawReplay,
+    outLapCars: laps.outLapCars,
+    get lapResultReferenceTime() {
+      return laps.lapResultReferenceTime;
+    },
+    bestLapOf: (carIdx) => laps.personalBestLap.get(carIdx) ?? ofServer(carIdx)?.bestLap ?? null,
+    splitDelta: (carIdx, upToSector) =>
+      referenceDelta({
+        ...referenceContext(session),
+        carIdx,
+        upToSector,
+        carState: laps.carState.get(carIdx),
+      }),
+    recordSector(carIdx, sector, time) {
+      if (!ofServer(carIdx)?.excluded) recordSector(laps, carIdx, sector, time);
+    },
+    recordLap(carIdx, lapTime, sectors) {
+      if (ofServer(carIdx)?.excluded) return;
+      laps.seedingBlocked = false;
+      recordLap(laps, carIdx, lapTime, sectors, session.drivers.get(carIdx)?.surname);
+    },
+  };
+}
+
+function referenceContext({ laps, telemetry }: CardSession): LapReferenceContext {
+  return { ...laps, telemetryBestLapTimes: telemetry.CarIdxBestLapTime };
+}
+
+/** For a page that was opened later than these laps were driven. */
+function seedBests(session: CardSession): void {
+  const { telemetry, laps, drivers, isReplay } = session;
+  // Right after a change of session the list still holds the times of the one before.
+  const hasLaps = telemetry.CarIdxLapCompleted?.some((count) => count > 0);
+  if (laps.seedingBlocked || isReplay || !hasLaps) return;
+  for (const carIdx of drivers.keys()) {
+    const time = telemetry.CarIdxBestLapTime?.[carIdx] ?? 0;
+    if (time > 0) offerBestLap(session, carIdx, time);
+  }
+}
+
+function offerBestLap({ laps, drivers }: CardSession, carIdx: number, time: number): void {
+  if (!laps.lapResultReferenceLocked) {
+    laps.lapResultReferenceTime = nextCompletedLapReference(laps.lapResultReferenceTime, time);
+  }
+  if (isFaster(time, laps.personalBestLap.get(carIdx))) laps.personalBestLap.set(carIdx, time);
+  if (!isFaster(time, laps.overallBestLap)) return;
+  laps.overallBestLap = time;
+  laps.overallBestLapCarIdx = carIdx;
+  laps.overallBestLapDriver = drivers.get(carIdx)?.surname ?? "";
+}
+
+/** The first value that names a compound; a car keeps the last one that was known. */
+function rememberTyreLetter({ laps, tyreMap }: CardSession, carIdx: number, ...values: unknown[]): void {
+  const letter = values.map((value) => resolveTyreLetter(value, tyreMap)).find(Boolean);
+  if (letter) carStateOf(laps, carIdx).tyreLetter = letter;
+}
+
+function isFaster(time: number | null | undefined, best: number | undefined): time is number {
+  return time !== null && time !== undefined && time > 0 && time < (best ?? Number.POSITIVE_INFINITY);
+}

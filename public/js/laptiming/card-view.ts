@@ -1,0 +1,174 @@
+// Draws one card. Its motions stand in the style sheet as stopped animations, and the card only says how far each of them
+// has come: any moment can be drawn, in any order. Nothing is written that already stands there.
+
+import { setDriverFlag } from "../driver-flag";
+import { motionBackgroundMarkup } from "../motion-background";
+import type { CardContent, CardSector, CardValue } from "./card-content";
+import { type CardPlace, LAP_TIMING_ENTRY_MS } from "./card-row";
+
+const VALUE_DROP_MS = 380;
+const ROLL_MS = 240;
+const ROLL_EASING = "cubic-bezier(.22,.8,.22,1)";
+const LABEL_SWAP_MS = 200;
+const LABEL_BLANK = 0.4;
+/** Longer names are cut rather than squeezed further. */
+const NARROWEST_NAME = 0.72;
+
+const MARKUP = `
+<div class="lt-card__panel"></div>
+${motionBackgroundMarkup("lt-card__texture")}
+<div class="lt-card__flash"></div>
+<div class="lt-card__content">
+  <div class="lt-header">
+    <div class="lt-pos"><span class="lt-pos-num"></span></div>
+    <div class="lt-flag"></div>
+    <div class="lt-name"><span></span></div>
+    <div class="lt-tyre"></div>
+  </div>
+  <div class="lt-color-strip"></div>
+  <div class="lt-timing">
+    <div class="lt-timer-area">
+      <div class="lt-timer-text primary"></div>
+      <div class="lt-timer-text secondary"></div>
+      <div class="lt-final-time"></div>
+    </div>
+    <div class="lt-best-area"><div class="lt-best-time"></div><div class="lt-best-driver"></div></div>
+  </div>
+  <div class="lt-sectors">${'<div class="lt-sector"><span class="lt-sector-label"></span></div>'.repeat(3)}</div>
+</div>`;
+
+export interface CardView {
+  element: HTMLElement;
+  move(place: CardPlace): void;
+  write(content: CardContent, flags: ParentNode | null): void;
+}
+
+export function createLapTimingCard(carIdx: number): CardView {
+  const element = document.createElement("div");
+  element.className = "lt-card";
+  element.dataset["carIdx"] = String(carIdx);
+  element.innerHTML = MARKUP;
+  const part = (name: string) => element.querySelector<HTMLElement>(`.${name}`)!;
+  const position = part("lt-pos");
+  const flag = part("lt-flag");
+  const name = part("lt-name").firstElementChild as HTMLElement;
+  const tyre = part("lt-tyre");
+  const strip = part("lt-color-strip");
+  const clock = part("primary");
+  const delta = part("secondary");
+  const result = part("lt-final-time");
+  const reference = part("lt-best-area");
+  const sectors = [...element.querySelectorAll<HTMLElement>(".lt-sector")];
+  let isFresh = true;
+
+  return {
+    element,
+
+    move({ leftPx, entryMs, leavingMs }) {
+      element.classList.toggle("entering", leavingMs === null && entryMs < LAP_TIMING_ENTRY_MS);
+      element.classList.toggle("exiting", leavingMs !== null);
+      setVariable(element, "--left", leftPx);
+      setVariable(element, "--entry", entryMs);
+      setVariable(element, "--exit", leavingMs ?? 0);
+    },
+
+    write(content, flags) {
+      element.classList.toggle("lt-card--no-ref", content.reference === null);
+      setLapTimingPosition(position, content.position, isFresh);
+      position.classList.toggle("pos--p1", content.position === "1");
+      if (setText(name, content.name)) fitName(name);
+      if (flags) setDriverFlag(flag, content.flairName, flags);
+      setText(tyre, content.tyreLetter);
+      setClass(tyre, content.tyreLetter ? `lt-tyre tyre--${content.tyreLetter}` : "lt-tyre");
+      setVariable(strip, "--driver", content.color);
+
+      setDigits(clock, content.clock.text);
+      setSince(clock, content.clock);
+      clock.classList.toggle("slide-out", !content.clock.isIn);
+      setText(delta, content.delta.text);
+      setSince(delta, content.delta);
+      const deltaColor = content.delta.isFaster ? "delta-green" : "delta-yellow";
+      setClass(delta, `lt-timer-text secondary ${deltaColor}${content.delta.isIn ? " slide-in" : ""}`);
+      setDigits(result, content.result.text);
+      setSince(result, content.result);
+      result.classList.toggle("visible", content.result.isIn);
+      result.classList.toggle("is-split", content.result.isSplit);
+      if (content.reference) {
+        setText(reference.firstElementChild!, content.reference.text);
+        setText(reference.lastElementChild!, content.reference.driver);
+        setSince(reference, content.reference);
+        reference.classList.toggle("is-out", !content.reference.isIn);
+      }
+      for (const [index, sector] of content.sectors.entries()) writeSector(sectors[index]!, sector, isFresh);
+      isFresh = false;
+    },
+  };
+}
+
+function setSince(element: HTMLElement, { sinceMs }: CardValue): void {
+  setVariable(element, "--since", Math.min(VALUE_DROP_MS, Math.max(0, sinceMs)));
+}
+
+/** Each digit has a cell: the face draws a "1" half as wide as a "0", and a running clock would tremble. */
+function setDigits(element: HTMLElement, text: string): void {
+  if (element.textContent === text) return;
+  while (element.childElementCount > text.length) element.lastElementChild!.remove();
+  for (const [index, character] of [...text].entries()) {
+    const cell = element.children[index] ?? element.appendChild(document.createElement("span"));
+    setText(cell, character);
+    cell.classList.toggle("lt-digit", character >= "0" && character <= "9");
+  }
+}
+
+function writeSector(element: HTMLElement, { label, color, isActive }: CardSector, isFresh: boolean): void {
+  const look = color ? ` sector-${color}` : isActive ? " sector-active" : "";
+  setClass(element, `lt-sector${look}`);
+  if (!setText(element.firstElementChild!, label) || isFresh) return;
+  element.firstElementChild!.animate(
+    [{ opacity: 0 }, { opacity: 0, offset: LABEL_BLANK }, { opacity: 1 }],
+    LABEL_SWAP_MS,
+  );
+}
+
+/** The old number rolls out downwards, and the new one comes after it. */
+function setLapTimingPosition(box: HTMLElement, position: string, isFresh: boolean): void {
+  const number = box.firstElementChild as HTMLElement;
+  const before = number.textContent;
+  if (!setText(number, position) || isFresh) return;
+  for (const leaving of box.querySelectorAll(".is-leaving")) leaving.remove();
+  const leaving = number.cloneNode() as HTMLElement;
+  leaving.classList.add("is-leaving");
+  leaving.dataset["value"] = before ?? "";
+  leaving.ariaHidden = "true";
+  box.append(leaving);
+  const roll = (element: HTMLElement, fromPx: number, toPx: number) =>
+    element.animate(
+      [fromPx, toPx].map((px) => ({ transform: `translateY(${px}px)` })),
+      { duration: ROLL_MS, easing: ROLL_EASING },
+    );
+  const height = box.clientHeight;
+  roll(number, -height, 0);
+  roll(leaving, 0, height).onfinish = () => leaving.remove();
+}
+
+function fitName(name: HTMLElement): void {
+  const room = name.parentElement!.clientWidth;
+  const fit = Math.min(1, Math.max(NARROWEST_NAME, room / name.offsetWidth));
+  setVariable(name, "--fit", fit);
+  name.parentElement!.classList.toggle("is-cut", name.offsetWidth * fit > room + 1);
+}
+
+function setText(element: Element, text: string): boolean {
+  if (element.textContent === text) return false;
+  element.textContent = text;
+  return true;
+}
+
+function setClass(element: HTMLElement, classes: string): void {
+  if (element.className !== classes) element.className = classes;
+}
+
+function setVariable(element: HTMLElement, name: string, value: string | number): void {
+  const text = typeof value === "number" ? String(Math.round(value * 1000) / 1000) : value;
+  if (element.style.getPropertyValue(name) !== text) element.style.setProperty(name, text);
+}

@@ -1,0 +1,7 @@
+import type { Graphic } from "../graphics";
+
+export const laptiming: Graphic = {
+  markup: `<div id="lt-wrap" class="lt-wrap"></div>`,
+  styles: ["/css/motion-background.css", "/css/laptiming.css"],
+  load: () => import("./main"),
+};

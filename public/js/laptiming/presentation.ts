@@ -1,0 +1,176 @@
+// What the cards show at one moment, as a plain record: a page that opens later, or a replay, goes on from it. Moments
+// travel as the time passed since them, since every page has its own clock.
+
+import { SECTOR_MODEL, type SectorTimes } from "../../../contract/positions";
+import { type CardFlip, type CardRow, LAP_TIMING_ENTRY_MS } from "./card-row";
+import type { CardDeparture } from "./card-selection";
+import { type CardSession, createLapRecords } from "./card-session";
+import { type CarTimingState, createCarTimingState } from "./timing";
+
+type ByCar<Value> = [carIdx: number, value: Value][];
+
+type StoredCarState = Omit<CarTimingState, "phaseTs" | "_officialDeadline"> & {
+  phaseElapsedMs: number;
+  officialRemainingMs: number;
+};
+type StoredDeparture = Omit<CardDeparture, "startedAt" | "until"> & {
+  elapsedMs: number;
+  remainingMs: number;
+};
+interface StoredVisual {
+  entryElapsedMs: number;
+  flip: (Omit<CardFlip, "startedAt"> & { elapsedMs: number }) | null;
+}
+
+/** Numbers are null where there is none yet. */
+export interface LapTimingPresentation {
+  sectorModel: string;
+  carState: ByCar<StoredCarState>;
+  personalBest: ByCar<(number | null)[]>;
+  personalBestLap: ByCar<number | null>;
+  overallBest: (number | null)[];
+  overallBestHolder: number[];
+  overallBestLap: number | null;
+  overallBestLapDriver: string;
+  overallBestLapCarIdx: number;
+  lapResultReferenceTime: number | null;
+  lapResultReferenceLocked: boolean;
+  bestLapSectors: SectorTimes;
+  bestLapSectorsCarIdx: number;
+  bestLapSectorsLapTime: number | null;
+  outLapCars: number[];
+  activeCards: number[];
+  autoCardOwners: number[];
+  departingCards: ByCar<StoredDeparture>;
+  cardVisuals: ByCar<StoredVisual>;
+  seedingBlocked: boolean;
+}
+
+export function captureLapTimingPresentation(
+  { laps }: CardSession,
+  row: CardRow,
+  now: number,
+): LapTimingPresentation {
+  return {
+    sectorModel: SECTOR_MODEL,
+    carState: [...laps.carState].map(([carIdx, { phaseTs, _officialDeadline, ...state }]) => [
+      carIdx,
+      {
+        ...state,
+        phaseElapsedMs: phaseTs > 0 ? elapsed(phaseTs, now) : 0,
+        officialRemainingMs: Math.max(0, _officialDeadline - now),
+      },
+    ]),
+    personalBest: [...laps.personalBest].map(([carIdx, times]) => [carIdx, times.map(finiteOrNull)]),
+    personalBestLap: [...laps.personalBestLap],
+    overallBest: laps.overallBest.map(finiteOrNull),
+    overallBestHolder: laps.overallBestHolder,
+    overallBestLap: finiteOrNull(laps.overallBestLap),
+    overallBestLapDriver: laps.overallBestLapDriver,
+    overallBestLapCarIdx: laps.overallBestLapCarIdx,
+    lapResultReferenceTime: laps.lapResultReferenceTime,
+    lapResultReferenceLocked: laps.lapResultReferenceLocked,
+    bestLapSectors: laps.bestLapSectors,
+    bestLapSectorsCarIdx: laps.bestLapSectorsCarIdx,
+    bestLapSectorsLapTime: finiteOrNull(laps.bestLapSectorsLapTime),
+    outLapCars: [...laps.outLapCars],
+    activeCards: row.activeCards,
+    autoCardOwners: row.autoCardOwners,
+    departingCards: [...row.departingCards].map(([carIdx, { startedAt, until, ...departure }]) => [
+      carIdx,
+      { ...departure, elapsedMs: elapsed(startedAt, now), remainingMs: Math.max(0, until - now) },
+    ]),
+    cardVisuals: [...row.visuals].map(([carIdx, { entryStartedAt, flip }]) => [
+      carIdx,
+      {
+        entryElapsedMs: Math.min(LAP_TIMING_ENTRY_MS, elapsed(entryStartedAt, now)),
+        flip: flip && { fromPx: flip.fromPx, toPx: flip.toPx, elapsedMs: elapsed(flip.startedAt, now) },
+      },
+    ]),
+    seedingBlocked: laps.seedingBlocked,
+  };
+}
+
+/** False, with nothing changed, when there is no record or its laps were measured in other sectors. */
+export function restoreLapTimingPresentation(
+  session: CardSession,
+  row: CardRow,
+  stored: Partial<LapTimingPresentation> | null | undefined,
+  now: number,
+): boolean {
+  if (stored?.sectorModel !== SECTOR_MODEL) return false;
+  const { serverBestLap, serverSectorData } = session.laps;
+  const reference = [stored.lapResultReferenceTime, stored.overallBestLap].find((time) => Number(time) > 20);
+  session.laps = {
+    ...createLapRecords(stored.seedingBlocked),
+    // The host sends its own bests with every running order.
+    serverBestLap,
+    serverSectorData,
+    carState: new Map((stored.carState ?? []).map(([carIdx, state]) => [carIdx, carStateFrom(state, now)])),
+    personalBest: new Map((stored.personalBest ?? []).map(([carIdx, times]) => [carIdx, sectorBests(times)])),
+    personalBestLap: new Map(
+      (stored.personalBestLap ?? []).map(([carIdx, time]) => [carIdx, timeOrNone(time)]),
+    ),
+    overallBest: sectorBests(stored.overallBest),
+    overallBestHolder: [0, 1, 2].map((sector) => stored.overallBestHolder?.[sector] ?? -1) as Triple,
+    overallBestLap: timeOrNone(stored.overallBestLap),
+    overallBestLapDriver: stored.overallBestLapDriver ?? "",
+    overallBestLapCarIdx: stored.overallBestLapCarIdx ?? -1,
+    lapResultReferenceTime: reference ?? null,
+    lapResultReferenceLocked: stored.lapResultReferenceLocked !== false,
+    bestLapSectors: stored.bestLapSectors ?? [null, null, null],
+    bestLapSectorsCarIdx: stored.bestLapSectorsCarIdx ?? -1,
+    bestLapSectorsLapTime: timeOrNone(stored.bestLapSectorsLapTime),
+    outLapCars: new Set(stored.outLapCars),
+  };
+  row.activeCards = stored.activeCards ?? [];
+  row.autoCardOwners = stored.autoCardOwners ?? [];
+  row.departingCards = new Map(
+    (stored.departingCards ?? []).map(([carIdx, { elapsedMs, remainingMs, ...departure }]) => [
+      carIdx,
+      { ...departure, startedAt: now - elapsedMs, until: now + remainingMs },
+    ]),
+  );
+  row.visuals = new Map(
+    (stored.cardVisuals ?? []).map(([carIdx, { entryElapsedMs, flip }]) => [
+      carIdx,
+      {
+        entryStartedAt: now - entryElapsedMs,
+        flip: flip && { fromPx: flip.fromPx, toPx: flip.toPx, startedAt: now - flip.elapsedMs },
+        leftPx: flip?.toPx ?? null,
+      },
+    ]),
+  );
+  return true;
+}
+
+type Triple = [number, number, number];
+
+function carStateFrom(
+  { phaseElapsedMs, officialRemainingMs, ...state }: StoredCarState,
+  now: number,
+): CarTimingState {
+  return {
+    ...createCarTimingState(),
+    ...state,
+    phaseTs: phaseElapsedMs > 0 ? now - phaseElapsedMs : 0,
+    _officialDeadline: officialRemainingMs > 0 ? now + officialRemainingMs : 0,
+  };
+}
+
+/** Never 0, which stands for what has not begun. */
+function elapsed(since: number, now: number): number {
+  return Math.max(0.001, now - since);
+}
+
+function sectorBests(times: readonly (number | null)[] | undefined): Triple {
+  return [timeOrNone(times?.[0]), timeOrNone(times?.[1]), timeOrNone(times?.[2])];
+}
+
+function timeOrNone(time: number | null | undefined): number {
+  return time && time > 0 ? time : Number.POSITIVE_INFINITY;
+}
+
+function finiteOrNull(time: number): number | null {
+  return Number.isFinite(time) ? time : null;
+}

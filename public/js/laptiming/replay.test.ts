@@ -1,0 +1,126 @@
+import { expect, test } from "vitest";
+import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
+import { type LapClock, type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
+import { createPresentations } from "../../../desktop/host/replay/presentations";
+import { followCards } from "../../../workshop/lap-cards";
+import { type CardContent, cardContent } from "./card-content";
+import { advanceCards, type CardPlace, type CardRow, cardPlaces, updateCards } from "./card-row";
+import { applyPositions, applySessionInfo, type CardSession } from "./card-session";
+import { captureLapTimingPresentation } from "./presentation";
+import { createReplayedCards } from "./replay";
+
+const QUALIFYING = 1;
+const WISHES = { maxCards: 3, isManual: false, manualDrivers: [], previewCars: null };
+const FROM_S = 250;
+const TO_S = 315;
+const FRAME_S = 0.125;
+
+type Card = CardPlace & CardContent;
+
+interface Moment {
+  telemetry: CardSession["telemetry"];
+  positions: LivePositions;
+  lapClocks: Record<number, LapClock>;
+  onAir: string[];
+}
+
+/** What was on air, and what the host has kept of it. */
+const moments = new Map<number, Moment>();
+const stored = createPresentations();
+const { session: live } = followCards(QUALIFYING, TO_S, ({ session, row, host, time, now }) => {
+  if (time < FROM_S) return;
+  const state = captureLapTimingPresentation(session, row, now);
+  stored.keep({ overlay: "laptiming", sessionNum: QUALIFYING, sessionTime: time, state });
+  moments.set(time, {
+    telemetry: session.telemetry,
+    positions: host.positions(),
+    lapClocks: host.lapClocks(),
+    onAir: cardsOf(session, row, time, now).map(textOf),
+  });
+});
+
+function cardsOf(session: CardSession, row: CardRow, sessionTime: number, now: number): Card[] {
+  const moment = { now, sessionTime, useFirstName: false };
+  return cardPlaces(row, now)
+    .filter(({ leavingMs }) => leavingMs === null)
+    .map((place) => ({ ...place, ...cardContent(session, place.carIdx, moment)! }));
+}
+
+function textOf({ leftPx, position, name, clock, delta, result, sectors }: Card): string {
+  const shown = [clock, delta, result].filter(({ isIn }) => isIn).map(({ text }) => text);
+  return [leftPx, position, name, ...shown, ...sectors.map(({ color }) => color)].join(" ").trim();
+}
+
+function startReplay({ isStored = true } = {}) {
+  const replay = createReplayedCards();
+  applySessionInfo(replay.session, live.document, "all");
+  let wallMs = 0;
+  const cards = () => cardsOf(replay.session, replay.row, replay.sessionTime(wallMs), replay.now(wallMs));
+  return {
+    after(ms: number): Card[] {
+      wallMs += ms;
+      advanceCards(replay.row, replay.session, replay.now(wallMs));
+      return cards();
+    },
+    show(time: number, _playbackClock: PlaybackClock): Card[] {
+      const { telemetry, positions, lapClocks } = moments.get(time)!;
+      const frame = { ...telemetry, _playbackClock } as HighlightSnapshot;
+      if (isStored) frame._presentation = { laptiming: stored.at("laptiming", QUALIFYING, time) };
+      else frame._playbackSectorData = { model: SECTOR_MODEL, cars: structuredClone(lapClocks) };
+      replay.take(frame, wallMs);
+      updateCards(replay.row, replay.session, WISHES, replay.now(wallMs));
+      applyPositions(replay.session, positions);
+      return cards();
+    },
+  };
+}
+
+test.each([1, 2, 4, 16])(
+  "at speed %s a replay shows the cards that were on air, and nothing begins twice",
+  (speed) => {
+    const replay = startReplay();
+    const restarts: string[] = [];
+    let before = new Map<string, number>();
+    for (let time = FROM_S; time <= TO_S; time += FRAME_S * speed) {
+      replay.after(FRAME_S * 1000);
+      const cards = replay.show(time, { paused: false, speed });
+      expect([time, ...cards.map(textOf)]).toEqual([time, ...moments.get(time)!.onAir]);
+      const motions = cards.flatMap(({ name, entryMs, delta, result }): [string, number][] => [
+        [`${name} comes in`, entryMs],
+        [`${name} ${delta.text} ${delta.isIn}`, delta.sinceMs],
+        [`${name} ${result.text} ${result.isIn}`, result.sinceMs],
+      ]);
+      for (const [motion, ms] of motions)
+        if (ms < (before.get(motion) ?? 0)) restarts.push(`${motion} at ${time}`);
+      before = new Map(motions);
+    }
+    expect(restarts).toEqual([]);
+  },
+);
+
+test("where no page was open over the game, laps that end in the replay still show their results", () => {
+  const replay = startReplay({ isStored: false });
+  const seen = new Set<string>();
+  for (let time = FROM_S + 1; time <= FROM_S + 10; time += FRAME_S) {
+    replay.after(FRAME_S * 1000);
+    for (const card of replay.show(time, { paused: false, speed: 1 }))
+      seen.add(textOf(card).replace(/^\d+ /, ""));
+  }
+  expect([...seen]).toEqual(
+    expect.arrayContaining(["4 WU +0.438 purple green green", "4 WU 1:25.040 purple green green"]),
+  );
+});
+
+test("a pause holds the clocks and every motion, and another speed goes on from there", () => {
+  const replay = startReplay();
+  const at = FROM_S + 9;
+  replay.show(at, { paused: false, speed: 1 });
+  const before = replay.after(100);
+  expect(before.some(({ entryMs }) => entryMs < 480)).toBe(true);
+  expect(replay.show(at, { paused: true, speed: 0 })).toEqual(before);
+  expect(replay.after(5000)).toEqual(before);
+  expect(replay.show(at, { paused: false, speed: 2 })).toEqual(before);
+  const [entering] = replay.after(50).filter(({ entryMs }) => entryMs < 480);
+  const entryMs = before.find(({ carIdx }) => carIdx === entering?.carIdx)!.entryMs;
+  expect(entering!.entryMs).toBeCloseTo(entryMs + 100);
+});

@@ -1,0 +1,169 @@
+// The cards of a replay. A replayed frame brings what was on air at its moment; where nobody had a page open then, it at
+// least tells how far each car was in its lap.
+
+import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
+import { type LapClock, SECTOR_MODEL } from "../../../contract/positions";
+import { normalizePlaybackClock } from "../playback-clock";
+import { type CardRow, createCardRow } from "./card-row";
+import {
+  type CardSession,
+  carStateOf,
+  createCardSession,
+  createLapRecords,
+  lapDistance,
+  noteSession,
+  timeCars,
+} from "./card-session";
+import { type FrameClock, HELD, sessionTimeAt } from "./clock";
+import { type LapTimingPresentation, restoreLapTimingPresentation } from "./presentation";
+import {
+  type DiscardedReplayFrame,
+  LONGEST_EVEN_STEP_S,
+  shouldHydrateReplayTiming,
+  shouldResetDiscardedReplaySectorState,
+} from "./timing";
+
+export interface ReplayedCards {
+  session: CardSession;
+  row: CardRow;
+  take(frame: HighlightSnapshot, wallMs: number): void;
+  /** The frames come from a file that the simulator plays. */
+  takeRawReplay(): void;
+  sessionTime(wallMs: number): number;
+  /** The moment that the cards are drawn for, in milliseconds. */
+  now(wallMs: number): number;
+  readonly isPaused: boolean;
+}
+
+/** A replay that goes further than this, forwards, shows another part of the session. */
+const ELSEWHERE_S = 10;
+/** Of the file's end. */
+const NEAR_END = 2;
+
+export function createReplayedCards(): ReplayedCards {
+  const session = createCardSession(true);
+  let row = createCardRow();
+  let clock: FrameClock = { sessionTime: 0, heardAt: 0, playback: HELD };
+  let shownFrame = "";
+  let discarded: DiscardedReplayFrame | null = null;
+  let epoch: number | undefined;
+  let isHydrated = false;
+  /** When the last stored moment was measured, in session time. */
+  let restoredAt = Number.NaN;
+  /** The file has no more frames, but a lap that has just ended is shown to its end. */
+  let isAtFileEnd = false;
+
+  function forgetLaps(): void {
+    session.laps = createLapRecords();
+    row = createCardRow();
+    isHydrated = false;
+  }
+
+  function takeRawReplay(): void {
+    if (!session.isRawReplay) forgetLaps();
+    session.isRawReplay = true;
+  }
+
+  function restore(stored: LapTimingPresentation, isPlaying: boolean, moment: number): void {
+    const measuredAt = Math.max(0, ...stored.carState.map(([, { _distTs }]) => _distTs));
+    // From one stored moment to the next the page goes on by itself, as the one that stored them did.
+    if (isPlaying && measuredAt === restoredAt) return;
+    restoredAt = measuredAt;
+    restoreLapTimingPresentation(session, row, stored, moment);
+  }
+
+  function hydrate({ _playbackSectorData: data, _rawReplayReset }: HighlightSnapshot, isNext: boolean): void {
+    const isDue = shouldHydrateReplayTiming({
+      // Across frames that follow each other closely the page measures by itself, splits and results included.
+      rawReplay: session.isRawReplay || isNext,
+      presentationRestored: false,
+      hydrated: isHydrated,
+      reset: _rawReplayReset === true,
+    });
+    if (!isDue || data?.model !== SECTOR_MODEL) return;
+    for (const [carIdx, lap] of Object.entries(data.cars)) takeLapClock(session, Number(carIdx), lap);
+    isHydrated = true;
+  }
+
+  const sessionTime = (wallMs: number) => sessionTimeAt(clock, wallMs);
+  const now = (wallMs: number) =>
+    isAtFileEnd ? clock.sessionTime * 1000 + (wallMs - clock.heardAt) : sessionTime(wallMs) * 1000;
+
+  return {
+    session,
+    get row() {
+      return row;
+    },
+    get isPaused() {
+      return clock.playback.paused;
+    },
+    takeRawReplay,
+    sessionTime,
+    now,
+
+    take(frame, wallMs) {
+      const sessionNum = frame._playbackSessionNum ?? frame.SessionNum;
+      const frameTime = frame._playbackSessionTime ?? frame.SessionTime ?? 0;
+      const playback = normalizePlaybackClock(frame._playbackClock);
+      const startsOver = frame._rawReplay && frame._replayEpoch !== epoch;
+      if (startsOver) epoch = frame._replayEpoch;
+      if (startsOver || frame._playbackReset) forgetLaps();
+      if (frame._rawReplay) takeRawReplay();
+
+      const id = [sessionNum, frameTime, frame.CarIdxLapDistPct].join();
+      if (id === shownFrame && !frame._playbackReset) {
+        clock = goOn(clock, playback, wallMs);
+        return;
+      }
+      shownFrame = id;
+      if (noteSession(session, sessionNum)) forgetLaps();
+      const generation = frame._playbackGeneration ?? frame._replayEpoch;
+      const passed = {
+        discarded: frame._playbackDiscarded === true,
+        sessionNum,
+        sessionTime: frameTime,
+        generation,
+      };
+      if (shouldResetDiscardedReplaySectorState({ ...passed, previous: discarded })) forgetLaps();
+      discarded = passed.discarded ? passed : null;
+
+      session.telemetry = frame;
+      isAtFileEnd =
+        session.isRawReplay &&
+        Number(frame._replayEnd) > 0 &&
+        Number(frame._replayPosition) >= Number(frame._replayEnd) - NEAR_END;
+      const stepS = (frame.SessionTime ?? frameTime) - clock.sessionTime;
+      clock = { sessionTime: frame.SessionTime ?? frameTime, heardAt: wallMs, playback };
+      const isNext = stepS > 0 && stepS <= LONGEST_EVEN_STEP_S;
+      const stored = frame._presentation?.["laptiming"] as LapTimingPresentation | undefined;
+      if (stored?.sectorModel === SECTOR_MODEL) {
+        restore(stored, isNext && !playback.paused, now(wallMs));
+      } else {
+        restoredAt = Number.NaN;
+        if (stepS < 0 || stepS > ELSEWHERE_S) forgetLaps();
+        hydrate(frame, isNext);
+      }
+      timeCars(session, now(wallMs));
+    },
+  };
+}
+
+/** Another speed, or a pause, at the very moment that is on screen. */
+function goOn(clock: FrameClock, playback: PlaybackClock, wallMs: number): FrameClock {
+  const { paused, speed } = clock.playback;
+  if (paused === playback.paused && speed === playback.speed) return clock;
+  return { sessionTime: sessionTimeAt(clock, wallMs), heardAt: wallMs, playback };
+}
+
+function takeLapClock(session: CardSession, carIdx: number, lap: LapClock): void {
+  const state = carStateOf(session.laps, carIdx);
+  state.lapStart = lap.ls || 0;
+  state.sectorStart = lap.ss || 0;
+  state.sector = lap.s ?? -1;
+  state.sectors = lap.st ?? [null, null, null];
+  state._invalidLap = Boolean(lap.iv);
+  // Nobody has seen the beginning of a lap that a file starts in.
+  state._initLap = session.isRawReplay || Boolean(lap.il);
+  state.prevDist = Math.max(0, lapDistance(session, carIdx));
+  if (state.lapStart > 0 && !lap.il) state.phase = "timing";
+}

@@ -1,0 +1,48 @@
+// The cards against a whole qualifying of which everything is known.
+
+import { expect, test } from "vitest";
+import { followCards } from "../../../workshop/lap-cards";
+import { cardContent } from "./card-content";
+import { cardPlaces } from "./card-row";
+
+const QUALIFYING = 1;
+
+test("a qualifying: cards agree with the host, and none of them flashes up", () => {
+  const faults = new Set<string>();
+  const cameAt = new Map<number, number>();
+  let shownCards = 0;
+
+  const { session, host } = followCards(QUALIFYING, 420, ({ session, row, host, time, now }) => {
+    const places = cardPlaces(row, now).filter(({ leavingMs }) => leavingMs === null);
+    const { overallBestHolder } = host.positions().sectorData!;
+    for (const { carIdx } of places) {
+      if (!cameAt.has(carIdx)) cameAt.set(carIdx, time);
+      const { name, sectors } = cardContent(session, carIdx, {
+        now,
+        sessionTime: time,
+        useFirstName: false,
+      })!;
+      for (const [sector, { color }] of sectors.entries()) {
+        const isBest = overallBestHolder[sector] === carIdx;
+        if (color === "purple" && !isBest) faults.add(`${name} has sector ${sector + 1} purple at ${time}`);
+      }
+    }
+    if (new Set(places.map(({ leftPx }) => leftPx)).size < places.length)
+      faults.add(`cards overlap at ${time}`);
+    for (const [carIdx, since] of cameAt) {
+      if (row.activeCards.includes(carIdx)) continue;
+      if (time - since < 5) faults.add(`the card of car ${carIdx} left after ${time - since} s`);
+      cameAt.delete(carIdx);
+      shownCards++;
+    }
+  });
+
+  expect([...faults]).toEqual([]);
+  expect(shownCards).toBeGreaterThan(20);
+  const { overallBestHolder, cars } = host.positions().sectorData!;
+  expect(session.laps.overallBestHolder).toEqual(overallBestHolder);
+  for (const [carIdx, { sectors }] of Object.entries(cars)) {
+    const own = session.laps.personalBest.get(Number(carIdx));
+    for (const [sector, time] of sectors.entries()) if (time) expect(own?.[sector]).toBeCloseTo(time, 3);
+  }
+});

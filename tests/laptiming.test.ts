@@ -1,0 +1,146 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import type { HighlightSnapshot, HostMessages, RegionStateRecord } from "../contract/feed";
+import { type Host, startHost } from "../desktop/host/host";
+import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
+import { captureLapTimingPresentation } from "../public/js/laptiming/presentation";
+import { type FollowedCards, followCards } from "../workshop/lap-cards";
+import { root } from "../workshop/setup.mjs";
+import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type HostAddress, type OpenedPage, openBridge, openFeed, openPage } from "./support";
+
+const QUALIFYING = 1;
+const PATIENTLY = { timeout: 60_000 };
+const SIZE = { width: 960, height: 220 };
+
+const cleanUps: (() => unknown)[] = [];
+afterEach(async () => {
+  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp();
+});
+
+/** Each card as a viewer reads it. */
+const cards = (page: Pick<OpenedPage, "locator">) =>
+  page.locator(".lt-card").evaluateAll((elements) =>
+    elements.map((card) => {
+      const shown = [".lt-pos", ".lt-name", ".primary:not(.slide-out)", ".slide-in", ".visible"];
+      const texts = shown.flatMap((part) => card.querySelector<HTMLElement>(part)?.textContent || []);
+      return texts.join(" ");
+    }),
+  );
+
+async function openStage(moment: FollowedCards): Promise<[TowerStage, OpenedPage]> {
+  const stage = await startTowerStage();
+  cleanUps.push(() => stage.stop());
+  const bottom = { status: "open", visible: ["laptiming"], manual: [], enabled: {} };
+  stage.send("RegionState", { regions: { bottom }, enabled: {} } as unknown as RegionStateRecord);
+  stage.send("SessionInfo", moment.session.document as HostMessages["SessionInfo"]);
+  return [stage, await openPage(stage, "/bottom.html?item=laptiming&target=obs", SIZE)];
+}
+
+/** As the host sends it while the simulator's replay stands still. */
+function replayed({ session, row, now }: FollowedCards, entryElapsedMs: number): HighlightSnapshot {
+  const state = captureLapTimingPresentation(session, row, now);
+  for (const [, visual] of state.cardVisuals) visual.entryElapsedMs = entryElapsedMs;
+  return {
+    ...session.telemetry,
+    // A moment of its own for each picture.
+    SessionTime: session.telemetry.SessionTime! + entryElapsedMs / 1e7,
+    _playbackClock: { paused: true, speed: 0 },
+    _playbackTargets: { laptiming: true },
+    _presentation: { laptiming: state },
+  } as HighlightSnapshot;
+}
+
+test("any moment can be drawn, in any order, and what stands still writes nothing", async () => {
+  const moment = followCards(QUALIFYING, 281);
+  const [stage, page] = await openStage(moment);
+  const positions = { ...moment.host.positions(), _playbackTargets: { laptiming: true } };
+  stage.send("PlaybackModeState", { laptiming: true });
+  stage.send("LivePositions", positions);
+
+  const look = () =>
+    page.locator(".lt-card").evaluateAll((elements) =>
+      elements.flatMap((card) => {
+        const layers = [card, ...card.querySelectorAll(".lt-card__content, .lt-card__panel, .lt-timer-text")];
+        return layers.map((layer) => {
+          const { clipPath, opacity, transform } = getComputedStyle(layer);
+          return [clipPath, opacity, transform].join(" ");
+        });
+      }),
+    );
+  const drawn = new Map<number, string[]>();
+  for (const entryMs of [240, 480, 120, 240, 480]) {
+    stage.send("HighlightSnapshot", replayed(moment, entryMs));
+    await expect
+      .poll(() => page.locator(`.lt-card[style*="--entry: ${entryMs};"]`).count(), PATIENTLY)
+      .toBe(3);
+    const picture = await look();
+    expect(drawn.get(entryMs) ?? picture).toEqual(picture);
+    drawn.set(entryMs, picture);
+  }
+  // Half-way the panel is there, and the content still opens.
+  expect(drawn.get(240)![0]).toContain("polygon(45px 0px, 431px 0px, 321px 100%, -65px 100%)");
+  expect(await cards(page)).toEqual(["26 WHITCOMBE 1:10.5", "8 LEHTOVAARA +0.331", "19 BRANCALEONE 1:11.7"]);
+
+  await page.evaluate(() => {
+    const changed: string[] = [];
+    Object.assign(window, { changed });
+    new MutationObserver((records) => {
+      for (const { type, attributeName } of records) changed.push(`${type} ${attributeName}`);
+    }).observe(document.body, { attributes: true, characterData: true, childList: true, subtree: true });
+  });
+  stage.send("LivePositions", positions);
+  await page.waitForTimeout(300);
+  expect(await page.evaluate(() => (window as never as { changed: string[] }).changed)).toEqual([]);
+});
+
+test("cards come on air by themselves, by hand, and again in a replay", async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-laptiming-"));
+  const simulator = createSimulatedWeekend({ at: "qualify+226" });
+  const host: Host = await startHost({
+    port: 0,
+    simulator,
+    programFolder: root,
+    dataFolder,
+    version: "",
+    log: () => {},
+  });
+  cleanUps.push(async () => {
+    await host.stop();
+    rmSync(dataFolder, { recursive: true, force: true });
+  });
+  const address: HostAddress = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
+  const panel = await openBridge(address);
+  const feed = openFeed(address, "laptiming");
+  const region = () => (feed.last("RegionState") as RegionStateRecord | undefined)?.regions.bottom;
+  const overTheGame = await openPage(address, "/bottom.html?target=game");
+  const inStream = await openPage(address, "/bottom.html?target=obs");
+  const names = () =>
+    inStream.frameLocator("iframe").locator(".lt-card:not(.exiting) .lt-name").allTextContents();
+  const now = () => Number(feed.last("Telemetry")?.["SessionTime"]);
+
+  await expect.poll(names, PATIENTLY).toHaveLength(3);
+  await expect.poll(() => region()?.visible, PATIENTLY).toEqual(["laptiming"]);
+  let onAir: string[];
+  let onAirAt: number;
+  do {
+    onAir = await names();
+    onAirAt = now();
+    await inStream.waitForTimeout(300);
+  } while (onAir.length < 3 || (await names()).join() !== onAir.join());
+
+  expect(await panel.call("showOverlayNow", "laptiming")).toMatchObject({ ok: true });
+  await expect.poll(names, PATIENTLY).toHaveLength(1);
+  expect(region()?.manual).toEqual(["laptiming"]);
+  await expect.poll(names, PATIENTLY).toHaveLength(3);
+
+  expect(await panel.call("setPlaybackMode", "bottom", true)).toMatchObject({ ok: true });
+  simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
+  simulator.send({ kind: "replayToSessionTime", sessionNum: QUALIFYING, sessionTimeMs: onAirAt * 1000 });
+  await expect.poll(names, PATIENTLY).toEqual(onAir);
+  await panel.call("setPlaybackMode", "bottom", false);
+  await expect.poll(names, PATIENTLY).not.toEqual(onAir);
+  expect(overTheGame.errors.concat(inStream.errors)).toEqual([]);
+});
