@@ -19,7 +19,7 @@ const MAX_AGE_S = 1;
 const EVERY_S = 0.25;
 // States of one graphic differ little, but each can be longer than a deflate window; brotli sees them all at once.
 const STATES_IN_PACK = 16;
-const LIMIT_BYTES = 40 * 2 ** 20;
+const LIMIT_BYTES = 32 * 2 ** 20;
 
 interface Span {
   from: number;

@@ -24,13 +24,16 @@ export type RunningOrder = Pick<Timing, "positions" | "lapClocks">;
 const EVERY_S = 0.18;
 const ROWS_IN_CHUNK = 25;
 /** Recorded moments further apart than this have an absence of the host between them. */
-const LONGEST_STEP_S = 2;
+const LONGEST_STEP_S = 3;
 /** How long the last moment before an absence, or the newest of all, stands for what follows. */
 const LASTS_S = 1;
 
-/** About five hours with 64 cars in full; older ones are thinned, which leaves room for a whole day. */
-const LIMIT_BYTES = 64 * 2 ** 20;
-const THINNED_BY = 5;
+/**
+ * Four hours of 64 cars in full. After that old hours are thinned, down to the last one, which leaves room for most
+ * of a day; only then are the oldest dropped.
+ */
+const LIMIT_BYTES = 48 * 2 ** 20;
+const THINNED_BY = 10;
 
 /** The newest block of a session is still being filled; the others are packed. */
 type Block = Rows | Chunk;
@@ -52,21 +55,24 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
     return readRow(rows[place] as Int32Array, texts);
   }
 
-  function packedBytes(): number {
+  function bytesOf(counts: (block: Block) => block is Chunk): number {
     return [...sessions.values()]
       .flat()
-      .reduce((sum, block) => sum + (isPacked(block) ? sizeOf(block) : 0), 0);
+      .filter(counts)
+      .reduce((sum, chunk) => sum + sizeOf(chunk), 0);
   }
 
   function makeRoom(): void {
-    for (const blocks of sessions.values()) {
-      const place = blocks.findIndex((block) => isPacked(block) && !block.isThinned);
-      const whole = blocks[place];
-      if (!whole) continue;
-      blocks[place] = packRows(thinned(rowsOf(whole)), true);
+    const oldestFirst = [...sessions.values()];
+    if (bytesOf(isWhole) < limitBytes / 4) {
+      oldestFirst.find((blocks) => blocks.length > 0)?.shift();
       return;
     }
-    [...sessions.values()].find((blocks) => blocks.length > 0)?.shift();
+    const blocks = oldestFirst.find((some) => some.some(isWhole)) ?? [];
+    const place = blocks.findIndex(isWhole);
+    const whole = blocks.slice(place, place + THINNED_BY).filter(isWhole);
+    // Together again as many rows as before, since a chunk's first row is by far its largest.
+    blocks.splice(place, whole.length, packRows(thinned(whole.map(unpackRows)), true));
   }
 
   return {
@@ -82,15 +88,12 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       let block = blocks.at(-1);
       if (!block || isPacked(block) || block.times.length >= ROWS_IN_CHUNK) {
         if (block && !isPacked(block)) blocks[blocks.length - 1] = packRows(block);
-        while (packedBytes() > limitBytes) makeRoom();
-        block = { times: [], rows: [], texts: [] };
+        while (bytesOf(isPacked) > limitBytes) makeRoom();
+        block = emptyRows();
         blocks.push(block);
       }
-      const row = new Int32Array(ROW_LENGTH);
       const moment = { telemetry, positions: order.positions(), lapClocks: order.lapClocks() };
-      writeRow(row, moment, block.texts);
-      block.times.push(sessionTime);
-      block.rows.push(row);
+      addRow(block, sessionTime, moment);
     },
 
     at(sessionNum, sessionTime) {
@@ -116,7 +119,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
     },
 
     get bytes() {
-      return packedBytes();
+      return bytesOf(isPacked);
     },
   };
 }
@@ -125,7 +128,27 @@ function isPacked(block: Block): block is Chunk {
   return "packed" in block;
 }
 
-function thinned({ times, rows, texts }: Rows): Rows {
-  const stays = (_: unknown, place: number) => place % THINNED_BY === 0;
-  return { times: times.filter(stays), rows: rows.filter(stays), texts };
+function isWhole(block: Block): block is Chunk {
+  return isPacked(block) && !block.isThinned;
+}
+
+function emptyRows(): Rows {
+  return { times: [], rows: [], texts: [] };
+}
+
+function addRow({ times, rows, texts }: Rows, time: number, moment: Moment): void {
+  const row = new Int32Array(ROW_LENGTH);
+  writeRow(row, moment, texts);
+  times.push(time);
+  rows.push(row);
+}
+
+function thinned(blocks: Rows[]): Rows {
+  const thin = emptyRows();
+  for (const { times, rows, texts } of blocks) {
+    times.forEach((time, place) => {
+      if (place % THINNED_BY === 0) addRow(thin, time, readRow(rows[place]!, texts));
+    });
+  }
+  return thin;
 }
