@@ -127,6 +127,7 @@ test("bad messages are refused, and logged once", () => {
     "[]",
     '{"event":"constructor"}',
     '{"event":"TimelinePresentation","overlay":"tower","sessionNum":"0"}',
+    `{"event":"TimelinePresentation","overlay":"tower","sessionNum":0,"sessionTime":1,"state":${"[".repeat(1e5)}${"]".repeat(1e5)}}`,
   ]) {
     page.say(text);
   }

@@ -32,6 +32,7 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
   TimelinePresentation({ overlay, sessionNum, sessionTime, state }) {
     const name = text(overlay, 60);
     if (!name || !Number.isInteger(sessionNum) || !Number.isFinite(sessionTime)) return undefined;
+    if (!isWithinDepth(state, DEEPEST_STATE)) return undefined;
     return { overlay: name, sessionNum: sessionNum as number, sessionTime: sessionTime as number, state };
   },
 };
@@ -54,6 +55,14 @@ function parsed(messageText: string): Fields | undefined {
   } catch {
     return undefined;
   }
+}
+
+// Whatever walks through a state nested without end runs out of stack, and the host with it.
+const DEEPEST_STATE = 30;
+
+function isWithinDepth(value: unknown, levels: number): boolean {
+  if (typeof value !== "object" || value === null) return true;
+  return levels > 0 && Object.values(value).every((inner) => isWithinDepth(inner, levels - 1));
 }
 
 function isRecord(value: unknown): value is Fields {
