@@ -36,23 +36,17 @@ interface Pack {
 interface History {
   packs: Pack[];
   open: Span[];
+  /** A replay reads the same pack again and again. */
+  lastRead?: { pack: Pack; spans: Span[] };
 }
 
 export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
   const histories = new Map<string, History>();
-  let lastRead: { pack: Pack; spans: Span[] } | undefined;
 
   const keyOf = (overlay: string, sessionNum: number) => `${sessionNum} ${overlay}`;
 
   function packedBytes(): number {
     return [...histories.values()].reduce((sum, history) => sum + sizeOf(history), 0);
-  }
-
-  function spansOf(pack: Pack): Span[] {
-    if (lastRead?.pack !== pack) {
-      lastRead = { pack, spans: JSON.parse(brotliDecompressSync(pack.packed).toString()) };
-    }
-    return lastRead.spans;
   }
 
   return {
@@ -87,7 +81,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       const pack = isOpen
         ? undefined
         : history.packs[newestUntil(history.packs, sessionTime, ({ from }) => from)];
-      const spans = pack ? spansOf(pack) : isOpen ? history.open : [];
+      const spans = pack ? spansOf(history, pack) : isOpen ? history.open : [];
       const span = spans[newestUntil(spans, sessionTime, ({ from }) => from)];
       if (!span || sessionTime - span.until > maxAgeS) return undefined;
       // Times that stood still while the page kept reporting are not running.
@@ -97,10 +91,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
         : JSON.parse(span.text);
     },
 
-    clear() {
-      histories.clear();
-      lastRead = undefined;
-    },
+    clear: () => histories.clear(),
 
     get bytes() {
       return packedBytes();
@@ -112,6 +103,13 @@ function packSpans(spans: Span[]): Pack {
   const text = JSON.stringify(spans);
   const params = { [constants.BROTLI_PARAM_QUALITY]: 4, [constants.BROTLI_PARAM_LGWIN]: 22 };
   return { from: spans[0]?.from ?? 0, packed: new Uint8Array(brotliCompressSync(text, { params })) };
+}
+
+function spansOf(history: History, pack: Pack): Span[] {
+  if (history.lastRead?.pack !== pack) {
+    history.lastRead = { pack, spans: JSON.parse(brotliDecompressSync(pack.packed).toString()) };
+  }
+  return history.lastRead.spans;
 }
 
 function sizeOf({ packs }: History): number {
