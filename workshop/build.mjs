@@ -46,8 +46,9 @@ export async function build() {
     }),
     esbuild({
       ...common,
-      entryPoints: ["desktop/host/main.ts"],
-      outfile: "dist/host.mjs",
+      entryPoints: { host: "desktop/host/main.ts", shortcuts: "desktop/host/shortcuts/shortcut-process.ts" },
+      outdir: "dist",
+      outExtension: { ".js": ".mjs" },
       platform: "node",
       format: "esm",
       packages: "external",

@@ -8,7 +8,7 @@ import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } fr
 import { dirname, join } from "node:path";
 import { build } from "esbuild";
 import { WebSocket } from "ws";
-import { BRIDGE_PATH } from "../contract/bridge";
+import { BRIDGE_PATH, type BridgeRequest } from "../contract/bridge";
 import { FEED_PATH } from "../contract/feed";
 import type { LivePositions } from "../contract/positions";
 import { readSessionText } from "../desktop/host/simulator/session-text";
@@ -54,8 +54,16 @@ async function testSimulator(): Promise<void> {
     () => /http:\/\/\S+\/panel\/\S+/.exec(output("host"))?.[0],
   );
   const { origin, search } = new URL(panelAddress);
-  const isConnected = await openBridge(`${origin.replace("http", "ws")}${BRIDGE_PATH}${search}`, origin);
+  const panel = await openPanel(`${origin.replace("http", "ws")}${BRIDGE_PATH}${search}`, origin);
+  const isConnected = () => panel.isConnected;
   assert.equal(isConnected(), false);
+  panel.send({ id: 1, operation: "setLast4LapsConfig", arguments: [{ nextShortcut: "Ctrl+F9" }] });
+  panel.send({ id: 2, operation: "captureLast4LapsWheelButton", arguments: [] });
+  await until("the shortcut is registered", () => panel.answers[1]);
+  assert.deepEqual(panel.answers[1], { ok: true, shortcutResults: { next: { registered: true } } });
+  // Wine has no wheels.
+  await until("the host looks for a wheel", () => panel.answers[2]);
+  assert.deepEqual(panel.answers[2], { ok: false, code: "shortcuts.hidUnavailable" });
 
   startStandin("race+1200");
   await until("the host finds the simulator", isConnected);
@@ -63,8 +71,9 @@ async function testSimulator(): Promise<void> {
   await until("the cars have driven for a while", () => feed.times.length > 100 && feed.positions);
   compareOrder(feed.times, feed.positions!);
 
-  startOnWindows("simulator-commands");
-  await until("the simulator obeys", () => output("simulator-commands").includes("all commands obeyed"));
+  startOnWindows("operator-standin");
+  await until("the host hears the shortcut", () => output("host").includes("no next one to choose"));
+  await until("the simulator obeys", () => output("operator-standin").includes("all commands obeyed"));
 
   rmSync(running);
   await until("the host sees the simulator go", () => !isConnected());
@@ -102,16 +111,21 @@ function openFeed(address: string, origin: string) {
   return feed;
 }
 
-/** Answers whether the host says that the simulator is there. */
-async function openBridge(address: string, origin: string): Promise<() => boolean> {
-  let isConnected = false;
+/** A control panel, as far as the host sees it. */
+async function openPanel(address: string, origin: string) {
   const socket = new WebSocket(address, { origin });
+  const panel = {
+    isConnected: false,
+    answers: {} as Record<number, unknown>,
+    send: (request: BridgeRequest) => socket.send(JSON.stringify(request)),
+  };
   socket.on("message", (text) => {
-    const { notice, payload } = JSON.parse(text.toString());
-    if (notice === "onSDKStatus") isConnected = payload;
+    const message = JSON.parse(text.toString());
+    if (message.notice === "onSDKStatus") panel.isConnected = message.payload;
+    if ("id" in message) panel.answers[message.id] = message.result;
   });
   await new Promise((resolve, reject) => socket.once("open", resolve).once("error", reject));
-  return () => isConnected;
+  return panel;
 }
 
 async function prepare(): Promise<void> {
@@ -125,7 +139,7 @@ async function prepare(): Promise<void> {
       cpSync(join(root, folder), join(program, folder), { recursive: true });
   }
   await build({
-    entryPoints: ["simulator-standin", "simulator-commands"].map((name) =>
+    entryPoints: ["simulator-standin", "operator-standin"].map((name) =>
       join(root, "workshop", `${name}.ts`),
     ),
     outdir: join(program, "dist"),
@@ -195,7 +209,7 @@ async function until<Value>(what: string, look: () => Value): Promise<NonNullabl
     }
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
-  const logs = ["host", "simulator-standin", "simulator-commands"]
+  const logs = ["host", "simulator-standin", "operator-standin"]
     .filter((script) => existsSync(outputFile(script)))
     .map((script) => `${script}: ${output(script)}`);
   throw new Error(`Waited in vain until ${what}.\n${logs.join("\n")}`);

@@ -19,6 +19,9 @@ import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
 import { LOOPBACK, startServer } from "./server/server";
 import { createSounds } from "./server/sounds";
+import { createListenerProcess } from "./shortcuts/listener-process";
+import type { ListenerKind } from "./shortcuts/messages";
+import { createShortcuts, haveSameShortcuts } from "./shortcuts/shortcuts";
 import { createLiveSession } from "./simulator/live-session";
 import type { Simulator } from "./simulator/simulator";
 import { createTiming } from "./timing/timing";
@@ -57,11 +60,20 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   const access = createPanelAccess();
   const sounds = createSounds(programFolder, dataFolder, () => store.config);
+  const listenTo = (kind: ListenerKind) =>
+    createListenerProcess({
+      programFolder,
+      kind,
+      onPress: (driver) => log(`No graphic compares drivers yet, so there is no ${driver} one to choose.`),
+      log,
+    });
+  const shortcuts = createShortcuts(listenTo("keyboard"), listenTo("wheels"));
   const operations = createOperations({
     store,
     feed,
     sounds,
     regions: schedule,
+    shortcuts,
     session: () => session.record,
     isConnected: () => simulator.connected,
     onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
@@ -96,9 +108,13 @@ export async function startHost(options: HostOptions): Promise<Host> {
   feed.onGreeted(replay.beginAfresh);
   feed.on("ClientLog", ({ msg }, page) => log(`[${page.client}] ${msg}`));
 
-  store.onChange((config) => {
+  bridge.onDeserted(shortcuts.cancelCapture);
+  shortcuts.register(store.config.last4laps);
+
+  store.onChange((config, before) => {
     bridge.notify("onConfigChange", config);
     feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS);
+    if (!haveSameShortcuts(config.last4laps, before.last4laps)) shortcuts.register(config.last4laps);
   });
 
   function sendReplay(telemetry: Telemetry): void {
@@ -148,6 +164,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     panelAddress: access.pageAddress(`http://${LOOPBACK}:${server.port}`),
     async stop() {
       simulator.stop();
+      shortcuts.stop();
       schedule.stop();
       feed.stop();
       await server.stop();

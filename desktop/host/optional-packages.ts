@@ -5,6 +5,36 @@ interface Packages {
   koffi: {
     default: { load(library: string): { func(definition: string): (...given: unknown[]) => unknown } };
   };
+  "uiohook-napi": {
+    default: {
+      UiohookKey: Record<string, number>;
+      uIOhook: {
+        on(event: "keydown" | "keyup", listener: (key: { keycode: number }) => void): void;
+        start(): void;
+      };
+    };
+  };
+  "node-hid": {
+    default: {
+      devicesAsync(): Promise<HidDevice[]>;
+      HIDAsync: { open(path: string): Promise<OpenedHidDevice> };
+    };
+  };
+}
+
+interface HidDevice {
+  vendorId: number;
+  productId: number;
+  path?: string;
+  product?: string;
+  usagePage?: number;
+  usage?: number;
+}
+
+interface OpenedHidDevice {
+  on(event: "data", listener: (report: Uint8Array) => void): void;
+  on(event: "error", listener: () => void): void;
+  close(): Promise<void>;
 }
 
 /** Throws where the package is not installed. */

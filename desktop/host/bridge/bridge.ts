@@ -21,6 +21,8 @@ export type Operations = {
 
 export interface Bridge extends SocketRoad {
   notify<Name extends NoticeName>(notice: Name, payload: BridgeNotices[Name]): void;
+  /** No panel is open any more. */
+  onDeserted(listener: () => void): void;
 }
 
 /** A chosen sound comes in one message. */
@@ -32,6 +34,7 @@ export function createBridge(
   log: (line: string) => void,
 ) {
   const panels = new Set<WebSocket>();
+  const desertedListeners: (() => void)[] = [];
 
   async function answer(text: string): Promise<BridgeReply | undefined> {
     const request = parsed(text);
@@ -57,12 +60,16 @@ export function createBridge(
         if (reply) socket.send(JSON.stringify(reply));
       });
       socket.on("error", (error) => log(`A control panel was cut off: ${error.message}`));
-      socket.on("close", () => panels.delete(socket));
+      socket.on("close", () => {
+        panels.delete(socket);
+        if (panels.size === 0) for (const listener of desertedListeners) listener();
+      });
     },
     notify(notice, payload) {
       const text = JSON.stringify({ notice, payload } satisfies BridgeNotice);
       for (const panel of panels) panel.send(text);
     },
+    onDeserted: (listener) => desertedListeners.push(listener),
   };
   return bridge;
 }

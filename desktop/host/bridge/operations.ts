@@ -1,7 +1,7 @@
 // What the control panel can ask of the host. Each operation looks at its arguments itself, and answers a refusal
 // with a message that the panel can show.
 
-import type { HostAnswer, LanguageSetting, Refusal, ShortcutResult } from "../../../contract/bridge";
+import type { HostAnswer, LanguageSetting, Refusal } from "../../../contract/bridge";
 import { AUTOMATIC_LANGUAGE, LOCALES } from "../../../contract/bridge";
 import type { SectionName } from "../../../contract/configuration";
 
@@ -22,6 +22,7 @@ import type { ConfigurationStore } from "../configuration/store";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import type { Sounds } from "../server/sounds";
+import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
 import { languageState } from "./language";
 
@@ -42,6 +43,7 @@ export interface OperationParts {
   feed: Feed;
   sounds: Sounds;
   regions: RegionActions;
+  shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
   onLanguageChange(): void;
@@ -50,7 +52,7 @@ export interface OperationParts {
 }
 
 export function createOperations(parts: OperationParts): Operations {
-  const { store, feed, sounds, regions, session, port } = parts;
+  const { store, feed, sounds, regions, shortcuts, session, port } = parts;
   const { change } = store;
 
   const section = (name: SectionName) => (patch: unknown) =>
@@ -111,11 +113,16 @@ export function createOperations(parts: OperationParts): Operations {
     },
     setNametagConfig: section("nametag"),
     setRaceWinnerConfig: section("racewinner"),
-    setLast4LapsConfig(patch) {
+    async setLast4LapsConfig(patch) {
       const answer = change((config) => changeSection(config, "last4laps", patch));
-      return answer.ok ? { ok: true, shortcutResults: shortcutResults(patch) } : answer;
+      if (!answer.ok) return answer;
+      const hasShortcut = isRecord(patch) && ("nextShortcut" in patch || "previousShortcut" in patch);
+      return {
+        ok: true,
+        shortcutResults: hasShortcut ? await shortcuts.register(store.config.last4laps) : {},
+      };
     },
-    captureLast4LapsWheelButton: () => refuse("shortcuts.hidUnavailable"),
+    captureLast4LapsWheelButton: shortcuts.captureWheelButton,
     setLivePointsConfig: section("livepoints"),
     setLaptimingConfig: section("laptiming"),
     setTrackMapConfig: section("trackmap"),
@@ -228,16 +235,6 @@ function webAddress(value: unknown): URL | undefined {
   if (typeof value !== "string" || !URL.canParse(value)) return undefined;
   const url = new URL(value);
   return ["http:", "https:"].includes(url.protocol) ? url : undefined;
-}
-
-/** Shortcuts that work while the game has the keyboard need the windows of the desktop; until then none registers. */
-function shortcutResults(patch: unknown): { next?: ShortcutResult; previous?: ShortcutResult } {
-  const result = { registered: false, code: "shortcuts.unavailable" };
-  const isSet = (name: string) => isRecord(patch) && Boolean(patch[name]);
-  return {
-    ...(isSet("nextShortcut") && { next: result }),
-    ...(isSet("previousShortcut") && { previous: result }),
-  };
 }
 
 function driversOf({ DriverInfo }: SessionInfoRecord): { carNumber: string; name: string }[] {

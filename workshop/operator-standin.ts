@@ -1,4 +1,5 @@
-// Commands a simulator on Windows as the host does, and watches in its telemetry whether it obeys.
+// Stands in for the operator on Windows: presses a shortcut, commands the simulator as the host does, and watches in its
+// telemetry whether it obeys.
 
 import type { Telemetry } from "../contract/telemetry";
 import { createRealSimulator } from "../desktop/host/simulator/real/real-simulator";
@@ -26,6 +27,20 @@ const STEPS: [SimulatorCommand, isDone: (telemetry: Telemetry) => boolean][] = [
   ],
   [{ kind: "replayToEnd" }, ({ IsReplayPlaying }) => !IsReplayPlaying],
 ];
+
+const { default: koffi } = await import("koffi" as string);
+const moveKey = koffi
+  .load("user32.dll")
+  .func("void __stdcall keybd_event(uint8_t key, uint8_t scan, uint32_t move, uintptr_t value)");
+const [CONTROL, F9] = [0x11, 0x78];
+const UP = 2;
+for (const [key, move] of [
+  [CONTROL, 0],
+  [F9, 0],
+  [F9, UP],
+  [CONTROL, UP],
+])
+  moveKey(key, 0, move, 0);
 
 const simulator = createRealSimulator({ link: await createWindowsLink(), log: console.log });
 let onFrame: (telemetry: Telemetry) => void = () => {};

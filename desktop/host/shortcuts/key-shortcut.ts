@@ -1,0 +1,35 @@
+// A keyboard shortcut's text, such as "Ctrl+Shift+F9", as the keys that must be down.
+
+export interface KeyShortcut {
+  /** Names of the keys that do: a digit stands on the number pad too. */
+  keys: string[];
+  ctrl: boolean;
+  alt: boolean;
+  shift: boolean;
+}
+
+const OWN_NAMES = new Map([
+  ["Left", "ArrowLeft"],
+  ["Right", "ArrowRight"],
+  ["Up", "ArrowUp"],
+  ["Down", "ArrowDown"],
+  ["Esc", "Escape"],
+]);
+const SIGNS = new Map([
+  ["+", ["NumpadAdd"]],
+  ["-", ["NumpadSubtract", "Minus"]],
+  ["*", ["NumpadMultiply"]],
+  ["/", ["NumpadDivide"]],
+  [".", ["NumpadDecimal", "Period"]],
+  [",", ["NumpadDecimal", "Comma"]],
+]);
+const PLAIN_KEY =
+  /^([A-Z0-9]|F([1-9]|1\d|2[0-4])|Arrow\w+|Space|Escape|Home|End|PageUp|PageDown|Insert|PrintScreen|ScrollLock)$/;
+
+/** Undefined for keys that stand elsewhere on another country's keyboard: the shortcut would never be heard. */
+export function readKeyShortcut(text: string): KeyShortcut | undefined {
+  const [, ctrl, alt, shift, key = ""] = /^(Ctrl\+)?(Alt\+)?(Shift\+)?(.+)$/.exec(text) ?? [];
+  const name = OWN_NAMES.get(key) ?? key;
+  const keys = SIGNS.get(key) ?? (PLAIN_KEY.test(name) ? [name, `Numpad${name}`] : undefined);
+  return keys && { keys, ctrl: Boolean(ctrl), alt: Boolean(alt), shift: Boolean(shift) };
+}

@@ -1,0 +1,105 @@
+// Listens to keys and wheels in processes beside the host. Such a device reports a thousand times a second, and the
+// libraries that read them may fall over, while the host has a race on air.
+
+import { type ChildProcess, fork } from "node:child_process";
+import { join } from "node:path";
+import type { FromListener, ListenerAnswer, ListenerKind, ListenerRequest, ToListener } from "./messages";
+import type { CapturedButton, ShortcutName, ShortcutResults, WheelListener } from "./shortcut";
+
+export interface ListenerProcess extends WheelListener {
+  stop(): void;
+}
+
+export interface ListenerProcessParts {
+  programFolder: string;
+  kind: ListenerKind;
+  onPress(name: ShortcutName): void;
+  log(line: string): void;
+}
+
+const NOT_HEARD: Record<ListenerKind, string> = {
+  keyboard: "shortcuts.unavailable",
+  wheels: "shortcuts.hidUnavailable",
+};
+/** Longer than any capture. */
+const ANSWERS_WITHIN_MS = 20_000;
+
+/** The process runs only while there is something to listen for. */
+export function createListenerProcess(parts: ListenerProcessParts): ListenerProcess {
+  const { kind, log } = parts;
+  const waiting = new Map<number, (answer?: ListenerAnswer) => void>();
+  let child: ChildProcess | undefined;
+  let isListening = false;
+  let lastId = 0;
+
+  function start(): ChildProcess {
+    const started = fork(join(parts.programFolder, "dist", "shortcuts.mjs"), [kind], {
+      stdio: ["ignore", "ignore", "ignore", "ipc"],
+    });
+    started.on("message", (message: FromListener) => {
+      if ("pressed" in message) parts.onPress(message.pressed);
+      else waiting.get(message.id)?.(message.answer);
+    });
+    const end = () => {
+      if (child !== started) return;
+      child = undefined;
+      if (isListening)
+        log(`The ${kind} can't be listened to any more. Set the shortcut again to try it once more.`);
+      isListening = false;
+      for (const settle of waiting.values()) settle();
+    };
+    started.on("exit", end);
+    started.on("error", end);
+    return started;
+  }
+
+  /** Undefined when the process fell over. */
+  function ask(request: ListenerRequest): Promise<ListenerAnswer> {
+    child ??= start();
+    const id = ++lastId;
+    // A process that is about to end says so itself.
+    child.send({ id, request } satisfies ToListener, () => {});
+    return new Promise((resolve) => {
+      const settle = (answer?: ListenerAnswer) => {
+        clearTimeout(deadline);
+        waiting.delete(id);
+        resolve(answer);
+      };
+      const deadline = setTimeout(settle, ANSWERS_WITHIN_MS);
+      waiting.set(id, settle);
+    });
+  }
+
+  function stop(): void {
+    const last = child;
+    child = undefined;
+    isListening = false;
+    last?.disconnect();
+    for (const settle of waiting.values()) settle();
+  }
+
+  function stopIfIdle(): void {
+    if (!isListening && waiting.size === 0) stop();
+  }
+
+  return {
+    async listen(shortcuts) {
+      const names = Object.keys(shortcuts) as ShortcutName[];
+      if (names.length === 0 && !child) return {};
+      const answer = (await ask({ listen: shortcuts })) as ShortcutResults | undefined;
+      isListening = answer !== undefined && names.length > 0;
+      stopIfIdle();
+      const refused = { registered: false, code: NOT_HEARD[kind] };
+      return answer ?? Object.fromEntries(names.map((name) => [name, refused]));
+    },
+    async captureButton(startedAtMs) {
+      const answer = (await ask({ captureSinceMs: startedAtMs })) as CapturedButton | undefined;
+      stopIfIdle();
+      return answer ?? { ok: false, code: NOT_HEARD[kind] };
+    },
+    cancelCapture() {
+      if (child) void ask({ cancelCapture: true });
+    },
+    stop,
+  };
+}

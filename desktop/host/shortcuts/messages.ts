@@ -1,0 +1,12 @@
+// What the host and the process that listens for shortcuts say to each other.
+
+import type { CapturedButton, ShortcutName, ShortcutResults, ShortcutTexts } from "./shortcut";
+
+export type ListenerKind = "keyboard" | "wheels";
+
+export type ListenerRequest =
+  { listen: ShortcutTexts } | { captureSinceMs: number } | { cancelCapture: true };
+export type ListenerAnswer = ShortcutResults | CapturedButton | undefined;
+
+export type ToListener = { id: number; request: ListenerRequest };
+export type FromListener = { id: number; answer: ListenerAnswer } | { pressed: ShortcutName };

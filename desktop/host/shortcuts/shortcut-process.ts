@@ -1,0 +1,26 @@
+// The process that listens to the keyboard or to steering wheels.
+
+import { findWheels, hearKeys } from "./devices";
+import { createKeyListener } from "./key-listener";
+import type { FromListener, ListenerAnswer, ListenerKind, ListenerRequest, ToListener } from "./messages";
+import type { ShortcutListener, ShortcutName, WheelListener } from "./shortcut";
+import { createWheelListener } from "./wheel-listener";
+
+const tell = (message: FromListener) => process.send?.(message);
+const onPress = (pressed: ShortcutName) => tell({ pressed });
+
+const kind = process.argv[2] as ListenerKind;
+const listener: ShortcutListener & Partial<WheelListener> =
+  kind === "keyboard" ? createKeyListener(hearKeys, onPress) : createWheelListener(findWheels, onPress);
+
+process.on("message", async ({ id, request }: ToListener) => tell({ id, answer: await answer(request) }));
+// Ctrl+C reaches every process of the terminal. The host decides when this one goes.
+process.on("SIGINT", () => {});
+process.on("disconnect", () => process.exit(0));
+
+async function answer(request: ListenerRequest): Promise<ListenerAnswer> {
+  if ("listen" in request) return listener.listen(request.listen);
+  if ("captureSinceMs" in request) return listener.captureButton?.(request.captureSinceMs);
+  listener.cancelCapture?.();
+  return undefined;
+}

@@ -1,0 +1,48 @@
+// Waits for the operator to press one button twice, on whichever wheel or button box it may be.
+
+import { createButtonSearch } from "./button-search";
+import type { CapturedButton } from "./shortcut";
+import { type FindWheels, openAll } from "./wheel";
+import { wheelButtonText } from "./wheel-button";
+
+const CALIBRATION_MS = 2_000;
+const SEARCH_MS = 15_000;
+
+export async function captureWheelButton(
+  findWheels: FindWheels,
+  startedAtMs: number,
+  cancelled: AbortSignal,
+): Promise<CapturedButton> {
+  const wheels = await findWheels().catch(() => undefined);
+  if (!wheels) return refuse("shortcuts.hidUnavailable");
+  if (wheels.length === 0) return refuse("shortcuts.noWheel");
+
+  const calibratedAtMs = startedAtMs + CALIBRATION_MS;
+  let end: (answer: CapturedButton) => void = () => {};
+  const close = await openAll(wheels, (wheel) => {
+    const search = createButtonSearch(calibratedAtMs);
+    return (report) => {
+      const button = search.take(report, Date.now());
+      if (button) end({ ok: true, shortcut: wheelButtonText({ ...wheel, ...button }), label: wheel.product });
+    };
+  });
+  if (!close) return refuse("shortcuts.cannotOpenWheel");
+
+  const answer = await new Promise<CapturedButton>((resolve) => {
+    const leftMs = calibratedAtMs + SEARCH_MS - Date.now();
+    const deadline = setTimeout(() => end(refuse("shortcuts.noStableButton")), leftMs);
+    end = (result) => {
+      clearTimeout(deadline);
+      resolve(result);
+    };
+    const cancel = () => end(refuse("shortcuts.captureCancelled"));
+    if (cancelled.aborted) cancel();
+    else cancelled.addEventListener("abort", cancel);
+  });
+  close();
+  return answer;
+}
+
+function refuse(code: string): CapturedButton {
+  return { ok: false, code };
+}
