@@ -199,7 +199,7 @@ test("the panel says that the host is gone, and that a new start has a new addre
   const panel = await openSettings(first, "left", "standings");
   await first.stop();
   await panel.getByRole("alert").getByText("not answering").waitFor();
-  expect(await panel.locator("#pages").getAttribute("inert")).not.toBeNull();
+  expect(await panel.locator("#pages[inert], .sidebar[inert]").count()).toBe(2);
 
   await startHost({ port: Number(new URL(first.origin).port) });
   await panel.getByRole("alert").getByText("started again").waitFor();

@@ -75,8 +75,8 @@ async function start(): Promise<void> {
   }
   await refreshRegionRuntime();
   applyUI(config);
-  document.body.classList.remove("starting");
   if (!isFollowing) follow();
+  document.body.classList.remove("starting");
   refreshMirrorStatuses();
   setSDK(await api.getSDKStatus().catch(() => false));
   const version = await api.getVersion().catch(() => "");

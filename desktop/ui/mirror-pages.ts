@@ -105,8 +105,10 @@ export function bindMirrorPages(): void {
 export async function refreshMirrorStatuses(): Promise<void> {
   await Promise.all(
     MIRROR_WINDOWS.map(async (mirror) => {
-      const status = await HOST[mirror.kind].status().catch(() => statuses[mirror.kind]);
-      updateStatus(mirror, status);
+      const known = statuses[mirror.kind];
+      const status = await HOST[mirror.kind].status().catch(() => known);
+      // What was reported meanwhile is newer than this answer.
+      if (statuses[mirror.kind] === known) updateStatus(mirror, status);
     }),
   );
 }

@@ -2,7 +2,6 @@
 
 import { onPresence } from "./host";
 import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
-import { $ } from "./page";
 
 // A host that is back at once was never worth a word.
 const PATIENCE_MS = 600;
@@ -48,7 +47,7 @@ async function isTurnedAway(): Promise<boolean> {
   return answer?.status === 403;
 }
 
+/** The sidebar too: nobody knows now whether the simulator is there, and an import would fail for a false reason. */
 function setReachable(isReachable: boolean): void {
-  const pages = $("#pages");
-  if (pages) pages.inert = !isReachable;
+  for (const part of document.querySelectorAll<HTMLElement>(".sidebar, #pages")) part.inert = !isReachable;
 }
