@@ -174,7 +174,8 @@ test("a file that is no settings file changes nothing; an exported one brings ev
   expect(await cars.inputValue()).toBe("2");
 
   await importFile(settings);
-  await expect.poll(() => cars.inputValue()).toBe("7");
+  await mine.getByRole("alert").getByText("Config imported.").waitFor();
+  expect(await cars.inputValue()).toBe("7");
   expect(mine.errors).toEqual([]);
 });
 

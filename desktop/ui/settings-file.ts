@@ -23,6 +23,8 @@ export function bindSettingsFile(onImport: () => void): void {
       return;
     }
     applyUI(answer.config);
+    // Most of what has changed is on other pages than the one in view.
+    showNotice(t("config.imported"));
     onImport();
   });
 }
