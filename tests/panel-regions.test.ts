@@ -120,6 +120,19 @@ test("a place that the host refuses is given up again", async () => {
   expect((await stored(panel)).regions.extra.position.x).toBe(0.25);
 });
 
+test("a graphic's settings are one key away from its row, and lead back to it", async () => {
+  const panel = await openRegion("fullscreen");
+  const config = rowOf(panel, "intro").locator(".overlay-config-btn");
+  await config.press("Enter");
+  await panel.keyboard.press("Tab");
+  await panel.keyboard.press("Tab");
+  await panel.keyboard.press("Space");
+  await expect.poll(async () => (await stored(panel)).intro.autoStartSession).toBe(true);
+  await panel.keyboard.press("Escape");
+  expect(await config.getAttribute("aria-expanded")).toBe("false");
+  expect(await config.evaluate((button) => button === document.activeElement)).toBe(true);
+});
+
 test("another language reaches an open drawer, whose settings then still work", async () => {
   const panel = await openRegion("top");
   await rowOf(panel, "offTrack").locator(".overlay-config-btn").click();

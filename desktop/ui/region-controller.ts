@@ -278,6 +278,10 @@ export function createController(options: RegionControllerOptions = {}) {
       callbacks.onCopyUrl?.({ region, url: refs.obsUrl.textContent ?? "" }),
     );
     refs.drawerClose.addEventListener("click", () => closeDrawer(region, true));
+    refs.drawer.addEventListener("keydown", (event) => {
+      // A field that takes any key as a shortcut takes this one too.
+      if (event.key === "Escape" && !event.defaultPrevented) closeDrawer(region, true);
+    });
   }
 
   function followAlignment(state: RegionPageState): void {

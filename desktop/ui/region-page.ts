@@ -219,7 +219,7 @@ export function createRegionPage(
     const drawerBody = element("div", { className: "region-config-body" });
     const whole = element(
       "div",
-      { className: "region-config-drawer", attributes: { "aria-live": "polite" } },
+      { className: "region-config-drawer", attributes: { "aria-live": "polite", tabindex: -1 } },
       [element("div", { className: "region-config-header" }, [drawerTitle, drawerClose]), drawerBody],
     );
     whole.hidden = true;

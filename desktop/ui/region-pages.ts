@@ -40,9 +40,11 @@ const regionSettings = RegionSettings.createController({
     onPositionCommit: ({ region, position }) => applyRegionPatch(region, { position }),
     onViewportCommit: ({ region, viewport }) => applyRegionPatch(region, { viewport }),
     onCopyUrl: ({ region, url }) => copyRegionUrl(region, url),
-    onConfigClose({ region }) {
+    onConfigClose({ region, key }) {
       configuredByRegion[region] = null;
       renderRegionOrder(region);
+      // Whoever works by keyboard goes on from the row whose settings these were.
+      $(`#${region}OrderList [data-key="${key}"] .overlay-config-btn`)?.focus();
     },
   },
 });
@@ -205,7 +207,11 @@ function openElementConfig(region: Region, key: string): void {
   parkExtraNodes(regionSettings.refs(region)?.drawerBody);
   configuredByRegion[region] = key;
   renderRegionOrder(region);
-  regionSettings
-    .openDrawer(region, key, { title: drawerTitle(key), content: drawerContent(region, key) })
-    .scrollIntoView({ block: "nearest", behavior: "smooth" });
+  const drawer = regionSettings.openDrawer(region, key, {
+    title: drawerTitle(key),
+    content: drawerContent(region, key),
+  });
+  // The next Tab leads into it, past all the rows in between.
+  drawer.focus({ preventScroll: true });
+  drawer.scrollIntoView({ block: "nearest", behavior: "smooth" });
 }
