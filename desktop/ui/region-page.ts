@@ -159,6 +159,9 @@ export function createRegionPage(
       alignmentCard,
       monitorCanvas,
       bind(element("p", { className: "hint region-monitor-help" }), { text: "regions.canvasHint" }),
+      region === "fullscreen"
+        ? bind(element("p", { className: "hint region-monitor-filled" }), { text: "regions.canvasFilled" })
+        : null,
     ]);
     return {
       editor,
@@ -249,6 +252,7 @@ export function createRegionPage(
   }
 
   const playback = switchButton("playback", "regions.playback", ["regions.playbackAria", named]);
+  bind(playback.wrap, { attrs: { title: "regions.playbackHint" } });
   const monitor = monitorEditor();
   const classFilterSelect = CLASS_FILTER_REGIONS.includes(region) ? classFilter() : null;
   const format = region === "fullscreen" ? fullscreenFormat() : null;
