@@ -39,6 +39,7 @@ interface Setting {
   section: EditedSection;
   field: string;
   label: Label;
+  /** Goes on from the control: "8" "seconds, including both moments". */
   hint?: string;
 }
 export interface SwitchControl extends Setting {
@@ -53,8 +54,6 @@ export interface NumberControl extends Setting {
   /** What an entry counts as that is empty, zero or no number; otherwise the field's default. */
   emptyCountsAs?: number;
   decimals?: number;
-  /** A word after the field, such as "seconds". */
-  unit?: string;
 }
 export interface ListControl extends Setting {
   kind: "list";
@@ -368,7 +367,7 @@ export const SETTINGS_CARDS: readonly SettingsCard[] = [
         hint: "overlays.last4laps.everyHint",
       }),
       last4Laps.number("inputLast4Duration", "showDuration", "overlays.common.showFor", {
-        unit: "overlays.common.seconds",
+        hint: "overlays.common.seconds",
       }),
       group("last4Shortcuts", undefined),
     ],
@@ -378,7 +377,7 @@ export const SETTINGS_CARDS: readonly SettingsCard[] = [
     title: "overlays.common.autoDisplayTitle",
     rows: [
       livePoints.number("inputLivePointsInterval", "intervalMinutes", "overlays.common.showEvery", {
-        unit: "overlays.common.minutes",
+        hint: "overlays.common.minutes",
       }),
       livePoints.number("inputLivePointsDuration", "showDuration", "overlays.common.showFor", {
         hint: "overlays.livepoints.showForHint",

@@ -8,7 +8,7 @@ import { applyDomainConfig, panel } from "./configuration";
 import { element } from "./dom";
 import { api } from "./host";
 import { t } from "./i18n";
-import { $, i18nElement } from "./page";
+import { $, explained, i18nElement } from "./page";
 import { itemLabel, regionItemLabels } from "./region-labels";
 import { capitalized } from "./region-page";
 
@@ -80,7 +80,7 @@ function createTopConfig(kind: InformationKind): HTMLElement {
     const startLap = numberInput("drsStartLap", { min: 1, max: 999 }, (typed) =>
       changeEntry(kind, { startLap: bounded(Math.floor(typed) || DEFAULT_START_LAP, 1, 999) }),
     );
-    rows.push(row("overlays.drsEnable.startLap", startLap), hint("overlays.drsEnable.hint"));
+    rows.push(row("overlays.drsEnable.startLap", startLap, "overlays.drsEnable.hint"));
     drawings.push(() => {
       startLap.value = String(entryOf(kind).startLap ?? DEFAULT_START_LAP);
     });
@@ -118,12 +118,12 @@ function numberInput(
   return input;
 }
 
-function row(label: string, control: HTMLElement, unit?: string): HTMLElement {
-  return element("div", { className: "setting" }, [
+function row(label: string, control: HTMLElement, hint?: string): HTMLElement {
+  const setting = element("div", { className: "setting" }, [
     i18nElement("label", { className: "label", attributes: { for: control.id } }, label),
     control,
-    unit && i18nElement("span", { className: "hint" }, unit),
   ]);
+  return hint ? explained(setting, control.id, hint) : setting;
 }
 
 const hint = (text: string) => i18nElement("p", { className: "hint" }, text);

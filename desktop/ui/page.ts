@@ -18,6 +18,14 @@ export function i18nElement<Tag extends keyof HTMLElementTagNameMap>(
   });
 }
 
+/** A setting with something to say has a row to itself, and says it beside the control. */
+export function explained(setting: HTMLElement, controlId: string, key: string): HTMLElement {
+  const hintId = `${controlId}Hint`;
+  setting.querySelector(`#${controlId}`)?.setAttribute("aria-describedby", hintId);
+  const hint = i18nElement("p", { className: "hint", attributes: { id: hintId } }, key);
+  return element("div", { className: "explained" }, [setting, hint]);
+}
+
 export function setI18nText(node: HTMLElement | null, key: string): void {
   if (!node) return;
   node.dataset["i18n"] = key;

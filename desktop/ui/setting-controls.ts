@@ -48,9 +48,7 @@ const switches: ControlKind<SwitchControl> = {
 
 const numbers: ControlKind<NumberControl> = {
   build(control) {
-    const { id, unit } = control;
-    const input = element("input", { type: "number", attributes: { id, ...limits(control) } });
-    return unit ? [input, i18nElement("span", { className: "hint" }, unit)] : [input];
+    return [element("input", { type: "number", attributes: { id: control.id, ...limits(control) } })];
   },
   draw: ({ id, decimals }, value: number) => writeNumber(id, value, decimals),
   wire(control, change) {

@@ -16,7 +16,7 @@ import {
 import { element } from "./dom";
 import { api } from "./host";
 import { i18n } from "./i18n";
-import { $, i18nElement } from "./page";
+import { $, explained, i18nElement } from "./page";
 import { followActiveSlider, keepNumbersFromWheel, kindOf, labelled } from "./setting-controls";
 import { storedValue } from "./setting-values";
 import { isTog } from "./toggle";
@@ -106,12 +106,7 @@ function buildSetting(control: Control): Node {
         )
       : labelled("label", { className: "label", attributes: { for: control.id } }, control.label);
   const setting = element("div", { className: `setting setting--${shape}` }, [label, ...content]);
-  if (control.hint) {
-    const hintId = `${control.id}Hint`;
-    setting.append(i18nElement("p", { className: "hint", attributes: { id: hintId } }, control.hint));
-    setting.querySelector(`#${control.id}`)?.setAttribute("aria-describedby", hintId);
-  }
-  return setting;
+  return control.hint ? explained(setting, control.id, control.hint) : setting;
 }
 
 /** Follows what the controls show, so that a row appears before the host has answered. */
