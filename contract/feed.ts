@@ -87,6 +87,8 @@ export interface RegionStatus {
   visible: string[];
   /** Those among them that the operator called up by hand. */
   manual: string[];
+  /** Those that would not show even if they asked for the region now: another one has it before them. */
+  covered: string[];
   enabled: Record<string, boolean>;
 }
 

@@ -6,7 +6,7 @@ import { type Browser, chromium, type Frame, type Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 import { type WebSocket, WebSocketServer } from "ws";
 import { FEED_PATH, type HostMessages, type MirrorSettings, type RegionConfigEntry } from "../contract/feed";
-import { REGION_SIZES, REGIONS, type Region } from "../contract/regions";
+import { REGION_ITEMS, REGION_SIZES, REGIONS, type Region } from "../contract/regions";
 import type { PanelAccess } from "../desktop/host/server/panel-access";
 import { createRoutes } from "../desktop/host/server/routes";
 import type { Sounds } from "../desktop/host/server/sounds";
@@ -128,7 +128,11 @@ function tell<Kind extends keyof HostMessages>(socket: WebSocket, event: Kind, d
 }
 
 function regionState(shown: Partial<Record<Region, string[]>>, status: "open" | "blocked-by-intro" = "open") {
-  const region = (name: Region) => ({ status, visible: shown[name] ?? [], manual: [], enabled: {} });
+  const region = (name: Region) => {
+    const visible = shown[name] ?? [];
+    const covered = visible.length > 0 ? REGION_ITEMS[name].filter((item) => !visible.includes(item)) : [];
+    return { status, visible, manual: [], covered, enabled: {} };
+  };
   return { regions: byRegion(region), enabled: {} };
 }
 

@@ -3,8 +3,18 @@ import { regionShowing } from "./region-visibility";
 
 test.each<[string, unknown, string, object | undefined]>([
   ["listed", { status: "open", visible: ["nametag"] }, "nametag", { visible: true }],
-  ["another one has the region", { visible: ["nametag"] }, "laptiming", { visible: false, covered: true }],
-  ["an idle graphic waits for nobody", { visible: [] }, "nametag", { visible: false, covered: false }],
+  [
+    "another one has the region",
+    { visible: ["nametag"], covered: ["laptiming"] },
+    "laptiming",
+    { visible: false, covered: true },
+  ],
+  [
+    "it may take the region from the other one",
+    { visible: ["laptiming"], covered: [] },
+    "nametag",
+    { visible: false, covered: false },
+  ],
   [
     "called up by hand",
     { visible: ["corner"], manual: ["corner"] },

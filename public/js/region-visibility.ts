@@ -27,8 +27,12 @@ export function regionShowing(status: unknown, item: string): RegionShowing | un
   const switchedOff = isObject(status["enabled"]) && status["enabled"][item] === false;
   const listed = item === ALWAYS_LISTED_ITEM || lists(status["visible"], item);
   const visible = !blocked && !switchedOff && listed;
-  const covered = !visible && Array.isArray(status["visible"]) && status["visible"].length > 0;
-  return { blocked, covered, visible, manual: visible && lists(status["manual"], item) };
+  return {
+    blocked,
+    covered: lists(status["covered"], item),
+    visible,
+    manual: visible && lists(status["manual"], item),
+  };
 }
 
 /** Hides the page until the host lists its graphic; the result takes each region state the host sends. */

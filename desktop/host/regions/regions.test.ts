@@ -187,6 +187,17 @@ describe("two graphics want the bottom of the picture", () => {
       expect([second, shown("bottom", second)]).toEqual([second, region]);
   });
 
+  test.each<[string, Change[], boolean]>([
+    ["it waits behind the first in order", [], true],
+    ["it takes the region where it comes first", [tagFirst], false],
+    ["it joins them where both are pinned", [pinBoth], false],
+  ])("lap cards show when the tag is about to come: %s", (_, changes, isCovered) => {
+    const circumstances = house(...changes);
+    const { regions } = stepRegions(REGIONS_AT_START, says("laptiming", true), circumstances, 0);
+    const { visible, covered } = regionState(regions, "obs", circumstances, 0).regions.bottom;
+    expect({ visible, covered }).toEqual({ visible: ["laptiming"], covered: isCovered ? ["nametag"] : [] });
+  });
+
   test("each target is decided by its own pages and switches", () => {
     const shown = play(house(tagOffInStream), [
       [1, says("nametag", true, "game")],

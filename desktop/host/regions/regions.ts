@@ -247,18 +247,28 @@ function statusOf(
   const order = displayOrder(region, config);
   const enabled = Object.fromEntries(order.map((item) => [item, isOn(config, region, item, target)]));
   const blockedBy = region === "fullscreen" ? undefined : blockingShow(regions.running, config);
-  if (blockedBy) return { status: `blocked-by-${blockedBy}`, visible: [], manual: [], enabled };
-  if (regions.playback[region] && isReplayBlank) return { status: "open", visible: [], manual: [], enabled };
+  const empty = { status: "open" as const, visible: [], manual: [], covered: [], enabled };
+  if (blockedBy) return { ...empty, status: `blocked-by-${blockedBy}` };
+  if (regions.playback[region] && isReplayBlank) return empty;
 
   const candidates = order.filter((item) => enabled[item] && graphics[item]);
   const manual = candidates.filter((item) =>
     regions.running.some((show) => show.byHand && show.item === item),
   );
-  if (manual.length > 0) return { status: "open", visible: manual, manual, enabled };
+  if (manual.length > 0) {
+    const covered = candidates.filter((item) => !manual.includes(item));
+    return { status: "open", visible: manual, manual, covered, enabled };
+  }
 
+  const winners = (wanting: RegionItem[]) => {
+    const pinned = wanting.filter((item) => config.layout[region].fixed[item] === true);
+    return pinned.length > 0 ? pinned : wanting.slice(0, 1);
+  };
   const wanting = candidates.filter((item) => wantsRegion(regions, item, target, graphics, nowMs));
-  const pinned = wanting.filter((item) => config.layout[region].fixed[item] === true);
-  return { status: "open", visible: pinned.length > 0 ? pinned : wanting.slice(0, 1), manual, enabled };
+  const covered = candidates.filter(
+    (item) => !winners(candidates.filter((each) => each === item || wanting.includes(each))).includes(item),
+  );
+  return { status: "open", visible: winners(wanting), manual, covered, enabled };
 }
 
 function wantsRegion(
