@@ -130,6 +130,8 @@ export interface HighlightSnapshot extends Partial<Telemetry> {
   _presentation?: Record<string, unknown>;
   /** Where each car stood in its lap, for lap timing that has no presentation of that moment. */
   _playbackSectorData?: { model: string; cars: Record<number, LapClock> };
+  /** The place of the car on camera, which the order that follows the frame gives too late. */
+  _camCarPosition?: number;
   _highlightClip?: unknown;
 
   /** The frame's own session and moment, where they differ from the simulator's. */

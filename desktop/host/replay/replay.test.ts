@@ -72,6 +72,8 @@ test("a region that follows the replay sees the race as it was, in messages that
   ]);
   const frame = frames().findIndex(({ SessionTime = 0 }) => SessionTime >= then.time);
   expect(orders()[frame]?.positions.map(({ carIdx }) => carIdx)).toEqual(then.order);
+  const { CamCarIdx, _camCarPosition = 0 } = frames()[frame]!;
+  expect(then.order[_camCarPosition - 1]).toBe(CamCarIdx);
   expect(frames()[frame]).toMatchObject({
     _playbackClock: { paused: false, speed: 1 },
     _playbackTargets: { standings: true },

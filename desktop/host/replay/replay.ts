@@ -165,6 +165,7 @@ function replayedFrame(
     _playbackClock: clock,
     _playbackTargets,
     _presentation: others,
+    _camCarPosition: positions.positions.find(({ carIdx }) => carIdx === telemetry.CamCarIdx)?.pos,
   };
   const needsClocks = region === REGION_CLIENTS.laptiming.region && others.laptiming === undefined;
   if (needsClocks) snapshot._playbackSectorData = { model: SECTOR_MODEL, cars: lapClocks };
