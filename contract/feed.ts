@@ -42,7 +42,8 @@ export interface HostMessages {
   TowerPreviewState: { collapsed: boolean };
 
   NametagConfig: SettingsMessage<"nametag">;
-  NametagRequest: { carIdx?: number };
+  /** Without a car, the one on camera; a duration of 0 takes the card off. */
+  NametagRequest: { carIdx?: number; durationMs?: number };
   LaptimingConfig: SettingsMessage<"laptiming">;
   LaptimingPreview: { previewDurationMs?: number; previewCarIdx?: number; _controlRemainingMs?: number };
   Last4LapsConfig: SettingsMessage<"last4laps">;
@@ -132,7 +133,7 @@ export interface HighlightSnapshot extends Partial<Telemetry> {
   _playbackSectorData?: { model: string; cars: Record<number, LapClock> };
   /** The place of the car on camera, which the order that follows the frame gives too late. */
   _camCarPosition?: number;
-  _highlightClip?: unknown;
+  _highlightClip?: ReplayedClip;
 
   /** The frame's own session and moment, where they differ from the simulator's. */
   _playbackSessionNum?: number;
@@ -154,6 +155,21 @@ export interface HighlightSnapshot extends Partial<Telemetry> {
   _replayEnd?: number;
   /** Rises whenever a car's official lap time is issued anew. */
   _replayLapRevision?: number[];
+}
+
+/** What graphics need to know of the highlight clip that is playing. Times are session seconds. */
+export interface ReplayedClip {
+  startTime?: number;
+  /** While a card about the clip's driver stands. */
+  window?: [start: number, end: number];
+  /** The card was up in the clip before. */
+  continuesFrom?: boolean;
+  /** It stays up into the next clip. */
+  continuesInto?: boolean;
+  /** The two cars of an overtake. */
+  cars?: number[];
+  /** By car index. */
+  positions?: Record<number, number>;
 }
 
 export type TowerMode = "normal" | "tyreAge" | "pitStops" | "surname" | "bestLap" | "lastLap" | "battle";

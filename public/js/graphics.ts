@@ -1,6 +1,7 @@
 // What a region page needs to bring each graphic on air. A graphic that is not in this table gets no frame.
 import type { RegionClientName } from "../../contract/regions";
 import { laptiming } from "./laptiming/graphic";
+import { nametag } from "./nametag/graphic";
 import { tower } from "./tower/graphic";
 
 export interface Graphic {
@@ -13,4 +14,4 @@ export interface Graphic {
 }
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
-export const GRAPHICS: GraphicTable = { tower, laptiming };
+export const GRAPHICS: GraphicTable = { tower, laptiming, nametag };

@@ -27,6 +27,8 @@ export type Graphics = Readonly<Partial<Record<RegionItem, Graphic>>>;
 const PUT_FORWARD_MS = 10_000;
 const CARD_SHOWN_MS = 6000;
 const CARD_EXIT_MS = 160;
+/** With the way of the message to the page. */
+const TAG_EXIT_MS = 500;
 
 export const GRAPHICS = Object.freeze<Graphics>({
   standings: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
@@ -34,6 +36,11 @@ export const GRAPHICS = Object.freeze<Graphics>({
     wantsRegion: "active",
     showMs: () => CARD_SHOWN_MS + CARD_EXIT_MS,
     previewMessage: () => ({ event: "LaptimingPreview", data: { previewDurationMs: CARD_SHOWN_MS } }),
+  },
+  nametag: {
+    wantsRegion: "active",
+    showMs: ({ nametag }) => nametag.showDuration * 1000 + TAG_EXIT_MS,
+    previewMessage: () => ({ event: "NametagRequest", data: {} }),
   },
 });
 

@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import type { HighlightSnapshot, ReplayedClip } from "../../../contract/feed";
+import { followReplayCamera, NO_REPLAY_CAMERA, replayedPresentation } from "./replay";
+
+type Frame = [time: number, carIdx: number, changes?: Partial<HighlightSnapshot>];
+
+const stored = (carIdx: number, elapsedMs: number) => ({
+  _presentation: { nametag: { carIdx, phase: "showing", elapsedMs } },
+});
+const inHighlights = (clip?: ReplayedClip) => ({ _playbackTargets: undefined, _highlightClip: clip });
+const fast = { _playbackClock: { paused: false, speed: 4 } };
+/** The replay has been on car 5 since 100 s. */
+const onFive = (until: number): Frame[] =>
+  Array.from({ length: (until - 100) * 2 + 1 }, (_, index) => [100 + index / 2, 5]);
+
+test.each<[string, Frame[], string]>([
+  ["the camera has not rested long enough", onFive(102.5), "hidden 0"],
+  ["it has", onFive(103), "showing 0"],
+  ["the card's time", onFive(108.5), "showing 5500"],
+  ["is over", onFive(109), "hidden 0"],
+  ["what was shown live counts", [...onFive(103.5), [104, 5, stored(5, 1200)]], "showing 1200"],
+  ["but not for another car", [...onFive(103.5), [104, 5, stored(7, 1200)]], "showing 1000"],
+  ["nor before the camera has rested", [...onFive(101), [101.5, 5, stored(5, 1200)]], "hidden 0"],
+  ["a jump begins anew", [...onFive(104), [109, 5]], "hidden 0"],
+  ["back in time too", [...onFive(104), [103.5, 5]], "hidden 0"],
+  ["a fast replay does not jump", [...onFive(104), [108.5, 5, fast]], "showing 5500"],
+  ["another car", [...onFive(104), [104.5, 7]], "hidden 0"],
+  ["a clip's own window", [[203.2, 5, inHighlights({ window: [203, 209] })]], "showing 200"],
+  ["no time, no card", [...onFive(104), [Number.NaN, 5]], "hidden 0"],
+])("a replayed frame's card: %s", (_, frames, expected) => {
+  let camera = NO_REPLAY_CAMERA;
+  let shown = "";
+  for (const [SessionTime, CamCarIdx, changes] of frames) {
+    const frame: HighlightSnapshot = {
+      SessionTime,
+      CamCarIdx,
+      _playbackClock: { paused: false, speed: 1 },
+      _playbackTargets: { nametag: true },
+      ...changes,
+    };
+    camera = followReplayCamera(camera, frame);
+    const { phase, elapsedMs } = replayedPresentation(frame, camera, { settleMs: 3000, showMs: 6000 });
+    shown = `${phase} ${Math.round(elapsedMs)}`;
+  }
+  expect(shown).toBe(expected);
+});

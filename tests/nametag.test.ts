@@ -1,0 +1,246 @@
+import { afterEach, expect, test } from "vitest";
+import type { HighlightSnapshot, HostMessages, TimelinePresentation } from "../contract/feed";
+import { runningOrder, startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const DRIVERS = [
+  { CarIdx: 0, UserName: "Pace Car", CarIsPaceCar: 1 },
+  { CarIdx: 3, UserName: "Aino Lehtovaara", CarNumber: "3", FlairName: "Finland" },
+  { CarIdx: 5, UserName: "Mateo Quiroga-Ibáñez", CarNumber: "07", FlairName: "Argentina" },
+  { CarIdx: 7, UserName: "Joost van der Meulen", CarNumber: "14", FlairName: "Netherlands" },
+  { CarIdx: 9, UserName: "Konstantinos Papadimitropoulos", CarNumber: "131", IsSpectator: 1 },
+];
+const PATIENTLY = { timeout: 60_000 };
+
+let stage: TowerStage;
+let sessionTime = 500;
+afterEach(() => stage.stop());
+
+/** The page over the game, which answers each telemetry message with what it shows. Its clock stands still. */
+async function openTag(): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { bottom: { status: "open", visible: ["nametag"], manual: [], covered: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  const page = await openPage(stage, "/bottom.html?item=nametag&target=game", { width: 960, height: 220 });
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  // Only now, so that the connection keeps itself alive in real time.
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  stage.send("SessionInfo", { DriverInfo: { Drivers: DRIVERS } });
+  stage.send("LivePositions", runningOrder([3, 5, 7, 9]));
+  return page;
+}
+
+/** Lets so many seconds pass with the camera on a car, then says what the page shows. */
+async function watch(page: OpenedPage, carIdx: number, seconds = 0): Promise<string> {
+  await look(carIdx);
+  await page.clock.runFor(seconds * 1000);
+  return look(carIdx);
+}
+
+async function look(CamCarIdx: number): Promise<string> {
+  sessionTime += 1;
+  stage.send("Telemetry", { SessionNum: 2, SessionTime: sessionTime, CamCarIdx });
+  const answer = () =>
+    stage.heard.find((message) => message["sessionTime"] === sessionTime) as TimelinePresentation | undefined;
+  await expect.poll(answer, PATIENTLY).toBeTruthy();
+  const { carIdx, phase } = answer()!.state as { carIdx: number; phase: string };
+  return phase === "showing" ? `${phase} ${carIdx}` : phase;
+}
+
+const suspend = (page: OpenedPage, suspended: boolean) =>
+  page.evaluate((detail) => dispatchEvent(new CustomEvent("tarvel:region-visibility", { detail })), {
+    suspended,
+  });
+
+/** What stands on the cards that are on screen. */
+const cards = (page: OpenedPage) =>
+  page.locator(".nametag.show").evaluateAll((elements) =>
+    elements.map((card) => {
+      const parts = [".nt-pos-num", ".nt-firstname", ".nt-lastname", ".nt-country-name", ".nt-num-fill"];
+      const flag = card.querySelector<HTMLElement>(".nt-country-flag")!.dataset["flagName"];
+      return [...parts.map((part) => card.querySelector(part)!.textContent), flag].join(" ");
+    }),
+  );
+
+const activity = () =>
+  stage.heard.filter(({ event }) => event === "OverlayActivity").map(({ active }) => active);
+
+test("names the driver on whom the camera rests, once", async () => {
+  const page = await openTag();
+  const seen: [string, string][] = [];
+  const see = async (moment: string, carIdx: number, seconds: number) =>
+    seen.push([moment, await watch(page, carIdx, seconds)]);
+
+  await see("too short a look", 5, 2.9);
+  await see("at the next car", 7, 2.9);
+  await see("which stays", 7, 0.1);
+  expect(await cards(page)).toEqual(["3 Joost VAN DER MEULEN Netherlands 14 Netherlands"]);
+  await see("for its time", 7, 5.8);
+  await see("and leaves", 7, 0.2);
+  expect(activity()).toEqual([true]);
+  await see("for good", 7, 15);
+  expect(activity()).toEqual([true, false]);
+
+  await see("another car", 3, 3);
+  await see("the simulator changes cameras", -1, 0.8);
+  await see("and is back", 3, 0);
+  await see("there is no car on camera", -1, 1.1);
+  await see("the car comes back", 3, 2.9);
+  await see("and rests", 3, 0.1);
+  await see("the camera moves on", 5, 0);
+  await see("to a spectator", 9, 5);
+  expect(seen).toEqual([
+    ["too short a look", "hidden"],
+    ["at the next car", "hidden"],
+    ["which stays", "showing 7"],
+    ["for its time", "showing 7"],
+    ["and leaves", "hiding"],
+    ["for good", "hidden"],
+    ["another car", "showing 3"],
+    ["the simulator changes cameras", "showing 3"],
+    ["and is back", "showing 3"],
+    ["there is no car on camera", "hiding"],
+    ["the car comes back", "hidden"],
+    ["and rests", "showing 3"],
+    ["the camera moves on", "hiding"],
+    ["to a spectator", "hidden"],
+  ]);
+});
+
+test("waits while another graphic has the region, and never comes back with the wrong name", async () => {
+  const page = await openTag();
+  expect(await watch(page, 3, 3 + 4)).toBe("showing 3");
+  await suspend(page, true);
+  expect(await watch(page, 3, 15)).toBe("showing 3");
+  await suspend(page, false);
+  expect(await watch(page, 3, 1.9)).toBe("showing 3");
+  expect(await watch(page, 3, 0.2)).toBe("hiding");
+
+  expect(await watch(page, 5, 4)).toBe("showing 5");
+  await suspend(page, true);
+  await watch(page, 7, 1);
+  await suspend(page, false);
+  expect(await look(7)).toBe("hidden");
+  expect(await watch(page, 7, 2)).toBe("showing 7");
+
+  await suspend(page, true);
+  await watch(page, 3, 10);
+  await suspend(page, false);
+  expect(await look(3)).toBe("showing 3");
+});
+
+test("the operator's card comes at once, whatever switch and camera say", async () => {
+  const page = await openTag();
+  await look(7);
+  stage.send("NametagRequest", {});
+  expect(await look(7)).toBe("showing 7");
+  expect(await watch(page, 7, 6)).toBe("hiding");
+
+  stage.send("NametagConfig", { enabled: false, visible: false, showDuration: 2 });
+  expect(await watch(page, 5, 10)).toBe("hidden");
+  stage.send("NametagRequest", { carIdx: 3 });
+  expect(await watch(page, 5, 1.9)).toBe("showing 3");
+  expect(await watch(page, 5, 0.2)).toBe("hiding");
+  stage.send("NametagRequest", { carIdx: 0 });
+  expect(await watch(page, 5, 1)).toBe("hidden");
+});
+
+let mark = 0;
+/** Shows one frame of a replay. Its answer is the page's opacity, which a message right behind the frame changes. */
+async function replay(page: OpenedPage, frame: Partial<HighlightSnapshot>) {
+  mark = (mark + 1) % 10;
+  const clock = { paused: true, speed: 0 };
+  stage.send("HighlightSnapshot", { SessionNum: 2, _playbackClock: clock, ...frame });
+  stage.send("NametagConfig", { visible: true, opacity: 90 + mark });
+  const opacity = () => page.locator(".nametag-wrap").evaluate((wrap) => Number(wrap.style.opacity));
+  await expect.poll(opacity, PATIENTLY).toBe((90 + mark) / 100);
+}
+
+/** How every part of the card is drawn at this moment. */
+const drawing = (page: OpenedPage) =>
+  page.locator("#nametag, #nametag *").evaluateAll((parts) =>
+    parts.map((part) => {
+      const { opacity, clipPath, translate, scale, transform } = getComputedStyle(part);
+      return [part.id, opacity, clipPath, translate, scale, transform].join(" ");
+    }),
+  );
+
+test("a replayed moment is drawn as it was live", async () => {
+  const page = await openTag();
+  const liveAt = async (cardMs: number, partsMs = cardMs) => {
+    const place = ([cardTime, partsTime]: number[]) => {
+      for (const animation of document.getAnimations()) {
+        const { target } = animation.effect as KeyframeEffect;
+        animation.pause();
+        animation.currentTime = target!.id === "nametag" ? cardTime! : partsTime!;
+      }
+    };
+    await page.evaluate(place, [cardMs, partsMs]);
+    return drawing(page);
+  };
+  expect(await watch(page, 5, 3)).toBe("showing 5");
+  const live = [await liveAt(300), await liveAt(4000)];
+  expect(await watch(page, 5, 6)).toBe("hiding");
+  live.push(await liveAt(200, 4000));
+
+  const replayedAt = async (SessionTime: number, phase = "hidden", elapsedMs = 0) => {
+    const _presentation = { nametag: { carIdx: 5, phase, elapsedMs } };
+    await replay(page, { SessionTime, CamCarIdx: 5, _presentation, _playbackTargets: { nametag: true } });
+    return drawing(page);
+  };
+  stage.send("PlaybackModeState", { nametag: true });
+  await replayedAt(100);
+  await replayedAt(101.5);
+  expect(await replayedAt(103.1, "showing", 300)).toEqual(live[0]);
+  expect(await replayedAt(103.2, "showing", 4000)).toEqual(live[1]);
+  expect(await replayedAt(103.3, "hiding", 200)).toEqual(live[2]);
+});
+
+test("an overtake's two drivers stand side by side, and one alone has the room again", async () => {
+  const page = await openTag();
+  await look(3);
+  const clip = (positions: Record<number, number>) => ({
+    SessionTime: 203.5,
+    CamCarIdx: 3,
+    _highlightClip: { startTime: 200, window: [203, 209] as [number, number], cars: [3, 7], positions },
+  });
+  const widths = () =>
+    page.locator(".nametag.show").evaluateAll((shown) => shown.map((card) => card.clientWidth));
+  const aino = "Aino LEHTOVAARA Finland 3 Finland";
+  const joost = "Joost VAN DER MEULEN Netherlands 14 Netherlands";
+  await replay(page, clip({ 3: 2, 7: 1 }));
+  expect(await cards(page)).toEqual([`2 ${aino}`, `1 ${joost}`]);
+  await replay(page, clip({ 3: 1, 7: 2 }));
+  expect(await cards(page)).toEqual([`1 ${aino}`, `2 ${joost}`]);
+  expect(await widths()).toEqual([548, 548]);
+
+  await replay(page, { ...clip({}), _highlightClip: { window: [203, 209] } });
+  expect([await cards(page), await widths()]).toEqual([[`1 ${aino}`], [664]]);
+
+  // The replay ends while its card is leaving.
+  await replay(page, { ...clip({}), SessionTime: 209.1 });
+  expect(activity()).toEqual([true]);
+  stage.send("HighlightSnapshotEnd", {});
+  expect(await watch(page, 3, 1)).toBe("hidden");
+  expect(activity()).toEqual([true, false]);
+  expect(await watch(page, 3, 2)).toBe("showing 3");
+});
+
+test.each<[string, Partial<HighlightSnapshot>, boolean]>([
+  ["whose driver is not known", { CamCarIdx: 40 }, true],
+  ["of a hidden spectator", { CamCarIdx: 9 }, true],
+  ["while the tag is off", { CamCarIdx: 5 }, false],
+])("a replay shows no card, and asks for no region, for a car %s", async (_, frame, enabled) => {
+  const page = await openTag();
+  await look(5);
+  const _highlightClip = { window: [203, 209] as [number, number] };
+  await replay(page, { SessionTime: 203.5, CamCarIdx: 5, _highlightClip });
+  expect((await cards(page)).length).toBe(1);
+  stage.send("NametagConfig", { enabled, visible: enabled });
+  await replay(page, { SessionTime: 204, _highlightClip, ...frame });
+  expect(await cards(page)).toEqual([]);
+  expect(activity()).toEqual([true, false]);
+});
