@@ -4,9 +4,10 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { type Browser, chromium, type Page } from "playwright-core";
+import { type Browser, chromium, type Frame, type Page } from "playwright-core";
 import { WebSocket } from "ws";
 import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
+import type { HighlightSnapshot } from "../contract/feed";
 import { SESSION_FLAG_BITS, SESSION_STATES } from "../contract/telemetry";
 import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
@@ -25,7 +26,7 @@ interface Moment {
   address: string;
   /** Until the page shows what the picture is about. */
   waitMs?: number;
-  prepare?: (call: Call) => Promise<unknown>;
+  prepare?: (call: Call, page: Page) => Promise<unknown>;
   /** Instead of one picture. */
   take?: (page: Page) => Promise<Buffer>;
 }
@@ -40,6 +41,9 @@ const chequered = raceTime(({ state }) => state === SESSION_STATES.checkered);
 const inRace = (seconds: number) => `race+${Math.round(seconds)}`;
 
 const tower = "/left.html?target=obs";
+const bottom = "/bottom.html?target=obs";
+/** Where the tag stands in the picture. */
+const TAG_CLIP = { x: 480, y: 850, width: 960, height: 170 };
 const MOMENTS: readonly Moment[] = [
   { name: "tower-practice", at: "practice+900", address: tower },
   { name: "tower-qualifying", at: "qualify+560", address: tower },
@@ -78,6 +82,10 @@ const MOMENTS: readonly Moment[] = [
   // The host must have seen the cars finish.
   { name: "tower-finish", at: inRace(chequered - 10), address: tower, waitMs: 35_000 },
   { name: "tower-cool-down", at: inRace(chequered - 10), address: tower, waitMs: 110_000 },
+  { name: "nametag-entering", at: inRace(green + 500), address: bottom, take: tagEntering },
+  { name: "nametag-standing", at: inRace(green + 500), address: bottom, take: tagStanding },
+  { name: "nametag-leaving", at: inRace(green + 500), address: bottom, take: tagLeaving },
+  { name: "nametag-overtake", at: inRace(green + 500), address: bottom, prepare: playOvertakeClip },
 ];
 
 type Call = <Name extends OperationName>(
@@ -116,7 +124,7 @@ async function photograph({ at, address, waitMs = 3000, prepare, take }: Moment)
   });
   const page = await browser.newPage({ viewport: PICTURE });
   try {
-    await prepare?.((operation, ...given) => operate(host, operation, given));
+    await prepare?.((operation, ...given) => operate(host, operation, given), page);
     await page.goto(new URL(address, host.panelAddress).href);
     await page.addStyleTag({ content: `html { background: url(${footage}) !important; }` });
     await page.waitForTimeout(waitMs);
@@ -152,26 +160,95 @@ async function paintedFootage(browser: Browser): Promise<string> {
   return picture as string;
 }
 
-/** An overtake as a row of pictures: its animations are stopped and set to one moment after the other. */
+/** An overtake as a row of pictures. */
 async function overtake(page: Page): Promise<Buffer> {
-  const frame = page.frames().find((each) => each.url().includes("item=tower"))!;
+  const frame = frameOf(page, "tower");
   await frame.locator(".pos-num--up").first().waitFor({ timeout: 60_000 });
+  const clip = { x: 0, y: 0, width: 280, height: 1080 };
+  return motionRow(page, frame, [0, 60, 130, 220, 360, 700, 1500, 2840], clip, 8);
+}
+
+async function tagEntering(page: Page): Promise<Buffer> {
+  const frame = await holdTag(page, ".nametag.show");
+  return motionRow(page, frame, [40, 80, 120, 170, 230, 300, 380, 480, 600, 760, 960], TAG_CLIP, 2);
+}
+
+async function tagStanding(page: Page): Promise<Buffer> {
+  await frameOf(page, "nametag").locator(".nametag.show").waitFor({ timeout: 60_000 });
+  await page.waitForTimeout(1500);
+  return page.screenshot();
+}
+
+async function tagLeaving(page: Page): Promise<Buffer> {
+  const frame = await holdTag(page, ".nametag.hide");
+  return motionRow(page, frame, [0, 70, 140, 210, 280, 330], TAG_CLIP, 2);
+}
+
+/** Its region is taken from it in the very moment in which the state is reached, so that its time stands still. */
+async function holdTag(page: Page, state: string): Promise<Frame> {
+  const frame = frameOf(page, "nametag");
+  await frame.waitForFunction(
+    (selector) => {
+      if (!document.querySelector(selector)) return false;
+      const detail = { visible: true, suspended: true, active: true };
+      return dispatchEvent(new CustomEvent("tarvel:region-visibility", { detail }));
+    },
+    state,
+    { timeout: 60_000 },
+  );
+  return frame;
+}
+
+/** As long as the host cuts no highlights itself, the page hears of the clip on its way from the host. */
+async function playOvertakeClip(_: Call, page: Page): Promise<void> {
+  const frame: HighlightSnapshot = {
+    SessionTime: 203,
+    CamCarIdx: 9,
+    _playbackClock: { paused: true, speed: 0 },
+    _highlightClip: { startTime: 197, window: [200, 206], cars: [9, 12], positions: { 9: 4, 12: 5 } },
+  };
+  await page.routeWebSocket(/./, (socket) => {
+    const host = socket.connectToServer();
+    host.onMessage((message) => {
+      socket.send(message);
+      if (String(message).startsWith('{"event":"SessionInfo"'))
+        socket.send(JSON.stringify({ event: "HighlightSnapshot", data: frame }));
+    });
+  });
+}
+
+function frameOf(page: Page, item: string): Frame {
+  return page.frames().find((each) => each.url().includes(`item=${item}`))!;
+}
+
+/** Animations are stopped and set to one moment after the other. */
+async function motionRow(
+  page: Page,
+  frame: Frame,
+  moments: readonly number[],
+  clip: { x: number; y: number; width: number; height: number },
+  columns: number,
+): Promise<Buffer> {
   const pictures: string[] = [];
-  for (const moment of [0, 60, 130, 220, 360, 700, 1500, 2840]) {
+  for (const moment of moments) {
     await frame.evaluate((time) => {
       for (const animation of document.getAnimations()) {
         animation.pause();
-        if (animation.constructor === Animation) animation.currentTime = time;
+        if (!(animation instanceof CSSTransition)) animation.currentTime = time;
       }
     }, moment);
-    const picture = await page.screenshot({ clip: { x: 0, y: 0, width: 280, height: 1080 } });
+    const picture = await page.screenshot({ clip });
     pictures.push(`<img src="data:image/png;base64,${picture.toString("base64")}">`);
   }
   const strip = await page
     .context()
     .browser()!
-    .newPage({ viewport: { width: 2240, height: 1080 } });
-  await strip.setContent(`<body style="margin: 0; display: flex">${pictures.join("")}`);
+    .newPage({
+      viewport: { width: columns * clip.width, height: Math.ceil(moments.length / columns) * clip.height },
+    });
+  await strip.setContent(
+    `<body style="margin: 0; display: grid; grid-template-columns: repeat(${columns}, 1fr)">${pictures.join("")}`,
+  );
   const row = await strip.screenshot();
   await strip.close();
   return row;
