@@ -29,8 +29,8 @@ const LONGEST_STEP_S = 3;
 const LASTS_S = 1;
 
 /**
- * Four hours of 64 cars in full. After that old hours are thinned, down to the last one, which leaves room for most
- * of a day; only then are the oldest dropped.
+ * Four hours of 64 cars in full. After that old hours are thinned, down to the last one, which leaves room for
+ * fifteen; only then are the oldest dropped.
  */
 const LIMIT_BYTES = 48 * 2 ** 20;
 const THINNED_BY = 10;
