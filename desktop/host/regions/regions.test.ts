@@ -338,3 +338,8 @@ test("a region that follows the replay is empty where the host saw nothing; the 
   ]);
   expect([shown("left", 2), shown("bottom", 2)]).toEqual(["open", "open nametag"]);
 });
+
+test("a graphic that is always there waits for cars", () => {
+  expect(play(house(), [])("left", 1)).toBe("open standings");
+  expect(play({ ...house(), hasCars: false }, [])("left", 1)).toBe("open");
+});

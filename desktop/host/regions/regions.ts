@@ -241,9 +241,10 @@ function statusOf(
   regions: Regions,
   region: Region,
   target: Target,
-  { config, graphics, isReplayBlank }: Circumstances,
+  circumstances: Circumstances,
   nowMs: number,
 ): RegionStatus {
+  const { config, graphics, isReplayBlank } = circumstances;
   const order = displayOrder(region, config);
   const enabled = Object.fromEntries(order.map((item) => [item, isOn(config, region, item, target)]));
   const blockedBy = region === "fullscreen" ? undefined : blockingShow(regions.running, config);
@@ -264,7 +265,7 @@ function statusOf(
     const pinned = wanting.filter((item) => config.layout[region].fixed[item] === true);
     return pinned.length > 0 ? pinned : wanting.slice(0, 1);
   };
-  const wanting = candidates.filter((item) => wantsRegion(regions, item, target, graphics, nowMs));
+  const wanting = candidates.filter((item) => wantsRegion(regions, item, target, circumstances, nowMs));
   const covered = candidates.filter(
     (item) => !winners(candidates.filter((each) => each === item || wanting.includes(each))).includes(item),
   );
@@ -275,10 +276,11 @@ function wantsRegion(
   regions: Regions,
   item: RegionItem,
   target: Target,
-  graphics: Graphics,
+  { graphics, hasCars }: Circumstances,
   nowMs: number,
 ): boolean {
-  if (graphics[item]?.wantsRegion === "always") return true;
+  // Before the simulator runs and after it has gone, only an empty frame would stand there.
+  if (graphics[item]?.wantsRegion === "always") return hasCars;
   if (regions.running.some((show) => show.item === item)) return true;
   return regions.pages.some(
     (page) =>
