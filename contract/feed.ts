@@ -71,6 +71,7 @@ export interface PageMessages {
   OverlayActivity: { active: boolean };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
+  MirrorInput: { data: MirrorInput };
 }
 export type PageMessageKind = keyof PageMessages;
 
@@ -233,4 +234,34 @@ export interface MirrorSettings {
   held: boolean;
   obsEnabled: boolean;
   capturing: boolean;
+  /** What the mouse does to the window over the game, where clicks otherwise reach the game. */
+  mouse?: "usesPage" | "movesWindow";
 }
+
+/**
+ * What the operator does in a mirrored page's window over the game. Places are fractions of the picture; `modifiers` adds
+ * up Alt (1), Ctrl (2), the system's own key (4) and Shift (8).
+ */
+export type MirrorInput =
+  | {
+      kind: "mouse";
+      action: "move" | "press" | "release";
+      x: number;
+      y: number;
+      /** 0 left, 1 middle, 2 right. */
+      button: number;
+      clicks: number;
+      modifiers: number;
+    }
+  | { kind: "wheel"; x: number; y: number; right: number; down: number; modifiers: number }
+  | {
+      kind: "key";
+      action: "press" | "release";
+      key: string;
+      code: string;
+      keyCode: number;
+      modifiers: number;
+    }
+  | { kind: "paste"; text: string }
+  /** The window itself, by so many real pixels since the last message. */
+  | { kind: "drag"; right: number; down: number };

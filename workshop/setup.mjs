@@ -1,9 +1,12 @@
 // Brings a fresh machine to the point where the project can run. Plain Node, since nothing is installed yet.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { accessSync, constants, existsSync, readFileSync, writeFileSync } from "node:fs";
-import { delimiter, join } from "node:path";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
+import { findBrowser } from "../desktop/host/windows/outside/find-browser.mjs";
+
+export { findBrowser };
 
 export const root = fileURLToPath(new URL("..", import.meta.url));
 
@@ -24,38 +27,6 @@ export function installPackages() {
   console.log("Installing packages…");
   if (run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]) !== 0) process.exit(1);
   writeFileSync(mark, lock);
-}
-
-const BROWSER_NAMES = [
-  "chromium",
-  "chromium-browser",
-  "google-chrome",
-  "google-chrome-stable",
-  "microsoft-edge",
-  "msedge",
-];
-const BROWSER_PLACES = [
-  "C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe",
-  "C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe",
-  "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
-  "/Applications/Chromium.app/Contents/MacOS/Chromium",
-];
-
-/** The path of a Chromium-family browser on this machine: TARVEL_BROWSER, the PATH, then the usual places. */
-export function findBrowser() {
-  if (process.env.TARVEL_BROWSER) return process.env.TARVEL_BROWSER;
-  const folders = (process.env.PATH ?? "").split(delimiter);
-  const candidates = BROWSER_NAMES.flatMap((name) => folders.map((folder) => join(folder, name)));
-  return [...candidates, ...BROWSER_PLACES].find(isExecutable);
-}
-
-function isExecutable(path) {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 /** Only where the user may install; whoever needs them looks afterwards whether they are there. */

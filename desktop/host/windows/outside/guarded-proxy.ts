@@ -1,0 +1,81 @@
+// The only way out for outside pages. Every connection of theirs passes here, whatever asked for it: the page, a frame,
+// a redirect, a worker or a socket.
+
+import { createServer, type IncomingMessage, request, type ServerResponse } from "node:http";
+import { type AddressInfo, connect, isIP, type Socket } from "node:net";
+import type { Duplex } from "node:stream";
+import { isPublicAddress, publicLookup } from "./public-address";
+
+const CONNECT_MS = 15_000;
+
+export interface GuardedProxy {
+  port: number;
+  stop(): void;
+}
+
+/** `door` names hosts with their ports that are let through wherever they are. */
+export async function startGuardedProxy(door: readonly string[]): Promise<GuardedProxy> {
+  const server = createServer(forward);
+  const open = new Set<Duplex>();
+
+  /** Where to connect to, or nothing for an address that is closed. */
+  function destination(host: string, port: number) {
+    const name = host.replace(/^\[|\]$/g, "");
+    if (door.includes(`${host}:${port}`)) return { host: name, port };
+    if (isIP(name) && !isPublicAddress(name)) return undefined;
+    return { host: name, port, lookup: publicLookup };
+  }
+
+  function forward(incoming: IncomingMessage, response: ServerResponse): void {
+    const url = URL.canParse(incoming.url ?? "") ? new URL(incoming.url!) : undefined;
+    const place = url?.protocol === "http:" ? destination(url.hostname, Number(url.port || 80)) : undefined;
+    // Without an answer the page sees a failed connection, not a page of ours.
+    if (!url || !place) return void response.destroy();
+    const { "proxy-connection": _, ...headers } = incoming.headers;
+    const outgoing = request(
+      { ...place, method: incoming.method, path: url.pathname + url.search, headers, agent: false },
+      (answer) => {
+        response.writeHead(answer.statusCode ?? 502, answer.statusMessage, answer.headers);
+        answer.pipe(response);
+        answer.on("error", () => response.destroy());
+      },
+    );
+    outgoing.on("error", () => response.destroy());
+    response.on("close", () => outgoing.destroy());
+    incoming.pipe(outgoing);
+  }
+
+  server.on("connect", (incoming: IncomingMessage, client: Duplex, head: Buffer) => {
+    client.on("error", () => {});
+    const [, host, port] = /^(.+):(\d+)$/.exec(incoming.url ?? "") ?? [];
+    const place = host ? destination(host, Number(port)) : undefined;
+    if (!place) return void client.destroy();
+    const remote: Socket = connect(place, () => {
+      remote.setTimeout(0);
+      client.write("HTTP/1.1 200 Connection Established\r\n\r\n");
+      remote.write(head);
+      remote.pipe(client);
+      client.pipe(remote);
+    });
+    remote.setTimeout(CONNECT_MS, () => remote.destroy());
+    remote.on("error", () => client.destroy());
+    remote.on("close", () => client.destroy());
+    client.on("close", () => remote.destroy());
+  });
+  server.on("connection", (socket) => {
+    open.add(socket);
+    socket.on("close", () => open.delete(socket));
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(0, "127.0.0.1", resolve);
+  });
+  return {
+    port: (server.address() as AddressInfo).port,
+    stop() {
+      server.close();
+      for (const socket of open) socket.destroy();
+    },
+  };
+}

@@ -1,0 +1,133 @@
+// The browser that draws outside pages: the operator's own Chrome, Edge or Chromium, unseen and with a profile apart.
+
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdir } from "node:fs/promises";
+import type { Readable, Writable } from "node:stream";
+import { createDevTools, type DevTools } from "./devtools";
+import { type GuardedProxy, startGuardedProxy } from "./guarded-proxy";
+import { isPublicHost } from "./public-address";
+
+export interface RunningBrowser {
+  devTools: DevTools;
+  /** Pages that are to keep nothing, and see nothing that others kept. */
+  privateContext(): Promise<string>;
+}
+
+export interface OutsideBrowserParts {
+  program: string;
+  profileFolder: string;
+  /** Hosts with their ports that pages may reach although they are on this PC: tests have their pages there. */
+  door?: readonly string[];
+}
+
+export interface OutsideBrowser {
+  readonly isInstalled: boolean;
+  /** Whether the address is outside, and not on this PC or in the operator's network. */
+  mayOpen(url: URL): Promise<boolean>;
+  /** Starts it when it does not run. */
+  running(): Promise<RunningBrowser>;
+  stop(): Promise<void>;
+}
+
+export const NO_OUTSIDE_BROWSER: OutsideBrowser = {
+  isInstalled: false,
+  mayOpen: () => Promise.resolve(false),
+  running: () => Promise.reject(new Error("There is no browser")),
+  stop: () => Promise.resolve(),
+};
+
+const START_MS = 60_000;
+
+export function createOutsideBrowser({
+  program,
+  profileFolder,
+  door = [],
+}: OutsideBrowserParts): OutsideBrowser {
+  let started: Promise<RunningBrowser> | undefined;
+  let child: ChildProcess | undefined;
+  let proxy: GuardedProxy | undefined;
+
+  async function start(): Promise<RunningBrowser> {
+    proxy ??= await startGuardedProxy(door);
+    await mkdir(profileFolder, { recursive: true, mode: 0o700 });
+    const process = spawn(
+      program,
+      [...ARGUMENTS, `--proxy-server=http://127.0.0.1:${proxy.port}`, `--user-data-dir=${profileFolder}`],
+      {
+        stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+      },
+    );
+    child = process;
+    process.on("exit", () => {
+      if (child === process) started = undefined;
+    });
+    const failed = new Promise<never>((_, reject) => {
+      process.on("error", reject);
+      setTimeout(() => reject(new Error("The browser did not start")), START_MS).unref();
+    });
+    const devTools = createDevTools(process.stdio[3] as Writable, process.stdio[4] as Readable);
+    await Promise.race([devTools.send("Browser.getVersion"), failed]);
+    /** Nothing may be saved to this PC, and no camera, microphone or place be asked for. */
+    const restrict = (context: { browserContextId?: string }) =>
+      Promise.all([
+        devTools.send("Browser.setDownloadBehavior", { ...context, behavior: "deny" }),
+        devTools.send("Browser.grantPermissions", { ...context, permissions: [] }),
+      ]);
+    await restrict({});
+    let context: Promise<string> | undefined;
+    return {
+      devTools,
+      privateContext() {
+        context ??= devTools.send("Target.createBrowserContext").then(async ({ browserContextId }) => {
+          await restrict({ browserContextId });
+          return browserContextId;
+        });
+        return context;
+      },
+    };
+  }
+
+  return {
+    isInstalled: true,
+    mayOpen: async ({ host, hostname }) => door.includes(host) || isPublicHost(hostname),
+    running() {
+      started ??= start().catch((error) => {
+        started = undefined;
+        child?.kill();
+        throw error;
+      });
+      return started;
+    },
+    async stop() {
+      const last = child;
+      const gone = new Promise((resolve) => last?.once("exit", resolve));
+      if (last && last.exitCode === null && last.signalCode === null && last.kill()) await gone;
+      proxy?.stop();
+    },
+  };
+}
+
+const ARGUMENTS = [
+  "--headless=new",
+  "--remote-debugging-pipe",
+  "--no-startup-window",
+  // Names are looked up, and connections made, by the proxy alone; this PC is no exception from it.
+  "--proxy-bypass-list=<-loopback>",
+  "--disable-quic",
+  "--force-webrtc-ip-handling-policy=disable_non_proxied_udp",
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-extensions",
+  "--disable-sync",
+  "--disable-background-timer-throttling",
+  "--disable-backgrounding-occluded-windows",
+  "--disable-renderer-backgrounding",
+  "--hide-scrollbars",
+  "--mute-audio",
+  "--password-store=basic",
+  // Chromium's own fence does not work for the superuser, who should not stream anyway.
+  ...(process.getuid?.() === 0 ? ["--no-sandbox"] : []),
+];
