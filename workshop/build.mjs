@@ -46,7 +46,11 @@ export async function build() {
     }),
     esbuild({
       ...common,
-      entryPoints: { host: "desktop/host/main.ts", shortcuts: "desktop/host/shortcuts/shortcut-process.ts" },
+      entryPoints: {
+        host: "desktop/host/main.ts",
+        shortcuts: "desktop/host/shortcuts/shortcut-process.ts",
+        windows: "desktop/host/windows/window-process.ts",
+      },
       outdir: "dist",
       outExtension: { ".js": ".mjs" },
       platform: "node",

@@ -25,10 +25,14 @@ import { createShortcuts, haveSameShortcuts } from "./shortcuts/shortcuts";
 import { createLiveSession } from "./simulator/live-session";
 import type { Simulator } from "./simulator/simulator";
 import { createTiming } from "./timing/timing";
+import { arrangeWindows } from "./windows/arrangement";
+import { NO_WINDOWS, type Windows } from "./windows/windows";
 
 export interface HostOptions {
   port: number;
   simulator: Simulator;
+  /** Without them the graphics show in the stream alone. */
+  windows?: Windows;
   programFolder: string;
   /** The operator's settings, media and records. */
   dataFolder: string;
@@ -43,6 +47,7 @@ export interface Host {
 
 export async function startHost(options: HostOptions): Promise<Host> {
   const { simulator, programFolder, dataFolder, log } = options;
+  const { windows = NO_WINDOWS } = options;
 
   const store = await openConfigurationStore(dataFolder, log);
   const session = createLiveSession();
@@ -70,6 +75,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const shortcuts = createShortcuts(listenTo("keyboard"), listenTo("wheels"));
   const operations = createOperations({
     store,
+    displays: windows.displays,
     feed,
     sounds,
     regions: schedule,
@@ -115,8 +121,19 @@ export async function startHost(options: HostOptions): Promise<Host> {
     bridge.notify("onConfigChange", config);
     feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS);
     if (!haveSameShortcuts(config.last4laps, before.last4laps)) shortcuts.register(config.last4laps);
+    placeWindows();
   });
 
+  const origin = `http://${LOOPBACK}:${server.port}`;
+  const panelAddress = access.pageAddress(origin);
+  const placeWindows = arrangeWindows({
+    windows,
+    config: () => store.config,
+    origin,
+    panelAddress,
+    log,
+  });
+  windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
   function sendReplay(telemetry: Telemetry): void {
     const playback = new Map(schedule.following().map((region) => [region, classOf(region)]));
     for (const { region, kind, data } of replay.step(telemetry, playback, performance.now())) {
@@ -161,10 +178,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
   });
 
   return {
-    panelAddress: access.pageAddress(`http://${LOOPBACK}:${server.port}`),
+    panelAddress,
     async stop() {
       simulator.stop();
       shortcuts.stop();
+      windows.stop();
       schedule.stop();
       feed.stop();
       await server.stop();

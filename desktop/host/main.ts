@@ -9,6 +9,8 @@ import { DEFAULT_PORT } from "../../contract/feed";
 import { startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
 import { chooseSimulator } from "./simulator/choose-simulator";
+import { openNativeWindows } from "./windows/native-windows";
+import { NO_WINDOWS } from "./windows/windows";
 
 // This file is built into dist/.
 const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
@@ -18,7 +20,7 @@ const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--headless
   --port N      the local port, ${DEFAULT_PORT} unless given; 0 takes any free one
   --data DIR    where settings, sounds and recorded races are kept
   --at WHEN     shows the simulated weekend from here on: practice, qualify or race, and seconds into it
-  --headless    do not open the control panel in the browser`;
+  --headless    open neither the control panel nor windows over the game`;
 
 try {
   await run();
@@ -30,8 +32,16 @@ try {
 async function run(): Promise<void> {
   const { port, data, at, headless } = readArguments();
   const log = (line: string) => console.error(line);
+  const windows = headless
+    ? NO_WINDOWS
+    : await openNativeWindows({
+        programFile: join(PROGRAM_FOLDER, "dist", "windows.mjs"),
+        dataFolder: join(data, "windows"),
+        log,
+      });
   const host = await startHost({
     port,
+    windows,
     simulator: await chooseSimulator(at, log),
     programFolder: PROGRAM_FOLDER,
     dataFolder: data,
@@ -52,7 +62,7 @@ async function run(): Promise<void> {
     faults.add(error.message);
   });
   console.log(`Tarvel's control panel: ${host.panelAddress}`);
-  if (!headless) openInBrowser(host.panelAddress);
+  if (!headless && !windows.areAvailable) openInBrowser(host.panelAddress);
 
   let stopping = false;
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {

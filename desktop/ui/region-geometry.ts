@@ -62,7 +62,8 @@ export function alignmentTransform(alignment: unknown): string {
   return `translate(${-100 * alignmentFactor(alignX)}%, ${-100 * alignmentFactor(alignY)}%)`;
 }
 
-function alignmentFactor(align: unknown): number {
+/** Which part of a frame's length lies before its aligned point. */
+export function alignmentFactor(align: unknown): number {
   if (align === "left" || align === "top") return 0;
   return align === "right" || align === "bottom" ? 1 : 0.5;
 }

@@ -1,7 +1,7 @@
 // What the control panel can ask of the host. Each operation looks at its arguments itself, and answers a refusal
 // with a message that the panel can show.
 
-import type { HostAnswer, LanguageSetting, Refusal } from "../../../contract/bridge";
+import type { DisplayInfo, HostAnswer, LanguageSetting, Refusal } from "../../../contract/bridge";
 import { AUTOMATIC_LANGUAGE, LOCALES } from "../../../contract/bridge";
 import type { SectionName } from "../../../contract/configuration";
 
@@ -46,6 +46,7 @@ export interface OperationParts {
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
+  displays(): DisplayInfo[];
   onLanguageChange(): void;
   port(): number;
   version: string;
@@ -82,8 +83,8 @@ export function createOperations(parts: OperationParts): Operations {
       return { ok: true };
     },
 
-    // The panel assumes one ordinary display until there are windows to place.
-    getDisplays: () => [],
+    // The panel assumes one ordinary display where none is known.
+    getDisplays: parts.displays,
     setRegionConfig: (region, patch) => change((config) => changeRegion(config, String(region), patch)),
     setRegionItemOutputs: (region, item, outputs) =>
       change((config) => changeItemOutputs(config, String(region), String(item), outputs)),

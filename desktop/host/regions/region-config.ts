@@ -30,11 +30,11 @@ function entryOf(config: Configuration, region: Region, target: Target): RegionC
     opacity: opacity[target],
     alignX: position.alignX,
     alignY: position.alignY,
-    ...sizeOf(config, region),
+    ...regionSize(config, region),
   };
 }
 
-function sizeOf(config: Configuration, region: Region): { width: number; height: number } {
+export function regionSize(config: Configuration, region: Region): { width: number; height: number } {
   if (region === "fullscreen") return FULLSCREEN_ASPECTS[config.regions.fullscreen.viewport.aspect];
   if (region === "trackmap3d") return TRACKMAP3D_SIZES[config.trackmap3d.format];
   return REGION_SIZES[region];

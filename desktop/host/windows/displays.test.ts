@@ -1,0 +1,29 @@
+import { expect, test } from "vitest";
+import { displaysOf, type Monitor } from "./displays";
+
+const monitor = (name: string, x: number, width = 1920): Monitor => ({
+  name,
+  position: { x, y: 0 },
+  size: { width, height: 1080 },
+});
+
+test("a display keeps its key when others come, go and push it aside", () => {
+  const alone = displaysOf([monitor("AOC 27", 0)], monitor("AOC 27", 0));
+  const ultrawide = monitor("LG Ultrawide", 0, 3440);
+  const pushedAside = displaysOf([monitor("AOC 27", 3440), ultrawide], ultrawide);
+  expect(pushedAside.map(({ key, primary, bounds }) => [key, primary, bounds.x])).toEqual([
+    ["LG Ultrawide", true, 0],
+    ["AOC 27", false, 3440],
+  ]);
+  expect(pushedAside[1]!.key).toBe(alone[0]!.key);
+});
+
+test("two displays of one make are two displays, whichever the system lists first", () => {
+  const [left, right] = [monitor("AOC 27", 0), monitor("AOC 27", 1920)];
+  const keys = (monitors: Monitor[]) => displaysOf(monitors, left).map(({ key, bounds }) => [key, bounds.x]);
+  expect(keys([left, right])).toEqual([
+    ["AOC 27", 0],
+    ["AOC 27 2", 1920],
+  ]);
+  expect(keys([right, left])).toEqual(keys([left, right]));
+});

@@ -1,0 +1,113 @@
+// The desktop's own windows, drawn by a process beside the host.
+
+import { type ChildProcess, fork } from "node:child_process";
+import type { DisplayInfo } from "../../../contract/bridge";
+import {
+  type AnyWindowPlan,
+  type FromWindowProcess,
+  NO_WINDOWS,
+  type ToWindowProcess,
+  type Windows,
+} from "./windows";
+
+// Pages over the game record what replays show again, and graphics must move evenly under a game that fills the screen,
+// so none of them may be put to sleep. The first three features are those that the window library switches off itself.
+const WEB_ENGINE_ARGUMENTS = [
+  "--disable-features=msWebOOUI,msPdfOOUI,msSmartScreenProtection,CalculateNativeWinOcclusion",
+  "--disable-background-timer-throttling",
+  "--disable-backgrounding-occluded-windows",
+  "--disable-renderer-backgrounding",
+].join(" ");
+
+/** A process that ends sooner than this after its start would only end again. */
+const SHORT_LIFE_MS = 10_000;
+
+export interface NativeWindowParts {
+  /** The built program of the window process. */
+  programFile: string;
+  /** Where the web engine keeps its files. */
+  dataFolder: string;
+  log(line: string): void;
+}
+
+/** `NO_WINDOWS`, with a line in the log that says why, where the desktop cannot show any. */
+export async function openNativeWindows(parts: NativeWindowParts): Promise<Windows> {
+  const { programFile, dataFolder, log } = parts;
+  const changeListeners: (() => void)[] = [];
+  const closeListeners: ((name: string) => void)[] = [];
+  let displays: DisplayInfo[] = [];
+  let plans: readonly AnyWindowPlan[] = [];
+  let child: ChildProcess | undefined;
+
+  /** Answers why there can be no windows, or nothing once there are. */
+  function start(): Promise<string | undefined> {
+    return new Promise((resolve) => {
+      const startedAt = performance.now();
+      let lastWords = "";
+      let isRunning = false;
+      const started = fork(programFile, [dataFolder], {
+        stdio: ["ignore", "ignore", "pipe", "ipc"],
+        env: {
+          ...process.env,
+          WEBVIEW2_ADDITIONAL_BROWSER_ARGUMENTS: WEB_ENGINE_ARGUMENTS,
+          // Under Wayland no program may say where its windows stand.
+          GDK_BACKEND: "x11",
+        },
+      });
+      child = started;
+      started.stderr?.on("data", (data: Buffer) => {
+        lastWords = data.toString().trim().split("\n").at(-1) || lastWords;
+      });
+      started.on("message", (message: FromWindowProcess) => {
+        if ("unavailable" in message) resolve(message.unavailable);
+        else if ("closed" in message) {
+          plans = plans.filter(({ name }) => name !== message.closed);
+          for (const listener of closeListeners) listener(message.closed);
+        } else {
+          displays = message.displays;
+          isRunning = true;
+          resolve(undefined);
+          for (const listener of changeListeners) listener();
+        }
+      });
+      started.on("error", (error) => resolve(error.message));
+      started.on("exit", async () => {
+        resolve(lastWords || "it ended at once");
+        if (child !== started) return;
+        child = undefined;
+        if (!isRunning) return;
+        const fault = performance.now() - startedAt < SHORT_LIFE_MS ? lastWords : await start();
+        if (fault !== undefined) log(`The windows over the game are gone: ${fault}`);
+        else {
+          log(`The windows over the game had ended and were opened again: ${lastWords}`);
+          send();
+        }
+      });
+    });
+  }
+
+  function send(): void {
+    if (child?.connected) child.send({ plans } satisfies ToWindowProcess);
+  }
+
+  const fault = await start();
+  if (fault) {
+    log(`No windows over the game, and the control panel opens in the browser: ${fault}`);
+    return NO_WINDOWS;
+  }
+  return {
+    areAvailable: true,
+    displays: () => displays,
+    onDisplaysChanged: (listener) => changeListeners.push(listener),
+    onClosed: (listener) => closeListeners.push(listener),
+    show(next) {
+      plans = next;
+      send();
+    },
+    stop() {
+      const last = child;
+      child = undefined;
+      last?.disconnect();
+    },
+  };
+}

@@ -1,0 +1,47 @@
+import { expect, test } from "vitest";
+import type { DisplayInfo } from "../../../contract/bridge";
+import type { RegionSettings } from "../../../contract/configuration";
+import type { Region } from "../../../contract/regions";
+import { changeRegion } from "../configuration/changes";
+import { readConfiguration } from "../configuration/shape";
+import { regionWindows } from "./region-windows";
+
+const full = display("full", { x: 0, y: 0, width: 1920, height: 1080 });
+const large = display("large", { x: 1920, y: -200, width: 2560, height: 1440 });
+
+function display(key: string, bounds: DisplayInfo["bounds"]): DisplayInfo {
+  return { id: key, key, label: "", primary: key === "full", bounds };
+}
+
+type Patch = { [Field in keyof RegionSettings]?: Partial<RegionSettings[Field]> };
+
+// x, y, width and height in pixels of the desktop, and the page's own width.
+test.each<[string, Region, Patch, number[]]>([
+  ["a region at its corner", "left", {}, [0, 0, 480, 1080, 480]],
+  ["aligned to its other edges", "right", {}, [1440, 470, 480, 610, 480]],
+  ["half as large", "bottom", { scale: { game: 50, obs: 100 } }, [720, 970, 480, 110, 480]],
+  ["on another display", "left", { displayKey: "large" }, [1920, -200, 480, 1080, 480]],
+  ["on a display that was unplugged", "left", { displayKey: "gone" }, [0, 0, 480, 1080, 480]],
+  [
+    "filling a display that is larger than its page",
+    "fullscreen",
+    { displayKey: "large" },
+    [1920, -200, 2560, 1440, 1920],
+  ],
+])("the window of %s", (_, region, patch, place) => {
+  const change = changeRegion(readConfiguration({}), region, patch);
+  if (!change.ok) throw new Error(change.error);
+  const windows = regionWindows(change.config, [full, large], "http://host");
+  const { bounds, pageWidth } = windows.find(({ name }) => name === region)!;
+  expect([bounds.x, bounds.y, bounds.width, bounds.height, pageWidth]).toEqual(place);
+});
+
+test("every region keeps its page open, though nothing of it shows over the game", () => {
+  const everythingOff = readConfiguration({});
+  for (const { items } of Object.values(everythingOff.regions)) {
+    for (const outputs of Object.values(items)) outputs.game = false;
+  }
+  expect(regionWindows(everythingOff, [], "http://host").map(({ address }) => address)).toContain(
+    "http://host/trackmap.html?target=game",
+  );
+});

@@ -1,0 +1,52 @@
+// One window over the game for each region. It stays open when nothing of it shows there: its page draws nothing then,
+// and goes on recording what replays show again.
+
+import type { DisplayInfo } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
+import { REGIONS, type Region } from "../../../contract/regions";
+import {
+  alignmentFactor,
+  displayBounds,
+  fillsDisplay,
+  groupFrameMetrics,
+  normalizeAlignment,
+  resolveDisplay,
+} from "../../ui/region-geometry";
+import { regionSize } from "../regions/region-config";
+import type { Bounds, OverlayPlan } from "./windows";
+
+export function regionWindows(
+  config: Configuration,
+  displays: readonly DisplayInfo[],
+  origin: string,
+): OverlayPlan[] {
+  return REGIONS.map((region) => ({
+    kind: "overlay",
+    name: region,
+    address: `${origin}/${region}.html?target=game`,
+    bounds: regionBounds(config, region, displays),
+    // Whatever the display's own scaling, and however far the whole picture is enlarged to fill it.
+    pageWidth: (regionSize(config, region).width * config.regions[region].scale.game) / 100,
+    takesInput: false,
+  }));
+}
+
+function regionBounds(config: Configuration, region: Region, displays: readonly DisplayInfo[]): Bounds {
+  const settings = config.regions[region];
+  const display = resolveDisplay(displays, settings.displayId, settings.displayKey);
+  const bounds = displayBounds(display);
+  const frame = groupFrameMetrics(
+    region,
+    settings,
+    display,
+    settings.scale.game / 100,
+    regionSize(config, region),
+  );
+  const { alignX, alignY } = normalizeAlignment(fillsDisplay(region, settings) ? {} : settings.position);
+  return {
+    x: Math.round(bounds.x + (frame.x - alignmentFactor(alignX) * frame.width) * bounds.width),
+    y: Math.round(bounds.y + (frame.y - alignmentFactor(alignY) * frame.height) * bounds.height),
+    width: Math.round(frame.width * bounds.width),
+    height: Math.round(frame.height * bounds.height),
+  };
+}

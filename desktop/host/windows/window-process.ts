@@ -1,0 +1,145 @@
+// Draws the windows, in a process of its own: the system's window library takes its time for each picture, and may
+// fall over, while the host has a race on air.
+
+import { displaysOf, type Monitor } from "./displays";
+import type { AnyWindowPlan, Bounds, FromWindowProcess, OverlayPlan, ToWindowProcess } from "./windows";
+
+/** The part of the window library that is used here. It is not installed everywhere, so neither are its types. */
+interface WindowLibrary {
+  Application: new () => {
+    whenReady(options: { interval: number }): Promise<void>;
+    createWebContext(options: { dataDirectory: string }): WebContext;
+    createBrowserWindow(options: Record<string, unknown>): NativeWindow;
+  };
+}
+type WebContext = object;
+interface NativeWindow {
+  createWebview(options: Record<string, unknown>): Webview;
+  getAvailableMonitors(): Monitor[];
+  getPrimaryMonitor(): Monitor | null;
+  setPosition(x: number, y: number): void;
+  setSize(width: number, height: number): void;
+  setIgnoreCursorEvents(ignore: boolean): void;
+  setSkipTaskbar(skip: boolean): void;
+  focus(): void;
+  scaleFactor(): number;
+  on(event: "close", listener: () => void): void;
+  dispose(): void;
+}
+interface Webview {
+  loadUrl(address: string): void;
+  setBackgroundColor(red: number, green: number, blue: number, alpha: number): void;
+  zoom(factor: number): void;
+}
+
+const LIBRARY = "@webviewjs/webview";
+const PUMP_MS = 16;
+const LOOK_FOR_DISPLAYS_MS = 2000;
+
+interface OpenWindow {
+  plan: AnyWindowPlan;
+  window: NativeWindow;
+  view: Webview;
+}
+
+const tell = (message: FromWindowProcess) => process.send?.(message);
+
+// Ctrl+C reaches every process of the terminal. The host decides when its windows go.
+process.on("SIGINT", () => {});
+process.on("disconnect", () => process.exit(0));
+
+run(process.argv[2]!).catch((error: Error) => {
+  tell({ unavailable: error.message.split("\n")[0]! });
+  process.disconnect();
+});
+
+async function run(dataDirectory: string): Promise<void> {
+  const library: WindowLibrary = await import(LIBRARY);
+  const application = new library.Application();
+  await application.whenReady({ interval: PUMP_MS });
+  const context = application.createWebContext({ dataDirectory });
+  // Only a window can say which monitors there are, and the application would end with its last one.
+  const scout = application.createBrowserWindow({ visible: false, width: 1, height: 1 });
+  const open = new Map<string, OpenWindow>();
+
+  process.on("message", ({ plans }: ToWindowProcess) => {
+    for (const [name, { window }] of open) {
+      if (plans.some((plan) => plan.name === name)) continue;
+      open.delete(name);
+      window.dispose();
+    }
+    for (const plan of plans) {
+      const present = open.get(plan.name);
+      if (present) change(present, plan);
+      else open.set(plan.name, create(plan));
+    }
+  });
+
+  let known = "";
+  const lookForDisplays = () => {
+    const displays = displaysOf(scout.getAvailableMonitors(), scout.getPrimaryMonitor());
+    const text = JSON.stringify(displays);
+    if (text !== known) tell({ displays });
+    known = text;
+  };
+  lookForDisplays();
+  setInterval(lookForDisplays, LOOK_FOR_DISPLAYS_MS);
+
+  function create(plan: AnyWindowPlan): OpenWindow {
+    const isOverlay = plan.kind === "overlay";
+    const window = application.createBrowserWindow(
+      isOverlay ? overlayOptions(plan) : panelOptions(plan.title),
+    );
+    const view = window.createWebview({
+      url: plan.address,
+      webContext: context,
+      transparent: isOverlay,
+      autoplay: true,
+      hotkeysZoom: !isOverlay,
+    });
+    const opened = { plan, window, view };
+    if (isOverlay) {
+      window.setSkipTaskbar(true);
+      view.setBackgroundColor(0, 0, 0, 0);
+      applyOverlay(opened, plan);
+    } else {
+      window.on("close", () => {
+        open.delete(plan.name);
+        tell({ closed: plan.name });
+      });
+    }
+    return opened;
+  }
+}
+
+function change(opened: OpenWindow, plan: AnyWindowPlan): void {
+  const { plan: before, view } = opened;
+  opened.plan = plan;
+  if (plan.address !== before.address) view.loadUrl(plan.address);
+  if (plan.kind === "overlay" && JSON.stringify(plan) !== JSON.stringify(before)) applyOverlay(opened, plan);
+}
+
+function applyOverlay({ window, view }: OpenWindow, plan: OverlayPlan): void {
+  const { bounds, pageWidth, takesInput } = plan;
+  window.setSize(bounds.width, bounds.height);
+  window.setPosition(bounds.x, bounds.y);
+  window.setIgnoreCursorEvents(!takesInput);
+  view.zoom(pageWidth ? bounds.width / window.scaleFactor() / pageWidth : 1);
+  if (takesInput) window.focus();
+}
+
+const overlayOptions = ({ name, bounds }: { name: string; bounds: Bounds }) => ({
+  title: `Tarvel ${name}`,
+  ...bounds,
+  decorations: false,
+  transparent: true,
+  alwaysOnTop: true,
+  resizable: false,
+  // The game would lose the keyboard.
+  focused: false,
+  windowsSkipTaskbar: true,
+  windowsUndecoratedShadow: false,
+  macosHasShadow: false,
+});
+
+const panelOptions = (title: string) => ({ title, width: 1280, height: 800, logical: true });
