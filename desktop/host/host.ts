@@ -1,7 +1,7 @@
 // Puts the rooms of the house together. A frame's road goes from top to bottom: simulator, timing, regions, feed, pages.
 
-import { BRIDGE_PATH } from "../../contract/bridge";
-import { FEED_PATH } from "../../contract/feed";
+import { BRIDGE_PATH, MIRROR_NOTICES } from "../../contract/bridge";
+import { FEED_PATH, MIRROR_PATH } from "../../contract/feed";
 import type { Region } from "../../contract/regions";
 import type { Telemetry } from "../../contract/telemetry";
 import { createBridge } from "./bridge/bridge";
@@ -26,6 +26,9 @@ import { createLiveSession } from "./simulator/live-session";
 import type { Simulator } from "./simulator/simulator";
 import { createTiming } from "./timing/timing";
 import { arrangeWindows } from "./windows/arrangement";
+import { sampleMessages } from "./windows/chat-page";
+import { createMirrors } from "./windows/mirrors";
+import { NO_OUTSIDE_BROWSER, type OutsideBrowser } from "./windows/outside/outside-browser";
 import { NO_WINDOWS, type Windows } from "./windows/windows";
 
 export interface HostOptions {
@@ -33,6 +36,10 @@ export interface HostOptions {
   simulator: Simulator;
   /** Without them the graphics show in the stream alone. */
   windows?: Windows;
+  /** Draws the pages of others. */
+  outsideBrowser?: OutsideBrowser;
+  /** Where the chat comes from, if not from the service itself. */
+  chatService?: string;
   programFolder: string;
   /** The operator's settings, media and records. */
   dataFolder: string;
@@ -47,7 +54,7 @@ export interface Host {
 
 export async function startHost(options: HostOptions): Promise<Host> {
   const { simulator, programFolder, dataFolder, log } = options;
-  const { windows = NO_WINDOWS } = options;
+  const { windows = NO_WINDOWS, outsideBrowser = NO_OUTSIDE_BROWSER } = options;
 
   const store = await openConfigurationStore(dataFolder, log);
   const session = createLiveSession();
@@ -73,8 +80,19 @@ export async function startHost(options: HostOptions): Promise<Host> {
       log,
     });
   const shortcuts = createShortcuts(listenTo("keyboard"), listenTo("wheels"));
+  const mirrors = createMirrors({
+    browser: outsideBrowser,
+    chatService: options.chatService,
+    config: () => store.config,
+    onStatus: (kind, status) => bridge.notify(MIRROR_NOTICES[kind], status),
+    onPlansChange: () => placeWindows(),
+  });
   const operations = createOperations({
     store,
+    mirrors,
+    hasBrowser: outsideBrowser.isInstalled,
+    hasWindows: windows.areAvailable,
+    sampleMessages: () => sampleMessages(languageState(store.language).messages),
     displays: windows.displays,
     feed,
     sounds,
@@ -90,7 +108,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const server = await startServer({
     port: options.port,
     answer: createRoutes({ programFolder, dataFolder, access, sounds }),
-    sockets: { [FEED_PATH]: feed, [BRIDGE_PATH]: bridge },
+    sockets: { [FEED_PATH]: feed, [BRIDGE_PATH]: bridge, [MIRROR_PATH]: mirrors.viewers },
     log,
   });
 
@@ -121,6 +139,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     bridge.notify("onConfigChange", config);
     feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS);
     if (!haveSameShortcuts(config.last4laps, before.last4laps)) shortcuts.register(config.last4laps);
+    mirrors.update();
     placeWindows();
   });
 
@@ -129,11 +148,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const placeWindows = arrangeWindows({
     windows,
     config: () => store.config,
+    mirrors,
     origin,
     panelAddress,
     log,
   });
   windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
+  mirrors.update();
+
   function sendReplay(telemetry: Telemetry): void {
     const playback = new Map(schedule.following().map((region) => [region, classOf(region)]));
     for (const { region, kind, data } of replay.step(telemetry, playback, performance.now())) {
@@ -183,9 +205,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
       simulator.stop();
       shortcuts.stop();
       windows.stop();
+      mirrors.close();
       schedule.stop();
       feed.stop();
-      await server.stop();
+      await Promise.all([server.stop(), outsideBrowser.stop()]);
       await store.close();
     },
   };

@@ -10,6 +10,8 @@ import { startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
 import { chooseSimulator } from "./simulator/choose-simulator";
 import { openNativeWindows } from "./windows/native-windows";
+import { findBrowser } from "./windows/outside/find-browser.mjs";
+import { createOutsideBrowser, NO_OUTSIDE_BROWSER } from "./windows/outside/outside-browser";
 import { NO_WINDOWS } from "./windows/windows";
 
 // This file is built into dist/.
@@ -32,6 +34,7 @@ try {
 async function run(): Promise<void> {
   const { port, data, at, headless } = readArguments();
   const log = (line: string) => console.error(line);
+  const browser = findBrowser();
   const windows = headless
     ? NO_WINDOWS
     : await openNativeWindows({
@@ -43,6 +46,9 @@ async function run(): Promise<void> {
     port,
     windows,
     simulator: await chooseSimulator(at, log),
+    outsideBrowser: browser
+      ? createOutsideBrowser({ program: browser, profileFolder: join(data, "outside-pages") })
+      : NO_OUTSIDE_BROWSER,
     programFolder: PROGRAM_FOLDER,
     dataFolder: data,
     version: JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8")).version,

@@ -3,6 +3,7 @@
 import { type FrameFormat, MIRROR_PATH, type MirrorSettings } from "../../contract/feed";
 import type { Target } from "../../contract/regions";
 import { isObject } from "./is-object";
+import { watchHands } from "./mirror-hands";
 import { sourceRect } from "./source-layout";
 
 const FRAME_FORMATS: readonly FrameFormat[] = ["image/webp", "image/png", "image/jpeg"];
@@ -18,6 +19,8 @@ let socket: WebSocket | undefined;
 let reconnectTimer: ReturnType<typeof setTimeout> | undefined;
 let attempts = 0;
 let disposed = false;
+
+const useMouse = target === "game" ? watchHands((input) => send("MirrorInput", input)) : undefined;
 
 let settings: Partial<MirrorSettings> | undefined;
 let frameFormat = FRAME_FORMATS[0]!;
@@ -114,6 +117,7 @@ function applySettings(): void {
   body.classList.toggle("is-visible", isVisible);
   container.setAttribute("aria-hidden", String(!isVisible));
   if (settings.capturing !== true) clearPicture();
+  useMouse?.(settings.mouse);
 }
 
 function bounded(value: unknown, fallback: number, min: number, max: number): number {

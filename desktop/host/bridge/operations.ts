@@ -18,13 +18,13 @@ import {
 } from "../configuration/changes";
 import { isRecord } from "../configuration/read-field";
 import { exportedSettings, importedSettings } from "../configuration/settings-file";
-import type { ConfigurationStore } from "../configuration/store";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import type { Sounds } from "../server/sounds";
 import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
 import { languageState } from "./language";
+import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
 
 interface PlaybackModes {
   regions: Record<string, boolean>;
@@ -38,8 +38,7 @@ export interface RegionActions {
   playback(): HostAnswer<PlaybackModes>;
 }
 
-export interface OperationParts {
-  store: ConfigurationStore;
+export interface OperationParts extends MirrorOperationParts {
   feed: Feed;
   sounds: Sounds;
   regions: RegionActions;
@@ -159,28 +158,12 @@ export function createOperations(parts: OperationParts): Operations {
     },
     getVersion: () => parts.version,
 
-    getBrowserStatus: () => ({ state: "hidden" }),
-    getStreamlabsStatus: () => ({ state: "hidden" }),
-    ...refusing(MIRROR_WINDOWS, "server.notAvailable"),
+    ...createMirrorOperations(parts),
     ...refusing(NOT_BUILT, "notAvailable"),
   };
 }
 
 // Nothing here answers before it can do what it is asked for. Whoever builds one of these moves it up into the table.
-const MIRROR_WINDOWS = [
-  "setBrowserConfig",
-  "setBrowserPosition",
-  "reloadBrowser",
-  "setBrowserInteractive",
-  "enterBrowserDragMode",
-  "finishBrowserDragMode",
-  "setStreamlabsConfig",
-  "setStreamlabsPosition",
-  "reloadStreamlabs",
-  "showStreamlabsPreview",
-  "enterStreamlabsDragMode",
-  "finishStreamlabsDragMode",
-] as const;
 const NOT_BUILT = [
   "startServer",
   "stopServer",

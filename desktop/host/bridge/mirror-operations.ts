@@ -1,0 +1,146 @@
+// What the control panel asks of the two windows with outside pages. Refusals carry full keys of the catalogue.
+
+import type { HostAnswer, OperationName } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
+import type { MirrorKind } from "../../../contract/feed";
+import { changeSection } from "../configuration/changes";
+import { isRecord } from "../configuration/read-field";
+import type { ConfigurationStore } from "../configuration/store";
+import { type ChatMessage, REMOVE_SAMPLES, sampleScript } from "../windows/chat-page";
+import { chatCode, refuse, webPageAddress } from "../windows/mirror-requests";
+import type { Mirrors } from "../windows/mirrors";
+import type { Operations } from "./bridge";
+
+export interface MirrorOperationParts {
+  store: ConfigurationStore;
+  mirrors: Mirrors;
+  /** A browser was found that can draw outside pages. */
+  hasBrowser: boolean;
+  /** This desktop can show windows over the game. */
+  hasWindows: boolean;
+  sampleMessages(): ChatMessage[];
+}
+
+const PREVIEW_MS = 15_000;
+
+type MirrorOperation = Extract<OperationName, `${string}${"Browser" | "Streamlabs"}${string}`>;
+
+export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operations, MirrorOperation> {
+  const { store, mirrors, hasBrowser, hasWindows, sampleMessages } = parts;
+  let previewEnd: NodeJS.Timeout | undefined;
+
+  function configure<Kind extends MirrorKind>(
+    kind: Kind,
+    patch: unknown,
+  ): HostAnswer<Pick<Configuration, Kind>> {
+    if (!isRecord(patch)) return refuse(`${kind}.invalidConfig`);
+    const checked = { ...patch };
+    if (kind === "browser" && typeof patch.url === "string") {
+      const page = webPageAddress(patch.url);
+      if (!page.ok) return page;
+      checked.url = page.url;
+    }
+    if (kind === "streamlabs" && typeof patch.code === "string") {
+      const chat = chatCode(patch.code);
+      if (!chat.ok) return chat;
+      checked.code = chat.code;
+    }
+    const change = changeSection(store.config, kind, checked);
+    if (!change.ok) return refuse(`${kind}.invalidConfig`);
+    if (patch.outputs && isOn(change.config, kind)) {
+      if (!sourceOf(change.config, kind))
+        return refuse(kind === "browser" ? "browser.urlRequired" : "streamlabs.codeRequired");
+      if (!hasBrowser) return refuse("mirror.browserNeeded");
+    }
+    store.change(() => change);
+    return { ok: true, [kind]: store.config[kind] } as HostAnswer<Pick<Configuration, Kind>>;
+  }
+
+  function place(kind: MirrorKind, posX: unknown, posY: unknown): HostAnswer {
+    const answer = store.change((config) => changeSection(config, kind, { posX, posY }));
+    return answer.ok ? answer : refuse(`${kind}.invalidConfig`);
+  }
+
+  function reload(kind: MirrorKind): HostAnswer {
+    const fault = whyClosed(kind);
+    if (fault) return refuse(fault);
+    mirrors[kind].reload();
+    return { ok: true };
+  }
+
+  function startMoving(kind: MirrorKind): HostAnswer {
+    if (!sourceOf(store.config, kind)) return refuse(`${kind}.notOpen`);
+    if (!store.config[kind].outputs.game) return refuse(`${kind}.moveNeedsGame`);
+    if (!hasWindows) return refuse("mirror.windowsNeeded");
+    mirrors[kind].useMouse("movesWindow");
+    return { ok: true };
+  }
+
+  function finishMoving(kind: MirrorKind): HostAnswer {
+    const { mouse, bounds } = mirrors[kind];
+    if (mouse !== "movesWindow" || !bounds) return { ok: true };
+    // The other way round the window would jump back for a moment.
+    const answer = place(kind, bounds.x, bounds.y);
+    mirrors[kind].useMouse(undefined);
+    return answer;
+  }
+
+  function whyClosed(kind: MirrorKind): string | undefined {
+    if (!sourceOf(store.config, kind)) return `${kind}.notOpen`;
+    return isOn(store.config, kind) ? undefined : `${kind}.activateFirst`;
+  }
+
+  function interact(on: unknown): HostAnswer {
+    if (on === true) {
+      if (!store.config.browser.url) return refuse("browser.notOpen");
+      if (!store.config.browser.outputs.game) return refuse("browser.interactNeedsGame");
+      if (!hasWindows) return refuse("mirror.windowsNeeded");
+    }
+    mirrors.browser.useMouse(on === true ? "usesPage" : undefined);
+    return { ok: true };
+  }
+
+  async function previewChat(): Promise<HostAnswer> {
+    if (!store.config.streamlabs.code) return refuse("streamlabs.previewNeedsCode");
+    if (!isOn(store.config, "streamlabs")) return refuse("streamlabs.previewNeedsOutput");
+    const chat = mirrors.streamlabs;
+    try {
+      const page = await chat.loadedPage();
+      await page.run(REMOVE_SAMPLES);
+      await page.run(sampleScript(sampleMessages()));
+      chat.setPreview(true);
+      clearTimeout(previewEnd);
+      previewEnd = setTimeout(() => {
+        chat.setPreview(false);
+        page.run(REMOVE_SAMPLES).catch(() => {});
+      }, PREVIEW_MS);
+      return { ok: true };
+    } catch {
+      return refuse("streamlabs.previewFailed");
+    }
+  }
+
+  return {
+    getBrowserStatus: () => mirrors.browser.status,
+    setBrowserConfig: (patch) => configure("browser", patch),
+    setBrowserPosition: (x, y) => place("browser", x, y),
+    reloadBrowser: () => reload("browser"),
+    setBrowserInteractive: interact,
+    enterBrowserDragMode: () => startMoving("browser"),
+    finishBrowserDragMode: () => finishMoving("browser"),
+    getStreamlabsStatus: () => mirrors.streamlabs.status,
+    setStreamlabsConfig: (patch) => configure("streamlabs", patch),
+    setStreamlabsPosition: (x, y) => place("streamlabs", x, y),
+    reloadStreamlabs: () => reload("streamlabs"),
+    showStreamlabsPreview: previewChat,
+    enterStreamlabsDragMode: () => startMoving("streamlabs"),
+    finishStreamlabsDragMode: () => finishMoving("streamlabs"),
+  };
+}
+
+const isOn = (config: Configuration, kind: MirrorKind) =>
+  config[kind].outputs.game || config[kind].outputs.obs;
+
+/** What the window is to show, as the operator typed it. */
+const sourceOf = (config: Configuration, kind: MirrorKind) =>
+  kind === "browser" ? config.browser.url : config.streamlabs.code;

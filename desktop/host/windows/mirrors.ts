@@ -1,0 +1,94 @@
+// The two windows with outside pages, kept in step with the operator's settings.
+
+import type { MirrorStatus } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
+import type { MirrorKind } from "../../../contract/feed";
+import { CHAT_SERVICE, chatAddress, styleScript } from "./chat-page";
+import { createMirrorViewers, type MirrorViewers } from "./mirror-viewers";
+import { createMirrorWindow, type MirrorWindow } from "./mirror-window";
+import type { PageToShow } from "./outside/kept-page";
+import type { OutsideBrowser } from "./outside/outside-browser";
+import type { OverlayPlan } from "./windows";
+
+export interface MirrorParts {
+  browser: OutsideBrowser;
+  config(): Configuration;
+  onStatus(kind: MirrorKind, status: MirrorStatus): void;
+  /** The windows over the game are to stand or act differently. */
+  onPlansChange(): void;
+  chatService?: string;
+}
+
+export interface Mirrors extends Readonly<Record<MirrorKind, MirrorWindow>> {
+  viewers: MirrorViewers;
+  /** Takes up changed settings. */
+  update(): void;
+  windows(origin: string): OverlayPlan[];
+  close(): void;
+}
+
+const KINDS: readonly MirrorKind[] = ["browser", "streamlabs"];
+
+export function createMirrors(parts: MirrorParts): Mirrors {
+  const { browser, config, onStatus, onPlansChange, chatService = CHAT_SERVICE } = parts;
+  const told: Partial<Record<MirrorKind, string>> = {};
+  const viewers = createMirrorViewers({
+    settingsFor: (kind, target) => mirrors[kind].settingsFor(target),
+    onAudience: (kind, isWatched) => mirrors[kind].watch(isWatched),
+    onInput: (kind, input) => mirrors[kind].input(input),
+  });
+  const create = (kind: MirrorKind) =>
+    createMirrorWindow({
+      kind,
+      browser,
+      config: config()[kind],
+      onPicture: (picture) => viewers.showPicture(kind, picture),
+      onChange() {
+        viewers.refresh(kind);
+        onPlansChange();
+        const { status } = mirrors[kind];
+        const text = JSON.stringify(status);
+        if (text !== told[kind]) onStatus(kind, status);
+        told[kind] = text;
+      },
+    });
+  const mirrors = { browser: create("browser"), streamlabs: create("streamlabs") };
+
+  return {
+    ...mirrors,
+    viewers,
+    update() {
+      for (const kind of KINDS) mirrors[kind].update(config()[kind], pageToShow(kind, config(), chatService));
+    },
+    windows: (origin) =>
+      KINDS.flatMap((kind): OverlayPlan[] => {
+        const { bounds, mouse } = mirrors[kind];
+        if (!bounds) return [];
+        const address = `${origin}/${kind}.html?target=game`;
+        return [{ kind: "overlay", name: kind, address, bounds, takesInput: mouse !== undefined }];
+      }),
+    close() {
+      for (const kind of KINDS) mirrors[kind].close();
+    },
+  };
+}
+
+function pageToShow(kind: MirrorKind, config: Configuration, chatService: string): PageToShow | undefined {
+  const { outputs } = config[kind];
+  if (!outputs.game && !outputs.obs) return undefined;
+  if (kind === "browser") {
+    const address = config.browser.url;
+    return address ? { address, isPrivate: false, admits: isWebAddress } : undefined;
+  }
+  if (!config.streamlabs.code) return undefined;
+  const address = chatAddress(config.streamlabs.code, chatService);
+  return {
+    address,
+    isPrivate: true,
+    // It shows chat messages, and they may hold links.
+    admits: ({ href }) => href === address,
+    style: styleScript(config.streamlabs),
+  };
+}
+
+const isWebAddress = ({ protocol }: URL) => protocol === "https:" || protocol === "http:";

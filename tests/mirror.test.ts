@@ -1,0 +1,249 @@
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { MirrorStatus } from "../contract/bridge";
+import { type Host, startHost } from "../desktop/host/host";
+import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
+import { createOutsideBrowser } from "../desktop/host/windows/outside/outside-browser";
+import {
+  type AnyWindowPlan,
+  NO_WINDOWS,
+  type OverlayPlan,
+  type Windows,
+} from "../desktop/host/windows/windows";
+import { findBrowser, root } from "../workshop/setup.mjs";
+import { type HostAddress, type OpenedPage, openBridge, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+const CODE = "SECRET-c0de";
+
+/** Two servers on this PC: the outside world, which the host is told to let through, and one that stays closed. */
+const outside = createServer((request, response) => {
+  const url = new URL(request.url!, "http://stand-in");
+  if (url.pathname === "/redirect") {
+    response.writeHead(302, { Location: address(closed) }).end();
+    return;
+  }
+  response.setHeader("Content-Type", "text/html");
+  if (!url.pathname.startsWith("/widgets/")) return void response.end(dashboard());
+  response.setHeader("Content-Security-Policy", "style-src 'none'");
+  response.end(`<body style="background: white"><div id="log"></div><a href="/">A link</a>`);
+});
+const askedOfClosed: string[] = [];
+const closed = createServer((request, response) => {
+  askedOfClosed.push(request.url!);
+  response.end("the operator's own");
+});
+const address = (server: typeof outside) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+
+/** Half transparent red on the left, green once it was clicked, and every way to a server that is none of its business. */
+const dashboard = () => `<title>Dashboard</title><body style="margin: 0">
+  <div id="block" style="position: fixed; width: 100px; height: 100px; background: rgb(255 0 0 / 50%)"></div>
+  <div id="bar" style="position: fixed; top: 105px; height: 10px; background: #00ff00"></div>
+  <input style="position: fixed; left: 200px; top: 0; width: 200px; height: 40px">
+  <iframe src="${address(closed)}frame" hidden></iframe><img src="${address(closed)}image" hidden>
+  <script>
+    document.querySelector("#block").onclick = ({ target }) => (target.style.background = "#00ff00");
+    const bar = document.querySelector("#bar");
+    document.querySelector("input").oninput = ({ target }) => (bar.style.width = target.value.length * 11 + "px");
+    fetch("${address(closed)}fetch", { mode: "no-cors" }).catch(() => {});
+    fetch("http://localhost:${(closed.address() as AddressInfo).port}/name", { mode: "no-cors" }).catch(() => {});
+    new WebSocket("${address(closed).replace("http", "ws")}socket");
+    open("${address(closed)}popup");
+  </script>`;
+
+const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-mirror-"));
+const log: string[] = [];
+let plans: readonly AnyWindowPlan[] = [];
+const windows: Windows = { ...NO_WINDOWS, areAvailable: true, show: (next) => (plans = next) };
+let host: Host;
+let hostAddress: HostAddress;
+let panel: Awaited<ReturnType<typeof openBridge>>;
+
+beforeAll(async () => {
+  await Promise.all(
+    [outside, closed].map((server) => new Promise<void>((done) => server.listen(0, "127.0.0.1", done))),
+  );
+  const outsideBrowser = createOutsideBrowser({
+    program: findBrowser()!,
+    profileFolder: join(dataFolder, "outside-pages"),
+    door: [new URL(address(outside)).host],
+  });
+  host = await startHost({
+    port: 0,
+    simulator: createSimulatedWeekend({ at: "race" }),
+    windows,
+    outsideBrowser,
+    chatService: address(outside).slice(0, -1),
+    programFolder: root,
+    dataFolder,
+    version: "",
+    log: (line) => log.push(line),
+  });
+  hostAddress = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
+  panel = await openBridge(hostAddress);
+});
+afterAll(async () => {
+  await host?.stop();
+  outside.close();
+  closed.close();
+  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 20 });
+});
+
+const both = { game: true, obs: true };
+const browserState = async () => (await panel.call("getBrowserStatus")).state;
+const chatState = async () => (await panel.call("getStreamlabsStatus")).state;
+
+/** What a viewer sees at this place, over black footage. */
+async function colourAt(page: OpenedPage, x: number, y: number): Promise<string> {
+  const picture = await page.screenshot({ clip: { x, y, width: 1, height: 1 }, omitBackground: true });
+  return page.evaluate(async (source) => {
+    const bytes = Uint8Array.from(atob(source), (character) => character.charCodeAt(0));
+    const context = new OffscreenCanvas(1, 1).getContext("2d")!;
+    context.drawImage(await createImageBitmap(new Blob([bytes])), 0, 0);
+    return [...context.getImageData(0, 0, 1, 1).data].join();
+  }, picture.toString("base64"));
+}
+
+test("a web page shows in the stream as it is, and takes the operator's mouse and keyboard", async () => {
+  const answer = await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
+  expect(answer).toMatchObject({ ok: true, browser: { url: address(outside), outputs: both } });
+  await expect.poll(browserState, PATIENTLY).toBe("ready");
+  const size = { width: 960, height: 540 };
+  const [inStream, overTheGame] = await Promise.all([
+    openPage(hostAddress, "/browser.html?target=obs", size),
+    openPage(hostAddress, "/browser.html?target=game", size),
+  ]);
+  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("255,0,0,128");
+  expect(await colourAt(inStream, 150, 150)).toBe("0,0,0,0");
+
+  // Clicks are the game's until the operator says otherwise.
+  const plan = () => plans.find(({ name }) => name === "browser");
+  expect(plan()).toMatchObject({ takesInput: false, bounds: { x: 240, y: 120, ...size } });
+  await overTheGame.mouse.click(50, 50);
+  expect(await panel.call("setBrowserInteractive", true)).toEqual({ ok: true });
+  await expect.poll(browserState, PATIENTLY).toBe("interactive");
+  expect(plan()).toMatchObject({ takesInput: true });
+  expect(await colourAt(overTheGame, 50, 50)).not.toBe("0,255,0,255");
+  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,0,0,0");
+  await expect.poll(() => overTheGame.locator("body").getAttribute("data-mouse"), PATIENTLY).toBe("usesPage");
+  await overTheGame.mouse.click(50, 50);
+  await overTheGame.mouse.click(300, 20);
+  await overTheGame.keyboard.type("pit now");
+  // The page draws a bar as long as the text, of 11 pixels for each letter.
+  await expect.poll(() => colourAt(overTheGame, 76, 110), PATIENTLY).toBe("0,255,0,255");
+  await panel.call("setBrowserInteractive", false);
+  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,255,0,255");
+
+  // It has had time enough to ask for everything.
+  expect(askedOfClosed).toEqual([]);
+});
+
+test("a page that goes where it may not, by a redirect or by itself, is stopped and said so", async () => {
+  for (const url of [
+    `${address(outside)}redirect`,
+    address(closed),
+    "http://localhost:1/",
+    "http://[::1]/",
+  ]) {
+    expect(await panel.call("setBrowserConfig", { url, outputs: both })).toMatchObject({ ok: true });
+    const blocked = { state: "error", code: "browser.blockedAddress" };
+    await expect.poll(() => panel.call("getBrowserStatus"), PATIENTLY).toEqual(blocked);
+  }
+  expect(askedOfClosed).toEqual([]);
+});
+
+test("a crashed page comes back by itself", async () => {
+  await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
+  await expect.poll(browserState, PATIENTLY).toBe("ready");
+  const seen = panel.notices.length;
+  for (const id of rendererProcesses()) process.kill(id, "SIGKILL");
+  const states = () =>
+    panel.notices
+      .slice(seen)
+      .filter(({ notice }) => notice === "onBrowserStatus")
+      .map(({ payload }) => (payload as MirrorStatus).state);
+  await expect.poll(states, PATIENTLY).toEqual(["recovering", "ready"]);
+});
+
+/** Of the browser that this test started. */
+function rendererProcesses(): number[] {
+  const commandLine = (id: string) => {
+    try {
+      return readFileSync(`/proc/${id}/cmdline`, "utf8");
+    } catch {
+      return "";
+    }
+  };
+  return readdirSync("/proc")
+    .filter((id) => /^\d+$/.test(id) && commandLine(id).includes("--type=renderer"))
+    .filter((id) => commandLine(id).includes(dataFolder))
+    .map(Number);
+}
+
+test("the chat shows in the operator's colours, with sample messages to place it by", async () => {
+  const code = ` ${CODE} `;
+  const outputs = { game: false, obs: true };
+  expect(await panel.call("showStreamlabsPreview")).toMatchObject({ code: "streamlabs.previewNeedsCode" });
+  const answer = await panel.call("setStreamlabsConfig", { code, outputs, backgroundColor: "#102030" });
+  expect(answer).toMatchObject({ ok: true, streamlabs: { code: CODE } });
+  expect(await panel.call("showStreamlabsPreview")).toEqual({ ok: true });
+  expect(await chatState()).toBe("preview");
+  const inStream = await openPage(hostAddress, "/streamlabs.html?target=obs", { width: 280, height: 760 });
+  await expect.poll(() => colourAt(inStream, 270, 755), PATIENTLY).toBe("16,32,48,255");
+  expect(await colourAt(inStream, 270, 5)).toBe("0,0,0,0");
+  // They leave again, and the page is as empty as the chat.
+  await expect.poll(chatState, PATIENTLY).toBe("ready");
+  await expect.poll(() => colourAt(inStream, 270, 755), PATIENTLY).toBe("0,0,0,0");
+  expect(log.join()).not.toContain(CODE);
+});
+
+test("the window is dragged over the game and stays where it was left", async () => {
+  await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
+  const overTheGame = await openPage(hostAddress, "/browser.html?target=game", { width: 960, height: 540 });
+  expect(await panel.call("enterBrowserDragMode")).toEqual({ ok: true });
+  await expect
+    .poll(() => overTheGame.locator("body").getAttribute("data-mouse"), PATIENTLY)
+    .toBe("movesWindow");
+  await overTheGame.mouse.move(100, 100);
+  await overTheGame.mouse.down();
+  await overTheGame.mouse.move(160, 130, { steps: 4 });
+  await overTheGame.mouse.up();
+  const place = () => (plans.find(({ name }) => name === "browser") as OverlayPlan | undefined)?.bounds;
+  await expect.poll(place, PATIENTLY).toMatchObject({ x: 300, y: 150 });
+  await panel.call("finishBrowserDragMode");
+  expect((await panel.call("getConfig")).browser).toMatchObject({ posX: 300, posY: 150 });
+  expect(place()).toMatchObject({ x: 300, y: 150 });
+});
+
+test("what cannot be done is refused with its reason, and changes nothing", async () => {
+  await panel.call("setBrowserConfig", { url: "", outputs: { game: false, obs: false } });
+  const before = (await panel.call("getConfig")).browser;
+  const load = (url: string) => panel.call("setBrowserConfig", { url, outputs: both });
+  const refusals = {
+    "browser.urlRequired": () => load("  "),
+    "browser.invalidUrl": () => load("https://exa mple"),
+    "browser.unsupportedProtocol": () => load("file:///etc/passwd"),
+    "browser.credentialsInUrl": () => load("https://me:secret@example.com"),
+    "browser.urlTooLong": () => load("a".repeat(3000)),
+    "browser.invalidConfig": () => panel.call("setBrowserConfig", { width: "wide" as never }),
+    "browser.notOpen": () => panel.call("reloadBrowser"),
+    "streamlabs.invalidCode": () => panel.call("setStreamlabsConfig", { code: "../../login" }),
+    "streamlabs.moveNeedsGame": () => panel.call("enterStreamlabsDragMode"),
+  };
+  for (const [code, ask] of Object.entries(refusals))
+    expect(await ask(), code).toMatchObject({ ok: false, code });
+  expect((await panel.call("getConfig")).browser).toEqual(before);
+  expect(await browserState()).toBe("hidden");
+
+  // An address needs an output to be of use, and the same one may be stored without.
+  await panel.call("setBrowserConfig", { url: "example.com/a b" });
+  expect((await panel.call("getConfig")).browser.url).toBe("https://example.com/a%20b");
+  expect(await panel.call("reloadBrowser")).toMatchObject({ code: "browser.activateFirst" });
+  expect(await panel.call("setBrowserInteractive", true)).toMatchObject({
+    code: "browser.interactNeedsGame",
+  });
+});
