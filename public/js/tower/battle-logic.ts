@@ -152,7 +152,7 @@ export function battleLapAllowed({
   return !(raceIsLapBased && total > 0 && leaderLaps >= total - 1);
 }
 
-function isRacing(car: PositionEntry | null | undefined): car is PositionEntry {
+export function isRacing(car: PositionEntry | null | undefined): car is PositionEntry {
   return (
     car != null &&
     !car.isFinished &&

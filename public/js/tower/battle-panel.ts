@@ -333,21 +333,21 @@ function battleGap(box: HTMLElement, ahead: PositionEntry, behind: PositionEntry
   setColour(box, "--battle-left-color", ahead.carIdx);
   setColour(box, "--battle-right-color", behind.carIdx);
   const pair = `${ahead.carIdx}:${behind.carIdx}`;
+  const areNeighbours = Number(behind.pos) === Number(ahead.pos) + 1;
+  // A car on its way through the pits may stand between the two for a moment: their gap stays as it was.
+  if (!areNeighbours && box.dataset["pair"] === pair) return box;
+  box.dataset["pair"] = pair;
   const gap = refreshedBattleGap(
     gapCache,
     pair,
     performance.now(),
-    () => gapBetween(ahead, behind),
+    () => (areNeighbours ? adjacentBattleGap(ahead, behind) : null),
     GAP_REFRESH_MS,
   );
   const text = gap === null ? "—" : `+${truncatedFixed(gap, 3)}`;
   box.classList.toggle("battle-gap--untrusted", gap === null);
   setGapText(box.lastElementChild as HTMLElement, text, true);
   return box;
-}
-
-function gapBetween(ahead: PositionEntry, behind: PositionEntry): number | null {
-  return Number(behind.pos) === Number(ahead.pos) + 1 ? adjacentBattleGap(ahead, behind) : null;
 }
 
 function setColour(box: HTMLElement, name: string, carIdx: number): void {

@@ -16,6 +16,8 @@ const UPDATE_MS = 200;
 const left = vi.fn();
 
 interface Moment {
+  order?: number[];
+  inPits?: number[];
   /** Cars that run within reach of the one ahead. */
   close?: number[];
   lap?: number;
@@ -41,17 +43,22 @@ afterEach(() => {
 function watch(moments: Record<number, Moment>, untilS: number): string[] {
   const changes: string[] = [];
   let close: number[] = [];
+  let order = CARS;
+  let inPits: number[] = [];
   let lap = 8;
   for (let tick = 0; tick <= (untilS * 1000) / UPDATE_MS; tick++) {
     const second = (tick * UPDATE_MS) / 1000;
     const moment = moments[second];
     close = moment?.close ?? close;
+    order = moment?.order ?? order;
+    inPits = moment?.inPits ?? inPits;
     lap = moment?.lap ?? lap;
     state.camCarIdx = moment?.camera ?? state.camCarIdx;
     state.towerMode = moment?.mode ?? state.towerMode;
     state.isYellow = moment?.isYellow ?? state.isYellow;
     moment?.change?.();
-    const { positions } = runningOrder(CARS, {}, (carIdx) => ({
+    const { positions } = runningOrder(order, {}, (carIdx) => ({
+      isInPit: inPits.includes(carIdx),
       interval: close.includes(carIdx) ? 0.7 : 3,
       lapsComplete: lap,
     }));
@@ -89,6 +96,16 @@ test.each<[string, Record<number, Moment>, string[]]>([
     "has no more rivals on a side than the operator wants",
     { 0: { close: [2, 3, 4, 5] }, 5: { change: () => applyBattleConfig({ battleMaxCars: 3 }) } },
     ["0: 1 2 3", "5.8: 1 2 3 4"],
+  ],
+  [
+    "lets a car from the pits fall through it, and replaces its own that pits",
+    {
+      0: { close: [2] },
+      3: { order: [1, 0, 2, 3, 4, 5], inPits: [0] },
+      4: { order: [1, 2, 0, 3, 4, 5] },
+      6: { order: [1, 3, 2, 4, 0, 5], inPits: [0, 2] },
+    },
+    ["0: 1 2", "6: 1 3", "10: 1 3 leaving", "11.4: none"],
   ],
   [
     "ends at once under a yellow flag",

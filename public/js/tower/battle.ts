@@ -15,6 +15,7 @@ import {
   battleLapAllowed,
   battleMinimumElapsed,
   battlePresentationAllowed,
+  isRacing,
   rebaseBattleSelection,
   selectBattleCars,
   selectBattleReference,
@@ -171,8 +172,8 @@ export function updateBattle(order: readonly PositionEntry[], respectEnabled: bo
 
 /** A yellow flag ends every battle: behind a safety car the whole field would be one. */
 function isBattleAllowed(): boolean {
-  const isRacing = state.mode === "RACE" && !state.preStart && !state.isCheckered && !state.isYellow;
-  return isSwitchedOn() && isRacing && battleLapAllowed(state);
+  const isUnderWay = state.mode === "RACE" && !state.preStart && !state.isCheckered && !state.isYellow;
+  return isSwitchedOn() && isUnderWay && battleLapAllowed(state);
 }
 
 function canLeadBattle(car: PositionEntry): boolean {
@@ -196,10 +197,7 @@ function followReference(
   const fighting = selectBattleCars(order, referenceIndex, runtime);
   const isFound = fighting.length > 1;
   if (runtime.active) {
-    runtime.selected =
-      isNewReference && isFound
-        ? fighting
-        : rebaseBattleSelection(order, referenceIndex, runtime.selected, runtime);
+    runtime.selected = isNewReference && isFound ? fighting : rebase(order, reference);
   } else if (isFound && runtime.suppressedLap === null) {
     startBattle(fighting, now);
   }
@@ -233,6 +231,12 @@ function changeReference(carIdx: number): void {
   // The camera cuts between the cars of one fight all the time: the panel must not close and open for each cut.
   if (active && selected.includes(carIdx))
     Object.assign(runtime, { active, startedAt, entryPhase, selected });
+}
+
+function rebase(order: readonly PositionEntry[], reference: PositionEntry): number[] {
+  // Whoever drops back through the pits stands between the fighting cars for a moment, and is none of them.
+  const present = order.filter((car) => runtime.selected.includes(car.carIdx) || isRacing(car));
+  return rebaseBattleSelection(present, present.indexOf(reference), runtime.selected, runtime);
 }
 
 function startBattle(cars: number[], now: number): void {
