@@ -28,7 +28,7 @@ interface Moment {
   waitMs?: number;
   prepare?: (call: Call, page: Page) => Promise<unknown>;
   /** Instead of one picture. */
-  take?: (page: Page) => Promise<Buffer>;
+  take?: (page: Page, call: Call) => Promise<Buffer>;
 }
 
 const race = weekendOf(CARS).session(2);
@@ -41,6 +41,8 @@ const chequered = raceTime(({ state }) => state === SESSION_STATES.checkered);
 const inRace = (seconds: number) => `race+${Math.round(seconds)}`;
 
 const tower = "/left.html?target=obs";
+const TOWER_CLIP = { x: 0, y: 0, width: 280, height: 1080 };
+const BATTLES = { autoMode: false, battleEnabled: true, battleScope: "any" } as const;
 const bottom = "/bottom.html?target=obs";
 /** Where the tag stands in the picture. */
 const TAG_CLIP = { x: 480, y: 850, width: 960, height: 170 };
@@ -51,6 +53,14 @@ const MOMENTS: readonly Moment[] = [
   { name: "tower-start", at: inRace(green + 8), address: tower },
   { name: "tower-race", at: inRace(green + 500), address: tower, waitMs: 6000 },
   { name: "tower-overtake", at: inRace(green + 300), address: tower, take: overtake },
+  { name: "tower-battle-entering", at: inRace(green + 760), address: tower, take: battleEntering },
+  {
+    name: "tower-battle",
+    at: inRace(green + 760),
+    address: tower,
+    waitMs: 6000,
+    prepare: (call) => call("setTowerConfig", BATTLES),
+  },
   {
     name: "tower-tyres",
     at: inRace(green + 900),
@@ -123,12 +133,13 @@ async function photograph({ at, address, waitMs = 3000, prepare, take }: Moment)
     log: (line) => console.error(line),
   });
   const page = await browser.newPage({ viewport: PICTURE });
+  const call: Call = (operation, ...given) => operate(host, operation, given);
   try {
-    await prepare?.((operation, ...given) => operate(host, operation, given), page);
+    await prepare?.(call, page);
     await page.goto(new URL(address, host.panelAddress).href);
     await page.addStyleTag({ content: `html { background: url(${footage}) !important; }` });
     await page.waitForTimeout(waitMs);
-    return await (take ? take(page) : page.screenshot());
+    return await (take ? take(page, call) : page.screenshot());
   } finally {
     await page.close();
     await host.stop();
@@ -164,8 +175,35 @@ async function paintedFootage(browser: Browser): Promise<string> {
 async function overtake(page: Page): Promise<Buffer> {
   const frame = frameOf(page, "tower");
   await frame.locator(".pos-num--up").first().waitFor({ timeout: 60_000 });
-  const clip = { x: 0, y: 0, width: 280, height: 1080 };
-  return motionRow(page, frame, [0, 60, 130, 220, 360, 700, 1500, 2840], clip, 8);
+  return motionRow(page, frame, [0, 60, 130, 220, 360, 700, 1500, 2840], TOWER_CLIP, 8);
+}
+
+/** A battle as it opens: the page's clock goes from one moment to the next, and takes the style's animations along. */
+async function battleEntering(page: Page, call: Call): Promise<Buffer> {
+  const frame = frameOf(page, "tower");
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 1000);
+  await call("setTowerConfig", BATTLES);
+  while ((await frame.locator(".battle--active").count()) === 0) await page.clock.runFor(20);
+  const pictures: Buffer[] = [];
+  let last = 0;
+  for (const moment of [0, 520, 700, 1080, 1300, 1450, 1650, 2000]) {
+    await page.clock.runFor(moment - last);
+    await frame.evaluate(
+      ({ moment, step }) => {
+        for (const animation of document.getAnimations()) {
+          const isOpening =
+            animation instanceof CSSAnimation && animation.animationName.startsWith("battle-");
+          animation.pause();
+          animation.currentTime = isOpening ? moment : Number(animation.currentTime) + step;
+        }
+      },
+      { moment, step: moment - last },
+    );
+    last = moment;
+    pictures.push(await page.screenshot({ clip: TOWER_CLIP }));
+  }
+  return inRows(page, pictures, TOWER_CLIP, pictures.length);
 }
 
 async function tagEntering(page: Page): Promise<Buffer> {
@@ -229,7 +267,7 @@ async function motionRow(
   clip: { x: number; y: number; width: number; height: number },
   columns: number,
 ): Promise<Buffer> {
-  const pictures: string[] = [];
+  const pictures: Buffer[] = [];
   for (const moment of moments) {
     await frame.evaluate((time) => {
       for (const animation of document.getAnimations()) {
@@ -237,17 +275,22 @@ async function motionRow(
         if (!(animation instanceof CSSTransition)) animation.currentTime = time;
       }
     }, moment);
-    const picture = await page.screenshot({ clip });
-    pictures.push(`<img src="data:image/png;base64,${picture.toString("base64")}">`);
+    pictures.push(await page.screenshot({ clip }));
   }
-  const strip = await page
-    .context()
-    .browser()!
-    .newPage({
-      viewport: { width: columns * clip.width, height: Math.ceil(moments.length / columns) * clip.height },
-    });
+  return inRows(page, pictures, clip, columns);
+}
+
+async function inRows(
+  page: Page,
+  pictures: readonly Buffer[],
+  { width, height }: { width: number; height: number },
+  columns: number,
+): Promise<Buffer> {
+  const size = { width: columns * width, height: Math.ceil(pictures.length / columns) * height };
+  const strip = await page.context().browser()!.newPage({ viewport: size });
+  const images = pictures.map((picture) => `<img src="data:image/png;base64,${picture.toString("base64")}">`);
   await strip.setContent(
-    `<body style="margin: 0; display: grid; grid-template-columns: repeat(${columns}, 1fr)">${pictures.join("")}`,
+    `<body style="margin: 0; display: grid; grid-template-columns: repeat(${columns}, 1fr)">${images.join("")}`,
   );
   const row = await strip.screenshot();
   await strip.close();
