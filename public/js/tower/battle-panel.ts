@@ -154,7 +154,7 @@ function placeAnimations(tower: HTMLElement, battle: HTMLElement, view: BattleVi
   }
   if (view.isExiting && view.exitKey !== drawn.exitKey) {
     drawn.exitKey = view.exitKey;
-    for (const box of boxes) box.dataset["dotsExitPending"] = "1";
+    for (const box of boxes) delete box.dataset["dotsExitStarted"];
     place("exit", view.exitMs, EXIT_ANIMATION_MS);
   }
 }
@@ -358,6 +358,7 @@ function setColour(box: HTMLElement, name: string, carIdx: number): void {
 function drawExit({ exitMs, playbackClock }: BattleView): void {
   for (const box of boxes) {
     box.classList.remove("battle-gap--enter");
+    if (box.dataset["dotsExitStarted"] !== "1") box.dataset["dotsExitPending"] = "1";
     startBattleDotsExitAnimation(box, {
       elapsedMs: exitMs,
       clock: playbackClock ?? LIVE_CLOCK,
@@ -392,17 +393,13 @@ function announceLeader(cars: readonly number[], before: RowLayout): void {
 
 /** Where the panel makes the tower higher than the picture, the last rows of the list fold away as it opens. */
 function leaveOutLastRows(tower: HTMLElement, cars: number): void {
-  const listRows = els.list!.querySelectorAll(":scope > .row");
-  let fitting = listRows.length;
-  if (cars > 0) {
-    const header =
-      HEADER_PX +
-      (tower.classList.contains("has-info") ? INFO_LINE_PX : 0) +
-      (tower.classList.contains("hazard--active") ? HAZARD_PX : 0);
-    const panel = TITLE_PX + cars * BATTLE_ROW_PX + (cars - 1) * GAP_BOX_PX;
-    fitting = Math.floor((innerHeight - header - panel) / LIST_ROW_PX);
-  }
-  listRows.forEach((row, index) => {
-    row.classList.toggle("row--left-out", index >= fitting);
+  const header =
+    HEADER_PX +
+    (tower.classList.contains("has-info") ? INFO_LINE_PX : 0) +
+    (tower.classList.contains("hazard--active") ? HAZARD_PX : 0);
+  const panel = TITLE_PX + cars * BATTLE_ROW_PX + (cars - 1) * GAP_BOX_PX;
+  const fitting = Math.floor((innerHeight - header - panel) / LIST_ROW_PX);
+  els.list!.querySelectorAll(":scope > .row").forEach((row, index) => {
+    row.classList.toggle("row--left-out", cars > 0 && index >= fitting);
   });
 }

@@ -212,7 +212,7 @@ function followReference(
     runtime.joinCandidates.clear();
     runtime.leaveCandidates.clear();
     runtime.exitCandidateAt ||= now;
-    if (battleMinimumElapsed(runtime.startedAt, now) && now - runtime.exitCandidateAt >= EXIT_STABLE_MS) {
+    if (isOldEnough(now) && now - runtime.exitCandidateAt >= EXIT_STABLE_MS) {
       runtime.suppressedLap = lap;
       endBattle();
     }
@@ -256,7 +256,7 @@ function letCarsLeave(fighting: readonly number[], lap: number, now: number): vo
     if (carIdx === referenceCarIdx || fighting.includes(carIdx)) continue;
     const since = leaveCandidates.get(carIdx) ?? now;
     leaveCandidates.set(carIdx, since);
-    if (now - since < EXIT_STABLE_MS || !battleMinimumElapsed(runtime.startedAt, now)) continue;
+    if (now - since < EXIT_STABLE_MS || !isOldEnough(now)) continue;
     leaveCandidates.delete(carIdx);
     runtime.selected = runtime.selected.filter((other) => other !== carIdx);
     runtime.departedLaps.set(carIdx, lap);
@@ -288,6 +288,10 @@ function letCarsJoin(
   }
 }
 
+function isOldEnough(now: number): boolean {
+  return battleMinimumElapsed(runtime.startedAt, now, MIN_VISIBLE_MS);
+}
+
 /** What an information mode covered loses none of its time. */
 function resume(now: number): void {
   if (!runtime.suspendedAt) return;
@@ -304,7 +308,7 @@ function resume(now: number): void {
 
 /** With its exit animation, and only once it has been on air for its least time. */
 function endBattle(): void {
-  if (!runtime.active || !battleMinimumElapsed(runtime.startedAt, Date.now(), MIN_VISIBLE_MS)) return;
+  if (!runtime.active || !isOldEnough(Date.now())) return;
   stopFollowing();
   runtime.exiting = true;
   runtime.exitPhase = phaseFrom(0);
@@ -404,7 +408,7 @@ export function prepareBattle(listRows: RowElements): RowLayout {
 }
 
 /** Within the pass, when the list is in order. */
-export function renderBattle(before: RowLayout): void {
+export function renderBattle(before: RowLayout = new Map()): void {
   drawBattlePanel(battleView(), before);
   runtime.dotsPhaseByKey.clear();
 }

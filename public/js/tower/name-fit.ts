@@ -1,5 +1,5 @@
-// In the full-name view a name has the row to itself. One that is still too long has its letters moved together, and
-// what does not fit even then is cut by the style sheet.
+// In the full-name view and in a battle a name has the row to itself. One that is still too long has its letters moved
+// together, and what does not fit even then is cut by the style sheet.
 
 import { els } from "./state";
 
@@ -14,7 +14,8 @@ export function fitExpandedNames(tower: HTMLElement | null): void {
   const queued: { cell: HTMLElement; key: string }[] = [];
   const hasFullNames = tower.classList.contains("full-name-mode");
   for (const cell of tower.querySelectorAll<HTMLElement>(".row > .code")) {
-    if (!hasFullNames || !cell.classList.contains("expanded")) {
+    const hasRow = hasFullNames || cell.parentElement?.classList.contains("battle-driver-row");
+    if (!hasRow || !cell.classList.contains("expanded")) {
       if (fittedFor.delete(cell)) loosen(cell);
       continue;
     }

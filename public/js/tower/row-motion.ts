@@ -123,6 +123,7 @@ export function resetRowMotion(): void {
   restoredMotions.clear();
 }
 
+/** Only those of cars: what else the battle panel moves has numbers below 0. */
 export function captureRowMotion(): CapturedMotion[] {
   return [...activeMotions]
     .filter(([carIdx, { animation }]) => carIdx >= 0 && animation.playState !== "finished")
