@@ -441,3 +441,12 @@ export interface SettingsFile {
   config: Configuration;
 }
 export const SETTINGS_FILE_VERSION = 1;
+
+/** The sounds that come with the program, as the settings name them. */
+export const INCLUDED_SOUNDS = Object.freeze({
+  intro: "assets/audio/intro.mp3",
+  /** Of a cut into a replay and back. */
+  transition: "assets/audio/replay-transition.mp3",
+  /** Under the short highlight reels. */
+  reel: "assets/audio/reel.mp3",
+});

@@ -2,6 +2,7 @@ import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { INCLUDED_SOUNDS } from "../contract/configuration";
 import type { Region, RegionItem } from "../contract/regions";
 import { type OpenedPage, openPanel, type RunningHost, startHost } from "./support";
 
@@ -193,6 +194,23 @@ test("a chosen sound goes to the host, which says why it takes no other file", a
   await expect.poll(() => path.inputValue()).toBe("Grid walk.mp3");
   await mine.locator("#btnIntroDefaultMusic").click();
   await expect.poll(() => path.inputValue()).toBe("assets/audio/intro.mp3");
+});
+
+test("the sounds that come with the program can be played, and last as long as what they go with", async () => {
+  await mine.evaluate(async ({ intro, transition, reel }) => {
+    await window.api.setIntroConfig({ musicPath: intro });
+    await window.api.setReplayConfig({ audioPath: transition });
+    const { miniclip } = (await window.api.getConfig()).highlights;
+    await window.api.setHighlightsConfig({ miniclip: { ...miniclip, audioPath: reel } });
+  }, INCLUDED_SOUNDS);
+  const secondsOf = (role: string) =>
+    mine.evaluate(async (address) => {
+      const data = await (await fetch(address)).arrayBuffer();
+      return (await new OfflineAudioContext(2, 1, 44_100).decodeAudioData(data)).duration;
+    }, `/sounds/${role}`);
+  expect(await secondsOf("intro")).toBeGreaterThan(54.7);
+  expect(await secondsOf("replay")).toBeCloseTo(1.5, 0);
+  expect(await secondsOf("miniclip")).toBeGreaterThan(59);
 });
 
 test("the panel says that the host is gone, and that a new start has a new address", async () => {

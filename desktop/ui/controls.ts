@@ -4,6 +4,7 @@
 import {
   CONFIG_FIELDS,
   type ConfigField,
+  INCLUDED_SOUNDS,
   TOWER_STORED_NAMES,
   type TowerPatchName,
 } from "../../contract/configuration";
@@ -107,10 +108,6 @@ export interface SettingsCard {
   title: Label;
   rows: readonly Row[];
 }
-
-/** Sounds that come with the program, as the store names them. */
-const INTRO_MUSIC = "assets/audio/intro.mp3";
-const TRANSITION_SOUND = "assets/audio/replay-transition.mp3";
 
 type FieldOf<Section extends EditedSection> = Section extends "standings"
   ? TowerPatchName
@@ -513,7 +510,7 @@ export const SETTINGS_CARDS: readonly SettingsCard[] = [
         chooseTitle: "dialog.chooseIntroMusic",
         defaultId: "btnIntroDefaultMusic",
         defaultTitle: "overlays.intro.defaultMusicTitle",
-        defaultPath: INTRO_MUSIC,
+        defaultPath: INCLUDED_SOUNDS.intro,
       }),
       intro.slider("sliderIntroMusicVolume", "musicVolume", "overlays.common.volume", "percent"),
     ],
@@ -600,7 +597,7 @@ export const SETTINGS_CARDS: readonly SettingsCard[] = [
         chooseTitle: "dialog.chooseReplayAudio",
         defaultId: "btnReplayDefaultAudio",
         defaultTitle: "overlays.replay.defaultAudioTitle",
-        defaultPath: TRANSITION_SOUND,
+        defaultPath: INCLUDED_SOUNDS.transition,
       }),
       replay.slider("sliderReplayVolume", "volume", "overlays.common.volume", "percent"),
       replay.list("selectReplayAudioMode", "audioMode", "overlays.replay.when", [
