@@ -114,6 +114,20 @@ test("pause, slow motion and the way there", () => {
   expect(sent.map(({ kind }) => kind)).toEqual(["PlaybackSessionInfo", "HighlightSnapshot", "LivePositions"]);
 });
 
+test("a fast replay sends moments so close that graphics can run on from one to the next", () => {
+  playback.set("trackmap", undefined);
+  vi.advanceTimersByTime(60_000);
+  seek(610);
+  simulator.send({ kind: "replaySpeed", speed: 8, slowMotion: false });
+  vi.advanceTimersByTime(200);
+  sent = [];
+  vi.advanceTimersByTime(2_000);
+  const times = frames().map(({ SessionTime = 0 }) => SessionTime);
+  const steps = times.slice(1).map((time, i) => time - times[i]!);
+  expect(steps.length).toBeGreaterThan(20);
+  expect(Math.max(...steps)).toBeLessThan(0.55);
+});
+
 test("before the host started there is nothing to show, and nothing is made up", () => {
   playback.set("left", undefined);
   vi.advanceTimersByTime(5_000);

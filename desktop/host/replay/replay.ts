@@ -45,8 +45,10 @@ export type ReplayMessage = {
 /** A recorded moment with today's camera. */
 type ReplayedMoment = Moment & { telemetry: Telemetry };
 
-// Every second frame of the simulator. Graphics run on by themselves in between, for up to half a second.
+// Every second frame of the simulator. Graphics run on by themselves in between, for up to half a second of the race,
+// which a fast replay covers from one frame to the next.
 const EVERY_MS = 90;
+const EVERY_RACE_MS = 400;
 // A page that was too slow for the last moment before a pause still gets it.
 const REPEAT_MS = 1000;
 
@@ -89,7 +91,8 @@ export function createReplay(): Replay {
       const { ReplaySessionNum: sessionNum, ReplaySessionTime: sessionTime } = telemetry;
       const clock = playbackClock(telemetry);
       const asked = [sessionNum, sessionTime, clock.speed, telemetry.CamCarIdx].join();
-      const restMs = asked === shown.moment ? REPEAT_MS : EVERY_MS;
+      const restMs =
+        asked === shown.moment ? REPEAT_MS : Math.min(EVERY_MS, EVERY_RACE_MS / Math.abs(clock.speed));
       if (known.size === playback.size && nowMs - shown.atMs < restMs) return [];
       shown = { moment: asked, atMs: nowMs };
 
