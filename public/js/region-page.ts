@@ -114,6 +114,8 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     for (const { client, element } of frames) {
       const opacity = SELF_DIMMING_CLIENTS.has(client) ? 100 : (config?.opacity ?? 100);
       element.style.opacity = String(opacity / 100);
+      // Whoever paints pixels has to know how large they are shown, and a scaled frame hears nothing of it.
+      element.contentWindow?.dispatchEvent(new Event("resize"));
     }
   }
 
