@@ -1,5 +1,5 @@
-// A stage for the tower's page: a host that serves the built pages and says exactly what it is told to, so that tests
-// and measurements choose every place and gap themselves.
+// A stage for a graphic's page, first of all the tower's: a host that serves the built pages and says exactly what it is
+// told to, so that tests and measurements choose every place and gap themselves.
 
 import { readFile } from "node:fs/promises";
 import { createServer } from "node:http";
@@ -33,7 +33,8 @@ export async function startTowerStage(port = 0): Promise<TowerStage> {
   const heard: TowerStage["heard"] = [];
 
   const http = createServer(async ({ url }, response) => {
-    const path = new URL(url!, "http://localhost").pathname;
+    const address = new URL(url!, "http://localhost").pathname;
+    const path = address.replace(/^\/api\/trackmap\/(\d+)$/, "/data/tracks/$1.json");
     const file = await firstFile([join("dist", "public", path), join("public", path)]);
     response.setHeader("Content-Type", TYPES[extname(path)] ?? "application/octet-stream");
     response.statusCode = file ? 200 : 404;

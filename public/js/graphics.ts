@@ -3,6 +3,7 @@ import type { RegionClientName } from "../../contract/regions";
 import { laptiming } from "./laptiming/graphic";
 import { nametag } from "./nametag/graphic";
 import { tower } from "./tower/graphic";
+import { trackmap } from "./trackmap/graphic";
 
 export interface Graphic {
   /** Inserted into the page's body before the script runs. */
@@ -14,4 +15,4 @@ export interface Graphic {
 }
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
-export const GRAPHICS: GraphicTable = { tower, laptiming, nametag };
+export const GRAPHICS: GraphicTable = { tower, trackmap, laptiming, nametag };

@@ -157,7 +157,7 @@ function turnedAngle(fromX: number, fromY: number, toX: number, toY: number): nu
   return Math.acos(Math.min(1, Math.max(-1, (fromX * toX + fromY * toY) / lengths)));
 }
 
-function readViewBox(text: unknown): TrackGeometry["viewBox"] {
+export function readViewBox(text: unknown): TrackGeometry["viewBox"] {
   const numbers = String(text ?? "")
     .trim()
     .split(/[\s,]+/)

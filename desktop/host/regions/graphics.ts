@@ -32,6 +32,7 @@ const TAG_EXIT_MS = 500;
 
 export const GRAPHICS = Object.freeze<Graphics>({
   standings: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
+  trackmap: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
   laptiming: {
     wantsRegion: "active",
     showMs: () => CARD_SHOWN_MS + CARD_EXIT_MS,

@@ -1,0 +1,139 @@
+// The cars on the map: a dot for each, with its label. Drawn anew for every picture, over a circuit that stays.
+
+import type { OutlinePoint } from "../track-outline";
+import { arrangeLabels, type LabelledDot, labelShape } from "./label-places";
+import { labelOf, labelSize, paintLabel } from "./labels";
+import { pctAhead } from "./motion";
+import { type CarSlot, state } from "./state";
+import { pctToPathPct, screenMatrix, screenPtAt } from "./track";
+
+/** The picture's width at which one unit is one pixel. */
+const BASE_W = 800;
+/** How far labels look ahead. */
+const AHEAD_MS = 1500;
+/** Cars come and go at the pits. */
+const FADE_MS = 200;
+const EDGE = "rgb(212,211,216)";
+/** Keeps light cars apart from the light circuit. */
+const CONTOUR = "rgb(9 7 21 / 75%)";
+
+interface Mark extends LabelledDot {
+  car: CarSlot;
+  /** Of the dot, from 0 to 1. */
+  presence: number;
+  /** All that the label's shape and picture depend on. */
+  look: string;
+  picture: OffscreenCanvas | undefined;
+}
+
+const NO_LABEL = { width: 0, height: 0, places: [] };
+const NOWHERE = { x: 0, y: 0 };
+
+const canvas = document.getElementById("car-canvas") as HTMLCanvasElement;
+const pen = canvas.getContext("2d")!;
+const font =
+  getComputedStyle(document.documentElement).getPropertyValue("--font-label").trim() || "sans-serif";
+const marks = state.cars.map(
+  (car): Mark => ({
+    car,
+    now: NOWHERE,
+    ahead: NOWHERE,
+    presence: 0,
+    shape: { dotRadius: 0, ...NO_LABEL },
+    place: -1,
+    isLeaving: false,
+    opacity: 0,
+    look: "",
+    picture: undefined,
+  }),
+);
+let pixelRatio = 1;
+let pictures = 0;
+let lastTs = 0;
+
+/** The canvas has a pixel for each one on screen, also when the region is shown larger or smaller than it is drawn. */
+export function resizeCanvas(): void {
+  const shownWidth = window.frameElement?.getBoundingClientRect().width ?? innerWidth;
+  pixelRatio = (devicePixelRatio * shownWidth) / innerWidth || 1;
+  canvas.width = Math.round(innerWidth * pixelRatio);
+  canvas.height = Math.round(innerHeight * pixelRatio);
+  pen.scale(pixelRatio, pixelRatio);
+}
+
+export function clearCars(): void {
+  for (const mark of marks) mark.presence = 0;
+  pen.clearRect(0, 0, innerWidth, innerHeight);
+}
+
+export function drawCars(ts: number): void {
+  const matrix = state.pathPoints.length > 0 && screenMatrix();
+  if (!matrix) return;
+  const elapsedMs = Math.min(100, Math.max(0, ts - lastTs));
+  lastTs = ts;
+  const unit = innerWidth / BASE_W;
+  for (const mark of marks) {
+    mark.presence = clamp(mark.presence + (mark.car.renderPct >= 0 ? 1 : -1) * (elapsedMs / FADE_MS));
+    if (mark.car.renderPct >= 0) followCar(mark, matrix, unit);
+  }
+  const shown = marks
+    .filter(({ presence }) => presence > 0)
+    .sort((one, other) => rankOf(one.car) - rankOf(other.car));
+  arrangeLabels(shown, elapsedMs, { width: innerWidth, height: innerHeight }, pictures++);
+
+  pen.clearRect(0, 0, innerWidth, innerHeight);
+  shown.reverse();
+  for (const mark of shown) drawDot(mark, unit);
+  for (const mark of shown) drawLabel(mark);
+}
+
+/** The camera's car lies over all others, and the leader over the field. */
+function rankOf(car: CarSlot): number {
+  if (isOnCamera(car)) return 0;
+  return car.position > 0 ? car.position : 99;
+}
+
+function isOnCamera(car: CarSlot): boolean {
+  return car.carIdx === state.camCarIdx;
+}
+
+function followCar(mark: Mark, matrix: DOMMatrix, unit: number): void {
+  const { car } = mark;
+  mark.now = screenPtAt(pctToPathPct(car.renderPct), matrix);
+  mark.ahead = screenPtAt(pctToPathPct(pctAhead(car, AHEAD_MS)), matrix);
+
+  const isCamera = isOnCamera(car);
+  const label = labelOf(car, state);
+  const look = [label?.text, label?.look, car.carColor, isCamera, unit, pixelRatio].join();
+  if (look === mark.look) return;
+  mark.look = look;
+  const dotRadius = Math.round((isCamera ? 10.8 : 9.6) * unit);
+  const size = label && labelSize(label, isCamera, unit);
+  mark.shape = size ? labelShape(dotRadius, size, unit) : { dotRadius, ...NO_LABEL };
+  mark.picture = size && paintLabel(label, size, car.carColor, font, pixelRatio);
+}
+
+function drawDot({ car, now, presence, shape }: Mark, unit: number): void {
+  const isCamera = isOnCamera(car);
+  const edge = (isCamera ? 2.1 : 1.5) * unit;
+  const halo = isCamera ? Math.round(3 * unit) : edge / 2;
+  pen.globalAlpha = presence;
+  drawDisc(now, shape.dotRadius + halo + unit, CONTOUR);
+  drawDisc(now, shape.dotRadius + halo, EDGE);
+  drawDisc(now, shape.dotRadius - edge / 2, car.carColor);
+}
+
+const clamp = (share: number) => Math.min(1, Math.max(0, share));
+
+function drawDisc({ x, y }: OutlinePoint, radius: number, color: string): void {
+  pen.beginPath();
+  pen.arc(x, y, radius, 0, 2 * Math.PI);
+  pen.fillStyle = color;
+  pen.fill();
+}
+
+function drawLabel({ now, presence, picture, shape, place, opacity }: Mark): void {
+  const at = shape.places[place];
+  if (!picture || !at) return;
+  pen.globalAlpha = presence * opacity;
+  pen.drawImage(picture, now.x + at.x, now.y + at.y, shape.width, shape.height);
+}

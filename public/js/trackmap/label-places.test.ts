@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import { arrangeLabels, type LabelledDot, labelShape } from "./label-places";
+
+const PICTURE = { width: 480, height: 450 };
+const PICTURE_MS = 1000 / 60;
+const SOMEWHERE = { x: 0, y: 0 };
+
+const labelledDot = (): LabelledDot => ({
+  now: SOMEWHERE,
+  ahead: SOMEWHERE,
+  shape: labelShape(6, { width: 20, height: 13 }, 0.6),
+  place: -1,
+  isLeaving: false,
+  opacity: 0,
+});
+
+/** On a round circuit. */
+const placeAt = (laps: number) => ({
+  x: 240 + 150 * Math.cos(laps * 2 * Math.PI),
+  y: 225 + 150 * Math.sin(laps * 2 * Math.PI),
+});
+
+function overlap({ now, shape, place }: LabelledDot, other: LabelledDot): number {
+  const own = shape.places[place]!;
+  const others = other.shape.places[other.place]!;
+  const apartX = Math.abs(now.x + own.x - other.now.x - others.x);
+  const apartY = Math.abs(now.y + own.y - other.now.y - others.y);
+  return Math.min(shape.width - apartX, shape.height - apartY);
+}
+
+test("labels of a close field never lie over each other, and the most important ones are always there", () => {
+  // Each car laps the circuit in its own time, so that all of them meet and pass.
+  const dots = Array.from({ length: 24 }, labelledDot);
+  let shown = 0;
+  let deepest = 0;
+  const pictures = 60 * 60;
+  for (let turn = 0; turn < pictures; turn++) {
+    dots.forEach((dot, i) => {
+      const lapsAt = (seconds: number) => -i * 0.012 + seconds * (0.012 + ((i * 7) % 5) * 0.0004);
+      dot.now = placeAt(lapsAt(turn / 60));
+      dot.ahead = placeAt(lapsAt(turn / 60 + 1.5));
+    });
+    arrangeLabels(dots, PICTURE_MS, PICTURE, turn);
+    const visible = dots.filter(({ opacity }) => opacity > 0);
+    visible.forEach((dot, i) => {
+      for (const other of visible.slice(0, i)) deepest = Math.max(deepest, overlap(dot, other));
+    });
+    shown += visible.length;
+    if (turn > 30) expect(dots.slice(0, 2).filter(({ place }) => place < 0)).toEqual([]);
+  }
+  expect(deepest).toBeLessThan(1);
+  expect(shown / pictures).toBeGreaterThan(12);
+});
+
+test("a label goes back to its usual place once its dot is alone", () => {
+  const leader = { ...labelledDot(), now: { x: 200, y: 200 }, ahead: { x: 200, y: 200 } };
+  const second = { ...labelledDot(), now: { x: 205, y: 200 }, ahead: { x: 205, y: 200 } };
+  const play = (pictures: number) => {
+    for (let turn = 0; turn < pictures; turn++) arrangeLabels([leader, second], PICTURE_MS, PICTURE, turn);
+  };
+  play(30);
+  expect([leader.place, second.place]).toEqual([0, 1]);
+  second.now = second.ahead = { x: 300, y: 200 };
+  play(60);
+  expect(second).toMatchObject({ place: 0, opacity: 1 });
+});

@@ -1,0 +1,163 @@
+// Keeps labels apart from each other. Each has a few places around its dot and stays at one for as long as nobody more
+// important needs the room. Then it fades, and comes back where it will be alone for a while.
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+export interface LabelShape extends Size {
+  dotRadius: number;
+  /** From the dot's middle to the label's upper left corner, for each place. The first one is the usual place. */
+  places: readonly Point[];
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+export interface LabelledDot {
+  now: Point;
+  /** Where it will be in a moment, so that no label comes only to leave again. */
+  ahead: Point;
+  shape: LabelShape;
+  /** Index of the label's place; -1 while it has none. */
+  place: number;
+  isLeaving: boolean;
+  /** Of the label, from 0 to 1. */
+  opacity: number;
+}
+
+type Moment = "now" | "ahead";
+
+const FADE_MS = 140;
+/** Pictures. Looking for a place is most of the work. */
+const MOVES_EVERY = 6;
+/** The camera's car and the leader: the others' labels make room for theirs. */
+const WITH_RIGHT_OF_WAY = 2;
+/** Pixels between two labels: few for one that is there, more for one that comes, many to return to the usual place. */
+const SPACE = { stay: 0.5, come: 3, goBack: 12 };
+/** How much of another car's dot must be left to see, in shares of its radius from the middle. */
+const UNCOVERED = { stay: 0.2, come: 0.7 };
+
+/** All lengths grow with `unit`, which is 1 in a picture 800 pixels wide. */
+export function labelShape(dotRadius: number, { width, height }: Size, unit: number): LabelShape {
+  const left = -dotRadius - Math.round(6 * unit) - width;
+  const right = -left - width;
+  const above = -dotRadius + Math.round(5.4 * unit) - height;
+  const below = -above - height;
+  const away = Math.round(8 * unit);
+  const places = [
+    { x: left, y: above },
+    { x: right, y: above },
+    { x: left, y: below },
+    { x: right, y: below },
+    { x: -width / 2, y: above - away },
+    { x: -width / 2, y: below + away },
+    { x: left, y: -height / 2 },
+    { x: right, y: -height / 2 },
+  ];
+  return { dotRadius, width, height, places };
+}
+
+/** Takes the dots in order of their importance. `turn` counts the pictures. */
+export function arrangeLabels(
+  dots: readonly LabelledDot[],
+  elapsedMs: number,
+  picture: Size,
+  turn: number,
+): void {
+  const fade = elapsedMs / FADE_MS;
+  const mayMove = turn % MOVES_EVERY === 0;
+  const settled: LabelledDot[] = [];
+  for (const [rank, dot] of dots.entries()) {
+    const hasRightOfWay = rank < WITH_RIGHT_OF_WAY;
+    const touches = (other: LabelledDot) => labelsTouch(dot, dot.place, other, "now", SPACE.stay);
+    if (dot.place >= 0) {
+      const isInTheWay =
+        mayMove &&
+        !hasRightOfWay &&
+        dots.some((other) => hidesDot(dot, dot.place, other, "now", UNCOVERED.stay));
+      const returns = mayMove && dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
+      dot.isLeaving ||= isInTheWay || returns || settled.some(touches);
+      // Whoever had to leave for this label may still be fading.
+      const isWaiting = dot.opacity === 0 && dots.some((other) => other.opacity > 0 && touches(other));
+      if (dot.isLeaving) dot.opacity = Math.max(0, dot.opacity - fade);
+      else if (!isWaiting) dot.opacity = Math.min(1, dot.opacity + fade);
+      if (dot.isLeaving && dot.opacity === 0) dot.place = -1;
+    }
+    if (dot.place < 0 && mayMove) {
+      dot.isLeaving = false;
+      dot.place = findPlace(dot, dots, dots, picture);
+      if (dot.place < 0 && hasRightOfWay) dot.place = findPlace(dot, settled, [], picture);
+    }
+    if (dot.place >= 0 && !dot.isLeaving) settled.push(dot);
+  }
+}
+
+function findPlace(
+  dot: LabelledDot,
+  labels: readonly LabelledDot[],
+  uncovered: readonly LabelledDot[],
+  picture: Size,
+): number {
+  return dot.shape.places.findIndex((_, place) =>
+    isGoodPlace(dot, place, labels, uncovered, picture, SPACE.come),
+  );
+}
+
+/** Inside the picture, apart from these labels and beside these dots, now and in a moment. */
+function isGoodPlace(
+  dot: LabelledDot,
+  place: number,
+  labels: readonly LabelledDot[],
+  uncovered: readonly LabelledDot[],
+  picture: Size,
+  space: number,
+): boolean {
+  const { width, height, places } = dot.shape;
+  const left = dot.now.x + places[place]!.x;
+  const top = dot.now.y + places[place]!.y;
+  if (left < 0 || top < 0 || left + width > picture.width || top + height > picture.height) return false;
+  const isGood = (moment: Moment) =>
+    !labels.some((other) => labelsTouch(dot, place, other, moment, space)) &&
+    !uncovered.some((other) => hidesDot(dot, place, other, moment, UNCOVERED.come));
+  return isGood("now") && isGood("ahead");
+}
+
+function labelsTouch(
+  dot: LabelledDot,
+  place: number,
+  other: LabelledDot,
+  moment: Moment,
+  space: number,
+): boolean {
+  const own = dot.shape.places[place];
+  const others = other.shape.places[other.place];
+  if (other === dot || !own || !others) return false;
+  const right = dot[moment].x + own.x - other[moment].x - others.x;
+  const down = dot[moment].y + own.y - other[moment].y - others.y;
+  return (
+    right < other.shape.width + space &&
+    -right < dot.shape.width + space &&
+    down < other.shape.height + space &&
+    -down < dot.shape.height + space
+  );
+}
+
+function hidesDot(
+  dot: LabelledDot,
+  place: number,
+  other: LabelledDot,
+  moment: Moment,
+  uncovered: number,
+): boolean {
+  const own = dot.shape.places[place];
+  if (other === dot || !own) return false;
+  const { width, height } = dot.shape;
+  const right = other[moment].x - dot[moment].x - own.x;
+  const down = other[moment].y - dot[moment].y - own.y;
+  const reach = other.shape.dotRadius * uncovered;
+  return right > -reach && right < width + reach && down > -reach && down < height + reach;
+}

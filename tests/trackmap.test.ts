@@ -1,0 +1,170 @@
+import { readFileSync } from "node:fs";
+import { afterEach, expect, test } from "vitest";
+import type { HostMessages } from "../contract/feed";
+import { measureOutline } from "../public/js/track-outline";
+import { runningOrder, startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const TRACK_ID = 9001;
+const WINDOW = { width: 1600, height: 1000 };
+const PATIENTLY = { timeout: 60_000 };
+/** The first car's colour, which nothing else on the map has. */
+const MAGENTA = "ff00ff";
+
+let stage: TowerStage;
+afterEach(() => stage.stop());
+
+async function openMap(): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { trackmap: { status: "open", visible: ["trackmap"], manual: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  stage.send("SessionInfo", {
+    WeekendInfo: { TrackID: TRACK_ID },
+    DriverInfo: { Drivers: [{ CarIdx: 0, UserName: "Ada Halvorsen", CarDesignStr: `0,${MAGENTA}` }] },
+  });
+  const page = await openPage(stage, "/trackmap.html?item=trackmap&target=obs", WINDOW);
+  await page.locator("#track-border[d]").waitFor({ state: "attached" });
+  return page;
+}
+
+const { path } = JSON.parse(readFileSync(`public/data/tracks/${TRACK_ID}.json`, "utf8"));
+const outline = measureOutline(path)!;
+
+/** Where on the page a share of the lap lies: the drawing with its margin, fitted into the middle of the window. */
+function onPage(lapPct: number): { x: number; y: number } {
+  const scale = Math.min(WINDOW.width / 2160, WINDOW.height / 1320);
+  const { x, y } = outline.pointAt(lapPct);
+  return {
+    x: WINDOW.width / 2 + (x - 960) * scale,
+    y: WINDOW.height / 2 + (y - 540) * scale,
+  };
+}
+
+/** The middle and the size of the magenta dot, as a viewer sees it. */
+const findDot = (page: OpenedPage) =>
+  page.evaluate(() => {
+    const canvas = document.querySelector("canvas")!;
+    const { width, height } = canvas;
+    const { data } = canvas.getContext("2d")!.getImageData(0, 0, width, height);
+    let [area, x, y] = [0, 0, 0];
+    for (let i = 0; i < data.length; i += 4) {
+      if (data[i]! < 220 || data[i + 1]! > 60 || data[i + 2]! < 220) continue;
+      area++;
+      x += (i / 4) % width;
+      y += Math.floor(i / 4 / width);
+    }
+    return area && { x: x / area, y: y / area, radius: Math.sqrt(area / Math.PI) };
+  });
+
+async function expectDotAt(page: OpenedPage, lapPct: number): Promise<void> {
+  const { x, y } = onPage(lapPct);
+  await expect
+    .poll(async () => {
+      const dot = await findDot(page);
+      return dot ? Math.hypot(dot.x - x, dot.y - y) : "no dot";
+    }, PATIENTLY)
+    .toBeLessThan(2);
+}
+
+test("a car glides over the start line without ever going back, and stands when the feed does", async () => {
+  const page = await openMap();
+  // The line lies on a straight from left to right. The dots drawn there are noted, up to a little behind it.
+  const line = onPage(0).x;
+  await page.evaluate((end) => {
+    const places: number[] = [];
+    Object.assign(window, { places });
+    const { arc } = CanvasRenderingContext2D.prototype;
+    CanvasRenderingContext2D.prototype.arc = function (x, ...rest) {
+      if ((places.at(-1) ?? 0) < end) places.push(x);
+      return arc.call(this, x, ...rest);
+    };
+  }, line + 40);
+  const places = () => page.evaluate(() => (window as never as { places: number[] }).places);
+
+  const began = performance.now();
+  const drive = setInterval(() => {
+    const SessionTime = (performance.now() - began) / 1000;
+    stage.send("Telemetry", {
+      SessionNum: 2,
+      SessionTime,
+      CarIdxLapDistPct: [(0.97 + SessionTime / 60) % 1],
+    });
+  }, 60);
+  await expect.poll(async () => (await places()).at(-1), PATIENTLY).toBeGreaterThan(line + 40);
+  clearInterval(drive);
+  const drawn = await places();
+  expect(drawn[0]).toBeLessThan(line);
+  expect(drawn).toEqual(drawn.toSorted((one, other) => one - other));
+
+  const stands = async () => {
+    const before = await findDot(page);
+    await page.waitForTimeout(300);
+    return JSON.stringify(await findDot(page)) === JSON.stringify(before);
+  };
+  await expect.poll(stands, PATIENTLY).toBe(true);
+});
+
+test("a paused replay shows each moment at once, and the live race afterwards", async () => {
+  const page = await openMap();
+  const live = (SessionTime: number, lapPct: number) =>
+    stage.send("Telemetry", { SessionNum: 2, SessionTime, CarIdxLapDistPct: [lapPct] });
+  const replay = (SessionTime: number, lapPct: number) =>
+    stage.send("HighlightSnapshot", {
+      _playbackClock: { paused: true, speed: 0 },
+      _playbackTargets: { trackmap: true },
+      SessionNum: 2,
+      SessionTime,
+      CarIdxLapDistPct: [lapPct],
+    });
+  live(800, 0.3);
+  await expectDotAt(page, 0.3);
+
+  stage.send("PlaybackModeState", { trackmap: true });
+  replay(500, 0.62);
+  await expectDotAt(page, 0.62);
+  live(801, 0.31);
+  replay(500.5, 0.63);
+  await expectDotAt(page, 0.63);
+  replay(498, 0.6);
+  await expectDotAt(page, 0.6);
+
+  live(802, 0.32);
+  stage.send("PlaybackModeState", { trackmap: false });
+  await expectDotAt(page, 0.32);
+});
+
+test("the map follows race control, the operator and the size of its window", async () => {
+  const page = await openMap();
+  stage.send("Telemetry", { SessionNum: 2, SessionTime: 800, CarIdxLapDistPct: [0.3] });
+  await expectDotAt(page, 0.3);
+  const hazards = (...places: number[]) => ({
+    active: true,
+    explicitYellow: false,
+    hazards: places.map((lapDistPct, carIdx) => ({ carIdx, lapDistPct })),
+  });
+  const stretches = () =>
+    page
+      .locator("#track-hazards path:not(.is-over)")
+      .evaluateAll((paths) => paths.map((path) => path.getAttribute("d")!.match(/M/g)!.length));
+  // The first lies across the line and has two pieces; the third is part of the second.
+  stage.send("LivePositions", runningOrder([0], { trackHazard: hazards(0.99, 0.5, 0.51) }));
+  await expect.poll(stretches, PATIENTLY).toEqual([2, 1]);
+  stage.send("LivePositions", runningOrder([0], {}));
+  await expect.poll(() => page.locator("#track-hazards path").count(), PATIENTLY).toBe(0);
+
+  const large = await findDot(page);
+  await page.setViewportSize({ width: 800, height: 500 });
+  const shrinking = async () => {
+    const small = await findDot(page);
+    return large && small ? large.radius / small.radius : 0;
+  };
+  await expect.poll(shrinking, PATIENTLY).toBeCloseTo(2, 0);
+
+  stage.send("TrackMapConfig", { visible: false });
+  await expect.poll(() => findDot(page), PATIENTLY).toBe(0);
+  stage.send("TrackMapConfig", { visible: true, obsOpacity: 40 });
+  await expect.poll(() => findDot(page), PATIENTLY).toBeTruthy();
+  expect(await page.locator("#trackmap-container").getAttribute("style")).toContain("opacity: 0.4");
+});
