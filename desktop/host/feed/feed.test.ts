@@ -98,6 +98,19 @@ test("a page hears only changes, until a new session begins", () => {
   expect(page.data("Telemetry")).toEqual([telemetry(0)]);
 });
 
+test("a setting that changed while a page was gone, and then back, reaches it", () => {
+  let mode: "battle" | "normal" = "normal";
+  feed.keep("TowerMode", () => ({ mode }));
+  open("tower").socket.emit("close");
+  mode = "battle";
+  feed.refresh("TowerMode");
+  const page = open("tower");
+  mode = "normal";
+  feed.refresh("TowerMode");
+  feed.refresh("TowerMode");
+  expect(page.data("TowerMode")).toEqual([{ mode: "battle" }, { mode: "normal" }]);
+});
+
 test("each page gets its own kinds, and each variant is made once", () => {
   filtered.add("trackmap").add("left");
   const [tower, map, relative] = [open("tower"), open("trackmap"), open("relative")];

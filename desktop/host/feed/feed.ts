@@ -96,6 +96,8 @@ interface Reader extends Audience {
   unansweredPings: number;
   missedKinds: Set<HostMessageKind>;
   missedFields: Set<TelemetryField>;
+  /** What it last heard of everything that is kept. */
+  heard: Map<HostMessageKind, Buffer>;
 }
 
 export interface FeedParts {
@@ -107,7 +109,6 @@ export interface FeedParts {
 export function createFeed({ classOf, log }: FeedParts): Feed {
   const readers = new Set<Reader>();
   const kept = new Map<HostMessageKind, Compose<HostMessageKind>>();
-  const lastTexts = new Map<string, Buffer>();
   const listeners = new Map<PagePayloadKind, ((payload: never, page: Page) => void)[]>();
   const greetedListeners: ((page: Page) => void)[] = [];
   const goneListeners: ((page: Page) => void)[] = [];
@@ -136,6 +137,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       unansweredPings: 0,
       missedKinds: new Set(),
       missedFields: new Set(),
+      heard: new Map(),
     };
     readers.add(reader);
     socket.on("message", (data, isBinary) => receive(reader, data, isBinary));
@@ -168,6 +170,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   }
 
   function greet(reader: Reader): void {
+    reader.heard.clear();
     deliver(reader, "ServerReady", textOf("ServerReady", { ready: true, keepAliveMs: KEEP_ALIVE_MS }));
     const others = [...kept.keys()].filter(
       (kind) => !GREETED_FIRST.includes(kind) && !GREETED_LAST.includes(kind),
@@ -184,47 +187,43 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       return;
     }
     const data = kept.get(kind)?.(reader);
-    if (!data) return;
-    const text = textOf(kind, data);
-    const variant = variantOf(kind, reader);
-    // The first page of its variant: what it hears now is news to no one.
-    if (!lastTexts.has(variant)) lastTexts.set(variant, text);
-    deliver(reader, kind, text);
+    if (data) tellNews(reader, kind, textOf(kind, data));
   }
 
   function send(
     kind: HostMessageKind,
     compose: Compose<HostMessageKind>,
     isMeant: (page: Page) => boolean = () => true,
-    isWorthSending: (variant: string, text: Buffer) => boolean = () => true,
+    tell = deliver,
   ): void {
     const texts = new Map<string, Buffer | undefined>();
     const textsOfData = new Map<object, Buffer>();
     for (const reader of readers) {
       if (!reads(reader.client, kind) || !isMeant(reader)) continue;
-      const variant = variantOf(kind, reader);
-      if (!texts.has(variant)) {
+      const audience = `${reader.target} ${reader.carClassId}`;
+      if (!texts.has(audience)) {
         const data = compose(reader);
         // Both targets often get the very same record.
         const text = data && (textsOfData.get(data) ?? textOf(kind, data));
         if (text) textsOfData.set(data, text);
-        texts.set(variant, text && isWorthSending(variant, text) ? text : undefined);
+        texts.set(audience, text);
       }
-      const text = texts.get(variant);
-      if (text) deliver(reader, kind, text);
+      const text = texts.get(audience);
+      if (text) tell(reader, kind, text);
     }
   }
 
   function refresh(...kinds: HostMessageKind[]): void {
     for (const kind of kinds) {
       const compose = kept.get(kind);
-      if (!compose) continue;
-      send(kind, compose, undefined, (variant, text) => {
-        if (lastTexts.get(variant)?.equals(text)) return false;
-        lastTexts.set(variant, text);
-        return true;
-      });
+      if (compose) send(kind, compose, undefined, tellNews);
     }
+  }
+
+  function tellNews(reader: Reader, kind: HostMessageKind, text: Buffer): void {
+    if (reader.heard.get(kind)?.equals(text)) return;
+    reader.heard.set(kind, text);
+    deliver(reader, kind, text);
   }
 
   function sendTelemetry(record: Telemetry): void {
@@ -249,7 +248,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
 
   function startSession(): void {
     telemetry = undefined;
-    lastTexts.clear();
+    for (const { heard } of readers) heard.clear();
     send("SessionRestart", () => ({}));
     refresh("SessionInfo");
   }
@@ -271,6 +270,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     if (REPLACED_BY_THE_NEXT.has(kind)) {
       if (isBehind(reader)) {
         reader.missedKinds.add(kind);
+        reader.heard.delete(kind);
         return;
       }
       reader.missedKinds.delete(kind);
@@ -305,10 +305,6 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
 
 function isBehind({ socket, unansweredPings }: Reader): boolean {
   return socket.bufferedAmount > BEHIND_BYTES || unansweredPings > 1;
-}
-
-function variantOf(kind: HostMessageKind, { target, carClassId }: Audience): string {
-  return `${kind} ${target} ${carClassId}`;
 }
 
 // The map draws cars from telemetry alone. All others find the class's cars in the positions.
