@@ -190,8 +190,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
     },
     onConnection(connected) {
       if (!connected) {
-        // Cars that stand still for ever must not stay on air.
-        timing.reset();
+        // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
+        timing.pause();
         feed.startSession();
         feed.refresh("LivePositions");
       }

@@ -102,7 +102,7 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
   const crossedLineAt = car.progress.crossedLineAt;
   const isBeforeRace = moment.isRace && Number.isNaN(moment.startedAt);
   if (isBeforeRace) followToStart(car.progress, moment.now, lapDistPct);
-  else if (!isFinished(car)) followRacingLap(car, frame, moment.now, lapDistPct);
+  else if (!isFinished(car)) followRacingLap(car, frame, moment, lapDistPct);
 
   followAbsence(car, moment);
   if (isBeforeRace) car.isOutLap = false;
@@ -111,7 +111,12 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
   followLapTimes(car, frame);
 }
 
-function followRacingLap(car: Car, frame: Telemetry, now: number, lapDistPct: number): void {
+function followRacingLap(
+  car: Car,
+  frame: Telemetry,
+  { now, trackLengthM }: SessionMoment,
+  lapDistPct: number,
+): void {
   const { progress } = car;
   const { laps, at } = progress;
   const isFirstSight = progress.lapDistPct < 0;
@@ -122,7 +127,9 @@ function followRacingLap(car: Car, frame: Telemetry, now: number, lapDistPct: nu
     isInPit: car.isInPit,
   });
   car.hasRaced ||= progress.wholeLaps > 0 || (lapDistPct >= 0 && !car.isInPit);
-  if (progress.laps > laps && !isFirstSight) car.passed.record(laps, at, progress.laps, progress.at);
+  // Unseen for that long, a car has not driven evenly: a gap to it would be seconds off.
+  if (progress.at - at > AWAY_FROM_RACE_S) car.passed = createPassingTimes(trackLengthM);
+  else if (progress.laps > laps && !isFirstSight) car.passed.record(laps, at, progress.laps, progress.at);
 }
 
 function followAbsence(car: Car, { now, isRace, sessionState }: SessionMoment): void {

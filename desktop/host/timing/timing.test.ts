@@ -162,6 +162,27 @@ test("a towed car, a late one and one that leaves change nothing for the others"
   expect(byCar(timing, 4)).toMatchObject({ pitStops: 0, lapsBehind: 1 });
 });
 
+test("a simulator that was gone for a while finds its race as it left it", () => {
+  const stops: Drive = (time) => {
+    if (time < 95) return { laps: time / LAP_S };
+    return time < 120 ? { laps: 95 / LAP_S, surface: "InPitStall" } : { laps: (time - 25) / LAP_S };
+  };
+  const story = { drives: [steady(0), stops, steady(40)] };
+  const timing = play(story, -1, 200, () => {});
+  timing.pause();
+  expect(timing.positions().positions).toEqual([]);
+  expect(timing.positionsOfClass(1).positions).toEqual([]);
+
+  const session = documentOf(story);
+  for (let time = 380; time < 440; time += FRAME_S) {
+    timing.step(frameAt(story, time), session);
+    // Nobody saw when the leader passed here: no gap is better than a wrong one.
+    expect(byCar(timing, 1).gapToLeader ?? 25).toBeCloseTo(25, 2);
+  }
+  expect(byCar(timing, 1)).toMatchObject({ pos: 2, pitStops: 1, tyreAge: 3 });
+  expect(byCar(timing, 1).gapToLeader).toBeDefined();
+});
+
 test.each([
   ["the simulator's places", { places: [1, 3, 2] }],
   ["the qualifying result", { places: [0, 0, 0], qualified: [0, 2, 1] }],

@@ -17,6 +17,8 @@ export interface Timing {
   positionsOfClass(carClassId: number): LivePositions;
   /** Where each car stands in its lap, for replays. */
   lapClocks(): Record<number, LapClock>;
+  /** No cars until the next frame. What they did counts on if that still belongs to their session. */
+  pause(): void;
   /** A new event: nothing of the old one counts any more. */
   reset(): void;
 }
@@ -46,6 +48,10 @@ export function createTiming(): Timing {
       return limited;
     },
     lapClocks: () => (session ? session.sectors.clocks(session.order) : {}),
+    pause() {
+      record = EMPTY_RECORD;
+      classRecords.clear();
+    },
     reset() {
       session = record = undefined;
       classRecords.clear();
