@@ -1,7 +1,9 @@
 // Which session the simulator is in: its document, and the moments at which another one begins.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import type { Telemetry } from "../../../contract/telemetry";
+import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
+import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
+import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import { readSessionText } from "./session-text";
 import type { SimulatorFrame } from "./simulator";
 
@@ -18,18 +20,26 @@ export interface LiveSession {
 export function createLiveSession(): LiveSession {
   let record: SessionInfoRecord = {};
   let last: Telemetry | undefined;
+
+  /** The first session that the host sees begins for it, unless it was started again in the middle of a race. */
+  function firstTurn({ SessionNum, SessionState }: Telemetry): SessionTurn {
+    const isRace = sessionModeForTiming(record, SessionNum) === "RACE";
+    return isRace && SessionState >= SESSION_STATES.racing ? "same" : "next";
+  }
+
   return {
     get record() {
       return record;
     },
     get playerClassId() {
       const { DriverCarIdx, Drivers } = record.DriverInfo ?? {};
-      return Drivers?.find((driver) => driver.CarIdx === DriverCarIdx)?.CarClassID;
+      const own = Drivers?.find((driver) => driver.CarIdx === DriverCarIdx);
+      return isSpectatorFlag(own?.IsSpectator) ? undefined : own?.CarClassID;
     },
     take({ telemetry, sessionText }) {
       // A document that can't be read leaves the last one in force.
       if (sessionText !== undefined) record = readSessionText(sessionText) ?? record;
-      const turn = last ? turnBetween(last, telemetry) : "same";
+      const turn = last ? turnBetween(last, telemetry) : firstTurn(telemetry);
       last = telemetry;
       return turn;
     },
