@@ -1,7 +1,8 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { Configuration } from "../../../contract/configuration";
 import {
   type Change,
   changeInformation,
@@ -145,12 +146,10 @@ describe("the store", () => {
 
   test("keeps changes for the next start, readable by the user alone", async () => {
     const store = await openConfigurationStore(folder, vi.fn());
-    store.change((config) => changeSection(config, "nametag", { showDuration: 9 }));
+    store.change(showFor(9));
     store.setLanguage("es");
     await store.close();
 
-    // A write that the last crash cut short.
-    writeFileSync(`${file()}.new`, '{"config": {"name');
     const next = await openConfigurationStore(folder, vi.fn());
     expect([next.config.nametag.showDuration, next.language]).toEqual([9, "es"]);
     if (process.platform !== "win32") expect(statSync(file()).mode & 0o077).toBe(0);
@@ -164,6 +163,37 @@ describe("the store", () => {
     expect(store.change((config) => changeSection(config, "nametag", { showDuration: "9" })).ok).toBe(false);
     expect(store.config).toBe(before);
     expect(listener).not.toHaveBeenCalled();
+  });
+
+  const showFor = (seconds: number) => (config: Configuration) =>
+    changeSection(config, "nametag", { showDuration: seconds });
+
+  test("what could not be written is written as soon as it can be", async () => {
+    const log = vi.fn();
+    const store = await openConfigurationStore(folder, log);
+    mkdirSync(join(file(), "in the way"), { recursive: true });
+    store.change(showFor(9));
+    await expect.poll(() => log.mock.calls.length).toBe(1);
+    rmSync(file(), { recursive: true });
+    await store.close();
+    expect((await openConfigurationStore(folder, log)).config.nametag.showDuration).toBe(9);
+    expect(readdirSync(folder)).toEqual(["settings.json"]);
+  });
+
+  test("two programs in one folder never mix their files", async () => {
+    const log = vi.fn();
+    const stores = await Promise.all([1, 2, 3, 4].map(() => openConfigurationStore(folder, log)));
+    for (const [i, store] of stores.entries()) store.change(showFor(i + 1));
+    await Promise.all(stores.map((store) => store.close()));
+    expect(JSON.parse(readFileSync(file(), "utf8")).config.nametag.showDuration).toBeGreaterThan(0);
+    expect(log).not.toHaveBeenCalled();
+  });
+
+  test("a folder that can't be had is named in one sentence", async () => {
+    writeFileSync(file(), "");
+    await expect(openConfigurationStore(join(file(), "below"), vi.fn())).rejects.toThrow(
+      /^Tarvel can't keep its settings in .*below \(.+\)\. Choose another folder with --data\.$/,
+    );
   });
 
   test("a damaged file is kept aside", async () => {
