@@ -1,7 +1,7 @@
 // The sounds that graphics play. Pages ask for them by their role, so no path of this machine ever leaves the host.
 
 import { createHash } from "node:crypto";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, rm, writeFile } from "node:fs/promises";
 import { extname, join } from "node:path";
 import type { HostAnswer, SoundFile } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
@@ -64,8 +64,13 @@ export function createSounds(
       // Two files of the same name stay apart, and the panel can still show the name that the operator knows.
       const folder = `${CHOSEN}${createHash("sha256").update(data).digest("hex").slice(0, 12)}`;
       const filePath = `${folder}/${safeName(file.name)}`;
-      await mkdir(join(dataFolder, folder), { recursive: true });
-      await writeFile(join(dataFolder, filePath), data);
+      try {
+        await mkdir(join(dataFolder, folder), { recursive: true });
+        await writeFile(join(dataFolder, filePath), data);
+      } catch (error) {
+        await rm(join(dataFolder, filePath), { force: true });
+        return { ok: false, code: "sound.notSaved", error: (error as Error).message };
+      }
       return { ok: true, filePath };
     },
   };
