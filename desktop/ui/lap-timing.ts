@@ -174,8 +174,9 @@ function createDriverCard({ carNumber, name }: Driver): HTMLElement {
       element("span", { className: "dc-name", text: surnameOf(name) }),
     ],
   );
+  card.disabled = !isSelected && manualDrivers.length >= slotCount();
   card.addEventListener("click", () => {
-    if (!isSelected && manualDrivers.length < slotCount()) commit([...manualDrivers, carNumber]);
+    if (!isSelected) commit([...manualDrivers, carNumber]);
   });
   return card;
 }
