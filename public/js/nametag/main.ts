@@ -253,7 +253,7 @@ function hasCameraSettled(carIdx: number): boolean {
     observedCameraIdx = carIdx;
     cameraChangedAt = now;
     pendingRegionCarIdx = null;
-    if (currentCarIdx !== carIdx && !motion.isSuspended) dropCard();
+    if (currentCarIdx !== carIdx) dropCard();
   }
   const remainingMs = CAMERA_SETTLE_MS - (now - cameraChangedAt);
   if (carIdx === currentCarIdx || remainingMs <= 0) return true;
@@ -388,15 +388,7 @@ function setRegionPresentationPaused(isPaused: boolean): void {
   if (isPaused) return;
   if (manual) manual.endsAt += pausedMs;
   if (motion.phase === "hidden") showPendingCar();
-  else if (!isSnapshotActive && !manual) dropOutdatedCard();
-}
-
-function dropOutdatedCard(): void {
-  const hasCameraMovedOn = observedCameraIdx !== null && observedCameraIdx !== currentCarIdx;
-  // One would name the wrong driver, the other only flash up.
-  if (!hasCameraMovedOn && motion.leftMs > SHORTEST_RETURN_MS) return;
-  if (hasCameraMovedOn) forgetCard();
-  motion.finishHide();
+  else if (!isSnapshotActive && motion.leftMs < SHORTEST_RETURN_MS) motion.finishHide();
 }
 
 function showPendingCar(): void {

@@ -66,7 +66,7 @@ export function createTagMotion(events: {
   let anchor: ReplayAnchor | null = null;
   let frame = 0;
   const showTimer = createHoldableTimer(hideTag);
-  const exitTimer = createHoldableTimer(finishHide);
+  let exitTimer: ReturnType<typeof setTimeout> | undefined;
 
   function showTag(): void {
     stopPlaybackVisualControl();
@@ -79,7 +79,7 @@ export function createTagMotion(events: {
       card.classList.add("show");
     }
     phase = "showing";
-    exitTimer.cancel();
+    clearTimeout(exitTimer);
     events.onActivity(true);
   }
 
@@ -87,6 +87,11 @@ export function createTagMotion(events: {
     showTimer.cancel();
     stopPlaybackVisualControl();
     if (!shouldStartNameTagHide(phase)) return;
+    if (suspendedAt !== null) {
+      // Nobody sees it leave, and the region must not be kept for it.
+      finishHide();
+      return;
+    }
     // Its parts may still be coming in: they go on while it leaves.
     for (const card of tagGroup()) {
       card.style.setProperty("--nt-exit-offset", "0ms");
@@ -94,12 +99,12 @@ export function createTagMotion(events: {
     }
     phase = "hiding";
     hiddenAt = performance.now();
-    exitTimer.start(HIDE_END_MS);
+    exitTimer = setTimeout(finishHide, HIDE_END_MS);
   }
 
   function finishHide(): void {
     showTimer.cancel();
-    exitTimer.cancel();
+    clearTimeout(exitTimer);
     phase = "hidden";
     for (const card of tagGroup()) card.classList.remove("show", "hide");
     events.onActivity(false);
@@ -111,7 +116,7 @@ export function createTagMotion(events: {
     for (const card of tagGroup()) card.classList.toggle("region-paused", isPaused);
     if (suspendedAt === null) {
       suspendedAt = now;
-      for (const timer of [showTimer, exitTimer]) timer.hold();
+      showTimer.hold();
       cancelAnimationFrame(frame);
       return 0;
     }
@@ -120,8 +125,7 @@ export function createTagMotion(events: {
     const afterPause = (began: number) => began + now - Math.max(began, pausedSince);
     suspendedAt = null;
     shownAt = afterPause(shownAt);
-    hiddenAt = afterPause(hiddenAt);
-    for (const timer of [showTimer, exitTimer]) timer.release();
+    showTimer.release();
     if (anchor) {
       anchor.atMs = afterPause(anchor.atMs);
       drawReplayed(now);
@@ -137,7 +141,7 @@ export function createTagMotion(events: {
     let presentation = normalizeNameTagPresentation(given);
     if (!presentation) return;
     // A live exit in progress is taken over.
-    exitTimer.cancel();
+    clearTimeout(exitTimer);
     const now = performance.now();
     const key = nameTagPlaybackCheckpointKey(presentation, moment);
     const clockKey = playbackClockSignature(clock);
@@ -174,7 +178,7 @@ export function createTagMotion(events: {
       card.classList.remove("playback-controlled", "playback-hidden");
       card.querySelector(".nt-background")?.classList.remove("is-paused");
     }
-    if (phase === "hiding") exitTimer.start(HIDE_END_MS);
+    if (phase === "hiding") exitTimer = setTimeout(finishHide, HIDE_END_MS);
   }
 
   return {
