@@ -1,6 +1,7 @@
 // Follows a session of the simulated weekend as an open page with lap timing cards does, but at once instead of in its
 // own time: for tests, and for pictures of moments that take minutes to come about.
 
+import type { TimelinePresentation } from "../contract/feed";
 import type { Telemetry } from "../contract/telemetry";
 import { pickFields, type TelemetryField } from "../desktop/host/feed/telemetry-changes";
 import { readSessionText } from "../desktop/host/simulator/session-text";
@@ -18,6 +19,7 @@ import {
   noteSession,
   timeCars,
 } from "../public/js/laptiming/card-session";
+import { captureLapTimingPresentation } from "../public/js/laptiming/presentation";
 
 export interface FollowedCards {
   session: CardSession;
@@ -59,4 +61,15 @@ export function followCards(
     look(cards);
   }
   return cards;
+}
+
+/** What a page over the game would have said at each of these moments. */
+export function storedCards(sessionNum: number, moments: readonly number[]): TimelinePresentation[] {
+  const stored: TimelinePresentation[] = [];
+  followCards(sessionNum, Math.max(0, ...moments), ({ session, row, time, now }) => {
+    if (!moments.includes(time)) return;
+    const state = structuredClone(captureLapTimingPresentation(session, row, now));
+    stored.push({ overlay: "laptiming", sessionNum, sessionTime: time, state });
+  });
+  return stored;
 }

@@ -7,16 +7,21 @@ import { join, resolve } from "node:path";
 import { type Browser, chromium, type Frame, type Page } from "playwright-core";
 import { WebSocket } from "ws";
 import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
-import type { HighlightSnapshot } from "../contract/feed";
+import { FEED_PATH, type HighlightSnapshot } from "../contract/feed";
 import { SESSION_FLAG_BITS, SESSION_STATES } from "../contract/telemetry";
 import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
+import type { Simulator } from "../desktop/host/simulator/simulator";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
+import { lapTimingFlipPosition } from "../public/js/laptiming/card-row";
+import { LAP_TIMING_EXIT_MS } from "../public/js/laptiming/card-selection";
 import { paintFootage } from "./footage";
+import { storedCards } from "./lap-cards";
 import { findBrowser } from "./setup.mjs";
 
 const PICTURE = { width: 1920, height: 1080 };
 const CARS = 30;
+const QUALIFYING = 1;
 const AT_ONCE = 3;
 
 interface Moment {
@@ -29,6 +34,8 @@ interface Moment {
   prepare?: (call: Call, page: Page) => Promise<unknown>;
   /** Instead of one picture. */
   take?: (page: Page, call: Call) => Promise<Buffer>;
+  /** The second of the qualifying whose lap timing cards the replay shows. */
+  cardsAt?: number;
 }
 
 const race = weekendOf(CARS).session(2);
@@ -46,6 +53,17 @@ const BATTLES = { autoMode: false, battleEnabled: true, battleScope: "any" } as 
 const bottom = "/bottom.html?target=obs";
 /** Where the tag stands in the picture. */
 const TAG_CLIP = { x: 480, y: 850, width: 960, height: 170 };
+/** Where the lap timing cards stand. */
+const CARDS_CLIP = { x: 470, y: 920, width: 980, height: 130 };
+/** Cards need a whole lap before they show. So the picture is of a replay, of which the host has been told. */
+const cards = (name: string, seconds: number, take?: Moment["take"]): Moment => ({
+  name: `laptiming-${name}`,
+  at: `qualify+${seconds - 1}`,
+  address: bottom,
+  cardsAt: seconds,
+  take,
+});
+
 const MOMENTS: readonly Moment[] = [
   { name: "tower-practice", at: "practice+900", address: tower },
   { name: "tower-qualifying", at: "qualify+560", address: tower },
@@ -92,6 +110,14 @@ const MOMENTS: readonly Moment[] = [
   // The host must have seen the cars finish.
   { name: "tower-finish", at: inRace(chequered - 10), address: tower, waitMs: 35_000 },
   { name: "tower-cool-down", at: inRace(chequered - 10), address: tower, waitMs: 110_000 },
+  cards("first-lap", 199.5),
+  cards("first-sector", 243),
+  cards("split", 252),
+  cards("line", 314.5),
+  cards("difference", 309),
+  cards("final-time", 311.5),
+  cards("entry", 281, (page) => cardsMoving(page, enter)),
+  cards("slide", 281, (page) => cardsMoving(page, closeUp)),
   { name: "nametag-entering", at: inRace(green + 500), address: bottom, take: tagEntering },
   { name: "nametag-standing", at: inRace(green + 500), address: bottom, take: tagStanding },
   { name: "nametag-leaving", at: inRace(green + 500), address: bottom, take: tagLeaving },
@@ -109,6 +135,10 @@ mkdirSync(folder, { recursive: true });
 const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
 const footage = await paintedFootage(browser);
 const queue = MOMENTS.filter(({ name }) => wanted.length === 0 || wanted.some((part) => name.includes(part)));
+const cardsOnAir = storedCards(
+  QUALIFYING,
+  queue.flatMap(({ cardsAt }) => cardsAt ?? []),
+);
 // The longest waits first: the others fit beside them.
 queue.sort((one, other) => (other.waitMs ?? 0) - (one.waitMs ?? 0));
 await Promise.all(Array.from({ length: AT_ONCE }, photographQueue));
@@ -122,11 +152,12 @@ async function photographQueue(): Promise<void> {
   }
 }
 
-async function photograph({ at, address, waitMs = 3000, prepare, take }: Moment): Promise<Buffer> {
+async function photograph({ at, address, waitMs = 3000, prepare, take, cardsAt }: Moment): Promise<Buffer> {
   const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-shots-"));
+  const simulator = createSimulatedWeekend({ at });
   const host = await startHost({
     port: 0,
-    simulator: createSimulatedWeekend({ at }),
+    simulator,
     programFolder: process.cwd(),
     dataFolder,
     version: "0",
@@ -136,6 +167,7 @@ async function photograph({ at, address, waitMs = 3000, prepare, take }: Moment)
   const call: Call = (operation, ...given) => operate(host, operation, given);
   try {
     await prepare?.(call, page);
+    if (cardsAt !== undefined) await replayCards(host, simulator, cardsAt);
     await page.goto(new URL(address, host.panelAddress).href);
     await page.addStyleTag({ content: `html { background: url(${footage}) !important; }` });
     await page.waitForTimeout(waitMs);
@@ -162,6 +194,22 @@ function operate(host: Host, operation: OperationName, given: unknown[]): Promis
       else reject(new Error(`${operation} was refused: ${result?.code}`));
     });
   });
+}
+
+/** The bottom region shows the replay, which stands still at this second of the qualifying. */
+async function replayCards(host: Host, simulator: Simulator, seconds: number): Promise<void> {
+  const { origin } = new URL(host.panelAddress);
+  const socket = new WebSocket(origin.replace("http", "ws") + FEED_PATH, { origin });
+  const send = (event: string, fields: object) => socket.send(JSON.stringify({ event, ...fields }));
+  await new Promise((resolve, reject) => socket.on("open", resolve).on("error", reject));
+  send("ClientReady", { data: { client: "laptiming", target: "game", path: "/bottom.html" } });
+  for (const onAir of cardsOnAir) send("TimelinePresentation", onAir);
+  // The host can only replay what it has seen.
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  socket.close();
+  await operate(host, "setPlaybackMode", ["bottom", true]);
+  simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
+  simulator.send({ kind: "replayToSessionTime", sessionNum: QUALIFYING, sessionTimeMs: seconds * 1000 });
 }
 
 async function paintedFootage(browser: Browser): Promise<string> {
@@ -253,6 +301,40 @@ async function playOvertakeClip(_: Call, page: Page): Promise<void> {
         socket.send(JSON.stringify({ event: "HighlightSnapshot", data: frame }));
     });
   });
+}
+
+/** What the styles of the three cards say at that many milliseconds. */
+type CardMotion = (ms: number) => Record<string, number>[];
+
+function enter(ms: number): ReturnType<CardMotion> {
+  return Array(3).fill({ "--entry": ms });
+}
+
+/** The first card leaves, and the others take its place. */
+function closeUp(ms: number): ReturnType<CardMotion> {
+  const left = [389, 778].map((px) => ({ "--left": lapTimingFlipPosition(px, px - 389, ms) }));
+  return [{ "--exit": Math.min(LAP_TIMING_EXIT_MS, ms) }, ...left];
+}
+
+/** Lap timing cards take the moment of every motion from their styles, so a copy of them can be set to any. */
+async function cardsMoving(page: Page, motion: CardMotion): Promise<Buffer> {
+  const frame = frameOf(page, "laptiming");
+  await frame.locator(".lt-card").nth(2).waitFor({ timeout: 60_000 });
+  await frame.locator("#lt-wrap").evaluate((wrap) => wrap.replaceWith(wrap.cloneNode(true)));
+  const pictures: Buffer[] = [];
+  for (const ms of [0, 60, 120, 180, 240, 300, 360, 400]) {
+    await frame.locator(".lt-card").evaluateAll((cards, styles) => {
+      for (const [place, card] of cards.entries()) {
+        card.classList.toggle("entering", "--entry" in styles[place]!);
+        card.classList.toggle("exiting", "--exit" in styles[place]!);
+        for (const [name, value] of Object.entries(styles[place]!)) {
+          (card as HTMLElement).style.setProperty(name, String(value));
+        }
+      }
+    }, motion(ms));
+    pictures.push(await page.screenshot({ clip: CARDS_CLIP }));
+  }
+  return inRows(page, pictures, CARDS_CLIP, 1);
 }
 
 function frameOf(page: Page, item: string): Frame {
