@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Locator } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import type { HighlightSnapshot, HostMessages, RegionStateRecord } from "../contract/feed";
 import { type Host, startHost } from "../desktop/host/host";
@@ -21,7 +22,7 @@ afterEach(async () => {
 });
 
 /** Each card as a viewer reads it. */
-const cards = (page: Pick<OpenedPage, "locator">) =>
+const cards = (page: { locator(selector: string): Locator }) =>
   page.locator(".lt-card").evaluateAll((elements) =>
     elements.map((card) => {
       const shown = [".lt-pos", ".lt-name", ".primary:not(.slide-out)", ".slide-in", ".visible"];
@@ -117,30 +118,44 @@ test("cards come on air by themselves, by hand, and again in a replay", async ()
   const region = () => (feed.last("RegionState") as RegionStateRecord | undefined)?.regions.bottom;
   const overTheGame = await openPage(address, "/bottom.html?target=game");
   const inStream = await openPage(address, "/bottom.html?target=obs");
-  const names = () =>
-    inStream.frameLocator("iframe").locator(".lt-card:not(.exiting) .lt-name").allTextContents();
+  const onAir = (page: OpenedPage) => cards(page.frameLocator("iframe"));
   const now = () => Number(feed.last("Telemetry")?.["SessionTime"]);
 
-  await expect.poll(names, PATIENTLY).toHaveLength(3);
+  await expect.poll(async () => (await onAir(overTheGame)).length, PATIENTLY).toBeGreaterThanOrEqual(3);
+  let replayedTime = 0;
+  inStream.on("websocket", (socket) =>
+    socket.on("framereceived", ({ payload }) => {
+      const { event, data } = JSON.parse(String(payload));
+      if (event === "HighlightSnapshot") replayedTime = data.SessionTime;
+    }),
+  );
+  // A source that is switched on later joins the page over the game, and need not wait for a whole lap.
+  await inStream.reload();
+  await expect.poll(async () => (await onAir(inStream)).length, PATIENTLY).toBeGreaterThanOrEqual(3);
   await expect.poll(() => region()?.visible, PATIENTLY).toEqual(["laptiming"]);
-  let onAir: string[];
-  let onAirAt: number;
-  do {
-    onAir = await names();
-    onAirAt = now();
-    await inStream.waitForTimeout(300);
-  } while (onAir.length < 3 || (await names()).join() !== onAir.join());
+  const moment = now();
 
   expect(await panel.call("showOverlayNow", "laptiming")).toMatchObject({ ok: true });
-  await expect.poll(names, PATIENTLY).toHaveLength(1);
-  expect(region()?.manual).toEqual(["laptiming"]);
-  await expect.poll(names, PATIENTLY).toHaveLength(3);
+  await expect.poll(() => feed.last("LaptimingPreview"), PATIENTLY).toEqual({ previewDurationMs: 6000 });
+  await expect.poll(now, PATIENTLY).toBeGreaterThan(moment + 3);
 
   expect(await panel.call("setPlaybackMode", "bottom", true)).toMatchObject({ ok: true });
   simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
-  simulator.send({ kind: "replayToSessionTime", sessionNum: QUALIFYING, sessionTimeMs: onAirAt * 1000 });
-  await expect.poll(names, PATIENTLY).toEqual(onAir);
+  const replayed = async (sessionTime: number) => {
+    simulator.send({
+      kind: "replayToSessionTime",
+      sessionNum: QUALIFYING,
+      sessionTimeMs: sessionTime * 1000,
+    });
+    await expect.poll(() => replayedTime, PATIENTLY).toBeCloseTo(sessionTime, 1);
+    return onAir(inStream);
+  };
+  const first = await replayed(moment);
+  expect(first.length).toBeGreaterThanOrEqual(3);
+  expect(await replayed(moment - 2)).not.toEqual(first);
+  expect(await replayed(moment)).toEqual(first);
+
   await panel.call("setPlaybackMode", "bottom", false);
-  await expect.poll(names, PATIENTLY).not.toEqual(onAir);
+  await expect.poll(() => onAir(inStream), PATIENTLY).not.toEqual(first);
   expect(overTheGame.errors.concat(inStream.errors)).toEqual([]);
 });

@@ -12,6 +12,8 @@ import { type CardSession, settleLaps } from "./card-session";
 
 export const LAP_TIMING_ENTRY_MS = 480;
 export const LAP_TIMING_FLIP_MS = 400;
+/** How long a value takes to drop into its place, or out of it. */
+export const VALUE_DROP_MS = 380;
 export const LAP_TIMING_CARD_WIDTH = 376;
 export const LAP_TIMING_CARD_GAP = 13;
 export const LAP_TIMING_MAX_CARDS = 3;
@@ -32,6 +34,8 @@ export interface CardVisual {
 
 export interface CardRow extends CardOwners {
   visuals: Map<number, CardVisual>;
+  /** The next cards do not come in, but have been there: a replay has jumped to this moment. */
+  isJump: boolean;
 }
 
 /** One card as it is to be drawn at one moment. */
@@ -43,8 +47,8 @@ export interface CardPlace {
   leavingMs: number | null;
 }
 
-export function createCardRow(): CardRow {
-  return { autoCardOwners: [], activeCards: [], departingCards: new Map(), visuals: new Map() };
+export function createCardRow(isJump = false): CardRow {
+  return { autoCardOwners: [], activeCards: [], departingCards: new Map(), visuals: new Map(), isJump };
 }
 
 /** Decides with a new frame who has a card, and where. */
@@ -60,6 +64,7 @@ export function updateCards(row: CardRow, session: CardSession, wishes: CardWish
     placeCard(row, carIdx, slot, now);
   });
   row.activeCards = selected;
+  row.isJump = false;
 }
 
 /** Brings laps and cards up to a moment between two frames. */
@@ -90,6 +95,26 @@ export function cardPlaces({ activeCards, departingCards, visuals }: CardRow, no
   });
 }
 
+/** The next picture will differ from this one, and not only in a clock. */
+export function isMoving(
+  { activeCards, departingCards, visuals }: CardRow,
+  session: CardSession,
+  now: number,
+): boolean {
+  const hasJustBegun = (since = 0, durationMs: number) => now - since < durationMs;
+  return (
+    departingCards.size > 0 ||
+    activeCards.some((carIdx) => {
+      const visual = visuals.get(carIdx);
+      return (
+        hasJustBegun(visual?.entryStartedAt, LAP_TIMING_ENTRY_MS) ||
+        hasJustBegun(visual?.flip?.startedAt, LAP_TIMING_FLIP_MS) ||
+        hasJustBegun(session.laps.carState.get(carIdx)?.phaseTs, VALUE_DROP_MS)
+      );
+    })
+  );
+}
+
 /** Between two places, with a soft start and a soft landing. */
 export function lapTimingFlipPosition(
   fromPx: number,
@@ -101,9 +126,10 @@ export function lapTimingFlipPosition(
   return fromPx + (toPx - fromPx) * time * time * (3 - 2 * time);
 }
 
-function placeCard({ visuals }: CardRow, carIdx: number, slot: number, now: number): void {
+function placeCard({ visuals, isJump }: CardRow, carIdx: number, slot: number, now: number): void {
   const targetPx = slotLeft(slot);
-  const visual = visuals.get(carIdx) ?? { entryStartedAt: now, flip: null, leftPx: targetPx };
+  const entryStartedAt = isJump ? now - LAP_TIMING_ENTRY_MS : now;
+  const visual = visuals.get(carIdx) ?? { entryStartedAt, flip: null, leftPx: targetPx };
   visuals.set(carIdx, visual);
   if (visual.flip && now >= visual.flip.startedAt + LAP_TIMING_FLIP_MS) visual.flip = null;
   if (visual.flip) return;

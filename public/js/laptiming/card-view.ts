@@ -4,9 +4,8 @@
 import { setDriverFlag } from "../driver-flag";
 import { motionBackgroundMarkup } from "../motion-background";
 import type { CardContent, CardSector, CardValue } from "./card-content";
-import { type CardPlace, LAP_TIMING_ENTRY_MS } from "./card-row";
+import { type CardPlace, LAP_TIMING_ENTRY_MS, VALUE_DROP_MS } from "./card-row";
 
-const VALUE_DROP_MS = 380;
 const ROLL_MS = 240;
 const ROLL_EASING = "cubic-bezier(.22,.8,.22,1)";
 const LABEL_SWAP_MS = 200;

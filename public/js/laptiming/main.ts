@@ -12,6 +12,7 @@ import {
   type CardRow,
   cardPlaces,
   createCardRow,
+  isMoving,
   LAP_TIMING_MAX_CARDS,
   updateCards,
 } from "./card-row";
@@ -41,7 +42,8 @@ const isGameTarget = new URLSearchParams(location.search).get("target") === "gam
 const wrap = document.getElementById("lt-wrap")!;
 const views = new Map<number, CardView>();
 let flags: ParentNode | null = null;
-let frame = 0;
+let nextPicture = 0;
+let nextTenth: ReturnType<typeof setTimeout> | undefined;
 
 const settings = {
   isVisible: true,
@@ -140,15 +142,19 @@ function receiveTelemetry(changes: TelemetryDelta): void {
   noteSession(session, SessionNum);
   if (SessionTime !== undefined) liveClock = hearLiveFrame(liveClock, SessionTime, performance.now());
   timeCars(session, Date.now());
-  if (replay) bringUpToDate(live, Date.now());
-  else draw();
+  bringUpToDate(live, Date.now());
+  // A clock that stands is drawn with its next tenth.
+  if (!replay && (views.size === 0 || isMoving(live.row, session, Date.now()))) drawMoment();
   if (isGameTarget && !replay && isOn(session) && feed.isOpen()) sendCheckpoint();
 }
 
 function receivePositions(payload: LivePositions): void {
   const targets = payload._playbackTargets;
   if (targets || isHighlightPlayback) {
-    if (replay && isForCards(targets)) applyPositions(replay.session, payload);
+    if (!replay || !isForCards(targets)) return;
+    applyPositions(replay.session, payload);
+    // While the replay stands still, nothing else would show the new places.
+    drawMoment();
     return;
   }
   livePositions = payload;
@@ -294,14 +300,19 @@ function draw(): void {
   drawMoment();
 }
 
-/** As long as there are cards, the browser's every picture shows its own moment. */
+/**
+ * Goes on by itself as long as there are cards: with every picture of the browser while something moves, else with the
+ * clocks. Every picture costs a look at each form in the cards' backgrounds.
+ */
 function drawMoment(): void {
-  cancelAnimationFrame(frame);
+  cancelAnimationFrame(nextPicture);
+  clearTimeout(nextTenth);
   const wallMs = performance.now();
   const { session, row } = replay ?? live;
   const now = presentationNow();
   const sessionTime = replay ? replay.sessionTime(wallMs) : sessionTimeAt(liveClock, wallMs);
-  advanceCards(row, session, now);
+  if (replay?.hasEnded) bringUpToDate(replay, now);
+  else advanceCards(row, session, now);
 
   const places = cardPlaces(row, now);
   for (const place of places) {
@@ -320,7 +331,10 @@ function drawMoment(): void {
   document.documentElement.classList.toggle("playback-motion-paused", replay?.isPaused === true);
   wrap.classList.toggle("is-off", !settings.isVisible);
   reportActivity(places.length > 0);
-  if (places.length > 0) frame = requestAnimationFrame(drawMoment);
+  nextPicture = 0;
+  if (places.length === 0 || replay?.isPaused) return;
+  if (isMoving(row, session, now)) nextPicture = requestAnimationFrame(drawMoment);
+  else nextTenth = setTimeout(drawMoment, 100 - (wallMs % 100));
 }
 
 /** Milliseconds, by the wall clock or by the replay's. */
@@ -345,12 +359,7 @@ function isPreviewing(): boolean {
 
 function previewCars(session: CardSession): (number | null | undefined)[] | null {
   if (!isPreviewing()) return null;
-  return [
-    previewCar,
-    session.telemetry.CamCarIdx,
-    live.session.telemetry.CamCarIdx,
-    ...session.drivers.keys(),
-  ];
+  return [previewCar, live.session.telemetry.CamCarIdx, ...session.drivers.keys()];
 }
 
 function viewOf(carIdx: number): CardView {

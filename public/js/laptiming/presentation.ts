@@ -44,10 +44,12 @@ export interface LapTimingPresentation {
   departingCards: ByCar<StoredDeparture>;
   cardVisuals: ByCar<StoredVisual>;
   seedingBlocked: boolean;
+  /** The camera's car, which has a card before all others. A replay is seen with today's camera. */
+  cameraCar: number;
 }
 
 export function captureLapTimingPresentation(
-  { laps }: CardSession,
+  { laps, telemetry }: CardSession,
   row: CardRow,
   now: number,
 ): LapTimingPresentation {
@@ -88,6 +90,7 @@ export function captureLapTimingPresentation(
       },
     ]),
     seedingBlocked: laps.seedingBlocked,
+    cameraCar: telemetry.CamCarIdx ?? -1,
   };
 }
 

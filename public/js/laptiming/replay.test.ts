@@ -64,7 +64,8 @@ function startReplay({ isStored = true } = {}) {
     },
     show(time: number, _playbackClock: PlaybackClock): Card[] {
       const { telemetry, positions, lapClocks } = moments.get(time)!;
-      const frame = { ...telemetry, _playbackClock } as HighlightSnapshot;
+      // Whoever looks at the replay has turned the camera to another car.
+      const frame = { ...telemetry, CamCarIdx: 7, _playbackClock } as HighlightSnapshot;
       if (isStored) frame._presentation = { laptiming: stored.at("laptiming", QUALIFYING, time) };
       else frame._playbackSectorData = { model: SECTOR_MODEL, cars: structuredClone(lapClocks) };
       replay.take(frame, wallMs);
@@ -106,6 +107,8 @@ test("where no page was open over the game, laps that end in the replay still sh
     for (const card of replay.show(time, { paused: false, speed: 1 }))
       seen.add(textOf(card).replace(/^\d+ /, ""));
   }
+  const [card] = replay.show(FROM_S + 5, { paused: true, speed: 0 });
+  expect(card?.entryMs, "a card that a jump brings is there at once").toBe(480);
   expect([...seen]).toEqual(
     expect.arrayContaining(["4 WU +0.438 purple green green", "4 WU 1:25.040 purple green green"]),
   );

@@ -33,6 +33,8 @@ export interface ReplayedCards {
   /** The moment that the cards are drawn for, in milliseconds. */
   now(wallMs: number): number;
   readonly isPaused: boolean;
+  /** The file has no more frames, but a lap that has just ended is shown to its end. */
+  readonly hasEnded: boolean;
 }
 
 /** A replay that goes further than this, forwards, shows another part of the session. */
@@ -50,12 +52,11 @@ export function createReplayedCards(): ReplayedCards {
   let isHydrated = false;
   /** When the last stored moment was measured, in session time. */
   let restoredAt = Number.NaN;
-  /** The file has no more frames, but a lap that has just ended is shown to its end. */
-  let isAtFileEnd = false;
+  let hasEnded = false;
 
   function forgetLaps(): void {
     session.laps = createLapRecords();
-    row = createCardRow();
+    row = createCardRow(true);
     isHydrated = false;
   }
 
@@ -87,7 +88,7 @@ export function createReplayedCards(): ReplayedCards {
 
   const sessionTime = (wallMs: number) => sessionTimeAt(clock, wallMs);
   const now = (wallMs: number) =>
-    isAtFileEnd ? clock.sessionTime * 1000 + (wallMs - clock.heardAt) : sessionTime(wallMs) * 1000;
+    hasEnded ? clock.sessionTime * 1000 + (wallMs - clock.heardAt) : sessionTime(wallMs) * 1000;
 
   return {
     session,
@@ -95,7 +96,10 @@ export function createReplayedCards(): ReplayedCards {
       return row;
     },
     get isPaused() {
-      return clock.playback.paused;
+      return clock.playback.paused && !hasEnded;
+    },
+    get hasEnded() {
+      return hasEnded;
     },
     takeRawReplay,
     sessionTime,
@@ -127,8 +131,8 @@ export function createReplayedCards(): ReplayedCards {
       if (shouldResetDiscardedReplaySectorState({ ...passed, previous: discarded })) forgetLaps();
       discarded = passed.discarded ? passed : null;
 
-      session.telemetry = frame;
-      isAtFileEnd =
+      session.telemetry = { ...frame };
+      hasEnded =
         session.isRawReplay &&
         Number(frame._replayEnd) > 0 &&
         Number(frame._replayPosition) >= Number(frame._replayEnd) - NEAR_END;
@@ -137,6 +141,7 @@ export function createReplayedCards(): ReplayedCards {
       const isNext = stepS > 0 && stepS <= LONGEST_EVEN_STEP_S;
       const stored = frame._presentation?.["laptiming"] as LapTimingPresentation | undefined;
       if (stored?.sectorModel === SECTOR_MODEL) {
+        session.telemetry.CamCarIdx = stored.cameraCar;
         restore(stored, isNext && !playback.paused, now(wallMs));
       } else {
         restoredAt = Number.NaN;
