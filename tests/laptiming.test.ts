@@ -118,7 +118,7 @@ test("cards come on air by themselves, by hand, and again in a replay", async ()
   const region = () => (feed.last("RegionState") as RegionStateRecord | undefined)?.regions.bottom;
   const overTheGame = await openPage(address, "/bottom.html?target=game");
   const inStream = await openPage(address, "/bottom.html?target=obs");
-  const onAir = (page: OpenedPage) => cards(page.frameLocator("iframe"));
+  const onAir = (page: OpenedPage) => cards(page.frameLocator('iframe[title="laptiming"]'));
   const now = () => Number(feed.last("Telemetry")?.["SessionTime"]);
 
   await expect.poll(async () => (await onAir(overTheGame)).length, PATIENTLY).toBeGreaterThanOrEqual(3);

@@ -54,7 +54,7 @@ const bottom = "/bottom.html?target=obs";
 /** Where the tag stands in the picture. */
 const TAG_CLIP = { x: 480, y: 850, width: 960, height: 170 };
 /** Where the lap timing cards stand. */
-const CARDS_CLIP = { x: 470, y: 920, width: 980, height: 130 };
+const CARDS_CLIP = { x: 470, y: 944, width: 980, height: 130 };
 /** Cards need a whole lap before they show. So the picture is of a replay, of which the host has been told. */
 const cards = (name: string, seconds: number, take?: Moment["take"]): Moment => ({
   name: `laptiming-${name}`,
