@@ -106,12 +106,13 @@ function followPlaybackMode(isEnabled: boolean): void {
   const wasPlayback = state._hlSnapshotActive;
   state._playbackEnabled = isEnabled;
   syncPlaybackActivity();
-  if (state._hlSnapshotActive && !wasPlayback) resetTelemetryAnchors();
-  wsLog(`[trackmap] Playback mode ${isEnabled}, snap=${wasPlayback}`);
-  if (!state._hlSnapshotActive) {
-    wsLog("[trackmap] Playback OFF → re-rendering live");
-    resumeLiveMap();
+  const isPlayback = state._hlSnapshotActive;
+  // Every greeting carries the mode; only a change is worth a line in the host's log.
+  if (isPlayback !== wasPlayback) {
+    wsLog(`[trackmap] Playback ${isPlayback ? "ON" : "OFF → re-rendering live"}`);
   }
+  if (!isPlayback) resumeLiveMap();
+  else if (!wasPlayback) resetTelemetryAnchors();
 }
 
 function applyHighlight(snapshot: HighlightSnapshot): void {

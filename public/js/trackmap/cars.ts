@@ -1,6 +1,5 @@
 // The cars on the map: a dot for each, with its label. Drawn anew for every picture, over a circuit that stays.
 
-import type { OutlinePoint } from "../track-outline";
 import { arrangeLabels, type LabelledDot, labelShape } from "./label-places";
 import { labelOf, labelSize, paintLabel } from "./labels";
 import { pctAhead } from "./motion";
@@ -82,7 +81,15 @@ export function drawCars(ts: number): void {
 
   pen.clearRect(0, 0, innerWidth, innerHeight);
   shown.reverse();
-  for (const mark of shown) drawDot(mark, unit);
+  for (const mark of shown) drawDisc(mark, edgeOf(mark, unit) + unit, CONTOUR);
+  for (const [i, mark] of shown.entries()) {
+    // On the grid each dot lies almost under the next: with an edge around each, nothing would be left of their colours.
+    const isBuried = shown.some(
+      (other, above) => above > i && distance(mark, other) < mark.shape.dotRadius / 2,
+    );
+    if (!isBuried) drawDisc(mark, edgeOf(mark, unit), EDGE);
+    drawDisc(mark, isBuried ? 0 : -0.75 * unit, mark.car.carColor);
+  }
   for (const mark of shown) drawLabel(mark);
 }
 
@@ -112,21 +119,15 @@ function followCar(mark: Mark, matrix: DOMMatrix, unit: number): void {
   mark.picture = size && paintLabel(label, size, car.carColor, font, pixelRatio);
 }
 
-function drawDot({ car, now, presence, shape }: Mark, unit: number): void {
-  const isCamera = isOnCamera(car);
-  const edge = (isCamera ? 2.1 : 1.5) * unit;
-  const halo = isCamera ? Math.round(3 * unit) : edge / 2;
-  pen.globalAlpha = presence;
-  drawDisc(now, shape.dotRadius + halo + unit, CONTOUR);
-  drawDisc(now, shape.dotRadius + halo, EDGE);
-  drawDisc(now, shape.dotRadius - edge / 2, car.carColor);
+/** How far the light edge reaches beyond the dot. The camera's car has a broad one. */
+function edgeOf({ car }: Mark, unit: number): number {
+  return isOnCamera(car) ? Math.round(3 * unit) : 0.75 * unit;
 }
 
-const clamp = (share: number) => Math.min(1, Math.max(0, share));
-
-function drawDisc({ x, y }: OutlinePoint, radius: number, color: string): void {
+function drawDisc({ now, presence, shape }: Mark, beyond: number, color: string): void {
+  pen.globalAlpha = presence;
   pen.beginPath();
-  pen.arc(x, y, radius, 0, 2 * Math.PI);
+  pen.arc(now.x, now.y, shape.dotRadius + beyond, 0, 2 * Math.PI);
   pen.fillStyle = color;
   pen.fill();
 }
@@ -137,3 +138,6 @@ function drawLabel({ now, presence, picture, shape, place, opacity }: Mark): voi
   pen.globalAlpha = presence * opacity;
   pen.drawImage(picture, now.x + at.x, now.y + at.y, shape.width, shape.height);
 }
+
+const distance = ({ now }: Mark, other: Mark) => Math.hypot(now.x - other.now.x, now.y - other.now.y);
+const clamp = (share: number) => Math.min(1, Math.max(0, share));
