@@ -11,7 +11,7 @@ const OVERTAKE_EVERY = 10;
 /** Long enough for the frame that draws an update. */
 const UPDATE_MS = 50;
 
-interface Figure {
+export interface Figure {
   name: string;
   value: number;
   unit: string;
@@ -86,7 +86,7 @@ interface TraceEvent {
   args?: { beginData?: { stackTrace?: unknown[] } };
 }
 
-async function recordTrace(session: CDPSession, run: () => Promise<void>): Promise<TraceEvent[]> {
+export async function recordTrace(session: CDPSession, run: () => Promise<void>): Promise<TraceEvent[]> {
   const events: TraceEvent[] = [];
   session.on("Tracing.dataCollected", ({ value }) => events.push(...(value as unknown as TraceEvent[])));
   await session.send("Tracing.start", {
@@ -129,5 +129,5 @@ function readCosts(events: readonly TraceEvent[]): { scriptingMs: number[]; forc
   return { scriptingMs, forcedLayouts };
 }
 
-const percentile = (values: number[], share: number) =>
+export const percentile = (values: number[], share: number) =>
   [...values].sort((one, other) => one - other)[Math.floor(values.length * share)]!;

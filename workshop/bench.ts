@@ -14,6 +14,7 @@ import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { benchReplay, HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
 import { benchTower } from "./bench-tower";
+import { benchTrackMap } from "./bench-trackmap";
 import { root } from "./setup.mjs";
 
 const CARS = 63; // The pace car is the 64th.
@@ -42,6 +43,7 @@ async function measure(): Promise<void> {
     await measureRace(),
     ...benchReplay(),
     ...(await benchTower()),
+    ...(await benchTrackMap()),
   ];
   for (const { name, value, unit, limit } of figures) {
     const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;

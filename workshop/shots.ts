@@ -42,6 +42,7 @@ const race = weekendOf(CARS).session(2);
 /** Session time at which race control first showed this. */
 const raceTime = (isIt: (mark: (typeof race.marks)[number]) => boolean) => race.marks.find(isIt)!.time;
 const green = raceTime(({ state }) => state === SESSION_STATES.racing);
+const incident = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.yellowWaving) !== 0);
 const caution = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.cautionWaving) !== 0);
 const lastLap = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.white) !== 0);
 const chequered = raceTime(({ state }) => state === SESSION_STATES.checkered);
@@ -64,6 +65,10 @@ const cards = (name: string, seconds: number, take?: Moment["take"]): Moment => 
   take,
 });
 
+const trackmap = "/trackmap.html?target=obs";
+/** Close-ups, where the field passes a little after the moment begins. */
+const LINE_CLIP = { x: 1600, y: 100, width: 160, height: 50 };
+const CORNERS_CLIP = { x: 1500, y: 130, width: 160, height: 120 };
 const MOMENTS: readonly Moment[] = [
   { name: "tower-practice", at: "practice+900", address: tower },
   { name: "tower-qualifying", at: "qualify+560", address: tower },
@@ -118,6 +123,24 @@ const MOMENTS: readonly Moment[] = [
   cards("final-time", 311.5),
   cards("entry", 281, (page) => cardsMoving(page, enter)),
   cards("slide", 281, (page) => cardsMoving(page, closeUp)),
+  { name: "trackmap-grid", at: inRace(green - 60), address: trackmap },
+  { name: "trackmap-race", at: inRace(green + 500), address: trackmap },
+  {
+    name: "trackmap-codes",
+    at: inRace(green + 500),
+    address: trackmap,
+    prepare: (call) =>
+      call("setTrackMapConfig", { labelMode: "code3", highlightLeader: true, highlightCam: true }),
+  },
+  // Slow cars count as a hazard only once the host has seen them race.
+  { name: "trackmap-hazard", at: inRace(incident - 15), address: trackmap, take: mapWithHazard },
+  { name: "trackmap-line", at: "race+608", address: trackmap, take: (page) => glideRow(page, LINE_CLIP) },
+  {
+    name: "trackmap-corners",
+    at: "race+600",
+    address: trackmap,
+    take: (page) => glideRow(page, CORNERS_CLIP),
+  },
   { name: "nametag-entering", at: inRace(green + 500), address: bottom, take: tagEntering },
   { name: "nametag-standing", at: inRace(green + 500), address: bottom, take: tagStanding },
   { name: "nametag-leaving", at: inRace(green + 500), address: bottom, take: tagLeaving },
@@ -252,6 +275,22 @@ async function battleEntering(page: Page, call: Call): Promise<Buffer> {
     pictures.push(await page.screenshot({ clip: TOWER_CLIP }));
   }
   return inRows(page, pictures, TOWER_CLIP, pictures.length);
+}
+
+async function mapWithHazard(page: Page): Promise<Buffer> {
+  await frameOf(page, "trackmap").locator("#track-hazards path").first().waitFor({ timeout: 60_000 });
+  await page.waitForTimeout(300);
+  return page.screenshot();
+}
+
+/** Cars on their way, as fast as pictures can be taken but no faster than this. */
+async function glideRow(page: Page, clip: typeof LINE_CLIP): Promise<Buffer> {
+  const pictures: Buffer[] = [];
+  for (let picture = 0; picture < 24; picture++) {
+    pictures.push(await page.screenshot({ clip }));
+    await page.waitForTimeout(250);
+  }
+  return inRows(page, pictures, clip, 6);
 }
 
 async function tagEntering(page: Page): Promise<Buffer> {
