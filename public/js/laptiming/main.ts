@@ -37,6 +37,8 @@ import { createReplayedCards, type ReplayedCards } from "./replay";
 
 const PREVIEW_MS = 6000;
 const LONGEST_PREVIEW_MS = 30_000;
+/** With sixty cars a checkpoint has 65 kB, and the host keeps four a second. */
+const CHECKPOINT_EVERY_MS = 240;
 
 const isGameTarget = new URLSearchParams(location.search).get("target") === "game";
 const wrap = document.getElementById("lt-wrap")!;
@@ -71,6 +73,7 @@ let previewCar: number | null = null;
 let previewTimer: ReturnType<typeof setTimeout> | undefined;
 
 let reportedActivity: boolean | undefined;
+let checkpointSentAt = 0;
 let isInRegion = false;
 
 void loadFlagStore().then((store) => {
@@ -145,7 +148,7 @@ function receiveTelemetry(changes: TelemetryDelta): void {
   bringUpToDate(live, Date.now());
   // A clock that stands is drawn with its next tenth.
   if (!replay && (views.size === 0 || isMoving(live.row, session, Date.now()))) drawMoment();
-  if (isGameTarget && !replay && isOn(session) && feed.isOpen()) sendCheckpoint();
+  if (isGameTarget && !replay && isOn(session) && feed.isOpen()) sendDueCheckpoint();
 }
 
 function receivePositions(payload: LivePositions): void {
@@ -195,8 +198,10 @@ function takeOverFromGame({ baselineSessionNum, presentations }: HostMessages["L
   draw();
 }
 
-function sendCheckpoint(): void {
+function sendDueCheckpoint(): void {
   const { SessionNum, SessionTime } = live.session.telemetry;
+  if (Date.now() - checkpointSentAt < CHECKPOINT_EVERY_MS) return;
+  checkpointSentAt = Date.now();
   const checkpoint: TimelinePresentation = {
     overlay: "laptiming",
     sessionNum: Number(SessionNum),

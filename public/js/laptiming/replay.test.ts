@@ -29,8 +29,10 @@ const moments = new Map<number, Moment>();
 const stored = createPresentations();
 const { session: live } = followCards(QUALIFYING, TO_S, ({ session, row, host, time, now }) => {
   if (time < FROM_S) return;
-  const state = captureLapTimingPresentation(session, row, now);
-  stored.keep({ overlay: "laptiming", sessionNum: QUALIFYING, sessionTime: time, state });
+  if (time % 0.25 === 0) {
+    const state = captureLapTimingPresentation(session, row, now);
+    stored.keep({ overlay: "laptiming", sessionNum: QUALIFYING, sessionTime: time, state });
+  }
   moments.set(time, {
     telemetry: session.telemetry,
     positions: host.positions(),
