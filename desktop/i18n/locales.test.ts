@@ -19,16 +19,21 @@ test.each(SUPPORTED_LOCALES)("%s has every text, once, in order, with the same p
   }
 });
 
-test("every text that the panel names is in the catalogue", () => {
-  const panel = new URL("../ui/", import.meta.url);
-  const families = new Set(Object.keys(english).map((key) => key.split(".")[0]));
-  const named = readdirSync(panel)
+test.each([
+  ["panel", "../ui/", 100],
+  ["host", "../host/", 20],
+])("every text that the %s names is in the catalogue", (_, folder, atLeast) => {
+  // The host leaves the first word to the panel in most of its refusals.
+  const known = new Set(Object.keys(english).flatMap((key) => [key, key.replace(/^server\./, "")]));
+  const families = new Set([...known].map((key) => key.split(".")[0]));
+  const place = new URL(folder, import.meta.url);
+  const named = readdirSync(place, { recursive: true, encoding: "utf8" })
     .filter((name) => /\.(ts|html)$/.test(name) && !name.endsWith(".test.ts"))
     .flatMap((name) => [
-      ...readFileSync(new URL(name, panel), "utf8").matchAll(/["':]([a-z]\w*(\.\w+)+)["';]/g),
+      ...readFileSync(new URL(name, place), "utf8").matchAll(/["':]([a-z]\w*(\.\w+)+)["';]/g),
     ])
     .map((match) => match[1]!)
-    .filter((key) => families.has(key.split(".")[0]!));
-  expect(named.length).toBeGreaterThan(100);
-  expect(named.filter((key) => !Object.hasOwn(english, key))).toEqual([]);
+    .filter((key) => families.has(key.split(".")[0]!) && !key.endsWith(".mjs"));
+  expect(named.length).toBeGreaterThan(atLeast);
+  expect(named.filter((key) => !known.has(key))).toEqual([]);
 });
