@@ -157,11 +157,13 @@ export function createRegionPage(
       displayField,
       displaySummary,
       alignmentCard,
-      monitorCanvas,
-      bind(element("p", { className: "hint region-monitor-help" }), { text: "regions.canvasHint" }),
-      region === "fullscreen"
-        ? bind(element("p", { className: "hint region-monitor-filled" }), { text: "regions.canvasFilled" })
-        : null,
+      element("div", { className: "region-monitor-stage" }, [
+        monitorCanvas,
+        bind(element("p", { className: "hint region-monitor-help" }), { text: "regions.canvasHint" }),
+        region === "fullscreen"
+          ? bind(element("p", { className: "hint region-monitor-filled" }), { text: "regions.canvasFilled" })
+          : null,
+      ]),
     ]);
     return {
       editor,
