@@ -15,6 +15,7 @@ import type { Simulator } from "../desktop/host/simulator/simulator";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
 import { lapTimingFlipPosition } from "../public/js/laptiming/card-row";
 import { LAP_TIMING_EXIT_MS } from "../public/js/laptiming/card-selection";
+import { BROADCAST_PATH, broadcastPage } from "./broadcast";
 import { paintFootage } from "./footage";
 import { storedCards } from "./lap-cards";
 import { findBrowser } from "./setup.mjs";
@@ -70,6 +71,8 @@ const trackmap = "/trackmap.html?target=obs";
 const LINE_CLIP = { x: 1600, y: 100, width: 160, height: 50 };
 const CORNERS_CLIP = { x: 1500, y: 130, width: 160, height: 120 };
 const MOMENTS: readonly Moment[] = [
+  { name: "broadcast-race", at: inRace(green + 940), address: BROADCAST_PATH, waitMs: 12_000 },
+  { name: "broadcast-qualifying", at: "qualify+560", address: BROADCAST_PATH, waitMs: 12_000 },
   { name: "tower-practice", at: "practice+900", address: tower },
   { name: "tower-qualifying", at: "qualify+560", address: tower },
   { name: "tower-grid", at: inRace(green - 60), address: tower },
@@ -191,6 +194,9 @@ async function photograph({ at, address, waitMs = 3000, prepare, take, cardsAt }
   try {
     await prepare?.(call, page);
     if (cardsAt !== undefined) await replayCards(host, simulator, cardsAt);
+    await page.route(`**${BROADCAST_PATH}`, (route) =>
+      route.fulfill({ contentType: "text/html", body: broadcastPage() }),
+    );
     await page.goto(new URL(address, host.panelAddress).href);
     await page.addStyleTag({ content: `html { background: url(${footage}) !important; }` });
     await page.waitForTimeout(waitMs);
