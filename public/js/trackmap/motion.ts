@@ -1,6 +1,6 @@
 // Moves the cars: each sample of the telemetry says where they are and how fast, and each picture takes them on from
 // there. Whatever was not driven, such as a jump in the replay or a tow, puts them there at once.
-import type { HighlightSnapshot } from "../../../contract/feed";
+import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
 import { type TelemetryDelta, TRACK_SURFACES } from "../../../contract/telemetry";
 import { playbackClockSignature, playbackRate } from "../playback-clock";
 import { hidesSpectator } from "../spectator-filter";
@@ -14,10 +14,11 @@ import {
   trackMapPlaybackFrame,
   trackMapSampleDurationMs,
 } from "../trackmap-playback";
-import { type CarSlot, HELD_CLOCK, state } from "./state";
+import { type CarSlot, state } from "./state";
 
 export type MapFrame = TelemetryDelta & Pick<Partial<HighlightSnapshot>, "_playbackClock">;
 
+const HELD_CLOCK: PlaybackClock = Object.freeze({ paused: true, speed: 0 });
 type PositionFrame = readonly (readonly unknown[] | undefined)[];
 
 /** The simulator's number, or its name of it. */
@@ -63,12 +64,9 @@ let playbackMotion = freshPlaybackMotion();
 /** Time stamp of the last picture; 0 when the next one moves nothing. */
 let _prevTs = 0;
 
+/** The next sample says where the cars are, whatever came before. */
 export function resetTelemetryAnchors(): void {
   anchors = freshTelemetryAnchors();
-  resetPlaybackMotion();
-}
-
-export function resetPlaybackMotion(): void {
   playbackMotion = freshPlaybackMotion();
 }
 

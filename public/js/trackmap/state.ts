@@ -1,6 +1,5 @@
 // Everything the track map's page knows. The feed handling writes it, the pictures read it.
 import type { ConfigSections } from "../../../contract/configuration";
-import type { PlaybackClock } from "../../../contract/feed";
 import type { TrackHazard } from "../../../contract/positions";
 import { MAX_CARS } from "../../../contract/telemetry";
 import type { TrackRecord } from "../../../contract/track";
@@ -25,8 +24,6 @@ export interface CarSlot {
   code3: string;
   code3first: string;
 }
-
-export type LabelMode = ConfigSections["trackmap"]["labelMode"];
 
 export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
   active: false,
@@ -61,7 +58,7 @@ export const state = {
   camCarIdx: -1,
   trackHazard: NO_HAZARD as TrackHazard,
 
-  labelMode: "position" as LabelMode,
+  labelMode: "position" as ConfigSections["trackmap"]["labelMode"],
   highlightLeader: false,
   highlightCam: false,
   showSpectators: false,
@@ -74,5 +71,3 @@ export const state = {
   _hlSnapshotActive: false,
 };
 export type MapState = typeof state;
-
-export const HELD_CLOCK: PlaybackClock = Object.freeze({ paused: true, speed: 0 });
