@@ -4,7 +4,7 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { type Browser, chromium, type Frame, type Page } from "playwright-core";
+import { type Browser, chromium, type Frame, type Page, type WebSocketRoute } from "playwright-core";
 import { WebSocket } from "ws";
 import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
 import { FEED_PATH, type HighlightSnapshot } from "../contract/feed";
@@ -144,10 +144,25 @@ const MOMENTS: readonly Moment[] = [
     address: trackmap,
     take: (page) => glideRow(page, CORNERS_CLIP),
   },
-  { name: "nametag-entering", at: inRace(green + 500), address: bottom, take: tagEntering },
   { name: "nametag-standing", at: inRace(green + 500), address: bottom, take: tagStanding },
-  { name: "nametag-leaving", at: inRace(green + 500), address: bottom, take: tagLeaving },
-  { name: "nametag-overtake", at: inRace(green + 500), address: bottom, prepare: playOvertakeClip },
+  {
+    name: "nametag-entering",
+    at: inRace(green + 500),
+    address: bottom,
+    ...tagInClip([0.04, 0.08, 0.12, 0.17, 0.23, 0.3, 0.38, 0.48, 0.7, 1]),
+  },
+  {
+    name: "nametag-leaving",
+    at: inRace(green + 500),
+    address: bottom,
+    ...tagInClip([5.9, 6.1, 6.17, 6.24, 6.29, 6.33]),
+  },
+  {
+    name: "nametag-overtake",
+    at: inRace(green + 500),
+    address: bottom,
+    ...tagInClip([0.12, 0.23, 0.38, 3, 6.17, 6.29], [9, 12]),
+  },
 ];
 
 type Call = <Name extends OperationName>(
@@ -299,53 +314,51 @@ async function glideRow(page: Page, clip: typeof LINE_CLIP): Promise<Buffer> {
   return inRows(page, pictures, clip, 6);
 }
 
-async function tagEntering(page: Page): Promise<Buffer> {
-  const frame = await holdTag(page, ".nametag.show");
-  return motionRow(page, frame, [40, 80, 120, 170, 230, 300, 380, 480, 600, 760, 960], TAG_CLIP, 2);
-}
-
 async function tagStanding(page: Page): Promise<Buffer> {
   await frameOf(page, "nametag").locator(".nametag.show").waitFor({ timeout: 60_000 });
   await page.waitForTimeout(1500);
   return page.screenshot();
 }
 
-async function tagLeaving(page: Page): Promise<Buffer> {
-  const frame = await holdTag(page, ".nametag.hide");
-  return motionRow(page, frame, [0, 70, 140, 210, 280, 330], TAG_CLIP, 2);
-}
-
-/** Its region is taken from it in the very moment in which the state is reached, so that its time stands still. */
-async function holdTag(page: Page, state: string): Promise<Frame> {
-  const frame = frameOf(page, "nametag");
-  await frame.waitForFunction(
-    (selector) => {
-      if (!document.querySelector(selector)) return false;
-      const detail = { visible: true, suspended: true, active: true };
-      return dispatchEvent(new CustomEvent("tarvel:region-visibility", { detail }));
-    },
-    state,
-    { timeout: 60_000 },
-  );
-  return frame;
-}
-
-/** As long as the host cuts no highlights itself, the page hears of the clip on its way from the host. */
-async function playOvertakeClip(_: Call, page: Page): Promise<void> {
-  const frame: HighlightSnapshot = {
-    SessionTime: 203,
-    CamCarIdx: 9,
-    _playbackClock: { paused: true, speed: 0 },
-    _highlightClip: { startTime: 197, window: [200, 206], cars: [9, 12], positions: { 9: 4, 12: 5 } },
-  };
-  await page.routeWebSocket(/./, (socket) => {
-    const host = socket.connectToServer();
-    host.onMessage((message) => {
-      socket.send(message);
-      if (String(message).startsWith('{"event":"SessionInfo"'))
-        socket.send(JSON.stringify({ event: "HighlightSnapshot", data: frame }));
-    });
+/**
+ * The tag in a highlight clip, where it stands from 0 to 6 seconds; in an overtake's there are two. The replay is paused
+ * for each picture. As long as the host cuts no clips itself, the page hears of them on the way from there.
+ */
+function tagInClip(seconds: readonly number[], cars: number[] = []): Pick<Moment, "prepare" | "take"> {
+  let connected: (socket: WebSocketRoute) => void;
+  const feed = new Promise<WebSocketRoute>((resolve) => {
+    connected = resolve;
   });
+  return {
+    prepare: (_, page) =>
+      page.routeWebSocket(/./, (socket) => {
+        const host = socket.connectToServer();
+        socket.onMessage((message) => {
+          host.send(message);
+          if (String(message).includes('"client":"nametag"')) connected(socket);
+        });
+      }),
+    async take(page) {
+      const socket = await feed;
+      const frame = frameOf(page, "nametag");
+      const pictures: Buffer[] = [];
+      // The first one only brings the tag into its region.
+      for (const second of [3, ...seconds]) {
+        const data: HighlightSnapshot = {
+          SessionTime: 100 + second,
+          CamCarIdx: 9,
+          _playbackClock: { paused: true, speed: 0 },
+          _highlightClip: { startTime: 97, window: [100, 106], cars, positions: { 9: 4, 12: 5 } },
+        };
+        socket.send(JSON.stringify({ event: "HighlightSnapshot", data }));
+        await frame.waitForFunction(() => getComputedStyle(document.documentElement).opacity === "1");
+        await page.waitForTimeout(200);
+        pictures.push(await page.screenshot({ clip: TAG_CLIP }));
+      }
+      pictures.shift();
+      return inRows(page, pictures, TAG_CLIP, 2);
+    },
+  };
 }
 
 /** What the styles of the three cards say at that many milliseconds. */
