@@ -28,7 +28,6 @@ export interface TagMotion {
   finishHide(): void;
   /** How long the card that has just come stays. */
   scheduleShowTimer(ms: number): void;
-  cancelShowTimer(): void;
   /** Answers how long it has stood still, in milliseconds. */
   setRegionPresentationPaused(isPaused: boolean): number;
   capture(carIdx: number): NameTagPresentation;
@@ -38,7 +37,6 @@ export interface TagMotion {
     clock: MaybeClock,
     moment: { sessionNum?: unknown; sessionTime?: unknown },
   ): void;
-  stopPlaybackVisualControl(): void;
 }
 
 interface ReplayAnchor {
@@ -195,12 +193,10 @@ export function createTagMotion(events: {
     hideTag,
     finishHide,
     scheduleShowTimer: showTimer.start,
-    cancelShowTimer: showTimer.cancel,
     setRegionPresentationPaused,
     capture: (carIdx) =>
       captureNameTagPresentation({ carIdx, phase, shownAt, hiddenAt }, suspendedAt ?? performance.now()),
     restorePlaybackVisual,
-    stopPlaybackVisualControl,
   };
 }
 
