@@ -107,8 +107,9 @@ export function createOperations(parts: OperationParts): Operations {
     },
     previewTowerConfig(look) {
       if (!isRecord(look) || typeof look.collapsed !== "boolean") return refuse("config.invalidValue");
-      const collapsed = look.collapsed;
-      feed.send("TowerPreviewState", () => ({ collapsed }));
+      // The header would say "REPLAY" over the live race from then on: only a clip may ask for that, and none plays yet.
+      if (look.collapsed) return refuse("notAvailable");
+      feed.send("TowerPreviewState", () => ({ collapsed: false }));
       return { ok: true };
     },
     setNametagConfig: section("nametag"),
