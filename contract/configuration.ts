@@ -1,7 +1,7 @@
 // The operator's settings: every section with each field's kind, bounds and default. The store checks patches and
 // imported files against this table, the panel draws its controls from it, and the types below follow from it.
 
-import type { TowerMode } from "./feed";
+import { TOWER_MODES } from "./feed";
 import type { SessionMode } from "./positions";
 import type { FullscreenAspect, InformationKind, Region } from "./regions";
 
@@ -127,18 +127,7 @@ export const CONFIG_FIELDS = {
     towerUseFirstName: off,
     towerCollapsed: off,
     towerShowSpectators: off,
-    towerMode: choice(
-      [
-        "normal",
-        "tyreAge",
-        "pitStops",
-        "surname",
-        "bestLap",
-        "lastLap",
-        "battle",
-      ] as const satisfies TowerMode[],
-      "normal",
-    ),
+    towerMode: choice(TOWER_MODES, "normal"),
   },
   nametag: {
     enabled: on,
