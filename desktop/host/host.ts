@@ -167,6 +167,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
     }
   }
 
+  // Stops, tyres and best laps of a race count from its start, wherever in it the simulated weekend begins.
+  const { record, frames } = simulator.sessionSoFar?.() ?? { record: {}, frames: [] };
+  for (const telemetry of frames) {
+    timing.step(telemetry, record);
+    // A replay glides from one second to the next.
+    if (Number.isInteger(telemetry.SessionTime)) replay.record(telemetry, timing, record);
+  }
+
   simulator.start({
     onFrame(frame) {
       const turn = session.take(frame);

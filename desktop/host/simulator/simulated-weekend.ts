@@ -2,7 +2,15 @@
 // one does: frames at a steady rate, the session document when it changed, and commands that take effect a moment
 // after they were given.
 
-import type { Simulator, SimulatorCommand, SimulatorFrame, SimulatorListeners } from "./simulator";
+import type { Telemetry } from "../../../contract/telemetry";
+import { readSessionText } from "./session-text";
+import type {
+  SessionSoFar,
+  Simulator,
+  SimulatorCommand,
+  SimulatorFrame,
+  SimulatorListeners,
+} from "./simulator";
 import { sessionDocument } from "./weekend/document";
 import { TICKS_PER_SECOND, telemetryAt, type View } from "./weekend/moment";
 import { RACE, type SessionRecord } from "./weekend/session";
@@ -12,6 +20,8 @@ import { SESSION_OFFSETS_S, type Weekend, weekendOf } from "./weekend/weekend";
 
 const CARS = 30;
 const FRAME_MS = 62;
+/** Sector times still come out right to a thousandth. */
+const PAST_FRAME_S = 0.25;
 const FIRST_SESSION_ID = 81_000;
 
 const CAMERA_DELAY_MS = 100;
@@ -50,15 +60,18 @@ export function weekendMoment(
 ): Required<SimulatorFrame> {
   const weekend = weekendOf(cars);
   const session = weekend.session(sessionNum);
-  const view = {
-    SessionUniqueID: FIRST_SESSION_ID,
-    ...televisionView(session, sessionTime),
-    ...replayView(undefined, SESSION_OFFSETS_S[sessionNum]! + sessionTime, NORMAL_SPEED),
-  };
   return {
-    telemetry: telemetryAt(session, sessionTime, view),
+    telemetry: liveTelemetry(session, sessionTime),
     sessionText: sessionDocument(weekend, session, sessionTime, FIRST_SESSION_ID),
   };
+}
+
+function liveTelemetry(session: SessionRecord, sessionTime: number): Telemetry {
+  return telemetryAt(session, sessionTime, {
+    SessionUniqueID: FIRST_SESSION_ID,
+    ...televisionView(session, sessionTime),
+    ...replayView(undefined, SESSION_OFFSETS_S[session.num]! + sessionTime, NORMAL_SPEED),
+  });
 }
 
 export function createSimulatedWeekend(options: SimulatedWeekendOptions = {}): Simulator {
@@ -129,6 +142,15 @@ class SimulatedWeekend implements Simulator {
     clearInterval(this.timer);
     this.timer = undefined;
     this.connected = false;
+  }
+
+  sessionSoFar(): SessionSoFar {
+    const { sessionNum, sessionTime } = weekendTime(this.startSeconds);
+    const session = this.weekend.session(sessionNum);
+    const text = sessionDocument(this.weekend, session, 0, FIRST_SESSION_ID);
+    // Beyond the end of the race lies another event, which has no past yet.
+    const end = sessionTime < session.durationS ? sessionTime : 0;
+    return { record: readSessionText(text) ?? {}, frames: framesUntil(session, end) };
   }
 
   send(command: SimulatorCommand): void {
@@ -251,6 +273,10 @@ class SimulatedWeekend implements Simulator {
     this.documentSent = version;
     return sessionDocument(this.weekend, session, time, FIRST_SESSION_ID + this.round);
   }
+}
+
+function* framesUntil(session: SessionRecord, end: number): Iterable<Telemetry> {
+  for (let time = 0; time < end; time += PAST_FRAME_S) yield liveTelemetry(session, time);
 }
 
 function televisionView(session: SessionRecord, sessionTime: number) {

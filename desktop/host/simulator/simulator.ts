@@ -1,5 +1,6 @@
 // The port to the simulator. The real one and the simulated race weekend both stand behind it.
 
+import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 
 export interface SimulatorFrame {
@@ -24,6 +25,14 @@ export interface Simulator {
   start(listeners: SimulatorListeners): void;
   stop(): void;
   send(command: SimulatorCommand): void;
+  /** The running session until now. Only a simulator that can begin anywhere in a race knows it. */
+  sessionSoFar?(): SessionSoFar;
+}
+
+export interface SessionSoFar {
+  record: SessionInfoRecord;
+  /** Often enough to time each sector. */
+  frames: Iterable<Telemetry>;
 }
 
 export interface SimulatorListeners {

@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import type { LivePositions } from "../../../contract/positions";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import { readSessionText } from "../simulator/session-text";
+import { createSimulatedWeekend } from "../simulator/simulated-weekend";
 import { LAP_LENGTH_M } from "../simulator/weekend/circuit";
 import { sessionDocument } from "../simulator/weekend/document";
 import { PLACE } from "../simulator/weekend/field";
@@ -99,14 +100,27 @@ test.each([
   expect(positions[5]!.gapToLeader).toBeGreaterThan(0);
 });
 
-/** Visits to the stall between the green and the chequered flag. */
-function stopsOf(race: SessionRecord, carIdx: number): number {
+test("a simulated race that is entered in the middle brings its stops and tyres along", () => {
+  const { record, frames } = createSimulatedWeekend({ at: "race+1500" }).sessionSoFar!();
+  const timing = createTiming();
+  for (const telemetry of frames) timing.step(telemetry, record);
+  const race = weekend.session(RACE.num);
+  const { positions } = timing.positions();
+  for (const { carIdx, pitStops } of positions) {
+    expect({ carIdx, pitStops }).toEqual({ carIdx, pitStops: stopsOf(race, carIdx, 1500) });
+  }
+  // Most came in during the caution, a few laps ago.
+  expect(positions.filter(({ tyreAge }) => tyreAge < 4).length).toBeGreaterThan(15);
+});
+
+/** Visits to the stall between the green and the chequered flag, or until a moment before that. */
+function stopsOf(race: SessionRecord, carIdx: number, until = Number.POSITIVE_INFINITY): number {
   const { place, steps } = race.traces[carIdx]!;
   const [from, to] = [SESSION_STATES.racing, SESSION_STATES.checkered].map(
     (state) => race.marks.find((mark) => mark.state === state)!.time / STEP_S,
   ) as [number, number];
   let stops = 0;
-  for (let step = Math.ceil(from); step < Math.min(to, steps); step++) {
+  for (let step = Math.ceil(from); step < Math.min(to, steps, until / STEP_S); step++) {
     if (place[step] === PLACE.stall && place[step - 1] !== PLACE.stall) stops++;
   }
   return stops;
