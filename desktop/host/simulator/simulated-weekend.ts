@@ -173,6 +173,7 @@ class SimulatedWeekend implements Simulator {
 
     const { sessionNum, sessionTime } = weekendTime(live);
     const session = this.weekend.session(sessionNum);
+    this.weekend.prepare((sessionNum + 1) % SESSION_OFFSETS_S.length);
     const telemetry = telemetryAt(session, sessionTime, {
       SessionUniqueID: FIRST_SESSION_ID + this.round,
       ...this.cameraView(),

@@ -5,7 +5,7 @@ import { step } from "./drive";
 import { type Entry, TOURING } from "./entries";
 import { createField, createRunner, PLACE, type Rules, type Runner, type Stop } from "./field";
 import { randomFrom } from "./random";
-import { type Mark, PRACTICE, QUALIFYING, recordOf, type SessionRecord } from "./session";
+import { type Mark, type Plan, PRACTICE, QUALIFYING, recordOf } from "./session";
 
 /** From the end of the session's time to the next session: the last cars finish their lap and come in. */
 const RETURN_TO_PITS_S = 150;
@@ -57,11 +57,10 @@ export const TIMED_SESSION_SPANS_S = [
   QUALIFYING.seconds + RETURN_TO_PITS_S,
 ] as const;
 
-export const planPractice = (entries: readonly Entry[]): SessionRecord => planTimed(entries, PRACTICE_RUNS);
-export const planQualifying = (entries: readonly Entry[]): SessionRecord =>
-  planTimed(entries, QUALIFYING_RUNS);
+export const planPractice = (entries: readonly Entry[]): Plan => planTimed(entries, PRACTICE_RUNS);
+export const planQualifying = (entries: readonly Entry[]): Plan => planTimed(entries, QUALIFYING_RUNS);
 
-function planTimed(entries: readonly Entry[], programme: Programme): SessionRecord {
+function* planTimed(entries: readonly Entry[], programme: Programme): Plan {
   const { session, seed } = programme;
   const random = randomFrom(seed);
   const rules: Rules = {
@@ -89,6 +88,7 @@ function planTimed(entries: readonly Entry[], programme: Programme): SessionReco
   let seen = 0;
   while (field.time < session.seconds + RETURN_TO_PITS_S - 1) {
     step(field, rules);
+    yield;
     if (field.time < session.seconds) continue;
     for (; seen < field.crossings.length; seen++) {
       const { carIdx, time, lap } = field.crossings[seen]!;

@@ -5,7 +5,7 @@ import { step } from "./drive";
 import { type Entry, PACE_CAR_IDX } from "./entries";
 import { createField, createRunner, type Field, lapOf, PLACE, type Rules, type Runner, upset } from "./field";
 import { LAP_S, secondsTo } from "./lap";
-import { type CarFlag, type Mark, RACE, recordOf, type SessionRecord } from "./session";
+import { type CarFlag, type Mark, type Plan, RACE, recordOf } from "./session";
 import { type Story, storyOf } from "./story";
 import { gridRunners, raceRules } from "./strategy";
 
@@ -45,7 +45,7 @@ interface Race {
 /** Another seed gives another race of the same kind; this one is fought until the last lap. */
 const SEED = 147;
 
-export function planRace(entries: readonly Entry[], grid: readonly number[], seed = SEED): SessionRecord {
+export function* planRace(entries: readonly Entry[], grid: readonly number[], seed = SEED): Plan {
   const rules = raceRules(entries, seed);
   const paceCar = createRunner(PACE_CAR_IDX, entries.length);
   paceCar.progress = secondsTo(14) - LAP_S;
@@ -72,6 +72,7 @@ export function planRace(entries: readonly Entry[], grid: readonly number[], see
   while (race.field.time < Math.min(LONGEST_S - 1, race.chequeredAt + COOL_DOWN_S)) {
     control(race);
     step(race.field, rules);
+    yield;
   }
   return recordOf(race.field, entries, {
     ...RACE,

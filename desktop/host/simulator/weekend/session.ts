@@ -42,6 +42,9 @@ export interface SessionRecord extends Course {
   retired: readonly number[];
 }
 
+/** A session while it is computed, step by step: half a second of racing each. */
+export type Plan = Generator<void, SessionRecord>;
+
 /** From this moment on the session is in this state, and the marshals show these flags. */
 export interface Mark {
   time: number;

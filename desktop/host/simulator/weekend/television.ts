@@ -36,32 +36,43 @@ const GROUPS_ON_AIR = ["TV1", "TV2", "TV1", "TV3", "Chopper", "TV2", "Roll Bar",
   (name) => CAMERA_GROUPS.indexOf(name) + 1,
 );
 
-const shots = new WeakMap<SessionRecord, Shot[]>();
-
-export function shotAt(session: SessionRecord, time: number): Shot {
-  let all = shots.get(session);
-  if (!all) shots.set(session, (all = planShots(session)));
-  let low = 0;
-  let high = all.length;
-  while (high - low > 1) {
-    const middle = (low + high) >> 1;
-    if (all[middle]!.from <= time) low = middle;
-    else high = middle;
-  }
-  return all[low]!;
+interface Direction {
+  shots: Shot[];
+  /** When the next one begins. */
+  nextAt: number;
+  random: () => number;
 }
 
-function planShots(session: SessionRecord): Shot[] {
-  const random = randomFrom(session.num + 61);
-  const all: Shot[] = [];
-  for (let from = 0; from < session.durationS; from += 8 + random() * 17) {
-    const last = all.at(-1)?.carIdx;
-    const cars = interestingCars(session, from + 4).filter((carIdx) => carIdx !== last);
-    // The best story comes up most often, but not every time.
-    const carIdx = cars[Math.floor(random() ** 2 * Math.min(5, cars.length))] ?? last ?? 1;
-    all.push({ from, carIdx, group: GROUPS_ON_AIR[Math.floor(random() * GROUPS_ON_AIR.length)]! });
+const directions = new WeakMap<SessionRecord, Direction>();
+
+export function shotAt(session: SessionRecord, time: number): Shot {
+  const direction = directions.get(session) ?? {
+    shots: [],
+    nextAt: 0,
+    random: randomFrom(session.num + 61),
+  };
+  directions.set(session, direction);
+  const { shots } = direction;
+  // All at once would hold up the session's first picture.
+  while (shots.length === 0 || direction.nextAt <= Math.min(time, session.durationS)) cut(session, direction);
+  let low = 0;
+  let high = shots.length;
+  while (high - low > 1) {
+    const middle = (low + high) >> 1;
+    if (shots[middle]!.from <= time) low = middle;
+    else high = middle;
   }
-  return all;
+  return shots[low]!;
+}
+
+function cut(session: SessionRecord, direction: Direction): void {
+  const { shots, nextAt: from, random } = direction;
+  const last = shots.at(-1)?.carIdx;
+  const cars = interestingCars(session, from + 4).filter((carIdx) => carIdx !== last);
+  // The best story comes up most often, but not every time.
+  const carIdx = cars[Math.floor(random() ** 2 * Math.min(5, cars.length))] ?? last ?? 1;
+  shots.push({ from, carIdx, group: GROUPS_ON_AIR[Math.floor(random() * GROUPS_ON_AIR.length)]! });
+  direction.nextAt += 8 + random() * 17;
 }
 
 function interestingCars(session: SessionRecord, time: number): number[] {
