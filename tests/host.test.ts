@@ -77,6 +77,24 @@ test("a page is greeted with the places first and the race last", async () => {
   expect(messages.find(({ event }) => event === "Telemetry")?.data.CarIdxLapDistPct).toHaveLength(64);
 });
 
+test("a page that opens while its graphic is called up joins in for the rest of the time", async () => {
+  const host = await startHost();
+  const panel = await openBridge(host);
+  await panel.call("setNametagConfig", { showDuration: 60 });
+  const early = openFeed(host, "nametag");
+  await expect.poll(() => early.last("LivePositions")).toBeTruthy();
+  expect(await panel.call("showOverlayNow", "nametag")).toEqual({ ok: true, queued: false });
+  await expect.poll(() => early.last("NametagRequest")).toBeTruthy();
+
+  const late = openFeed(host, "nametag");
+  const other = openFeed(host, "laptiming");
+  await expect.poll(() => late.last("NametagRequest") && other.last("LivePositions")).toBeTruthy();
+  const [full, rest] = [early, late].map(({ last }) => Number(last("NametagRequest")!["durationMs"]));
+  expect(rest).toBeLessThan(full!);
+  expect(early.messages.filter(({ event }) => event === "NametagRequest")).toHaveLength(1);
+  expect(other.last("LaptimingPreview")).toBeUndefined();
+});
+
 test("a change reaches panel and pages, and is still there after a restart", async () => {
   const data = join(folder, "settings");
   const host = await startHost({ data });

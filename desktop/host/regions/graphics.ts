@@ -13,8 +13,11 @@ export interface Graphic {
   wantsRegion: "always" | "active" | "show";
   /** How long one showing lasts, its exit included. */
   showMs(config: Configuration): number;
-  /** What the host tells its pages to start a showing by hand. Without it, a place in the region is enough. */
-  previewMessage?(config: Configuration): PreviewMessage;
+  /**
+   * What the host tells its pages to start a showing by hand that lasts so long, its exit included. Without it, a place
+   * in the region is enough.
+   */
+  previewMessage?(showMs: number): PreviewMessage;
 }
 
 export type PreviewMessage = {
@@ -36,12 +39,15 @@ export const GRAPHICS = Object.freeze<Graphics>({
   laptiming: {
     wantsRegion: "active",
     showMs: () => CARD_SHOWN_MS + CARD_EXIT_MS,
-    previewMessage: () => ({ event: "LaptimingPreview", data: { previewDurationMs: CARD_SHOWN_MS } }),
+    previewMessage: (showMs) => ({
+      event: "LaptimingPreview",
+      data: { previewDurationMs: showMs - CARD_EXIT_MS },
+    }),
   },
   nametag: {
     wantsRegion: "active",
     showMs: ({ nametag }) => nametag.showDuration * 1000 + TAG_EXIT_MS,
-    previewMessage: () => ({ event: "NametagRequest", data: {} }),
+    previewMessage: (showMs) => ({ event: "NametagRequest", data: { durationMs: showMs - TAG_EXIT_MS } }),
   },
 });
 

@@ -12,6 +12,7 @@ import {
   type RegionEvent,
   type RegionsStep,
   regionState,
+  type Show,
   showNow,
   stepRegions,
 } from "./regions";
@@ -25,6 +26,8 @@ export interface Schedule extends RegionActions {
 
 /** Showings end between two frames too, and when the simulator is closed. */
 const CHECK_MS = 200;
+/** Less is only an entrance and an exit. */
+const WORTH_SHOWING_MS = 1500;
 
 export function createSchedule(feed: Feed, now: () => Omit<Circumstances, "graphics">): Schedule {
   let regions = REGIONS_AT_START;
@@ -34,10 +37,13 @@ export function createSchedule(feed: Feed, now: () => Omit<Circumstances, "graph
     regions = next;
     // Pages refuse a showing while their region does not list them.
     feed.refresh("RegionState");
-    for (const { item, byHand } of started) {
-      const preview = byHand && GRAPHICS[item]?.previewMessage?.(now().config);
-      if (preview) feed.send(preview.event, () => preview.data);
-    }
+    for (const show of started) beginShow(show);
+  }
+
+  function beginShow({ item, byHand, endsAtMs }: Show, isMeant?: (page: Page) => boolean): void {
+    const leftMs = Math.round(endsAtMs - performance.now());
+    const preview = byHand && leftMs > WORTH_SHOWING_MS && GRAPHICS[item]?.previewMessage?.(leftMs);
+    if (preview) feed.send(preview.event, () => preview.data, isMeant);
   }
 
   function happen(event: RegionEvent): void {
@@ -56,6 +62,10 @@ export function createSchedule(feed: Feed, now: () => Omit<Circumstances, "graph
     const item = page.region && REGION_CLIENTS[page.client as RegionClientName].overlay;
     if (item && isRegionItem(item))
       happen({ kind: "pageActivity", page: page.id, item, target: page.target, active });
+  });
+  // A page that opens or reloads in the middle joins in: the others make room for it until the end.
+  feed.onGreeted(({ id }) => {
+    for (const show of regions.running) beginShow(show, (page) => page.id === id);
   });
   feed.onGone((page) => happen({ kind: "pageClosed", page: page.id }));
 
