@@ -40,7 +40,7 @@ const closed = createServer((request, response) => {
 const address = (server: typeof outside) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
 
 /** Half transparent red on the left, green once it was clicked, and every way to a server that is none of its business. */
-const dashboard = () => `<title>Dashboard</title><body style="margin: 0">
+const dashboard = () => `<title>Dashboard</title><body style="margin: 0; height: 2000px">
   <div id="block" style="position: fixed; width: 100px; height: 100px; background: rgb(255 0 0 / 50%)"></div>
   <div id="bar" style="position: fixed; top: 105px; height: 10px; background: #00ff00"></div>
   <input style="position: fixed; left: 200px; top: 0; width: 200px; height: 40px">
@@ -48,6 +48,7 @@ const dashboard = () => `<title>Dashboard</title><body style="margin: 0">
   <script>
     document.querySelector("#block").onclick = ({ target }) => (target.style.background = "#00ff00");
     const bar = document.querySelector("#bar");
+    onscroll = () => (bar.style.background = "#0000ff");
     document.querySelector("input").oninput = ({ target }) => (bar.style.width = target.value.length * 11 + "px");
     fetch("${address(closed)}fetch", { mode: "no-cors" }).catch(() => {});
     fetch("http://localhost:${(closed.address() as AddressInfo).port}/name", { mode: "no-cors" }).catch(() => {});
@@ -109,14 +110,14 @@ async function colourAt(page: OpenedPage, x: number, y: number): Promise<string>
 }
 
 test("a web page shows in the stream as it is, and takes the operator's mouse and keyboard", async () => {
-  const answer = await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
-  expect(answer).toMatchObject({ ok: true, browser: { url: address(outside), outputs: both } });
-  await expect.poll(browserState, PATIENTLY).toBe("ready");
   const size = { width: 960, height: 540 };
   const [inStream, overTheGame] = await Promise.all([
     openPage(hostAddress, "/browser.html?target=obs", size),
     openPage(hostAddress, "/browser.html?target=game", size),
   ]);
+  const answer = await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
+  expect(answer).toMatchObject({ ok: true, browser: { url: address(outside), outputs: both } });
+  await expect.poll(browserState, PATIENTLY).toBe("ready");
   await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("255,0,0,128");
   expect(await colourAt(inStream, 150, 150)).toBe("0,0,0,0");
 
@@ -135,6 +136,8 @@ test("a web page shows in the stream as it is, and takes the operator's mouse an
   await overTheGame.keyboard.type("pit now");
   // The page draws a bar as long as the text, of 11 pixels for each letter.
   await expect.poll(() => colourAt(overTheGame, 76, 110), PATIENTLY).toBe("0,255,0,255");
+  await overTheGame.mouse.wheel(0, 100);
+  await expect.poll(() => colourAt(overTheGame, 76, 110), PATIENTLY).toBe("0,0,255,255");
   await panel.call("setBrowserInteractive", false);
   await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,255,0,255");
 

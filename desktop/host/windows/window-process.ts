@@ -21,6 +21,7 @@ interface NativeWindow {
   setSize(width: number, height: number): void;
   setIgnoreCursorEvents(ignore: boolean): void;
   setSkipTaskbar(skip: boolean): void;
+  center(): void;
   focus(): void;
   scaleFactor(): number;
   on(event: "close", listener: () => void): void;
@@ -103,6 +104,8 @@ async function run(dataDirectory: string): Promise<void> {
       view.setBackgroundColor(0, 0, 0, 0);
       applyOverlay(opened, plan);
     } else {
+      // Most graphics stand at the edges, and above it.
+      window.center();
       window.on("close", () => {
         open.delete(plan.name);
         tell({ closed: plan.name });

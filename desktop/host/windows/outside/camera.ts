@@ -1,51 +1,66 @@
 // Takes a picture of a page whenever something moved there, one at a time.
 
 export interface Camera {
+  /** Begins afresh, with a picture at once. */
+  start(): void;
+  stop(): void;
   /** Something may have changed on the page. */
   notice(): void;
-  watch(on: boolean): void;
 }
 
 const BETWEEN_PICTURES_MS = 40;
 /** A page that nothing happens on must not be photographed for ever, whatever its browser takes for a change. */
-const AFTER_SAME_PICTURE_MS = 1000;
+const AFTER_SAME_PICTURE_MS = 1_000;
+/** The browser forgets a picture that it was asked for while the page gave way to another. */
+const FORGOTTEN_MS = 10_000;
 
 export function createCamera(
   takePicture: () => Promise<Buffer>,
   onPicture: (picture: Buffer) => void,
 ): Camera {
-  let isWatching = false;
-  let last: Buffer | undefined;
+  /** Raised at each start and stop: what was under way then is of no use any more. */
+  let series = 0;
   let isBusy = false;
   let noticed = 0;
+  let last: Buffer | undefined;
 
   async function takeAll(): Promise<void> {
     if (isBusy) return;
     isBusy = true;
-    while (isWatching && noticed > 0) {
+    const current = series;
+    while (current === series && noticed > 0) {
       // Taking a picture draws the page once more, which is noticed as well.
       noticed = -1;
-      const picture = await takePicture().catch(() => undefined);
+      const picture = await Promise.race([takePicture().catch(() => undefined), pause(FORGOTTEN_MS)]);
+      if (current !== series) return;
       noticed = Math.max(noticed, 0);
       const isSame = !picture || last?.equals(picture);
-      if (!isSame && isWatching) onPicture((last = picture));
-      await new Promise((resolve) =>
-        setTimeout(resolve, isSame ? AFTER_SAME_PICTURE_MS : BETWEEN_PICTURES_MS),
-      );
+      if (!isSame) onPicture((last = picture));
+      await pause(isSame ? AFTER_SAME_PICTURE_MS : BETWEEN_PICTURES_MS);
     }
+    if (current === series) isBusy = false;
+  }
+
+  function reset(): void {
+    series += 1;
     isBusy = false;
+    noticed = 0;
+    last = undefined;
+  }
+
+  function notice(): void {
+    noticed += 1;
+    void takeAll();
   }
 
   return {
-    notice() {
-      noticed += 1;
-      void takeAll();
+    start() {
+      reset();
+      notice();
     },
-    watch(on) {
-      isWatching = on;
-      last = undefined;
-      noticed = on ? 1 : 0;
-      void takeAll();
-    },
+    stop: reset,
+    notice,
   };
 }
+
+const pause = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms, undefined).unref());

@@ -63,6 +63,17 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
   let isOpen = true;
   let hasFailed = false;
   let isReady = false;
+  let hasDocument = false;
+  let isPhotographed = false;
+
+  /** To be said for each new document, which may be drawn by another process, and not before there is one. */
+  function photograph(): void {
+    if (!hasDocument || !isPhotographed) return;
+    camera.start();
+    tell("Page.stopScreencast");
+    // Only a sign that something moved: its colours are wrong where a page is half transparent.
+    tell("Page.startScreencast", { format: "jpeg", quality: 1, maxWidth: 64, maxHeight: 64 });
+  }
 
   function lose(): void {
     if (!isOpen) return;
@@ -73,6 +84,7 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
   function close(): void {
     isOpen = false;
     clearInterval(heartbeat);
+    camera.stop();
     devTools.forget(sessionId);
     devTools.send("Target.closeTarget", { targetId }).catch(() => {});
   }
@@ -103,13 +115,15 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
       if (hasFailed) parts.onFault("loadFailed");
     },
     "Page.domContentEventFired"() {
+      hasDocument = true;
+      photograph();
       if (hasFailed) return;
       isReady = true;
       parts.onReady();
     },
     "Page.screencastFrame"({ sessionId: frameId }) {
       tell("Page.screencastFrameAck", { sessionId: frameId });
-      camera.notice();
+      if (isPhotographed) camera.notice();
     },
     // A question would stop the page until somebody answers.
     "Page.javascriptDialogOpening": () => tell("Page.handleJavaScriptDialog", { accept: false }),
@@ -152,10 +166,10 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
     // The operator may have gone on to another page, and then that one is meant.
     reload: () => (isReady ? tell("Page.reload") : tell("Page.navigate", { url: address })),
     photograph(on) {
-      camera.watch(on);
-      // Only a sign that something moved: its colours are wrong where a page is half transparent.
-      if (on) tell("Page.startScreencast", { format: "jpeg", quality: 1, maxWidth: 64, maxHeight: 64 });
-      else tell("Page.stopScreencast");
+      isPhotographed = on;
+      if (on) return photograph();
+      camera.stop();
+      tell("Page.stopScreencast");
     },
     input(input) {
       const { method, parameters } = inputCommand(input, size);
