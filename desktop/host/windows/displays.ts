@@ -5,6 +5,7 @@ export interface Monitor {
   name?: string;
   size: { width: number; height: number };
   position: { x: number; y: number };
+  scaleFactor?: number;
 }
 
 /**

@@ -21,7 +21,6 @@ interface NativeWindow {
   setSize(width: number, height: number): void;
   setIgnoreCursorEvents(ignore: boolean): void;
   setSkipTaskbar(skip: boolean): void;
-  center(): void;
   focus(): void;
   scaleFactor(): number;
   on(event: "close", listener: () => void): void;
@@ -36,6 +35,7 @@ interface Webview {
 const LIBRARY = "@webviewjs/webview";
 const PUMP_MS = 16;
 const LOOK_FOR_DISPLAYS_MS = 2000;
+const PANEL_SIZE = { width: 1280, height: 800 };
 
 interface OpenWindow {
   plan: AnyWindowPlan;
@@ -89,7 +89,7 @@ async function run(dataDirectory: string): Promise<void> {
   function create(plan: AnyWindowPlan): OpenWindow {
     const isOverlay = plan.kind === "overlay";
     const window = application.createBrowserWindow(
-      isOverlay ? overlayOptions(plan) : panelOptions(plan.title),
+      isOverlay ? overlayOptions(plan) : panelOptions(plan.title, scout.getPrimaryMonitor()),
     );
     const view = window.createWebview({
       url: plan.address,
@@ -104,8 +104,6 @@ async function run(dataDirectory: string): Promise<void> {
       view.setBackgroundColor(0, 0, 0, 0);
       applyOverlay(opened, plan);
     } else {
-      // Most graphics stand at the edges, and above it.
-      window.center();
       window.on("close", () => {
         open.delete(plan.name);
         tell({ closed: plan.name });
@@ -145,4 +143,12 @@ const overlayOptions = ({ name, bounds }: { name: string; bounds: Bounds }) => (
   macosHasShadow: false,
 });
 
-const panelOptions = (title: string) => ({ title, width: 1280, height: 800, logical: true });
+/** In the middle, since most graphics stand at the edges, and above it. */
+function panelOptions(title: string, monitor: Monitor | null) {
+  const { position = { x: 0, y: 0 }, size = { width: 1920, height: 1080 }, scaleFactor = 1 } = monitor ?? {};
+  const width = Math.min(PANEL_SIZE.width * scaleFactor, size.width);
+  const height = Math.min(PANEL_SIZE.height * scaleFactor, size.height);
+  const x = Math.round(position.x + (size.width - width) / 2);
+  const y = Math.round(position.y + (size.height - height) / 2);
+  return { title, width, height, x, y };
+}
