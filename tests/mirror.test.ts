@@ -28,10 +28,16 @@ const outside = createServer((request, response) => {
     return;
   }
   response.setHeader("Content-Type", "text/html");
+  if (url.pathname === "/hangs-once" && !hasHung) {
+    hasHung = true;
+    response.end("<script>setTimeout(() => { for (;;); }, 500)</script>");
+    return;
+  }
   if (!url.pathname.startsWith("/widgets/")) return void response.end(dashboard());
   response.setHeader("Content-Security-Policy", "style-src 'none'");
   response.end(`<body style="background: white"><div id="log"></div><a href="/">A link</a>`);
 });
+let hasHung = false;
 const askedOfClosed: string[] = [];
 const closed = createServer((request, response) => {
   askedOfClosed.push(request.url!);
@@ -159,17 +165,21 @@ test("a page that goes where it may not, by a redirect or by itself, is stopped 
   expect(askedOfClosed).toEqual([]);
 });
 
-test("a crashed page comes back by itself", async () => {
+test("a page that crashes or hangs comes back by itself", async () => {
   await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
   await expect.poll(browserState, PATIENTLY).toBe("ready");
-  const seen = panel.notices.length;
-  for (const id of rendererProcesses()) process.kill(id, "SIGKILL");
+  let seen = panel.notices.length;
   const states = () =>
     panel.notices
       .slice(seen)
       .filter(({ notice }) => notice === "onBrowserStatus")
       .map(({ payload }) => (payload as MirrorStatus).state);
+  for (const id of rendererProcesses()) process.kill(id, "SIGKILL");
   await expect.poll(states, PATIENTLY).toEqual(["recovering", "ready"]);
+
+  seen = panel.notices.length;
+  await panel.call("setBrowserConfig", { url: `${address(outside)}hangs-once` });
+  await expect.poll(states, PATIENTLY).toEqual(["loading", "ready", "recovering", "ready"]);
 });
 
 /** Of the browser that this test started. */

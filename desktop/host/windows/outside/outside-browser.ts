@@ -37,6 +37,7 @@ export const NO_OUTSIDE_BROWSER: OutsideBrowser = {
 };
 
 const START_MS = 60_000;
+const STOP_MS = 5_000;
 
 export function createOutsideBrowser({
   program,
@@ -100,8 +101,15 @@ export function createOutsideBrowser({
     },
     async stop() {
       const last = child;
-      const gone = new Promise((resolve) => last?.once("exit", resolve));
-      if (last && last.exitCode === null && last.signalCode === null && last.kill()) await gone;
+      if (last && last.exitCode === null && last.signalCode === null) {
+        const gone = new Promise((resolve) => last.once("exit", resolve));
+        // Asked nicely it ends its own processes first, and keeps what the operator signed in to.
+        const { devTools } = (await started?.catch(() => undefined)) ?? {};
+        devTools?.send("Browser.close").catch(() => {});
+        const patience = setTimeout(() => last.kill("SIGKILL"), devTools ? STOP_MS : 0);
+        await gone;
+        clearTimeout(patience);
+      }
       proxy?.stop();
     },
   };
