@@ -26,7 +26,7 @@ import { createLiveSession } from "./simulator/live-session";
 import type { Simulator } from "./simulator/simulator";
 import { createTiming } from "./timing/timing";
 import { arrangeWindows } from "./windows/arrangement";
-import { sampleMessages } from "./windows/chat-page";
+import { readChatFonts, sampleMessages } from "./windows/chat-page";
 import { createMirrors } from "./windows/mirrors";
 import { NO_OUTSIDE_BROWSER, type OutsideBrowser } from "./windows/outside/outside-browser";
 import { NO_WINDOWS, type Windows } from "./windows/windows";
@@ -83,6 +83,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const mirrors = createMirrors({
     browser: outsideBrowser,
     chatService: options.chatService,
+    chatFonts: await readChatFonts(programFolder),
     config: () => store.config,
     onStatus: (kind, status) => bridge.notify(MIRROR_NOTICES[kind], status),
     onPlansChange: () => placeWindows(),

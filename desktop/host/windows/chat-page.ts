@@ -1,8 +1,10 @@
 // The chat service's own page: where it lives, and how its messages look over the race.
 
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { ConfigSections } from "../../../contract/configuration";
 
-export const CHAT_SERVICE = "https://streamlabs.com";
+const CHAT_SERVICE = "https://streamlabs.com";
 
 /** The code lets anybody read along, so this address is never logged. */
 export function chatAddress(code: string, service = CHAT_SERVICE): string {
@@ -20,7 +22,7 @@ html, body { margin: 0; height: 100%; overflow: hidden; background: transparent 
 #log {
   position: fixed; inset: auto 0 0 0; padding: 0; margin: 0;
   display: flex; flex-direction: column; justify-content: flex-end; gap: 4px;
-  font: 500 16px/1.35 "Segoe UI", "Helvetica Neue", Arial, sans-serif;
+  font: 500 16px/1.35 tarvel-0, tarvel-1, "Segoe UI", "Helvetica Neue", Arial, sans-serif;
 }
 #log > div {
   flex: none; box-sizing: border-box; width: 100%; margin: 0; padding: 6px 10px;
@@ -33,12 +35,26 @@ html, body { margin: 0; height: 100%; overflow: hidden; background: transparent 
 #log img { height: 1.35em; vertical-align: bottom; }
 `;
 
-/** Runs in the page. A sheet made by script is welcome where the page's own rules forbid style elements. */
-export const styleScript = (colours: ChatColours) => `{
+/** The typeface of all graphics, letters of most European languages included. */
+export function readChatFonts(programFolder: string): Promise<string[]> {
+  const files = ["latin", "latin-ext"].map((letters) => `mona-sans-${letters}-wght-normal.woff2`);
+  const folder = join(programFolder, "dist", "public", "fonts", "mona-sans");
+  return Promise.all(files.map((file) => readFile(join(folder, file), "base64")));
+}
+
+/**
+ * Runs in the page, which cannot load anything from this PC. A sheet and a typeface made by script are welcome where
+ * the page's own rules forbid others.
+ */
+export const styleScript = (colours: ChatColours, fonts: readonly string[]) => `{
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(${JSON.stringify(chatStyle(colours))});
   const others = document.adoptedStyleSheets.filter((other) => other !== window.tarvelStyle);
   document.adoptedStyleSheets = [...others, (window.tarvelStyle = sheet)];
+  window.tarvelFonts ??= ${JSON.stringify(fonts)}.map((font, index) => {
+    const bytes = Uint8Array.from(atob(font), (character) => character.charCodeAt(0));
+    return document.fonts.add(new FontFace("tarvel-" + index, bytes, { weight: "200 900" }));
+  }).length;
 }`;
 
 export interface ChatMessage {

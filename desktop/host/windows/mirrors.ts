@@ -3,7 +3,7 @@
 import type { MirrorStatus } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { MirrorKind } from "../../../contract/feed";
-import { CHAT_SERVICE, chatAddress, styleScript } from "./chat-page";
+import { chatAddress, styleScript } from "./chat-page";
 import { createMirrorViewers, type MirrorViewers } from "./mirror-viewers";
 import { createMirrorWindow, type MirrorWindow } from "./mirror-window";
 import type { PageToShow } from "./outside/kept-page";
@@ -17,6 +17,7 @@ export interface MirrorParts {
   /** The windows over the game are to stand or act differently. */
   onPlansChange(): void;
   chatService?: string;
+  chatFonts: readonly string[];
 }
 
 export interface Mirrors extends Readonly<Record<MirrorKind, MirrorWindow>> {
@@ -30,7 +31,7 @@ export interface Mirrors extends Readonly<Record<MirrorKind, MirrorWindow>> {
 const KINDS: readonly MirrorKind[] = ["browser", "streamlabs"];
 
 export function createMirrors(parts: MirrorParts): Mirrors {
-  const { browser, config, onStatus, onPlansChange, chatService = CHAT_SERVICE } = parts;
+  const { browser, config, onStatus, onPlansChange } = parts;
   const told: Partial<Record<MirrorKind, string>> = {};
   const viewers = createMirrorViewers({
     settingsFor: (kind, target) => mirrors[kind].settingsFor(target),
@@ -58,7 +59,7 @@ export function createMirrors(parts: MirrorParts): Mirrors {
     ...mirrors,
     viewers,
     update() {
-      for (const kind of KINDS) mirrors[kind].update(config()[kind], pageToShow(kind, config(), chatService));
+      for (const kind of KINDS) mirrors[kind].update(config()[kind], pageToShow(kind, parts));
     },
     windows: (origin) =>
       KINDS.flatMap((kind): OverlayPlan[] => {
@@ -73,21 +74,20 @@ export function createMirrors(parts: MirrorParts): Mirrors {
   };
 }
 
-function pageToShow(kind: MirrorKind, config: Configuration, chatService: string): PageToShow | undefined {
-  const { outputs } = config[kind];
+function pageToShow(kind: MirrorKind, parts: MirrorParts): PageToShow | undefined {
+  const { browser, streamlabs } = parts.config();
+  const { outputs } = kind === "browser" ? browser : streamlabs;
   if (!outputs.game && !outputs.obs) return undefined;
-  if (kind === "browser") {
-    const address = config.browser.url;
-    return address ? { address, isPrivate: false, admits: isWebAddress } : undefined;
-  }
-  if (!config.streamlabs.code) return undefined;
-  const address = chatAddress(config.streamlabs.code, chatService);
+  if (kind === "browser")
+    return browser.url ? { address: browser.url, isPrivate: false, admits: isWebAddress } : undefined;
+  if (!streamlabs.code) return undefined;
+  const address = chatAddress(streamlabs.code, parts.chatService);
   return {
     address,
     isPrivate: true,
     // It shows chat messages, and they may hold links.
     admits: ({ href }) => href === address,
-    style: styleScript(config.streamlabs),
+    style: styleScript(streamlabs, parts.chatFonts),
   };
 }
 

@@ -19,6 +19,7 @@ const WEB_ENGINE_ARGUMENTS = [
   "--disable-renderer-backgrounding",
 ].join(" ");
 
+const START_MS = 30_000;
 /** A process that ends sooner than this after its start would only end again. */
 const SHORT_LIFE_MS = 10_000;
 
@@ -70,9 +71,12 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
           for (const listener of changeListeners) listener();
         }
       });
+      setTimeout(() => {
+        if (!isRunning) started.kill();
+      }, START_MS).unref();
       started.on("error", (error) => resolve(error.message));
       started.on("exit", async () => {
-        resolve(lastWords || "it ended at once");
+        resolve(lastWords || "the window library does not start");
         if (child !== started) return;
         child = undefined;
         if (!isRunning) return;

@@ -1,8 +1,9 @@
 // Draws the windows, in a process of its own: the system's window library takes its time for each picture, and may
 // fall over, while the host has a race on air.
 
+import { isDeepStrictEqual } from "node:util";
 import { displaysOf, type Monitor } from "./displays";
-import type { AnyWindowPlan, Bounds, FromWindowProcess, OverlayPlan, ToWindowProcess } from "./windows";
+import type { AnyWindowPlan, Bounds, FromWindowProcess, ToWindowProcess } from "./windows";
 
 /** The part of the window library that is used here. It is not installed everywhere, so neither are its types. */
 interface WindowLibrary {
@@ -23,7 +24,8 @@ interface NativeWindow {
   setSkipTaskbar(skip: boolean): void;
   focus(): void;
   scaleFactor(): number;
-  on(event: "close", listener: () => void): void;
+  on(event: "close", listener: (event: { preventDefault(): void }) => void): void;
+  on(event: "scale-factor-changed", listener: () => void): void;
   dispose(): void;
 }
 interface Webview {
@@ -98,11 +100,15 @@ async function run(dataDirectory: string): Promise<void> {
       autoplay: true,
       hotkeysZoom: !isOverlay,
     });
-    const opened = { plan, window, view };
+    const opened: OpenWindow = { plan, window, view };
     if (isOverlay) {
       window.setSkipTaskbar(true);
       view.setBackgroundColor(0, 0, 0, 0);
-      applyOverlay(opened, plan);
+      window.on("close", (event) => event.preventDefault());
+      // Taken to a display with another scaling, the window was given another size by the system.
+      window.on("scale-factor-changed", () => place(opened));
+      window.setIgnoreCursorEvents(!plan.takesInput);
+      place(opened);
     } else {
       window.on("close", () => {
         open.delete(plan.name);
@@ -114,19 +120,22 @@ async function run(dataDirectory: string): Promise<void> {
 }
 
 function change(opened: OpenWindow, plan: AnyWindowPlan): void {
-  const { plan: before, view } = opened;
+  const { plan: before, window, view } = opened;
   opened.plan = plan;
   if (plan.address !== before.address) view.loadUrl(plan.address);
-  if (plan.kind === "overlay" && JSON.stringify(plan) !== JSON.stringify(before)) applyOverlay(opened, plan);
+  if (plan.kind !== "overlay" || before.kind !== "overlay") return;
+  if (!isDeepStrictEqual([plan.bounds, plan.pageWidth], [before.bounds, before.pageWidth])) place(opened);
+  if (plan.takesInput === before.takesInput) return;
+  window.setIgnoreCursorEvents(!plan.takesInput);
+  if (plan.takesInput) window.focus();
 }
 
-function applyOverlay({ window, view }: OpenWindow, plan: OverlayPlan): void {
-  const { bounds, pageWidth, takesInput } = plan;
+function place({ plan, window, view }: OpenWindow): void {
+  if (plan.kind !== "overlay") return;
+  const { bounds, pageWidth } = plan;
   window.setSize(bounds.width, bounds.height);
   window.setPosition(bounds.x, bounds.y);
-  window.setIgnoreCursorEvents(!takesInput);
   view.zoom(pageWidth ? bounds.width / window.scaleFactor() / pageWidth : 1);
-  if (takesInput) window.focus();
 }
 
 const overlayOptions = ({ name, bounds }: { name: string; bounds: Bounds }) => ({
