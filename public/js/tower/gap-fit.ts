@@ -98,11 +98,12 @@ export function fitHeaderLine(line: HTMLElement): void {
   let fit = 1;
   if (label?.nodeType === Node.TEXT_NODE && clock?.classList.contains("cur") && clock === line.lastChild) {
     const text = label.textContent ?? "";
+    const time = clock.textContent!.replace(/\d/g, "4");
+    const clockWidth = measure(CLOCK_FONT, time) + LABEL_TRACKING * time.length;
+    const wanted = `${Math.ceil(clockWidth)}px`;
+    if (clock.style.width !== wanted) clock.style.width = wanted;
     const width =
-      measure(LAP_LINE_FONT, text) +
-      LABEL_TRACKING * text.length +
-      LABEL_WORD_SPACING +
-      measure(CLOCK_FONT, clock.textContent ?? "");
+      measure(LAP_LINE_FONT, text) + LABEL_TRACKING * text.length + LABEL_WORD_SPACING + clockWidth;
     if (width > HEADER_ROOM) fit = HEADER_ROOM / width;
   }
   line.classList.toggle("is-fitted", fit < 1);
