@@ -174,9 +174,16 @@ function onEvent(...[kind, payload]: FeedEventArguments): void {
       break;
     case "Telemetry":
       Object.assign(fullTelemetry, payload);
-      if (!isPlaybackActive) applyTelemetry(fullTelemetry);
+      if (!isPlaybackActive) applyLiveTelemetry();
       break;
   }
+}
+
+/** It may tell of the start before the positions do: the rows leave their grid together with the header. */
+function applyLiveTelemetry(): void {
+  const { preStart } = state;
+  applyTelemetry(fullTelemetry);
+  if (state.preStart !== preStart) redraw();
 }
 
 // ---- Live and replay ----
