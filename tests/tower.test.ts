@@ -58,6 +58,15 @@ const motions = (page: OpenedPage) =>
     ),
   );
 
+/** Once what has arrived is drawn, and nothing opens or folds any more. */
+const standStill = (page: OpenedPage) =>
+  page.evaluate(async () => {
+    const frame = () => new Promise(requestAnimationFrame);
+    await frame();
+    await frame();
+    while (document.getAnimations().some((animation) => animation instanceof CSSTransition)) await frame();
+  });
+
 test("cars that change place slide past each other, and nothing restarts them", async () => {
   const page = await openTower();
   expect(await rows(page)).toEqual([
@@ -188,6 +197,34 @@ test("names and gaps never touch, and every header leaves the tower as high", as
     // The browser lays rows out in whole 64ths of a pixel.
     expect(Math.abs(bottom - 1078.7)).toBeLessThan(0.5);
   }
+});
+
+test("a running gap stands still, beside a short name and a long one", async () => {
+  const page = await openTower();
+  stage.send("SessionInfo", driverList([...DRIVERS.slice(0, 4), "Min Wu", "Nikos Papadimitropoulos"]));
+  const edges: number[] = [];
+  for (const gap of [10, 11.1, 22.2, 33.7, 44.8, 59.6]) {
+    stage.send(
+      "LivePositions",
+      runningOrder(GRID, {}, (carIdx) => (carIdx > 3 ? { gapToLeader: gap } : {})),
+    );
+    const last = page.locator(".list > .row").last();
+    await expect.poll(() => last.textContent(), { timeout: 60_000 }).toContain(`+${gap.toFixed(1)}`);
+    await standStill(page);
+    const gaps = page.locator(".list > .row:nth-child(n + 5) > .gap");
+    edges.push(...(await gaps.evaluateAll((cells) => cells.map((cell) => cell.getBoundingClientRect().x))));
+  }
+  expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(0.6);
+});
+
+test("at the start the rows leave their grid together with the header", async () => {
+  const grid = { preStart: true, showGaps: false, sessionState: 3, leaderLap: 0 };
+  const page = await openTower(runningOrder(GRID, grid));
+  const seen = () => page.locator(".lap, .list > .row:first-child > .gap").allTextContents();
+  await expect.poll(seen).toEqual(["STARTING TYRES", "HARD"]);
+  // The simulator's own message comes a moment before the next positions.
+  stage.send("Telemetry", { SessionNum: 2, SessionState: 4, SessionFlags: 4 });
+  await expect.poll(seen).toEqual(["LAP 9 / 40", ""]);
 });
 
 test("timed modes take turns, each with its own rows from its first moment", async () => {

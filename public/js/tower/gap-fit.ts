@@ -1,6 +1,6 @@
-// Keeps names and gaps apart. A row has 137 px for both: long names are narrowed to a room of their own, and gaps to
-// what is left. All of it is worked out from the faces' own widths, since asking the page for its layout here would
-// cost a layout on every update.
+// Keeps names and gaps apart. A row has 137 px for both, and each of the two has its own room in it: gaps that took what
+// their names leave would be as wide or narrow as those are long, and the column would never come to rest. All of it is
+// worked out from the faces' own widths, since asking the page for its layout here would cost a layout on every update.
 
 import { rowParts } from "./dom";
 import type { TowerRow } from "./state";
@@ -9,24 +9,18 @@ import type { TowerRow } from "./state";
 export const NAME_FONT = '800 18.7px "Tarvel Name"';
 const CLOCK_FONT = '800 18.4px "Tarvel Name"';
 const LAP_LINE_FONT = '400 18.6px "Tarvel Number"';
-const gapFont = (size: number) => `500 ${size}px "Tarvel Number"`;
+const gapFont = (size: number) => `550 ${size}px "Tarvel Gap"`;
 
 export type GapKind = "numeric" | "fine" | "text";
-const GAP_KINDS = Object.freeze({
-  numeric: Object.freeze({ size: 20.8, tracking: 0 }),
-  fine: Object.freeze({ size: 16.4, tracking: 0.35 }),
-  text: Object.freeze({ size: 17.1, tracking: 0 }),
-}) satisfies Record<GapKind, { size: number; tracking: number }>;
+const GAP_SIZES: Readonly<Record<GapKind, number>> = Object.freeze({ numeric: 21, fine: 16.6, text: 16 });
 
-/** Width of a digit "1" in its own cell: that of the next narrowest digit. */
-const ONE_CELL_EM = 0.56;
 const CODE_TRACKING = 1.15;
 /** What a row leaves for both after its position, flag and tyre. */
 const NAME_AND_GAP_ROOM = 137;
 const CLEARANCE = 7;
-const TIGHTEST_FIT = 0.6;
-/** No name is drawn wider than this beside a gap, so that the widest gap still finds its place. */
 const NAME_ROOM = 87;
+const GAP_ROOM = NAME_AND_GAP_ROOM - NAME_ROOM - CLEARANCE;
+const TIGHTEST_FIT = 0.6;
 const TIGHT_CODE_TRACKING = 0.4;
 const TIGHTEST_NAME_FIT = 0.65;
 
@@ -54,7 +48,7 @@ export function styleGaps(
       continue;
     }
     const kind = isFine ? "fine" : isNumeric ? "numeric" : "text";
-    const fit = gapFit(name, entry.gap, kind);
+    const fit = gapFit(entry.gap, kind);
     if (kind === "text") {
       words.push(gap);
       wordFit = Math.min(wordFit, fit);
@@ -70,31 +64,28 @@ export function isFineGap(text: string, isNumeric: boolean): boolean {
   return isNumeric && text.length >= 6;
 }
 
-/** How far a gap must be narrowed to stand beside its name. */
-export function gapFit(name: string, gap: string, kind: GapKind): number {
-  const room = NAME_AND_GAP_ROOM - Math.min(NAME_ROOM, codeWidth(name)) - CLEARANCE;
-  // Measured as if every digit were an 8: a running number must not change its width with each tenth.
-  const width = gapWidth(gap.replace(/\d/g, "8"), kind);
-  return width > room ? Math.max(TIGHTEST_FIT, room / width) : 1;
+/** How far a gap must be narrowed to stand beside a name. */
+export function gapFit(gap: string, kind: GapKind): number {
+  const width = gapWidth(gap, kind);
+  return width > GAP_ROOM ? Math.max(TIGHTEST_FIT, GAP_ROOM / width) : 1;
 }
 
 export function codeWidth(name: string, tracking = CODE_TRACKING): number {
   return measure(NAME_FONT, name) + tracking * (name.length - 1);
 }
 
+/** Every digit is as wide as a 0. */
 export function gapWidth(text: string, kind: GapKind): number {
-  const { size, tracking } = GAP_KINDS[kind];
-  const font = gapFont(size);
-  if (kind === "text") return measure(font, text);
-  const withoutOnes = text.replaceAll("1", "");
-  const ones = text.length - withoutOnes.length;
-  return measure(font, withoutOnes) + ones * ONE_CELL_EM * size + tracking * text.length;
+  return measure(gapFont(GAP_SIZES[kind]), text.replace(/\d/g, "0"));
 }
 
-/** Narrows the header's label and clock when together they are wider than the tower. */
+/**
+ * Narrows the header's label and clock when together they are wider than the tower. The clock has the width of its
+ * widest digits: the line is centred, and would otherwise sway with every second.
+ */
 export function fitHeaderLine(line: HTMLElement): void {
   const label = line.firstChild;
-  const clock = line.lastElementChild;
+  const clock = line.lastElementChild as HTMLElement | null;
   let fit = 1;
   if (label?.nodeType === Node.TEXT_NODE && clock?.classList.contains("cur") && clock === line.lastChild) {
     const text = label.textContent ?? "";
@@ -148,7 +139,7 @@ function measure(font: string, text: string): number {
 
 // Until a face has arrived, widths are those of its stand-in.
 if (typeof document !== "undefined" && document.fonts) {
-  for (const font of [NAME_FONT, CLOCK_FONT, gapFont(GAP_KINDS.numeric.size)]) {
+  for (const font of [NAME_FONT, CLOCK_FONT, gapFont(GAP_SIZES.numeric)]) {
     document.fonts.load(font).catch(() => {});
   }
   document.fonts.addEventListener("loadingdone", () => widths.clear());
