@@ -167,16 +167,22 @@ test("names and gaps never touch, and every header leaves the tower as high", as
   const page = await openTower();
   stage.send("SessionInfo", driverList(names));
 
-  for (const meta of [
-    {},
-    { sessionFlags: 8 },
-    { raceIsLapBased: false },
-    { mode: "QUALIFY" as const, raceIsLapBased: false },
-  ]) {
+  const headers: [string, Partial<LivePositions["meta"]>][] = [
+    ["STARTING TYRES", { preStart: true, sessionState: 3 }],
+    ["LAP 9 / 40", {}],
+    ["LAP 9 / 40YELLOW FLAG", { sessionFlags: 8 }],
+    ["RACE 1:46:40", { raceIsLapBased: false }],
+    ["QUALIFYING 1:46:40", { mode: "QUALIFY", raceIsLapBased: false }],
+  ];
+  for (const [header, meta] of headers) {
     stage.send("LivePositions", field(meta));
-    await expect.poll(() => page.locator(".list > .row").count()).toBe(24);
-    await page.waitForTimeout(400);
-    const { bottom, overlaps } = await page.evaluate(() => {
+    await expect
+      .poll(() => page.locator(".lap, .hazard--active .tower__hazard-title").allTextContents(), {
+        timeout: 60_000,
+      })
+      .toEqual(header.split(/(?=YELLOW)/));
+    await standStill(page);
+    const { rowCount, bottom, overlaps } = await page.evaluate(() => {
       const textEnd = (cell: Element) => {
         const range = document.createRange();
         range.selectNodeContents(cell);
@@ -184,6 +190,7 @@ test("names and gaps never touch, and every header leaves the tower as high", as
       };
       const rows = [...document.querySelectorAll(".list > .row")];
       return {
+        rowCount: rows.length,
         bottom: rows.at(-1)!.getBoundingClientRect().bottom,
         overlaps: rows
           .filter((row) => {
@@ -193,9 +200,9 @@ test("names and gaps never touch, and every header leaves the tower as high", as
           .map((row) => row.textContent),
       };
     });
-    expect(overlaps).toEqual([]);
+    expect({ header, rowCount, overlaps }).toEqual({ header, rowCount: 24, overlaps: [] });
     // The browser lays rows out in whole 64ths of a pixel.
-    expect(Math.abs(bottom - 1078.7)).toBeLessThan(0.5);
+    expect(Math.abs(bottom - 1078.7), header).toBeLessThan(0.5);
   }
 });
 
@@ -231,18 +238,25 @@ test("timed modes take turns, each with its own rows from its first moment", asy
   const page = await openTower(runningOrder(GRID, { leaderLap: 29 }));
   stage.send("TowerConfig", {
     visible: true,
-    duration: 1,
+    duration: 10,
     tyreInterval: 5,
     pitInterval: 10,
     nameInterval: 3,
   });
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 1000);
   const seen: string[] = [];
-  for (let frame = 0; frame < 40; frame++) {
-    stage.send("LivePositions", runningOrder(GRID, { leaderLap: 30 }));
-    await page.waitForTimeout(100);
+  for (let sessionTime = 900; sessionTime < 904; sessionTime++) {
+    stage.send("LivePositions", runningOrder(GRID, { leaderLap: 30, sessionTime }));
+    // The page reports each frame once it has drawn it.
+    const isDrawn = async () => {
+      await page.clock.runFor(20);
+      return stage.heard.some((message) => message["sessionTime"] === sessionTime);
+    };
+    await expect.poll(isDrawn, { timeout: 60_000 }).toBe(true);
     const title = await page.locator(".has-info > .lap-info").allTextContents();
-    const shown = [...title, (await rows(page))[1]].join(": ");
-    if (seen.at(-1) !== shown) seen.push(shown);
+    seen.push([...title, (await rows(page))[1]].join(": "));
+    await page.clock.runFor(10_000);
   }
   expect(seen).toEqual(["TYRE AGE: 2 MOR 4", "PIT STOPS: 2 MOR 1", "2 MOREIRA ", "2 MOREIRA +1.5"]);
 });
