@@ -8,5 +8,7 @@ export default defineConfig({
     maxWorkers: 4,
     testTimeout: 120_000,
     hookTimeout: 120_000,
+    // A passing test does not wait for it; one second is too short where many tests share a machine.
+    expect: { poll: { timeout: 60_000 } },
   },
 });
