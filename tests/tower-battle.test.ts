@@ -125,7 +125,7 @@ test("a replay shows a battle as far open as it was, and live the next one opens
     SessionNum: 2,
     SessionState: 4,
   });
-  const look = async (battle: object) => {
+  const show = (battle: object) =>
     stage.send("LivePositions", {
       ...race(GRID, [2]),
       _playbackTargets: { standings: true },
@@ -133,8 +133,9 @@ test("a replay shows a battle as far open as it was, and live the next one opens
         tower: { towerMode: "normal", battle: { selected: [1, 2], referenceCarIdx: 2, ...battle } },
       },
     });
-    await page.waitForTimeout(250);
-    return page.evaluate(() => {
+  /** Title, gap box and row in pixels, then how far the light bands and the slit before the number are open. */
+  const look = () =>
+    page.evaluate(() => {
       const height = (part: string) => document.querySelector<HTMLElement>(part)?.offsetHeight ?? 0;
       const style = (part: string, name: string) => {
         const element = document.querySelector(part);
@@ -148,33 +149,27 @@ test("a replay shows a battle as far open as it was, and live the next one opens
         style(".battle-gap-value", "--battle-slit"),
       ];
     });
-  };
-  // Title, gap box and row in pixels, then how far the light bands and the slit before the number are open.
-  const entering = (elapsedMs: number) => look({ active: true, elapsedMs });
-  const leaving = (elapsedMs: number) => look({ exiting: true, exitRemainingMs: 1400 - elapsedMs });
-  expect({
-    "before the bands": await entering(400),
-    "before the panel opens": await entering(1000),
-    "open, without numbers": await entering(1399),
-    standing: await entering(2000),
-    "opening again, as the operator steps back": await entering(1000),
-    leaving: await leaving(0),
-    folded: await leaving(700),
-    "after the bands": await leaving(1380),
-    gone: await look({ selected: [] }),
-  }).toEqual({
-    "before the bands": [0, 0, 39, 0, 0],
-    "before the panel opens": [0, 0, 39, 1, 0],
-    "open, without numbers": [expect.closeTo(46, -1), expect.closeTo(67, -1), 31, 1, 0],
-    standing: [46, 67, 31, 1, 1],
-    "opening again, as the operator steps back": [0, 0, 39, 1, 0],
-    leaving: [46, 67, 31, 1, 1],
-    folded: [0, 0, 39, 1, 0],
-    "after the bands": [0, 0, 39, 0, 0],
-    gone: [0, 0, 39, 0, 0],
-  });
+  const entering = (elapsedMs: number) => ({ active: true, elapsedMs });
+  const leaving = (elapsedMs: number) => ({ exiting: true, exitRemainingMs: 1400 - elapsedMs });
+  const moments: [string, object, unknown[]][] = [
+    ["before the panel opens", entering(1000), [0, 0, 39, 1, 0]],
+    ["before the bands", entering(400), [0, 0, 39, 0, 0]],
+    ["open, without numbers", entering(1399), [expect.closeTo(46, -1), expect.closeTo(67, -1), 31, 1, 0]],
+    ["standing", entering(2000), [46, 67, 31, 1, 1]],
+    ["opening again, as the operator steps back", entering(1000), [0, 0, 39, 1, 0]],
+    ["leaving", leaving(0), [46, 67, 31, 1, 1]],
+    ["folded", leaving(700), [0, 0, 39, 1, 0]],
+    ["after the bands", leaving(1380), [0, 0, 39, 0, 0]],
+    ["standing once more", entering(2000), [46, 67, 31, 1, 1]],
+    ["gone", { selected: [] }, [0, 0, 39, 0, 0]],
+  ];
+  for (const [moment, battle, shown] of moments) {
+    show(battle);
+    await expect.poll(look, { message: moment }).toEqual(shown);
+  }
 
-  await entering(1500);
+  show(entering(1500));
+  await expect.poll(() => page.locator(".battle-gap").count()).toBe(1);
   stage.send("PlaybackModeState", { standings: false });
   stage.send("LivePositions", race(GRID, [3]));
   await expect
@@ -190,5 +185,5 @@ test("a replay shows a battle as far open as it was, and live the next one opens
     ]);
   const isOpen = () =>
     page.locator(".battle-gap").evaluate((box) => (box as HTMLElement).offsetHeight === 67);
-  await expect.poll(isOpen, { timeout: 5000 }).toBe(true);
+  await expect.poll(isOpen).toBe(true);
 });

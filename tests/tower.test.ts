@@ -58,6 +58,36 @@ const motions = (page: OpenedPage) =>
     ),
   );
 
+/** The page reports each frame of positions once it has drawn it. */
+const isDrawn = (sessionTime: number) =>
+  stage.heard.some((message) => message["sessionTime"] === sessionTime);
+
+/**
+ * From here on the page's time passes only when the test says so, and its animations hardly move. Answers how to let
+ * it go again.
+ */
+async function holdTime(page: OpenedPage): Promise<() => Promise<void>> {
+  const browser = await page.context().newCDPSession(page);
+  await browser.send("Animation.enable");
+  await browser.send("Animation.setPlaybackRate", { playbackRate: 0.01 });
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 1000);
+  return async () => {
+    await browser.send("Animation.setPlaybackRate", { playbackRate: 1 });
+    await page.clock.resume();
+  };
+}
+
+/** Of a page whose time is held. */
+async function show(page: OpenedPage, positions: LivePositions): Promise<void> {
+  stage.send("LivePositions", positions);
+  const drawFrame = async () => {
+    await page.clock.runFor(20);
+    return isDrawn(positions.meta.sessionTime);
+  };
+  await expect.poll(drawFrame, { interval: 100 }).toBe(true);
+}
+
 /** Once what has arrived is drawn, and nothing opens or folds any more. */
 const standStill = (page: OpenedPage) =>
   page.evaluate(async () => {
@@ -88,8 +118,9 @@ test("cars that change place slide past each other, and nothing restarts them", 
     }).observe(document.getElementById("list")!, { childList: true });
   });
 
-  stage.send("LivePositions", runningOrder([0, 1, 3, 2, 4, 5]));
-  await expect.poll(() => wedges(page)).toEqual(["3 up", "4 down"]);
+  await holdTime(page);
+  await show(page, runningOrder([0, 1, 3, 2, 4, 5], { sessionTime: 801 }));
+  expect(await wedges(page)).toEqual(["3 up", "4 down"]);
   expect(await page.evaluate(() => (window as never as { moved: number }).moved)).toBe(1);
   const begun = await motions(page);
   expect(Object.keys(begun).sort()).toEqual(
@@ -97,8 +128,8 @@ test("cars that change place slide past each other, and nothing restarts them", 
   );
 
   // Another pair changes over meanwhile: the first goes on.
-  stage.send("LivePositions", runningOrder([0, 1, 3, 2, 5, 4]));
-  await expect.poll(() => wedges(page)).toEqual(["3 up", "4 down", "5 up", "6 down"]);
+  await show(page, runningOrder([0, 1, 3, 2, 5, 4], { sessionTime: 802 }));
+  expect(await wedges(page)).toEqual(["3 up", "4 down", "5 up", "6 down"]);
   const later = await motions(page);
   for (const name of ["2 pos-num", "3 pos-num"]) expect(later[name]).toBeGreaterThan(begun[name]!);
   const isSameRow = await page
@@ -106,7 +137,8 @@ test("cars that change place slide past each other, and nothing restarts them", 
     .evaluateAll((elements) => elements.every((row) => (row as never as { isFirst: boolean }).isFirst));
   expect(isSameRow).toBe(true);
 
-  await expect.poll(() => wedges(page), { timeout: 60_000 }).toEqual([]);
+  await page.clock.runFor(3000);
+  expect(await wedges(page)).toEqual([]);
   expect(await rows(page)).toMatchObject({ 2: "3 DE WITTE +3.0", 5: "6 OKONKWO +7.5" });
 });
 
@@ -128,9 +160,9 @@ test("an unchanged frame writes nothing, a new gap only itself", async () => {
     });
   });
   const changed = () => page.evaluate(() => (window as never as { changed: string[] }).changed);
-  for (let repeat = 0; repeat < 3; repeat++) {
-    stage.send("LivePositions", runningOrder(GRID));
-    await page.waitForTimeout(60);
+  for (const sessionTime of [801, 802, 803]) {
+    stage.send("LivePositions", runningOrder(GRID, { sessionTime }));
+    await expect.poll(() => isDrawn(sessionTime)).toBe(true);
   }
   expect(await changed()).toEqual([]);
   stage.send(
@@ -148,7 +180,7 @@ test("a page that wakes up draws the present, not what it slept through", async 
   });
   stage.send("LivePositions", runningOrder([0, 1, 3, 2, 4, 5]));
   stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
-  await expect.poll(() => rows(page), { timeout: 60_000 }).toMatchObject({ 0: "1 VAN DER BERGHE Leader" });
+  await expect.poll(() => rows(page)).toMatchObject({ 0: "1 VAN DER BERGHE Leader" });
   expect([await wedges(page), await motions(page)]).toEqual([[], {}]);
 });
 
@@ -177,9 +209,7 @@ test("names and gaps never touch, and every header leaves the tower as high", as
   for (const [header, meta] of headers) {
     stage.send("LivePositions", field(meta));
     await expect
-      .poll(() => page.locator(".lap, .hazard--active .tower__hazard-title").allTextContents(), {
-        timeout: 60_000,
-      })
+      .poll(() => page.locator(".lap, .hazard--active .tower__hazard-title").allTextContents())
       .toEqual(header.split(/(?=YELLOW)/));
     await standStill(page);
     const { rowCount, bottom, overlaps } = await page.evaluate(() => {
@@ -216,7 +246,7 @@ test("a running gap stands still, beside a short name and a long one", async () 
       runningOrder(GRID, {}, (carIdx) => (carIdx > 3 ? { gapToLeader: gap } : {})),
     );
     const last = page.locator(".list > .row").last();
-    await expect.poll(() => last.textContent(), { timeout: 60_000 }).toContain(`+${gap.toFixed(1)}`);
+    await expect.poll(() => last.textContent()).toContain(`+${gap.toFixed(1)}`);
     await standStill(page);
     const gaps = page.locator(".list > .row:nth-child(n + 5) > .gap");
     edges.push(...(await gaps.evaluateAll((cells) => cells.map((cell) => cell.getBoundingClientRect().x))));
@@ -243,17 +273,10 @@ test("timed modes take turns, each with its own rows from its first moment", asy
     pitInterval: 10,
     nameInterval: 3,
   });
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 1000);
+  await holdTime(page);
   const seen: string[] = [];
-  for (let sessionTime = 900; sessionTime < 904; sessionTime++) {
-    stage.send("LivePositions", runningOrder(GRID, { leaderLap: 30, sessionTime }));
-    // The page reports each frame once it has drawn it.
-    const isDrawn = async () => {
-      await page.clock.runFor(20);
-      return stage.heard.some((message) => message["sessionTime"] === sessionTime);
-    };
-    await expect.poll(isDrawn, { timeout: 60_000 }).toBe(true);
+  for (const sessionTime of [900, 901, 902, 903]) {
+    await show(page, runningOrder(GRID, { leaderLap: 30, sessionTime }));
     const title = await page.locator(".has-info > .lap-info").allTextContents();
     seen.push([...title, (await rows(page))[1]].join(": "));
     await page.clock.runFor(10_000);
@@ -263,14 +286,17 @@ test("timed modes take turns, each with its own rows from its first moment", asy
 
 test("a replay shows what was on air, and leaves nothing behind", async () => {
   const page = await openTower();
-  stage.send("LivePositions", runningOrder([0, 2, 1, 3, 4, 5], { sessionTime: 810 }));
-  const checkpoint = () =>
-    stage.heard.find((message) => message["sessionTime"] === 810) as unknown as TimelinePresentation;
-  await expect.poll(checkpoint).toBeTruthy();
-  const stored = checkpoint().state as { arrows: { active: object[] }; rowMotion: object[] };
+  const letTimeGo = await holdTime(page);
+  await show(page, runningOrder([0, 2, 1, 3, 4, 5], { sessionTime: 810 }));
+  const checkpoint = stage.heard.find((message) => message["sessionTime"] === 810);
+  const stored = (checkpoint as unknown as TimelinePresentation).state as {
+    arrows: { active: object[] };
+    rowMotion: object[];
+  };
   expect(stored).toMatchObject({ towerMode: "normal" });
   expect([stored.arrows.active.length, stored.rowMotion.length]).toEqual([2, 2]);
-  await expect.poll(() => wedges(page), { timeout: 60_000 }).toEqual([]);
+  await letTimeGo();
+  await expect.poll(() => wedges(page)).toEqual([]);
 
   // The recorded moment, seen while the simulator's replay stands still, and with the names that were then on air.
   const replayed = (state: object): LivePositions => ({
@@ -313,7 +339,7 @@ test("after a restart of the host the rows are back at once, without wedges", as
   stage = await startTowerStage(port);
   stage.send("SessionInfo", driverList(DRIVERS));
   stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
-  await expect.poll(() => stage.heard.length, { timeout: 60_000 }).toBeGreaterThan(0);
+  await expect.poll(() => stage.heard.length).toBeGreaterThan(0);
   await expect.poll(() => rows(page)).toMatchObject({ 0: "1 VAN DER BERGHE Leader", 5: "6 HALVORSEN +7.5" });
   expect(await wedges(page)).toEqual([]);
   expect(await motions(page)).toEqual({});
