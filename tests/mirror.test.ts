@@ -35,7 +35,7 @@ const outside = createServer((request, response) => {
   }
   if (!url.pathname.startsWith("/widgets/")) return void response.end(dashboard());
   response.setHeader("Content-Security-Policy", "style-src 'none'");
-  response.end(`<body style="background: white"><div id="log"></div><a href="/">A link</a>`);
+  response.end(`<body style="background: white"><div id="log"></div><img src="${address(closed)}chat">`);
 });
 let hasHung = false;
 const askedOfClosed: string[] = [];
@@ -45,14 +45,17 @@ const closed = createServer((request, response) => {
 });
 const address = (server: typeof outside) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
 
-/** Half transparent red on the left, green once it was clicked, and every way to a server that is none of its business. */
+/** Half transparent red on the left, green once a click's pop-up is gone, and every way to a server that is none of its business. */
 const dashboard = () => `<title>Dashboard</title><body style="margin: 0; height: 2000px">
   <div id="block" style="position: fixed; width: 100px; height: 100px; background: rgb(255 0 0 / 50%)"></div>
   <div id="bar" style="position: fixed; top: 105px; height: 10px; background: #00ff00"></div>
   <input style="position: fixed; left: 200px; top: 0; width: 200px; height: 40px">
   <iframe src="${address(closed)}frame" hidden></iframe><img src="${address(closed)}image" hidden>
   <script>
-    document.querySelector("#block").onclick = ({ target }) => (target.style.background = "#00ff00");
+    document.querySelector("#block").onclick = ({ target }) => {
+      const popUp = open("/");
+      setInterval(() => popUp?.closed === false || (target.style.background = "#00ff00"), 50);
+    };
     const bar = document.querySelector("#bar");
     onscroll = () => (bar.style.background = "#0000ff");
     document.querySelector("input").oninput = ({ target }) => (bar.style.width = target.value.length * 11 + "px");
@@ -212,6 +215,7 @@ test("the chat shows in the operator's colours, with sample messages to place it
   await expect.poll(chatState, PATIENTLY).toBe("ready");
   await expect.poll(() => colourAt(inStream, 270, 755), PATIENTLY).toBe("0,0,0,0");
   expect(log.join()).not.toContain(CODE);
+  expect(askedOfClosed).toEqual([]);
 });
 
 test("the window is dragged over the game and stays where it was left", async () => {

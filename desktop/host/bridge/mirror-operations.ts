@@ -51,6 +51,9 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
       if (!sourceOf(change.config, kind))
         return refuse(kind === "browser" ? "browser.urlRequired" : "streamlabs.codeRequired");
       if (!hasBrowser) return refuse("mirror.browserNeeded");
+      const { game, obs } = change.config[kind].outputs;
+      const isForGameAlone = game && !obs && !store.config[kind].outputs.game;
+      if (isForGameAlone && !hasWindows) return refuse("mirror.windowsNeeded");
     }
     store.change(() => change);
     return { ok: true, [kind]: store.config[kind] } as HostAnswer<Pick<Configuration, Kind>>;

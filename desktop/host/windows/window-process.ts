@@ -51,8 +51,10 @@ const tell = (message: FromWindowProcess) => process.send?.(message);
 process.on("SIGINT", () => {});
 process.on("disconnect", () => process.exit(0));
 
-run(process.argv[2]!).catch((error: Error) => {
-  tell({ unavailable: error.message.split("\n")[0]! });
+run(process.argv[2]!).catch((error: NodeJS.ErrnoException) => {
+  const isMissing = error.code === "ERR_MODULE_NOT_FOUND";
+  const reason = isMissing ? `they need Node.js 24, and this is ${process.version}` : error.message;
+  tell({ unavailable: reason.split("\n")[0]! });
   process.disconnect();
 });
 

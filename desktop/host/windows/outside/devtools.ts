@@ -10,8 +10,8 @@ export type DevToolsResult = any;
 export interface DevTools {
   /** To the browser itself, or to the page of that session. */
   send(method: string, parameters?: Fields, sessionId?: string): Promise<DevToolsResult>;
-  /** Events of that session. */
-  listen(sessionId: string, listener: (method: string, parameters: DevToolsResult) => void): void;
+  /** Events of that session, or of the browser itself. */
+  listen(sessionId: string | undefined, listener: (method: string, parameters: DevToolsResult) => void): void;
   forget(sessionId: string): void;
 }
 
@@ -19,7 +19,7 @@ const END = 0;
 
 export function createDevTools(toBrowser: Writable, fromBrowser: Readable): DevTools {
   const waiting = new Map<number, { resolve(result: DevToolsResult): void; reject(error: Error): void }>();
-  const listeners = new Map<string, (method: string, parameters: DevToolsResult) => void>();
+  const listeners = new Map<string | undefined, (method: string, parameters: DevToolsResult) => void>();
   let lastId = 0;
   let parts: Buffer[] = [];
 

@@ -74,7 +74,11 @@ export function createOutsideBrowser({
         devTools.send("Browser.setDownloadBehavior", { ...context, behavior: "deny" }),
         devTools.send("Browser.grantPermissions", { ...context, permissions: [] }),
       ]);
-    await restrict({});
+    devTools.listen(undefined, (method, { targetInfo }) => {
+      const isPopUp = method === "Target.targetCreated" && targetInfo.openerId;
+      if (isPopUp) devTools.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
+    });
+    await Promise.all([restrict({}), devTools.send("Target.setDiscoverTargets", { discover: true })]);
     let context: Promise<string> | undefined;
     return {
       devTools,

@@ -125,8 +125,9 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
       tell("Page.screencastFrameAck", { sessionId: frameId });
       if (isPhotographed) camera.notice();
     },
-    // A question would stop the page until somebody answers.
-    "Page.javascriptDialogOpening": () => tell("Page.handleJavaScriptDialog", { accept: false }),
+    // A question would stop the page until somebody answers. Whether it may be left is for the operator to say.
+    "Page.javascriptDialogOpening": ({ type }) =>
+      tell("Page.handleJavaScriptDialog", { accept: type === "beforeunload" }),
     "Inspector.targetCrashed": lose,
   };
   devTools.listen(sessionId, (method, event) => {
