@@ -89,6 +89,15 @@ describe("two graphics want the bottom of the picture", () => {
   test.each<[string, Change[], [number, RegionEvent | string][], [number, string][]]>([
     ["nobody wants it", [], [], [[0, "open"]]],
     [
+      "lap cards that load with nothing to show cover nobody",
+      [],
+      [
+        [1, says("nametag", true)],
+        [2, says("laptiming", false)],
+      ],
+      [[2, "open nametag"]],
+    ],
+    [
       "the first in order takes over at once, or its entry would pass unseen",
       [],
       [

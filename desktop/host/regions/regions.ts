@@ -152,6 +152,8 @@ function take(regions: Regions, event: RegionEvent, { config }: Circumstances, n
     case "pageActivity": {
       const { page, item, target, active } = event;
       const others = regions.pages.filter((entry) => entry.page !== page);
+      // Every page says so when it has loaded. It has left no place that could be kept.
+      if (!active && !regions.pages.some((entry) => entry.page === page && entry.active)) return regions;
       return { ...regions, pages: [...others, { page, item, target, active, sinceMs: nowMs }] };
     }
     case "pageClosed": {
