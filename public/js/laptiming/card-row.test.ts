@@ -32,7 +32,8 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
   }));
   applySessionInfo(session, { DriverInfo: { Drivers } }, "all");
   session.telemetry = { CarIdxLapDistPct: distances, CamCarIdx: -1 };
-  for (const carIdx of distances.keys()) carStateOf(session.laps, carIdx);
+  for (const [carIdx, prevDist] of distances.entries())
+    Object.assign(carStateOf(session.laps, carIdx), { prevDist });
   const row = createCardRow();
   const all: CardWishes = { maxCards: 3, isManual: false, manualDrivers: [], previewCars: null, ...wishes };
   let now = 1000;
@@ -83,6 +84,12 @@ describe("automatic cards", () => {
     expect(cardsAfter(200)).toBe("2@389 0@778");
     turn(3, { phase: "timing" });
     expect(cardsAfter(200)).toBe("3@0 2@389 0@778");
+  });
+
+  test("nobody whose lap has not been measured yet", () => {
+    const { cardsAfter, turn } = startRow([0.5, 0.2]);
+    turn(0, { prevDist: -1 });
+    expect(cardsAfter(0)).toBe("1@0");
   });
 
   test("fewer cards, and a look at one of them", () => {

@@ -232,7 +232,8 @@ function selectFlyingLaps(
 function isValidHotLapCar({ drivers, telemetry, laps }: CardSession, carIdx: number, camera = false) {
   const state = laps.carState.get(carIdx);
   return isLapCardEligible({
-    hasDriver: drivers.has(carIdx) && state !== undefined,
+    // Its tyres may be known before its lap is: nobody can say yet whether it has seen the line.
+    hasDriver: drivers.has(carIdx) && state !== undefined && state.prevDist >= 0,
     isPaceCar: drivers.get(carIdx)?.isPaceCar,
     distPct: telemetry.CarIdxLapDistPct?.[carIdx],
     trackSurface: telemetry.CarIdxTrackSurface?.[carIdx],
