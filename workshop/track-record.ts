@@ -11,7 +11,8 @@ export interface DrawingFrame {
   toDrawing(point: Point): Point;
 }
 
-const DRAWING = { width: 1920, height: 1080, margin: 100 };
+/** The maps leave room around it, also for what is written beside the track. */
+const DRAWING = { width: 1920, height: 1080, margin: 24 };
 /** In units of the drawing: half the band that maps draw, and their letters. */
 const BAND = 16;
 const NUMBER = 26;

@@ -32,8 +32,8 @@ writeFileSync(
   `<!doctype html><meta charset="utf-8"><title>Circuits</title>
 <style>
   body { margin: 0; display: grid; grid-template-columns: 1fr 1fr; background: #15141b; font-family: sans-serif }
-  div { position: relative; aspect-ratio: 16 / 9; outline: 1px solid #35333f }
-  svg { position: absolute; inset: 0 }
+  div { position: relative; aspect-ratio: 16 / 9; margin: 4%; outline: 1px solid #35333f }
+  svg { position: absolute; inset: 0; overflow: visible }
 </style>
 ${pictures.map((drawing) => `<div>${drawing}</div>`).join("\n")}
 `,
