@@ -32,14 +32,14 @@ async function openMap(): Promise<OpenedPage> {
 const { path } = JSON.parse(readFileSync(`public/data/tracks/${TRACK_ID}.json`, "utf8"));
 const outline = measureOutline(path)!;
 
-/** Where on the page a share of the lap lies: the drawing with its margin, fitted into the middle of the window. */
-function onPage(lapPct: number): { x: number; y: number } {
-  const scale = Math.min(WINDOW.width / 2160, WINDOW.height / 1320);
+/**
+ * Where on the page a share of the lap lies: the drawing with its margin, fitted into the window. Above and below it room
+ * is left, which lies `above` it up to this share.
+ */
+function onPage(lapPct: number, above = 0.5): { x: number; y: number } {
+  const scale = WINDOW.width / 2160;
   const { x, y } = outline.pointAt(lapPct);
-  return {
-    x: WINDOW.width / 2 + (x - 960) * scale,
-    y: WINDOW.height / 2 + (y - 540) * scale,
-  };
+  return { x: (x + 120) * scale, y: (WINDOW.height - 1320 * scale) * above + (y + 120) * scale };
 }
 
 /** The middle and the size of the magenta dot, as a viewer sees it. */
@@ -58,8 +58,8 @@ const findDot = (page: OpenedPage) =>
     return area && { x: x / area, y: y / area, radius: Math.sqrt(area / Math.PI) };
   });
 
-async function expectDotAt(page: OpenedPage, lapPct: number): Promise<void> {
-  const { x, y } = onPage(lapPct);
+async function expectDotAt(page: OpenedPage, lapPct: number, above?: number): Promise<void> {
+  const { x, y } = onPage(lapPct, above);
   await expect
     .poll(async () => {
       const dot = await findDot(page);
@@ -139,6 +139,14 @@ test("the map follows race control, the operator and the size of its window", as
   const page = await openMap();
   stage.send("Telemetry", { SessionNum: 2, SessionTime: 800, CarIdxLapDistPct: [0.3] });
   await expectDotAt(page, 0.3);
+  const placeRegion = (alignY: string) =>
+    stage.send("RegionConfig", {
+      regions: { trackmap: { alignX: "right", alignY } },
+    } as unknown as HostMessages["RegionConfig"]);
+  placeRegion("bottom");
+  await expectDotAt(page, 0.3, 1);
+  placeRegion("top");
+  await expectDotAt(page, 0.3, 0);
   const hazards = (...places: number[]) => ({
     active: true,
     explicitYellow: false,

@@ -68,8 +68,8 @@ const cards = (name: string, seconds: number, take?: Moment["take"]): Moment => 
 
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
-const LINE_CLIP = { x: 1600, y: 100, width: 160, height: 50 };
-const CORNERS_CLIP = { x: 1500, y: 130, width: 160, height: 120 };
+const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
+const CORNERS_CLIP = { x: 1470, y: 50, width: 160, height: 120 };
 const MOMENTS: readonly Moment[] = [
   { name: "broadcast-race", at: inRace(green + 940), address: BROADCAST_PATH, waitMs: 12_000 },
   { name: "broadcast-qualifying", at: "qualify+560", address: BROADCAST_PATH, waitMs: 12_000 },

@@ -17,7 +17,7 @@ import {
   restartFrameClock,
 } from "./trackmap/motion";
 import { NO_HAZARD, state } from "./trackmap/state";
-import { loadTrack, renderTrackHazards } from "./trackmap/track";
+import { alignTrack, loadTrack, renderTrackHazards } from "./trackmap/track";
 import { connectWS, type FeedEventArguments, type FeedEvents, wsLog } from "./ws-client";
 
 const isGameTarget = new URLSearchParams(location.search).get("target") === "game";
@@ -91,6 +91,9 @@ function onMsg(...[kind, payload]: FeedEventArguments): void {
       break;
     case "TrackMapConfig":
       applySettings(payload);
+      break;
+    case "RegionConfig":
+      alignTrack(payload.regions.trackmap);
       break;
   }
 }

@@ -41,9 +41,9 @@ export function labelOf(car: CarSlot, map: MapState): Label | undefined {
   return { text: isWide ? code : String(car.position), isWide, look };
 }
 
-/** `unit` is 1 in a picture 800 pixels wide. */
+/** `unit` is 1 in a picture 800 pixels wide. The usual map is smaller, and every part of a pixel helps its letters. */
 export function labelSize({ isWide }: Label, isCamera: boolean, unit: number): LabelSize {
-  const fontSize = Math.round((isCamera ? 19.2 : 16.8) * unit);
+  const fontSize = Math.ceil((isCamera ? 19.2 : 16.8) * unit);
   const strip = Math.round(1.8 * unit);
   const width = Math.round(fontSize * (isWide ? 2.8 : 2));
   return { fontSize, strip, width, height: fontSize + Math.round(2.85 * unit) + strip };

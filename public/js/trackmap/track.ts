@@ -1,5 +1,6 @@
 // The circuit under the cars: loads its outline, draws it as a vector picture that stays as it is, and knows where on
 // screen each share of the lap lies. The outline is measured once, not for each car and picture.
+import type { RegionConfigEntry } from "../../../contract/feed";
 import type { TrackHazard } from "../../../contract/positions";
 import type { TrackRecord } from "../../../contract/track";
 import { lapPctToPathPct, readViewBox } from "../track-geometry";
@@ -65,6 +66,13 @@ function layoutTrack(record: TrackRecord): void {
   for (const element of paths) element.setAttribute("d", record.path);
   placeStartFinish();
   renderTrackHazards();
+}
+
+const ALONG_AXIS = { left: "Min", top: "Min", center: "Mid", right: "Max", bottom: "Max" } as const;
+
+/** The region is higher than a circuit's drawing, which would hang below its corner of the picture. */
+export function alignTrack({ alignX, alignY }: Pick<RegionConfigEntry, "alignX" | "alignY">): void {
+  svg.setAttribute("preserveAspectRatio", `x${ALONG_AXIS[alignX]}Y${ALONG_AXIS[alignY]}`);
 }
 
 function clearTrack(): void {
