@@ -18,6 +18,8 @@ export interface Graphic {
    * in the region is enough.
    */
   previewMessage?(showMs: number): PreviewMessage;
+  /** It stands above these, and so need not be cut off when one of them takes over the region. */
+  finishesAbove?: readonly RegionItem[];
 }
 
 export type PreviewMessage = {
@@ -48,6 +50,7 @@ export const GRAPHICS = Object.freeze<Graphics>({
     wantsRegion: "active",
     showMs: ({ nametag }) => nametag.showDuration * 1000 + TAG_EXIT_MS,
     previewMessage: (showMs) => ({ event: "NametagRequest", data: { durationMs: showMs - TAG_EXIT_MS } }),
+    finishesAbove: ["laptiming"],
   },
 });
 

@@ -207,6 +207,37 @@ describe("two graphics want the bottom of the picture", () => {
     expect({ visible, covered }).toEqual({ visible: ["laptiming"], covered: isCovered ? ["nametag"] : [] });
   });
 
+  test.each<[string, [number, RegionEvent | string][], string]>([
+    [
+      "it was there before the lap cards",
+      [
+        [1, says("nametag", true)],
+        [2, says("laptiming", true)],
+      ],
+      "open laptiming nametag",
+    ],
+    [
+      "not when the operator has just put the lap cards first",
+      [
+        [1, says("laptiming", true)],
+        [2, says("nametag", true)],
+      ],
+      "open laptiming",
+    ],
+    [
+      "not when the lap cards were called up by hand",
+      [
+        [1, says("nametag", true)],
+        [2, "laptiming"],
+      ],
+      "open laptiming by hand",
+    ],
+  ])("a tag with room above the lap cards finishes its showing: %s", (_, events, expected) => {
+    const nametag = { ...graphics.nametag!, finishesAbove: ["laptiming" as const] };
+    const shown = play({ ...house(), graphics: { ...graphics, nametag } }, events);
+    expect(shown("bottom", 3)).toBe(expected);
+  });
+
   test("each target is decided by its own pages and switches", () => {
     const shown = play(house(tagOffInStream), [
       [1, says("nametag", true, "game")],

@@ -268,10 +268,33 @@ function statusOf(
     return pinned.length > 0 ? pinned : wanting.slice(0, 1);
   };
   const wanting = candidates.filter((item) => wantsRegion(regions, item, target, circumstances, nowMs));
-  const covered = candidates.filter(
-    (item) => !winners(candidates.filter((each) => each === item || wanting.includes(each))).includes(item),
+  const first = winners(wanting);
+  const visible = wanting.filter(
+    (item) => first.includes(item) || isFinishingAbove(regions, item, first, target, graphics),
   );
-  return { status: "open", visible: winners(wanting), manual, covered, enabled };
+  const covered = candidates.filter(
+    (item) =>
+      !visible.includes(item) &&
+      !winners(candidates.filter((each) => each === item || wanting.includes(each))).includes(item),
+  );
+  return { status: "open", visible, manual, covered, enabled };
+}
+
+/** A graphic that came before those which now have the region, and is in nobody's way. */
+function isFinishingAbove(
+  { pages }: Regions,
+  item: RegionItem,
+  others: readonly RegionItem[],
+  target: Target,
+  graphics: Graphics,
+): boolean {
+  const pageOf = (wanted: RegionItem) =>
+    pages.find((page) => page.item === wanted && page.target === target && page.active);
+  const cameAt = pageOf(item)?.sinceMs ?? Number.POSITIVE_INFINITY;
+  return others.every(
+    (other) =>
+      graphics[item]?.finishesAbove?.includes(other) === true && (pageOf(other)?.sinceMs ?? 0) > cameAt,
+  );
 }
 
 function wantsRegion(
