@@ -15,7 +15,6 @@ import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simula
 import { benchReplay, HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
 import { benchTower } from "./bench-tower";
 import { benchTrackMap } from "./bench-trackmap";
-import { root } from "./setup.mjs";
 
 const CARS = 63; // The pace car is the 64th.
 const RACE = 2;
@@ -200,7 +199,7 @@ async function hostWith(simulator: Simulator): Promise<void> {
   const host = await startHost({
     port: 0,
     simulator,
-    programFolder: root,
+    programFolder: process.cwd(),
     dataFolder,
     version: "bench",
     log: (line) => console.error(line),
