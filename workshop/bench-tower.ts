@@ -1,6 +1,6 @@
 // What an update costs the tower's page: 24 rows in a race, with every gap running on. Updates come faster here than
 // on air, to save time.
-import { type CDPSession, chromium, type Page } from "playwright-core";
+import type { Browser, CDPSession, Page } from "playwright-core";
 import { findBrowser } from "./setup.mjs";
 import { driverList, runningOrder, startTowerStage, type TowerStage } from "./tower-stage";
 
@@ -20,7 +20,7 @@ export interface Figure {
 
 export async function benchTower(): Promise<Figure[]> {
   const stage = await startTowerStage();
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+  const browser = await launchBrowser();
   try {
     const order = Array.from({ length: ROWS }, (_, carIdx) => carIdx);
     const names = order.map((carIdx) => `Max ${"HALVORSENGARCIA".slice(carIdx % 9)}`);
@@ -55,6 +55,12 @@ export async function benchTower(): Promise<Figure[]> {
     await browser.close();
     await stage.stop();
   }
+}
+
+export async function launchBrowser(): Promise<Browser> {
+  // The processes whose memory is measured run this same script, and must not carry the library's eighty megabytes.
+  const { chromium } = await import("playwright-core");
+  return chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
 }
 
 async function race(stage: TowerStage, page: Page, order: number[]): Promise<void> {

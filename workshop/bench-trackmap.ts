@@ -1,10 +1,8 @@
 // What the track map costs its page: 63 cars in the thick of a race, all with labels, gliding at the display's rate.
-import { chromium } from "playwright-core";
 import type { HostMessages } from "../contract/feed";
 import { readSessionText } from "../desktop/host/simulator/session-text";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
-import { type Figure, percentile, recordTrace } from "./bench-tower";
-import { findBrowser } from "./setup.mjs";
+import { type Figure, launchBrowser, percentile, recordTrace } from "./bench-tower";
 import { runningOrder, startTowerStage } from "./tower-stage";
 
 const CARS = 63;
@@ -15,7 +13,7 @@ const MEASURED_MS = 10_000;
 
 export async function benchTrackMap(): Promise<Figure[]> {
   const stage = await startTowerStage();
-  const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+  const browser = await launchBrowser();
   try {
     stage.send("RegionState", {
       regions: { trackmap: { status: "open", visible: ["trackmap"], manual: [], enabled: {} } },
