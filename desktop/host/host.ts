@@ -172,8 +172,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const { record, frames } = simulator.sessionSoFar?.() ?? { record: {}, frames: [] };
   for (const telemetry of frames) {
     timing.step(telemetry, record);
-    // A replay glides from one second to the next.
-    if (Number.isInteger(telemetry.SessionTime)) replay.record(telemetry, timing, record);
+    // Recording is what takes long, and a replay glides over two seconds.
+    if (telemetry.SessionTime % 2 === 0) replay.record(telemetry, timing, record);
   }
 
   simulator.start({
