@@ -2,7 +2,7 @@
 import { cpSync, existsSync, mkdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { build as esbuild } from "esbuild";
+import { build as esbuild, stop as stopEsbuild } from "esbuild";
 import { root } from "./setup.mjs";
 
 // Each graphic is loaded by the region page on demand, so these few entries reach every script there is.
@@ -58,6 +58,8 @@ export async function build() {
       packages: "external",
     }),
   ]);
+  // Its helper process would otherwise stay for as long as the host runs.
+  await stopEsbuild();
   for (const [from, to] of FONTS) {
     cpSync(join(root, "node_modules", from), join(dist, "public", "fonts", to), { recursive: true });
   }
