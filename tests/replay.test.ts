@@ -32,8 +32,8 @@ test("the left region follows the simulator's replay and comes back, the others 
   const inStream = await openPage(address, "/left.html?target=obs", { width: 480, height: 1080 });
   const leader = () => inStream.frameLocator("iframe").locator(".list .row").first().innerText();
 
-  const seek = (sessionTime: number) =>
-    simulator.send({ kind: "replayToSessionTime", sessionNum: 2, sessionTimeMs: sessionTime * 1000 });
+  const seek = (sessionTime: number, sessionNum = 2) =>
+    simulator.send({ kind: "replayToSessionTime", sessionNum, sessionTimeMs: sessionTime * 1000 });
   const replayed = () => tower.last("HighlightSnapshot") as HighlightSnapshot | undefined;
   const visible = () => (tower.last("RegionState") as RegionStateRecord | undefined)?.regions.left.visible;
 
@@ -56,8 +56,8 @@ test("the left region follows the simulator's replay and comes back, the others 
   expect(replayed()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);
   expect(visible()).toEqual(["standings"]);
 
-  // Long before the host was started.
-  seek(100);
+  // The host was started after the qualifying.
+  seek(100, 1);
   await expect.poll(visible, PATIENTLY).toEqual([]);
 
   expect(await panel.call("setPlaybackMode", "left", false)).toMatchObject({ regions: { left: false } });
