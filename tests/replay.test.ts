@@ -56,8 +56,10 @@ test("the left region follows the simulator's replay and comes back, the others 
   expect(replayed()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);
   expect(visible()).toEqual(["standings"]);
 
-  // The host was started after the qualifying.
-  seek(100, 1);
+  // The race before the host was started, which the simulated weekend told it, and a session that it never saw.
+  seek(300);
+  await expect.poll(() => replayed()?.SessionTime, PATIENTLY).toBeCloseTo(300, 0);
+  seek(300, 1);
   await expect.poll(visible, PATIENTLY).toEqual([]);
 
   expect(await panel.call("setPlaybackMode", "left", false)).toMatchObject({ regions: { left: false } });
