@@ -15,7 +15,7 @@ DriverInfo:
    CarClassColor: 0x123456
    CarDesignStr: 8,111111,222222,00e500
  - CarIdx: 4
-   UserName: Émile O'Brien
+   UserName: Émile\u2028O'Brien
    TeamName:
    CarNumber: 7
 ...
@@ -34,7 +34,7 @@ DriverInfo:
           CarClassColor: "0x123456",
           CarDesignStr: "8,111111,222222,00e500",
         },
-        { CarIdx: 4, UserName: "Émile O'Brien", TeamName: null, CarNumber: "7" },
+        { CarIdx: 4, UserName: "Émile\u2028O'Brien", TeamName: null, CarNumber: "7" },
       ],
     },
   });

@@ -3,8 +3,8 @@
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 
-/** A key in its column, counted behind the dash that begins a list's entry. */
-const LINE = /^( *)(- )?([A-Za-z]\w*):(?: (.*))?$/;
+/** A key in its column, counted behind the dash that begins a list's entry. Pasted names hold line breaks of other kinds. */
+const LINE = /^( *)(- )?([A-Za-z]\w*):(?: (.*))?$/s;
 const FRAME = /^(---|\.\.\.)?\s*$/;
 
 /** Fields that are text whatever they look like: "07" is no 7, a driver may be called Null, a colour may be all digits. */
