@@ -63,6 +63,21 @@ test("the last word counts, however soon it follows another", () => {
   expect(presentations.at("racewinner", 0, 10.2)).toEqual({ active: false, at: 10.15 });
 });
 
+test("a move that begins right after another word begins at its own moment", () => {
+  const presentations = createPresentations();
+  const moving = (elapsed: number) => ({ rowMotion: [{ carIdx: 4, elapsed }] });
+  for (const [sessionTime, state] of [
+    [10, { rowMotion: [] }],
+    [10.1, moving(20)],
+    [10.28, moving(200)],
+    [10.46, moving(380)],
+  ] as const) {
+    presentations.keep({ overlay: "tower", sessionNum: 0, sessionTime, state });
+  }
+  expect(presentations.at("tower", 0, 10.05)).toEqual({ rowMotion: [] });
+  expect(presentations.at("tower", 0, 10.15)).toEqual(moving(expect.closeTo(70, 0)));
+});
+
 test("a graphic that never stands still cannot fill the memory", () => {
   const cars = Array.from({ length: 40 }, (_, carIdx) => carIdx);
   const busy = (time: number) =>

@@ -65,9 +65,8 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
         last.until = Math.max(last.until, sessionTime);
         return;
       }
-      // A state that came right after another one and is over already makes way; the newest is never lost.
       const before = open.at(-2);
-      if (last && before && last.from - before.from < EVERY_S && last.until - last.from < EVERY_S) open.pop();
+      if (last && before && isBetween(before, last)) open.pop();
       open.push({ from: sessionTime, until: sessionTime, text });
       if (open.length <= STATES_IN_PACK) return;
       packs.push(packSpans(open.splice(0, STATES_IN_PACK)));
@@ -97,6 +96,19 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       return packedBytes();
     },
   };
+}
+
+/**
+ * A state that came right after another one and is over already makes way; the newest is never lost. Where something
+ * began or ended, a state has more or fewer words than the one before, and that moment is kept.
+ */
+function isBetween(before: Span, last: Span): boolean {
+  const isShort = last.from - before.from < EVERY_S && last.until - last.from < EVERY_S;
+  return isShort && withoutNumbers(last.text) === withoutNumbers(before.text);
+}
+
+function withoutNumbers(text: string): string {
+  return text.replace(/-?\d[\d.e+-]*/g, "");
 }
 
 function packSpans(spans: Span[]): Pack {

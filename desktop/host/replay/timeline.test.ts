@@ -96,6 +96,20 @@ test("cars glide between recorded moments, over the line too", () => {
   }
 });
 
+test("cars change places at the moment in which they did", () => {
+  const timeline = createTimeline();
+  for (let tick = 0; tick < 32; tick++) {
+    const { telemetry, positions } = frame(tick / 16);
+    if (tick >= 17) positions.positions.reverse();
+    positions.positions.forEach((position, at) => {
+      position.pos = at + 1;
+    });
+    timeline.record(telemetry, { positions: () => positions, lapClocks: () => ({}) });
+  }
+  const leaderAt = (tick: number) => timeline.at(2, tick / 16)?.positions.positions[0]?.carIdx;
+  expect([leaderAt(16), leaderAt(16.9), leaderAt(17), leaderAt(18)]).toEqual([3, 3, 5, 5]);
+});
+
 describe("what the host did not see does not exist", () => {
   const timeline = recorded(60, 120);
   recorded(300, 310, timeline);

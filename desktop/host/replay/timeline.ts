@@ -8,7 +8,6 @@ import { momentBetween } from "./glide";
 import { newestUntil } from "./search";
 
 export interface Timeline {
-  /** Asks for the running order only when a moment is due. */
   record(telemetry: Telemetry, order: RunningOrder): void;
   /** Nothing where the host saw nothing: it makes no race up. */
   at(sessionNum: number, sessionTime: number): Moment | undefined;
@@ -20,7 +19,7 @@ export interface Timeline {
 
 export type RunningOrder = Pick<Timing, "positions" | "lapClocks">;
 
-/** Seconds between two recorded moments; what lies between them glides. */
+/** Seconds between two recorded moments; what lies between them glides. A change of places is recorded at once. */
 const EVERY_S = 0.18;
 const ROWS_IN_CHUNK = 25;
 /** Recorded moments further apart than this have an absence of the host between them. */
@@ -42,6 +41,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
   const sessions = new Map<number, Block[]>();
   // A replay reads the same chunk again and again, and its neighbour at the seam.
   let lastRead: { chunk: Chunk; rows: Rows }[] = [];
+  let lastOrder = "";
 
   function rowsOf(block: Block): Rows {
     if (!isPacked(block)) return block;
@@ -82,7 +82,12 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       const newest = blocks.at(-1)?.times.at(-1) ?? Number.NEGATIVE_INFINITY;
       // The session was started again; what was recorded of it never happened.
       if (sessionTime < newest - LASTS_S) blocks = [];
-      else if (sessionTime < newest + EVERY_S) return;
+      const positions = order.positions();
+      const carsInOrder = positions.positions.map(({ carIdx }) => carIdx).join();
+      // Graphics were told of a change at once. Replayed later than their answer to it, it would be answered twice.
+      const isDue = sessionTime >= newest + EVERY_S || (sessionTime > newest && carsInOrder !== lastOrder);
+      if (blocks.length > 0 && !isDue) return;
+      lastOrder = carsInOrder;
       sessions.set(sessionNum, blocks);
 
       let block = blocks.at(-1);
@@ -92,8 +97,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
         block = emptyRows();
         blocks.push(block);
       }
-      const moment = { telemetry, positions: order.positions(), lapClocks: order.lapClocks() };
-      addRow(block, sessionTime, moment);
+      addRow(block, sessionTime, { telemetry, positions, lapClocks: order.lapClocks() });
     },
 
     at(sessionNum, sessionTime) {
