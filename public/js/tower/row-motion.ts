@@ -10,8 +10,11 @@ export const BATTLE_SWAP_MS = 640;
 const SWAP_SETTLE = 720 / 140;
 const SWAP_STEPS = 16;
 const SMALLEST_MOVE_PX = 0.5;
-/** Replayed animations may be so far from their recorded time. */
-export const REPLAY_DRIFT_MS = 100;
+/**
+ * Replayed animations may be so far from their recorded time. What was on air is recorded four times a second: a move
+ * may begin by itself, with the new order, before its own record comes.
+ */
+export const REPLAY_DRIFT_MS = 300;
 
 export type RowElements = Map<number, HTMLElement>;
 /** By car index: where its row was seen, and for which position. */
@@ -149,7 +152,8 @@ export function restoreRowMotion(
   for (const [carIdx, { animation, offset }] of [...activeMotions]) {
     const restored = restoredMotions.get(carIdx);
     const isThere =
-      restored?.offset === offset &&
+      restored !== undefined &&
+      Math.abs(restored.offset - offset) < SMALLEST_MOVE_PX &&
       animation.playState === "running" &&
       animation.playbackRate === playbackRate(clock) &&
       Math.abs(Number(animation.currentTime) - restored.elapsed) < REPLAY_DRIFT_MS;
