@@ -27,6 +27,8 @@ export interface Car {
   tyresFittedAtLap: number;
   /** NaN unless it stands or crawls on track. */
   slowSince: number;
+  /** Session time until which it counts as a hazard; NaN when it never was one. */
+  hazardUntil: number;
   /** When it took the chequered flag; NaN before. */
   finishedAt: number;
   bestLapTime: number | undefined;
@@ -46,6 +48,10 @@ export interface SessionMoment {
 const AWAY_FROM_RACE_S = 30;
 const STANDING_M_PER_S = 1;
 const CRAWLING_M_PER_S = 40 / 3.6;
+/** Whoever stops for a moment and drives on is no hazard. */
+const HAZARD_AFTER_S = 2;
+/** A car that limps on, now a little faster and now slower, must not open and fold the yellow bands each time. */
+const HAZARD_LASTS_S = 4;
 /** From a standing start every car is slow. */
 const STARTING_S = 8;
 
@@ -64,6 +70,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     pitStops: 0,
     tyresFittedAtLap: 0,
     slowSince: Number.NaN,
+    hazardUntil: Number.NaN,
     finishedAt: Number.NaN,
     bestLapTime: undefined,
     lastLapTime: undefined,
@@ -165,6 +172,7 @@ function followPace(car: Car, { now, startedAt, sessionState, trackLengthM }: Se
     Math.abs(car.progress.lapsPerS) * trackLengthM < CRAWLING_M_PER_S;
   if (!isSlow) car.slowSince = Number.NaN;
   else if (Number.isNaN(car.slowSince)) car.slowSince = now;
+  if (now - car.slowSince >= HAZARD_AFTER_S) car.hazardUntil = now + HAZARD_LASTS_S;
 }
 
 /** A car that left keeps its times, though the simulator may drop them. */

@@ -138,12 +138,10 @@ const YELLOW =
   SESSION_FLAG_BITS.yellowWaving |
   SESSION_FLAG_BITS.caution |
   SESSION_FLAG_BITS.cautionWaving;
-/** Whoever stops for a moment and drives on is no hazard. */
-const HAZARD_AFTER_S = 2;
 
 function trackHazardOf({ frame, order }: TimedSession): TrackHazard {
   const hazards = order
-    .filter((car) => frame.SessionTime - car.slowSince >= HAZARD_AFTER_S)
+    .filter((car) => frame.SessionTime <= car.hazardUntil)
     .map(({ entrant, progress }) => ({ carIdx: entrant.carIdx, lapDistPct: progress.lapDistPct }));
   const explicitYellow = (frame.SessionFlags & YELLOW) !== 0;
   return { active: explicitYellow || hazards.length > 0, explicitYellow, hazards };

@@ -162,6 +162,24 @@ test("a towed car, a late one and one that leaves change nothing for the others"
   expect(byCar(timing, 4)).toMatchObject({ pitStops: 0, lapsBehind: 1 });
 });
 
+test("a car that limps on stays one hazard, and a short stop is none", () => {
+  // From 130 s on it stands for three seconds and drives on for one, three times.
+  const limping: Drive = (time) => {
+    const limped = Math.min(12, Math.max(0, time - 130));
+    const driven = Math.floor(limped / 4) + Math.max(0, (limped % 4) - 3);
+    return { laps: (Math.min(time, 130) + driven + Math.max(0, time - 142)) / LAP_S };
+  };
+  const stopping: Drive = (time) => ({
+    laps: (time < 200 ? time : Math.max(200, time - 1.5)) / LAP_S,
+  });
+  const seen: string[] = [];
+  play({ drives: [steady(0), limping, stopping] }, -1, 220, (timing) => {
+    const cars = timing.positions().meta.trackHazard.hazards.map(({ carIdx }) => `car ${carIdx}`);
+    if (cars.join() !== seen.at(-1)) seen.push(cars.join());
+  });
+  expect(seen).toEqual(["", "car 1", ""]);
+});
+
 test("a simulator that was gone for a while finds its race as it left it", () => {
   const stops: Drive = (time) => {
     if (time < 95) return { laps: time / LAP_S };
