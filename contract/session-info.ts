@@ -23,6 +23,8 @@ export interface SessionInfoRecord {
     LeagueID?: number;
     RaceWeek?: number;
     EventType?: string;
+    /** "replay" while a saved replay is open, else "full". */
+    SimMode?: string;
     [key: string]: unknown;
   };
   SessionInfo?: {

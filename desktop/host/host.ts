@@ -179,6 +179,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   simulator.start({
     onFrame(frame) {
       const turn = session.take(frame);
+      // The race on air goes on from where it was once the simulator is back at the live moment.
+      if (turn === "replayed") return sendReplay(frame.telemetry);
       if (turn === "restarted") {
         timing.reset();
         feed.startSession();

@@ -40,6 +40,16 @@ test.each<[string, Telemetry[], SessionTurn[]]>([
     [frame(RACE, 900, "racing"), frame(RACE, 2, "getincar"), frame(RACE, 3, "getincar", 2)],
     ["same", "restarted", "restarted"],
   ],
+  [
+    "looking back at the race does not end it",
+    [
+      frame(RACE, 900, "racing"),
+      { ...frame(RACE, 300, "racing"), ReplayFrameNumEnd: 36_000 },
+      { ...frame(PRACTICE, 800, "racing"), ReplayFrameNumEnd: 90_000 },
+      frame(RACE, 960, "racing"),
+    ],
+    ["same", "replayed", "replayed", "same"],
+  ],
 ])("%s", (_, frames, turns) => {
   const session = createLiveSession();
   const sessionText = documentWith(0);

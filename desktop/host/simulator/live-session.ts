@@ -7,8 +7,11 @@ import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import { readSessionText } from "./session-text";
 import type { SimulatorFrame } from "./simulator";
 
-/** `next` is the race after the qualifying; `restarted` also stands for another event altogether. */
-export type SessionTurn = "same" | "next" | "restarted";
+/**
+ * `next` is the race after the qualifying; `restarted` also stands for another event altogether. `replayed` frames show
+ * the race as it was: the simulator may turn its clock and cars back while somebody looks at its replay.
+ */
+export type SessionTurn = "same" | "next" | "restarted" | "replayed";
 
 export interface LiveSession {
   readonly record: SessionInfoRecord;
@@ -16,6 +19,8 @@ export interface LiveSession {
   readonly playerClassId: number | undefined;
   take(frame: SimulatorFrame): SessionTurn;
 }
+
+const REPLAY_FRAMES_A_SECOND = 60;
 
 export function createLiveSession(): LiveSession {
   let record: SessionInfoRecord = {};
@@ -39,11 +44,23 @@ export function createLiveSession(): LiveSession {
     take({ telemetry, sessionText }) {
       // A document that can't be read leaves the last one in force.
       if (sessionText !== undefined) record = readSessionText(sessionText) ?? record;
+      // A replay file has no live moment to go back from: there, the tape is the race.
+      const hasLiveMoment = record.WeekendInfo?.SimMode !== "replay";
+      if (last && hasLiveMoment && isReplayOf(last, telemetry)) return "replayed";
       const turn = last ? turnBetween(last, telemetry) : firstTurn(telemetry);
       last = telemetry;
       return turn;
     },
   };
+}
+
+/** A restart turns the clock back too, but then the simulator stands at the end of its tape. */
+function isReplayOf(live: Telemetry, now: Telemetry): boolean {
+  const isBehind = now.ReplayFrameNumEnd > REPLAY_FRAMES_A_SECOND;
+  const wasEarlier =
+    now.SessionNum < live.SessionNum ||
+    (now.SessionNum === live.SessionNum && now.SessionTime < live.SessionTime - 1);
+  return isBehind && wasEarlier && now.SessionUniqueID === live.SessionUniqueID;
 }
 
 function turnBetween(before: Telemetry, now: Telemetry): SessionTurn {
