@@ -56,6 +56,8 @@ export function hidePairCard(): void {
 
 export function populateTag(data: NameTagData, card: HTMLElement): void {
   card.style.setProperty("--nt-driver-color", data.primaryColor);
+  // Browser sources of older streaming software cannot mix colours in a style sheet.
+  card.style.setProperty("--nt-driver-glow", `${data.primaryColor}47`);
   writePosition(card, data.pos);
   write(card, "nt-firstname", marqueFontText(data.firstName));
   write(card, "nt-lastname", marqueFontText(data.surname));
