@@ -31,6 +31,8 @@ async function openSettings(running: RunningHost, region: Region, item: RegionIt
   return panel;
 }
 
+const storedDuration = (panel: OpenedPage) =>
+  panel.evaluate(async () => (await window.api.getConfig()).standings.towerDuration);
 const isOn = (panel: OpenedPage, toggle: string) => panel.locator(toggle).getAttribute("aria-pressed");
 
 test("a change is stored, and still there after a restart", async () => {
@@ -45,7 +47,7 @@ test("a change is stored, and still there after a restart", async () => {
   await before.locator("#selectTowerGapMode").selectOption("both");
   await before.locator("#inputTowerGapCycleValue").waitFor();
   // The slider's value leaves once it has rested.
-  await before.waitForFunction(async () => (await window.api.getConfig()).standings.towerDuration === 11);
+  await expect.poll(() => storedDuration(before)).toBe(11);
   expect(before.errors).toEqual([]);
   await first.stop();
 
@@ -76,7 +78,10 @@ test("a slider stays under the operator's hand while others change the settings"
   const { width, height } = (await slider.boundingBox())!;
   await slider.hover({ position: { x: width - 4, y: height / 2 } });
   await mine.mouse.down();
+  // Each hand's value leaves once it has rested, and the last one counts.
+  await expect.poll(() => storedDuration(mine)).toBe(30);
   await theirs.locator("#sliderTowerDuration").fill("5");
+  await expect.poll(() => storedDuration(mine)).toBe(5);
   await theirs.locator("#toggleTowerSpectators").click();
   await mine.locator("#toggleTowerSpectators[aria-pressed=true]").waitFor();
   expect(await slider.inputValue()).toBe("30");
