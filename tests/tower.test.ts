@@ -264,6 +264,31 @@ test("at the start the rows leave their grid together with the header", async ()
   await expect.poll(seen).toEqual(["LAP 9 / 40", ""]);
 });
 
+test("between two sessions the tower stands as it was", async () => {
+  const finished = { mode: "QUALIFY", sessionState: 6, raceOver: true, raceIsLapBased: false } as const;
+  const page = await openTower(runningOrder(GRID, finished, () => ({ pitStatus: "out" })));
+  const read = () =>
+    page.evaluate(() => {
+      const row = document.querySelector(".list > .row")!;
+      return [document.getElementById("lap")!.textContent, row.className, row.getBoundingClientRect().top];
+    });
+  await standStill(page);
+  const before = await read();
+  // The simulator's own messages know of the next session before there are positions for it.
+  stage.send("Telemetry", { SessionNum: 3, SessionState: 1, SessionTimeRemain: 600 });
+  stage.send("SessionInfo", driverList(DRIVERS));
+  stage.send("TowerConfig", { visible: true, opacity: 90 });
+  await expect.poll(() => page.locator("#tower").getAttribute("style")).toContain("opacity: 0.9");
+  await standStill(page);
+  expect(await read()).toEqual(before);
+
+  const grid = [3, 1, 5, 0, 4, 2];
+  stage.send("LivePositions", runningOrder(grid, { sessionNum: 3, preStart: true, sessionState: 1 }));
+  await expect.poll(read).toEqual(["STARTING TYRES", "row", before[2]]);
+  expect(await rows(page)).toMatchObject({ 0: "1 DE WITTE SOFT" });
+  expect(await wedges(page), "nobody gained a place").toEqual([]);
+});
+
 test("timed modes take turns, each with its own rows from its first moment", async () => {
   const page = await openTower(runningOrder(GRID, { leaderLap: 29 }));
   stage.send("TowerConfig", {

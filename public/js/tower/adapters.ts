@@ -50,7 +50,7 @@ export function applySessionInfo(payload: SessionInfoSource): void {
     for (const [carIdx, driver] of drivers) driverByIdx.set(carIdx, driver);
     tyres.map = buildTyreMap(session.DriverInfo?.DriverTires, dynamicField);
     updateSeriesLogo(session.WeekendInfo ?? null);
-    renderHeaderText();
+    renderKnownHeader();
   } catch (error) {
     console.error("[tower] Session information could not be read", error);
   }
@@ -59,7 +59,7 @@ export function applySessionInfo(payload: SessionInfoSource): void {
 export function applyTelemetry(telemetry: TelemetryDelta | null | undefined): void {
   try {
     readTelemetry(telemetry ?? {});
-    renderHeaderText();
+    renderKnownHeader();
   } catch (error) {
     console.error("[tower] Telemetry could not be read", error);
   }
@@ -123,6 +123,11 @@ export function toNum(value: unknown): number | null {
   const digits = String(value ?? "").match(/\d[\d.]*/)?.[0];
   const number = Number.parseFloat(digits ?? "");
   return Number.isFinite(number) ? number : null;
+}
+
+/** What is being driven comes with the positions: until then a new session would pass for the old one. */
+function renderKnownHeader(): void {
+  if (state._hasLivePositions) renderHeaderText();
 }
 
 function readDrivers(session: SessionInfoRecord): Map<number, TowerDriver> {

@@ -264,6 +264,7 @@ function reset(): void {
   state.highlightPlayback = false;
   state.replayPreview = false;
   shownPositions = [];
+  state.rows = [];
   state._hasLivePositions = false;
   state.trackHazard = NO_HAZARD;
   state.sessionTime = 0;
@@ -291,6 +292,8 @@ function applyLivePositions(payload: LivePositions): void {
   const { positions, meta } = payload;
   if (!positions) return;
   if (meta) applyMeta(meta);
+  // Nobody gains or loses a place from one session to the next.
+  if (!state._hasLivePositions) resetRenderState();
   state._hasLivePositions = true;
 
   const stored = isPlaybackActive ? payload._presentation?.["tower"] : undefined;
@@ -418,7 +421,8 @@ function applyConfig(settings: TowerConfigMessage): void {
 
 /** Rows say what the mode and the settings of the moment ask for, so they are built anew whenever one changes. */
 function redraw(): void {
-  state.rows = buildTowerRows(shownPositions, rowBuildOptions());
+  // A new session's flags say nothing about the old one's positions: until its own come, the rows stand as they were.
+  if (state._hasLivePositions) state.rows = buildTowerRows(shownPositions, rowBuildOptions());
   requestRender(render);
 }
 
