@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { afterEach, expect, test } from "vitest";
 import type { TimelinePresentation } from "../contract/feed";
 import type { LivePositions } from "../contract/positions";
@@ -307,6 +308,37 @@ test("timed modes take turns, each with its own rows from its first moment", asy
     await page.clock.runFor(10_000);
   }
   expect(seen).toEqual(["TYRE AGE: 2 MOR 4", "PIT STOPS: 2 MOR 1", "2 MOREIRA ", "2 MOREIRA +1.5"]);
+});
+
+test("a series has its own logo or the fallback, and neither ever blinks", async () => {
+  const page = await openTower();
+  const picture = readFileSync("public/images/iRacing-Inline-BW-White.png");
+  await page.route("**/logos/series/12", (route) =>
+    route.fulfill({ contentType: "image/png", body: picture }),
+  );
+  await page.evaluate(() => {
+    const logo = document.querySelector<HTMLImageElement>("#seriesLogo")!;
+    const shown = [logo.getAttribute("src")];
+    Object.assign(window, { shown });
+    new MutationObserver(() => shown.push(logo.getAttribute("src"))).observe(logo, {
+      attributeFilter: ["src"],
+    });
+  });
+  const fallback = "/images/iRacing-Inline-BW-White.png";
+  // Nobody has given the host a picture of series 13.
+  for (const [SeriesID, src] of [
+    [13, fallback],
+    [12, "/logos/series/12"],
+    [13, fallback],
+  ] as const) {
+    // The document comes again with every lap.
+    for (let lap = 0; lap < 3; lap++) {
+      stage.send("SessionInfo", { ...driverList(DRIVERS), WeekendInfo: { SeriesID } });
+    }
+    await page.locator(`#seriesLogo[alt="Series ${SeriesID}"][src="${src}"]`).waitFor();
+  }
+  const shown = await page.evaluate(() => (window as never as { shown: string[] }).shown);
+  expect(shown).toEqual([fallback, "/logos/series/12", fallback]);
 });
 
 test("a replay shows what was on air, and leaves nothing behind", async () => {

@@ -8,21 +8,29 @@ import { towerLogoSource } from "./logo-source";
 import { els, SERIES_FALLBACK, state } from "./state";
 import { visibleSessionTime } from "./timer-logic";
 
+let wantedLogo = "";
+
 export function updateSeriesLogo(weekend: SessionInfoRecord["WeekendInfo"] | null): void {
   const { logo } = els;
   if (!logo) return;
   const { src, alt } = towerLogoSource(weekend ?? {}, SERIES_FALLBACK);
-  logo.onerror = null;
-  if (src !== SERIES_FALLBACK) {
-    logo.onerror = () => {
-      logo.onerror = null;
-      logo.src = SERIES_FALLBACK;
-    };
-  }
-  // An unchanged address must not load again.
-  if (logo.getAttribute("src") !== src) logo.src = src;
+  wantedLogo = src;
   logo.alt = alt;
   logo.style.visibility = "visible";
+  if (src === SERIES_FALLBACK) {
+    showLogo(logo, src);
+    return;
+  }
+  // Out of sight first: the session's document comes with every lap, and an image that is loading shows nothing.
+  const picture = new Image();
+  picture.onload = () => wantedLogo === src && showLogo(logo, src);
+  picture.onerror = () => wantedLogo === src && showLogo(logo, SERIES_FALLBACK);
+  picture.src = src;
+}
+
+function showLogo(logo: HTMLImageElement, src: string): void {
+  // An unchanged address must not load again.
+  if (logo.getAttribute("src") !== src) logo.src = src;
 }
 
 export function renderHeaderText(): void {
