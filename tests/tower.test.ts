@@ -283,10 +283,10 @@ test("between two sessions the tower stands as it was", async () => {
   await standStill(page);
   expect(await read()).toEqual(before);
 
-  const grid = [3, 1, 5, 0, 4, 2];
-  stage.send("LivePositions", runningOrder(grid, { sessionNum: 3, preStart: true, sessionState: 1 }));
-  await expect.poll(read).toEqual(["STARTING TYRES", "row", before[2]]);
-  expect(await rows(page)).toMatchObject({ 0: "1 DE WITTE SOFT" });
+  const grid = { sessionNum: 3, preStart: true, sessionState: 1, showGaps: false };
+  stage.send("LivePositions", runningOrder([3, 1, 5, 0, 4, 2], grid));
+  await expect.poll(() => rows(page)).toMatchObject({ 0: "1 DE WITTE SOFT" });
+  expect(await read()).toEqual(["STARTING TYRES", "row", before[2]]);
   expect(await wedges(page), "nobody gained a place").toEqual([]);
 });
 
