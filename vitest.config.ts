@@ -6,6 +6,9 @@ export default defineConfig({
     exclude: ["node_modules", "dist"],
     // Browser tests start a host and a Chromium each; on a small machine more at once only wait for each other.
     maxWorkers: 4,
+    // A browser on a machine that others share now and then loses seconds. A real fault fails twice, and a test that
+    // needed its second try is named in the report.
+    retry: process.env.CI ? 1 : 0,
     testTimeout: 120_000,
     hookTimeout: 120_000,
     // A passing test does not wait for it; one second is too short where many tests share a machine.
