@@ -1,0 +1,132 @@
+// What the operator works with: the local server with the control panel behind it, shortcuts, the mirrored pages of
+// others, and the windows over the game.
+
+import { BRIDGE_PATH, MIRROR_NOTICES } from "../../contract/bridge";
+import { FEED_PATH, MIRROR_PATH } from "../../contract/feed";
+import type { SessionInfoRecord } from "../../contract/session-info";
+import { createBridge } from "./bridge/bridge";
+import { languageState } from "./bridge/language";
+import { createOperations, type RegionActions } from "./bridge/operations";
+import type { ConfigurationStore } from "./configuration/store";
+import type { Feed } from "./feed/feed";
+import { createPanelAccess } from "./server/panel-access";
+import { createRoutes } from "./server/routes";
+import { LOOPBACK, startServer } from "./server/server";
+import { createSounds } from "./server/sounds";
+import { createListenerProcess } from "./shortcuts/listener-process";
+import type { ListenerKind } from "./shortcuts/messages";
+import type { ShortcutName } from "./shortcuts/shortcut";
+import { createShortcuts, haveSameShortcuts } from "./shortcuts/shortcuts";
+import { arrangeWindows } from "./windows/arrangement";
+import { readChatFonts, sampleMessages } from "./windows/chat-page";
+import { createMirrors } from "./windows/mirrors";
+import { NO_OUTSIDE_BROWSER, type OutsideBrowser } from "./windows/outside/outside-browser";
+import { NO_WINDOWS, type Windows } from "./windows/windows";
+
+export interface ControlRoomOptions {
+  port: number;
+  /** Without them the graphics show in the stream alone. */
+  windows?: Windows;
+  /** Draws the pages of others. */
+  outsideBrowser?: OutsideBrowser;
+  /** Where the chat comes from, if not from the service itself. */
+  chatService?: string;
+  programFolder: string;
+  /** The operator's settings, media and records. */
+  dataFolder: string;
+  version: string;
+  log(line: string): void;
+}
+
+export interface ControlRoomParts extends ControlRoomOptions {
+  store: ConfigurationStore;
+  feed: Feed;
+  regions: RegionActions;
+  session(): SessionInfoRecord;
+  isConnected(): boolean;
+  onShortcut(name: ShortcutName): void;
+}
+
+export interface ControlRoom {
+  panelAddress: string;
+  /** Tells every open panel whether the simulator runs. */
+  showConnection(isConnected: boolean): void;
+  close(): Promise<void>;
+}
+
+export async function openControlRoom(parts: ControlRoomParts): Promise<ControlRoom> {
+  const { store, feed, programFolder, dataFolder, log } = parts;
+  const { windows = NO_WINDOWS, outsideBrowser = NO_OUTSIDE_BROWSER } = parts;
+
+  const access = createPanelAccess();
+  const sounds = createSounds(programFolder, dataFolder, () => store.config);
+  const listenTo = (kind: ListenerKind) =>
+    createListenerProcess({ programFolder, kind, onPress: parts.onShortcut, log });
+  const shortcuts = createShortcuts(listenTo("keyboard"), listenTo("wheels"));
+  const mirrors = createMirrors({
+    browser: outsideBrowser,
+    chatService: parts.chatService,
+    chatFonts: await readChatFonts(programFolder),
+    config: () => store.config,
+    onStatus: (kind, status) => bridge.notify(MIRROR_NOTICES[kind], status),
+    onPlansChange: () => placeWindows(),
+  });
+  const operations = createOperations({
+    store,
+    mirrors,
+    hasBrowser: outsideBrowser.isInstalled,
+    hasWindows: windows.areAvailable,
+    sampleMessages: () => sampleMessages(languageState(store.language).messages),
+    displays: windows.displays,
+    feed,
+    sounds,
+    regions: parts.regions,
+    shortcuts,
+    session: parts.session,
+    isConnected: parts.isConnected,
+    onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
+    port: () => server.port,
+    version: parts.version,
+  });
+  const bridge = createBridge(operations, access.hasToken, log);
+  const server = await startServer({
+    port: parts.port,
+    answer: createRoutes({ programFolder, dataFolder, access, sounds }),
+    sockets: { [FEED_PATH]: feed, [BRIDGE_PATH]: bridge, [MIRROR_PATH]: mirrors.viewers },
+    log,
+  });
+
+  bridge.onDeserted(shortcuts.cancelCapture);
+  shortcuts.register(store.config.last4laps);
+
+  store.onChange((config, before) => {
+    bridge.notify("onConfigChange", config);
+    if (!haveSameShortcuts(config.last4laps, before.last4laps)) shortcuts.register(config.last4laps);
+    mirrors.update();
+    placeWindows();
+  });
+
+  const origin = `http://${LOOPBACK}:${server.port}`;
+  const panelAddress = access.pageAddress(origin);
+  const placeWindows = arrangeWindows({
+    windows,
+    config: () => store.config,
+    mirrors,
+    origin,
+    panelAddress,
+    log,
+  });
+  windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
+  mirrors.update();
+
+  return {
+    panelAddress,
+    showConnection: (isConnected) => bridge.notify("onSDKStatus", isConnected),
+    async close() {
+      shortcuts.stop();
+      windows.stop();
+      mirrors.close();
+      await Promise.all([server.stop(), outsideBrowser.stop()]);
+    },
+  };
+}
