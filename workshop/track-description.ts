@@ -31,11 +31,15 @@ export interface Surrounding {
 
 export interface CircuitDescription {
   id: number;
+  /** The same lap under other ids of the simulator: scanned again, with other pits, or in the old version. */
+  alsoIds?: readonly number[];
   name: string;
   lapM: number;
   widthM: number;
-  /** Where the lap sets off to on the drawing: 0 is right, 90 down. */
+  /** Where the lap sets off to on the drawing, which has north at its top: 0 is east, 90 south. */
   headingDeg: number;
+  /** Where the lap crosses itself, if it does: metres along the lap on the one road and on the other. */
+  crossing?: readonly [number, number];
   /** In the direction of the lap, beginning at the start and finish line. */
   sections: readonly Section[];
   /** From where it leaves the track to where it joins it again. */

@@ -2,7 +2,7 @@
 import type { TrackRecord } from "../contract/track";
 import { essentialPoints, type Point } from "./track-curves";
 import type { CircuitDescription } from "./track-description";
-import { type Label, placeLabels } from "./track-labels";
+import { type CornerLabels, type Label, placeLabels } from "./track-labels";
 import type { CircuitShape } from "./track-shape";
 
 /** Where the drawing shows a place given in metres, and how many units a metre has. */
@@ -17,6 +17,7 @@ const DRAWING = { width: 1920, height: 1080, margin: 24 };
 const BAND = 16;
 const NUMBER = 26;
 const NAME = 16;
+const LETTER_SIZES = [1, 0.7, 0.5, 0.35, 0.25];
 
 export function frameFor({ line }: CircuitShape): DrawingFrame {
   const xs = line.map(({ x }) => x);
@@ -41,18 +42,7 @@ export function writeRecord(
   frame: DrawingFrame,
 ): TrackRecord {
   const { unitsPerM, toDrawing } = frame;
-  const lettering = (size: number, letter: number) => ({
-    heightM: size / unitsPerM,
-    widthOf: (text: string) => (text.length * letter * size) / unitsPerM,
-  });
-  const band = shape.line
-    .filter((_, i) => i % 3 === 0)
-    .map(({ x, y }) => ({ x, y, radiusM: BAND / unitsPerM }));
-  const { numbers, names, straights } = placeLabels(shape, band, {
-    number: lettering(NUMBER, 0.62),
-    name: lettering(NAME, 0.55),
-    gapM: 5 / unitsPerM,
-  });
+  const { numbers, names, straights } = lettered(shape, unitsPerM);
   const mark = (label: Label) => {
     const { x, y } = toDrawing(label);
     return { x: rounded(x, 1), y: rounded(y, 1), label: label.text };
@@ -68,6 +58,31 @@ export function writeRecord(
     cornerNumbers: numbers.map(mark),
     cornerNames: [...names, ...straights].map(mark),
   };
+}
+
+/** In smaller letters where corners follow each other too closely for the usual ones. */
+function lettered(shape: CircuitShape, unitsPerM: number): CornerLabels {
+  let reason: unknown;
+  for (const share of LETTER_SIZES) {
+    const unitM = share / unitsPerM;
+    const lettering = (size: number, letter: number) => ({
+      heightM: size * unitM,
+      widthOf: (text: string) => text.length * letter * size * unitM,
+    });
+    const band = shape.line
+      .filter((_, i) => i % 3 === 0)
+      .map(({ x, y }) => ({ x, y, radiusM: BAND * unitM }));
+    try {
+      return placeLabels(shape, band, {
+        number: lettering(NUMBER, 0.62),
+        name: lettering(NAME, 0.55),
+        gapM: 5 * unitM,
+      });
+    } catch (error) {
+      reason = error;
+    }
+  }
+  throw reason;
 }
 
 function rounded(value: number, digits: number): number {

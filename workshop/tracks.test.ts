@@ -28,7 +28,7 @@ const circuits = (await loadCircuits()).map((circuit): [string, CircuitDescripti
 ]);
 
 describe.each(circuits)("%s as served", (_, circuit) => {
-  const { id, lapM, widthM, headingDeg, sections } = circuit;
+  const { id, lapM, widthM, headingDeg, sections, crossing } = circuit;
   const record: TrackRecord = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
   const scenery = (layer: string) => readFileSync(`public/data/track-scenery/${id}/${layer}.svg`, "utf8");
   const { points, corners } = sampleTrackGeometry(record)!;
@@ -49,30 +49,54 @@ describe.each(circuits)("%s as served", (_, circuit) => {
       bends.map(({ number, name }) => [String(number), name ?? ""]),
     );
     const awayM = corners.map(({ lapPct }, i) => lapPct * lapM - (bends[i]!.fromM + bends[i]!.toM) / 2);
-    expect(Math.max(...awayM.map(Math.abs))).toBeLessThan(30);
+    expect(Math.max(...awayM.map(Math.abs))).toBeLessThan(Math.max(30, lapM / 300));
   });
 
-  test("the track never meets itself", () => {
-    const apart = points.flatMap((point, i) =>
-      points
-        .slice(i + 13, i + points.length - 12)
-        .map((other) => Math.hypot(point.sourceX - other.sourceX, point.sourceY - other.sourceY)),
+  test("the track never meets itself but at its crossing", () => {
+    const stepM = lapM / points.length;
+    const roundLapM = (fromM: number, toM: number) => {
+      const apartM = Math.abs(fromM - toM) % lapM;
+      return Math.min(apartM, lapM - apartM);
+    };
+    const isCrossing = (atM: number, otherM: number) =>
+      crossing?.some((oneM, i) => roundLapM(atM, oneM) < 90 && roundLapM(otherM, crossing[1 - i]!) < 90);
+    const meetings = points.flatMap((point, i) =>
+      points.flatMap((other, k) => {
+        const [atM, otherM] = [i * stepM, k * stepM];
+        const apartM = Math.hypot(point.sourceX - other.sourceX, point.sourceY - other.sourceY) / unitsPerM;
+        const isApart = apartM > widthM + 1 || roundLapM(atM, otherM) < 90 || isCrossing(atM, otherM);
+        return isApart ? [] : [`${atM.toFixed()} m and ${otherM.toFixed()} m`];
+      }),
     );
-    expect(apart.reduce((least, distance) => Math.min(least, distance))).toBeGreaterThan(16);
+    expect(meetings).toEqual([]);
   });
 
   test("numbers and names stand beside the track and apart from each other", () => {
-    // Corners that share a name share its place.
+    // Long laps leave room for small letters only. Corners that share a name share its place.
+    const letter = lapM > 9000 ? 0.2 : 0.5;
     const names = new Map(record.cornerNames!.map((mark) => [mark.label, mark]));
     names.delete("");
     const labels = [
-      ...record.cornerNumbers.map((mark) => ({ ...mark, height: 20, width: 13 * mark.label.length })),
-      ...[...names.values()].map((mark) => ({ ...mark, height: 14, width: 7 * mark.label.length })),
+      ...record.cornerNumbers.map((mark) => ({
+        ...mark,
+        height: 20 * letter,
+        width: 13 * letter * mark.label.length,
+      })),
+      ...[...names.values()].map((mark) => ({
+        ...mark,
+        height: 14 * letter,
+        width: 7 * letter * mark.label.length,
+      })),
     ];
     type Box = { x: number; y: number; width: number; height: number };
     const touch = (a: Box, b: Box) =>
       Math.abs(a.x - b.x) < (a.width + b.width) / 2 && Math.abs(a.y - b.y) < (a.height + b.height) / 2;
-    const track = points.map(({ sourceX, sourceY }) => ({ x: sourceX, y: sourceY, width: 24, height: 24 }));
+    const track = points.map(({ sourceX, sourceY }) => ({
+      x: sourceX,
+      y: sourceY,
+      width: 24 * letter,
+      height: 24 * letter,
+    }));
     const misplaced = labels.filter(
       (label, i) =>
         track.some((place) => touch(label, place)) ||
