@@ -48,6 +48,7 @@ export async function build() {
       ...common,
       entryPoints: {
         host: "desktop/host/main.ts",
+        "car-painter": "desktop/host/cars/car-painter.ts",
         shortcuts: "desktop/host/shortcuts/shortcut-process.ts",
         windows: "desktop/host/windows/window-process.ts",
       },

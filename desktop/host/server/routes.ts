@@ -3,6 +3,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { PANEL_PATH } from "../../../contract/bridge";
+import { createCarPictures } from "../cars/car-pictures";
 import type { PanelAccess } from "./panel-access";
 import { refuse } from "./server";
 import type { Sounds } from "./sounds";
@@ -27,6 +28,8 @@ const MIRROR_PAGES = ["/browser.html", "/streamlabs.html"];
 const MIRROR_POLICY = pagePolicy("blob:");
 // A drawing may carry a script. As a picture it never runs; opened by itself it must not either.
 const OPERATORS_FILE = { "Content-Security-Policy": "sandbox" };
+// Its address says all that it shows, but the next version of the program may draw it better.
+const KEPT_PICTURE = { "Cache-Control": "max-age=3600" };
 const PICTURE_ENDINGS = [".png", ".webp", ".svg", ".jpg"];
 
 export interface RouteParts {
@@ -39,6 +42,7 @@ export interface RouteParts {
 export function createRoutes({ programFolder, dataFolder, access, sounds }: RouteParts) {
   const publicFolders = [join(programFolder, "dist", "public"), join(programFolder, "public")];
   const panelFolders = [join(programFolder, "dist", "panel"), join(programFolder, "desktop", "ui")];
+  const cars = createCarPictures(programFolder);
 
   async function find(address: string): Promise<Found | undefined> {
     const [, trackId] = /^\/(?:api\/trackmap|data\/tracks)\/(\d{1,9})$/.exec(address) ?? [];
@@ -62,6 +66,12 @@ export function createRoutes({ programFolder, dataFolder, access, sounds }: Rout
 
   return async (request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> => {
     const address = decoded(url.pathname);
+    const car = await cars.find(address);
+    if (car) {
+      response.writeHead(200, { "Content-Type": "image/png", "Content-Length": car.length, ...KEPT_PICTURE });
+      response.end(car);
+      return;
+    }
     let found: Found | undefined;
     if (address.startsWith(PANEL_PATH)) {
       const name = address.slice(PANEL_PATH.length) || "index.html";
