@@ -1,4 +1,14 @@
-// Which graphic lives in which output region, under which of its names. Host, panel and pages all read these tables.
+// The output regions, and which graphic lives where under which of its names. Host, panel and pages all read these tables.
+
+import {
+  GRAPHICS,
+  type GraphicClient,
+  type GraphicIn,
+  type GraphicName,
+  type GraphicRow,
+  type GraphicWith,
+  type ItemIn,
+} from "./graphics";
 
 export const TARGETS = ["game", "obs"] as const;
 export type Target = (typeof TARGETS)[number];
@@ -18,105 +28,68 @@ export const REGIONS = [
 ] as const;
 export type Region = (typeof REGIONS)[number];
 
-export const INFORMATION_KINDS = [
-  "penalty",
-  "fastestLap",
-  "offTrack",
-  "drsEnable",
-  "lapsToGo",
-  "newRaceLeader",
-] as const;
+const ROWS = Object.entries(GRAPHICS) as [GraphicName, GraphicRow][];
+const clientsOf = ([name, { clients }]: [string, GraphicRow]): readonly string[] => clients ?? [name];
+const itemsOf = ([name, { items }]: [string, GraphicRow]): readonly string[] =>
+  items ? Object.keys(items) : [name];
+
+function byRegion(
+  rows: [GraphicName, GraphicRow][],
+  entriesOf: (row: [string, GraphicRow]) => readonly string[],
+) {
+  const entries = (region: Region) =>
+    Object.freeze(rows.filter(([, row]) => row.region === region).flatMap(entriesOf));
+  return Object.freeze(Object.fromEntries(REGIONS.map((region) => [region, entries(region)])));
+}
+
+/** The entries of each region's display order: its graphics, but the kinds of notice instead of the information graphic. */
+export const REGION_ITEMS = byRegion(ROWS, itemsOf) as { readonly [In in Region]: readonly ItemIn<In>[] };
+export type RegionItem = ItemIn<Region>;
+
+export const INFORMATION_KINDS = REGION_ITEMS.top;
 export type InformationKind = (typeof INFORMATION_KINDS)[number];
 
-/** The entries of each region's display order: its graphics, but for the six kinds of the information graphic. */
-export const REGION_ITEMS = Object.freeze({
-  fullscreen: Object.freeze([
-    "intro",
-    "championship",
-    "pointsbyround",
-    "raceresults",
-    "podium",
-    "replay",
-  ] as const),
-  left: Object.freeze(["standings"] as const),
-  top: Object.freeze(INFORMATION_KINDS),
-  trackmap: Object.freeze(["trackmap"] as const),
-  trackmap3d: Object.freeze(["trackmap3d"] as const),
-  extra: Object.freeze(["relative"] as const),
-  right: Object.freeze(["racewinner", "pitstop", "corner"] as const),
-  bottom: Object.freeze(["laptiming", "nametag", "poleposition", "last4laps", "livepoints"] as const),
-}) satisfies Record<Region, readonly string[]>;
-export type RegionItem = (typeof REGION_ITEMS)[Region][number];
+// The page's frames lie on one another, and the first in the display order belongs on top.
+const ROWS_FROM_BELOW = [...ROWS].reverse();
 
 /** The graphics that a region's page hosts, by configuration section. */
-export const REGION_COMPONENTS = Object.freeze({
-  fullscreen: Object.freeze(["intro", "championship", "pointsbyround", "raceresults", "podium"] as const),
-  left: Object.freeze(["standings"] as const),
-  top: Object.freeze(["information"] as const),
-  trackmap: Object.freeze(["trackmap"] as const),
-  trackmap3d: Object.freeze(["trackmap3d"] as const),
-  extra: Object.freeze(["relative"] as const),
-  right: Object.freeze(["pitstop", "corner", "racewinner"] as const),
-  bottom: Object.freeze(["poleposition", "nametag", "laptiming", "last4laps", "livepoints"] as const),
-}) satisfies Record<Region, readonly string[]>;
+export const REGION_COMPONENTS = byRegion(ROWS_FROM_BELOW, (row) =>
+  clientsOf(row).length > 0 ? [row[0]] : [],
+) as { readonly [In in Region]: readonly Exclude<GraphicIn<In>, "replay">[] };
 export type GraphicSection = (typeof REGION_COMPONENTS)[Region][number];
 
 export interface RegionClient {
-  overlay: string;
+  overlay: GraphicName;
   region: Region;
 }
 
-const client = (overlay: string, region: Region): RegionClient => Object.freeze({ overlay, region });
+/** The names under which pages announce themselves. The item of an information page is the kind in its address. */
+export const REGION_CLIENTS = Object.freeze(
+  Object.fromEntries(
+    ROWS_FROM_BELOW.flatMap((row) =>
+      clientsOf(row).map((client) => [client, Object.freeze({ overlay: row[0], region: row[1].region })]),
+    ),
+  ),
+) as { readonly [Client in GraphicClient]: Readonly<RegionClient> };
+export type RegionClientName = GraphicClient;
 
-/**
- * The names under which pages announce themselves. The tower has three names: its pages say `tower` (or `standings`),
- * settings, region lists and playback targets say `standings`, and its stored replay state stands under `tower`.
- */
-export const REGION_CLIENTS = Object.freeze({
-  relative: client("relative", "extra"),
-  intro: client("intro", "fullscreen"),
-  championship: client("championship", "fullscreen"),
-  pointsbyround: client("pointsbyround", "fullscreen"),
-  raceresults: client("raceresults", "fullscreen"),
-  podium: client("podium", "fullscreen"),
-  tower: client("standings", "left"),
-  standings: client("standings", "left"),
-  // The item of an information page is the kind in its address, not this name.
-  information: client("information", "top"),
-  trackmap: client("trackmap", "trackmap"),
-  trackmap3d: client("trackmap3d", "trackmap3d"),
-  pitstop: client("pitstop", "right"),
-  corner: client("corner", "right"),
-  racewinner: client("racewinner", "right"),
-  poleposition: client("poleposition", "bottom"),
-  last4laps: client("last4laps", "bottom"),
-  livepoints: client("livepoints", "bottom"),
-  nametag: client("nametag", "bottom"),
-  laptiming: client("laptiming", "bottom"),
-});
-export type RegionClientName = keyof typeof REGION_CLIENTS;
+const namesWith = (trait: keyof GraphicRow) => ROWS.filter(([, row]) => row[trait]).map(([name]) => name);
+const clientsWith = (trait: keyof GraphicRow) =>
+  new Set(ROWS.filter(([, row]) => row[trait]).flatMap(clientsOf));
 
 /** Sequences that may take the whole picture: while one runs, every other region carries its block status. */
-export const BLOCKING_ITEMS = Object.freeze([
-  "intro",
-  "championship",
-  "pointsbyround",
-  "raceresults",
-  "podium",
-] as const);
-export type BlockingItem = (typeof BLOCKING_ITEMS)[number];
+export const BLOCKING_ITEMS = Object.freeze(namesWith("takesPicture") as BlockingItem[]);
+export type BlockingItem = GraphicWith<{ takesPicture: true }>;
 export type RegionStatusName = "open" | `blocked-by-${BlockingItem}`;
 
 /** Pit cards finish their exit after the host has emptied their list, so they may show without being listed. */
 export const ALWAYS_LISTED_ITEM = "pitstop";
 
 /** What a miniclip reel hides while it leaves the other graphics on. */
-export const MINICLIP_GRAPHICS_HIDDEN: ReadonlySet<string> = new Set([
-  "poleposition",
-  "laptiming",
-  "last4laps",
-  "livepoints",
-]);
+export const MINICLIP_GRAPHICS_HIDDEN: ReadonlySet<string> = clientsWith("hiddenInMiniclip");
+
+/** These graphics dim themselves from their settings message; the region page dims the others. */
+export const SELF_DIMMING_CLIENTS: ReadonlySet<string> = clientsWith("dimsItself");
 
 /** The size each region's page is drawn for, in pixels. The two that have formats list them below. */
 export const REGION_SIZES = Object.freeze({
@@ -153,17 +126,4 @@ export const CLASS_FILTER_REGIONS: readonly Region[] = Object.freeze([
   "trackmap",
   "right",
   "bottom",
-]);
-
-/** These graphics dim themselves from their settings message; the region page dims the others. */
-export const SELF_DIMMING_CLIENTS: ReadonlySet<string> = new Set([
-  "tower",
-  "standings",
-  "trackmap",
-  "laptiming",
-  "livepoints",
-  "nametag",
-  "pitstop",
-  "corner",
-  "information",
 ]);

@@ -2,30 +2,20 @@
 // in for the page's target.
 
 import { type Configuration, TOWER_STORED_NAMES, type TowerPatchName } from "../../../contract/configuration";
-import type { DerivedSettings, HostMessageKind, TowerConfigMessage } from "../../../contract/feed";
-import { REGION_COMPONENTS, REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
+import type { DerivedSettings, TowerConfigMessage } from "../../../contract/feed";
+import { GRAPHICS, type GraphicName, type GraphicRow, type GraphicWith } from "../../../contract/graphics";
+import { REGION_ITEMS, type Target } from "../../../contract/regions";
 import { soundAddress } from "../server/sounds";
 
-const SECTIONS = {
-  TowerConfig: "standings",
-  NametagConfig: "nametag",
-  LaptimingConfig: "laptiming",
-  Last4LapsConfig: "last4laps",
-  LivePointsConfig: "livepoints",
-  PitstopConfig: "pitstop",
-  CornerConfig: "corner",
-  RelativeConfig: "relative",
-  InformationConfig: "information",
-  TrackMapConfig: "trackmap",
-  TrackMap3dConfig: "trackmap3d",
-  IntroConfig: "intro",
-  PodiumConfig: "podium",
-  ChampionshipConfig: "championship",
-  PointsByRoundConfig: "pointsbyround",
-  RaceResultsConfig: "raceresults",
-} as const satisfies Partial<Record<HostMessageKind, keyof Configuration>>;
+type Rows = typeof GRAPHICS;
+type GraphicWithSettings = GraphicWith<{ settings: string }>;
+export type SettingsKind = Rows[GraphicWithSettings]["settings"];
 
-export type SettingsKind = keyof typeof SECTIONS;
+const SECTIONS = Object.fromEntries(
+  (Object.entries(GRAPHICS) as [GraphicName, GraphicRow][]).flatMap(([name, { settings }]) =>
+    settings ? [[settings, name]] : [],
+  ),
+) as { [Name in GraphicWithSettings as Rows[Name]["settings"]]: Name };
 export const SETTINGS_KINDS = Object.keys(SECTIONS) as SettingsKind[];
 
 export function settingsMessage(kind: SettingsKind, config: Configuration, target: Target) {
@@ -50,9 +40,8 @@ function towerMessage(config: Configuration, target: Target): TowerConfigMessage
   };
 }
 
-function derivedSettings(section: string, config: Configuration, target: Target): DerivedSettings {
-  const region = REGIONS.find((name) => (REGION_COMPONENTS[name] as readonly string[]).includes(section))!;
-  const { items, opacity } = config.regions[region];
+function derivedSettings(section: GraphicName, config: Configuration, target: Target): DerivedSettings {
+  const { items, opacity } = config.regions[GRAPHICS[section].region];
   // The notices of the information graphic have a switch each, and no common one.
   const ownItems = section === "information" ? REGION_ITEMS.top : [section];
   return {
