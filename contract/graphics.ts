@@ -31,11 +31,16 @@ export interface GraphicRow {
   takesPicture?: true;
   /** A miniclip reel hides it even when it leaves the other graphics on. */
   hiddenInMiniclip?: true;
-  /**
-   * The fields of its stored replay state, at any depth, that are milliseconds since or until something. Replays let them
-   * run on; every other number stays as it was stored.
-   */
-  times?: { elapsed?: readonly string[]; remaining?: readonly string[] };
+  times?: GraphicTimes;
+}
+
+/**
+ * The fields of a graphic's stored replay state, at any depth, that are milliseconds since or until something. Replays let
+ * them run on; every other number stays as it was stored.
+ */
+export interface GraphicTimes {
+  elapsed?: readonly string[];
+  remaining?: readonly string[];
 }
 
 const SHOWING_TIMES = { elapsed: ["elapsedMs"], remaining: ["remainingMs"] } as const;

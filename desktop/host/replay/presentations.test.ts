@@ -78,6 +78,18 @@ test("a move that begins right after another word begins at its own moment", () 
   expect(presentations.at("tower", 0, 10.15)).toEqual(moving(expect.closeTo(70, 0)));
 });
 
+test("only what the graphic calls a time runs on", () => {
+  const presentations = createPresentations();
+  const state = { phaseElapsedMs: 100, entryElapsedMs: 0, officialRemainingMs: 150, lapsRemaining: 5 };
+  presentations.keep({ overlay: "laptiming", sessionNum: 0, sessionTime: 10, state });
+  expect(presentations.at("laptiming", 0, 10.5)).toEqual({
+    phaseElapsedMs: 600,
+    entryElapsedMs: 0,
+    officialRemainingMs: 0,
+    lapsRemaining: 5,
+  });
+});
+
 test("a graphic that never stands still cannot fill the memory", () => {
   const cars = Array.from({ length: 40 }, (_, carIdx) => carIdx);
   const busy = (time: number) =>

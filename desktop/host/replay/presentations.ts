@@ -2,6 +2,8 @@
 
 import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import type { TimelinePresentation } from "../../../contract/feed";
+import { GRAPHICS, type GraphicRow, type GraphicTimes } from "../../../contract/graphics";
+import { REGION_CLIENTS, type RegionClientName } from "../../../contract/regions";
 import { newestUntil } from "./search";
 
 export interface Presentations {
@@ -86,7 +88,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       // Times that stood still while the page kept reporting are not running.
       const isRunning = span.until === span.from;
       return isRunning
-        ? movedOn(JSON.parse(span.text), (sessionTime - span.from) * 1000)
+        ? movedOn(JSON.parse(span.text), (sessionTime - span.from) * 1000, timesOf(overlay))
         : JSON.parse(span.text);
     },
 
@@ -133,18 +135,24 @@ function largestOf(histories: Iterable<History>): History {
 }
 
 /**
- * The state that much later, by its own times. States are kept a quarter of a second apart, and a card would enter in
- * four jerks a second if each replayed frame began at the last one's time again. A time of 0 has not begun.
+ * The state that much later. States are kept a quarter of a second apart, and a card would enter in four jerks a second if
+ * each replayed frame began at the last one's time again. A time of 0 has not begun.
  */
-export function movedOn(state: unknown, ms: number): unknown {
-  if (Array.isArray(state)) return state.map((entry) => movedOn(entry, ms));
+function movedOn(state: unknown, ms: number, times: GraphicTimes): unknown {
+  if (Array.isArray(state)) return state.map((entry) => movedOn(entry, ms, times));
   if (typeof state !== "object" || state === null) return state;
   return Object.fromEntries(
     Object.entries(state).map(([key, value]) => {
-      if (typeof value !== "number") return [key, movedOn(value, ms)];
-      if (/elapsed(Ms)?$/i.test(key)) return [key, value > 0 ? value + ms : value];
-      if (/remaining(Ms)?$/i.test(key)) return [key, Math.max(0, value - ms)];
+      if (typeof value !== "number") return [key, movedOn(value, ms, times)];
+      if (times.elapsed?.includes(key)) return [key, value > 0 ? value + ms : value];
+      if (times.remaining?.includes(key)) return [key, Math.max(0, value - ms)];
       return [key, value];
     }),
   );
+}
+
+function timesOf(overlay: string): GraphicTimes {
+  const client = Object.hasOwn(REGION_CLIENTS, overlay) && REGION_CLIENTS[overlay as RegionClientName];
+  const row: GraphicRow | false = client && GRAPHICS[client.overlay];
+  return (row && row.times) || {};
 }
