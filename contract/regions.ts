@@ -73,6 +73,12 @@ export const REGION_CLIENTS = Object.freeze(
 ) as { readonly [Client in GraphicClient]: Readonly<RegionClient> };
 export type RegionClientName = GraphicClient;
 
+/** The graphic whose pages announce themselves so. */
+export function graphicOf(client: string): GraphicRow | undefined {
+  if (!Object.hasOwn(REGION_CLIENTS, client)) return undefined;
+  return GRAPHICS[REGION_CLIENTS[client as RegionClientName].overlay];
+}
+
 const namesWith = (trait: keyof GraphicRow) => ROWS.filter(([, row]) => row[trait]).map(([name]) => name);
 const clientsWith = (trait: keyof GraphicRow) =>
   new Set(ROWS.filter(([, row]) => row[trait]).flatMap(clientsOf));

@@ -15,4 +15,4 @@ export interface Graphic {
 }
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
-export const GRAPHICS: GraphicTable = { tower, trackmap, laptiming, nametag };
+export const GRAPHIC_PAGES: GraphicTable = { tower, trackmap, laptiming, nametag };

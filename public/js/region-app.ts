@@ -1,4 +1,4 @@
-import { GRAPHICS } from "./graphics";
+import { GRAPHIC_PAGES } from "./graphics";
 import { startRegionPage } from "./region-page";
 
-startRegionPage(GRAPHICS);
+startRegionPage(GRAPHIC_PAGES);

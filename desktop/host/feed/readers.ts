@@ -1,8 +1,8 @@
 // Which pages read which messages. Each graphic's row says what it reads; only what every page hears is named here.
 
 import type { HostMessageKind } from "../../../contract/feed";
-import { GRAPHICS, type GraphicRow } from "../../../contract/graphics";
-import { REGION_CLIENTS, type RegionClientName } from "../../../contract/regions";
+import type { GraphicRow } from "../../../contract/graphics";
+import { graphicOf, REGION_CLIENTS } from "../../../contract/regions";
 
 const EVERY_PAGE: readonly HostMessageKind[] = [
   "Ping",
@@ -27,7 +27,7 @@ const OF_THE_SESSION: Record<NonNullable<GraphicRow["follows"]>, readonly HostMe
 };
 
 export function readsOnlyTime(client: string): boolean {
-  return rowOf(client)?.follows === "time";
+  return graphicOf(client)?.follows === "time";
 }
 
 export function reads(client: string, kind: HostMessageKind): boolean {
@@ -36,13 +36,8 @@ export function reads(client: string, kind: HostMessageKind): boolean {
 
 const readBy = new Map(
   Object.keys(REGION_CLIENTS).map((client) => {
-    const { follows, settings, hears = [] } = rowOf(client)!;
+    const { follows, settings, hears = [] } = graphicOf(client)!;
     const own = settings ? [settings, ...hears] : hears;
     return [client, [...EVERY_GRAPHIC, ...(follows ? OF_THE_SESSION[follows] : []), ...own]];
   }),
 );
-
-function rowOf(client: string): GraphicRow | undefined {
-  if (!Object.hasOwn(REGION_CLIENTS, client)) return undefined;
-  return GRAPHICS[REGION_CLIENTS[client as RegionClientName].overlay];
-}

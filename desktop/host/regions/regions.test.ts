@@ -1,7 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS, type Region, type Target } from "../../../contract/regions";
-import type { Graphics } from "./graphics";
 import {
   type Circumstances,
   REGIONS_AT_START,
@@ -10,6 +9,7 @@ import {
   showNow,
   stepRegions,
 } from "./regions";
+import type { Graphics } from "./showings";
 
 const SECOND = 1000;
 

@@ -16,7 +16,7 @@ import {
   type RegionItem,
   type Target,
 } from "../../../contract/regions";
-import { type Graphics, regionOf } from "./graphics";
+import { type Graphics, regionOf } from "./showings";
 
 export interface Regions {
   readonly pages: readonly PageActivity[];

@@ -4,7 +4,6 @@ import type { HostAnswer } from "../../../contract/bridge";
 import { REGION_CLIENTS, REGIONS, type Region, type RegionClientName } from "../../../contract/regions";
 import type { RegionActions } from "../bridge/operations";
 import type { Feed, Page } from "../feed/feed";
-import { GRAPHICS, isRegionItem } from "./graphics";
 import {
   type Circumstances,
   playbackTargets,
@@ -16,6 +15,7 @@ import {
   showNow,
   stepRegions,
 } from "./regions";
+import { isRegionItem, SHOWINGS } from "./showings";
 
 export interface Schedule extends RegionActions {
   happen(event: RegionEvent): void;
@@ -31,7 +31,7 @@ const WORTH_SHOWING_MS = 1500;
 
 export function createSchedule(feed: Feed, now: () => Omit<Circumstances, "graphics">): Schedule {
   let regions = REGIONS_AT_START;
-  const circumstances = () => ({ ...now(), graphics: GRAPHICS });
+  const circumstances = () => ({ ...now(), graphics: SHOWINGS });
 
   function take({ regions: next, started }: RegionsStep): void {
     regions = next;
@@ -42,7 +42,7 @@ export function createSchedule(feed: Feed, now: () => Omit<Circumstances, "graph
 
   function beginShow({ item, byHand, endsAtMs }: Show, isMeant?: (page: Page) => boolean): void {
     const leftMs = Math.round(endsAtMs - performance.now());
-    const preview = byHand && leftMs > WORTH_SHOWING_MS && GRAPHICS[item]?.previewMessage?.(leftMs);
+    const preview = byHand && leftMs > WORTH_SHOWING_MS && SHOWINGS[item]?.previewMessage?.(leftMs);
     if (preview) feed.send(preview.event, () => preview.data, isMeant);
   }
 

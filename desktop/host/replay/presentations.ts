@@ -2,8 +2,8 @@
 
 import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import type { TimelinePresentation } from "../../../contract/feed";
-import { GRAPHICS, type GraphicRow, type GraphicTimes } from "../../../contract/graphics";
-import { REGION_CLIENTS, type RegionClientName } from "../../../contract/regions";
+import type { GraphicTimes } from "../../../contract/graphics";
+import { graphicOf } from "../../../contract/regions";
 import { newestUntil } from "./search";
 
 export interface Presentations {
@@ -88,7 +88,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       // Times that stood still while the page kept reporting are not running.
       const isRunning = span.until === span.from;
       return isRunning
-        ? movedOn(JSON.parse(span.text), (sessionTime - span.from) * 1000, timesOf(overlay))
+        ? movedOn(JSON.parse(span.text), (sessionTime - span.from) * 1000, graphicOf(overlay)?.times ?? {})
         : JSON.parse(span.text);
     },
 
@@ -149,10 +149,4 @@ function movedOn(state: unknown, ms: number, times: GraphicTimes): unknown {
       return [key, value];
     }),
   );
-}
-
-function timesOf(overlay: string): GraphicTimes {
-  const client = Object.hasOwn(REGION_CLIENTS, overlay) && REGION_CLIENTS[overlay as RegionClientName];
-  const row: GraphicRow | false = client && GRAPHICS[client.overlay];
-  return (row && row.times) || {};
 }

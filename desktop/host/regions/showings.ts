@@ -35,7 +35,7 @@ const CARD_EXIT_MS = 160;
 /** With the way of the message to the page. */
 const TAG_EXIT_MS = 500;
 
-export const GRAPHICS = Object.freeze<Graphics>({
+export const SHOWINGS = Object.freeze<Graphics>({
   standings: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
   trackmap: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
   laptiming: {
