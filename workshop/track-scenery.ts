@@ -35,9 +35,12 @@ export function drawScenery(
   frame: DrawingFrame,
 ): Record<SceneryLayer, string> {
   const halfM = circuit.widthM / 2;
-  const corners = shape.sections
-    .filter(isBend)
-    .filter(({ number, turn }) => number && Math.abs(turn) > FLAT_OUT_DEG);
+  const bends = shape.sections.filter(isBend);
+  // Where every bend goes to the left it is an oval, which has a wall instead of kerbs and room to run off.
+  const isOval = bends.every(({ turn }) => turn < 0);
+  const corners = isOval
+    ? []
+    : bends.filter(({ number, turn }) => number && Math.abs(turn) > FLAT_OUT_DEG);
   const pitLane = smoothed(circuit.pitLane.map((place) => pointAt(shape, place)));
   const edges = [-halfM, halfM].map((rightM) => shape.line.map((point) => movedPoint(point, rightM)));
 
