@@ -92,6 +92,15 @@ export function paddock(fromM: number, toM: number, rightM: number): Surrounding
   ];
 }
 
+/** Garages in straight rows inside an oval, whose front straight may bend away from them. */
+export function infield(fromM: number, toM: number, leftM: number, atM = 0): Surrounding[] {
+  const place = (awayM: number, aheadM: number): Place => [atM, -leftM - awayM, aheadM];
+  return [
+    yard(place(-14, fromM - 20), place(-14, toM + 20), place(105, toM + 20), place(105, fromM - 20)),
+    ...[0, 34, 68, 90].map((awayM) => building(14, place(awayM, fromM), place(awayM, toM))),
+  ];
+}
+
 export function isBend<Any extends Section>(section: Any): section is Any & Bend {
   return "turn" in section;
 }
