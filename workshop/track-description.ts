@@ -36,7 +36,10 @@ export interface CircuitDescription {
   name: string;
   lapM: number;
   widthM: number;
-  /** Where the lap sets off to on the drawing, which has north at its top: 0 is east, 90 south. */
+  /**
+   * Where the lap sets off to on the drawing, which has north at its top: 0 is east, 90 south. Ovals have their front
+   * straight at the bottom instead, as on television.
+   */
   headingDeg: number;
   /** Where the lap crosses itself, if it does: metres along the lap on the one road and on the other. */
   crossing?: readonly [number, number];
