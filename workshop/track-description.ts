@@ -72,6 +72,12 @@ export const unusedTrack = band("unused track");
 export const lake = (...places: Place[]): Surrounding => ({ group: "water", places });
 export const yard = (...places: Place[]): Surrounding => ({ group: "pavement", places });
 
+/** Keeps its distance from the track through bends. */
+export function alongside(fromM: number, toM: number, rightM: number): Place[] {
+  const steps = Math.ceil((toM - fromM) / 60);
+  return Array.from({ length: steps + 1 }, (_, i) => [fromM + ((toM - fromM) * i) / steps, rightM]);
+}
+
 export const grandstand = (fromM: number, toM: number, rightM: number): Surrounding =>
   building(15, [fromM, rightM], [toM, rightM]);
 
