@@ -38,9 +38,7 @@ export function drawScenery(
   const bends = shape.sections.filter(isBend);
   // Where every bend goes to the left it is an oval, which has a wall instead of kerbs and room to run off.
   const isOval = bends.every(({ turn }) => turn < 0);
-  const corners = isOval
-    ? []
-    : bends.filter(({ number, turn }) => number && Math.abs(turn) > FLAT_OUT_DEG);
+  const corners = isOval ? [] : bends.filter(({ number, turn }) => number && Math.abs(turn) > FLAT_OUT_DEG);
   const pitLane = smoothed(circuit.pitLane.map((place) => pointAt(shape, place)));
   const edges = [-halfM, halfM].map((rightM) => shape.line.map((point) => movedPoint(point, rightM)));
 

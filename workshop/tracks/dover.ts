@@ -1,0 +1,43 @@
+import {
+  alongside,
+  building,
+  type CircuitDescription,
+  infield,
+  left,
+  straight,
+  unusedTrack,
+} from "../track-description";
+
+export default {
+  id: 162,
+  name: "Dover",
+  lapM: 1609,
+  widthM: 16,
+  headingDeg: 0,
+  sections: [
+    straight(164),
+    left(90, 152, 1),
+    left(90, 152, 2),
+    straight(328),
+    left(90, 152, 3),
+    left(90, 152, 4),
+    straight(164),
+  ],
+  pitLane: [[-330, -9], [-200, -24], [200, -24], ...alongside(340, 480, -13), [540, -9]],
+  around: [
+    ...infield(-90, 90, 60),
+    building(24, [-330, 32], [-260, 32], [-164, 32], [164, 32], [260, 32], [330, 32]),
+    building(20, [640, 30], [970, 30]),
+    // The harness track that lies inside.
+    unusedTrack(
+      14,
+      [0, -200, -150],
+      [0, -200, 150],
+      [0, -235, 185],
+      [0, -270, 150],
+      [0, -270, -150],
+      [0, -235, -185],
+      [0, -200, -150],
+    ),
+  ],
+} satisfies CircuitDescription;

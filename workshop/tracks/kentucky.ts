@@ -1,0 +1,46 @@
+import {
+  alongside,
+  building,
+  type CircuitDescription,
+  grandstand,
+  infield,
+  lake,
+  left,
+  straight,
+} from "../track-description";
+
+export default {
+  id: 371,
+  alsoIds: [188],
+  name: "Kentucky",
+  lapM: 2414,
+  widthM: 17,
+  headingDeg: 0,
+  sections: [
+    left(14, 240),
+    straight(200),
+    left(83, 234, 1),
+    left(83, 234, 2),
+    straight(488),
+    left(83, 228, 3),
+    left(83, 228, 4),
+    straight(200),
+    left(14, 240),
+  ],
+  pitLane: [
+    [-460, -9],
+    [-330, -24],
+    [-160, -32],
+    [0, -46],
+    [160, -32],
+    [330, -24],
+    ...alongside(500, 760, -13),
+    [820, -9],
+  ],
+  around: [
+    ...infield(-140, 140, 92),
+    building(24, [-340, 34], [-180, 34], [-60, 34], [60, 34], [180, 34], [340, 34]),
+    grandstand(470, 520, 34),
+    lake([0, -400, 100], [0, -400, 200], [0, -340, 210], [0, -340, 90]),
+  ],
+} satisfies CircuitDescription;

@@ -1,0 +1,47 @@
+import {
+  alongside,
+  building,
+  type CircuitDescription,
+  lake,
+  left,
+  straight,
+  unusedTrack,
+} from "../track-description";
+
+export default {
+  id: 94,
+  name: "Milwaukee",
+  lapM: 1609,
+  widthM: 15,
+  headingDeg: 0,
+  sections: [
+    straight(193),
+    left(90, 133, 1),
+    left(90, 133, 2),
+    straight(386),
+    left(90, 133, 3),
+    left(90, 133, 4),
+    straight(193),
+  ],
+  pitLane: [[-360, -9], [-230, -22], [220, -22], ...alongside(350, 500, -13), [560, -9]],
+  around: [
+    building(8, [0, -38, -150], [0, -38, 150]),
+    building(8, [0, -54, -100], [0, -54, 100]),
+    building(20, [-200, 30], [190, 30]),
+    building(12, [270, 28], [330, 28], [390, 28]),
+    // The small oval and road course within.
+    unusedTrack(
+      10,
+      [0, -75, -130],
+      [0, -75, 130],
+      [0, -135, 200],
+      [0, -195, 130],
+      [0, -195, -130],
+      [0, -135, -200],
+      [0, -75, -130],
+    ),
+    lake([0, -120, -60], [0, -120, 40], [0, -155, 30], [0, -155, -50]),
+    building(9, [0, -235, -70], [0, -235, -30]),
+    building(9, [0, -235, 0], [0, -235, 40]),
+  ],
+} satisfies CircuitDescription;

@@ -1,0 +1,47 @@
+import {
+  alongside,
+  building,
+  type CircuitDescription,
+  left,
+  straight,
+  unusedTrack,
+} from "../track-description";
+
+export default {
+  id: 374,
+  name: "Nashville Fairgrounds",
+  lapM: 959,
+  widthM: 14,
+  headingDeg: 0,
+  sections: [
+    left(8, 330),
+    straight(62),
+    left(86, 86, 1),
+    left(86, 86, 2),
+    straight(196),
+    left(86, 86, 3),
+    left(86, 86, 4),
+    straight(62),
+    left(8, 330),
+  ],
+  pitLane: [[-215, -8], ...alongside(-125, 125, -18), [215, -8]],
+  around: [
+    // The quarter-mile oval within.
+    unusedTrack(
+      9,
+      [0, -42, -60],
+      [0, -42, 60],
+      [0, -80, 100],
+      [0, -118, 60],
+      [0, -118, -60],
+      [0, -80, -100],
+      [0, -42, -60],
+    ),
+    building(7, [0, -66, -40], [0, -66, 40]),
+    building(7, [0, -82, -40], [0, -82, 40]),
+    building(7, [0, -97, -40], [0, -97, 40]),
+    building(22, [-130, 28], [0, 28], [130, 28]),
+    building(10, [200, 24], [240, 24]),
+    building(10, [400, 24], [560, 24]),
+  ],
+} satisfies CircuitDescription;

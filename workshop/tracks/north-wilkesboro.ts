@@ -1,0 +1,27 @@
+import { alongside, building, type CircuitDescription, left, straight } from "../track-description";
+
+export default {
+  id: 366,
+  name: "North Wilkesboro",
+  lapM: 1006,
+  widthM: 14,
+  headingDeg: 0,
+  sections: [
+    straight(118),
+    left(91, 90, 1),
+    left(91, 90, 2),
+    straight(236),
+    left(89, 80, 3),
+    left(89, 80, 4),
+    straight(118),
+  ],
+  pitLane: [[-230, -8], ...alongside(-130, 130, -18), [230, -8]],
+  around: [
+    building(8, [0, -42, -60], [0, -42, 60]),
+    building(8, [0, -60, -60], [0, -60, 60]),
+    building(8, [0, -78, -30], [0, -78, 30]),
+    building(20, [-125, 27], [125, 27]),
+    building(12, [150, 25], [190, 25], [230, 25]),
+    building(12, [420, 25], [580, 25]),
+  ],
+} satisfies CircuitDescription;

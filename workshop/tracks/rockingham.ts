@@ -1,0 +1,26 @@
+import { alongside, building, type CircuitDescription, infield, left, straight } from "../track-description";
+
+export default {
+  id: 203,
+  name: "Rockingham",
+  lapM: 1609,
+  widthM: 16,
+  headingDeg: 0,
+  sections: [
+    left(7, 420),
+    straight(150),
+    left(86.5, 128, 1),
+    left(86.5, 128, 2),
+    straight(410),
+    left(86.5, 128, 3),
+    left(86.5, 128, 4),
+    straight(150),
+    left(7, 420),
+  ],
+  pitLane: [[-350, -9], [-230, -22], [0, -27], [230, -22], ...alongside(350, 500, -13), [560, -9]],
+  around: [
+    ...infield(-110, 110, 60),
+    building(20, [-220, 30], [-90, 30], [0, 30], [90, 30], [220, 30]),
+    building(14, [660, 28], [860, 28]),
+  ],
+} satisfies CircuitDescription;
