@@ -14,6 +14,7 @@ import { deltasAt } from "./deltas";
 import { PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
 import { curvatureAt, LAP_S, metresAt, speedAt, wrap } from "./lap";
+import { placeAt } from "./pit-lane";
 import { markAt, type SessionRecord } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
 import { asideAt, progressAt, stepAt, type Trace } from "./trace";
@@ -102,7 +103,7 @@ function list(value: number): number[] {
 
 function placeCar(telemetry: Telemetry, trace: Trace, carIdx: number, time: number): void {
   const index = stepAt(trace, time);
-  const place = trace.place[index]!;
+  const place = placeAt(trace, time);
   telemetry.CarIdxTireCompound[carIdx] = trace.compound[index]!;
   if (place === PLACE.gone) return;
   const progress = progressAt(trace, time);

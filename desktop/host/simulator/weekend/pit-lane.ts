@@ -3,13 +3,16 @@
 import { CIRCUIT } from "./circuit";
 import { type Field, lapOf, PLACE, type Rules, type Runner } from "./field";
 import { LAP_S, metresAt, secondsTo, speedAt, wrap } from "./lap";
-import { towards } from "./trace";
+import { progressAt, stepAt, type Trace, towards } from "./trace";
 
 const PIT = {
   entry: secondsTo(CIRCUIT.pitLane.entryM),
   exit: secondsTo(CIRCUIT.pitLane.exitM),
   speed: CIRCUIT.pitLane.speedKmh / 3.6,
 };
+
+/** Reference seconds within which a car has just left the lane. */
+const PAST_EXIT_S = 5;
 
 const BRAKING = 0.35;
 const TURN_IN_RATE = 0.55;
@@ -51,7 +54,7 @@ export function driveInPitLane(field: Field, runner: Runner): void {
   }
   runner.nextRate = towards(runner.rate, isFollowingInPitLane(field, runner) ? cruise * 0.6 : cruise, 0.12);
   const pastExit = wrap(runner.lapAt - PIT.exit, LAP_S);
-  if (pastExit < 5) {
+  if (pastExit < PAST_EXIT_S) {
     runner.place = PLACE.track;
     runner.isLeaving = false;
   }
@@ -66,6 +69,30 @@ function isFollowingInPitLane(field: Field, runner: Runner): boolean {
       other.rate > 0.15 &&
       wrap(other.lapAt - runner.lapAt, LAP_S) < PIT_DISTANCE_S,
   );
+}
+
+/** Reference seconds: about two metres. */
+const STALL_REACH_S = 0.03;
+/** Steps that a car needs to get out of its stall. */
+const LEAVING_STEPS = 3;
+
+/**
+ * Where a car is at any moment. Steps are half a second apart, and every time in the pit lane would be a multiple of that
+ * if the car didn't pass the lane's ends and its own stall in between.
+ */
+export function placeAt(trace: Trace, time: number): number {
+  const step = stepAt(trace, time);
+  const place = trace.place[step]!;
+  const isComingIn = place === PLACE.track && trace.place[step + 1] === PLACE.pitLane;
+  if (place !== PLACE.pitLane && !isComingIn) return place;
+  const progress = progressAt(trace, time);
+  const lapAt = wrap(progress, LAP_S);
+  if (isComingIn) return wrap(lapAt - PIT.entry, LAP_S) < LAP_S / 2 ? PLACE.pitLane : PLACE.track;
+  for (let near = Math.max(0, step - LEAVING_STEPS); near <= step + 1; near++) {
+    const isStall = trace.place[near] === PLACE.stall;
+    if (isStall && Math.abs(progress - trace.progress[near]!) < STALL_REACH_S) return PLACE.stall;
+  }
+  return wrap(lapAt - PIT.exit, LAP_S) < PAST_EXIT_S ? PLACE.track : PLACE.pitLane;
 }
 
 const GARAGE_AFTER_S = 12;
