@@ -25,7 +25,7 @@ export interface Car {
   pitStops: number;
   /** Laps completed when this set of tyres was fitted. */
   tyresFittedAtLap: number;
-  /** NaN unless it stands or crawls on track. */
+  /** NaN unless it stands or crawls outside the pits. */
   slowSince: number;
   /** Session time until which it counts as a hazard; NaN when it never was one. */
   hazardUntil: number;
@@ -166,7 +166,8 @@ function followPace(car: Car, { now, startedAt, sessionState, trackLengthM }: Se
   const isSlow =
     sessionState === SESSION_STATES.racing &&
     now - startedAt > STARTING_S &&
-    car.surface === TRACK_SURFACES.OnTrack &&
+    // Whoever is stranded beside the road has marshals around the car.
+    (car.surface === TRACK_SURFACES.OnTrack || car.surface === TRACK_SURFACES.OffTrack) &&
     !car.isInPit &&
     !isFinished(car) &&
     Math.abs(car.progress.lapsPerS) * trackLengthM < CRAWLING_M_PER_S;

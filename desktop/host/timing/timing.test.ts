@@ -162,7 +162,7 @@ test("a towed car, a late one and one that leaves change nothing for the others"
   expect(byCar(timing, 4)).toMatchObject({ pitStops: 0, lapsBehind: 1 });
 });
 
-test("a car that limps on stays one hazard, and a short stop is none", () => {
+test("a car that limps on stays one hazard, a short stop is none, and one beside the road counts", () => {
   // From 130 s on it stands for three seconds and drives on for one, three times.
   const limping: Drive = (time) => {
     const limped = Math.min(12, Math.max(0, time - 130));
@@ -172,12 +172,14 @@ test("a car that limps on stays one hazard, and a short stop is none", () => {
   const stopping: Drive = (time) => ({
     laps: (time < 200 ? time : Math.max(200, time - 1.5)) / LAP_S,
   });
+  const stranded: Drive = (time) =>
+    time < 210 ? { laps: time / LAP_S } : { laps: 210 / LAP_S, surface: "OffTrack" };
   const seen: string[] = [];
-  play({ drives: [steady(0), limping, stopping] }, -1, 220, (timing) => {
+  play({ drives: [steady(0), limping, stopping, stranded] }, -1, 220, (timing) => {
     const cars = timing.positions().meta.trackHazard.hazards.map(({ carIdx }) => `car ${carIdx}`);
     if (cars.join() !== seen.at(-1)) seen.push(cars.join());
   });
-  expect(seen).toEqual(["", "car 1", ""]);
+  expect(seen).toEqual(["", "car 1", "", "car 3"]);
 });
 
 test("a simulator that was gone for a while finds its race as it left it", () => {
