@@ -49,6 +49,7 @@ export interface HostMessages {
   Last4LapsConfig: SettingsMessage<"last4laps">;
   LivePointsConfig: SettingsMessage<"livepoints">;
   PitstopConfig: SettingsMessage<"pitstop">;
+  PitstopShow: PitstopShow;
   CornerConfig: SettingsMessage<"corner">;
   RelativeConfig: SettingsMessage<"relative">;
   InformationConfig: SettingsMessage<"information">;
@@ -171,6 +172,47 @@ export interface ReplayedClip {
   cars?: number[];
   /** By car index. */
   positions?: Record<number, number>;
+}
+
+/** As the driver painted the car, "#" and six digits each. */
+export interface CarColors {
+  primary: string | null;
+  secondary: string | null;
+  tertiary: string | null;
+}
+
+/**
+ * The cars in the pit lane, by place from the bottom up. It comes ten times a second while a card stands, since pages let a
+ * clock run on for only a moment, and empty for half a second after the last one.
+ */
+export interface PitstopShow {
+  cards: (PitCard | null)[];
+  /** The cards of a replayed moment, and how fast the replay runs. */
+  playback?: boolean;
+  clock?: PlaybackClock;
+}
+
+export interface PitCard {
+  /** One for each visit to the pit lane. */
+  id: string;
+  /** The row on the stage, 0 at the bottom. */
+  slot: number;
+  /** In the race, or in the class that the region is limited to. */
+  position: number;
+  isCamTarget: boolean;
+  colors: CarColors;
+  name: string;
+  flairName: string;
+  /**
+   * The time in the lane runs; how long the car stood, just after it left its stall; and how long it was in the lane, just
+   * after it left that, with a halt or without one.
+   */
+  phase: "lane" | "service" | "final" | "driveThrough";
+  pitLaneSeconds: number;
+  /** In the service phase alone. */
+  serviceSeconds?: number;
+  /** Since the card came up. */
+  entryElapsedMs: number;
 }
 
 export type TowerMode = "normal" | "tyreAge" | "pitStops" | "surname" | "bestLap" | "lastLap" | "battle";

@@ -133,6 +133,7 @@ export const GRAPHICS = Object.freeze({
     label: "Pit Stop",
     settings: "PitstopConfig",
     follows: "time",
+    hears: ["PitstopShow"],
     dimsItself: true,
     times: { elapsed: ["elapsedMs", "entryElapsedMs"] },
   },

@@ -1,4 +1,4 @@
-// The road of a frame, from top to bottom: simulator, timing, regions, feed, pages. What the operator works with is put
+// The road of a frame, from top to bottom: simulator, timing, events, regions, feed, pages. What the operator works with is put
 // together in the control room.
 
 import type { Region } from "../../contract/regions";
@@ -6,13 +6,16 @@ import type { Telemetry } from "../../contract/telemetry";
 import { changeSection } from "./configuration/changes";
 import { openConfigurationStore } from "./configuration/store";
 import { type ControlRoomOptions, openControlRoom } from "./control-room";
-import { createFeed } from "./feed/feed";
+import { pitCardsAt } from "./events/pit-cards";
+import { createPitFeed } from "./events/pit-feed";
+import { createRaceLog } from "./events/race-log";
+import { type Audience, createFeed, type Page } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
 import { createReplay } from "./replay/replay";
-import { createLiveSession } from "./simulator/live-session";
+import { createLiveSession, playerClassOf } from "./simulator/live-session";
 import type { Simulator } from "./simulator/simulator";
 import { createTiming } from "./timing/timing";
 
@@ -34,13 +37,16 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const classOf = (region: Region) =>
     showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined;
   const feed = createFeed({ classOf, log });
-  const replay = createReplay();
+  const raceLog = createRaceLog();
+  const replay = createReplay(raceLog);
   const schedule = createSchedule(feed, () => ({
     config: store.config,
     hasCars: timing.positions().positions.length > 0,
     isReplayBlank: replay.isBlank,
   }));
   const isTimeForPositions = createPositionsPace();
+  const orderFor = ({ carClassId }: Pick<Audience, "carClassId">) =>
+    carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
 
   // What a page hears when it opens.
   feed.keep("OverlaysHiddenState", () => ({ on: false }));
@@ -51,9 +57,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
   }
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
   feed.keep("SessionInfo", () => session.record);
-  feed.keep("LivePositions", ({ carClassId }) =>
-    carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId),
-  );
+  feed.keep("LivePositions", orderFor);
+  const pitCards = createPitFeed(feed, ({ carClassId }) => {
+    const order = orderFor({ carClassId });
+    return pitCardsAt(raceLog.of(order.meta.sessionNum, carClassId), order, session.record);
+  });
   feed.keep("LivePresentationBaseline", ({ target }) => (target === "obs" ? replay.baseline() : undefined));
   store.onChange(() => feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS));
 
@@ -78,6 +86,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const { record, frames } = simulator.sessionSoFar?.() ?? { record: {}, frames: [] };
   for (const telemetry of frames) {
     timing.step(telemetry, record);
+    // Cars that are in the pits by now have their cards from the first frame on.
+    if (telemetry.SessionTime % 1 === 0) raceLog.follow(telemetry, timing, playerClassOf(record));
     // Recording is what takes long, and a replay glides over two seconds.
     if (telemetry.SessionTime % 2 === 0) replay.record(telemetry, timing, record);
   }
@@ -98,9 +108,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
         store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
 
       timing.step(telemetry, session.record);
+      raceLog.follow(telemetry, timing, session.playerClassId);
       if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode: timing.positions().meta.mode });
       feed.sendTelemetry(telemetry);
       if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
+      pitCards.send(telemetry.SessionTime, isLive);
       // It is long, and must not hold up the cars.
       if (frame.sessionText !== undefined) feed.refresh("SessionInfo");
       replay.record(telemetry, timing, session.record);
@@ -116,6 +128,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
       controlRoom.showConnection(connected);
     },
   });
+
+  function isLive({ region }: Page): boolean {
+    return !region || !schedule.following().includes(region);
+  }
 
   function sendReplay(telemetry: Telemetry): void {
     const playback = new Map(schedule.following().map((region) => [region, classOf(region)]));

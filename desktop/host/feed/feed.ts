@@ -28,7 +28,11 @@ const LARGEST_PAGE_MESSAGE = 1024 * 1024;
 // A page that has this much still to read gets no more of what the next moment replaces anyway.
 const BEHIND_BYTES = 128 * 1024;
 const LOST_BYTES = 32 * 1024 * 1024;
-const REPLACED_BY_THE_NEXT: ReadonlySet<HostMessageKind> = new Set(["LivePositions", "HighlightSnapshot"]);
+const REPLACED_BY_THE_NEXT: ReadonlySet<HostMessageKind> = new Set([
+  "LivePositions",
+  "HighlightSnapshot",
+  "PitstopShow",
+]);
 
 // Pages refuse a show while their region does not list it, and read cars with the session's drivers in hand.
 const GREETED_FIRST: readonly HostMessageKind[] = [

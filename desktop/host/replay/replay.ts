@@ -10,6 +10,8 @@ import { type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
 import { REGION_CLIENTS, REGION_COMPONENTS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
+import { pitCardsAt } from "../events/pit-cards";
+import type { RaceLog } from "../events/race-log";
 import { withOneClass } from "../feed/telemetry-changes";
 import { limitToClass } from "../timing/class-order";
 import { type Moment, VALUES_OF_NOW } from "./columns";
@@ -35,7 +37,7 @@ export interface Replay {
 /** The regions that follow the replay, each with the class that it is limited to. */
 export type PlaybackRegions = ReadonlyMap<Region, number | undefined>;
 
-type ReplayedKind = "PlaybackSessionInfo" | "HighlightSnapshot" | "LivePositions";
+type ReplayedKind = "PlaybackSessionInfo" | "HighlightSnapshot" | "LivePositions" | "PitstopShow";
 
 /** One message for the pages of one region. */
 export type ReplayMessage = {
@@ -52,7 +54,7 @@ const EVERY_RACE_MS = 400;
 // A page that was too slow for the last moment before a pause still gets it.
 const REPEAT_MS = 1000;
 
-export function createReplay(): Replay {
+export function createReplay(log: RaceLog): Replay {
   const timeline = createTimeline();
   const presentations = createPresentations();
   const documents = createDocuments();
@@ -102,7 +104,12 @@ export function createReplay(): Replay {
       if (!moment || !session) return [];
       return [...playback].flatMap(([region, carClassId]): ReplayMessage[] => {
         const states = statesAt(overlaysOf(region), sessionNum, sessionTime);
-        const messages = replayedFrame(region, asSeenNow(moment, telemetry, carClassId), clock, states);
+        const seen = asSeenNow(moment, telemetry, carClassId);
+        const messages = replayedFrame(region, seen, clock, states);
+        if (region === REGION_CLIENTS.pitstop.region) {
+          const cards = pitCardsAt(log.of(sessionNum, carClassId), seen.positions, session);
+          messages.push({ region, kind: "PitstopShow", data: { cards, playback: true, clock } });
+        }
         if (known.get(region) === session) return messages;
         known.set(region, session);
         const sessionInfo = { targets: targetsOf(region), sessionInfo: session };

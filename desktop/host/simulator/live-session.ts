@@ -37,9 +37,7 @@ export function createLiveSession(): LiveSession {
       return record;
     },
     get playerClassId() {
-      const { DriverCarIdx, Drivers } = record.DriverInfo ?? {};
-      const own = Drivers?.find((driver) => driver.CarIdx === DriverCarIdx);
-      return isSpectatorFlag(own?.IsSpectator) ? undefined : own?.CarClassID;
+      return playerClassOf(record);
     },
     take({ telemetry, sessionText }) {
       // A document that can't be read leaves the last one in force.
@@ -52,6 +50,11 @@ export function createLiveSession(): LiveSession {
       return turn;
     },
   };
+}
+
+export function playerClassOf({ DriverInfo }: SessionInfoRecord): number | undefined {
+  const own = DriverInfo?.Drivers?.find((driver) => driver.CarIdx === DriverInfo.DriverCarIdx);
+  return isSpectatorFlag(own?.IsSpectator) ? undefined : own?.CarClassID;
 }
 
 /** A restart turns the clock back too, but then the simulator stands at the end of its tape. */

@@ -5,6 +5,7 @@ import { SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contrac
 import { trackSurfaceCode } from "../../../public/js/laptiming/timing";
 import { createLapProgress, followLap, followToStart, type LapProgress } from "./lap-progress";
 import { createPassingTimes, type PassingTimes } from "./passing-times";
+import { beginVisit, followVisit, type PitPlace, type PitVisit } from "./pit-visit";
 import type { Entrant } from "./roster";
 
 export interface Car {
@@ -23,6 +24,8 @@ export interface Car {
   /** It halted in its stall during this visit to the pits. */
   hasHalted: boolean;
   pitStops: number;
+  /** The last way through the pit lane that it drove into; whoever was towed there has none. */
+  pitVisit: PitVisit | undefined;
   /** Laps completed when this set of tyres was fitted. */
   tyresFittedAtLap: number;
   /** NaN unless it stands or crawls outside the pits. */
@@ -68,6 +71,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     isOutLap: false,
     hasHalted: false,
     pitStops: 0,
+    pitVisit: undefined,
     tyresFittedAtLap: 0,
     slowSince: Number.NaN,
     hazardUntil: Number.NaN,
@@ -99,6 +103,8 @@ export function takeUpResult(car: Car, lapsComplete: number): void {
 
 export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): void {
   const { carIdx } = car.entrant;
+  const wasOnRoad = !isAway(car) && !car.isInPit;
+  const halfwayAt = (Math.max(car.progress.at, moment.now - 1) + moment.now) / 2;
   const reported = frame.CarIdxLapDistPct?.[carIdx] ?? -1;
   const surface = trackSurfaceCode(frame.CarIdxTrackSurface?.[carIdx]) ?? TRACK_SURFACES.OnTrack;
   car.surface = reported >= 0 ? surface : TRACK_SURFACES.NotInWorld;
@@ -113,7 +119,11 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
 
   followAbsence(car, moment);
   if (isBeforeRace) car.isOutLap = false;
-  else followPits(car, moment, car.progress.crossedLineAt !== crossedLineAt);
+  else {
+    if (wasOnRoad && car.isInPit) car.pitVisit = beginVisit(carIdx, halfwayAt);
+    else if (car.pitVisit) followVisit(car.pitVisit, pitPlaceOf(car, moment), halfwayAt);
+    followPits(car, moment, car.progress.crossedLineAt !== crossedLineAt);
+  }
   followPace(car, moment);
   followLapTimes(car, frame);
 }
@@ -147,18 +157,24 @@ function followAbsence(car: Car, { now, isRace, sessionState }: SessionMoment): 
   car.isOut = !isFinished(car) && now - car.awaySince >= (isRace ? AWAY_FROM_RACE_S : 0);
 }
 
-function followPits(car: Car, { isRace, trackLengthM }: SessionMoment, hasCrossedLine: boolean): void {
+function pitPlaceOf(car: Car, { trackLengthM }: SessionMoment): PitPlace {
+  if (isAway(car)) return "away";
+  if (!car.isInPit) return "road";
+  if (car.surface !== TRACK_SURFACES.InPitStall) return "lane";
+  return Math.abs(car.progress.lapsPerS) * trackLengthM < STANDING_M_PER_S ? "halt" : "stall";
+}
+
+function followPits(car: Car, moment: SessionMoment, hasCrossedLine: boolean): void {
   if (!car.isInPit) {
     car.hasHalted = false;
     if (hasCrossedLine) car.isOutLap = false;
     return;
   }
   car.isOutLap = true;
-  const isStanding = Math.abs(car.progress.lapsPerS) * trackLengthM < STANDING_M_PER_S;
-  if (car.surface !== TRACK_SURFACES.InPitStall || !isStanding || isFinished(car)) return;
+  if (pitPlaceOf(car, moment) !== "halt" || isFinished(car)) return;
   car.tyresFittedAtLap = Math.max(0, Math.round(placeOnTrack(car)));
   // Whoever starts from the pits has not stopped there.
-  if (isRace && car.hasRaced && !car.hasHalted) car.pitStops++;
+  if (moment.isRace && car.hasRaced && !car.hasHalted) car.pitStops++;
   car.hasHalted = true;
 }
 

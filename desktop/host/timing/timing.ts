@@ -5,6 +5,7 @@ import type { LapClock, LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { limitToClass } from "./class-order";
+import type { PitVisit } from "./pit-visit";
 import { EMPTY_RECORD, knowledgeOf, writeRecord } from "./record";
 import { beginSession, stepSession, type TimedSession, takeDocument } from "./timed-session";
 
@@ -17,6 +18,8 @@ export interface Timing {
   positionsOfClass(carClassId: number): LivePositions;
   /** Where each car stands in its lap, for replays. */
   lapClocks(): Record<number, LapClock>;
+  /** The last one of each car that has been through the pit lane. They go on changing until the car has left it. */
+  pitVisits(): PitVisit[];
   /** No cars until the next frame. What they did counts on if that still belongs to their session. */
   pause(): void;
   /** A new event: nothing of the old one counts any more. */
@@ -48,6 +51,7 @@ export function createTiming(): Timing {
       return limited;
     },
     lapClocks: () => (session ? session.sectors.clocks(session.order) : {}),
+    pitVisits: () => session?.order.flatMap(({ pitVisit }) => pitVisit ?? []) ?? [],
     pause() {
       record = EMPTY_RECORD;
       classRecords.clear();

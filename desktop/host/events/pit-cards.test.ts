@@ -1,0 +1,75 @@
+import { expect, test } from "vitest";
+import type { LivePositions, PositionsMeta } from "../../../contract/positions";
+import { beginVisit, type PitVisit } from "../timing/pit-visit";
+import { type PitSeat, pitCardsAt, seatPitCars } from "./pit-cards";
+
+const ORDER = [1, 2, 3, 4, 5];
+const session = { DriverInfo: { Drivers: ORDER.map((CarIdx) => ({ CarIdx, UserName: "Max Alt" })) } };
+
+function live(sessionTime: number, meta: Partial<PositionsMeta>): LivePositions {
+  const positions = ORDER.map((carIdx, at) => ({ carIdx, pos: at + 1 }));
+  const usual = { mode: "RACE", sessionNum: 2, sessionState: 4, camCarIdx: 0 };
+  return { positions, meta: { ...usual, sessionTime, ...meta } } as unknown as LivePositions;
+}
+
+const visit = (carIdx: number, enteredAt: number, then: Partial<PitVisit> = {}): PitVisit => ({
+  ...beginVisit(carIdx, enteredAt),
+  ...then,
+});
+
+/** The cards by place, each with its car, whenever they have changed. */
+function cardsOf(visits: PitVisit[], metaAt: (time: number) => Partial<PositionsMeta>): string[] {
+  const pitSeats: PitSeat[] = [];
+  const seen: string[] = [];
+  let before = "";
+  for (let time = 0; time <= 40; time++) {
+    const moment = live(time, metaAt(time));
+    seatPitCars(pitSeats, visits, moment);
+    const cards = pitCardsAt({ pitSeats }, moment, session);
+    const text = cards.map((card) => (card ? `${card.id.split("-")[1]} ${card.phase}` : "-")).join(", ");
+    if (text !== before) seen.push(`${time}: ${text}`);
+    before = text;
+  }
+  return seen;
+}
+
+test.each<[string, PitVisit[], (time: number) => Partial<PositionsMeta>, string[]]>([
+  [
+    "a stop",
+    [visit(1, 2, { stoodFrom: 10, stoodUntil: 20, leftStallAt: 21, leftAt: 30 })],
+    () => ({}),
+    ["2: 1 lane, -, -", "21: 1 service, -, -", "25: 1 lane, -, -", "30: 1 final, -, -", "35: "],
+  ],
+  [
+    "a drive-through, and a car that retires in its stall",
+    [visit(1, 2, { leftAt: 20 }), visit(2, 3, { stoodFrom: 9, vanishedAt: 15 })],
+    () => ({}),
+    ["2: 1 lane, -, -", "3: 1 lane, 2 lane, -", "15: 1 lane, -, -", "20: 1 driveThrough, -, -", "25: "],
+  ],
+  [
+    "the best placed gets the free place, and everybody keeps his own",
+    [visit(2, 1), visit(3, 1, { leftAt: 5 }), visit(5, 1), visit(1, 8), visit(4, 7)],
+    () => ({}),
+    [
+      "1: 2 lane, 3 lane, 5 lane",
+      "5: 2 lane, 3 driveThrough, 5 lane",
+      "10: 2 lane, -, 5 lane",
+      "11: 2 lane, 1 lane, 5 lane",
+    ],
+  ],
+  [
+    "the car on camera takes the place of the last in order",
+    [visit(2, 1), visit(5, 1), visit(3, 1), visit(4, 2)],
+    (time) => ({ camCarIdx: time < 10 ? 1 : 4 }),
+    ["1: 2 lane, 3 lane, 5 lane", "10: 2 lane, 3 lane, -", "11: 2 lane, 3 lane, 4 lane"],
+  ],
+  [
+    "the whole field comes in after the flag",
+    [visit(2, 1), visit(3, 11)],
+    (time) => ({ isCheckered: time >= 10 }),
+    ["1: 2 lane, -, -", "10: "],
+  ],
+  ["outside a race", [visit(2, 1)], () => ({ mode: "QUALIFY" }), []],
+])("pit cards: %s", (_, visits, metaAt, cards) => {
+  expect(cardsOf(visits, metaAt)).toEqual(cards);
+});

@@ -1,0 +1,98 @@
+// The pit-stop cards: which cars have one, and what it says at any moment.
+
+import type { PitCard } from "../../../contract/feed";
+import type { LivePositions } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { SESSION_STATES } from "../../../contract/telemetry";
+import type { PitVisit } from "../timing/pit-visit";
+import { driversOf } from "./drivers";
+
+/** For how long a car has one of the card's places, from the lowest up. Times are session seconds. */
+export interface PitSeat {
+  place: number;
+  visit: PitVisit;
+  from: number;
+  until: number;
+}
+
+const PLACES = [0, 1, 2];
+const STOP_SHOWN_S = 4;
+const LANE_TIME_SHOWN_S = 5;
+/** The next card does not cover one that is still leaving. */
+const EXIT_S = 0.4;
+
+/** Gives and takes places by what a live moment shows. Whoever has one keeps it until the card is over. */
+export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live: LivePositions): void {
+  const { mode, sessionState, sessionTime: now, isCheckered, camCarIdx } = live.meta;
+  // After the winner has taken the flag, the whole field comes in.
+  const isRacing = mode === "RACE" && sessionState === SESSION_STATES.racing && !isCheckered;
+  const open = seats.filter(({ until }) => now < until);
+  for (const seat of open) if (!isRacing || isOver(seat.visit, now)) seat.until = now;
+  if (!isRacing) return;
+
+  const inLane = visits.filter((visit) => isInLane(visit, now) && !open.some((seat) => seat.visit === visit));
+  if (inLane.length === 0) return;
+  const take = (place: number, visit: PitVisit) =>
+    seats.push({ place, visit, from: now, until: Number.POSITIVE_INFINITY });
+  const order = live.positions.map(({ carIdx }) => carIdx);
+  const placeOf = ({ carIdx }: PitVisit) => (carIdx === camCarIdx ? -1 : order.indexOf(carIdx));
+  const waiting = inLane
+    .filter(({ carIdx }) => order.includes(carIdx))
+    .sort((one, other) => placeOf(one) - placeOf(other));
+  for (const place of PLACES) {
+    const isTaken = seats.some((seat) => seat.place === place && now < seat.until + EXIT_S);
+    const next = isTaken ? undefined : waiting.shift();
+    if (next) take(place, next);
+  }
+  const standing = open.filter(({ until }) => now < until);
+  if (waiting[0]?.carIdx !== camCarIdx || standing.length < PLACES.length) return;
+  // Nobody's result is cut short for the car on camera.
+  const running = standing.filter(({ visit }) => phaseAt(visit, now) === "lane");
+  const last = running.sort((one, other) => placeOf(other.visit) - placeOf(one.visit))[0];
+  if (last) last.until = now;
+}
+
+/** By place, with nothing in a free one; an empty list when no card stands. */
+export function pitCardsAt(
+  log: { pitSeats: readonly PitSeat[] } | undefined,
+  { positions, meta }: LivePositions,
+  session: SessionInfoRecord,
+): (PitCard | null)[] {
+  const now = meta.sessionTime;
+  const taken = log?.pitSeats.filter(({ from, until }) => from <= now && now < until) ?? [];
+  if (taken.length === 0) return [];
+  const drivers = driversOf(session);
+  return PLACES.map((place) => {
+    const seat = taken.find((one) => one.place === place);
+    const driver = seat && drivers.get(seat.visit.carIdx);
+    if (!seat || !driver) return null;
+    const { carIdx, enteredAt, leftAt, stoodFrom, stoodUntil } = seat.visit;
+    const phase = phaseAt(seat.visit, now);
+    return {
+      id: `${meta.sessionNum}-${carIdx}-${Math.round(enteredAt * 1000)}`,
+      slot: place,
+      position: positions.find((position) => position.carIdx === carIdx)?.pos ?? 0,
+      isCamTarget: carIdx === meta.camCarIdx,
+      colors: driver.colors,
+      name: driver.surname,
+      flairName: driver.flairName,
+      phase,
+      pitLaneSeconds: Math.min(now, leftAt > 0 ? leftAt : now) - enteredAt,
+      serviceSeconds: phase === "service" ? stoodUntil - stoodFrom : undefined,
+      entryElapsedMs: (now - seat.from) * 1000,
+    };
+  });
+}
+
+function phaseAt({ leftAt, leftStallAt, stoodFrom }: PitVisit, now: number): PitCard["phase"] {
+  if (now >= leftAt) return stoodFrom > 0 ? "final" : "driveThrough";
+  return now >= leftStallAt && now < leftStallAt + STOP_SHOWN_S ? "service" : "lane";
+}
+
+function isInLane({ enteredAt, leftAt, vanishedAt }: PitVisit, now: number): boolean {
+  return now >= enteredAt && !(now >= leftAt) && !(now >= vanishedAt);
+}
+
+function isOver({ leftAt, vanishedAt }: PitVisit, now: number): boolean {
+  return now >= leftAt + LANE_TIME_SHOWN_S || now >= vanishedAt;
+}
