@@ -1,0 +1,40 @@
+import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+
+export default {
+  id: 298,
+  name: "Snetterton 200",
+  lapM: 3219,
+  widthM: 12,
+  headingDeg: 142,
+  sections: [
+    straight(260),
+    right(86, 80, 1, "Riches"),
+    straight(206),
+    right(73, 60, 2, "Sear"),
+    straight(86),
+    right(21, 150, 3, "Williams"),
+    straight(898, "Bentley Straight"),
+    left(63, 45, 4, "Brundle"),
+    right(108, 40, 5, "Nelson"),
+    straight(119),
+    right(50, 60, 6, "Bomb Hole"),
+    straight(168),
+    right(147, 195, 7, "Coram"),
+    straight(24),
+    left(61, 25, 8, "Murrays"),
+    straight(500, "Senna Straight"),
+  ],
+  pitLane: [
+    [-260, 7],
+    [-180, 18],
+    [170, 18],
+    [240, 7],
+  ],
+  around: [
+    ...paddock(-130, 110, 37),
+    grandstand(-130, 30, -28),
+    grandstand(294, 345, -62),
+    grandstand(1632, 1702, 62),
+    grandstand(2693, 2713, 62),
+  ],
+} satisfies CircuitDescription;
