@@ -6,7 +6,7 @@ import { type Control, fieldRule, type NumberControl, type SliderControl, stored
 /** The value that the panel shows: a field that is missing or makes no sense takes its default. */
 export function storedValue(control: Control, section: unknown): unknown {
   const rule = fieldRule(control);
-  const stored = isRecord(section) ? section[storedName(control)] : undefined;
+  const stored = isObject(section) ? section[storedName(control)] : undefined;
   switch (rule.kind) {
     case "flag":
       return flagOr(stored, rule.default);
@@ -17,7 +17,7 @@ export function storedValue(control: Control, section: unknown): unknown {
     case "text":
       return typeof stored === "string" ? stored : rule.default;
     case "sessionFilter": {
-      const filter = isRecord(stored) ? stored : {};
+      const filter = isObject(stored) ? stored : {};
       return Object.fromEntries(
         SESSION_MODES.map((mode) => [mode, flagOr(filter[mode], rule.default[mode])]),
       );
@@ -54,6 +54,6 @@ function bounded(value: number, { min = -Infinity, max = Infinity }: { min?: num
   return Math.min(Math.max(value, min), max);
 }
 
-function isRecord(value: unknown): value is Record<string, unknown> {
+function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }

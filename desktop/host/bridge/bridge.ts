@@ -9,7 +9,7 @@ import type {
   NoticeName,
   OperationName,
 } from "../../../contract/bridge";
-import { isRecord } from "../configuration/read-field";
+import { isObject } from "../../../public/js/is-object";
 import type { SocketRoad } from "../server/server";
 
 /** Arguments come as the panel sent them, so every operation looks at its own. */
@@ -77,7 +77,7 @@ export function createBridge(
 function parsed(text: string): { id: number; operation: string; given: unknown[] } | undefined {
   try {
     const request: unknown = JSON.parse(text);
-    if (!isRecord(request) || typeof request.id !== "number" || typeof request.operation !== "string")
+    if (!isObject(request) || typeof request.id !== "number" || typeof request.operation !== "string")
       return undefined;
     const given = Array.isArray(request.arguments) ? request.arguments : [];
     return { id: request.id, operation: request.operation, given };

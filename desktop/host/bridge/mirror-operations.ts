@@ -3,8 +3,8 @@
 import type { HostAnswer, OperationName } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { MirrorKind } from "../../../contract/feed";
+import { isObject } from "../../../public/js/is-object";
 import { changeSection } from "../configuration/changes";
-import { isRecord } from "../configuration/read-field";
 import type { ConfigurationStore } from "../configuration/store";
 import { type ChatMessage, REMOVE_SAMPLES, sampleScript } from "../windows/chat-page";
 import { chatCode, refuse, webPageAddress } from "../windows/mirror-requests";
@@ -33,7 +33,7 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
     kind: Kind,
     patch: unknown,
   ): HostAnswer<Pick<Configuration, Kind>> {
-    if (!isRecord(patch)) return refuse(`${kind}.invalidConfig`);
+    if (!isObject(patch)) return refuse(`${kind}.invalidConfig`);
     const checked = { ...patch };
     if (kind === "browser" && typeof patch.url === "string") {
       const page = webPageAddress(patch.url);

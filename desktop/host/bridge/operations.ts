@@ -7,6 +7,7 @@ import type { SectionName } from "../../../contract/configuration";
 
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import { isObject } from "../../../public/js/is-object";
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import {
   changeInformation,
@@ -16,7 +17,6 @@ import {
   changeSection,
   changeTower,
 } from "../configuration/changes";
-import { isRecord } from "../configuration/read-field";
 import { exportedSettings, importedSettings } from "../configuration/settings-file";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
@@ -106,7 +106,7 @@ export function createOperations(parts: OperationParts): Operations {
       return answer;
     },
     previewTowerConfig(look) {
-      if (!isRecord(look) || typeof look.collapsed !== "boolean") return refuse("config.invalidValue");
+      if (!isObject(look) || typeof look.collapsed !== "boolean") return refuse("config.invalidValue");
       // The header would say "REPLAY" over the live race from then on: only a clip may ask for that, and none plays yet.
       if (look.collapsed) return refuse("notAvailable");
       feed.send("TowerPreviewState", () => ({ collapsed: false }));
@@ -117,7 +117,7 @@ export function createOperations(parts: OperationParts): Operations {
     async setLast4LapsConfig(patch) {
       const answer = change((config) => changeSection(config, "last4laps", patch));
       if (!answer.ok) return answer;
-      const hasShortcut = isRecord(patch) && ("nextShortcut" in patch || "previousShortcut" in patch);
+      const hasShortcut = isObject(patch) && ("nextShortcut" in patch || "previousShortcut" in patch);
       return {
         ok: true,
         shortcutResults: hasShortcut ? await shortcuts.register(store.config.last4laps) : {},

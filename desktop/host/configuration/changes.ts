@@ -9,7 +9,8 @@ import {
   type TowerPatchName,
 } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS } from "../../../contract/regions";
-import { isRecord, readField } from "./read-field";
+import { isObject } from "../../../public/js/is-object";
+import { readField } from "../../../public/js/read-field";
 import { CONFIGURATION_SHAPE } from "./shape";
 
 export type Change = { ok: true; config: Configuration } | Refusal;
@@ -20,7 +21,7 @@ export function changeSection(config: Configuration, section: SectionName, patch
 
 /** The panel and the tower's pages know its settings under shorter names than the store. */
 export function changeTower(config: Configuration, patch: unknown): Change {
-  if (!isRecord(patch)) return refuse("standings");
+  if (!isObject(patch)) return refuse("standings");
   const entries = Object.entries(patch).map(([name, value]) => [
     Object.hasOwn(TOWER_STORED_NAMES, name) ? TOWER_STORED_NAMES[name as TowerPatchName] : name,
     value,
@@ -30,7 +31,7 @@ export function changeTower(config: Configuration, patch: unknown): Change {
 
 /** Item by item, each of them whole. */
 export function changeInformation(config: Configuration, patch: unknown): Change {
-  return patchRecord(config, ["information", "items"], isRecord(patch) ? patch.items : patch);
+  return patchRecord(config, ["information", "items"], isObject(patch) ? patch.items : patch);
 }
 
 export function changeRegion(config: Configuration, region: string, patch: unknown): Change {
@@ -77,7 +78,7 @@ function patchRecord(
     shape = field;
     stored = stored[name] as Record<string, unknown>;
   }
-  if (!isRecord(patch)) return refuse(place.join("."));
+  if (!isObject(patch)) return refuse(place.join("."));
 
   const faults: string[] = [];
   const changed = Object.entries(patch).map(([name, value]) => {
@@ -87,7 +88,7 @@ function patchRecord(
       return [name, stored[name]];
     }
     const whole =
-      mergedFields.includes(name) && isRecord(value) ? { ...(stored[name] as object), ...value } : value;
+      mergedFields.includes(name) && isObject(value) ? { ...(stored[name] as object), ...value } : value;
     return [name, readField(field, whole, (fault) => faults.push(fault), name)];
   });
   if (faults.length > 0) return refuse([...place, faults[0]].join("."));

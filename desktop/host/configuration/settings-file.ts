@@ -6,8 +6,8 @@ import {
   SETTINGS_FILE_VERSION,
   type SettingsFile,
 } from "../../../contract/configuration";
+import { isObject } from "../../../public/js/is-object";
 import { type Change, withSwitches } from "./changes";
-import { isRecord } from "./read-field";
 import { readConfiguration } from "./shape";
 
 const FORMAT: SettingsFile["format"] = "tarvel-settings";
@@ -25,7 +25,7 @@ export function exportedSettings(config: Configuration): string {
 /** Takes the whole file or nothing; the secrets of the present settings stay. */
 export function importedSettings(fileText: unknown, present: Configuration): Change {
   const file = typeof fileText === "string" ? parsed(fileText) : undefined;
-  if (!isRecord(file) || file.format !== FORMAT || !isRecord(file.config)) {
+  if (!isObject(file) || file.format !== FORMAT || !isObject(file.config)) {
     return { ok: false, code: "config.importFailed" };
   }
   if (file.version !== SETTINGS_FILE_VERSION) return { ok: false, code: "config.incompatible" };

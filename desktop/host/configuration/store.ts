@@ -5,8 +5,8 @@ import { access, constants, mkdir, open, readFile, rename, rm } from "node:fs/pr
 import { join } from "node:path";
 import { AUTOMATIC_LANGUAGE, type LanguageSetting, LOCALES, type Refusal } from "../../../contract/bridge";
 import { type Configuration, SETTINGS_FILE_VERSION } from "../../../contract/configuration";
+import { isObject } from "../../../public/js/is-object";
 import { type Change, withSwitches } from "./changes";
-import { isRecord } from "./read-field";
 import { readConfiguration } from "./shape";
 
 /** Sliders change a setting ten times a second; the disk needs to hear of it only now and then. */
@@ -118,7 +118,7 @@ async function readSettings(path: string, log: (line: string) => void): Promise<
   if (text === undefined) return {};
   try {
     const found: unknown = JSON.parse(text);
-    if (isRecord(found)) return found;
+    if (isObject(found)) return found;
   } catch {
     // Kept aside below.
   }

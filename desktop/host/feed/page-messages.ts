@@ -44,14 +44,14 @@ export function readPageMessage(messageText: string): PageMessage | undefined {
   if (typeof message?.event !== "string" || !Object.hasOwn(READERS, message.event)) return undefined;
   const kind = message.event as PagePayloadKind;
   // Records stand beside `event`, or under `data` when the page put them there itself.
-  const payload = READERS[kind](isRecord(message.data) ? message.data : message);
+  const payload = READERS[kind](isObject(message.data) ? message.data : message);
   return payload && ({ kind, payload } as PageMessage);
 }
 
 function parsed(messageText: string): Fields | undefined {
   try {
     const value: unknown = JSON.parse(messageText);
-    return isRecord(value) ? value : undefined;
+    return isObject(value) ? value : undefined;
   } catch {
     return undefined;
   }
@@ -65,6 +65,6 @@ function isWithinDepth(value: unknown, levels: number): boolean {
   return levels > 0 && Object.values(value).every((inner) => isWithinDepth(inner, levels - 1));
 }
 
-function isRecord(value: unknown): value is Fields {
+function isObject(value: unknown): value is Fields {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }

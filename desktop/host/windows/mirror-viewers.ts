@@ -3,7 +3,7 @@
 import type { WebSocket } from "ws";
 import type { MirrorInput, MirrorKind, MirrorSettings } from "../../../contract/feed";
 import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
-import { isRecord } from "../configuration/read-field";
+import { isObject } from "../../../public/js/is-object";
 import type { SocketRoad } from "../server/server";
 import { readMirrorInput } from "./mirror-input";
 
@@ -88,7 +88,7 @@ export function createMirrorViewers({ settingsFor, onAudience, onInput }: Mirror
       let viewer: Viewer | undefined;
       socket.on("message", (text, isBinary) => {
         const { event, data } = isBinary ? {} : parsed(text.toString());
-        if (!isRecord(data)) return;
+        if (!isObject(data)) return;
         if (event === "ClientReady") viewer ??= greet(socket, data);
         else if (event === "MirrorInput" && viewer?.target === "game") {
           const input = readMirrorInput(data);
@@ -120,7 +120,7 @@ const KINDS = new Map<unknown, MirrorKind>([
 function parsed(text: string): Record<string, unknown> {
   try {
     const message: unknown = JSON.parse(text);
-    return isRecord(message) ? message : {};
+    return isObject(message) ? message : {};
   } catch {
     return {};
   }

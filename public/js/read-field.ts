@@ -1,7 +1,8 @@
 // Reads a value that came from outside by the rule of its field.
 
-import type { ConfigField } from "../../../contract/configuration";
-import { SESSION_MODES } from "../../../contract/positions";
+import type { ConfigField } from "../../contract/configuration";
+import { SESSION_MODES } from "../../contract/positions";
+import { isObject } from "./is-object";
 
 /** Told of every value that is not of its field's kind, with its place, such as "miniclip.volume". */
 export type Fault = (place: string) => void;
@@ -15,8 +16,8 @@ export function readField(field: ConfigField, value: unknown, fault: Fault = () 
     );
 
   function readRecord(names: readonly string[], read: (name: string, given: unknown) => unknown) {
-    if (value !== undefined && !isRecord(value)) fault(place);
-    const given = isRecord(value) ? value : {};
+    if (value !== undefined && !isObject(value)) fault(place);
+    const given = isObject(value) ? value : {};
     // Only the field's own names are asked for, so nothing else that the value holds goes any further.
     return Object.fromEntries(
       names.map((name) => [name, read(name, Object.hasOwn(given, name) ? given[name] : undefined)]),
@@ -42,11 +43,11 @@ export function readField(field: ConfigField, value: unknown, fault: Fault = () 
   }
 
   function readShares(given: unknown): Record<string, number> {
-    const entries = isRecord(given) ? Object.entries(given) : [];
+    const entries = isObject(given) ? Object.entries(given) : [];
     const sound = entries.filter(
       ([name, share]) => isSafeName(name) && typeof share === "number" && share >= 0 && share <= 100,
     );
-    if (!isRecord(given) || sound.length < entries.length || sound.length > MOST_SHARES) fault(place);
+    if (!isObject(given) || sound.length < entries.length || sound.length > MOST_SHARES) fault(place);
     return Object.fromEntries(
       sound.slice(0, MOST_SHARES).map(([name, share]) => [name, Math.round(share as number)]),
     );
@@ -85,7 +86,3 @@ const isText = (value: unknown, longest = 4096): value is string =>
   typeof value === "string" && value.length <= longest;
 
 const isSafeName = (name: string) => name.length <= 100 && !(name in Object.prototype);
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
