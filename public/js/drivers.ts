@@ -1,0 +1,109 @@
+// Who sits in which car, as the session document says. All graphics read it here, so that a driver has the same name, flag
+// and colours wherever he is shown.
+
+import {
+  code3FirstOf,
+  code3Of,
+  type DriverColors,
+  firstNameOf,
+  parseDriverColors,
+  repairUtf8Mojibake,
+  safeDriverName,
+  surnameOf,
+} from "./driver-format";
+import {
+  dynamicField,
+  listIn,
+  numberIn,
+  type SessionInfoSource,
+  unwrapSessionInfo,
+} from "./session-document";
+import { isSpectatorFlag } from "./spectator-filter";
+
+export interface Driver {
+  carIdx: number;
+  name: string;
+  firstName: string;
+  surname: string;
+  code3: string;
+  code3First: string;
+  /** Text: "07" and "7" are two cars. */
+  carNumber: string;
+  /** Empty for drivers who chose none. */
+  flairName: string;
+  carClassId: unknown;
+  /** "#" and six hex digits. */
+  classColor: string;
+  colors: DriverColors;
+  isPaceCar: boolean;
+  isSpectator: boolean;
+}
+
+/** By car index. */
+export type DriverList = ReadonlyMap<number, Driver>;
+
+/** What the simulator calls the flair of drivers who chose none. */
+export const DEFAULT_FLAIR = "iRacing";
+const PACE_CAR = "Pace Car";
+const UNKNOWN_CLASS_COLOR = "#888888";
+
+/**
+ * A driver who is still the same keeps his record, so that whoever shows him sees by the record alone when another one has
+ * taken the car over. Flair and colours may be missing in a later document, and are kept for the same driver.
+ */
+export function readDrivers(sessionInfo: SessionInfoSource, before: DriverList = new Map()): DriverList {
+  const drivers = new Map<number, Driver>();
+  for (const [at, entry] of listIn(unwrapSessionInfo(sessionInfo).DriverInfo?.Drivers).entries()) {
+    const get = (key: string) => dynamicField(entry, key, at + 1);
+    const carIdx = numberIn(get("CarIdx"));
+    if (Number.isNaN(carIdx)) continue;
+    const known = before.get(carIdx);
+    const driver = readDriver(carIdx, get, known);
+    const isUnchanged = known && JSON.stringify(known) === JSON.stringify(driver);
+    drivers.set(carIdx, isUnchanged ? known : driver);
+  }
+  return drivers;
+}
+
+function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver | undefined): Driver {
+  const ownName = safeDriverName(get("UserName") || get("TeamName"));
+  const carNumber = String(get("CarNumber") ?? "");
+  const isPaceCar = isPaceCarRecord(get, ownName, carNumber);
+  const name = isPaceCar ? PACE_CAR : ownName;
+  const same = known?.name === name ? known : undefined;
+  const flair = repairUtf8Mojibake(get("FlairName"));
+  const given = parseDriverColors(get("CarDesignStr"));
+  const colors = given.primary || given.secondary || given.tertiary ? given : (same?.colors ?? given);
+  return {
+    carIdx,
+    name,
+    firstName: firstNameOf(name),
+    surname: surnameOf(name),
+    code3: code3Of(name),
+    code3First: code3FirstOf(name),
+    carNumber,
+    flairName: flair === DEFAULT_FLAIR ? "" : flair || (same?.flairName ?? ""),
+    carClassId: get("CarClassID"),
+    classColor: classColorOf(get("CarClassColor")),
+    colors,
+    isPaceCar,
+    isSpectator: isSpectatorFlag(get("IsSpectator")),
+  };
+}
+
+/** `get` reads one field of the driver's entry. */
+export function isPaceCarRecord(get: (key: string) => unknown, name: string, carNumber: string): boolean {
+  const flag = get("CarIsPaceCar");
+  if (flag === true || numberIn(flag) === 1 || String(flag).toLowerCase() === "true") return true;
+  const driver = name.toLowerCase();
+  if (driver.includes("pace car") || driver.includes("safety")) return true;
+  const car = String(get("CarPath") || get("CarScreenName") || "").toLowerCase();
+  if (car.includes("pacecar") || car.includes("safety")) return true;
+  return numberIn(get("UserID")) < 0 && Number(carNumber) === 0;
+}
+
+/** The simulator writes it as "0xffda59", and some documents with the opacity before it. */
+function classColorOf(value: unknown): string {
+  const digits = /^(?:0x|#)?(?:[0-9a-f]{2})?([0-9a-f]{6})$/i.exec(String(value ?? ""))?.[1];
+  return digits ? `#${digits}` : UNKNOWN_CLASS_COLOR;
+}
