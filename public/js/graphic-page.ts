@@ -1,0 +1,73 @@
+// What every graphic's page does alike: it joins the feed, follows the race that is to be shown, takes its settings and its
+// place in the region, says when it is on screen, and notes for replays what it shows.
+
+import type { DerivedSettings, HostMessageKind, HostMessages } from "../../contract/feed";
+import type { RegionClientName } from "../../contract/regions";
+import { opacityIn } from "./graphic-settings";
+import { followRace, momentOf, type RaceListener, type RaceSource } from "./race-source";
+import type { RegionVisibility } from "./region-page";
+import { connectWS } from "./ws-client";
+
+export interface GraphicParts {
+  race: RaceListener;
+  /** Hears of the live race while a replay is shown too. */
+  liveRace?: RaceListener;
+  /** The graphic's own messages, and others that it reads beside the race. */
+  hears?: { [Kind in HostMessageKind]?: (payload: HostMessages[Kind]) => void };
+  /** How its region shows the graphic. */
+  region?(visibility: RegionVisibility): void;
+}
+
+export interface GraphicPage extends Pick<RaceSource, "race" | "live"> {
+  /** The host gives the region to graphics that are on screen. */
+  reportActivity(isOnScreen: boolean): void;
+  /** For replays, which show it again at the same moment of the session. */
+  noteState(state: unknown): void;
+}
+
+/** This page shows over the game; otherwise it is a source in the streaming software. */
+export const isOverGame = new URLSearchParams(globalThis.location?.search).get("target") === "game";
+
+export function openGraphic(client: RegionClientName, parts: GraphicParts): GraphicPage {
+  const source = followRace(client, parts.race, parts.liveRace);
+  let reported: boolean | undefined;
+  if (parts.region) {
+    addEventListener("tarvel:region-visibility", (event) =>
+      parts.region?.((event as CustomEvent<RegionVisibility>).detail),
+    );
+  }
+  const feed = connectWS({
+    client,
+    onEvent(...event) {
+      source.take(...event);
+      const [kind, payload] = event;
+      if (kind !== "Disconnected") parts.hears?.[kind]?.(payload as never);
+    },
+  });
+
+  return {
+    get race() {
+      return source.race;
+    },
+    get live() {
+      return source.live;
+    },
+    reportActivity(isOnScreen) {
+      if (isOnScreen === reported) return;
+      reported = isOnScreen;
+      feed.setOverlayActive(isOnScreen);
+    },
+    noteState(state) {
+      if (!isOverGame || !source.race.isLive) return;
+      const { sessionNum, sessionTime } = momentOf(source.live.frame);
+      const moment = { sessionNum: Number(sessionNum), sessionTime: Number(sessionTime) };
+      feed.send("TimelinePresentation", { overlay: client, ...moment, state });
+    },
+  };
+}
+
+/** For graphics that dim themselves. */
+export function dim(stage: HTMLElement, settings: Partial<DerivedSettings>): void {
+  const opacity = opacityIn(settings, isOverGame);
+  if (opacity !== undefined) stage.style.opacity = String(opacity);
+}

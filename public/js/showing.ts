@@ -1,0 +1,231 @@
+// One timed showing: a card comes, stands and leaves. Its picture is drawn for a moment of its own time, so that the live
+// race, a replay at any speed or backwards, and a page that opens in the middle all show the same. Three may want the card
+// at once: the operator comes first, then a replay, then the live race, whose showing runs on unseen meanwhile.
+
+import {
+  boundedPlaybackElapsedMs,
+  DEFAULT_PRESENTATION_CAP_MS,
+  type MaybeClock,
+  normalizePlaybackClock,
+} from "./playback-clock";
+
+export interface Moment<Content> {
+  content: Content;
+  /** Since the card began to come. */
+  elapsedMs: number;
+  /** Since it began to leave; null while it stays. */
+  leavingMs: number | null;
+}
+
+export interface ShowingParts<Content> {
+  /** Until nothing in the picture moves any more. */
+  enterMs: number;
+  leaveMs: number;
+  /** Null for no card. Called for every picture while something moves, and again when it comes to rest. */
+  draw(moment: Moment<Content> | null): void;
+  /** The card has come on screen, or has gone. */
+  onChange?(isOnScreen: boolean): void;
+  /** Two replayed frames show the same showing when this is equal. */
+  identityOf?(content: Content): unknown;
+}
+
+export interface Showing<Content> {
+  /** Takes over from whatever the live race, or the operator, has on air. */
+  show(content: Content, times: { forMs: number; elapsedMs?: number; byHand?: boolean }): void;
+  /** The same showing with other data. */
+  update(content: Content): void;
+  leave(): void;
+  /** Off at once: nobody is to see it leave. */
+  end(): void;
+  /** What a replayed frame shows; null for nothing. Rules the card until `endReplay`. */
+  replay(moment: Moment<Content> | null, clock: MaybeClock): void;
+  endReplay(): void;
+  /** Another graphic has the region: live time stands still until it is back. */
+  hold(isHeld: boolean): void;
+  readonly isHeld: boolean;
+  /** On screen now. */
+  readonly moment: Moment<Content> | null;
+}
+
+/** A showing on its way. Its time is that of one moment, and what has passed since then. */
+interface Run<Content> {
+  content: Content;
+  elapsedMs: number;
+  /** When that was, by the page's clock. */
+  atMs: number;
+  /** Of the showing's own time; endless when only a later frame can tell. */
+  leavesAtMs: number;
+  /** Only in a replay, which must not run on for long when no frame confirms it. */
+  clock?: MaybeClock;
+  confirmedAtMs: number;
+}
+
+/** A card that another graphic has covered comes back only if it can still be read. */
+const WORTH_RETURNING_MS = 1000;
+/** A replayed frame that is further off than this shows another moment; a smaller error is made good bit by bit. */
+const LONGEST_DRIFT_MS = 500;
+const CORRECTION = 0.2;
+
+export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Content> {
+  const identityOf = parts.identityOf ?? ((content: Content) => content);
+  let byHand: Run<Content> | null = null;
+  let live: Run<Content> | null = null;
+  let replayed: Run<Content> | null = null;
+  let isReplaying = false;
+  let heldSince: number | null = null;
+  let isOnScreen = false;
+  let picture = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const shown = () => byHand ?? (isReplaying ? replayed : live);
+
+  function momentOf(run: Run<Content>, nowMs: number): Moment<Content> {
+    const elapsedMs = run.elapsedMs + passedMs(run, nowMs);
+    const leavingMs = elapsedMs >= run.leavesAtMs ? elapsedMs - run.leavesAtMs : null;
+    return { content: run.content, elapsedMs, leavingMs };
+  }
+
+  function passedMs({ clock, atMs, confirmedAtMs }: Run<Content>, nowMs: number): number {
+    if (clock === undefined) return Math.max(0, (heldSince ?? nowMs) - atMs);
+    const longestMs = confirmedAtMs + DEFAULT_PRESENTATION_CAP_MS - atMs;
+    return boundedPlaybackElapsedMs(clock, Math.min(nowMs - atMs, longestMs));
+  }
+
+  function isOver(run: Run<Content> | null, nowMs: number): boolean {
+    const leavingMs = run && momentOf(run, nowMs).leavingMs;
+    return leavingMs !== null && leavingMs >= parts.leaveMs;
+  }
+
+  function draw(): void {
+    cancelAnimationFrame(picture);
+    clearTimeout(timer);
+    const nowMs = performance.now();
+    if (isOver(byHand, nowMs)) {
+      byHand = null;
+      if (live && !isWorthReturning(live, nowMs)) live = null;
+    }
+    if (isOver(live, nowMs)) live = null;
+    const run = shown();
+    const moment = run && !isOver(run, nowMs) ? momentOf(run, nowMs) : null;
+    parts.draw(moment);
+    if (run && moment) planNext(run, moment, nowMs);
+    if (isOnScreen === (moment !== null)) return;
+    isOnScreen = moment !== null;
+    parts.onChange?.(isOnScreen);
+  }
+
+  function planNext(run: Run<Content>, { elapsedMs, leavingMs }: Moment<Content>, nowMs: number): void {
+    const isLive = run.clock === undefined;
+    if (isLive && heldSince !== null) return;
+    // Nothing moves on in a replay that stands still, or has no more frames.
+    if (!isLive && passedMs(run, nowMs + 1) === passedMs(run, nowMs)) return;
+    if (elapsedMs < parts.enterMs || leavingMs !== null) picture = requestAnimationFrame(draw);
+    // A source that is hidden draws no pictures, and its card must end all the same.
+    const untilMs = leavingMs === null ? run.leavesAtMs - elapsedMs : parts.leaveMs - leavingMs;
+    if (isLive && Number.isFinite(untilMs)) timer = setTimeout(draw, Math.ceil(untilMs));
+  }
+
+  function leave(run: Run<Content>, nowMs: number): void {
+    const { elapsedMs } = momentOf(run, nowMs);
+    run.leavesAtMs = Math.min(run.leavesAtMs, elapsedMs);
+  }
+
+  function end(): void {
+    byHand = null;
+    live = null;
+    draw();
+  }
+
+  return {
+    show(content, { forMs, elapsedMs = 0, byHand: isByHand = false }) {
+      const nowMs = performance.now();
+      const run = { content, elapsedMs, atMs: nowMs, leavesAtMs: forMs, confirmedAtMs: nowMs };
+      if (isByHand) byHand = run;
+      else live = run;
+      draw();
+    },
+
+    update(content) {
+      const run = shown();
+      if (!run) return;
+      run.content = content;
+      draw();
+    },
+
+    leave() {
+      if (heldSince !== null) {
+        end();
+        return;
+      }
+      const nowMs = performance.now();
+      for (const run of [byHand, live]) if (run) leave(run, nowMs);
+      draw();
+    },
+
+    end,
+
+    replay(moment, clock) {
+      isReplaying = true;
+      const nowMs = performance.now();
+      const before = replayed && momentOf(replayed, nowMs);
+      const goesOn = before && moment && isSame(before, moment) && !normalizePlaybackClock(clock).paused;
+      replayed = moment && {
+        content: moment.content,
+        // Frames come in fits and starts. Only a replay that stands still shows its moment to the millisecond.
+        elapsedMs: goesOn ? nudged(before.elapsedMs, moment.elapsedMs) : moment.elapsedMs,
+        atMs: nowMs,
+        leavesAtMs: Number.POSITIVE_INFINITY,
+        clock: clock ?? null,
+        confirmedAtMs: nowMs,
+      };
+      if (replayed && moment?.leavingMs != null) replayed.leavesAtMs = moment.elapsedMs - moment.leavingMs;
+      draw();
+    },
+
+    endReplay() {
+      isReplaying = false;
+      replayed = null;
+      draw();
+    },
+
+    hold(isHeld) {
+      if (isHeld === (heldSince !== null)) return;
+      const nowMs = performance.now();
+      if (isHeld) {
+        heldSince = nowMs;
+        draw();
+        return;
+      }
+      const since = heldSince!;
+      heldSince = null;
+      // What began during the pause has not run at all yet.
+      for (const run of [byHand, live]) if (run) run.atMs += nowMs - Math.max(run.atMs, since);
+      if (byHand && !isWorthReturning(byHand, nowMs)) byHand = null;
+      if (live && !isWorthReturning(live, nowMs)) live = null;
+      draw();
+    },
+
+    get isHeld() {
+      return heldSince !== null;
+    },
+
+    get moment() {
+      const nowMs = performance.now();
+      const run = shown();
+      return run && !isOver(run, nowMs) ? momentOf(run, nowMs) : null;
+    },
+  };
+
+  function isWorthReturning(run: Run<Content>, nowMs: number): boolean {
+    return run.leavesAtMs - momentOf(run, nowMs).elapsedMs >= WORTH_RETURNING_MS;
+  }
+
+  function isSame(before: Moment<Content>, next: Moment<Content>): boolean {
+    const isNear = Math.abs(before.elapsedMs - next.elapsedMs) <= LONGEST_DRIFT_MS;
+    return isNear && identityOf(before.content) === identityOf(next.content);
+  }
+}
+
+function nudged(fromMs: number, toMs: number): number {
+  return fromMs + (toMs - fromMs) * CORRECTION;
+}
