@@ -112,7 +112,8 @@ test("names the driver on whom the camera rests, once", async () => {
 
 test("waits while another graphic has the region, and never comes back with the wrong name", async () => {
   const page = await openTag();
-  expect(await watch(page, 3, 3 + 4)).toBe("showing 3");
+  await watch(page, 3, 3);
+  expect(await watch(page, 3, 4)).toBe("showing 3");
   await suspend(page, true);
   expect(await watch(page, 3, 15)).toBe("showing 3");
   await suspend(page, false);
@@ -159,44 +160,44 @@ async function replay(page: OpenedPage, frame: Partial<HighlightSnapshot>) {
   await expect.poll(opacity, PATIENTLY).toBe((90 + mark) / 100);
 }
 
-/** How every part of the card is drawn at this moment. */
+/** How every part of the card is drawn, and how far its entry and its exit have come. */
 const drawing = (page: OpenedPage) =>
-  page.locator("#nametag, #nametag *").evaluateAll((parts) =>
-    parts.map((part) => {
-      const { opacity, clipPath, translate, scale, transform } = getComputedStyle(part);
-      return [part.id, opacity, clipPath, translate, scale, transform].join(" ");
-    }),
-  );
+  page.locator("#nametag").evaluate((card) => {
+    const parts = [card, ...card.querySelectorAll("[id]")].map((part) => {
+      const { opacity, clipPath, translate, scale } = getComputedStyle(part);
+      return [part.id, opacity, clipPath, translate, scale].join(" ");
+    });
+    const [shownMs, leavingMs] = ["--nt-phase-offset", "--nt-exit-offset"].map((name) =>
+      Number.parseFloat((card as HTMLElement).style.getPropertyValue(name)),
+    );
+    return { parts, shownMs: shownMs!, leavingMs: leavingMs! };
+  });
 
 test("a replayed moment is drawn as it was live", async () => {
   const page = await openTag();
-  const liveAt = async (cardMs: number, partsMs = cardMs) => {
-    const place = ([cardTime, partsTime]: number[]) => {
-      for (const animation of document.getAnimations()) {
-        const { target } = animation.effect as KeyframeEffect;
-        animation.pause();
-        animation.currentTime = target!.id === "nametag" ? cardTime! : partsTime!;
-      }
-    };
-    await page.evaluate(place, [cardMs, partsMs]);
-    return drawing(page);
-  };
-  expect(await watch(page, 5, 3)).toBe("showing 5");
-  const live = [await liveAt(300), await liveAt(4000)];
-  expect(await watch(page, 5, 6)).toBe("hiding");
-  live.push(await liveAt(200, 4000));
+  await look(5);
+  await page.clock.runFor(3000);
+  const live = [];
+  for (const seconds of [0.3, 3.7, 2.2]) {
+    await watch(page, 5, seconds);
+    live.push(await drawing(page));
+  }
+  expect(live.map(({ leavingMs }) => leavingMs > 0)).toEqual([false, false, true]);
 
+  stage.send("PlaybackModeState", { nametag: true });
   const replayedAt = async (SessionTime: number, phase = "hidden", elapsedMs = 0) => {
     const _presentation = { nametag: { carIdx: 5, phase, elapsedMs } };
     await replay(page, { SessionTime, CamCarIdx: 5, _presentation, _playbackTargets: { nametag: true } });
-    return drawing(page);
+    return (await drawing(page)).parts;
   };
-  stage.send("PlaybackModeState", { nametag: true });
   await replayedAt(100);
   await replayedAt(101.5);
-  expect(await replayedAt(103.1, "showing", 300)).toEqual(live[0]);
-  expect(await replayedAt(103.2, "showing", 4000)).toEqual(live[1]);
-  expect(await replayedAt(103.3, "hiding", 200)).toEqual(live[2]);
+  for (const [at, { parts, shownMs, leavingMs }] of live.entries()) {
+    const isLeaving = leavingMs > 0;
+    const elapsedMs = isLeaving ? leavingMs : shownMs;
+    const replayed = await replayedAt(103.1 + at / 10, isLeaving ? "hiding" : "showing", elapsedMs);
+    expect(replayed).toEqual(parts);
+  }
 });
 
 test("an overtake's two drivers stand side by side, and one alone has the room again", async () => {
@@ -212,6 +213,7 @@ test("an overtake's two drivers stand side by side, and one alone has the room a
   const aino = "Aino LEHTOVAARA Finland 3 Finland";
   const joost = "Joost VAN DER MEULEN Netherlands 14 Netherlands";
   await replay(page, clip({ 3: 2, 7: 1 }));
+  stage.send("LivePositions", runningOrder([3, 5, 7, 9]));
   expect(await cards(page)).toEqual([`2 ${aino}`, `1 ${joost}`]);
   await replay(page, clip({ 3: 1, 7: 2 }));
   expect(await cards(page)).toEqual([`1 ${aino}`, `2 ${joost}`]);

@@ -1,10 +1,15 @@
 // The moving panel behind many graphics: slanted forms that drift to the left while each closes and opens again. The
 // markup is built once; its style sheet, "/css/motion-background.css", does all the moving.
 
+import { type MaybeClock, normalizePlaybackClock } from "./playback-clock";
+
 const SOURCE_WIDTH = 1664;
 const SOURCE_HEIGHT = 932;
 const LOOP_DURATION_SECONDS = 16;
 const SHORTEST_FORM_SECONDS = 5.6;
+/** The drift is put right only when a viewer could notice. */
+const DRIFT_TOLERANCE_MS = 100;
+const driven = new WeakSet<Element>();
 
 /** Seconds that a form of each layer takes, before they are varied. */
 const FORM_MOTION: Readonly<Record<number, number>> = Object.freeze({
@@ -57,6 +62,20 @@ const PATTERN_MARKUP = [-100, 0, 100].map(tileMarkup).join("");
 export function motionBackgroundMarkup(extraClass = ""): string {
   const classes = `tv-motion-background ${extraClass.trim()}`.trim();
   return `<div class="${classes}" data-forms="${FORMS.length}"><div class="tv-motion-background__forms">${PATTERN_MARKUP}</div></div>`;
+}
+
+/** Lets the panel drift with its card's own time: in a replay it runs, stands still and jumps with the replay. */
+export function driveMotionBackground(background: Element, elapsedMs: number, clock: MaybeClock): void {
+  const { paused, speed } = clock ? normalizePlaybackClock(clock) : { paused: false, speed: 1 };
+  background.classList.toggle("is-paused", paused);
+  // Live it runs by itself, once it has been put right after a replay.
+  if (!clock && !driven.delete(background)) return;
+  if (clock) driven.add(background);
+  for (const loop of background.getAnimations({ subtree: true })) {
+    if (!paused) loop.playbackRate = speed;
+    const isOff = Math.abs(Number(loop.currentTime) - elapsedMs) > DRIFT_TOLERANCE_MS;
+    if (paused || isOff) loop.currentTime = elapsedMs;
+  }
 }
 
 function tileMarkup(offset: number): string {

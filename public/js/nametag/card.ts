@@ -1,17 +1,16 @@
-// Fills the cards. Their coming and going is the business of motion.ts, their look that of the style sheet.
+// Draws the tag for a moment of its showing. How the card moves stands in the style sheet, as stopped animations: here it is
+// only told how far they have come.
 
 import { setDriverFlag } from "../driver-flag";
-import { marqueFontText } from "../driver-format";
+import { marqueFontText, readableDriverColor } from "../driver-format";
+import type { Driver } from "../drivers";
+import { driveMotionBackground } from "../motion-background";
+import type { MaybeClock } from "../playback-clock";
+import type { Moment } from "../showing";
 
-/** What stands on one card. */
-export interface NameTagData {
-  pos: number | string;
-  firstName: string;
-  surname: string;
-  /** Empty for none. */
-  country: string;
-  carNumber: string;
-  primaryColor: string;
+/** One card, or the two of an overtake. */
+export interface TagContent {
+  cards: { driver: Driver; position: number | undefined }[];
 }
 
 const SURNAME_STRETCH = 1.11;
@@ -19,66 +18,72 @@ const SURNAME_INSET = 20;
 const NUMBER_INSET = 8;
 
 export const wrap = document.querySelector<HTMLElement>(".nametag-wrap")!;
-export const mainCard = wrap.querySelector<HTMLElement>(".nametag")!;
+const mainCard = wrap.querySelector<HTMLElement>(".nametag")!;
 /** The other driver's of an overtake. */
-export const pairCard = wrap.querySelector<HTMLElement>(".nametag--pair")!;
+const pairCard = wrap.querySelector<HTMLElement>(".nametag--pair")!;
+
+const NO_POSITION = "—";
+/** Driver colours must be readable on it. */
+const CARD_BACKGROUND = "#14141A";
 
 let flagStore: ParentNode = document.createDocumentFragment();
 let pen: CanvasRenderingContext2D | null = null;
+/** Whose card each element holds. */
+const written = new Map<HTMLElement, Driver>();
 
+/** Cards that stand already get their flags now. */
 export function showFlagsFrom(store: ParentNode): void {
   flagStore = store;
+  for (const [card, driver] of written) setFlagInto(partOf(card, "nt-country-flag"), driver.flairName);
 }
 
-/** The cards that come and go together. */
-export function tagGroup(): HTMLElement[] {
-  return pairCard.hidden ? [mainCard] : [mainCard, pairCard];
-}
-
-/** The second card joins the first where it is in its motion. */
-export function showPairCard(): void {
-  wrap.classList.add("is-pair");
-  pairCard.className = `${mainCard.className} nametag--pair`;
-  for (const offset of ["--nt-phase-offset", "--nt-exit-offset"]) {
-    pairCard.style.setProperty(offset, mainCard.style.getPropertyValue(offset));
+export function drawTag(moment: Moment<TagContent> | null, clock: MaybeClock): void {
+  const { cards } = moment?.content ?? { cards: [] };
+  const isPair = cards.length > 1;
+  if (moment && wrap.classList.toggle("is-pair", isPair) === pairCard.hidden) {
+    pairCard.hidden = !isPair;
+    // A card alone is wider, and its texts are fitted to the room.
+    written.clear();
   }
-  pairCard.hidden = false;
+  for (const [at, card] of [mainCard, pairCard].entries()) {
+    const content = cards[at];
+    card.classList.toggle("show", content !== undefined);
+    card.classList.toggle("hide", content !== undefined && moment!.leavingMs !== null);
+    if (!content) continue;
+    writeDriver(card, content.driver);
+    write(card, "nt-pos-num", String(content.position ?? NO_POSITION));
+    card.style.setProperty("--nt-phase-offset", `${moment!.elapsedMs}ms`);
+    card.style.setProperty("--nt-exit-offset", `${moment!.leavingMs ?? 0}ms`);
+    driveMotionBackground(partOf(card, "nt-background"), moment!.elapsedMs, clock);
+  }
 }
 
-export function hidePairCard(): void {
-  wrap.classList.remove("is-pair");
-  pairCard.className = "nametag nametag--pair";
-  pairCard.hidden = true;
-  // It is wider alone.
-  fitSurname(mainCard);
-  setNameTagNumber(mainCard, partOf(mainCard, "nt-num-fill").textContent ?? "");
-}
-
-export function populateTag(data: NameTagData, card: HTMLElement): void {
-  card.style.setProperty("--nt-driver-color", data.primaryColor);
+function writeDriver(card: HTMLElement, driver: Driver): void {
+  if (written.get(card) === driver) return;
+  written.set(card, driver);
+  const { firstName, surname, carNumber, flairName } = driver;
+  const color = readableDriverColor(driver.colors, CARD_BACKGROUND);
+  card.style.setProperty("--nt-driver-color", color);
   // Browser sources of older streaming software cannot mix colours in a style sheet.
-  card.style.setProperty("--nt-driver-glow", `${data.primaryColor}47`);
-  writePosition(card, data.pos);
-  write(card, "nt-firstname", marqueFontText(data.firstName));
-  write(card, "nt-lastname", marqueFontText(data.surname));
-  write(card, "nt-country-name", marqueFontText(data.country));
-  setFlagInto(partOf(card, "nt-country-flag"), data.country);
+  card.style.setProperty("--nt-driver-glow", `${color}47`);
+  // Of names in other scripts nothing can be written but dashes.
+  const canWrite = /\p{L}/u.test(surname);
+  write(card, "nt-firstname", canWrite && firstName !== surname ? marqueFontText(firstName) : "");
+  write(card, "nt-lastname", canWrite ? marqueFontText(surname.toLocaleUpperCase()) : `#${carNumber}`);
+  write(card, "nt-country-name", marqueFontText(flairName));
+  setFlagInto(partOf(card, "nt-country-flag"), flairName);
   fitSurname(card);
-  setNameTagNumber(card, data.carNumber);
-}
-
-export function writePosition(card: HTMLElement, position: number | string): void {
-  write(card, "nt-pos-num", String(position));
+  setNameTagNumber(card, carNumber);
 }
 
 /** The last driver's flag never stays beside a new name. */
-export function setFlagInto(slot: HTMLElement, flairName: string): boolean {
+function setFlagInto(slot: HTMLElement, flairName: string): boolean {
   const isShown = flairName !== "" && setDriverFlag(slot, flairName, flagStore);
   if (!isShown) slot.replaceChildren();
   return isShown;
 }
 
-export function setNameTagNumber(card: HTMLElement, number: string): void {
+function setNameTagNumber(card: HTMLElement, number: string): void {
   write(card, "nt-num-fill", number);
   write(card, "nt-num-outline", number);
   const block = partOf(card, "nt-number-block");

@@ -1,12 +1,13 @@
 import { expect, test } from "vitest";
 import type { ReplayedClip } from "../../../contract/feed";
+import type { Driver } from "../drivers";
 import {
-  captureNameTagPresentation,
+  captureNameTag,
   highlightPairCars,
   highlightWindowPresentation,
-  nameTagPlaybackNeedsFrame,
-  nameTagPlaybackVisual,
+  NAMETAG_ENTER_MS,
   normalizeNameTagPresentation,
+  tagMoment,
 } from "./presentation";
 
 /** "showing 1200" for short. */
@@ -24,27 +25,16 @@ test.each<[string, unknown, unknown]>([
   expect(shown && [shown.carIdx, shown.phase, shown.visible, shown.elapsedMs]).toEqual(expected ?? null);
 });
 
-test.each<[object, number, string]>([
-  [{ carIdx: 4, phase: "showing", shownAt: 1000 }, 2500, "showing 1500"],
-  [{ phase: "hiding", shownAt: 500, hiddenAt: 1000 }, 1200, "hiding 200"],
-  [{ phase: "hiding", shownAt: 500, hiddenAt: 1000 }, 1400, "hidden 0"],
-  [{ phase: "gone" }, 1400, "hidden 0"],
-])("%o is captured at %i as %s", (state, now, expected) => {
-  expect(brief(captureNameTagPresentation(state, now))).toBe(expected);
-});
-
-const running = { paused: false, speed: 1 };
-test.each<[string, object, object, number, string, boolean]>([
-  ["entering", { phase: "showing", elapsedMs: 840 }, running, 100, "showing 940", true],
-  ["it has entered", { phase: "showing", elapsedMs: 900 }, running, 100, "showing 1000", false],
-  ["no frame came", { phase: "showing", elapsedMs: 0 }, { speed: 2 }, 400, "showing 500", false],
-  ["paused", { phase: "showing", elapsedMs: 300 }, { paused: true, speed: 1 }, 400, "showing 300", false],
-  ["leaving", { phase: "hiding", elapsedMs: 100 }, { speed: 2 }, 100, "hiding 300", true],
-  ["it has left", { phase: "hiding", elapsedMs: 300 }, running, 100, "hidden 0", false],
-])("a replayed card runs on by itself: %s", (_, stored, clock, passedMs, expected, needsFrame) => {
-  const visual = nameTagPlaybackVisual(stored, clock, passedMs);
-  expect(brief(visual)).toBe(expected);
-  expect(nameTagPlaybackNeedsFrame(visual, clock)).toBe(needsFrame);
+test("what the card shows comes back as it was stored", () => {
+  const content = { cards: [{ driver: { carIdx: 4 } as Driver, position: 2 }] };
+  const there = { content, elapsedMs: 1500, leavingMs: null };
+  const leaving = { content, elapsedMs: NAMETAG_ENTER_MS + 200, leavingMs: 200 };
+  expect([there, leaving, null].map((moment) => brief(captureNameTag(moment)))).toEqual([
+    "showing 1500",
+    "hiding 200",
+    "hidden 0",
+  ]);
+  for (const moment of [there, leaving]) expect(tagMoment(content, captureNameTag(moment))).toEqual(moment);
 });
 
 const pair = { cars: [3, 8], startTime: 200 };

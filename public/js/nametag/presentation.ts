@@ -1,15 +1,13 @@
-// What the name tag shows at a moment, as a small record: it travels in checkpoints, comes back in replays, and says
-// at any time how far the card's entry or exit has come. Knows neither page nor feed.
+// What the name tag shows at a moment, as a small record: it travels in checkpoints, comes back in replays, and says how far
+// the card's entry or exit has come. Knows neither page nor feed.
 
 import type { ReplayedClip } from "../../../contract/feed";
-import { boundedPlaybackElapsedMs, type MaybeClock, normalizePlaybackClock } from "../playback-clock";
+import type { Moment } from "../showing";
+import type { TagContent } from "./card";
 
 /** Until the last part of the card has come to rest. */
-export const NAMETAG_ENTER_PHASE_MS = 950;
-export const NAMETAG_EXIT_PHASE_MS = 350;
-/** How far a replayed card runs on by itself when no new frame comes. */
-export const NAMETAG_MAX_INTERPOLATION_MS = 500;
-export const NAMETAG_MAX_SHOW_SEEK_MS = 2000;
+export const NAMETAG_ENTER_MS = 950;
+export const NAMETAG_EXIT_MS = 350;
 
 const PHASES = ["showing", "hiding", "hidden"] as const;
 export type NameTagPhase = (typeof PHASES)[number];
@@ -23,14 +21,6 @@ export interface NameTagPresentation {
   elapsedMs: number;
 }
 
-/** A presentation that has run on, and where that puts the card's animations. */
-export interface NameTagVisual extends NameTagPresentation {
-  /** What it has run on since the replay last said where it stands. */
-  clockElapsedMs: number;
-  showOffsetMs?: number;
-  exitOffsetMs?: number;
-}
-
 export function normalizeNameTagPresentation(value: unknown): NameTagPresentation | null {
   if (typeof value !== "object" || value === null) return null;
   const { carIdx, phase, visible, elapsedMs } = value as Record<string, unknown>;
@@ -38,56 +28,23 @@ export function normalizeNameTagPresentation(value: unknown): NameTagPresentatio
   return presentation(numberOf(carIdx, -1), given, numberOf(elapsedMs));
 }
 
-export function captureNameTagPresentation(
-  state: { carIdx?: number; phase?: unknown; shownAt?: number; hiddenAt?: number } = {},
-  now = Date.now(),
-): NameTagPresentation {
-  const phase = isPhase(state.phase) ? state.phase : "hidden";
-  const began = numberOf(phase === "showing" ? state.shownAt : state.hiddenAt, now);
-  return presentation(numberOf(state.carIdx, -1), phase, now - began);
+export function captureNameTag(moment: Moment<TagContent> | null): NameTagPresentation {
+  if (!moment) return presentation(-1, "hidden", 0);
+  const { content, elapsedMs, leavingMs } = moment;
+  const carIdx = content.cards[0]!.driver.carIdx;
+  return leavingMs === null
+    ? presentation(carIdx, "showing", elapsedMs)
+    : presentation(carIdx, "hiding", leavingMs);
 }
 
-/** Equal for two replayed states exactly when they are the same one. */
-export function nameTagPlaybackCheckpointKey(
-  value: unknown,
-  { sessionNum, sessionTime }: { sessionNum?: unknown; sessionTime?: unknown } = {},
-): string | null {
-  const shown = normalizeNameTagPresentation(value);
-  if (!shown) return null;
-  const moment = [sessionNum, sessionTime].map((part) => numberOf(part, null));
-  return JSON.stringify([...moment, shown.carIdx, shown.phase, shown.elapsedMs]);
-}
-
-/** The end of a showing never comes by itself here: only a newer replayed state knows it. */
-export function nameTagPlaybackVisual(
-  value: unknown,
-  clock: MaybeClock = {},
-  wallElapsedMs = 0,
-): NameTagVisual | null {
-  const shown = normalizeNameTagPresentation(value);
-  if (!shown) return null;
-  const clockElapsedMs = boundedPlaybackElapsedMs(clock, wallElapsedMs, NAMETAG_MAX_INTERPOLATION_MS);
-  const now = presentation(shown.carIdx, shown.phase, shown.elapsedMs + clockElapsedMs);
-  const { phase, elapsedMs } = now;
-  if (phase === "hiding") return { ...now, exitOffsetMs: elapsedMs, clockElapsedMs };
-  if (phase === "hidden") return { ...now, clockElapsedMs };
-  return { ...now, showOffsetMs: Math.min(NAMETAG_MAX_SHOW_SEEK_MS, elapsedMs), clockElapsedMs };
-}
-
-/** Only a card that is coming or going needs to be drawn again before the next replayed frame. */
-export function nameTagPlaybackNeedsFrame(
-  visual: NameTagVisual | null | undefined,
-  clock: MaybeClock = {},
-): boolean {
-  if (!visual || normalizePlaybackClock(clock).paused) return false;
-  if (visual.clockElapsedMs >= NAMETAG_MAX_INTERPOLATION_MS) return false;
-  if (visual.phase === "hidden") return false;
-  const lengthMs = visual.phase === "showing" ? NAMETAG_ENTER_PHASE_MS : NAMETAG_EXIT_PHASE_MS;
-  return visual.elapsedMs < lengthMs;
-}
-
-export function shouldStartNameTagHide(phase: NameTagPhase, isShowClassOn = false): boolean {
-  return phase === "hidden" ? isShowClassOn : phase !== "hiding";
+/** How long a card that leaves has been there is not stored: it had come to rest. */
+export function tagMoment(
+  content: TagContent,
+  { phase, elapsedMs }: NameTagPresentation,
+): Moment<TagContent> | null {
+  if (phase === "hidden") return null;
+  if (phase === "showing") return { content, elapsedMs, leavingMs: null };
+  return { content, elapsedMs: NAMETAG_ENTER_MS + elapsedMs, leavingMs: elapsedMs };
 }
 
 /** How the card stands within a highlight clip; null when the clip leaves that to the camera. */
@@ -120,7 +77,7 @@ export function highlightWindowPresentation(
   if (time < to) return presentation(carIdx, "showing", (time - from) * 1000);
   // Session times are no round numbers: 106.35 - 106 falls just short of the exit's end.
   const sinceEndMs = (time - to) * 1000 + 0.000001;
-  const isLeaving = sinceEndMs < NAMETAG_EXIT_PHASE_MS;
+  const isLeaving = sinceEndMs < NAMETAG_EXIT_MS;
   return presentation(carIdx, isLeaving ? "hiding" : "hidden", (time - to) * 1000);
 }
 
@@ -133,7 +90,7 @@ export function highlightPairCars(clip: ReplayedClip | null | undefined): [numbe
 
 function presentation(carIdx: number, phase: NameTagPhase, elapsedMs: number): NameTagPresentation {
   const elapsed = Math.max(0, elapsedMs);
-  const isGone = phase === "hidden" || (phase === "hiding" && elapsed >= NAMETAG_EXIT_PHASE_MS);
+  const isGone = phase === "hidden" || (phase === "hiding" && elapsed >= NAMETAG_EXIT_MS);
   if (isGone) return { carIdx, phase: "hidden", visible: false, elapsedMs: 0 };
   return { carIdx, phase, visible: phase === "showing", elapsedMs: elapsed };
 }
