@@ -29,6 +29,7 @@ let drivers: DriverList = new Map();
 
 /** Since when the camera is on this car, or on none. */
 let camera: { carIdx: number; sinceMs: number } | null = null;
+let settling: ReturnType<typeof setTimeout> | undefined;
 /** The last driver who had the card. He gets no other before the camera has left him. */
 let named: Driver | null = null;
 /** Called up by the operator, and put off until the driver is known. */
@@ -86,7 +87,7 @@ function takeFrame(race: Race): void {
 
 function takeCamera(race: Race): void {
   const carIdx = race.frame.CamCarIdx ?? race.positions?.meta?.camCarIdx;
-  if (race.isLive && carIdx !== undefined && settings.enabled) followCamera(carIdx);
+  if (race === page.race && race.isLive && carIdx !== undefined && settings.enabled) followCamera(carIdx);
   showWanted();
 }
 
@@ -94,6 +95,7 @@ function followCamera(carIdx: number): void {
   const nowMs = performance.now();
   if (camera?.carIdx !== carIdx) camera = { carIdx, sinceMs: nowMs };
   const restedMs = nowMs - camera.sinceMs;
+  clearTimeout(settling);
   if (carIdx < 0) {
     if (restedMs >= NO_CAR_GRACE_MS && !isByHand) takeAway();
     return;
@@ -101,7 +103,11 @@ function followCamera(carIdx: number): void {
   const driver = drivers.get(carIdx);
   if (carIdx !== named?.carIdx) {
     if (named) takeAway();
-    if (restedMs < CAMERA_SETTLE_MS || showing.isHeld) return;
+    if (restedMs < CAMERA_SETTLE_MS) {
+      settling = setTimeout(() => takeCamera(page.live), CAMERA_SETTLE_MS - restedMs);
+      return;
+    }
+    if (showing.isHeld) return;
   }
   if (!driver || hidesSpectator(driver, settings.showSpectators)) takeAway();
   else if (driver === named) showing.update(contentOf(driver));
