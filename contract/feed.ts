@@ -3,7 +3,7 @@
 
 import type { ConfigSections } from "./configuration";
 import type { LapClock, LivePositions } from "./positions";
-import type { Region, RegionStatusName, Target } from "./regions";
+import type { InformationKind, Region, RegionStatusName, Target } from "./regions";
 import type { SessionInfoRecord } from "./session-info";
 import type { Telemetry, TelemetryDelta } from "./telemetry";
 
@@ -47,12 +47,20 @@ export interface HostMessages {
   LaptimingConfig: SettingsMessage<"laptiming">;
   LaptimingPreview: { previewDurationMs?: number; previewCarIdx?: number; _controlRemainingMs?: number };
   Last4LapsConfig: SettingsMessage<"last4laps">;
+  Last4LapsShow: Last4LapsShow;
+  Last4LapsPreview: Last4LapsShow;
+  PolePositionShow: PolePositionShow;
+  PolePositionPreview: PolePositionShow;
   LivePointsConfig: SettingsMessage<"livepoints">;
   PitstopConfig: SettingsMessage<"pitstop">;
   PitstopShow: PitstopShow;
+  RaceWinnerShow: RaceWinnerShow;
+  /** Called up by hand, as are the other previews. */
+  RaceWinnerPreview: RaceWinnerShow;
   CornerConfig: SettingsMessage<"corner">;
   RelativeConfig: SettingsMessage<"relative">;
   InformationConfig: SettingsMessage<"information">;
+  InformationDisplay: InformationDisplay;
   TrackMapConfig: SettingsMessage<"trackmap">;
   TrackMap3dConfig: SettingsMessage<"trackmap3d">;
   IntroConfig: SettingsMessage<"intro">;
@@ -213,6 +221,104 @@ export interface PitCard {
   serviceSeconds?: number;
   /** Since the card came up. */
   entryElapsedMs: number;
+}
+
+/** Every notice that stands, in one message: a kind that is missing has none, and its card leaves. */
+export interface InformationDisplay {
+  displays: { [Kind in InformationKind]?: NoticeDisplay<Kind> };
+  clear?: boolean;
+}
+
+export interface NoticeDisplay<Kind extends InformationKind = InformationKind> {
+  /** The same from beginning to end. */
+  id: string;
+  payload: NoticePayloads[Kind];
+  durationMs: number;
+  /** Wall clock, for live ones alone. */
+  startedAt?: number;
+  endsAt?: number;
+  /** It stays until another message. */
+  fixed?: boolean;
+  /** The notice of a replayed moment, so far into its showing. */
+  _playback?: boolean;
+  timelineElapsedMs?: number;
+  _playbackClock?: PlaybackClock;
+}
+
+/** As notices name a driver: pages split the full name themselves. */
+export interface NoticeDriver {
+  name: string;
+  flairName: string;
+  colors: CarColors;
+}
+
+export interface NoticePayloads {
+  penalty: NoticeDriver & {
+    surname?: string;
+    /** The lines below are the stewards' own. With a `text`, the notice has a second page. */
+    explained?: boolean;
+    detail?: { topLine?: string; bottomLine?: string; text?: string };
+  };
+  fastestLap: NoticeDriver & { lapTime: number };
+  offTrack: NoticeDriver & {
+    incident: "offTrack" | "spin" | "crash";
+    /** The turn's label where it is known; else the page finds it by the other three. */
+    turn?: string;
+    trackId?: number;
+    lapPct?: number;
+    turnCount?: number;
+  };
+  drsEnable: Record<string, never>;
+  lapsToGo: { text: string };
+  /** The number on the leader's car. */
+  newRaceLeader: NoticeDriver & { number: string };
+}
+
+/** What the shows below have in common. One that is sent again keeps its id and says how far it is. */
+export interface TimedShow {
+  /** False ends it. */
+  active: boolean;
+  eventId: string;
+  durationMs: number;
+  elapsedMs: number;
+}
+
+export interface ShownDriver extends NoticeDriver {
+  carIdx: number;
+  firstName: string;
+  lastName: string;
+}
+
+export interface RaceWinnerShow extends TimedShow {
+  driver?: ShownDriver & { carNumber: string; carImageUrl?: string };
+}
+
+export interface Last4LapsShow extends TimedShow {
+  sessionNum?: number;
+  endLap?: number;
+  laps?: number[];
+  /** The two drivers, the better placed first. */
+  rows?: ComparedLaps[];
+}
+
+export interface ComparedLaps {
+  carIdx: number;
+  position: number;
+  surname: string;
+  flairName: string;
+  /** Seconds. In each lap the slower driver has his time, and the faster one the difference, below 0. */
+  cells: { type: "time" | "delta"; value: number }[];
+}
+
+export interface PolePositionShow extends TimedShow {
+  driver?: ShownDriver;
+  /** Seconds. */
+  lapTime?: number;
+  sectors?: (number | null)[];
+  /** Against the best sectors of the session: held by this lap, by an earlier one of this driver, or by others. */
+  sectorStatuses?: ("purple" | "green" | "yellow" | "")[];
+  /** Of the tyre on which the lap was driven. */
+  tyreLetter?: string;
 }
 
 export type TowerMode = "normal" | "tyreAge" | "pitStops" | "surname" | "bestLap" | "lastLap" | "battle";

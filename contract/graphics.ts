@@ -108,6 +108,7 @@ export const GRAPHICS = Object.freeze({
       newRaceLeader: "New Race Leader",
     },
     settings: "InformationConfig",
+    hears: ["InformationDisplay"],
     dimsItself: true,
   },
 
@@ -127,7 +128,13 @@ export const GRAPHICS = Object.freeze({
 
   relative: { region: "extra", label: "Relative", settings: "RelativeConfig", follows: "order" },
 
-  racewinner: { region: "right", label: "Race Winner", follows: "time", times: SHOWING_TIMES },
+  racewinner: {
+    region: "right",
+    label: "Race Winner",
+    follows: "time",
+    hears: ["RaceWinnerShow", "RaceWinnerPreview"],
+    times: SHOWING_TIMES,
+  },
   pitstop: {
     region: "right",
     label: "Pit Stop",
@@ -172,6 +179,7 @@ export const GRAPHICS = Object.freeze({
     region: "bottom",
     label: "Pole Position",
     follows: "time",
+    hears: ["PolePositionShow", "PolePositionPreview"],
     hiddenInMiniclip: true,
     times: SHOWING_TIMES,
   },
@@ -180,6 +188,7 @@ export const GRAPHICS = Object.freeze({
     label: "Last 4 Laps",
     settings: "Last4LapsConfig",
     follows: "time",
+    hears: ["Last4LapsShow", "Last4LapsPreview"],
     hiddenInMiniclip: true,
     times: SHOWING_TIMES,
   },

@@ -9,6 +9,7 @@ import { type ControlRoomOptions, openControlRoom } from "./control-room";
 import { pitCardsAt } from "./events/pit-cards";
 import { createPitFeed } from "./events/pit-feed";
 import { createRaceLog } from "./events/race-log";
+import { createRaceWatch } from "./events/race-watch";
 import { type Audience, createFeed, type Page } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
@@ -37,6 +38,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const classOf = (region: Region) =>
     showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined;
   const feed = createFeed({ classOf, log });
+  const watchRace = createRaceWatch();
   const raceLog = createRaceLog();
   const replay = createReplay(raceLog);
   const schedule = createSchedule(feed, () => ({
@@ -87,7 +89,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   for (const telemetry of frames) {
     timing.step(telemetry, record);
     // Cars that are in the pits by now have their cards from the first frame on.
-    if (telemetry.SessionTime % 1 === 0) raceLog.follow(telemetry, timing, playerClassOf(record));
+    if (telemetry.SessionTime % 1 === 0) followRace(telemetry, playerClassOf(record));
     // Recording is what takes long, and a replay glides over two seconds.
     if (telemetry.SessionTime % 2 === 0) replay.record(telemetry, timing, record);
   }
@@ -108,7 +110,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
         store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
 
       timing.step(telemetry, session.record);
-      raceLog.follow(telemetry, timing, session.playerClassId);
+      followRace(telemetry, session.playerClassId);
       if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode: timing.positions().meta.mode });
       feed.sendTelemetry(telemetry);
       if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
@@ -128,6 +130,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
       controlRoom.showConnection(connected);
     },
   });
+
+  function followRace(telemetry: Telemetry, playerClassId: number | undefined): void {
+    const views = watchRace(telemetry, timing, playerClassId);
+    raceLog.follow(views, timing.pitVisits(), store.config.information.items.drsEnable.startLap ?? 1);
+  }
 
   function isLive({ region }: Page): boolean {
     return !region || !schedule.following().includes(region);

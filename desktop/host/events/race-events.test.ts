@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { LivePositions, Position, PositionsMeta } from "../../../contract/positions";
+import { SESSION_FLAG_BITS as FLAG } from "../../../contract/telemetry";
 import { eventsBetween, type RaceEvent, type RaceMoment } from "./race-events";
 
 const MOMENT = {
@@ -16,10 +17,11 @@ interface Change {
   order?: number[];
   cars?: Record<number, Partial<Position>>;
   offTrack?: number;
+  flags?: Record<number, number>;
 }
 
 /** Cars 10, 11 and 12 in this order on lap 9 of 20, but for what is changed. */
-function moment({ meta, order = [10, 11, 12], cars = {}, offTrack }: Change): RaceMoment {
+function moment({ meta, order = [10, 11, 12], cars = {}, offTrack, flags = {} }: Change): RaceMoment {
   const positions = order.map((carIdx, at) => ({
     carIdx,
     pos: at + 1,
@@ -33,7 +35,9 @@ function moment({ meta, order = [10, 11, 12], cars = {}, offTrack }: Change): Ra
       meta: { ...MOMENT, sessionFlags: 0, trackHazard: { hazards: [] }, ...meta },
     } as unknown as LivePositions,
     telemetry: {
+      SessionUniqueID: 1,
       CarIdxTrackSurface: Array.from({ length: 64 }, (_, carIdx) => (carIdx === offTrack ? 0 : 3)),
+      CarIdxSessionFlags: Array.from({ length: 64 }, (_, carIdx) => flags[carIdx] ?? 0),
     },
   };
 }
@@ -103,17 +107,12 @@ test.each<[string, Change, Change, RaceEvent[]]>([
     },
     [{ kind: "spin", carIdx: 11, lapDistPct: 0.5 }],
   ],
+  ["a damaged car", {}, { flags: { 11: FLAG.repair } }, [{ kind: "crash", carIdx: 11, lapDistPct: 0.5 }]],
   [
-    "a damaged car",
-    {},
-    { cars: { 11: { penaltyFlag: "repair" } } },
-    [{ kind: "crash", carIdx: 11, lapDistPct: 0.5 }],
-  ],
-  [
-    "a penalty",
-    {},
-    { cars: { 11: { penaltyFlag: "black" } } },
-    [{ kind: "penalty", carIdx: 11, penalty: "black" }],
+    "a disqualification after a penalty that was not served",
+    { flags: { 11: FLAG.black } },
+    { flags: { 11: FLAG.black | FLAG.disqualify } },
+    [{ kind: "penalty", carIdx: 11, penalty: "disqualified" }],
   ],
   [
     "into the pits",

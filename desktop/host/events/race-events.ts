@@ -17,7 +17,7 @@ export type RaceEvent =
   | { kind: "fastestLap"; carIdx: number; lapTime: number }
   /** `spin`: the car nearly stands on track. `crash`: it has to be repaired. */
   | { kind: "offTrack" | "spin" | "crash"; carIdx: number; lapDistPct: number }
-  | { kind: "penalty"; carIdx: number; penalty: "slowdown" | "black" }
+  | { kind: "penalty"; carIdx: number; penalty: "slowdown" | "black" | "disqualified" }
   | { kind: "pitIn" | "pitOut" | "retirement"; carIdx: number }
   /** The leader has begun a lap; 1 is the last one. */
   | { kind: "lapsToGo"; laps: number }
@@ -26,7 +26,7 @@ export type RaceEvent =
 
 export interface RaceMoment {
   live: LivePositions;
-  telemetry: Pick<Telemetry, "CarIdxTrackSurface">;
+  telemetry: Pick<Telemetry, "SessionUniqueID" | "CarIdxTrackSurface" | "CarIdxSessionFlags">;
 }
 
 export function eventsBetween(before: RaceMoment, now: RaceMoment): RaceEvent[] {
@@ -106,18 +106,15 @@ function overtakeOf(
 }
 
 function carEvents(before: RaceMoment, former: Position, now: RaceMoment, position: Position): RaceEvent[] {
-  const { carIdx, lapDistPct, penaltyFlag } = position;
+  const { carIdx, lapDistPct } = position;
   const events: RaceEvent[] = [];
   if (position.isOut && !former.isOut && now.live.meta.mode === "RACE") {
     events.push({ kind: "retirement", carIdx });
   }
-  if (penaltyFlag && penaltyFlag !== former.penaltyFlag) {
-    events.push(
-      penaltyFlag === "repair"
-        ? { kind: "crash", carIdx, lapDistPct }
-        : { kind: "penalty", carIdx, penalty: penaltyFlag },
-    );
-  }
+  // A car may have several flags at once, and the order names only the gravest.
+  const flags = flagsOf(now, carIdx) & ~flagsOf(before, carIdx);
+  if (flags & SESSION_FLAG_BITS.repair) events.push({ kind: "crash", carIdx, lapDistPct });
+  for (const [penalty, bit] of PENALTIES) if (flags & bit) events.push({ kind: "penalty", carIdx, penalty });
   if (lapDistPct < 0 || former.lapDistPct < 0) return events;
   if (position.isInPit !== former.isInPit) {
     events.push({ kind: position.isInPit ? "pitIn" : "pitOut", carIdx });
@@ -127,6 +124,16 @@ function carEvents(before: RaceMoment, former: Position, now: RaceMoment, positi
   }
   if (isHazard(now, carIdx) && !isHazard(before, carIdx)) events.push({ kind: "spin", carIdx, lapDistPct });
   return events;
+}
+
+const PENALTIES = [
+  ["slowdown", SESSION_FLAG_BITS.furled],
+  ["black", SESSION_FLAG_BITS.black],
+  ["disqualified", SESSION_FLAG_BITS.disqualify],
+] as const;
+
+function flagsOf({ telemetry }: RaceMoment, carIdx: number): number {
+  return telemetry.CarIdxSessionFlags[carIdx] ?? 0;
 }
 
 function isRacing(position: Position): boolean {

@@ -1,0 +1,136 @@
+// Which race events are worth a notice, and when: a commentator waits too until he knows what he has seen.
+
+import type { NoticePayloads } from "../../../contract/feed";
+import { SESSION_FLAG_BITS, SESSION_STATES, TRACK_SURFACES } from "../../../contract/telemetry";
+import type { RaceView } from "./race-watch";
+
+export type Incident = NoticePayloads["offTrack"]["incident"];
+
+/** By the notice that tells it. Times are session seconds. */
+export type News = { at: number } & (
+  | { kind: "penalty"; carIdx: number; isDisqualified: boolean }
+  | { kind: "fastestLap"; carIdx: number; lapTime: number }
+  /** The place is where it began. */
+  | { kind: "offTrack"; carIdx: number; incident: Incident; lapDistPct: number }
+  | { kind: "drsEnable" }
+  | { kind: "lapsToGo"; laps: number }
+  | { kind: "newRaceLeader"; carIdx: number }
+);
+
+/** What a race has shown so far, as far as the next news depend on it. */
+export interface NewsDesk {
+  leader?: { carIdx: number; since: number; toldCarIdx: number };
+  leaderLap: number;
+  isDrsTold: boolean;
+  /** By car. */
+  excursions: Map<number, { since: number; until: number; lapDistPct: number }>;
+  incidents: Map<number, { at: number; incident: Incident }>;
+  offTrackToldAt: number;
+}
+
+export const GRAVITY: Readonly<Record<Incident, number>> = { offTrack: 0, spin: 1, crash: 2 };
+
+const TOLD_LAPS_TO_GO: readonly number[] = [10, 5, 3, 2, 1];
+const LEADS_FOR_S = 3;
+const SAME_CAR_AGAIN_S = 20;
+const OFF_TRACK_AGAIN_S = 30;
+const SHORTEST_EXCURSION_S = 1;
+/** A spin is not called "off track" first. Who is still beside the road by then may be about to stop. */
+const JUDGED_AFTER_S = 3;
+const JUDGED_OFF_ROAD_AFTER_S = 5;
+const CAUTION = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
+
+export function createNewsDesk(): NewsDesk {
+  return {
+    leaderLap: 0,
+    isDrsTold: false,
+    excursions: new Map(),
+    incidents: new Map(),
+    offTrackToldAt: Number.NEGATIVE_INFINITY,
+  };
+}
+
+/** `drsFromLap` is the leader's lap. */
+export function followNews(desk: NewsDesk, view: RaceView, drsFromLap: number): News[] {
+  const { mode, sessionState, sessionTime: at, isCheckered } = view.live.meta;
+  if (mode !== "RACE" || sessionState < SESSION_STATES.racing) return [];
+  const news = view.events.flatMap((event): News[] => {
+    switch (event.kind) {
+      case "fastestLap":
+        return [{ at, ...event }];
+      case "penalty": {
+        const isDisqualified = event.penalty === "disqualified";
+        return event.penalty === "slowdown"
+          ? []
+          : [{ at, kind: "penalty", carIdx: event.carIdx, isDisqualified }];
+      }
+      case "lapsToGo":
+        return TOLD_LAPS_TO_GO.includes(event.laps) ? [{ at, ...event }] : [];
+      default:
+        return [];
+    }
+  });
+  return isCheckered ? news : [...news, ...leaderNews(desk, view, drsFromLap), ...incidentNews(desk, view)];
+}
+
+function leaderNews(desk: NewsDesk, { live }: RaceView, drsFromLap: number): News[] {
+  const { sessionTime: at, leaderLap, sessionFlags } = live.meta;
+  const carIdx = live.positions[0]?.carIdx;
+  if (carIdx === undefined) return [];
+  const news: News[] = [];
+  const leader = (desk.leader ??= { carIdx, since: at, toldCarIdx: carIdx });
+  if (leader.carIdx !== carIdx) Object.assign(leader, { carIdx, since: at });
+  // Until the field has sorted itself out, everybody sees who leads.
+  if (leaderLap < 2) leader.toldCarIdx = carIdx;
+  if (leader.toldCarIdx !== carIdx && at - leader.since >= LEADS_FOR_S) {
+    leader.toldCarIdx = carIdx;
+    news.push({ at, kind: "newRaceLeader", carIdx });
+  }
+  const isNewLap = leaderLap > desk.leaderLap;
+  desk.leaderLap = leaderLap;
+  if (!desk.isDrsTold && isNewLap && leaderLap >= drsFromLap && (sessionFlags & CAUTION) === 0) {
+    desk.isDrsTold = true;
+    news.push({ at, kind: "drsEnable" });
+  }
+  return news;
+}
+
+function incidentNews(desk: NewsDesk, { live, telemetry, events }: RaceView): News[] {
+  const { sessionTime: at, sessionFlags, camCarIdx } = live.meta;
+  const isCaution = (sessionFlags & CAUTION) !== 0;
+  const { excursions, incidents } = desk;
+  const news: News[] = [];
+
+  function tell(incident: Incident, carIdx: number, lapDistPct: number): void {
+    const last = incidents.get(carIdx);
+    const isGraver = last && GRAVITY[incident] > GRAVITY[last.incident];
+    if (last && at - last.at < SAME_CAR_AGAIN_S && !isGraver) return;
+    // Cars that close up behind the pace car stand, weave and run wide.
+    if (isCaution && incident !== "crash") return;
+    if (incident === "offTrack") {
+      if (at - desk.offTrackToldAt < OFF_TRACK_AGAIN_S && carIdx !== camCarIdx) return;
+      desk.offTrackToldAt = at;
+    }
+    incidents.set(carIdx, { at, incident });
+    news.push({ at, kind: "offTrack", carIdx, incident, lapDistPct });
+  }
+
+  for (const event of events) {
+    if (event.kind === "offTrack" && !excursions.has(event.carIdx)) {
+      excursions.set(event.carIdx, { since: at, until: at, lapDistPct: event.lapDistPct });
+    }
+    if (event.kind === "spin" || event.kind === "crash") {
+      tell(event.kind, event.carIdx, excursions.get(event.carIdx)?.lapDistPct ?? event.lapDistPct);
+      excursions.delete(event.carIdx);
+    }
+  }
+  for (const [carIdx, excursion] of excursions) {
+    const isOffTrack = telemetry.CarIdxTrackSurface[carIdx] === TRACK_SURFACES.OffTrack;
+    if (isOffTrack) excursion.until = at;
+    if (at - excursion.since < (isOffTrack ? JUDGED_OFF_ROAD_AFTER_S : JUDGED_AFTER_S)) continue;
+    excursions.delete(carIdx);
+    const { since, until, lapDistPct } = excursion;
+    if (until - since >= SHORTEST_EXCURSION_S) tell("offTrack", carIdx, lapDistPct);
+  }
+  return news;
+}
