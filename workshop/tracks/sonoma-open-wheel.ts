@@ -16,7 +16,7 @@ export default {
   name: "Sonoma Open Wheel",
   lapM: 3573,
   widthM: 12,
-  headingDeg: 284,
+  headingDeg: 224,
   sections: [
     straight(220),
     left(24, 160, 1),

@@ -13,7 +13,7 @@ export default {
   name: "Sonoma Short",
   lapM: 3203,
   widthM: 12,
-  headingDeg: 287,
+  headingDeg: 227,
   sections: [
     straight(246),
     left(27, 160, 1),

@@ -14,7 +14,7 @@ export default {
   name: "Sonoma",
   lapM: 4072,
   widthM: 12,
-  headingDeg: 290,
+  headingDeg: 230,
   sections: [
     straight(218),
     left(32, 160, 1),
