@@ -1,0 +1,43 @@
+import { building, type CircuitDescription, left, straight, unusedTrack } from "../track-description";
+
+export default {
+  id: 201,
+  name: "Langley",
+  lapM: 636,
+  widthM: 15,
+  headingDeg: 0,
+  sections: [
+    straight(72),
+    left(90, 55, 1),
+    left(90, 55, 2),
+    straight(145),
+    left(90, 55, 3),
+    left(90, 55, 4),
+    straight(72),
+  ],
+  pitLane: [
+    [-140, -8],
+    [-80, -17],
+    [80, -17],
+    [140, -8],
+  ],
+  around: [
+    building(18, [-90, 27], [90, 27]),
+    building(10, [240, 25], [330, 25]),
+    building(7, [0, -88, -50], [0, -88, -10]),
+    building(7, [0, -88, 10], [0, -88, 50]),
+    building(7, [115, 25], [135, 25]),
+    building(7, [-135, 25], [-115, 25]),
+    // The small ovals within.
+    unusedTrack(
+      8,
+      [0, -32, -55],
+      [0, -32, 55],
+      [0, -53, 76],
+      [0, -74, 55],
+      [0, -74, -55],
+      [0, -53, -76],
+      [0, -32, -55],
+    ),
+  ],
+} satisfies CircuitDescription;

@@ -1,0 +1,28 @@
+import { alongside, building, type CircuitDescription, left, straight } from "../track-description";
+
+export default {
+  id: 437,
+  name: "LA Coliseum",
+  lapM: 402,
+  widthM: 14,
+  headingDeg: 0,
+  sections: [
+    straight(57),
+    left(90, 28, 1),
+    left(90, 28, 2),
+    straight(113),
+    left(90, 28, 3),
+    left(90, 28, 4),
+    straight(57),
+  ],
+  pitLane: [[-100, -8], ...alongside(-50, 50, -14), [100, -8]],
+  around: [
+    // The bowl of the Olympic stadium, with the peristyle at one end.
+    building(40, [-57, 38], [57, 38]),
+    building(40, [62, 38], [86, 38], [101, 38], [116, 38], [140, 38]),
+    building(40, [145, 38], [258, 38]),
+    building(40, [263, 38], [287, 38], [302, 38]),
+    building(40, [317, 38], [341, 38]),
+    building(5, [0, -29, -30], [0, -29, 30]),
+  ],
+} satisfies CircuitDescription;

@@ -1,0 +1,32 @@
+import { building, type CircuitDescription, left, straight } from "../track-description";
+
+export default {
+  id: 14,
+  name: "South Boston",
+  lapM: 644,
+  widthM: 14,
+  headingDeg: 0,
+  sections: [
+    straight(65),
+    left(90, 61, 1),
+    left(90, 61, 2),
+    straight(130),
+    left(90, 61, 3),
+    left(90, 61, 4),
+    straight(65),
+  ],
+  pitLane: [
+    [-140, -8],
+    [-70, -18],
+    [70, -18],
+    [140, -8],
+  ],
+  around: [
+    building(20, [-80, 27], [80, 27]),
+    building(7, [0, -42, -50], [0, -42, 50]),
+    building(7, [0, -60, -50], [0, -60, 50]),
+    building(7, [0, -78, -50], [0, -78, 50]),
+    building(10, [260, 25], [350, 25]),
+    building(12, [110, 26], [135, 26], [160, 26]),
+  ],
+} satisfies CircuitDescription;

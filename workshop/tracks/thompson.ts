@@ -1,0 +1,34 @@
+import { building, type CircuitDescription, left, straight, unusedTrack } from "../track-description";
+
+export default {
+  id: 161,
+  name: "Thompson",
+  lapM: 1006,
+  widthM: 15,
+  headingDeg: 0,
+  sections: [
+    straight(125),
+    left(90, 80, 1),
+    left(90, 80, 2),
+    straight(250),
+    left(90, 80, 3),
+    left(90, 80, 4),
+    straight(125),
+  ],
+  pitLane: [
+    [-240, -8],
+    [-140, -18],
+    [140, -18],
+    [240, -8],
+  ],
+  around: [
+    building(20, [-130, 28], [130, 28]),
+    building(7, [0, -40, -80], [0, -40, 60]),
+    building(7, [0, -56, -80], [0, -56, 60]),
+    building(7, [0, -72, -80], [0, -72, 60]),
+    building(10, [430, 25], [520, 25]),
+    building(10, [180, 25], [210, 25], [240, 25]),
+    // The road course leaves the oval through the back straight.
+    unusedTrack(10, [400, 8], [400, 90, 60], [400, 190, 20], [400, 230, 160], [400, 120, 230], [620, 8]),
+  ],
+} satisfies CircuitDescription;
