@@ -1,0 +1,29 @@
+import {
+  forest,
+  inLapOrder,
+  intoTheForest,
+  lowerLoop,
+  pastTheArena,
+  ravenol,
+  upperCorners,
+} from "../nuerburgring";
+import { type CircuitDescription, grandstand, paddock, straight } from "../track-description";
+
+export default {
+  id: 252,
+  name: "Nürburgring 24h",
+  lapM: 25378,
+  widthM: 12,
+  headingDeg: 137,
+  sections: [
+    ...inLapOrder(pastTheArena, lowerLoop, ravenol, upperCorners, intoTheForest, forest),
+    straight(1090),
+  ],
+  pitLane: [
+    [-260, 7],
+    [-190, 20],
+    [190, 20],
+    [260, 7],
+  ],
+  around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],
+} satisfies CircuitDescription;

@@ -1,0 +1,18 @@
+import { arena, inLapOrder, lastCorners, ravenol, shortCut, upperCorners } from "../nuerburgring";
+import { type CircuitDescription, grandstand, paddock } from "../track-description";
+
+export default {
+  id: 259,
+  name: "Nürburgring Sprint",
+  lapM: 3627,
+  widthM: 12,
+  headingDeg: 137,
+  sections: inLapOrder(arena, shortCut, ravenol, upperCorners, lastCorners),
+  pitLane: [
+    [-260, 7],
+    [-190, 20],
+    [190, 20],
+    [260, 7],
+  ],
+  around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],
+} satisfies CircuitDescription;
