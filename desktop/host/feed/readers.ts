@@ -14,16 +14,16 @@ const EVERY_PAGE: readonly HostMessageKind[] = [
 ];
 const EVERY_GRAPHIC: readonly HostMessageKind[] = [
   ...EVERY_PAGE,
-  "SessionRestart",
   "PlaybackModeState",
   "HighlightSnapshot",
   "HighlightSnapshotEnd",
 ];
+// Whoever reads nothing of the session has nothing to forget with it: a ceremony goes on when the simulator is closed.
 const OF_THE_SESSION: Record<NonNullable<GraphicRow["follows"]>, readonly HostMessageKind[]> = {
-  cars: ["SessionInfo", "PlaybackSessionInfo", "LivePositions", "Telemetry"],
-  order: ["SessionInfo", "PlaybackSessionInfo", "LivePositions"],
+  cars: ["SessionRestart", "SessionInfo", "PlaybackSessionInfo", "LivePositions", "Telemetry"],
+  order: ["SessionRestart", "SessionInfo", "PlaybackSessionInfo", "LivePositions"],
   // They only note at which moment of the session they show their card.
-  time: ["Telemetry"],
+  time: ["SessionRestart", "Telemetry"],
 };
 
 export function readsOnlyTime(client: string): boolean {
