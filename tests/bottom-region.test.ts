@@ -85,6 +85,8 @@ test("lap cards and name tag share their place as the operator says, and nothing
     "laptiming and nametag",
     "laptiming",
     "nametag",
+    // The lap cards come back as soon as the tag has gone, whose place is kept for a moment longer.
+    "laptiming and nametag",
     "laptiming",
   ]);
   expect(page.errors).toEqual([]);

@@ -45,6 +45,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     config: store.config,
     hasCars: timing.positions().positions.length > 0,
     isReplayBlank: replay.isBlank,
+    replayed: replay.shown,
   }));
   const isTimeForPositions = createPositionsPace();
   const orderFor = ({ carClassId }: Pick<Audience, "carClassId">) =>
@@ -100,6 +101,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       const turn = session.take(frame);
       // The race on air goes on from where it was once the simulator is back at the live moment.
       if (turn === "replayed") return sendReplay(telemetry);
+      if (turn !== "same") schedule.happen({ kind: "sessionEnded", by: turn });
       if (turn === "restarted") {
         timing.reset();
         feed.startSession();
@@ -124,6 +126,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       if (!connected) {
         // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
         timing.pause();
+        schedule.happen({ kind: "sessionEnded", by: "simulatorLost" });
         feed.startSession();
         feed.refresh("LivePositions");
       }
@@ -142,7 +145,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   function sendReplay(telemetry: Telemetry): void {
     const playback = new Map(schedule.following().map((region) => [region, classOf(region)]));
-    for (const { region, kind, data } of replay.step(telemetry, playback, performance.now())) {
+    const messages = replay.step(telemetry, playback, performance.now());
+    // What was on air then has its place first.
+    if (messages.length > 0) schedule.happen({ kind: "time" });
+    for (const { region, kind, data } of messages) {
       feed.send(
         kind,
         () => data,

@@ -82,6 +82,8 @@ export interface Feed extends SocketRoad {
   sendTelemetry(record: Telemetry): void;
   /** Pages forget the session, and learn everything about the new one. */
   startSession(): void;
+  /** After pages have forgotten one. */
+  onSessionStart(listener: () => void): void;
   on<Kind extends PagePayloadKind>(
     kind: Kind,
     listener: (payload: PagePayloads[Kind], page: Page) => void,
@@ -116,6 +118,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   const listeners = new Map<PagePayloadKind, ((payload: never, page: Page) => void)[]>();
   const greetedListeners: ((page: Page) => void)[] = [];
   const goneListeners: ((page: Page) => void)[] = [];
+  const sessionListeners: (() => void)[] = [];
   const complaints = new Set<string>();
   let telemetry: Telemetry | undefined;
   let lastId = 0;
@@ -255,6 +258,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     for (const { heard } of readers) heard.clear();
     send("SessionRestart", () => ({}));
     refresh("SessionInfo");
+    for (const listener of sessionListeners) listener();
   }
 
   function catchUp(reader: Reader): void {
@@ -303,6 +307,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     },
     onGreeted: (listener) => greetedListeners.push(listener),
     onGone: (listener) => goneListeners.push(listener),
+    onSessionStart: (listener) => sessionListeners.push(listener),
     stop: () => clearInterval(pings),
   };
 }

@@ -1,26 +1,40 @@
 import { describe, expect, test } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
-import { REGION_ITEMS, REGIONS, type Region, type Target } from "../../../contract/regions";
+import { REGION_ITEMS, REGIONS, type Region, type RegionItem, type Target } from "../../../contract/regions";
+import { regionState } from "./places";
 import {
   type Circumstances,
+  type Content,
   REGIONS_AT_START,
   type RegionEvent,
-  regionState,
   showNow,
   stepRegions,
 } from "./regions";
-import type { Graphics } from "./showings";
+import { SHOWINGS, type ShowingTable } from "./showings";
 
 const SECOND = 1000;
+const CHECK_MS = 200;
+const lasts = (seconds: number) => ({ lastsMs: () => seconds * SECOND });
 
-// Later graphics included: the rules for sequences hold before the first of them is built.
-const graphics: Graphics = {
-  standings: { wantsRegion: "always", showMs: () => 10 * SECOND },
-  laptiming: { wantsRegion: "active", showMs: () => 6 * SECOND },
-  nametag: { wantsRegion: "active", showMs: () => 6 * SECOND },
-  racewinner: { wantsRegion: "show", showMs: () => 15 * SECOND },
-  intro: { wantsRegion: "show", showMs: () => 40 * SECOND },
-  podium: { wantsRegion: "show", showMs: () => 54 * SECOND },
+// Later graphics included: their rules hold before the first of them is built.
+const showings: ShowingTable = {
+  ...SHOWINGS,
+  penalty: { hasPlace: "inShowings", whenLate: "isOldNews", exitMs: 500, ...lasts(8) },
+  fastestLap: { hasPlace: "inShowings", whenLate: "isOldNews", exitMs: 500, ...lasts(6) },
+  racewinner: { hasPlace: "inShowings", whenLate: "comesFirst", ...lasts(15) },
+  pitstop: { hasPlace: "whileActive", ...lasts(10) },
+  last4laps: { hasPlace: "inShowings", whenLate: "isOldNews", ...lasts(12) },
+  livepoints: { hasPlace: "inShowings", ...lasts(8) },
+  championship: { hasPlace: "inShowings", outlasts: "session", ...lasts(40) },
+  raceresults: { hasPlace: "inShowings", outlasts: "session", ...lasts(20) },
+  intro: { hasPlace: "inShowings", prepares: "eachTarget", endsWithItsPages: true, ...lasts(180) },
+  podium: {
+    hasPlace: "inShowings",
+    prepares: "allTogether",
+    outlasts: "simulator",
+    waitsForReplay: true,
+    ...lasts(54),
+  },
 };
 
 type Change = (config: Configuration) => void;
@@ -34,6 +48,7 @@ function house(...changes: Change[]): Circumstances {
     blockOthers: true,
     startAfter: "",
     sessionFilter: {},
+    showDuration: 6,
   };
   const items = REGIONS.flatMap((region) => REGION_ITEMS[region] as readonly string[]);
   const config = {
@@ -43,37 +58,61 @@ function house(...changes: Change[]): Circumstances {
     layout: Object.fromEntries(REGIONS.map((region) => [region, { order: [], fixed: {} }])),
   } as unknown as Configuration;
   for (const change of changes) change(config);
-  return { config, graphics, hasCars: true, isReplayBlank: false };
+  const contentOf = () => ({ ready: {} });
+  return { config, showings, hasCars: true, isReplayBlank: false, replayed: new Map(), contentOf };
 }
 
-/** Plays events at their seconds, then says what each region lists at the asked second. */
-function play(circumstances: Circumstances, events: [second: number, event: RegionEvent | string][]) {
+/** Something that happens: an event, a graphic called up by hand, or a change of circumstances. */
+type Happening = RegionEvent | RegionItem | (() => void);
+type Story = [second: number, happening: Happening][];
+type Moments = [second: number, region: Region, shown: string][];
+
+/** Plays a story in the host's own steps, and says what the regions show at the asked moments. */
+function play(circumstances: Circumstances, story: Story, asked: Moments, target: Target = "obs"): Moments {
   let regions = REGIONS_AT_START;
-  const step = (second: number, event: RegionEvent) => {
-    regions = stepRegions(regions, event, circumstances, second * SECOND).regions;
+  const until = (end: number) => {
+    for (; checkedAtMs <= end; checkedAtMs += CHECK_MS)
+      regions = stepRegions(regions, { kind: "time" }, circumstances, checkedAtMs);
   };
-  for (const [second, event] of events) {
-    // The host's clock ticks between events; a showing must end by itself.
-    step(second, { kind: "time" });
-    if (typeof event === "string") regions = showNow(regions, event, circumstances, second * SECOND).regions;
-    else step(second, event);
-  }
-  return (region: Region, second: number, target: Target = "obs") => {
-    step(second, { kind: "time" });
-    const { status, visible, manual } = regionState(regions, target, circumstances, second * SECOND).regions[
-      region
-    ];
-    return [status, ...visible.map((item) => (manual.includes(item) ? `${item} by hand` : item))].join(" ");
+  let checkedAtMs = 0;
+  const happen = (happening: Happening, nowMs: number) => {
+    if (typeof happening === "function") happening();
+    else if (typeof happening === "string")
+      regions = showNow(regions, happening, circumstances, nowMs).regions;
+    else regions = stepRegions(regions, happening, circumstances, nowMs);
   };
+  const left = [...story];
+  return asked.map(([second, region]) => {
+    while (left.length > 0 && left[0]![0] <= second) {
+      const [at, happening] = left.shift()!;
+      until(at * SECOND);
+      happen(happening, at * SECOND);
+    }
+    until(second * SECOND);
+    const view = { target, regions, circumstances, nowMs: second * SECOND };
+    const { status, visible, manual } = regionState(view).regions[region];
+    const names = visible.map((item) => (manual.includes(item) ? `${item} by hand` : item));
+    return [second, region, [status, ...names].join(" ")];
+  });
 }
 
-const says = (item: "laptiming" | "nametag", active: boolean, target: Target = "obs"): RegionEvent => ({
+const PAGES: RegionItem[] = ["nametag", "laptiming", "intro", "podium"];
+const pageOf = (item: RegionItem, target: Target) => PAGES.indexOf(item) + (target === "game" ? 10 : 0);
+const says = (item: RegionItem, active: boolean, target: Target = "obs"): RegionEvent => ({
   kind: "pageActivity",
-  page: (item === "nametag" ? 1 : 2) + (target === "game" ? 10 : 0),
+  page: pageOf(item, target),
   item,
   target,
   active,
 });
+const opens = (item: RegionItem, target: Target = "obs"): RegionEvent => ({
+  kind: "pageOpened",
+  page: pageOf(item, target),
+  item,
+  target,
+});
+const comes = (item: RegionItem): RegionEvent => ({ kind: "show", item, byHand: false });
+const inRace = (item: RegionItem, active: boolean): RegionEvent => ({ kind: "raceActivity", item, active });
 
 const tagFirst: Change = (config) => {
   config.layout.bottom.order = ["nametag", "gone", "laptiming"];
@@ -85,8 +124,8 @@ const tagOffInStream: Change = (config) => {
   config.regions.bottom.items.nametag = { game: true, obs: false };
 };
 
-describe("two graphics want the bottom of the picture", () => {
-  test.each<[string, Change[], [number, RegionEvent | string][], [number, string][]]>([
+describe("name tag and lap cards want the bottom of the picture", () => {
+  test.each<[string, Change[], Story, [number, string][]]>([
     ["nobody wants it", [], [], [[0, "open"]]],
     [
       "lap cards that load with nothing to show cover nobody",
@@ -98,13 +137,17 @@ describe("two graphics want the bottom of the picture", () => {
       [[2, "open nametag"]],
     ],
     [
-      "the first in order takes over at once, or its entry would pass unseen",
+      "a tag that was there first finishes above the lap cards",
       [],
       [
         [1, says("nametag", true)],
         [2, says("laptiming", true)],
+        [5, says("nametag", false)],
       ],
-      [[2, "open laptiming"]],
+      [
+        [2, "open laptiming nametag"],
+        [7, "open laptiming"],
+      ],
     ],
     [
       "the operator's order decides; a graphic that is gone does not count",
@@ -119,8 +162,8 @@ describe("two graphics want the bottom of the picture", () => {
       "pinned graphics stay together",
       [pinBoth],
       [
-        [1, says("nametag", true)],
-        [2, says("laptiming", true)],
+        [1, says("laptiming", true)],
+        [2, says("nametag", true)],
       ],
       [[2, "open laptiming nametag"]],
     ],
@@ -128,27 +171,27 @@ describe("two graphics want the bottom of the picture", () => {
       "the tag does not flash up between two lap cards",
       [],
       [
-        [1, says("nametag", true)],
-        [2, says("laptiming", true)],
+        [1, says("laptiming", true)],
+        [2, says("nametag", true)],
         [9, says("laptiming", false)],
         [9.6, says("laptiming", true)],
       ],
       [
-        [9.6, "open laptiming"],
+        [9.5, "open laptiming"],
         [12, "open laptiming"],
       ],
     ],
     [
-      "the tag returns when the last lap card has been gone for a moment",
+      "the tag comes when the last lap card has been gone for a moment",
       [],
       [
-        [1, says("nametag", true)],
-        [2, says("laptiming", true)],
+        [1, says("laptiming", true)],
+        [2, says("nametag", true)],
         [9, says("laptiming", false)],
       ],
       [
         [9.9, "open laptiming"],
-        [10.1, "open nametag"],
+        [10.2, "open nametag"],
       ],
     ],
     [
@@ -157,7 +200,7 @@ describe("two graphics want the bottom of the picture", () => {
       [
         [1, says("laptiming", true)],
         [2, says("nametag", true)],
-        [3, { kind: "pageClosed", page: 2 }],
+        [3, { kind: "pageClosed", page: pageOf("laptiming", "obs") }],
       ],
       [
         [3.5, "open laptiming"],
@@ -166,16 +209,30 @@ describe("two graphics want the bottom of the picture", () => {
     ],
     ["switched off for the stream", [tagOffInStream], [[1, says("nametag", true)]], [[1, "open"]]],
     [
-      "called up by hand it has the region to itself, for its own time",
+      "called up by hand the tag has the region to itself, until it has gone",
       [pinBoth],
+      [
+        [1, says("laptiming", true)],
+        [2, "nametag"],
+        [2.1, says("nametag", true)],
+        [4, says("nametag", false)],
+      ],
+      [
+        [3.9, "open nametag by hand"],
+        [4, "open laptiming nametag"],
+        [5.2, "open laptiming"],
+      ],
+    ],
+    [
+      "a tag that never appears gives the region back",
+      [],
       [
         [1, says("laptiming", true)],
         [2, "nametag"],
       ],
       [
-        [2, "open nametag by hand"],
-        [7.9, "open nametag by hand"],
-        [8, "open laptiming"],
+        [4.9, "open nametag by hand"],
+        [5.2, "open laptiming"],
       ],
     ],
     [
@@ -184,16 +241,17 @@ describe("two graphics want the bottom of the picture", () => {
       [
         [2, "nametag"],
         [3, "laptiming"],
+        [3.1, says("laptiming", true)],
+        [9, says("laptiming", false)],
       ],
       [
         [3, "open laptiming by hand"],
-        [9, "open"],
+        [10.2, "open"],
       ],
     ],
-  ])("%s", (_, changes, events, expected) => {
-    const shown = play(house(...changes), events);
-    for (const [second, region] of expected)
-      expect([second, shown("bottom", second)]).toEqual([second, region]);
+  ])("%s", (_, changes, story, expected) => {
+    const moments = expected.map(([second, shown]): Moments[number] => [second, "bottom", shown]);
+    expect(play(house(...changes), story, moments)).toEqual(moments);
   });
 
   test.each<[string, Change[], boolean]>([
@@ -202,149 +260,382 @@ describe("two graphics want the bottom of the picture", () => {
     ["it joins them where both are pinned", [pinBoth], false],
   ])("lap cards show when the tag is about to come: %s", (_, changes, isCovered) => {
     const circumstances = house(...changes);
-    const { regions } = stepRegions(REGIONS_AT_START, says("laptiming", true), circumstances, 0);
-    const { visible, covered } = regionState(regions, "obs", circumstances, 0).regions.bottom;
-    expect({ visible, covered }).toEqual({ visible: ["laptiming"], covered: isCovered ? ["nametag"] : [] });
-  });
-
-  test.each<[string, [number, RegionEvent | string][], string]>([
-    [
-      "it was there before the lap cards",
-      [
-        [1, says("nametag", true)],
-        [2, says("laptiming", true)],
-      ],
-      "open laptiming nametag",
-    ],
-    [
-      "not when the operator has just put the lap cards first",
-      [
-        [1, says("laptiming", true)],
-        [2, says("nametag", true)],
-      ],
-      "open laptiming",
-    ],
-    [
-      "not when the lap cards were called up by hand",
-      [
-        [1, says("nametag", true)],
-        [2, "laptiming"],
-      ],
-      "open laptiming by hand",
-    ],
-  ])("a tag with room above the lap cards finishes its showing: %s", (_, events, expected) => {
-    const nametag = { ...graphics.nametag!, finishesAbove: ["laptiming" as const] };
-    const shown = play({ ...house(), graphics: { ...graphics, nametag } }, events);
-    expect(shown("bottom", 3)).toBe(expected);
+    const regions = stepRegions(REGIONS_AT_START, says("laptiming", true), circumstances, 0);
+    const view = { target: "obs" as const, regions, circumstances, nowMs: 0 };
+    const { visible, covered } = regionState(view).regions.bottom;
+    expect(visible).toEqual(["laptiming"]);
+    expect(covered.includes("nametag")).toBe(isCovered);
   });
 
   test("each target is decided by its own pages and switches", () => {
-    const shown = play(house(tagOffInStream), [
+    const story: Story = [
       [1, says("nametag", true, "game")],
       [1, says("laptiming", true, "obs")],
-    ]);
-    expect([shown("bottom", 1, "game"), shown("bottom", 1, "obs")]).toEqual([
-      "open nametag",
-      "open laptiming",
-    ]);
+    ];
+    const shownOn = (target: Target) =>
+      play(house(tagOffInStream), story, [[1, "bottom", ""]], target)[0]![2];
+    expect([shownOn("game"), shownOn("obs")]).toEqual(["open nametag", "open laptiming"]);
+  });
+});
+
+describe("nobody cuts a showing", () => {
+  const pitsFirst: Change = (config) => {
+    config.layout.right.order = ["pitstop"];
+  };
+  const pinNotices: Change = (config) => {
+    config.layout.top.fixed = { penalty: true, fastestLap: true };
+  };
+  test.each<[string, Change[], Story, Moments]>([
+    [
+      "a tag waits for the end of the card, though it comes first in order",
+      [],
+      [
+        [1, comes("livepoints")],
+        [3, says("nametag", true)],
+      ],
+      [
+        [8.9, "bottom", "open livepoints"],
+        [9.2, "bottom", "open nametag"],
+      ],
+    ],
+    [
+      "a card waits until its place is free",
+      [],
+      [
+        [1, says("nametag", true)],
+        [2, comes("livepoints")],
+        [20, says("nametag", false)],
+      ],
+      [
+        [20.9, "bottom", "open nametag"],
+        [21.2, "bottom", "open livepoints"],
+      ],
+    ],
+    [
+      "a card over which the tag can stand waits for nobody, and neither does the tag",
+      [],
+      [
+        [1, says("nametag", true)],
+        [2, comes("last4laps")],
+        [4, says("nametag", false)],
+        [8, says("nametag", true)],
+      ],
+      [
+        [2, "bottom", "open nametag last4laps"],
+        [6, "bottom", "open last4laps"],
+        [8, "bottom", "open nametag last4laps"],
+      ],
+    ],
+    [
+      "what had to wait too long is old news",
+      [],
+      [
+        [1, says("laptiming", true)],
+        [2, comes("last4laps")],
+        [17.5, says("laptiming", false)],
+      ],
+      [[19, "bottom", "open"]],
+    ],
+    [
+      "the winner comes all the same, and has the region to the end",
+      [pitsFirst],
+      [
+        [1, inRace("pitstop", true)],
+        [2, comes("racewinner")],
+      ],
+      [
+        [16.8, "right", "open pitstop"],
+        [17.2, "right", "open racewinner"],
+        [32.4, "right", "open pitstop"],
+      ],
+    ],
+    [
+      "notices come one after the other, in the region's order, and finish their exit",
+      [],
+      [
+        [1, comes("fastestLap")],
+        [2, comes("fastestLap")],
+        [3, comes("penalty")],
+      ],
+      [
+        [7.3, "top", "open fastestLap"],
+        [7.6, "top", "open penalty"],
+        [16.2, "top", "open fastestLap"],
+      ],
+    ],
+    [
+      "pinned notices come side by side",
+      [pinNotices],
+      [
+        [1, comes("fastestLap")],
+        [2, comes("penalty")],
+      ],
+      [[2, "top", "open penalty fastestLap"]],
+    ],
+    [
+      "only the operator does, and then it does not come back",
+      [],
+      [
+        [1, comes("livepoints")],
+        [2, "nametag"],
+        [2.1, says("nametag", true)],
+        [4, says("nametag", false)],
+      ],
+      [
+        [2, "bottom", "open nametag by hand"],
+        [5.2, "bottom", "open"],
+      ],
+    ],
+    [
+      "and so do sequences",
+      [],
+      [
+        [1, comes("last4laps")],
+        [2, "raceresults"],
+      ],
+      [
+        [2, "bottom", "blocked-by-raceresults"],
+        [22.2, "bottom", "open"],
+      ],
+    ],
+  ])("%s", (_, changes, story, expected) => {
+    expect(play(house(...changes), story, expected)).toEqual(expected);
   });
 });
 
 describe("sequences that take the whole picture", () => {
-  const introWithRace: Change = (config) => {
-    config.intro.autoStartSession = true;
-    config.intro.sessionFilter.RACE = true;
+  const withRace: Change = (config) => {
+    config.championship.autoStartSession = true;
+    config.championship.sessionFilter.RACE = true;
   };
-  const podiumAfter =
+  const resultsAfter =
     (item: string): Change =>
     (config) => {
-      Object.assign(config.podium, {
+      Object.assign(config.raceresults, {
         autoStartSession: true,
         startAfter: item,
         sessionFilter: { RACE: true },
       });
     };
   const race: RegionEvent = { kind: "sessionBegan", mode: "RACE" };
+  const refuseChampionship = (circumstances: Circumstances): Circumstances => ({
+    ...circumstances,
+    contentOf: (item) => (item === "championship" ? { refused: "noSeason" } : { ready: {} }),
+  });
 
-  test.each<[string, Change[], [number, RegionEvent | string][], [number, Region, string][]]>([
+  test.each<[string, Circumstances, Story, Moments]>([
     [
-      "the tower waits behind the intro",
-      [introWithRace],
+      "the tower waits behind it",
+      house(withRace),
       [[1, race]],
       [
-        [1, "fullscreen", "open intro"],
-        [1, "left", "blocked-by-intro"],
-        [41, "left", "open standings"],
+        [1, "fullscreen", "open championship"],
+        [1, "left", "blocked-by-championship"],
+        [41.2, "left", "open standings"],
+        [60, "fullscreen", "open"],
       ],
-    ],
-    [
-      "once a session",
-      [introWithRace],
-      [
-        [1, race],
-        [50, { kind: "time" }],
-      ],
-      [[51, "fullscreen", "open"]],
     ],
     [
       "not in a session that is not ticked",
-      [introWithRace],
+      house(withRace),
       [[1, { kind: "sessionBegan", mode: "PRACTICE" }]],
       [[1, "fullscreen", "open"]],
     ],
     [
       "the tower may stay beside it",
-      [
-        introWithRace,
-        (config) => {
-          config.intro.blockOthers = false;
-        },
-      ],
+      house(withRace, (config) => {
+        config.championship.blockOthers = false;
+      }),
       [[1, race]],
       [[1, "left", "open standings"]],
     ],
     [
       "one follows the other",
-      [introWithRace, podiumAfter("intro")],
+      house(withRace, resultsAfter("championship")),
       [[1, race]],
       [
-        [1, "fullscreen", "open intro"],
-        [41, "fullscreen", "open podium"],
-        [95, "fullscreen", "open"],
+        [1, "fullscreen", "open championship"],
+        [41.4, "fullscreen", "open raceresults"],
+        [62, "fullscreen", "open"],
+      ],
+    ],
+    [
+      "one that has nothing to show counts as over, and leaves no empty stage",
+      refuseChampionship(house(withRace, resultsAfter("championship"))),
+      [[1, race]],
+      [
+        [1.2, "fullscreen", "open raceresults"],
+        [22, "left", "open standings"],
       ],
     ],
     [
       "a predecessor that is always there, or never comes, is not waited for",
-      [podiumAfter("standings")],
+      house(resultsAfter("standings")),
       [[1, race]],
-      [[1, "fullscreen", "open podium"]],
+      [[1, "fullscreen", "open raceresults"]],
+    ],
+    [
+      "one follows a card without being set to start by itself",
+      house((config) => {
+        config.raceresults.startAfter = "racewinner";
+      }),
+      [[1, comes("racewinner")]],
+      [
+        [1, "right", "open racewinner"],
+        [1, "fullscreen", "open"],
+        [16.2, "fullscreen", "open raceresults"],
+      ],
     ],
     [
       "a graphic called up meanwhile comes when the sequence is over",
-      [],
+      house(),
       [
-        [1, "intro"],
+        [1, "championship"],
         [2, "nametag"],
       ],
       [
-        [2, "bottom", "blocked-by-intro"],
-        [41, "bottom", "open nametag by hand"],
+        [2, "bottom", "blocked-by-championship"],
+        [41.2, "bottom", "open nametag by hand"],
       ],
     ],
-  ])("%s", (_, changes, events, expected) => {
-    const shown = play(house(...changes), events);
-    for (const [second, region, status] of expected) {
-      expect([second, region, shown(region, second)]).toEqual([second, region, status]);
-    }
+  ])("%s", (_, circumstances, story, expected) => {
+    expect(play(circumstances, story, expected)).toEqual(expected);
   });
 
-  test("follows another graphic's showing without being set to start by itself", () => {
-    const after: Change = (config) => {
-      config.podium.startAfter = "racewinner";
+  test("switched off while it runs it frees the other regions at once", () => {
+    const circumstances = house();
+    const switchOff = () => {
+      circumstances.config.championship.enabled = false;
     };
-    const shown = play(house(after), [[1, { kind: "show", item: "racewinner", byHand: false }]]);
-    expect([shown("right", 1), shown("fullscreen", 1)]).toEqual(["open racewinner", "open"]);
-    expect(shown("fullscreen", 16)).toBe("open podium");
+    const expected: Moments = [
+      [4.9, "left", "blocked-by-championship"],
+      [5, "left", "open standings"],
+    ];
+    const story: Story = [
+      [1, "championship"],
+      [5, switchOff],
+    ];
+    expect(play(circumstances, story, expected)).toEqual(expected);
+  });
+
+  test.each<[string, RegionEvent & { kind: "sessionEnded" }, string[]]>([
+    ["the simulator was closed", { kind: "sessionEnded", by: "simulatorLost" }, ["podium", "championship"]],
+    ["the race was started again", { kind: "sessionEnded", by: "restarted" }, ["championship"]],
+  ])("cards about the race end with it, ceremonies don't: %s", (_, ended, left) => {
+    const circumstances = house();
+    const stillThere = (["livepoints", "podium", "championship"] as const).filter((item) => {
+      const seen = stepRegions(REGIONS_AT_START, opens("podium"), circumstances, 0);
+      const begun = stepRegions(seen, comes(item), circumstances, 0);
+      const ready = { kind: "filmPrepared", item, page: 1, target: "obs", succeeded: true } as const;
+      const running = item === "podium" ? stepRegions(begun, ready, circumstances, 500) : begun;
+      return stepRegions(running, ended, circumstances, 1000).showings.length > 0;
+    });
+    expect(stillThere).toEqual(left);
+  });
+});
+
+describe("a film, whose pages need time before the first picture", () => {
+  const prepared = (item: RegionItem, target: Target = "obs", succeeded = true): RegionEvent => ({
+    kind: "filmPrepared",
+    item,
+    page: pageOf(item, target),
+    target,
+    succeeded,
+  });
+
+  test("the others leave on each target when its own picture is there, and return when its pages have ended", () => {
+    const story: Story = [
+      [0.5, opens("intro")],
+      [0.5, opens("intro", "game")],
+      [1, comes("intro")],
+      [1.1, says("intro", true)],
+      [9, prepared("intro")],
+      [30, { kind: "pageClosed", page: pageOf("intro", "obs") }],
+      [30.5, opens("intro")],
+      [30.6, says("intro", true)],
+      [60, says("intro", false)],
+    ];
+    const inStream: Moments = [
+      [8.9, "fullscreen", "open intro"],
+      [8.9, "left", "open standings"],
+      [9, "left", "blocked-by-intro"],
+      [59.9, "left", "blocked-by-intro"],
+      [60, "left", "open standings"],
+    ];
+    expect(play(house(), story, inStream)).toEqual(inStream);
+    const overTheGame: Moments = [[30, "left", "open standings"]];
+    expect(play(house(), story, overTheGame, "game")).toEqual(overTheGame);
+  });
+
+  const opened: Story = [
+    [0.5, opens("podium")],
+    [0.5, opens("podium", "game")],
+    [1, comes("podium")],
+  ];
+  test.each<[string, Story, Moments]>([
+    [
+      "all begin together, once every page has it",
+      [
+        [5, prepared("podium", "game")],
+        [9, prepared("podium")],
+      ],
+      [
+        [8.9, "fullscreen", "open"],
+        [8.9, "left", "open standings"],
+        [9, "fullscreen", "open podium"],
+        [9, "left", "blocked-by-podium"],
+        [62.9, "left", "blocked-by-podium"],
+        [63.2, "left", "open standings"],
+      ],
+    ],
+    [
+      "after three minutes, those that have it",
+      [[5, prepared("podium")]],
+      [
+        [180.9, "left", "open standings"],
+        [181.2, "left", "blocked-by-podium"],
+      ],
+    ],
+    [
+      "nothing changes on air where it fails, and the region is free again",
+      [
+        [5, prepared("podium", "game", false)],
+        [6, prepared("podium", "obs", false)],
+        [7, "championship"],
+      ],
+      [
+        [6, "fullscreen", "open"],
+        [7, "fullscreen", "open championship by hand"],
+      ],
+    ],
+    [
+      "a page that fails in the middle gives the picture back",
+      [
+        [5, prepared("podium", "game")],
+        [5, prepared("podium")],
+        [20, prepared("podium", "obs", false)],
+      ],
+      [
+        [19.9, "left", "blocked-by-podium"],
+        [20, "left", "open standings"],
+      ],
+    ],
+    [
+      "its clock stands still while a replay has the region",
+      [
+        [5, prepared("podium", "game")],
+        [5, prepared("podium")],
+        [20, { kind: "playbackMode", region: "fullscreen", on: true }],
+        [40, { kind: "playbackMode", region: "fullscreen", on: false }],
+      ],
+      [
+        [21, "left", "open standings"],
+        [78.9, "left", "blocked-by-podium"],
+        [79.4, "left", "open standings"],
+      ],
+    ],
+  ])("%s", (_, story, expected) => {
+    expect(play(house(), [...opened, ...story], expected)).toEqual(expected);
   });
 });
 
@@ -352,34 +643,64 @@ describe("asking for a graphic", () => {
   const switchedOff: Change = (config) => {
     config.regions.bottom.items.nametag = { game: false, obs: false };
   };
+  const withContent = (content: Content): Circumstances => ({ ...house(), contentOf: () => content });
   test.each<[string, Circumstances, string, object]>([
     ["comes at once", house(), "nametag", { ok: true, queued: false }],
     ["not built yet", house(), "corner", { ok: false, code: "show.notAvailable" }],
     ["no graphic at all", house(), "constructor", { ok: false, code: "show.notAvailable" }],
     ["off in both outputs", house(switchedOff), "nametag", { ok: false, code: "show.switchedOff" }],
-    ["no session yet", { ...house(), hasCars: false }, "nametag", { ok: false, code: "show.nothingToShow" }],
+    ["nothing to show yet", withContent("notYet"), "livepoints", { ok: true, queued: true }],
+    ["never", withContent({ refused: "noSeason" }), "livepoints", { ok: false, code: "noSeason" }],
+    ["a film gets ready first", house(), "podium", { ok: true, queued: true }],
   ])("%s", (_, circumstances, item, answer) => {
     const step = showNow(REGIONS_AT_START, item, circumstances, 0);
     expect(step.answer).toEqual(answer);
     if (!step.answer.ok) expect(step.regions).toBe(REGIONS_AT_START);
   });
 
-  test("during a sequence it is queued", () => {
+  test("during a sequence it is queued, and the sequence itself goes on", () => {
     const circumstances = house();
-    const { regions } = showNow(REGIONS_AT_START, "intro", circumstances, 0);
+    const { regions } = showNow(REGIONS_AT_START, "championship", circumstances, 0);
     expect(showNow(regions, "nametag", circumstances, 5 * SECOND).answer).toEqual({ ok: true, queued: true });
+    const again = showNow(regions, "championship", circumstances, 5 * SECOND);
+    expect(again).toEqual({ regions, answer: { ok: true, queued: false } });
   });
 });
 
-test("a region that follows the replay is empty where the host saw nothing; the others go on", () => {
-  const shown = play({ ...house(), isReplayBlank: true }, [
-    [1, { kind: "playbackMode", region: "left", on: true }],
-    [1, says("nametag", true)],
-  ]);
-  expect([shown("left", 2), shown("bottom", 2)]).toEqual(["open", "open nametag"]);
+describe("regions that follow the replay", () => {
+  const follow = (region: Region): [number, Happening] => [1, { kind: "playbackMode", region, on: true }];
+
+  test("one is empty where the host saw nothing; the others go on", () => {
+    const expected: Moments = [
+      [2, "left", "open"],
+      [2, "bottom", "open nametag"],
+    ];
+    const blank = { ...house(), isReplayBlank: true };
+    expect(play(blank, [follow("left"), [1, says("nametag", true)]], expected)).toEqual(expected);
+  });
+
+  test("a card and a sequence have their place, and block others, while they were on air", () => {
+    const replayed = new Map<string, unknown>([["livepoints", { active: true }]]);
+    const circumstances = { ...house(), replayed };
+    const story: Story = [
+      follow("bottom"),
+      follow("fullscreen"),
+      [2, comes("last4laps")],
+      [5, () => replayed.set("championship", { active: true })],
+      [9, () => replayed.clear()],
+    ];
+    const expected: Moments = [
+      [3, "bottom", "open livepoints"],
+      [6, "fullscreen", "open championship"],
+      [6, "left", "blocked-by-championship"],
+      [10.4, "left", "open standings"],
+      [10.4, "bottom", "open"],
+    ];
+    expect(play(circumstances, story, expected)).toEqual(expected);
+  });
 });
 
 test("a graphic that is always there waits for cars", () => {
-  expect(play(house(), [])("left", 1)).toBe("open standings");
-  expect(play({ ...house(), hasCars: false }, [])("left", 1)).toBe("open");
+  const shown = (hasCars: boolean) => play({ ...house(), hasCars }, [], [[1, "left", ""]])[0]![2];
+  expect([shown(true), shown(false)]).toEqual(["open standings", "open"]);
 });

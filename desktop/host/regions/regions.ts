@@ -1,103 +1,148 @@
-// Decides what each region shows. State, one event and the time go in; the next state and the showings that begin
-// come out. What a region shows can be asked for at any moment in between.
+// Decides when showings begin and end. State, one event and the time go in; the next state comes out. What a region shows
+// can be asked for at any moment in between.
 
 import type { HostAnswer } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
-import type { RegionStateRecord, RegionStatus } from "../../../contract/feed";
 import type { SessionMode } from "../../../contract/positions";
 import {
-  BLOCKING_ITEMS,
-  type BlockingItem,
-  type InformationKind,
   REGION_COMPONENTS,
-  REGION_ITEMS,
   REGIONS,
   type Region,
   type RegionItem,
+  TARGETS,
   type Target,
 } from "../../../contract/regions";
-import { type Graphics, regionOf } from "./showings";
+import {
+  type Activity,
+  closePage,
+  followReplay,
+  forgetWhoLeft,
+  openPage,
+  setActive,
+  setActiveEverywhere,
+} from "./activities";
+import { isOn, placesOf } from "./places";
+import { regionOf, type ShowingTable } from "./showings";
+import {
+  beginSession,
+  beginWaiting,
+  endSession,
+  endShowings,
+  goOn,
+  leaveToSequences,
+  takeReport,
+  want,
+} from "./turns";
 
 export interface Regions {
-  readonly pages: readonly PageActivity[];
-  readonly running: readonly Show[];
-  readonly waiting: readonly WaitingShow[];
+  /** Who says that a graphic has something to show, on which target. */
+  readonly activities: readonly Activity[];
+  readonly showings: readonly Showing[];
+  readonly waiting: readonly WaitingShowing[];
+  /** Who had a place at the last step: a showing that has begun keeps it. */
+  readonly placed: Readonly<Record<Target, readonly RegionItem[]>>;
   /** Sequences that came by themselves in this session; they come once. */
   readonly cameByThemselves: readonly RegionItem[];
   /** Regions that follow the simulator's replay. Off at every start, never stored. */
   readonly playback: Readonly<Partial<Record<Region, boolean>>>;
+  /** How many showings have begun so far. */
+  readonly begun: number;
 }
 
-/** What one page last said about being on screen. `page` tells two sockets with the same graphic apart. */
-interface PageActivity {
+export interface Showing {
+  id: string;
+  item: RegionItem;
+  byHand: boolean;
+  content: object;
+  beganAtMs: number;
+  lastsMs: number;
+  /** A film that is not on air yet anywhere: it has its turn, but no place. */
+  isPreparing: boolean;
+  /** Where the picture is there, and other graphics have to leave. */
+  readyOn: readonly Target[];
+  /** Where a sequence has taken the picture from it, or its own pages have failed. */
+  endedOn: readonly Target[];
+  reports: readonly FilmReport[];
+  pausedAtMs?: number;
+}
+
+/** A page has its film ready, or can't show it; that may also turn out in the middle. */
+export interface FilmReport {
+  /** The showing that it was made for, where the page says so. */
+  eventId?: string;
   page: number;
-  item: RegionItem;
   target: Target;
-  active: boolean;
+  succeeded: boolean;
+}
+
+export interface WaitingShowing {
+  item: RegionItem;
+  byHand: boolean;
   sinceMs: number;
-}
-
-/** One showing with a known end: most graphics report nothing from the stream, so no report is waited for. */
-export interface Show {
-  item: RegionItem;
-  /** The operator called it up. */
-  byHand: boolean;
-  endsAtMs: number;
-}
-
-interface WaitingShow {
-  item: RegionItem;
-  byHand: boolean;
   /** It waits for this one to end. */
   after?: string;
 }
 
+export type SessionEnd = "next" | "restarted" | "simulatorLost";
+
 export type RegionEvent =
   | { kind: "time" }
+  | { kind: "pageOpened"; page: number; item: RegionItem; target: Target }
   | { kind: "pageActivity"; page: number; item: RegionItem; target: Target; active: boolean }
   | { kind: "pageClosed"; page: number }
+  | ({ kind: "filmPrepared"; item: RegionItem } & FilmReport)
+  /** The race has something to show for as long as this holds, on both targets. */
+  | { kind: "raceActivity"; item: RegionItem; active: boolean }
   /** Something in the race, or the operator, calls for this graphic. */
   | { kind: "show"; item: RegionItem; byHand: boolean }
+  | { kind: "sessionEnded"; by: SessionEnd }
   | { kind: "sessionBegan"; mode: SessionMode }
   | { kind: "playbackMode"; region: Region; on: boolean };
 
+/** What a graphic has to show now: content for its pages, nothing yet, or a reason why there will be nothing. */
+export type Content = { ready: object } | "notYet" | { refused: string };
+
 export interface Circumstances {
   config: Configuration;
-  graphics: Graphics;
+  showings: ShowingTable;
   /** Cars are known; without any, every graphic is empty. */
   hasCars: boolean;
+  contentOf(item: RegionItem, byHand: boolean): Content;
   /** The replay stands at a moment that the host never saw: regions that follow it have nothing true to show. */
   isReplayBlank: boolean;
-}
-
-export interface RegionsStep {
-  regions: Regions;
-  /** Showings that begin now; their pages are to be told. */
-  started: Show[];
+  /** The stored states of graphics at the replayed moment, in regions that follow the replay. */
+  replayed: ReadonlyMap<string, unknown>;
 }
 
 export const REGIONS_AT_START: Regions = Object.freeze({
-  pages: [],
-  running: [],
+  activities: [],
+  showings: [],
   waiting: [],
+  placed: { game: [], obs: [] },
   cameByThemselves: [],
   playback: {},
+  begun: 0,
 });
-
-// A graphic that leaves keeps its place for a moment. Its next card, or its page after a reload, is often only a
-// blink away, and another graphic must not flash up in between.
-const KEEPS_PLACE_MS = 1000;
 
 export function stepRegions(
   regions: Regions,
   event: RegionEvent,
   circumstances: Circumstances,
   nowMs: number,
-): RegionsStep {
-  return startWaiting(
-    endShows(take(regions, event, circumstances, nowMs), circumstances, nowMs),
-    circumstances,
-    nowMs,
+): Regions {
+  const steps = [
+    followReplay,
+    forgetWhoLeft,
+    goOn,
+    endShowings,
+    beginWaiting,
+    leaveToSequences,
+    endShowings,
+    rememberPlaces,
+  ];
+  return steps.reduce(
+    (next, step) => step(next, circumstances, nowMs),
+    take(regions, event, circumstances, nowMs),
   );
 }
 
@@ -107,33 +152,22 @@ export function showNow(
   item: string,
   circumstances: Circumstances,
   nowMs: number,
-): RegionsStep & { answer: HostAnswer<{ queued: boolean }> } {
-  const refuse = (code: string) => ({ regions, started: [], answer: { ok: false as const, code } });
-  if (!isBuilt(item, circumstances.graphics)) return refuse("show.notAvailable");
-  const region = regionOf(item);
-  const { config } = circumstances;
-  if (!isOn(config, region, item, "game") && !isOn(config, region, item, "obs"))
-    return refuse("show.switchedOff");
-  if (!circumstances.hasCars) return refuse("show.nothingToShow");
-  const step = stepRegions(regions, { kind: "show", item, byHand: true }, circumstances, nowMs);
-  const queued = !step.started.some((show) => show.item === item);
-  return { ...step, answer: { ok: true, queued } };
-}
-
-export function regionState(
-  regions: Regions,
-  target: Target,
-  circumstances: Circumstances,
-  nowMs: number,
-): RegionStateRecord {
-  const statuses = REGIONS.map((region): [Region, RegionStatus] => [
-    region,
-    statusOf(regions, region, target, circumstances, nowMs),
-  ]);
-  return {
-    regions: Object.fromEntries(statuses) as Record<Region, RegionStatus>,
-    enabled: Object.assign({}, ...statuses.map(([, status]) => status.enabled)),
-  };
+): { regions: Regions; answer: HostAnswer<{ queued: boolean }> } {
+  const refuse = (code: string) => ({ regions, answer: { ok: false as const, code } });
+  const { config, showings } = circumstances;
+  if (!isBuilt(item, showings)) return refuse("show.notAvailable");
+  if (!isOnAnywhere(item, config)) return refuse("show.switchedOff");
+  const content = circumstances.contentOf(item, true);
+  if (content !== "notYet" && "refused" in content) return refuse(content.refused);
+  const isOnAir = (showing: Showing) => showing.item === item && !showing.isPreparing;
+  // A sequence is not begun anew in the middle.
+  const isRunning =
+    regionOf(item) === "fullscreen" && regions.showings.some((showing) => showing.item === item);
+  const next = isRunning
+    ? regions
+    : stepRegions(regions, { kind: "show", item, byHand: true }, circumstances, nowMs);
+  const queued = !next.showings.some(isOnAir) || next.waiting.some((waiting) => waiting.item === item);
+  return { regions: next, answer: { ok: true, queued } };
 }
 
 /** The feed names graphics where the panel names regions. */
@@ -145,191 +179,51 @@ export function playbackTargets(regions: Regions): Record<string, boolean> {
   );
 }
 
-function take(regions: Regions, event: RegionEvent, { config }: Circumstances, nowMs: number): Regions {
+/** Without the exit. A film has all of its time left while it gets ready. */
+export function leftMs({ beganAtMs, lastsMs, isPreparing, pausedAtMs }: Showing, nowMs: number): number {
+  return isPreparing ? lastsMs : Math.max(0, beganAtMs + lastsMs - (pausedAtMs ?? nowMs));
+}
+
+/** Where pages have something of it to show, or to prepare. */
+export function targetsOf({ item, endedOn }: Showing, config: Configuration): Target[] {
+  return TARGETS.filter((target) => isOn(item, target, config) && !endedOn.includes(target));
+}
+
+function take(regions: Regions, event: RegionEvent, circumstances: Circumstances, nowMs: number): Regions {
   switch (event.kind) {
     case "time":
       return regions;
-    case "pageActivity": {
-      const { page, item, target, active } = event;
-      const others = regions.pages.filter((entry) => entry.page !== page);
-      // Every page says so when it has loaded. It has left no place that could be kept.
-      if (!active && !regions.pages.some((entry) => entry.page === page && entry.active)) return regions;
-      return { ...regions, pages: [...others, { page, item, target, active, sinceMs: nowMs }] };
-    }
-    case "pageClosed": {
-      const left = (entry: PageActivity) => ({ ...entry, active: false, sinceMs: nowMs });
-      const pages = regions.pages.map((entry) =>
-        entry.page === event.page && entry.active ? left(entry) : entry,
-      );
-      return { ...regions, pages };
-    }
+    case "pageOpened":
+      return openPage(regions, event.page, event.item, event.target);
+    case "pageActivity":
+      return setActive(regions, { ...event, from: event.page, sinceMs: nowMs });
+    case "pageClosed":
+      return closePage(regions, event.page, nowMs);
+    case "raceActivity":
+      return setActiveEverywhere(regions, "race", event.item, event.active, nowMs);
+    case "filmPrepared":
+      return takeReport(regions, event);
     case "show":
-      return want(regions, { item: event.item, byHand: event.byHand });
-    case "sessionBegan": {
-      const fresh = {
-        ...regions,
-        cameByThemselves: [],
-        waiting: regions.waiting.filter((show) => show.byHand),
-      };
-      const due = BLOCKING_ITEMS.filter(
-        (item) => config[item].autoStartSession && config[item].sessionFilter[event.mode],
-      );
-      return due.reduce<Regions>((next, item) => comeByItself(next, item, config), fresh);
-    }
+      return want(regions, { item: event.item, byHand: event.byHand, sinceMs: nowMs });
+    case "sessionEnded":
+      return endSession(regions, event.by, circumstances);
+    case "sessionBegan":
+      return beginSession(regions, event.mode, circumstances, nowMs);
     case "playbackMode":
       return { ...regions, playback: { ...regions.playback, [event.region]: event.on } };
   }
 }
 
-function want(regions: Regions, show: WaitingShow): Regions {
-  const others = regions.waiting.filter((waiting) => waiting.item !== show.item);
-  return { ...regions, waiting: [...others, show] };
+function rememberPlaces(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
+  const placedOn = (target: Target) =>
+    REGIONS.flatMap((region) => placesOf(region, { target, regions, circumstances, nowMs }));
+  return { ...regions, placed: { game: placedOn("game"), obs: placedOn("obs") } };
 }
 
-function comeByItself(regions: Regions, item: BlockingItem, config: Configuration): Regions {
-  if (regions.cameByThemselves.includes(item)) return regions;
-  const after = config[item].startAfter || undefined;
-  return {
-    ...want(regions, { item, byHand: false, after }),
-    cameByThemselves: [...regions.cameByThemselves, item],
-  };
+function isOnAnywhere(item: RegionItem, config: Configuration): boolean {
+  return TARGETS.some((target) => isOn(item, target, config));
 }
 
-function endShows(regions: Regions, { config }: Circumstances, nowMs: number): Regions {
-  const ended = regions.running.filter((show) => show.endsAtMs <= nowMs);
-  const pages = regions.pages.filter((entry) => entry.active || nowMs - entry.sinceMs < KEEPS_PLACE_MS);
-  const rest = { ...regions, pages, running: regions.running.filter((show) => !ended.includes(show)) };
-  const followers = BLOCKING_ITEMS.filter((item) =>
-    ended.some((show) => show.item === config[item].startAfter),
-  );
-  return followers.reduce<Regions>((next, item) => comeByItself(next, item, config), rest);
-}
-
-function startWaiting(regions: Regions, circumstances: Circumstances, nowMs: number): RegionsStep {
-  const { config, graphics, hasCars } = circumstances;
-  const started: Show[] = [];
-  let running = regions.running;
-  const waiting = regions.waiting.filter((show) => {
-    const graphic = graphics[show.item];
-    const region = regionOf(show.item);
-    const isSwitchedOn = isOn(config, region, show.item, "game") || isOn(config, region, show.item, "obs");
-    if (!graphic || !isSwitchedOn) return false;
-    // Whatever is neither on screen nor about to be counts as over, or a sequence would wait for ever.
-    const isAhead = (other: { item: string }) => other.item === show.after;
-    if (running.some(isAhead) || regions.waiting.some(isAhead)) return true;
-    if (!hasCars || isTaken(region, running, config)) return true;
-    // The newest graphic called up by hand has the region to itself.
-    if (show.byHand) running = running.filter((other) => !other.byHand || regionOf(other.item) !== region);
-    const beginning = { item: show.item, byHand: show.byHand, endsAtMs: nowMs + graphic.showMs(config) };
-    running = [...running.filter((other) => other.item !== show.item), beginning];
-    started.push(beginning);
-    return false;
-  });
-  return { regions: { ...regions, running, waiting }, started };
-}
-
-function isTaken(region: Region, running: readonly Show[], config: Configuration): boolean {
-  if (region === "fullscreen") return running.some((show) => regionOf(show.item) === "fullscreen");
-  return blockingShow(running, config) !== undefined;
-}
-
-function blockingShow(running: readonly Show[], config: Configuration): BlockingItem | undefined {
-  return BLOCKING_ITEMS.find(
-    (item) => config[item].blockOthers && running.some((show) => show.item === item),
-  );
-}
-
-function statusOf(
-  regions: Regions,
-  region: Region,
-  target: Target,
-  circumstances: Circumstances,
-  nowMs: number,
-): RegionStatus {
-  const { config, graphics, isReplayBlank } = circumstances;
-  const order = displayOrder(region, config);
-  const enabled = Object.fromEntries(order.map((item) => [item, isOn(config, region, item, target)]));
-  const blockedBy = region === "fullscreen" ? undefined : blockingShow(regions.running, config);
-  const empty = { status: "open" as const, visible: [], manual: [], covered: [], enabled };
-  if (blockedBy) return { ...empty, status: `blocked-by-${blockedBy}` };
-  if (regions.playback[region] && isReplayBlank) return empty;
-
-  const candidates = order.filter((item) => enabled[item] && graphics[item]);
-  const manual = candidates.filter((item) =>
-    regions.running.some((show) => show.byHand && show.item === item),
-  );
-  if (manual.length > 0) {
-    const covered = candidates.filter((item) => !manual.includes(item));
-    return { status: "open", visible: manual, manual, covered, enabled };
-  }
-
-  const winners = (wanting: RegionItem[]) => {
-    const pinned = wanting.filter((item) => config.layout[region].fixed[item] === true);
-    return pinned.length > 0 ? pinned : wanting.slice(0, 1);
-  };
-  const wanting = candidates.filter((item) => wantsRegion(regions, item, target, circumstances, nowMs));
-  const first = winners(wanting);
-  const visible = wanting.filter(
-    (item) => first.includes(item) || isFinishingAbove(regions, item, first, target, graphics),
-  );
-  const covered = candidates.filter(
-    (item) =>
-      !visible.includes(item) &&
-      !winners(candidates.filter((each) => each === item || wanting.includes(each))).includes(item),
-  );
-  return { status: "open", visible, manual, covered, enabled };
-}
-
-/** A graphic that came before those which now have the region, and is in nobody's way. */
-function isFinishingAbove(
-  { pages }: Regions,
-  item: RegionItem,
-  others: readonly RegionItem[],
-  target: Target,
-  graphics: Graphics,
-): boolean {
-  const pageOf = (wanted: RegionItem) =>
-    pages.find((page) => page.item === wanted && page.target === target && page.active);
-  const cameAt = pageOf(item)?.sinceMs ?? Number.POSITIVE_INFINITY;
-  return others.every(
-    (other) =>
-      graphics[item]?.finishesAbove?.includes(other) === true && (pageOf(other)?.sinceMs ?? 0) > cameAt,
-  );
-}
-
-function wantsRegion(
-  regions: Regions,
-  item: RegionItem,
-  target: Target,
-  { graphics, hasCars }: Circumstances,
-  nowMs: number,
-): boolean {
-  // Before the simulator runs and after it has gone, only an empty frame would stand there.
-  if (graphics[item]?.wantsRegion === "always") return hasCars;
-  if (regions.running.some((show) => show.item === item)) return true;
-  return regions.pages.some(
-    (page) =>
-      page.item === item && page.target === target && (page.active || nowMs - page.sinceMs < KEEPS_PLACE_MS),
-  );
-}
-
-/** The stored order may lack a new graphic, or name one that is gone. */
-function displayOrder(region: Region, config: Configuration): RegionItem[] {
-  const items: readonly RegionItem[] = REGION_ITEMS[region];
-  const stored = config.layout[region].order.filter((item): item is RegionItem =>
-    items.includes(item as RegionItem),
-  );
-  return [...new Set([...stored, ...items])];
-}
-
-function isOn(config: Configuration, region: Region, item: RegionItem, target: Target): boolean {
-  const settings =
-    region === "top"
-      ? config.information.items[item as InformationKind]
-      : config[item as Exclude<RegionItem, InformationKind>];
-  return settings.enabled && config.regions[region].items[item]?.[target] === true;
-}
-
-function isBuilt(item: string, graphics: Graphics): item is RegionItem {
-  return Object.hasOwn(graphics, item);
+function isBuilt(item: string, showings: ShowingTable): item is RegionItem {
+  return Object.hasOwn(showings, item);
 }

@@ -1,49 +1,136 @@
-// Keeps the regions' state for the host: pages and operator tell it what happens, and it tells the pages what shows.
+// Keeps the regions' state for the host: pages, race and operator tell it what happens, and it tells the pages what shows.
 
 import type { HostAnswer } from "../../../contract/bridge";
-import { REGION_CLIENTS, REGIONS, type Region, type RegionClientName } from "../../../contract/regions";
+import {
+  REGION_CLIENTS,
+  REGIONS,
+  type Region,
+  type RegionClientName,
+  type RegionItem,
+  type Target,
+} from "../../../contract/regions";
 import type { RegionActions } from "../bridge/operations";
 import type { Feed, Page } from "../feed/feed";
+import { isOpenPage } from "./activities";
+import { regionState } from "./places";
 import {
   type Circumstances,
+  type Content,
+  leftMs,
   playbackTargets,
   REGIONS_AT_START,
   type RegionEvent,
-  type RegionsStep,
-  regionState,
-  type Show,
+  type Regions,
+  type Showing,
   showNow,
   stepRegions,
+  targetsOf,
 } from "./regions";
-import { isRegionItem, SHOWINGS } from "./showings";
+import { isRegionItem, regionOf, SHOWINGS, type ShowingTable, type ToldShowing } from "./showings";
 
 export interface Schedule extends RegionActions {
   happen(event: RegionEvent): void;
+  /** Asked before each showing of this graphic begins. Without it, there is something to show whenever there are cars. */
+  provide(item: RegionItem, provider: Provider): void;
   /** The regions that follow the simulator's replay. */
   following(): Region[];
+  /** What has begun, and what has a place, for whoever keeps a record of it. */
+  readonly regions: Regions;
   stop(): void;
 }
+
+export type Provider = (asked: { byHand: boolean; hasPages: boolean }) => Content;
 
 /** Showings end between two frames too, and when the simulator is closed. */
 const CHECK_MS = 200;
 /** Less is only an entrance and an exit. */
-const WORTH_SHOWING_MS = 1500;
+const WORTH_JOINING_MS = 1500;
 
-export function createSchedule(feed: Feed, now: () => Omit<Circumstances, "graphics">): Schedule {
+export function createSchedule(
+  feed: Feed,
+  now: () => Omit<Circumstances, "showings" | "contentOf">,
+  showings: ShowingTable = SHOWINGS,
+): Schedule {
+  const providers = new Map<RegionItem, Provider>();
   let regions = REGIONS_AT_START;
-  const circumstances = () => ({ ...now(), graphics: SHOWINGS });
+  /** What pages know of, and on which targets. */
+  let told: { showing: Showing; targets: Target[] }[] = [];
 
-  function take({ regions: next, started }: RegionsStep): void {
+  function circumstances(): Circumstances {
+    const current = now();
+    const provideCars: Provider = ({ byHand }) => {
+      if (current.hasCars) return { ready: {} };
+      return byHand ? { refused: "show.nothingToShow" } : "notYet";
+    };
+    const contentOf = (item: RegionItem, byHand: boolean) => {
+      const hasPages = regions.activities.some((page) => page.item === item && isOpenPage(page));
+      return (providers.get(item) ?? provideCars)({ byHand, hasPages });
+    };
+    return { ...current, showings, contentOf };
+  }
+
+  function take(next: Regions): void {
     regions = next;
     // Pages refuse a showing while their region does not list them.
     feed.refresh("RegionState");
-    for (const show of started) beginShow(show);
+    const { config } = now();
+    const before = told;
+    told = regions.showings.map((showing) => ({ showing, targets: targetsOf(showing, config) }));
+    for (const { showing, targets } of before) {
+      const still = told.find((other) => other.showing.item === showing.item)?.targets;
+      tellEnd(showing, still ? targets.filter((target) => !still.includes(target)) : targets);
+    }
+    for (const { showing, targets } of told) {
+      const knowing = before.find((other) => isSameMoment(other.showing, showing))?.targets;
+      tell(showing, knowing ? targets.filter((target) => !knowing.includes(target)) : targets);
+    }
   }
 
-  function beginShow({ item, byHand, endsAtMs }: Show, isMeant?: (page: Page) => boolean): void {
-    const leftMs = Math.round(endsAtMs - performance.now());
-    const preview = byHand && leftMs > WORTH_SHOWING_MS && SHOWINGS[item]?.previewMessage?.(leftMs);
-    if (preview) feed.send(preview.event, () => preview.data, isMeant);
+  function tell(
+    showing: Showing,
+    targets: readonly Target[],
+    isMeant = (_: Page) => true,
+    active = true,
+  ): void {
+    const message = targets.length > 0 && showings[showing.item]?.tell?.(asTold(showing, active));
+    if (message)
+      feed.send(
+        message.event,
+        () => message.data,
+        (page) => targets.includes(page.target) && isMeant(page),
+      );
+  }
+
+  /** Pages that end a showing themselves need to hear only of one that was cut. */
+  function tellEnd(showing: Showing, targets: readonly Target[]): void {
+    const isOn = regions.activities.some((page) => page.item === showing.item && page.active);
+    const isCut = isOn && leftMs(showing, performance.now()) > 0;
+    if (isCut || !showings[showing.item]?.endsWithItsPages) tell(showing, targets, undefined, false);
+  }
+
+  /** Pages that have just opened, or have forgotten what they heard. */
+  function tellAgain(isMeant?: (page: Page) => boolean): void {
+    for (const { showing, targets } of told) {
+      if (leftMs(showing, performance.now()) > WORTH_JOINING_MS) tell(showing, targets, isMeant);
+    }
+  }
+
+  function asTold(showing: Showing, active: boolean): ToldShowing {
+    const { id, item, byHand, content, isPreparing, pausedAtMs, lastsMs } = showing;
+    const left = leftMs(showing, performance.now());
+    return {
+      item,
+      eventId: id,
+      byHand,
+      content,
+      active,
+      preparing: isPreparing,
+      paused: pausedAtMs !== undefined,
+      duringReplay: regions.playback[regionOf(item)] === true,
+      startedAt: Date.now() - (lastsMs - left),
+      elapsedMs: lastsMs - left,
+      leftMs: left,
+    };
   }
 
   function happen(event: RegionEvent): void {
@@ -56,25 +143,33 @@ export function createSchedule(feed: Feed, now: () => Omit<Circumstances, "graph
     regions: Object.fromEntries(REGIONS.map((region) => [region, regions.playback[region] === true])),
   });
 
-  feed.keep("RegionState", ({ target }) => regionState(regions, target, circumstances(), performance.now()));
+  feed.keep("RegionState", ({ target }) =>
+    regionState({ target, regions, circumstances: circumstances(), nowMs: performance.now() }),
+  );
   feed.keep("PlaybackModeState", () => playbackTargets(regions));
   feed.on("OverlayActivity", ({ active }, page) => {
-    const item = page.region && REGION_CLIENTS[page.client as RegionClientName].overlay;
-    if (item && isRegionItem(item))
-      happen({ kind: "pageActivity", page: page.id, item, target: page.target, active });
+    const item = itemOf(page);
+    if (item) happen({ kind: "pageActivity", page: page.id, item, target: page.target, active });
   });
   // A page that opens or reloads in the middle joins in: the others make room for it until the end.
-  feed.onGreeted(({ id }) => {
-    for (const show of regions.running) beginShow(show, (page) => page.id === id);
+  feed.onGreeted((page) => {
+    const item = itemOf(page);
+    if (item) happen({ kind: "pageOpened", page: page.id, item, target: page.target });
+    tellAgain(({ id }) => id === page.id);
   });
   feed.onGone((page) => happen({ kind: "pageClosed", page: page.id }));
+  feed.onSessionStart(() => tellAgain());
 
   return {
+    get regions() {
+      return regions;
+    },
     happen,
+    provide: (item, provider) => providers.set(item, provider),
     following: () => REGIONS.filter((region) => regions.playback[region]),
     showNow(item) {
-      const { answer, ...step } = showNow(regions, item, circumstances(), performance.now());
-      take(step);
+      const { answer, regions: next } = showNow(regions, item, circumstances(), performance.now());
+      take(next);
       return answer;
     },
     setPlayback(region, on) {
@@ -82,9 +177,21 @@ export function createSchedule(feed: Feed, now: () => Omit<Circumstances, "graph
       const inRegion = (page: Page) => page.region === region;
       if (!on) feed.send("HighlightSnapshotEnd", () => ({}), inRegion);
       feed.refresh("PlaybackModeState");
+      if (!on) tellAgain(inRegion);
       return playback();
     },
     playback,
     stop: () => clearInterval(timer),
   };
+}
+
+/** Each page of the information graphic shows one kind of notice, and does not say which. */
+function itemOf({ client, region }: Page): RegionItem | undefined {
+  const item = region && REGION_CLIENTS[client as RegionClientName].overlay;
+  return item && isRegionItem(item) ? item : undefined;
+}
+
+function isSameMoment(one: Showing, other: Showing): boolean {
+  const changing = ["id", "isPreparing", "pausedAtMs"] as const;
+  return changing.every((key) => one[key] === other[key]);
 }

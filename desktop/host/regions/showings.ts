@@ -1,56 +1,102 @@
-// The graphics that this version has, by their names in the display order, and how each takes its place. A graphic
-// that gets built gets its row here; everything else the host refuses to show.
+// How each graphic takes its place in its region. A graphic that gets built gets its row here; everything else the host
+// refuses to show.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { HostMessages } from "../../../contract/feed";
+import type { HostMessageKind, HostMessages } from "../../../contract/feed";
 import { REGION_ITEMS, REGIONS, type Region, type RegionItem } from "../../../contract/regions";
 
-export interface Graphic {
+export interface ShowingRules {
   /**
-   * When it asks for its region: `always`, while one of its pages reports that it is `active`, or only during a
-   * `show` that the host started.
+   * It has a place always, while its pages or the host report something to show, or only in showings that the host
+   * starts. Whoever comes before it in the display order takes the place from it, but nobody cuts a showing.
    */
-  wantsRegion: "always" | "active" | "show";
-  /** How long one showing lasts, its exit included. */
-  showMs(config: Configuration): number;
+  hasPlace: "always" | "whileActive" | "inShowings";
+  /** What its pages show by themselves is a showing too, and is not cut either. */
+  isNeverCut?: true;
+
+  /** How long a showing lasts that the host starts, for the operator or by itself. */
+  lastsMs(config: Configuration): number;
+  /** Its place is kept so much longer: for its exit, and for the way of the messages. */
+  exitMs?: number;
+  /** Its pages know better when it is over: once they report that nothing shows any more. */
+  endsWithItsPages?: true;
+  /** It goes on when the simulator has gone, or even in another session. All others are about this very moment. */
+  outlasts?: "simulator" | "session";
+  /** Its clock stands still while the region follows a replay. */
+  waitsForReplay?: true;
+  /** What happens when it could not come for 15 seconds; without it, it waits for as long as it takes. */
+  whenLate?: "isOldNews" | "comesFirst";
   /**
-   * What the host tells its pages to start a showing by hand that lasts so long, its exit included. Without it, a place
-   * in the region is enough.
+   * A film, whose pages need time before the first picture. Other graphics stay until it is there: on each target by
+   * itself, or on all of them at once, with the film's clock beginning then.
    */
-  previewMessage?(showMs: number): PreviewMessage;
-  /** It stands above these, and so need not be cut off when one of them takes over the region. */
+  prepares?: "eachTarget" | "allTogether";
+
+  /** It stands above these, and so need not end when one of them takes the region. */
   finishesAbove?: readonly RegionItem[];
+  /** It stands above these, and neither waits for the other. */
+  standsAbove?: readonly RegionItem[];
+
+  /** What its pages hear when a showing begins, changes or is over, and when they open in the middle of it. */
+  tell?(showing: ToldShowing): HostMessage;
+  /** Whether its stored state of a replayed moment shows something. Without it, a state that says `active` does. */
+  isOnAir?(state: unknown): boolean;
 }
 
-export type PreviewMessage = {
-  [Kind in "NametagRequest" | "LaptimingPreview"]: { event: Kind; data: HostMessages[Kind] };
-}["NametagRequest" | "LaptimingPreview"];
+/** A showing as its pages hear of it at one moment. */
+export interface ToldShowing {
+  item: RegionItem;
+  /** The same from beginning to end, whoever hears of it when. */
+  eventId: string;
+  /** The operator called it up. */
+  byHand: boolean;
+  /** What the host had to show when it began. */
+  content: object;
+  /** False once it is over, or was ended. */
+  active: boolean;
+  /** Pages get the film ready, and show nothing yet. */
+  preparing: boolean;
+  paused: boolean;
+  /** Its region follows a replay. Its pages ignore what is not marked as part of it. */
+  duringReplay: boolean;
+  /** Wall clock. */
+  startedAt: number;
+  elapsedMs: number;
+  /** Without the exit. */
+  leftMs: number;
+}
 
-export type Graphics = Readonly<Partial<Record<RegionItem, Graphic>>>;
+export type HostMessage = {
+  [Kind in HostMessageKind]: { event: Kind; data: HostMessages[Kind] };
+}[HostMessageKind];
+
+export type ShowingTable = Readonly<Partial<Record<RegionItem, ShowingRules>>>;
 
 /** A graphic that is always there is put forward this long when the operator asks for it. */
 const PUT_FORWARD_MS = 10_000;
-const CARD_SHOWN_MS = 6000;
-const CARD_EXIT_MS = 160;
-/** With the way of the message to the page. */
-const TAG_EXIT_MS = 500;
 
-export const SHOWINGS = Object.freeze<Graphics>({
-  standings: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
-  trackmap: { wantsRegion: "always", showMs: () => PUT_FORWARD_MS },
+export const SHOWINGS = Object.freeze<ShowingTable>({
+  standings: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
+  trackmap: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
   laptiming: {
-    wantsRegion: "active",
-    showMs: () => CARD_SHOWN_MS + CARD_EXIT_MS,
-    previewMessage: (showMs) => ({
+    hasPlace: "whileActive",
+    lastsMs: () => 6000,
+    exitMs: 160,
+    endsWithItsPages: true,
+    tell: ({ active, leftMs }) => ({
       event: "LaptimingPreview",
-      data: { previewDurationMs: showMs - CARD_EXIT_MS },
+      data: { previewDurationMs: active ? leftMs : 0 },
     }),
   },
   nametag: {
-    wantsRegion: "active",
-    showMs: ({ nametag }) => nametag.showDuration * 1000 + TAG_EXIT_MS,
-    previewMessage: (showMs) => ({ event: "NametagRequest", data: { durationMs: showMs - TAG_EXIT_MS } }),
+    hasPlace: "whileActive",
+    isNeverCut: true,
+    lastsMs: ({ nametag }) => nametag.showDuration * 1000,
+    exitMs: 500,
+    endsWithItsPages: true,
     finishesAbove: ["laptiming"],
+    standsAbove: ["last4laps", "poleposition"],
+    tell: ({ active, leftMs }) => ({ event: "NametagRequest", data: { durationMs: active ? leftMs : 0 } }),
   },
 });
 

@@ -7,7 +7,12 @@ import type {
   TimelinePresentation,
 } from "../../../contract/feed";
 import { type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
-import { REGION_CLIENTS, REGION_COMPONENTS, type Region } from "../../../contract/regions";
+import {
+  REGION_CLIENTS,
+  REGION_COMPONENTS,
+  type Region,
+  type RegionClientName,
+} from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { pitCardsAt } from "../events/pit-cards";
@@ -30,6 +35,8 @@ export interface Replay {
   beginAfresh(): void;
   /** The replay stands at a moment that the host never saw. */
   readonly isBlank: boolean;
+  /** What the graphics of regions that follow the replay had on air then, as they stored it. */
+  readonly shown: ReadonlyMap<string, unknown>;
   /** What the graphics over the game show now, so that a page in the stream can join them in the middle. */
   baseline(): HostMessages["LivePresentationBaseline"] | undefined;
 }
@@ -60,7 +67,8 @@ export function createReplay(log: RaceLog): Replay {
   const documents = createDocuments();
   let live: Telemetry | undefined;
   let isBlank = false;
-  let shown = { moment: "", atMs: Number.NEGATIVE_INFINITY };
+  let told = { moment: "", atMs: Number.NEGATIVE_INFINITY };
+  const shown = new Map<string, unknown>();
   /** The session document that each region has. */
   const known = new Map<Region, SessionInfoRecord>();
 
@@ -88,15 +96,17 @@ export function createReplay(log: RaceLog): Replay {
       for (const region of known.keys()) if (!playback.has(region)) known.delete(region);
       if (playback.size === 0) {
         isBlank = false;
+        shown.clear();
         return [];
       }
       const { ReplaySessionNum: sessionNum, ReplaySessionTime: sessionTime } = telemetry;
       const clock = playbackClock(telemetry);
       const asked = [sessionNum, sessionTime, clock.speed, telemetry.CamCarIdx].join();
       const restMs =
-        asked === shown.moment ? REPEAT_MS : Math.min(EVERY_MS, EVERY_RACE_MS / Math.abs(clock.speed));
-      if (known.size === playback.size && nowMs - shown.atMs < restMs) return [];
-      shown = { moment: asked, atMs: nowMs };
+        asked === told.moment ? REPEAT_MS : Math.min(EVERY_MS, EVERY_RACE_MS / Math.abs(clock.speed));
+      if (known.size === playback.size && nowMs - told.atMs < restMs) return [];
+      told = { moment: asked, atMs: nowMs };
+      shown.clear();
 
       const moment = timeline.at(sessionNum, sessionTime);
       const session = documents.at(sessionNum, sessionTime);
@@ -104,10 +114,13 @@ export function createReplay(log: RaceLog): Replay {
       if (!moment || !session) return [];
       return [...playback].flatMap(([region, carClassId]): ReplayMessage[] => {
         const states = statesAt(overlaysOf(region), sessionNum, sessionTime);
+        for (const [overlay, state] of Object.entries(states))
+          shown.set(REGION_CLIENTS[overlay as RegionClientName].overlay, state);
         const seen = asSeenNow(moment, telemetry, carClassId);
         const messages = replayedFrame(region, seen, clock, states);
         if (region === REGION_CLIENTS.pitstop.region) {
           const cards = pitCardsAt(log.of(sessionNum, carClassId), seen.positions, session);
+          shown.set("pitstop", { active: cards.length > 0 });
           messages.push({ region, kind: "PitstopShow", data: { cards, playback: true, clock } });
         }
         if (known.get(region) === session) return messages;
@@ -118,6 +131,7 @@ export function createReplay(log: RaceLog): Replay {
     },
 
     beginAfresh: () => known.clear(),
+    shown,
 
     get isBlank() {
       return isBlank;

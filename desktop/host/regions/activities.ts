@@ -1,0 +1,83 @@
+// Who says that a graphic has something to show: its pages, the race, or the stored state of a replayed moment.
+
+import { type RegionItem, TARGETS, type Target } from "../../../contract/regions";
+import type { Circumstances, Regions } from "./regions";
+
+export interface Activity {
+  /** A page by its number, so that two sockets with the same graphic are told apart; or the host, live or in a replay. */
+  from: number | "race" | "replay";
+  item: RegionItem;
+  target: Target;
+  active: boolean;
+  /** A closed page may be reloading. */
+  isClosed?: boolean;
+  sinceMs: number;
+}
+
+// A graphic that leaves keeps its place for a moment. Its next card, or its page after a reload, is often only a
+// blink away, and another graphic must not flash up in between.
+const KEEPS_PLACE_MS = 1000;
+
+export function keepsPlace({ active, sinceMs }: Activity, nowMs: number): boolean {
+  return active || nowMs - sinceMs < KEEPS_PLACE_MS;
+}
+
+export function isOpenPage({ from, isClosed }: Activity): boolean {
+  return typeof from === "number" && !isClosed;
+}
+
+export function openPage(regions: Regions, page: number, item: RegionItem, target: Target): Regions {
+  if (regions.activities.some(({ from }) => from === page)) return regions;
+  const opened = { from: page, item, target, active: false, sinceMs: Number.NEGATIVE_INFINITY };
+  return { ...regions, activities: [...regions.activities, opened] };
+}
+
+export function closePage(regions: Regions, page: number, nowMs: number): Regions {
+  const activities = regions.activities.map((activity): Activity => {
+    if (activity.from !== page) return activity;
+    const sinceMs = activity.active ? nowMs : activity.sinceMs;
+    return { ...activity, active: false, isClosed: true, sinceMs };
+  });
+  return { ...regions, activities };
+}
+
+export function setActive(regions: Regions, { from, item, target, active, sinceMs }: Activity): Regions {
+  const isSame = (each: Activity) => each.from === from && each.item === item && each.target === target;
+  const before = regions.activities.find(isSame);
+  // Every page says so when it has loaded. It has left no place that could be kept.
+  if ((before?.active ?? false) === active) return regions;
+  const others = regions.activities.filter((each) => !isSame(each));
+  return { ...regions, activities: [...others, { from, item, target, active, sinceMs }] };
+}
+
+export function setActiveEverywhere(
+  regions: Regions,
+  from: "race" | "replay",
+  item: RegionItem,
+  active: boolean,
+  sinceMs: number,
+): Regions {
+  return TARGETS.reduce((next, target) => setActive(next, { from, item, target, active, sinceMs }), regions);
+}
+
+/** Most pages report no activity while replayed; their stored state says what was on air. */
+export function followReplay(
+  regions: Regions,
+  { replayed, showings }: Circumstances,
+  nowMs: number,
+): Regions {
+  const isOnAir = (item: RegionItem) => {
+    const state = replayed.get(item);
+    return showings[item]?.isOnAir?.(state) ?? (state as { active?: unknown } | undefined)?.active === true;
+  };
+  const items = Object.keys(showings) as RegionItem[];
+  return items.reduce(
+    (next, item) => setActiveEverywhere(next, "replay", item, isOnAir(item), nowMs),
+    regions,
+  );
+}
+
+export function forgetWhoLeft(regions: Regions, _: Circumstances, nowMs: number): Regions {
+  const isKept = (activity: Activity) => isOpenPage(activity) || keepsPlace(activity, nowMs);
+  return { ...regions, activities: regions.activities.filter(isKept) };
+}

@@ -1,0 +1,126 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Configuration } from "../../../contract/configuration";
+import { REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
+import type { Feed, Page } from "../feed/feed";
+import type { RegionEvent } from "./regions";
+import { createSchedule } from "./schedule";
+import type { HostMessage, ShowingTable, ToldShowing } from "./showings";
+
+beforeEach(() => vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance", "Date"] }));
+afterEach(() => vi.useRealTimers());
+
+// A notice that the host shows by itself, and a film. What their pages hear is the showing itself.
+const tell = (showing: ToldShowing) => ({ event: "Ping", data: showing }) as unknown as HostMessage;
+const showings: ShowingTable = {
+  racewinner: { hasPlace: "inShowings", lastsMs: () => 8000, exitMs: 500, tell },
+  podium: { hasPlace: "inShowings", prepares: "allTogether", lastsMs: () => 54_000, tell },
+};
+
+function openHouse() {
+  const on = Object.fromEntries(
+    REGIONS.flatMap((region) => REGION_ITEMS[region]).map((item) => [item, { game: true, obs: true }]),
+  );
+  const enabled = { enabled: true, blockOthers: true, startAfter: "" };
+  const config = {
+    ...Object.fromEntries(Object.keys(on).map((item) => [item, enabled])),
+    information: { items: Object.fromEntries(REGION_ITEMS.top.map((item) => [item, enabled])) },
+    regions: Object.fromEntries(REGIONS.map((region) => [region, { items: on }])),
+    layout: Object.fromEntries(REGIONS.map((region) => [region, { order: [], fixed: {} }])),
+  } as unknown as Configuration;
+
+  const pages: (Page & { heard: string[] })[] = [];
+  const listeners: Record<string, (argument?: unknown) => void> = {};
+  const listen = (name: string) => (listener: never) => {
+    listeners[name] = listener;
+  };
+  const feed = {
+    refresh() {},
+    keep() {},
+    on: (kind: string, listener: never) => listen(kind)(listener),
+    onGreeted: listen("greeted"),
+    onGone: listen("gone"),
+    onSessionStart: listen("sessionStart"),
+    send(event: string, compose: () => ToldShowing, isMeant: (page: Page) => boolean) {
+      if (event !== "Ping") return;
+      const { item, active, preparing, elapsedMs, startedAt, eventId } = compose();
+      expect(startedAt + elapsedMs).toBe(Date.now());
+      for (const page of pages.filter((each) => each.client === item && isMeant(each)))
+        page.heard.push(
+          `${eventId} ${active ? (preparing ? "prepare" : `from ${elapsedMs / 1000} s`) : "over"}`,
+        );
+    },
+  } as unknown as Feed;
+  const schedule = createSchedule(
+    feed,
+    () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
+    showings,
+  );
+  const open = (client: "racewinner" | "podium", target: Target) => {
+    const region = client === "podium" ? ("fullscreen" as const) : ("right" as const);
+    const page = { id: pages.length + 1, client, target, region, heard: [] };
+    pages.push(page);
+    listeners.greeted!(page);
+    return page.heard;
+  };
+  return { schedule, open, restart: () => listeners.sessionStart!() };
+}
+
+test("whoever comes late, or has forgotten, hears of a card that came by itself from where it stands", () => {
+  const { schedule, open, restart } = openHouse();
+  const early = open("racewinner", "obs");
+  schedule.happen({ kind: "show", item: "racewinner", byHand: false });
+  vi.advanceTimersByTime(2000);
+  const late = open("racewinner", "game");
+  restart();
+  vi.advanceTimersByTime(1000);
+  schedule.setPlayback("right", true);
+  schedule.setPlayback("right", false);
+  vi.advanceTimersByTime(4000);
+  const tooLate = open("racewinner", "obs");
+  vi.advanceTimersByTime(3000);
+  schedule.stop();
+
+  const rest = ["racewinner-1 from 2 s", "racewinner-1 from 3 s", "racewinner-1 over"];
+  expect(early).toEqual(["racewinner-1 from 0 s", ...rest]);
+  expect(late).toEqual(["racewinner-1 from 2 s", ...rest]);
+  expect(tooLate).toEqual(["racewinner-1 over"]);
+});
+
+test("a film begins on all pages in the same moment, however long each of them took", () => {
+  const { schedule, open } = openHouse();
+  const prepared = (page: number, target: Target): RegionEvent => ({
+    kind: "filmPrepared",
+    item: "podium",
+    page,
+    target,
+    succeeded: true,
+  });
+  const [inStream, overTheGame] = [open("podium", "obs"), open("podium", "game")];
+  expect(schedule.showNow("podium")).toEqual({ ok: true, queued: true });
+  vi.advanceTimersByTime(4000);
+  schedule.happen(prepared(1, "obs"));
+  vi.advanceTimersByTime(5000);
+  schedule.happen(prepared(2, "game"));
+  vi.advanceTimersByTime(20_000);
+  const late = open("podium", "obs");
+  vi.advanceTimersByTime(40_000);
+  schedule.stop();
+
+  expect(inStream).toEqual(["podium-1 prepare", "podium-1 from 0 s", "podium-1 over"]);
+  expect(overTheGame).toEqual(inStream);
+  expect(late).toEqual(["podium-1 from 20 s", "podium-1 over"]);
+});
+
+test("the host says what there is to show, when it begins", () => {
+  const { schedule, open } = openHouse();
+  const heard = open("racewinner", "obs");
+  let isKnown = false;
+  schedule.provide("racewinner", () => (isKnown ? { ready: {} } : "notYet"));
+  schedule.happen({ kind: "show", item: "racewinner", byHand: false });
+  vi.advanceTimersByTime(3000);
+  expect(heard).toEqual([]);
+  isKnown = true;
+  vi.advanceTimersByTime(200);
+  expect(heard).toEqual(["racewinner-1 from 0 s"]);
+  schedule.stop();
+});

@@ -1,0 +1,249 @@
+// Whose turn it is: when showings begin, go on and end.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { SessionMode } from "../../../contract/positions";
+import {
+  BLOCKING_ITEMS,
+  type BlockingItem,
+  type RegionItem,
+  TARGETS,
+  type Target,
+} from "../../../contract/regions";
+import { type Activity, isOpenPage } from "./activities";
+import { blockingItem, displayOrder, isOn, isRoomFor, isRoomForFirst, type View } from "./places";
+import type { Circumstances, FilmReport, Regions, SessionEnd, Showing, WaitingShowing } from "./regions";
+import { regionOf } from "./showings";
+
+const LATE_MS = 15_000;
+/** Pages that end a showing themselves have begun it by then, or never will. */
+const SILENT_MS = 3000;
+const LONGEST_PREPARATION_MS = 180_000;
+
+export function want(regions: Regions, show: WaitingShowing): Regions {
+  const others = regions.waiting.filter((waiting) => waiting.item !== show.item);
+  return { ...regions, waiting: [...others, show] };
+}
+
+/** Only what is about more than this moment of the race goes on. */
+export function endSession(regions: Regions, by: SessionEnd, { showings }: Circumstances): Regions {
+  const goesOn = ({ item }: Showing) => {
+    const outlasts = showings[item]?.outlasts;
+    return outlasts === "session" || (outlasts === "simulator" && by !== "restarted");
+  };
+  return {
+    ...regions,
+    showings: regions.showings.filter(goesOn),
+    waiting: regions.waiting.filter((waiting) => waiting.byHand),
+  };
+}
+
+export function beginSession(
+  regions: Regions,
+  mode: SessionMode,
+  { config }: Circumstances,
+  nowMs: number,
+): Regions {
+  const due = BLOCKING_ITEMS.filter(
+    (item) => config[item].autoStartSession && config[item].sessionFilter[mode],
+  );
+  const fresh = { ...regions, cameByThemselves: [] };
+  return due.reduce<Regions>((next, item) => comeByItself(next, item, config, nowMs), fresh);
+}
+
+function comeByItself(regions: Regions, item: BlockingItem, config: Configuration, nowMs: number): Regions {
+  if (regions.cameByThemselves.includes(item)) return regions;
+  const after = config[item].startAfter || undefined;
+  return {
+    ...want(regions, { item, byHand: false, sinceMs: nowMs, after }),
+    cameByThemselves: [...regions.cameByThemselves, item],
+  };
+}
+
+/** These are over, also when they never came, and the sequences that are set to follow them are due. */
+function endAll(
+  regions: Regions,
+  ended: readonly (Showing | WaitingShowing)[],
+  { config }: Circumstances,
+  nowMs: number,
+): Regions {
+  const followers = BLOCKING_ITEMS.filter((item) =>
+    ended.some((showing) => showing.item === config[item].startAfter),
+  );
+  return followers.reduce<Regions>((next, item) => comeByItself(next, item, config, nowMs), {
+    ...regions,
+    showings: regions.showings.filter((showing) => !ended.includes(showing)),
+    waiting: regions.waiting.filter((waiting) => !ended.includes(waiting)),
+  });
+}
+
+export function endShowings(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
+  const { config, showings } = circumstances;
+  const isOver = (showing: Showing) => {
+    const { item, beganAtMs, lastsMs, pausedAtMs, isPreparing, readyOn, endedOn } = showing;
+    const { exitMs = 0, endsWithItsPages, prepares } = showings[item] ?? {};
+    if (TARGETS.every((target) => !isOn(item, target, config) || endedOn.includes(target))) return true;
+    if (endsWithItsPages && haveItsPagesEnded(showing, regions, nowMs)) return true;
+    if (isPreparing) return false;
+    // None of its pages could get the film ready, or the last one that had it has failed.
+    if (prepares === "allTogether" && readyOn.length === 0) return true;
+    return beganAtMs + lastsMs + exitMs <= (pausedAtMs ?? nowMs);
+  };
+  return endAll(regions, regions.showings.filter(isOver), circumstances, nowMs);
+}
+
+function haveItsPagesEnded({ item, beganAtMs }: Showing, { activities }: Regions, nowMs: number): boolean {
+  const pages = activities.filter((activity) => activity.item === item && typeof activity.from === "number");
+  if (pages.some(({ active }) => active)) return false;
+  const changedSince = pages.filter(({ sinceMs }) => sinceMs > beganAtMs);
+  return changedSince.some(isOpenPage) || (changedSince.length === 0 && nowMs - beganAtMs >= SILENT_MS);
+}
+
+/** A card that froze while a sequence had the picture would come back for its last two seconds. */
+export function leaveToSequences(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
+  const blockedOn = TARGETS.filter((target) => blockingItem({ target, regions, circumstances, nowMs }));
+  const showings = regions.showings.map((showing) =>
+    regionOf(showing.item) === "fullscreen"
+      ? showing
+      : { ...showing, endedOn: [...new Set([...showing.endedOn, ...blockedOn])] },
+  );
+  return { ...regions, showings };
+}
+
+/** Clocks stop and go on with the replay, and films get ready. */
+export function goOn(regions: Regions, { config, showings }: Circumstances, nowMs: number): Regions {
+  const next = regions.showings.map((showing): Showing => {
+    const rules = showings[showing.item];
+    const waits = rules?.waitsForReplay === true && regions.playback[regionOf(showing.item)] === true;
+    const timed = waits === (showing.pausedAtMs !== undefined) ? showing : turnClock(showing, nowMs);
+    if (!rules?.prepares) return timed;
+
+    const isReady = (target: Target) =>
+      timed.reports.some((report) => report.target === target && report.succeeded);
+    const reported = { ...timed, readyOn: TARGETS.filter(isReady) };
+    if (!timed.isPreparing) return reported;
+    const isAwaited = (page: Activity) =>
+      page.item === timed.item &&
+      isOpenPage(page) &&
+      isOn(page.item, page.target, config) &&
+      !timed.reports.some((report) => report.page === page.from);
+    const isInTime = nowMs - timed.beganAtMs < LONGEST_PREPARATION_MS;
+    if (isInTime && regions.activities.some(isAwaited)) return reported;
+    return { ...reported, isPreparing: false, beganAtMs: nowMs, pausedAtMs: waits ? nowMs : undefined };
+  });
+  return { ...regions, showings: next };
+}
+
+export function takeReport(
+  regions: Regions,
+  { item, eventId, page, target, succeeded }: FilmReport & { item: RegionItem },
+): Regions {
+  const showings = regions.showings.map((showing) => {
+    if (showing.item !== item || (eventId !== undefined && eventId !== showing.id)) return showing;
+    const others = showing.reports.filter((report) => report.page !== page);
+    return { ...showing, reports: [...others, { page, target, succeeded }] };
+  });
+  return { ...regions, showings };
+}
+
+function turnClock(showing: Showing, nowMs: number): Showing {
+  const { pausedAtMs, beganAtMs } = showing;
+  if (pausedAtMs === undefined) return { ...showing, pausedAtMs: nowMs };
+  return { ...showing, pausedAtMs: undefined, beganAtMs: beganAtMs + nowMs - pausedAtMs };
+}
+
+/** By hand, in the order of the operator's wishes; then what comes by itself, in that of the region. */
+export function beginWaiting(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
+  const placeInOrder = ({ item }: WaitingShowing) =>
+    displayOrder(regionOf(item), circumstances.config).indexOf(item);
+  const byHand = regions.waiting.filter((waiting) => waiting.byHand);
+  const others = regions.waiting.filter((waiting) => !waiting.byHand);
+  others.sort((one, other) => placeInOrder(one) - placeInOrder(other));
+  let next = regions;
+  for (const waiting of [...byHand, ...others]) {
+    const turn = turnOf(waiting, next, circumstances, nowMs);
+    if (turn === "never") next = endAll(next, [waiting], circumstances, nowMs);
+    else if (turn !== "later") next = begin(turn, waiting, next, circumstances, nowMs);
+  }
+  return next;
+}
+
+/** The showing that begins now, or none: not yet, or never. */
+function turnOf(
+  waiting: WaitingShowing,
+  regions: Regions,
+  circumstances: Circumstances,
+  nowMs: number,
+): "later" | "never" | Showing {
+  const { item, byHand, after, sinceMs } = waiting;
+  const { config, showings, contentOf } = circumstances;
+  const rules = showings[item];
+  const wantedOn = TARGETS.filter((target) => isOn(item, target, config));
+  if (!rules || wantedOn.length === 0) return "never";
+  // Whatever is neither on screen nor about to be counts as over, or a sequence would wait for ever.
+  const isAhead = (other: { item: string }) => other.item === after;
+  if (regions.showings.some(isAhead) || regions.waiting.some(isAhead)) return "later";
+
+  const isLate = !byHand && nowMs - sinceMs >= LATE_MS;
+  const notNow = isLate && rules.whenLate === "isOldNews" ? "never" : "later";
+  const viewOf = (target: Target): View => ({ target, regions, circumstances, nowMs });
+  const isBlocked = (target: Target) =>
+    regionOf(item) !== "fullscreen" && blockingItem(viewOf(target)) !== undefined;
+  const endedOn = wantedOn.filter(isBlocked);
+  // The operator wants to see it everywhere. What comes by itself does without an output that a sequence has.
+  if (endedOn.length === wantedOn.length || (byHand && endedOn.length > 0)) return notNow;
+  const comesFirst = isLate && rules.whenLate === "comesFirst";
+  if (!wantedOn.every((target) => isBlocked(target) || hasRoom(waiting, comesFirst, viewOf(target))))
+    return notNow;
+  // Pages find the host some seconds after its start.
+  const isSeen = regions.activities.some((activity) => activity.item === item && isOpenPage(activity));
+  if (rules.prepares && !isSeen && !byHand && !isLate) return "later";
+
+  const content = contentOf(item, byHand);
+  if (content === "notYet") return notNow;
+  if ("refused" in content) return "never";
+  return {
+    id: `${item}-${regions.begun + 1}`,
+    item,
+    byHand,
+    content: content.ready,
+    beganAtMs: nowMs,
+    lastsMs: rules.lastsMs(config),
+    isPreparing: rules.prepares === "allTogether",
+    readyOn: rules.prepares ? [] : TARGETS,
+    endedOn,
+    reports: [],
+  };
+}
+
+function hasRoom({ item, byHand }: WaitingShowing, comesFirst: boolean, view: View): boolean {
+  const { showings, playback } = view.regions;
+  const region = regionOf(item);
+  const isTaken = showings.some((showing) => regionOf(showing.item) === region);
+  if (region === "fullscreen") return !isTaken;
+  if (byHand) return true;
+  // What a replay hides in its region takes its time there all the same.
+  if (playback[region]) return !isTaken;
+  // A graphic doesn't cut itself either.
+  if (showings.some((showing) => showing.item === item)) return false;
+  return comesFirst ? isRoomForFirst(item, view) : isRoomFor(item, view);
+}
+
+function begin(
+  showing: Showing,
+  waiting: WaitingShowing,
+  regions: Regions,
+  circumstances: Circumstances,
+  nowMs: number,
+): Regions {
+  const { item, byHand } = showing;
+  // The newest graphic that was called up by hand has the region to itself.
+  const cut = regions.showings.filter((other) => byHand && regionOf(other.item) === regionOf(item));
+  const rest = endAll(regions, cut, circumstances, nowMs);
+  return {
+    ...rest,
+    showings: [...rest.showings, showing],
+    waiting: rest.waiting.filter((other) => other !== waiting),
+    placed: { game: [...rest.placed.game, item], obs: [...rest.placed.obs, item] },
+    begun: rest.begun + 1,
+  };
+}
