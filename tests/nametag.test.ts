@@ -167,7 +167,7 @@ const drawing = (page: OpenedPage) =>
       const { opacity, clipPath, translate, scale } = getComputedStyle(part);
       return [part.id, opacity, clipPath, translate, scale].join(" ");
     });
-    const [shownMs, leavingMs] = ["--nt-phase-offset", "--nt-exit-offset"].map((name) =>
+    const [shownMs, leavingMs] = ["--shown", "--leaving"].map((name) =>
       Number.parseFloat((card as HTMLElement).style.getPropertyValue(name)),
     );
     return { parts, shownMs: shownMs!, leavingMs: leavingMs! };

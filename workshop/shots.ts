@@ -66,6 +66,8 @@ const cards = (name: string, seconds: number, take?: Moment["take"]): Moment => 
   take,
 });
 
+const right = "/right.html?target=obs";
+const PIT_CLIP = { x: 1700, y: 730, width: 220, height: 350 };
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
@@ -126,6 +128,13 @@ const MOMENTS: readonly Moment[] = [
   cards("final-time", 311.5),
   cards("entry", 281, (page) => cardsMoving(page, enter)),
   cards("slide", 281, (page) => cardsMoving(page, closeUp)),
+  { name: "pitstop-lane", at: inRace(caution + 45), address: right, waitMs: 12_000 },
+  {
+    name: "pitstop-motion",
+    at: inRace(caution + 45),
+    address: right,
+    take: (page) => showingRow(page, "pitstop", ".pit-card", PIT_CLIP),
+  },
   { name: "trackmap-grid", at: inRace(green - 60), address: trackmap },
   { name: "trackmap-race", at: inRace(green + 500), address: trackmap },
   {
@@ -393,6 +402,41 @@ async function cardsMoving(page: Page, motion: CardMotion): Promise<Buffer> {
     pictures.push(await page.screenshot({ clip: CARDS_CLIP }));
   }
   return inRows(page, pictures, CARDS_CLIP, 1);
+}
+
+/**
+ * The cards of a graphic as they come and as they leave. Their motions take the moment from two variables, so a copy of them
+ * can be set to any.
+ */
+async function showingRow(
+  page: Page,
+  item: string,
+  cards: string,
+  clip: { x: number; y: number; width: number; height: number },
+  shownMs: readonly number[] = [0, 60, 120, 200, 280, 380, 500, 700],
+  leavingMs: readonly number[] = [60, 120, 200, 280],
+): Promise<Buffer> {
+  const frame = frameOf(page, item);
+  await frame.locator(`${cards}.show`).first().waitFor({ timeout: 120_000 });
+  await frame.locator("body").evaluate((body) => {
+    for (const part of [...body.children]) part.replaceWith(part.cloneNode(true));
+  });
+  const pictures: Buffer[] = [];
+  const still = shownMs.at(-1)!;
+  for (const [shown, leaving] of [...shownMs.map((ms) => [ms]), ...leavingMs.map((ms) => [still, ms])]) {
+    await frame.locator(cards).evaluateAll(
+      (copies, [shown, leaving]) => {
+        for (const card of copies as HTMLElement[]) {
+          card.classList.toggle("hide", leaving !== undefined);
+          card.style.setProperty("--shown", `${shown}ms`);
+          card.style.setProperty("--leaving", `${leaving ?? 0}ms`);
+        }
+      },
+      [shown, leaving],
+    );
+    pictures.push(await page.screenshot({ clip }));
+  }
+  return inRows(page, pictures, clip, 6);
 }
 
 function frameOf(page: Page, item: string): Frame {

@@ -1,7 +1,7 @@
 // What every graphic's page does alike: it joins the feed, follows the race that is to be shown, takes its settings and its
 // place in the region, says when it is on screen, and notes for replays what it shows.
 
-import type { DerivedSettings, HostMessageKind, HostMessages } from "../../contract/feed";
+import type { DerivedSettings, HostMessageKind, HostMessages, RegionConfigEntry } from "../../contract/feed";
 import type { RegionClientName } from "../../contract/regions";
 import { opacityIn } from "./graphic-settings";
 import { followRace, momentOf, type RaceListener, type RaceSource } from "./race-source";
@@ -64,6 +64,11 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
       feed.send("TimelinePresentation", { overlay: client, ...moment, state });
     },
   };
+}
+
+/** Cards lean on the edges of the picture to which the operator has put their region. */
+export function leanOn(stage: HTMLElement, { alignX, alignY }: RegionConfigEntry): void {
+  Object.assign(stage.dataset, { alignX, alignY });
 }
 
 /** For graphics that dim themselves. */

@@ -2,6 +2,7 @@
 import type { RegionClientName } from "../../contract/regions";
 import { laptiming } from "./laptiming/graphic";
 import { nametag } from "./nametag/graphic";
+import { pitstop } from "./pitstop/graphic";
 import { tower } from "./tower/graphic";
 import { trackmap } from "./trackmap/graphic";
 
@@ -15,4 +16,4 @@ export interface Graphic {
 }
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
-export const GRAPHIC_PAGES: GraphicTable = { tower, trackmap, laptiming, nametag };
+export const GRAPHIC_PAGES: GraphicTable = { tower, trackmap, laptiming, nametag, pitstop };

@@ -17,14 +17,21 @@ export interface Moment<Content> {
   leavingMs: number | null;
 }
 
+export interface DrawnMoment<Content> extends Moment<Content> {
+  /** Since the content came, for clocks on the card that run on until the next one. */
+  sinceNewsMs: number;
+}
+
 export interface ShowingParts<Content> {
   /** Until nothing in the picture moves any more. */
   enterMs: number;
   leaveMs: number;
   /** Null for no card. Called for every picture while something moves, and again when it comes to rest. */
-  draw(moment: Moment<Content> | null): void;
+  draw(moment: DrawnMoment<Content> | null): void;
   /** The card has come on screen, or has gone. */
   onChange?(isOnScreen: boolean): void;
+  /** Something on the card moves though it has come, such as a running clock. */
+  isMoving?(content: Content): boolean;
   /** Two replayed frames show the same showing when this is equal. */
   identityOf?(content: Content): unknown;
 }
@@ -44,7 +51,7 @@ export interface Showing<Content> {
   hold(isHeld: boolean): void;
   readonly isHeld: boolean;
   /** On screen now. */
-  readonly moment: Moment<Content> | null;
+  readonly moment: DrawnMoment<Content> | null;
 }
 
 /** A showing on its way. Its time is that of one moment, and what has passed since then. */
@@ -55,6 +62,8 @@ interface Run<Content> {
   atMs: number;
   /** Of the showing's own time; endless when only a later frame can tell. */
   leavesAtMs: number;
+  /** Of the showing's own time: when its content came. */
+  newsAtMs: number;
   /** Only in a replay, which must not run on for long when no frame confirms it. */
   clock?: MaybeClock;
   confirmedAtMs: number;
@@ -79,10 +88,10 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
 
   const shown = () => byHand ?? (isReplaying ? replayed : live);
 
-  function momentOf(run: Run<Content>, nowMs: number): Moment<Content> {
+  function momentOf(run: Run<Content>, nowMs: number): DrawnMoment<Content> {
     const elapsedMs = run.elapsedMs + passedMs(run, nowMs);
     const leavingMs = elapsedMs >= run.leavesAtMs ? elapsedMs - run.leavesAtMs : null;
-    return { content: run.content, elapsedMs, leavingMs };
+    return { content: run.content, elapsedMs, leavingMs, sinceNewsMs: elapsedMs - run.newsAtMs };
   }
 
   function passedMs({ clock, atMs, confirmedAtMs }: Run<Content>, nowMs: number): number {
@@ -114,12 +123,14 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     parts.onChange?.(isOnScreen);
   }
 
-  function planNext(run: Run<Content>, { elapsedMs, leavingMs }: Moment<Content>, nowMs: number): void {
+  function planNext(run: Run<Content>, moment: Moment<Content>, nowMs: number): void {
+    const { content, elapsedMs, leavingMs } = moment;
     const isLive = run.clock === undefined;
     if (isLive && heldSince !== null) return;
     // Nothing moves on in a replay that stands still, or has no more frames.
     if (!isLive && passedMs(run, nowMs + 1) === passedMs(run, nowMs)) return;
-    if (elapsedMs < parts.enterMs || leavingMs !== null) picture = requestAnimationFrame(draw);
+    const isMoving = elapsedMs < parts.enterMs || leavingMs !== null || parts.isMoving?.(content);
+    if (isMoving) picture = requestAnimationFrame(draw);
     // A source that is hidden draws no pictures, and its card must end all the same.
     const untilMs = leavingMs === null ? run.leavesAtMs - elapsedMs : parts.leaveMs - leavingMs;
     if (isLive && Number.isFinite(untilMs)) timer = setTimeout(draw, Math.ceil(untilMs));
@@ -139,7 +150,14 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
   return {
     show(content, { forMs, elapsedMs = 0, byHand: isByHand = false }) {
       const nowMs = performance.now();
-      const run = { content, elapsedMs, atMs: nowMs, leavesAtMs: forMs, confirmedAtMs: nowMs };
+      const run: Run<Content> = {
+        content,
+        elapsedMs,
+        atMs: nowMs,
+        leavesAtMs: forMs,
+        newsAtMs: elapsedMs,
+        confirmedAtMs: nowMs,
+      };
       if (isByHand) byHand = run;
       else live = run;
       draw();
@@ -149,6 +167,7 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
       const run = shown();
       if (!run) return;
       run.content = content;
+      run.newsAtMs = momentOf(run, performance.now()).elapsedMs;
       draw();
     },
 
@@ -169,16 +188,20 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
       const nowMs = performance.now();
       const before = replayed && momentOf(replayed, nowMs);
       const goesOn = before && moment && isSame(before, moment) && !normalizePlaybackClock(clock).paused;
-      replayed = moment && {
-        content: moment.content,
+      replayed = null;
+      if (moment) {
         // Frames come in fits and starts. Only a replay that stands still shows its moment to the millisecond.
-        elapsedMs: goesOn ? nudged(before.elapsedMs, moment.elapsedMs) : moment.elapsedMs,
-        atMs: nowMs,
-        leavesAtMs: Number.POSITIVE_INFINITY,
-        clock: clock ?? null,
-        confirmedAtMs: nowMs,
-      };
-      if (replayed && moment?.leavingMs != null) replayed.leavesAtMs = moment.elapsedMs - moment.leavingMs;
+        const elapsedMs = goesOn ? nudged(before.elapsedMs, moment.elapsedMs) : moment.elapsedMs;
+        replayed = {
+          content: moment.content,
+          elapsedMs,
+          atMs: nowMs,
+          leavesAtMs: moment.elapsedMs - (moment.leavingMs ?? Number.NEGATIVE_INFINITY),
+          newsAtMs: elapsedMs,
+          clock: clock ?? null,
+          confirmedAtMs: nowMs,
+        };
+      }
       draw();
     },
 
@@ -228,4 +251,16 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
 
 function nudged(fromMs: number, toMs: number): number {
   return fromMs + (toMs - fromMs) * CORRECTION;
+}
+
+/**
+ * A card's motions stand in its style sheet as stopped animations for the classes "show" and "hide". Their delays begin with
+ * "0ms - var(--shown)" and "0ms - var(--leaving)", so that these two place all of them.
+ */
+export function placeMotions(card: HTMLElement, moment: Moment<unknown> | null): void {
+  card.classList.toggle("show", moment !== null);
+  card.classList.toggle("hide", moment !== null && moment.leavingMs !== null);
+  if (!moment) return;
+  card.style.setProperty("--shown", `${moment.elapsedMs}ms`);
+  card.style.setProperty("--leaving", `${moment.leavingMs ?? 0}ms`);
 }

@@ -6,7 +6,8 @@ import { marqueFontText, readableDriverColor } from "../driver-format";
 import type { Driver } from "../drivers";
 import { driveMotionBackground } from "../motion-background";
 import type { MaybeClock } from "../playback-clock";
-import type { Moment } from "../showing";
+import { type Moment, placeMotions } from "../showing";
+import { textWidth } from "../text-fit";
 
 /** One card, or the two of an overtake. */
 export interface TagContent {
@@ -27,7 +28,6 @@ const NO_POSITION = "—";
 const CARD_BACKGROUND = "#14141A";
 
 let flagStore: ParentNode = document.createDocumentFragment();
-let pen: CanvasRenderingContext2D | null = null;
 /** Whose card each element holds. */
 const written = new Map<HTMLElement, Driver>();
 
@@ -47,13 +47,10 @@ export function drawTag(moment: Moment<TagContent> | null, clock: MaybeClock): v
   }
   for (const [at, card] of [mainCard, pairCard].entries()) {
     const content = cards[at];
-    card.classList.toggle("show", content !== undefined);
-    card.classList.toggle("hide", content !== undefined && moment!.leavingMs !== null);
+    placeMotions(card, content ? moment : null);
     if (!content) continue;
     writeDriver(card, content.driver);
     write(card, "nt-pos-num", String(content.position ?? NO_POSITION));
-    card.style.setProperty("--nt-phase-offset", `${moment!.elapsedMs}ms`);
-    card.style.setProperty("--nt-exit-offset", `${moment!.leavingMs ?? 0}ms`);
     driveMotionBackground(partOf(card, "nt-background"), moment!.elapsedMs, clock);
   }
 }
@@ -98,20 +95,9 @@ function setNameTagNumber(card: HTMLElement, number: string): void {
 /** A surname is never cut: a long one is drawn narrower. */
 function fitSurname(card: HTMLElement): void {
   const surname = partOf(card, "nt-lastname");
-  const { fontSize, letterSpacing } = getComputedStyle(surname);
-  const text = surname.textContent ?? "";
-  const width =
-    textWidth(surname, text, Number.parseFloat(fontSize)) + Number.parseFloat(letterSpacing) * text.length;
   const room = partOf(card, "nt-name-block").clientWidth - SURNAME_INSET;
-  card.style.setProperty("--nt-surname-stretch", String(Math.min(SURNAME_STRETCH, room / width)));
-}
-
-/** Measured beside the page, since a card may be in the middle of its entry. */
-function textWidth(element: HTMLElement, text: string, size: number): number {
-  const { fontWeight, fontFamily } = getComputedStyle(element);
-  pen ??= document.createElement("canvas").getContext("2d")!;
-  pen.font = `${fontWeight} ${size}px ${fontFamily}`;
-  return pen.measureText(text).width;
+  const stretch = Math.min(SURNAME_STRETCH, room / textWidth(surname, surname.textContent ?? ""));
+  card.style.setProperty("--nt-surname-stretch", String(stretch));
 }
 
 function write(card: HTMLElement, name: string, text: string): void {

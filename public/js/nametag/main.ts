@@ -4,7 +4,7 @@
 import type { HighlightSnapshot, HostMessages } from "../../../contract/feed";
 import { loadFlagStore } from "../driver-flag";
 import { type Driver, type DriverList, readDrivers } from "../drivers";
-import { dim, openGraphic } from "../graphic-page";
+import { dim, leanOn, openGraphic } from "../graphic-page";
 import { changedSettings, defaultSettings } from "../graphic-settings";
 import type { Race } from "../race-source";
 import { createShowing } from "../showing";
@@ -55,7 +55,7 @@ const page = openGraphic("nametag", {
   hears: {
     NametagRequest: callUp,
     NametagConfig: applySettings,
-    RegionConfig: ({ regions }) => void (wrap.dataset["align"] = regions.bottom.alignX),
+    RegionConfig: ({ regions }) => leanOn(wrap, regions.bottom),
   },
 });
 

@@ -1,0 +1,80 @@
+// Draws one pit-stop card.
+
+import type { PitCard } from "../../../contract/feed";
+import { setDriverFlag } from "../driver-flag";
+import { driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
+import { motionBackgroundMarkup } from "../motion-background";
+import type { DrawnMoment } from "../showing";
+import { writeFitted } from "../text-fit";
+import { truncatedClock, truncatedFixed } from "../time-format";
+
+export const PIT_CARD_ENTER_MS = 700;
+export const PIT_CARD_EXIT_MS = 300;
+/** When no news comes, the clock stands rather than telling a time that nobody has measured. */
+const LIVE_CLOCK_RUNS_ON_MS = 200;
+const LONGEST_DELAY_S = 0.2;
+const NAME_ROOM_PX = 138;
+/** Driver colours must be readable on it. */
+const CARD_BACKGROUND = "#14141A";
+
+export function createPitCard() {
+  const element = document.createElement("section");
+  element.className = "pit-card";
+  element.innerHTML = `
+<div class="pit-card__surface">
+  ${motionBackgroundMarkup("pit-background")}
+  <div class="pit-card__header">
+    <div class="pit-card__position"></div>
+    <div class="pit-card__flag"></div>
+    <div class="pit-card__name"></div>
+  </div>
+  <div class="pit-card__line"></div>
+  <div class="pit-card__body"><div class="pit-card__label"></div><div class="pit-card__value"></div></div>
+  <div class="pit-card__entry-tint"></div>
+  <div class="pit-card__entry-dots"></div>
+</div>`;
+  const part = (name: string) => element.querySelector<HTMLElement>(`.pit-card__${name}`)!;
+  const [position, flag, name, label, value] = ["position", "flag", "name", "label", "value"].map(part);
+  let lastSeconds = 0;
+
+  return {
+    element,
+
+    write(
+      { content: card, sinceNewsMs }: DrawnMoment<PitCard>,
+      { isLive, flags }: { isLive: boolean; flags: ParentNode | null },
+    ): void {
+      element.style.setProperty("--slot", String(card.slot));
+      element.style.setProperty("--pit-driver-color", readableDriverColor(card.colors, CARD_BACKGROUND));
+      element.style.setProperty("--pit-accent-color", driverAccentColor(card.colors));
+      write(position!, card.position > 0 ? String(card.position) : "–");
+      position!.classList.toggle("pit-card__position--leader", card.position === 1);
+      position!.classList.toggle("pit-card__position--camera", card.position !== 1 && card.isCamTarget);
+      if (flags) setDriverFlag(flag!, card.flairName, flags);
+      writeFitted(name!, marqueFontText(card.name || "driver").toLocaleUpperCase(), NAME_ROOM_PX);
+      element.classList.toggle("service-result", card.phase === "service");
+      element.classList.toggle("lane-final", card.phase === "final" || card.phase === "driveThrough");
+      write(label!, card.phase === "service" ? "STOP" : "PIT LANE");
+      const runsOnMs = isLive ? Math.min(sinceNewsMs, LIVE_CLOCK_RUNS_ON_MS) : sinceNewsMs;
+      write(value!, timeOn(card, runsOnMs / 1000));
+    },
+  };
+
+  function timeOn({ phase, pitLaneSeconds, serviceSeconds = 0 }: PitCard, sinceNews: number): string {
+    if (phase === "service") return stopwatch(serviceSeconds);
+    if (phase !== "lane") return truncatedFixed(Math.max(0, pitLaneSeconds), 3);
+    const seconds = pitLaneSeconds + sinceNews;
+    // News comes in fits and starts, and no stopwatch steps back. Only a replay goes back further.
+    const isLate = seconds < lastSeconds && seconds > lastSeconds - LONGEST_DELAY_S;
+    if (!isLate) lastSeconds = seconds;
+    return stopwatch(lastSeconds);
+  }
+}
+
+function stopwatch(seconds: number): string {
+  return seconds < 60 ? truncatedFixed(Math.max(0, seconds), 1) : truncatedClock(seconds, 1);
+}
+
+function write(element: HTMLElement, text: string): void {
+  if (element.textContent !== text) element.textContent = text;
+}

@@ -1,0 +1,7 @@
+import type { Graphic } from "../graphics";
+
+export const pitstop: Graphic = {
+  markup: `<div class="pitstop-stage"></div>`,
+  styles: ["/css/motion-background.css", "/css/pitstop.css"],
+  load: () => import("./main"),
+};

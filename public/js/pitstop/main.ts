@@ -1,0 +1,105 @@
+// The pit-stop cards: who is in the pit lane, for how long, and how long the stop took. The host says which cards stand, live
+// and for every moment of a replay.
+
+import type { PitCard, PitstopShow } from "../../../contract/feed";
+import { loadFlagStore } from "../driver-flag";
+import { dim, leanOn, openGraphic } from "../graphic-page";
+import { createShowing, placeMotions, type Showing } from "../showing";
+import { createPitCard, PIT_CARD_ENTER_MS, PIT_CARD_EXIT_MS } from "./card";
+
+interface StoredCards {
+  version: 1;
+  active: { slot: number; id: string; elapsedMs: number }[];
+  departures: { card: PitCard; elapsedMs: number }[];
+}
+
+const stage = document.querySelector<HTMLElement>(".pitstop-stage")!;
+/** By the card's id, and for as long as it is on screen. */
+const showings = new Map<string, Showing<PitCard>>();
+let flags: ParentNode | null = null;
+
+void loadFlagStore().then((store) => void (flags = store));
+const page = openGraphic("pitstop", {
+  race: { begin: clearCards },
+  hears: {
+    PitstopShow: takeCards,
+    PitstopConfig: (settings) => {
+      dim(stage, settings);
+      stage.hidden = settings.visible === false;
+    },
+    RegionConfig: ({ regions }) => leanOn(stage, regions.right),
+  },
+});
+
+function takeCards({ cards, playback = false, clock }: PitstopShow): void {
+  if (playback === page.race.isLive) return;
+  const standing = cards.filter((card) => card !== null);
+  const stored = page.race.stored as StoredCards | undefined;
+  const leaving = playback ? (stored?.departures ?? []) : [];
+  for (const card of standing) {
+    const showing = showings.get(card.id) ?? openCard(card);
+    const elapsedMs = card.entryElapsedMs;
+    if (playback) showing.replay({ content: card, elapsedMs, leavingMs: null }, clock);
+    else if (showing.moment?.leavingMs === null) showing.update(card);
+    else showing.show(card, { forMs: Number.POSITIVE_INFINITY, elapsedMs: joinedAtMs(card) });
+  }
+  for (const { card, elapsedMs: leavingMs } of leaving) {
+    const moment = { content: card, elapsedMs: PIT_CARD_ENTER_MS + leavingMs, leavingMs };
+    (showings.get(card.id) ?? openCard(card)).replay(moment, clock);
+  }
+  const known = new Set([...standing, ...leaving.map(({ card }) => card)].map(({ id }) => id));
+  for (const [id, showing] of showings) {
+    if (known.has(id)) continue;
+    if (playback) showing.replay(null, clock);
+    else showing.leave();
+  }
+  if (!playback) page.noteState(storedCards());
+}
+
+/** A page that opens in the middle finds the card standing; else the way of the message must not cost its entry. */
+function joinedAtMs({ entryElapsedMs }: PitCard): number {
+  return entryElapsedMs < PIT_CARD_ENTER_MS ? 0 : entryElapsedMs;
+}
+
+function openCard({ id }: PitCard): Showing<PitCard> {
+  const card = createPitCard();
+  const showing = createShowing<PitCard>({
+    enterMs: PIT_CARD_ENTER_MS,
+    leaveMs: PIT_CARD_EXIT_MS,
+    isMoving: ({ phase }) => phase === "lane",
+    identityOf: (content) => content.id,
+    draw(moment) {
+      placeMotions(card.element, moment);
+      if (moment) card.write(moment, { isLive: page.race.isLive, flags });
+    },
+    onChange(isOnScreen) {
+      if (isOnScreen) stage.append(card.element);
+      else {
+        card.element.remove();
+        showings.delete(id);
+      }
+    },
+  });
+  showings.set(id, showing);
+  return showing;
+}
+
+function clearCards(): void {
+  for (const showing of showings.values()) {
+    showing.end();
+    showing.endReplay();
+  }
+}
+
+function storedCards(): StoredCards {
+  const moments = [...showings.values()].flatMap(({ moment }) => moment ?? []);
+  return {
+    version: 1,
+    active: moments.flatMap(({ content: { slot, id }, elapsedMs, leavingMs }) =>
+      leavingMs === null ? { slot, id, elapsedMs } : [],
+    ),
+    departures: moments.flatMap(({ content: card, leavingMs }) =>
+      leavingMs === null ? [] : { card, elapsedMs: leavingMs },
+    ),
+  };
+}

@@ -1,0 +1,92 @@
+import { afterEach, expect, test } from "vitest";
+import type { HostMessages, PitCard } from "../contract/feed";
+import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+let stage: TowerStage;
+afterEach(() => stage.stop());
+
+async function openCards(): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { right: { status: "open", visible: ["pitstop"], manual: [], covered: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  const page = await openPage(stage, "/right.html?item=pitstop&target=game", { width: 480, height: 610 });
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  return page;
+}
+
+const card = (id: string, slot: number, more: Partial<PitCard> = {}): PitCard => ({
+  id,
+  slot,
+  position: 4,
+  isCamTarget: false,
+  colors: { primary: "#2060C0", secondary: null, tertiary: null },
+  name: "Lehtovaara",
+  flairName: "Finland",
+  phase: "lane",
+  pitLaneSeconds: 12.34,
+  entryElapsedMs: 0,
+  ...more,
+});
+
+/** Each card with its time, how long it has been there, and since when it leaves. */
+const cards = (page: OpenedPage) =>
+  page.locator(".pit-card").evaluateAll((shown) =>
+    shown.map((each) => {
+      const { style } = each as HTMLElement;
+      const [at, leaving] = ["--shown", "--leaving"].map((name) =>
+        Math.round(parseFloat(style.getPropertyValue(name))),
+      );
+      const [name, time] = ["name", "value"].map(
+        (part) => each.querySelector(`.pit-card__${part}`)!.textContent,
+      );
+      return `${style.getPropertyValue("--slot")} ${name} ${time} at ${at}${leaving ? ` leaving ${leaving}` : ""}`;
+    }),
+  );
+
+test("a card's clock runs on between the host's lists, and the card leaves with its car", async () => {
+  const page = await openCards();
+  stage.send("PitstopShow", { cards: [null, card("1-5", 1, { pitLaneSeconds: 59.96 })] });
+  await expect.poll(() => cards(page), PATIENTLY).toEqual(["1 LEHTOVAARA 59.9 at 0"]);
+  await page.clock.runFor(160);
+  expect(await cards(page)).toEqual([expect.stringMatching(/1:00.1 at 1[456]\d$/)]);
+  await page.clock.runFor(5000);
+  expect(await cards(page)).toEqual([expect.stringContaining("1:00.1")]);
+
+  stage.send("PitstopShow", { cards: [card("1-5", 0, { phase: "final", pitLaneSeconds: 83.4567 })] });
+  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringContaining("0 LEHTOVAARA 83.456")]);
+  stage.send("PitstopShow", { cards: [] });
+  await expect.poll(() => stage.heard.at(-1)?.["state"], PATIENTLY).toMatchObject({ active: [] });
+  await page.clock.runFor(160);
+  expect(await cards(page)).toEqual([expect.stringMatching(/leaving 1[456]\d$/)]);
+  await page.clock.runFor(300);
+  expect(await cards(page)).toEqual([]);
+});
+
+test("a replay shows the cards of its moment, and the live ones stay out of it", async () => {
+  const page = await openCards();
+  stage.send("PitstopShow", { cards: [card("1-5", 0)] });
+  await expect.poll(() => cards(page), PATIENTLY).toHaveLength(1);
+
+  const clock = { paused: true, speed: 0 };
+  const departures = [{ card: card("0-7", 1, { name: "Quiroga" }), elapsedMs: 120 }];
+  stage.send("PlaybackModeState", { pitstop: true });
+  stage.send("HighlightSnapshot", {
+    _playbackClock: clock,
+    _playbackTargets: { pitstop: true },
+    _presentation: { pitstop: { version: 1, active: [], departures } },
+  });
+  stage.send("PitstopShow", { cards: [card("1-9", 0)] });
+  stage.send("PitstopShow", { cards: [card("0-3", 0, { entryElapsedMs: 350 })], playback: true, clock });
+  await expect
+    .poll(() => cards(page), PATIENTLY)
+    .toEqual(["0 LEHTOVAARA 12.3 at 350", "1 QUIROGA 12.3 at 820 leaving 120"]);
+
+  stage.send("PlaybackModeState", { pitstop: false });
+  await expect.poll(() => cards(page), PATIENTLY).toEqual([]);
+});
