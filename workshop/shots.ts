@@ -54,7 +54,7 @@ const TOWER_CLIP = { x: 0, y: 0, width: 280, height: 1080 };
 const BATTLES = { autoMode: false, battleEnabled: true, battleScope: "any" } as const;
 const bottom = "/bottom.html?target=obs";
 /** Where the tag stands in the picture. */
-const TAG_CLIP = { x: 480, y: 850, width: 960, height: 170 };
+const TAG_CLIP = { x: 480, y: 950, width: 960, height: 130 };
 /** Where the lap timing cards stand. */
 const CARDS_CLIP = { x: 470, y: 944, width: 980, height: 130 };
 /** Cards need a whole lap before they show. So the picture is of a replay, of which the host has been told. */
@@ -154,6 +154,13 @@ const MOMENTS: readonly Moment[] = [
     take: (page) => glideRow(page, CORNERS_CLIP),
   },
   { name: "nametag-standing", at: inRace(green + 500), address: bottom, take: tagStanding },
+  {
+    name: "nametag-above-cards",
+    at: "qualify+560",
+    address: bottom,
+    prepare: (call) => call("setLayoutConfig", "bottom", { fixed: { nametag: true, laptiming: true } }),
+    take: tagStanding,
+  },
   {
     name: "nametag-entering",
     at: inRace(green + 500),

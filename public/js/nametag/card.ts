@@ -28,6 +28,7 @@ const NO_POSITION = "—";
 const CARD_BACKGROUND = "#14141A";
 
 let flagStore: ParentNode = document.createDocumentFragment();
+let hasCardsBelow = false;
 /** Whose card each element holds. */
 const written = new Map<HTMLElement, Driver>();
 
@@ -37,14 +38,27 @@ export function showFlagsFrom(store: ParentNode): void {
   for (const [card, driver] of written) setFlagInto(partOf(card, "nt-country-flag"), driver.flairName);
 }
 
+/** Lap timing cards stand in the same region. */
+export function makeRoom(forCards: boolean): void {
+  hasCardsBelow = forCards;
+  arrange(mainCard.classList.contains("show"), !pairCard.hidden);
+}
+
+/** A tag on screen makes room for cards that come, but does not follow those that leave. */
+function arrange(isOnScreen: boolean, isPair: boolean): void {
+  const { classList } = wrap;
+  const isAbove = hasCardsBelow || (isOnScreen && classList.contains("is-above-cards"));
+  const hasChanged = isAbove !== classList.contains("is-above-cards") || isPair === pairCard.hidden;
+  classList.toggle("is-above-cards", isAbove);
+  classList.toggle("is-pair", isPair);
+  pairCard.hidden = !isPair;
+  // The texts are fitted to another width.
+  if (hasChanged) written.clear();
+}
+
 export function drawTag(moment: Moment<TagContent> | null, clock: MaybeClock): void {
-  const { cards } = moment?.content ?? { cards: [] };
-  const isPair = cards.length > 1;
-  if (moment && wrap.classList.toggle("is-pair", isPair) === pairCard.hidden) {
-    pairCard.hidden = !isPair;
-    // A card alone is wider, and its texts are fitted to the room.
-    written.clear();
-  }
+  const cards = moment?.content.cards ?? [];
+  arrange(moment !== null, moment ? cards.length > 1 : !pairCard.hidden);
   for (const [at, card] of [mainCard, pairCard].entries()) {
     const content = cards[at];
     placeMotions(card, content ? moment : null);

@@ -9,7 +9,7 @@ import { changedSettings, defaultSettings } from "../graphic-settings";
 import type { Race } from "../race-source";
 import { createShowing } from "../showing";
 import { hidesSpectator } from "../spectator-filter";
-import { drawTag, showFlagsFrom, type TagContent, wrap } from "./card";
+import { drawTag, makeRoom, showFlagsFrom, type TagContent, wrap } from "./card";
 import {
   captureNameTag,
   highlightPairCars,
@@ -56,6 +56,7 @@ const page = openGraphic("nametag", {
     NametagRequest: callUp,
     NametagConfig: applySettings,
     RegionConfig: ({ regions }) => leanOn(wrap, regions.bottom),
+    RegionState: ({ regions }) => makeRoom(regions.bottom.visible.includes("laptiming")),
   },
 });
 
