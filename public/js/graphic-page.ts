@@ -59,7 +59,10 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
     },
     noteState(state) {
       if (!isOverGame || !source.race.isLive) return;
-      const { sessionNum, sessionTime } = momentOf(source.live.frame);
+      const { frame, positions } = source.live;
+      // Not every graphic reads telemetry.
+      const { sessionNum = positions?.meta.sessionNum, sessionTime = positions?.meta.sessionTime } =
+        momentOf(frame);
       const moment = { sessionNum: Number(sessionNum), sessionTime: Number(sessionTime) };
       feed.send("TimelinePresentation", { overlay: client, ...moment, state });
     },
