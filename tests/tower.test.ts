@@ -255,14 +255,23 @@ test("a running gap stands still, beside a short name and a long one", async () 
   expect(Math.max(...edges) - Math.min(...edges)).toBeLessThan(0.6);
 });
 
-test("at the start the rows leave their grid together with the header", async () => {
+test("at the start the rows leave their grid in the same frame as the header", async () => {
   const grid = { preStart: true, showGaps: false, sessionState: 3, leaderLap: 0 };
   const page = await openTower(runningOrder(GRID, grid));
-  const seen = () => page.locator(".lap, .list > .row:first-child > .gap").allTextContents();
-  await expect.poll(seen).toEqual(["STARTING TYRES", "HARD"]);
-  // The simulator's own message comes a moment before the next positions.
-  stage.send("Telemetry", { SessionNum: 2, SessionState: 4, SessionFlags: 4 });
-  await expect.poll(seen).toEqual(["LAP 9 / 40", ""]);
+  await standStill(page);
+  await page.evaluate(() => {
+    const seen = new Set<string>();
+    Object.assign(window, { seen });
+    const look = () => {
+      const parts = [...document.querySelectorAll(".lap, .list > .row:first-child > .gap")];
+      seen.add(parts.map(({ textContent }) => textContent).join(": "));
+      requestAnimationFrame(() => setTimeout(look));
+    };
+    look();
+  });
+  stage.send("LivePositions", runningOrder(GRID, { showGaps: false }));
+  const seen = () => page.evaluate(() => [...(window as never as { seen: Set<string> }).seen]);
+  await expect.poll(seen).toEqual(["STARTING TYRES: HARD", "LAP 9 / 40: "]);
 });
 
 test("between two sessions the tower stands as it was", async () => {

@@ -9,7 +9,7 @@ import {
   setBattleManual,
   updateBattle,
 } from "./battle";
-import { state } from "./state";
+import { settings, state } from "./state";
 
 const CARS = [0, 1, 2, 3, 4, 5];
 const UPDATE_MS = 200;
@@ -31,7 +31,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 });
   vi.stubGlobal("dispatchEvent", left.mockReset());
   Object.assign(state, { mode: "RACE", leaderLaps: 5, isYellow: false, towerMode: "normal", camCarIdx: 1 });
-  applyBattleConfig({ battleEnabled: true, battleScope: "camera", battleDistance: 1, battleMaxCars: 2 });
+  applyBattleConfig({ ...settings, towerBattleEnabled: true });
 });
 afterEach(() => {
   resetBattle();
@@ -94,7 +94,12 @@ test.each<[string, Record<number, Moment>, string[]]>([
   ],
   [
     "has no more rivals on a side than the operator wants",
-    { 0: { close: [2, 3, 4, 5] }, 5: { change: () => applyBattleConfig({ battleMaxCars: 3 }) } },
+    {
+      0: { close: [2, 3, 4, 5] },
+      5: {
+        change: () => applyBattleConfig({ ...settings, towerBattleEnabled: true, towerBattleMaxCars: 3 }),
+      },
+    },
     ["0: 1 2 3", "5.8: 1 2 3 4"],
   ],
   [
@@ -133,7 +138,7 @@ test("the panel does not open anew when the camera cuts between two cars of one 
 });
 
 test("a battle by the operator's hand counts live, not in a replay", () => {
-  applyBattleConfig({ battleEnabled: false });
+  applyBattleConfig(settings);
   setBattleManual(true);
   watch({ 0: { close: [1] } }, 3);
   expect([...selectedBattleCars()]).toEqual([0, 1]);

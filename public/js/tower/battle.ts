@@ -2,7 +2,8 @@
 // after a while, and a battle stays for ten seconds at least: a panel that came and went with every corner could not be
 // read. Nothing is drawn here; the tower's next pass asks `renderBattle` for it.
 
-import type { PlaybackClock, TowerConfigMessage } from "../../../contract/feed";
+import type { ConfigSections } from "../../../contract/configuration";
+import type { PlaybackClock } from "../../../contract/feed";
 import {
   advancePresentationMs,
   type MaybeClock,
@@ -111,18 +112,13 @@ let battleNumber = 0;
 // ---- Settings ----
 
 /** Takes the battle's fields out of the tower's settings. */
-export function applyBattleConfig(settings: Partial<TowerConfigMessage>): void {
-  const { battleEnabled, battleScope, battleDistance, battleDirection, battleMaxCars } = settings;
-  if ((battleScope === "camera" || battleScope === "any") && battleScope !== runtime.scope) {
-    runtime.scope = battleScope;
-    resetBattle();
-  }
-  if (battleEnabled != null) runtime.enabled = Boolean(battleEnabled);
-  if (battleDistance != null) runtime.distance = bounded(battleDistance, 0.1, 30, 1);
-  if (battleDirection === "ahead" || battleDirection === "behind" || battleDirection === "both") {
-    runtime.direction = battleDirection;
-  }
-  if (battleMaxCars != null) runtime.maxCars = Math.round(bounded(battleMaxCars, 1, 8, 2));
+export function applyBattleConfig(settings: ConfigSections["standings"]): void {
+  if (settings.towerBattleScope !== runtime.scope) resetBattle();
+  runtime.enabled = settings.towerBattleEnabled;
+  runtime.scope = settings.towerBattleScope;
+  runtime.distance = settings.towerBattleDistance;
+  runtime.direction = settings.towerBattleDirection;
+  runtime.maxCars = settings.towerBattleMaxCars;
   if (!isSwitchedOn()) closeBattle();
 }
 
@@ -134,10 +130,6 @@ export function setBattleManual(isOn: boolean): void {
 
 function isSwitchedOn(): boolean {
   return runtime.enabled || (runtime.manual && !runtime.respectEnabled && !runtime.playbackClock);
-}
-
-function bounded(value: unknown, least: number, most: number, fallback: number): number {
-  return Math.min(most, Math.max(least, finite(value, fallback)));
 }
 
 // ---- Finding and following a battle ----

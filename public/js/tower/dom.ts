@@ -5,8 +5,6 @@ import { setDriverFlag } from "../driver-flag";
 import { tyreClass } from "./helpers";
 import { driverByIdx, type TowerRow } from "./state";
 
-const DEFAULT_FLAIR = "iRacing";
-
 const PENALTIES = Object.freeze({
   repair: { marker: "penalty--repair", notice: "Repair required" },
   slowdown: { marker: "penalty--slowdown", notice: "Slow down" },
@@ -72,7 +70,7 @@ export function updateRowDOM(element: HTMLElement, row: TowerRow, nameOf: (carId
   setClass(parts.pos, `pos${highlight}`);
   setText(parts.num, posText);
 
-  showFlag(parts.flag, row.carIdx);
+  if (flagStore) setDriverFlag(parts.flag, driverByIdx.get(row.carIdx)?.flairName, flagStore);
 
   setText(parts.code, nameOf(row.carIdx));
   parts.code.classList.toggle("expanded", row.useFullName);
@@ -155,12 +153,6 @@ function showPenalty(row: HTMLElement, badge: HTMLElement | null, penalty: Tower
   if ((badge.getAttribute("aria-label") ?? "") === notice) return;
   badge.setAttribute("aria-label", notice);
   badge.title = notice;
-}
-
-function showFlag(slot: HTMLElement, carIdx: number): void {
-  const flair = driverByIdx.get(carIdx)?.flairName || DEFAULT_FLAIR;
-  if (slot.dataset["flair"] === flair && slot.firstElementChild) return;
-  if (flagStore) setDriverFlag(slot, flair, flagStore);
 }
 
 function setText(element: HTMLElement, text: string): void {

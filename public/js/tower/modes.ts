@@ -1,35 +1,42 @@
-// Lets the tower's timed modes come and go during a race. The rules of their queue stand in `mode-cycle-logic`.
+// Lets the tower's timed modes come and go during a race, and keeps the one that the operator chose. The rules of the
+// timed modes' queue stand in `mode-cycle-logic`.
 
-import type { PositionsMeta } from "../../../contract/positions";
+import type { TowerMode } from "../../../contract/feed";
 import { appendUniqueTowerModes, takeNextTowerMode, towerModesDue } from "./mode-cycle-logic";
-import { state, type TowerDisplayMode } from "./state";
+import { settings, state, type TowerDisplayMode } from "./state";
 
 /** No timed mode starts so close to the end of a race. */
 const LAST_LAPS = 1;
 const LAST_SECONDS = 120;
 
-/** With every frame: the leader may have begun a lap on which a mode falls due. */
-export function startDueModes({ mode, leaderLap }: PositionsMeta, now: number): void {
-  if (!state.towerAutoMode || state.towerModeManual || mode !== "RACE" || !(leaderLap > 0)) return;
+/** The leader may have begun a lap on which a mode falls due. */
+export function startDueModes(now: number): void {
+  const lap = state.leaderLaps;
+  if (!settings.towerAutoMode || state.chosenMode !== "normal" || state.mode !== "RACE" || lap <= 0) return;
   const isFirstSight = state._prevLeaderLap === -1;
-  if (!isFirstSight && leaderLap <= state._prevLeaderLap) return;
-  state._prevLeaderLap = leaderLap;
-  if (isFirstSight || leaderLap <= 1 || isNearFinish(leaderLap)) return;
+  if (!isFirstSight && lap <= state._prevLeaderLap) return;
+  state._prevLeaderLap = lap;
+  if (isFirstSight || lap <= 1 || isNearFinish(lap)) return;
 
-  const due = towerModesDue(leaderLap, {
-    tyreInterval: state.towerTyreInterval,
-    pitInterval: state.towerPitInterval,
-    nameInterval: state.towerNameInterval,
-    bestLapInterval: state.towerBestLapInterval,
-    lastLapInterval: state.towerLastLapInterval,
+  const due = towerModesDue(lap, {
+    tyreInterval: settings.towerTyreInterval,
+    pitInterval: settings.towerPitInterval,
+    nameInterval: settings.towerNameInterval,
+    bestLapInterval: settings.towerBestLapInterval,
+    lastLapInterval: settings.towerLastLapInterval,
   });
   state.towerModeQueue = appendUniqueTowerModes(state.towerModeQueue, state.towerMode, due);
   if (state.towerMode === "normal" && state.towerModeQueue.length > 0) showNextMode(now);
 }
 
 export function endExpiredMode(now: number): void {
-  const isTimed = state.towerMode !== "normal" && state.towerModeTs > 0;
-  if (state.towerAutoMode && isTimed && now - state.towerModeTs >= state.towerModeDuration) showNextMode(now);
+  if (modeRemainingMs(now) <= 0) showNextMode(now);
+}
+
+/** Endless for a mode that has no end of its own. */
+export function modeRemainingMs(now: number): number {
+  if (!settings.towerAutoMode || state.towerModeTs === 0) return Number.POSITIVE_INFINITY;
+  return state.towerModeTs + settings.towerDuration * 1000 - now;
 }
 
 /** A mode that stays until something else is chosen. */
@@ -39,8 +46,18 @@ export function showUntimed(mode: TowerDisplayMode): void {
   state.towerModeQueue = [];
 }
 
+/** By the operator's hand. A battle shows in the normal mode, once the timed one that is running has ended. */
+export function chooseMode(mode: TowerMode): void {
+  state.chosenMode = mode;
+  state.towerModeQueue = [];
+  if (mode !== "battle") showUntimed(mode);
+  else if (state.towerModeTs === 0) showUntimed("normal");
+}
+
+/** For another race, of which the leader's lap is not known yet. */
 export function resetModes(): void {
   showUntimed("normal");
+  chooseMode(state.chosenMode);
   state._prevLeaderLap = -1;
 }
 
@@ -53,7 +70,7 @@ function showNextMode(now: number): void {
 
 function isNearFinish(leaderLap: number): boolean {
   if (state.raceIsLapBased) {
-    return Number(state.sessionLapsTotal) > 0 && leaderLap >= state.sessionLapsTotal! - LAST_LAPS;
+    return state.sessionLapsTotal > 0 && leaderLap >= state.sessionLapsTotal - LAST_LAPS;
   }
   return state.sessionTimeRemain !== null && state.sessionTimeRemain < LAST_SECONDS;
 }

@@ -1,23 +1,26 @@
 import { beforeEach, describe, expect, test } from "vitest";
+import type { Driver } from "../drivers";
 import { adjacentLapGap, buildTowerRows, PB_GREEN, type PositionEntry, type RowBuildOptions } from "./rows";
-import { driverByIdx, state, type TowerDriver, tyres } from "./state";
+import { driverByIdx, settings, state, tyres } from "./state";
 
 const initialState = { ...state };
+const initialSettings = { ...settings };
 
 beforeEach(() => {
   Object.assign(state, initialState, { mode: "RACE", showGaps: true });
+  Object.assign(settings, initialSettings);
   tyres.map = { 0: "S", 1: "W" };
   driverByIdx.clear();
   for (let carIdx = 0; carIdx < 40; carIdx++) addDriver(carIdx);
 });
 
-function addDriver(carIdx: number, fields: Partial<TowerDriver> = {}) {
+function addDriver(carIdx: number, fields: Partial<Driver> = {}) {
   driverByIdx.set(carIdx, {
     name: `Driver ${carIdx}`,
     isPaceCar: false,
     isSpectator: false,
     ...fields,
-  } as TowerDriver);
+  } as Driver);
 }
 
 /** Cars 0, 1, 2 … in running order. */
@@ -37,7 +40,7 @@ describe("who gets a row", () => {
     expect(rows[0]).toMatchObject({ carIdx: 4, pos: 1, posText: "1" });
     expect(rows.at(-1)).toMatchObject({ carIdx: 27, pos: 24 });
 
-    state.showSpectators = true;
+    settings.towerShowSpectators = true;
     expect(buildTowerRows(frame({}, {}))).toMatchObject([{ carIdx: 1, pos: 1 }]);
   });
 
@@ -78,7 +81,7 @@ describe("gaps in a race", () => {
   });
 
   test("to the car ahead, from the leader's gaps when the interval is unknown", () => {
-    state.gapMode = "interval";
+    settings.towerGapMode = "interval";
     expect(gaps(field).slice(0, 5)).toEqual(["Interval", "+2.3", "+1:13.0", "+1 LAP", "+1 LAP"]);
   });
 

@@ -11,7 +11,7 @@ import {
   tyreLetterFrom,
   tyreNameFromLetter,
 } from "./helpers";
-import { driverByIdx, state, type TowerDisplayMode, type TowerRow } from "./state";
+import { driverByIdx, settings, state, type TowerDisplayMode, type TowerRow } from "./state";
 import { isNumericGapText } from "./width-logic";
 
 export const PB_FLASH_MS = 5000;
@@ -66,7 +66,7 @@ export function buildTowerRows(
   for (const entry of entries) {
     if (rows.length === limit) break;
     const driver = driverByIdx.get(entry.carIdx);
-    if (!driver?.name || driver.isPaceCar || hidesSpectator(driver, state.showSpectators)) continue;
+    if (!driver?.name || driver.isPaceCar || hidesSpectator(driver, settings.towerShowSpectators)) continue;
 
     const isRunning = !entry.isFinished && !isFinishPhase;
     const isOut = isRunning && entry.pitStatus === "out";
@@ -207,10 +207,10 @@ function intervalBetween(ahead: PositionEntry, entry: PositionEntry): number | u
 
 function currentGapMode() {
   return resolveTowerGapMode({
-    mode: state.gapMode,
+    mode: state.ownGapMode ?? settings.towerGapMode,
     sessionMode: state.mode,
-    cycleUnit: state.gapCycleUnit,
-    cycleValue: state.gapCycleValue,
+    cycleUnit: settings.towerGapCycleUnit,
+    cycleValue: settings.towerGapCycleValue,
     leaderLap: state.leaderLaps,
     sessionTime: state.sessionTime,
   });

@@ -1,22 +1,11 @@
-// Everything the tower page knows, in one place. The feed handling and the adapters write it, everyone else reads it;
-// whoever changes something that is shown asks for a render himself.
+// Everything the tower page knows, in one place. The running order and the operator write it, everyone else reads it.
 
+import type { ConfigSections } from "../../../contract/configuration";
 import type { TowerMode } from "../../../contract/feed";
 import type { PenaltyFlag, SessionMode, TrackHazard } from "../../../contract/positions";
-import type { DriverColors, TyreMap } from "../driver-format";
-
-export interface TowerDriver {
-  name: string;
-  surname: string;
-  code3: string;
-  firstName: string;
-  code3First: string;
-  flairName: string;
-  carNumber: string;
-  isPaceCar: boolean;
-  isSpectator: boolean;
-  colors: DriverColors;
-}
+import type { TyreMap } from "../driver-format";
+import type { Driver } from "../drivers";
+import { defaultSettings } from "../graphic-settings";
 
 /** One line of the tower as it is to be drawn, in the list or in the battle panel. */
 export interface TowerRow {
@@ -44,7 +33,7 @@ export interface TowerRow {
 }
 
 export type TowerDisplayMode = Exclude<TowerMode, "battle">;
-export type GapMode = "leader" | "interval" | "both";
+export type GapMode = ConfigSections["standings"]["towerGapMode"];
 
 export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
   active: false,
@@ -52,20 +41,19 @@ export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
   hazards: [],
 });
 
+/** By the names of the stored configuration. */
+export const settings = defaultSettings("standings");
+
 export const state = {
   /** Empty until the first positions frame, when nobody can say yet what is being driven. */
   mode: "" as SessionMode | "",
-  sessionNum: null as number | null,
-  sessionFlags: 0,
   sessionState: 0,
   leaderLaps: 0,
   raceIsLapBased: false,
-  sessionLapsTotal: null as number | null,
+  sessionLapsTotal: 0,
   sessionLapsRemainEx: null as number | null,
   sessionTime: 0,
   sessionTimeRemain: null as number | null,
-  /** A race has reached its chequered flag: the clock is held at 0. */
-  sessionTimeFrozen: false,
   isYellow: false,
   isCheckered: false,
   isWhite: false,
@@ -76,44 +64,31 @@ export const state = {
   raceOver: false,
   showGaps: false,
   camCarIdx: -1,
-  _hasLivePositions: false,
 
   rows: [] as TowerRow[],
   hideTyreColumn: false,
 
-  maxDrivers: 24,
   /** Surnames rather than three-letter codes. */
   fullNames: true,
-  towerAutoMode: true,
-  // Every how many laps of the leader a mode comes round; 0 is never.
-  towerTyreInterval: 5,
-  towerPitInterval: 10,
-  towerNameInterval: 3,
-  towerBestLapInterval: 0,
-  towerLastLapInterval: 0,
-  /** Milliseconds. */
-  towerModeDuration: 10_000,
-  towerUseFirstName: false,
-  towerCollapsed: false,
-  showSpectators: false,
-  gapMode: "leader" as GapMode,
-  gapCycleUnit: "laps" as "laps" | "minutes",
-  gapCycleValue: 5,
+  /** Asked for in the page's address or with its key; the operator's setting counts without it. */
+  ownGapMode: null as GapMode | null,
 
   towerMode: "normal" as TowerDisplayMode,
   /** When the timed mode on screen began, by the wall clock; 0 while the mode has no end of its own. */
   towerModeTs: 0,
   towerModeQueue: [] as TowerDisplayMode[],
   _prevLeaderLap: -1,
-  towerModeManual: false,
+  /** By the operator's hand. No timed mode comes until it is normal again. */
+  chosenMode: "normal" as TowerMode,
 
+  /** A reel plays to every graphic. */
   highlightPlayback: false,
   replayPreview: false,
 };
 export type TowerState = typeof state;
 
 /** By car index. */
-export const driverByIdx = new Map<number, TowerDriver>();
+export const driverByIdx = new Map<number, Driver>();
 
 // Personal bests, kept from frame to frame: they flash while they are new.
 export const previousBestLap = new Map<number, number>();
