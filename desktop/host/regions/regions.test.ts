@@ -543,17 +543,18 @@ describe("a film, whose pages need time before the first picture", () => {
     succeeded,
   });
 
-  test("the others leave on each target when its own picture is there, and return when its pages have ended", () => {
+  test("the others leave on each target when its own picture is there, and return when it has ended", () => {
     const story: Story = [
-      [0.5, opens("intro")],
-      [0.5, opens("intro", "game")],
       [1, comes("intro")],
-      [1.1, says("intro", true)],
+      // Pages may find the host some seconds after its start.
+      [5, opens("intro")],
+      [5, opens("intro", "game")],
+      [5.3, says("intro", true)],
+      [5.3, says("intro", true, "game")],
       [9, prepared("intro")],
-      [30, { kind: "pageClosed", page: pageOf("intro", "obs") }],
-      [30.5, opens("intro")],
-      [30.6, says("intro", true)],
+      [40, prepared("intro", "game")],
       [60, says("intro", false)],
+      [91, says("intro", false, "game")],
     ];
     const inStream: Moments = [
       [8.9, "fullscreen", "open intro"],
@@ -563,7 +564,11 @@ describe("a film, whose pages need time before the first picture", () => {
       [60, "left", "open standings"],
     ];
     expect(play(house(), story, inStream)).toEqual(inStream);
-    const overTheGame: Moments = [[30, "left", "open standings"]];
+    const overTheGame: Moments = [
+      [39.9, "left", "open standings"],
+      [90.9, "left", "blocked-by-intro"],
+      [91, "left", "open standings"],
+    ];
     expect(play(house(), story, overTheGame, "game")).toEqual(overTheGame);
   });
 
@@ -618,6 +623,22 @@ describe("a film, whose pages need time before the first picture", () => {
       [
         [19.9, "left", "blocked-by-podium"],
         [20, "left", "open standings"],
+      ],
+    ],
+    [
+      "a page that reloads gets ready again and joins in",
+      [
+        [5, prepared("podium", "game")],
+        [5, prepared("podium")],
+        [20, { kind: "pageClosed", page: pageOf("podium", "obs") }],
+        [21, { ...opens("podium"), page: 30 } as RegionEvent],
+        [25, { ...prepared("podium"), page: 30 } as RegionEvent],
+      ],
+      [
+        [24, "left", "open standings"],
+        [25, "fullscreen", "open podium"],
+        [25, "left", "blocked-by-podium"],
+        [59.2, "left", "open standings"],
       ],
     ],
     [

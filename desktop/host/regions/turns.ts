@@ -53,8 +53,9 @@ export function beginSession(
 function comeByItself(regions: Regions, item: BlockingItem, config: Configuration, nowMs: number): Regions {
   if (regions.cameByThemselves.includes(item)) return regions;
   const after = config[item].startAfter || undefined;
+  const isRunning = regions.showings.some((showing) => showing.item === item);
   return {
-    ...want(regions, { item, byHand: false, sinceMs: nowMs, after }),
+    ...(isRunning ? regions : want(regions, { item, byHand: false, sinceMs: nowMs, after })),
     cameByThemselves: [...regions.cameByThemselves, item],
   };
 }
@@ -79,13 +80,13 @@ function endAll(
 export function endShowings(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
   const { config, showings } = circumstances;
   const isOver = (showing: Showing) => {
-    const { item, beganAtMs, lastsMs, pausedAtMs, isPreparing, readyOn, endedOn } = showing;
+    const { item, beganAtMs, lastsMs, pausedAtMs, isPreparing, reports, endedOn } = showing;
     const { exitMs = 0, endsWithItsPages, prepares } = showings[item] ?? {};
     if (TARGETS.every((target) => !isOn(item, target, config) || endedOn.includes(target))) return true;
     if (endsWithItsPages && haveItsPagesEnded(showing, regions, nowMs)) return true;
     if (isPreparing) return false;
     // None of its pages could get the film ready, or the last one that had it has failed.
-    if (prepares === "allTogether" && readyOn.length === 0) return true;
+    if (prepares === "allTogether" && !reports.some(({ succeeded }) => succeeded)) return true;
     return beganAtMs + lastsMs + exitMs <= (pausedAtMs ?? nowMs);
   };
   return endAll(regions, regions.showings.filter(isOver), circumstances, nowMs);
@@ -117,8 +118,14 @@ export function goOn(regions: Regions, { config, showings }: Circumstances, nowM
     const timed = waits === (showing.pausedAtMs !== undefined) ? showing : turnClock(showing, nowMs);
     if (!rules?.prepares) return timed;
 
+    // A page that reloads has to get ready again, and some say when they have played it to the end.
+    const isThere = ({ page }: FilmReport) =>
+      regions.activities.some(
+        (activity) =>
+          activity.from === page && (activity.active || !rules.endsWithItsPages || activity.isClosed),
+      );
     const isReady = (target: Target) =>
-      timed.reports.some((report) => report.target === target && report.succeeded);
+      timed.reports.some((report) => report.target === target && report.succeeded && isThere(report));
     const reported = { ...timed, readyOn: TARGETS.filter(isReady) };
     if (!timed.isPreparing) return reported;
     const isAwaited = (page: Activity) =>
