@@ -526,7 +526,7 @@ describe("sequences that take the whole picture", () => {
     const stillThere = (["livepoints", "podium", "championship"] as const).filter((item) => {
       const seen = stepRegions(REGIONS_AT_START, opens("podium"), circumstances, 0);
       const begun = stepRegions(seen, comes(item), circumstances, 0);
-      const ready = { kind: "filmPrepared", item, page: 1, target: "obs", succeeded: true } as const;
+      const ready = { kind: "filmPrepared", item, page: pageOf("podium", "obs"), succeeded: true } as const;
       const running = item === "podium" ? stepRegions(begun, ready, circumstances, 500) : begun;
       return stepRegions(running, ended, circumstances, 1000).showings.length > 0;
     });
@@ -539,7 +539,6 @@ describe("a film, whose pages need time before the first picture", () => {
     kind: "filmPrepared",
     item,
     page: pageOf(item, target),
-    target,
     succeeded,
   });
 

@@ -71,7 +71,6 @@ export interface FilmReport {
   /** The showing that it was made for, where the page says so. */
   eventId?: string;
   page: number;
-  target: Target;
   succeeded: boolean;
 }
 

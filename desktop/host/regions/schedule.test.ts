@@ -88,19 +88,18 @@ test("whoever comes late, or has forgotten, hears of a card that came by itself 
 
 test("a film begins on all pages in the same moment, however long each of them took", () => {
   const { schedule, open } = openHouse();
-  const prepared = (page: number, target: Target): RegionEvent => ({
+  const prepared = (page: number): RegionEvent => ({
     kind: "filmPrepared",
     item: "podium",
     page,
-    target,
     succeeded: true,
   });
   const [inStream, overTheGame] = [open("podium", "obs"), open("podium", "game")];
   expect(schedule.showNow("podium")).toEqual({ ok: true, queued: true });
   vi.advanceTimersByTime(4000);
-  schedule.happen(prepared(1, "obs"));
+  schedule.happen(prepared(1));
   vi.advanceTimersByTime(5000);
-  schedule.happen(prepared(2, "game"));
+  schedule.happen(prepared(2));
   vi.advanceTimersByTime(20_000);
   const late = open("podium", "obs");
   vi.advanceTimersByTime(40_000);

@@ -111,43 +111,12 @@ export function leaveToSequences(regions: Regions, circumstances: Circumstances,
 }
 
 /** Clocks stop and go on with the replay, and films get ready. */
-export function goOn(regions: Regions, { config, showings }: Circumstances, nowMs: number): Regions {
-  const next = regions.showings.map((showing): Showing => {
-    const rules = showings[showing.item];
-    const waits = rules?.waitsForReplay === true && regions.playback[regionOf(showing.item)] === true;
-    const timed = waits === (showing.pausedAtMs !== undefined) ? showing : turnClock(showing, nowMs);
-    if (!rules?.prepares) return timed;
-
-    // A page that reloads has to get ready again, and some say when they have played it to the end.
-    const isThere = ({ page }: FilmReport) =>
-      regions.activities.some(
-        (activity) =>
-          activity.from === page && (activity.active || !rules.endsWithItsPages || activity.isClosed),
-      );
-    const isReady = (target: Target) =>
-      timed.reports.some((report) => report.target === target && report.succeeded && isThere(report));
-    const reported = { ...timed, readyOn: TARGETS.filter(isReady) };
-    if (!timed.isPreparing) return reported;
-    const isAwaited = (page: Activity) =>
-      page.item === timed.item &&
-      isOpenPage(page) &&
-      isOn(page.item, page.target, config) &&
-      !timed.reports.some((report) => report.page === page.from);
-    const isInTime = nowMs - timed.beganAtMs < LONGEST_PREPARATION_MS;
-    if (isInTime && regions.activities.some(isAwaited)) return reported;
-    return { ...reported, isPreparing: false, beganAtMs: nowMs, pausedAtMs: waits ? nowMs : undefined };
-  });
-  return { ...regions, showings: next };
-}
-
-export function takeReport(
-  regions: Regions,
-  { item, eventId, page, target, succeeded }: FilmReport & { item: RegionItem },
-): Regions {
+export function goOn(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
   const showings = regions.showings.map((showing) => {
-    if (showing.item !== item || (eventId !== undefined && eventId !== showing.id)) return showing;
-    const others = showing.reports.filter((report) => report.page !== page);
-    return { ...showing, reports: [...others, { page, target, succeeded }] };
+    const rules = circumstances.showings[showing.item];
+    const isPaused = rules?.waitsForReplay === true && regions.playback[regionOf(showing.item)] === true;
+    const timed = isPaused === (showing.pausedAtMs !== undefined) ? showing : turnClock(showing, nowMs);
+    return rules?.prepares ? getReady(timed, regions, circumstances, nowMs) : timed;
   });
   return { ...regions, showings };
 }
@@ -156,6 +125,38 @@ function turnClock(showing: Showing, nowMs: number): Showing {
   const { pausedAtMs, beganAtMs } = showing;
   if (pausedAtMs === undefined) return { ...showing, pausedAtMs: nowMs };
   return { ...showing, pausedAtMs: undefined, beganAtMs: beganAtMs + nowMs - pausedAtMs };
+}
+
+function getReady(
+  film: Showing,
+  { activities }: Regions,
+  { config, showings }: Circumstances,
+  nowMs: number,
+): Showing {
+  const pages = activities.filter(({ item, target }) => item === film.item && isOn(item, target, config));
+  const reportOf = (page: Activity) => film.reports.find((report) => report.page === page.from);
+  // Pages that end the film themselves say when they have played it.
+  const isPlayed = (page: Activity) =>
+    showings[film.item]?.endsWithItsPages === true && isOpenPage(page) && !page.active;
+  const ready = pages.filter((page) => reportOf(page)?.succeeded && !isPlayed(page));
+  const readyOn = TARGETS.filter((target) => ready.some((page) => page.target === target));
+  const isAwaited = pages.some((page) => isOpenPage(page) && !reportOf(page));
+  const isInTime = nowMs - film.beganAtMs < LONGEST_PREPARATION_MS;
+  if (!film.isPreparing || (isAwaited && isInTime)) return { ...film, readyOn };
+  const pausedAtMs = film.pausedAtMs === undefined ? undefined : nowMs;
+  return { ...film, readyOn, isPreparing: false, beganAtMs: nowMs, pausedAtMs };
+}
+
+export function takeReport(
+  regions: Regions,
+  { item, eventId, page, succeeded }: FilmReport & { item: RegionItem },
+): Regions {
+  const showings = regions.showings.map((showing) => {
+    if (showing.item !== item || (eventId !== undefined && eventId !== showing.id)) return showing;
+    const others = showing.reports.filter((report) => report.page !== page);
+    return { ...showing, reports: [...others, { page, succeeded }] };
+  });
+  return { ...regions, showings };
 }
 
 /** By hand, in the order of the operator's wishes; then what comes by itself, in that of the region. */
