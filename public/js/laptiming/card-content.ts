@@ -1,5 +1,6 @@
 // What a card says at one moment: texts, colours, and since when each value has been in its place or out of it.
 
+import { driverAccentColor } from "../driver-format";
 import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
 import { type CardSession, lapDistance } from "./card-session";
 import {
@@ -67,13 +68,13 @@ export function cardContent(
   if (!driver || !state) return undefined;
   const nameOf = (index: number) => {
     const { firstName, surname } = drivers.get(index) ?? { firstName: "", surname: "" };
-    return moment.useFirstName ? firstName : surname;
+    return moment.useFirstName ? firstName : surname.toUpperCase();
   };
   return {
     position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || "—"),
     name: nameOf(carIdx),
     flairName: driver.flairName,
-    color: driver.color,
+    color: driverAccentColor(driver.colors),
     tyreLetter: state.tyreLetter,
     ...lapValues(state, moment),
     reference: timeToBeat(session, carIdx, state, moment.now, nameOf),

@@ -2,8 +2,8 @@
 // manual mode the ones that the operator chose.
 
 import { TRACK_SURFACES } from "../../../contract/telemetry";
+import type { Driver } from "../drivers";
 import { type CardSession, lapDistance } from "./card-session";
-import type { SessionDriver } from "./session-info";
 import { type CarTimingState, isLapDisplayPhase, type LapPhase, trackSurfaceCode } from "./timing";
 
 /** A card that is leaving. */
@@ -102,7 +102,7 @@ export function cameraPriorityVictim(
 /** In the operator's order. Whoever is not there is left out. */
 export function selectManualDriverIndexes(
   carNumbers: readonly unknown[],
-  drivers: ReadonlyMap<number, Pick<SessionDriver, "carNumber">>,
+  drivers: ReadonlyMap<number, Pick<Driver, "carNumber">>,
   maxCards: number,
 ): number[] {
   return carNumbers

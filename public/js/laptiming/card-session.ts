@@ -3,17 +3,12 @@
 
 import type { LivePositions, SectorData, SessionMode } from "../../../contract/positions";
 import type { TelemetryDelta } from "../../../contract/telemetry";
-import { resolveTyreLetter, type TyreMap } from "../driver-format";
+import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
+import { type Driver, type DriverList, readDrivers } from "../drivers";
+import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../session-document";
 import { createLapBests, type LapBests, recordLap, recordSector } from "./bests";
 import { findBestLapCarIdx, type LapReferenceContext, referenceDelta, referenceTime } from "./reference";
-import {
-  extractSessionBestLaps,
-  parseSessionDrivers,
-  type SessionDriver,
-  type SessionInfoSource,
-  sessionModeForTiming,
-  unwrapSessionInfo,
-} from "./session-info";
+import { extractSessionBestLaps, playerCarIdxOf, sessionModeForTiming } from "./session-info";
 import {
   type CarTimingState,
   createCarTimingState,
@@ -51,8 +46,8 @@ export interface CardSession {
   /** Empty until anyone has said what is being driven. */
   mode: SessionMode | "";
   /** With the player's class only, only its drivers: nobody else then has a card or holds a best. */
-  drivers: Map<number, SessionDriver>;
-  flairs: Map<number, string>;
+  drivers: DriverList;
+  everybody: DriverList;
   tyreMap: TyreMap;
   /** By car index. */
   places: Map<number, number>;
@@ -71,7 +66,7 @@ export function createCardSession(isReplay = false): CardSession {
     sessionNum: null,
     mode: "",
     drivers: new Map(),
-    flairs: new Map(),
+    everybody: new Map(),
     tyreMap: {},
     places: new Map(),
     telemetry: {},
@@ -124,20 +119,20 @@ export function applySessionInfo(
 ): void {
   session.document = document;
   session.mode = sessionModeForTiming(document, session.sessionNum) ?? session.mode;
-  const { drivers, flairCache, tyreMap, playerCarIdx } = parseSessionDrivers(document, session.flairs);
-  session.flairs = flairCache;
-  session.tyreMap = tyreMap;
-  const playerClass = drivers.find(([carIdx]) => carIdx === playerCarIdx)?.[1].carClassId;
-  const isShown = ([carIdx, { carClassId }]: [number, SessionDriver]) =>
+  const root = unwrapSessionInfo(document);
+  session.everybody = readDrivers(root, session.everybody);
+  session.tyreMap = buildTyreMap(root.DriverInfo?.DriverTires, dynamicField);
+  const player = session.everybody.get(playerCarIdxOf(root) ?? -1);
+  const isShown = (driver: Driver) =>
     classFilter === "all" ||
-    carIdx === playerCarIdx ||
-    (playerClass !== undefined && String(carClassId) === String(playerClass));
-  session.drivers = new Map(drivers.filter(isShown));
+    driver === player ||
+    (player?.carClassId !== undefined && String(driver.carClassId) === String(player.carClassId));
+  session.drivers = new Map([...session.everybody].filter(([, driver]) => isShown(driver)));
   for (const [carIdx] of session.drivers) {
     rememberTyreLetter(session, carIdx, session.telemetry.CarIdxTireCompound?.[carIdx]);
   }
   if (session.isReplay) return;
-  const sessionNum = session.sessionNum ?? unwrapSessionInfo(document).SessionInfo?.CurrentSessionNum;
+  const sessionNum = session.sessionNum ?? root.SessionInfo?.CurrentSessionNum;
   for (const [carIdx, time] of extractSessionBestLaps(document, sessionNum)) {
     if (session.drivers.has(carIdx)) offerBestLap(session, carIdx, time);
   }

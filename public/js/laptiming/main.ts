@@ -1,11 +1,9 @@
 // The lap-timing page: takes in what the host sends, and draws the cards of the live session or of a replay.
 
-import type { HighlightSnapshot, HostMessages, TimelinePresentation } from "../../../contract/feed";
-import type { LivePositions } from "../../../contract/positions";
-import type { TelemetryDelta } from "../../../contract/telemetry";
+import type { HighlightSnapshot, HostMessages } from "../../../contract/feed";
 import { loadFlagStore } from "../driver-flag";
-import type { RegionVisibility } from "../region-page";
-import { connectWS, type FeedEventArguments } from "../ws-client";
+import { dim, isOverGame, openGraphic } from "../graphic-page";
+import type { Beginning, Race } from "../race-source";
 import { cardContent } from "./card-content";
 import {
   advanceCards,
@@ -37,10 +35,9 @@ import { createReplayedCards, type ReplayedCards } from "./replay";
 
 const PREVIEW_MS = 6000;
 const LONGEST_PREVIEW_MS = 30_000;
-/** With sixty cars a checkpoint has 65 kB, and the host keeps four a second. */
-const CHECKPOINT_EVERY_MS = 240;
+/** With sixty cars a state has 65 kB, and the host keeps four a second. */
+const STATE_EVERY_MS = 240;
 
-const isGameTarget = new URLSearchParams(location.search).get("target") === "game";
 const wrap = document.getElementById("lt-wrap")!;
 const views = new Map<number, CardView>();
 let flags: ParentNode | null = null;
@@ -61,130 +58,78 @@ const settings = {
 // The live session is followed during a replay too, so that its cards are there again at once.
 const live = { session: createCardSession(), row: createCardRow() };
 let liveClock: FrameClock = { sessionTime: 0, heardAt: 0, playback: LIVE };
-let livePositions: LivePositions | null = null;
 let replay: ReplayedCards | null = null;
-let replayedSession: HostMessages["PlaybackSessionInfo"] | null = null;
-let isPlaybackEnabled = false;
-let isHighlightPlayback = false;
 
-/** By the wall clock, as the live cards' own times. */
 let previewEndsAt = 0;
 let previewCar: number | null = null;
 let previewTimer: ReturnType<typeof setTimeout> | undefined;
 
-let reportedActivity: boolean | undefined;
-let checkpointSentAt = 0;
+let stateNotedAt = 0;
 let isInRegion = false;
 
 void loadFlagStore().then((store) => {
   flags = store;
   draw();
 });
-const feed = connectWS({ client: "laptiming", onEvent });
-addEventListener("tarvel:region-visibility", (event) => {
-  const { visible } = (event as CustomEvent<RegionVisibility>).detail;
-  // The host lists the graphic once it has cards. Nobody has seen those come in yet.
-  const unseen = visible && !isInRegion ? live.row.visuals.values() : [];
-  for (const visual of unseen) visual.entryStartedAt = Date.now();
-  isInRegion = visible;
+const page = openGraphic("laptiming", {
+  liveRace: {
+    begin: forgetLive,
+    sessionInfo: ({ sessionInfo }) => applySessionInfo(live.session, sessionInfo, settings.classFilter),
+    frame: receiveTelemetry,
+    positions({ positions }) {
+      noteSession(live.session, positions?.meta?.sessionNum);
+      applyPositions(live.session, positions!);
+    },
+  },
+  race: {
+    begin: changeRace,
+    sessionInfo: takeReplayedSession,
+    frame: takeReplayedFrame,
+    positions: takeReplayedOrder,
+  },
+  hears: {
+    // A page in the stream that was opened later shows the same cards as the one over the game.
+    LivePresentationBaseline: (baseline) => isOverGame || takeOverFromGame(baseline),
+    RegionConfig: ({ regions }) => limitToClass(regions.bottom.classFilter),
+    LaptimingConfig: applyConfig,
+    LaptimingPreview: showPreview,
+  },
+  region({ visible }) {
+    // The host lists the graphic once it has cards. Nobody has seen those come in yet.
+    const unseen = visible && !isInRegion ? live.row.visuals.values() : [];
+    for (const visual of unseen) visual.entryStartedAt = performance.now();
+    isInRegion = visible;
+  },
 });
-
-function onEvent(...[kind, payload]: FeedEventArguments): void {
-  switch (kind) {
-    case "SessionInfo":
-      applySessionInfo(live.session, payload, settings.classFilter);
-      break;
-    case "SessionRestart":
-    case "Disconnected":
-      forgetLive();
-      break;
-    case "Telemetry":
-      receiveTelemetry(payload);
-      break;
-    case "LivePositions":
-      receivePositions(payload);
-      break;
-    case "LivePresentationBaseline":
-      if (!isGameTarget) takeOverFromGame(payload);
-      break;
-    case "PlaybackModeState":
-      isPlaybackEnabled = payload["laptiming"] === true;
-      followPlayback();
-      break;
-    case "PlaybackSessionInfo":
-      if (!isForCards(payload.targets)) break;
-      // It may come before the first frame of its replay.
-      replayedSession = payload;
-      if (replay) applyReplayedSession(replay);
-      break;
-    case "HighlightSnapshot":
-      if (isForCards(payload._playbackTargets)) receiveReplayedFrame(payload);
-      break;
-    case "HighlightSnapshotEnd":
-      isHighlightPlayback = false;
-      followPlayback();
-      break;
-    case "RegionConfig":
-      limitToClass(payload.regions.bottom.classFilter);
-      break;
-    case "LaptimingConfig":
-      applyConfig(payload);
-      break;
-    case "LaptimingPreview":
-      showPreview(payload);
-      break;
-  }
-}
 
 // ---- Live
 
-function receiveTelemetry(changes: TelemetryDelta): void {
+function receiveTelemetry({ frame }: Race): void {
   const { session } = live;
-  Object.assign(session.telemetry, changes);
-  const { SessionNum, SessionTime } = session.telemetry;
+  const { SessionNum, SessionTime } = frame;
+  session.telemetry = frame;
   noteSession(session, SessionNum);
-  if (SessionTime !== undefined) liveClock = hearLiveFrame(liveClock, SessionTime, performance.now());
-  timeCars(session, Date.now());
-  bringUpToDate(live, Date.now());
+  const now = performance.now();
+  if (SessionTime !== undefined) liveClock = hearLiveFrame(liveClock, SessionTime, now);
+  timeCars(session, now);
+  bringUpToDate(live, now);
   // A clock that stands is drawn with its next tenth.
-  if (!replay && (views.size === 0 || isMoving(live.row, session, Date.now()))) drawMoment();
-  if (isGameTarget && !replay && isOn(session) && feed.isOpen()) sendDueCheckpoint();
+  if (!replay && (views.size === 0 || isMoving(live.row, session, now))) drawMoment();
+  if (isOn(session)) noteDueState();
 }
 
-function receivePositions(payload: LivePositions): void {
-  const targets = payload._playbackTargets;
-  if (targets || isHighlightPlayback) {
-    if (!replay || !isForCards(targets)) return;
-    applyPositions(replay.session, payload);
-    // While the replay stands still, nothing else would show the new places.
-    drawMoment();
-    return;
-  }
-  livePositions = payload;
-  noteSession(live.session, payload.meta?.sessionNum);
-  applyPositions(live.session, payload);
-}
-
-/** The simulator may still name the best laps of the session before. */
-function forgetLive(): void {
-  const { drivers, document, flairs, tyreMap } = live.session;
-  live.session = {
-    ...createCardSession(),
-    drivers,
-    document,
-    flairs,
-    tyreMap,
-    laps: createLapRecords(true),
-  };
+/** After a restart the simulator may still name the best laps of the session before. */
+function forgetLive(_: Race, why: Beginning): void {
+  // Another session is noted with its first frame, and takes nothing but the laps.
+  if (why !== "restart") return;
+  const { drivers, everybody, document, tyreMap } = live.session;
+  const known = { drivers, everybody, document, tyreMap };
+  live.session = { ...createCardSession(), ...known, laps: createLapRecords(true) };
   live.row = createCardRow();
-  livePositions = null;
-  isHighlightPlayback = false;
   endPreview();
-  followPlayback();
   draw();
 }
 
-/** A page in the stream that was opened later shows the same cards as the one over the game. */
 function takeOverFromGame({ baselineSessionNum, presentations }: HostMessages["LivePresentationBaseline"]) {
   const { session, row } = live;
   const isSameSession = (session.telemetry.SessionNum ?? baselineSessionNum) === baselineSessionNum;
@@ -192,53 +137,46 @@ function takeOverFromGame({ baselineSessionNum, presentations }: HostMessages["L
   if (!isSameSession || !stored) return;
   // Else the next running order would seem to belong to another session, and clear all of it.
   noteSession(session, baselineSessionNum);
-  restoreLapTimingPresentation(session, row, stored, Date.now());
-  if (livePositions) applyPositions(session, livePositions);
-  timeCars(session, Date.now());
+  restoreLapTimingPresentation(session, row, stored, performance.now());
+  if (page.live.positions) applyPositions(session, page.live.positions);
+  timeCars(session, performance.now());
   draw();
 }
 
-function sendDueCheckpoint(): void {
-  const { SessionNum, SessionTime } = live.session.telemetry;
-  if (Date.now() - checkpointSentAt < CHECKPOINT_EVERY_MS) return;
-  checkpointSentAt = Date.now();
-  const checkpoint: TimelinePresentation = {
-    overlay: "laptiming",
-    sessionNum: Number(SessionNum),
-    sessionTime: Number(SessionTime),
-    state: captureLapTimingPresentation(live.session, live.row, Date.now()),
-  };
-  feed.send("TimelinePresentation", checkpoint);
+function noteDueState(): void {
+  const now = performance.now();
+  if (!isOverGame || now - stateNotedAt < STATE_EVERY_MS) return;
+  stateNotedAt = now;
+  page.noteState(captureLapTimingPresentation(live.session, live.row, now));
 }
 
 // ---- Replay
 
-/** Without a list it is for everyone. */
-function isForCards(targets: Record<string, boolean> | undefined): boolean {
-  return !targets || targets["laptiming"] === true;
-}
-
-function followPlayback(): void {
-  const isActive = isPlaybackEnabled || isHighlightPlayback;
-  if (isActive === Boolean(replay)) return;
-  replay = isActive ? createReplayedCards() : null;
-  if (replay) applyReplayedSession(replay);
-  else replayedSession = null;
+function changeRace({ isLive }: Race): void {
+  if (isLive && !replay) return;
+  replay = isLive ? null : createReplayedCards();
   // A card that both have would seem to change its place and its driver's position.
   for (const carIdx of views.keys()) removeView(carIdx);
   draw();
 }
 
-function applyReplayedSession({ session, takeRawReplay }: ReplayedCards): void {
-  if (replayedSession?._rawReplay) takeRawReplay();
-  applySessionInfo(session, replayedSession?.sessionInfo ?? live.session.document, settings.classFilter);
+function takeReplayedSession({ sessionInfo, isRawReplay }: Race): void {
+  if (!replay) return;
+  if (isRawReplay) replay.takeRawReplay();
+  applySessionInfo(replay.session, sessionInfo, settings.classFilter);
 }
 
-function receiveReplayedFrame(snapshot: HighlightSnapshot): void {
-  if (!snapshot._playbackTargets) isHighlightPlayback = true;
-  followPlayback();
-  replay?.take(snapshot, performance.now());
+function takeReplayedFrame({ frame }: Race): void {
+  if (!replay) return;
+  replay.take(frame as HighlightSnapshot, performance.now());
   draw();
+}
+
+function takeReplayedOrder({ positions }: Race): void {
+  if (!replay) return;
+  applyPositions(replay.session, positions!);
+  // While the replay stands still, nothing else would show the new places.
+  drawMoment();
 }
 
 // ---- Settings
@@ -256,8 +194,7 @@ function applyConfig(config: HostMessages["LaptimingConfig"]): void {
     settings.isManual = !config.autoMode;
     for (const { row, session } of replay ? [live, replay] : [live]) resetAutoCardSelection(row, session);
   }
-  const opacity = isGameTarget ? config.opacity : config.obsOpacity;
-  if (opacity !== undefined) wrap.style.opacity = String(opacity / 100);
+  dim(wrap, config);
   draw();
 }
 
@@ -269,7 +206,7 @@ function limitToClass(classFilter: "all" | "playerClass"): void {
     session.laps = createLapRecords();
     applySessionInfo(session, session.document, classFilter);
   }
-  if (livePositions) applyPositions(live.session, livePositions);
+  if (page.live.positions) applyPositions(live.session, page.live.positions);
   draw();
 }
 
@@ -282,7 +219,7 @@ function showPreview({
   const asked = Number(_controlRemainingMs ?? previewDurationMs ?? PREVIEW_MS);
   const durationMs = Math.max(0, Math.min(LONGEST_PREVIEW_MS, Number.isFinite(asked) ? asked : PREVIEW_MS));
   endPreview();
-  previewEndsAt = Date.now() + durationMs;
+  previewEndsAt = performance.now() + durationMs;
   previewCar = previewCarIdx ?? null;
   previewTimer = setTimeout(() => {
     endPreview();
@@ -335,16 +272,16 @@ function drawMoment(): void {
 
   document.documentElement.classList.toggle("playback-motion-paused", replay?.isPaused === true);
   wrap.classList.toggle("is-off", !settings.isVisible);
-  reportActivity(places.length > 0);
+  page.reportActivity(places.length > 0);
   nextPicture = 0;
   if (places.length === 0 || replay?.isPaused) return;
   if (isMoving(row, session, now)) nextPicture = requestAnimationFrame(drawMoment);
   else nextTenth = setTimeout(drawMoment, 100 - (wallMs % 100));
 }
 
-/** Milliseconds, by the wall clock or by the replay's. */
+/** Milliseconds, by the page's clock or by the replay's. */
 function presentationNow(): number {
-  return replay ? replay.now(performance.now()) : Date.now();
+  return replay ? replay.now(performance.now()) : performance.now();
 }
 
 /** Laps are measured without cards too, so that cards which are switched on again know them. */
@@ -359,7 +296,7 @@ function isOn({ mode }: CardSession): boolean {
 }
 
 function isPreviewing(): boolean {
-  return Date.now() < previewEndsAt;
+  return performance.now() < previewEndsAt;
 }
 
 function previewCars(session: CardSession): (number | null | undefined)[] | null {
@@ -380,11 +317,4 @@ function viewOf(carIdx: number): CardView {
 function removeView(carIdx: number): void {
   views.get(carIdx)?.element.remove();
   views.delete(carIdx);
-}
-
-/** The host gives the region to a graphic that is active. */
-function reportActivity(isActive: boolean): void {
-  if (isActive === reportedActivity) return;
-  reportedActivity = isActive;
-  feed.setOverlayActive(isActive);
 }

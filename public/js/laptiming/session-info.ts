@@ -56,7 +56,7 @@ export function parseSessionDrivers(
 }
 
 /** The car of whoever runs the simulator. */
-function playerCarIdxOf({ DriverInfo }: SessionInfoRecord): number | null {
+export function playerCarIdxOf({ DriverInfo }: SessionInfoRecord): number | null {
   const ownCarIdx = numberIn(DriverInfo?.DriverCarIdx);
   if (ownCarIdx >= 0) return ownCarIdx;
   const ownUserId = numberIn(DriverInfo?.DriverUserID);
