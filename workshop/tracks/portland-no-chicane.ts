@@ -1,0 +1,35 @@
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import withChicane from "./portland";
+
+export default {
+  id: 537,
+  name: "Portland without chicane",
+  lapM: 3112,
+  widthM: 13,
+  headingDeg: 180,
+  sections: [
+    straight(638),
+    right(84, 60, 1),
+    straight(108),
+    right(80, 60),
+    straight(89),
+    left(65, 50, 2),
+    straight(46),
+    right(91, 55, 3),
+    straight(82),
+    left(23, 60, 4),
+    straight(309),
+    right(30, 500, 5),
+    straight(70),
+    right(37, 350, 6),
+    straight(16),
+    left(40, 80, 7),
+    straight(44),
+    right(62, 60, 8),
+    straight(105),
+    right(104, 60, 9),
+    straight(547),
+  ],
+  pitLane: withChicane.pitLane,
+  around: withChicane.around,
+} satisfies CircuitDescription;
