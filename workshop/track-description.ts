@@ -110,6 +110,22 @@ export function infield(fromM: number, toM: number, leftM: number, atM = 0): Sur
   ];
 }
 
+/** A small oval inside a large one, between two distances to the left of the start line. */
+export function ovalWithin(straightM: number, fromLeftM: number, toLeftM: number): Surrounding {
+  const halfM = straightM / 2;
+  const endM = halfM + (toLeftM - fromLeftM) / 2;
+  const middleM = (fromLeftM + toLeftM) / 2;
+  const round: Place[] = [
+    [0, -fromLeftM, -halfM],
+    [0, -fromLeftM, halfM],
+    [0, -middleM, endM],
+    [0, -toLeftM, halfM],
+    [0, -toLeftM, -halfM],
+    [0, -middleM, -endM],
+  ];
+  return unusedTrack(9, ...round, round[0]!);
+}
+
 export function isBend<Any extends Section>(section: Any): section is Any & Bend {
   return "turn" in section;
 }

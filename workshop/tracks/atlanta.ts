@@ -4,6 +4,7 @@ import {
   type CircuitDescription,
   infield,
   left,
+  ovalWithin,
   straight,
   unusedTrack,
 } from "../track-description";
@@ -42,16 +43,7 @@ export default {
     ...infield(-110, 110, 112),
     building(22, [-400, 34], [-240, 34], [-140, 34], [140, 34], [240, 34], [400, 34]),
     building(14, [1120, 30], [1370, 30]),
-    unusedTrack(
-      8,
-      [0, -18, -70],
-      [0, -18, 70],
-      [0, -34, 92],
-      [0, -50, 70],
-      [0, -50, -70],
-      [0, -34, -92],
-      [0, -18, -70],
-    ),
+    ovalWithin(140, 18, 50),
     unusedTrack(
       11,
       [-360, -9],

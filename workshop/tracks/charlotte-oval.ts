@@ -5,6 +5,7 @@ import {
   grandstand,
   infield,
   left,
+  ovalWithin,
   straight,
   unusedTrack,
 } from "../track-description";
@@ -45,16 +46,7 @@ export default {
     building(16, [430, 32], [510, 32], [590, 32]),
     grandstand(1060, 1360, 30),
     // The oval for legends cars.
-    unusedTrack(
-      8,
-      [0, -18, -70],
-      [0, -18, 70],
-      [0, -34, 92],
-      [0, -50, 70],
-      [0, -50, -70],
-      [0, -34, -92],
-      [0, -18, -70],
-    ),
+    ovalWithin(140, 18, 50),
     // The way that the road course takes through the infield.
     unusedTrack(
       11,

@@ -4,8 +4,8 @@ import {
   type CircuitDescription,
   infield,
   left,
+  ovalWithin,
   straight,
-  unusedTrack,
 } from "../track-description";
 
 export default {
@@ -29,15 +29,6 @@ export default {
     building(24, [-330, 32], [-260, 32], [-164, 32], [164, 32], [260, 32], [330, 32]),
     building(20, [640, 30], [970, 30]),
     // The harness track that lies inside.
-    unusedTrack(
-      14,
-      [0, -200, -150],
-      [0, -200, 150],
-      [0, -235, 185],
-      [0, -270, 150],
-      [0, -270, -150],
-      [0, -235, -185],
-      [0, -200, -150],
-    ),
+    ovalWithin(300, 200, 270),
   ],
 } satisfies CircuitDescription;

@@ -1,4 +1,4 @@
-import { building, type CircuitDescription, left, straight, unusedTrack } from "../track-description";
+import { building, type CircuitDescription, left, ovalWithin, straight } from "../track-description";
 
 export default {
   id: 201,
@@ -29,15 +29,6 @@ export default {
     building(7, [115, 25], [135, 25]),
     building(7, [-135, 25], [-115, 25]),
     // The small ovals within.
-    unusedTrack(
-      8,
-      [0, -32, -55],
-      [0, -32, 55],
-      [0, -53, 76],
-      [0, -74, 55],
-      [0, -74, -55],
-      [0, -53, -76],
-      [0, -32, -55],
-    ),
+    ovalWithin(110, 32, 74),
   ],
 } satisfies CircuitDescription;

@@ -4,8 +4,8 @@ import {
   type CircuitDescription,
   lake,
   left,
+  ovalWithin,
   straight,
-  unusedTrack,
 } from "../track-description";
 
 export default {
@@ -30,16 +30,7 @@ export default {
     building(20, [-200, 30], [190, 30]),
     building(12, [270, 28], [330, 28], [390, 28]),
     // The small oval and road course within.
-    unusedTrack(
-      10,
-      [0, -75, -130],
-      [0, -75, 130],
-      [0, -135, 200],
-      [0, -195, 130],
-      [0, -195, -130],
-      [0, -135, -200],
-      [0, -75, -130],
-    ),
+    ovalWithin(260, 75, 195),
     lake([0, -120, -60], [0, -120, 40], [0, -155, 30], [0, -155, -50]),
     building(9, [0, -235, -70], [0, -235, -30]),
     building(9, [0, -235, 0], [0, -235, 40]),

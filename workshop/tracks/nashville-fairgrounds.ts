@@ -3,8 +3,8 @@ import {
   building,
   type CircuitDescription,
   left,
+  ovalWithin,
   straight,
-  unusedTrack,
 } from "../track-description";
 
 export default {
@@ -27,16 +27,7 @@ export default {
   pitLane: [[-215, -8], ...alongside(-125, 125, -18), [215, -8]],
   around: [
     // The quarter-mile oval within.
-    unusedTrack(
-      9,
-      [0, -42, -60],
-      [0, -42, 60],
-      [0, -80, 100],
-      [0, -118, 60],
-      [0, -118, -60],
-      [0, -80, -100],
-      [0, -42, -60],
-    ),
+    ovalWithin(120, 42, 118),
     building(7, [0, -66, -40], [0, -66, 40]),
     building(7, [0, -82, -40], [0, -82, 40]),
     building(7, [0, -97, -40], [0, -97, 40]),

@@ -5,6 +5,7 @@ import {
   infield,
   lake,
   left,
+  ovalWithin,
   straight,
   unusedTrack,
 } from "../track-description";
@@ -43,16 +44,7 @@ export default {
     ...infield(-150, 150, 114),
     building(26, [-400, 36], [-190, 36], [-95, 36], [95, 36], [190, 36], [400, 36]),
     building(18, [1060, 32], [1340, 32]),
-    unusedTrack(
-      8,
-      [0, -18, -70],
-      [0, -18, 70],
-      [0, -34, 92],
-      [0, -50, 70],
-      [0, -50, -70],
-      [0, -34, -92],
-      [0, -18, -70],
-    ),
+    ovalWithin(140, 18, 50),
     unusedTrack(
       11,
       [320, -10],

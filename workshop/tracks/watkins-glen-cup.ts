@@ -1,13 +1,5 @@
-import {
-  bridge,
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import classic from "./watkins-glen-classic";
 
 export default {
   id: 433,
@@ -42,39 +34,6 @@ export default {
     right(91, 70, 8),
     straight(271),
   ],
-  pitLane: [
-    [-330, 7],
-    [-250, 22],
-    [230, 22],
-    [370, 7],
-  ],
-  around: [
-    ...paddock(-230, 120, 44),
-    grandstand(-240, 120, -30),
-    grandstand(500, 560, -44),
-    grandstand(1990, 2050, -32),
-    bridge(5, [-60, -14], [-60, 14]),
-    bridge(6, [1500, -14], [1500, 14]),
-    // The boot.
-    unusedTrack(
-      11,
-      [0, 566, -1053],
-      [0, 387, -863],
-      [0, 350, -850],
-      [0, 299, -863],
-      [0, 268, -912],
-      [0, 303, -1249],
-      [0, 285, -1293],
-      [0, 232, -1310],
-      [0, 184, -1276],
-      [0, 170, -1239],
-      [0, 89, -710],
-      [0, 109, -670],
-      [0, 155, -664],
-      [0, 370, -744],
-      [0, 421, -728],
-      [0, 442, -690],
-      [0, 438, -660],
-    ),
-  ],
+  pitLane: classic.pitLane,
+  around: classic.around,
 } satisfies CircuitDescription;
