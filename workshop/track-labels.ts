@@ -40,6 +40,19 @@ export interface CornerLabels {
 
 /** A number belongs to the corner that its nearest piece of track is in, so it may not stray along the lap. */
 const MAX_STRAY_M = 18;
+/** Another part of the lap must be clearly further away, since readers look for the nearest one in coarse steps. */
+const CLEARLY = 1.15;
+
+/** Ways from the wanted place, in heights of the letters; a detour to any but the wanted direction counts as further. */
+const DETOURS = Array.from({ length: 60 }, (_, i) => i / 4)
+  .flatMap((away) =>
+    Array.from({ length: 24 }, (_, i) => (i * Math.PI) / 12).map((direction) => ({
+      away,
+      direction,
+      effort: away + 1 - Math.cos(direction),
+    })),
+  )
+  .sort((a, b) => a.effort - b.effort);
 
 export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: LabelStyle): CornerLabels {
   const placed: Label[] = [];
@@ -49,7 +62,7 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
   const halfHeight = ({ widthM, heightM }: Label) =>
     (style.isTurning ? Math.max(widthM, heightM) : heightM) / 2;
 
-  function isFree(label: Label): boolean {
+  function isFree(label: Label, near: readonly Disc[]): boolean {
     const isOnLabel = placed.some(
       (other) =>
         Math.abs(other.x - label.x) < halfWidth(label) + halfWidth(other) + style.gapM &&
@@ -57,7 +70,7 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
     );
     return (
       !isOnLabel &&
-      taken.every(({ x, y, radiusM }) => {
+      near.every(({ x, y, radiusM }) => {
         const apartX = Math.max(0, Math.abs(x - label.x) - halfWidth(label));
         const apartY = Math.max(0, Math.abs(y - label.y) - halfHeight(label));
         return Math.hypot(apartX, apartY) >= radiusM + style.gapM;
@@ -65,7 +78,7 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
     );
   }
 
-  /** The free place nearest to a point; a detour to any but the wanted direction counts as further away. */
+  /** The free place nearest to a point. */
   function place(
     text: string,
     { heightM, widthOf }: Lettering,
@@ -73,21 +86,17 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
     wanted: number,
     suits: (label: Label) => boolean = () => true,
   ): Label {
-    const steps = Array.from({ length: 60 }, (_, i) => i * 0.25 * heightM);
-    const directions = Array.from({ length: 24 }, (_, i) => (i * Math.PI) / 12);
-    const candidates = steps.flatMap((away) => directions.map((direction) => ({ away, direction })));
-    const effort = ({ away, direction }: { away: number; direction: number }) =>
-      away + heightM * (1 - Math.cos(direction));
-    candidates.sort((a, b) => effort(a) - effort(b));
-    for (const { away, direction } of candidates) {
+    const reachM = 15 * heightM + widthOf(text) + style.gapM;
+    const near = taken.filter(({ x, y, radiusM }) => Math.hypot(x - from.x, y - from.y) < reachM + radiusM);
+    for (const { away, direction } of DETOURS) {
       const label = {
         text,
-        x: from.x + away * Math.cos(wanted + direction),
-        y: from.y + away * Math.sin(wanted + direction),
+        x: from.x + away * heightM * Math.cos(wanted + direction),
+        y: from.y + away * heightM * Math.sin(wanted + direction),
         widthM: widthOf(text),
         heightM,
       };
-      if (isFree(label) && suits(label)) {
+      if (isFree(label, near) && suits(label)) {
         placed.push(label);
         return label;
       }
@@ -126,15 +135,18 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
 }
 
 function isNearLap({ line, lapM }: CircuitShape, { x, y }: Label, atM: number): boolean {
-  let nearest = 0;
-  let nearestM = Number.POSITIVE_INFINITY;
-  for (const [i, point] of line.entries()) {
-    const awayM = Math.hypot(point.x - x, point.y - y);
-    if (awayM < nearestM) {
-      nearest = i;
-      nearestM = awayM;
-    }
+  // Squares of distances, since this is asked very often.
+  let here = Number.POSITIVE_INFINITY;
+  let around = Number.POSITIVE_INFINITY;
+  let elsewhere = Number.POSITIVE_INFINITY;
+  for (let i = 0; i < line.length; i += 2) {
+    const point = line[i]!;
+    const strayM = Math.abs((i * lapM) / line.length - atM);
+    const alongM = Math.min(strayM, lapM - strayM);
+    const away = (point.x - x) ** 2 + (point.y - y) ** 2;
+    if (alongM <= MAX_STRAY_M) here = Math.min(here, away);
+    else if (alongM <= 5 * MAX_STRAY_M) around = Math.min(around, away);
+    else elsewhere = Math.min(elsewhere, away);
   }
-  const strayM = Math.abs((nearest * lapM) / line.length - atM);
-  return Math.min(strayM, lapM - strayM) <= MAX_STRAY_M;
+  return here <= around && here * CLEARLY ** 2 <= elsewhere;
 }

@@ -1,7 +1,7 @@
 // Turns a circuit's description into its centre line. Nobody knows all lengths and angles of a circuit exactly, so the
 // described ones are corrected, as little as possible, until the lap closes at its official length.
 import { leastChange } from "./least-change";
-import { type HeadedPoint, movedPoint } from "./track-curves";
+import { type HeadedPoint, movedPoint, type Point } from "./track-curves";
 import { isBend, type Place, type Section } from "./track-description";
 
 export type Placed<Any extends Section> = Any & { fromM: number; toM: number };
@@ -16,7 +16,7 @@ export interface CircuitShape {
 
 const POINTS = 3000;
 /** Steering takes time: a corner begins and ends over this distance. */
-const EASE_M = 30;
+const EASE_M = 14;
 /** What a closed lap may still miss; it is spread over the whole lap, where nobody sees it. */
 const TOLERANCE_M = 0.3;
 /** A value that must change by more than so many times its give was described wrongly. */
@@ -92,10 +92,10 @@ function closedLap(described: readonly Section[], lapM: number): Section[] {
   return withValues(values);
 }
 
-function drawnLap(
+export function drawnLap(
   sections: readonly Section[],
   startHeading: number,
-): { line: HeadedPoint[]; end: HeadedPoint } {
+): { line: HeadedPoint[]; end: Point } {
   const stepM = sections.reduce((sum, section) => sum + lengthOf(section), 0) / POINTS;
   const turned: number[] = [];
   let fromM = 0;
@@ -109,27 +109,30 @@ function drawnLap(
     fromM += lengthM;
     before += turn;
   }
-  const turnedAt = (i: number) => turned[(i + POINTS) % POINTS]! + Math.floor(i / POINTS) * before;
+  const turnedAt = (i: number) =>
+    i < 0 ? turned[i + POINTS]! - before : i < POINTS ? turned[i]! : turned[i - POINTS]! + before;
 
   // Each heading is the mean of those around it, which eases the car into its corners.
   const reach = Math.round(EASE_M / 2 / stepM);
   let around = 0;
   for (let i = -reach; i <= reach; i++) around += turnedAt(i);
   const line: HeadedPoint[] = [];
-  let point: HeadedPoint = { x: 0, y: 0, heading: 0 };
+  let x = 0;
+  let y = 0;
   for (let i = 0; i < POINTS; i++) {
-    point = { ...point, heading: startHeading + around / (2 * reach + 1) };
-    line.push(point);
-    point = { ...point, ...movedPoint(point, 0, stepM) };
+    const heading = startHeading + around / (2 * reach + 1);
+    line.push({ x, y, heading });
+    x += Math.cos(heading) * stepM;
+    y += Math.sin(heading) * stepM;
     around += turnedAt(i + reach + 1) - turnedAt(i - reach);
   }
-  return { line, end: point };
+  return { line, end: { x, y } };
 }
 
-function turnOf(sections: readonly Section[]): number {
+export function turnOf(sections: readonly Section[]): number {
   return sections.reduce((sum, section) => sum + (isBend(section) ? section.turn : 0), 0);
 }
 
-function lengthOf(section: Section): number {
+export function lengthOf(section: Section): number {
   return isBend(section) ? (Math.abs(section.turn) * Math.PI * section.radiusM) / 180 : section.straightM;
 }
