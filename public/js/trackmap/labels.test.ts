@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { labelOf } from "./labels";
 import { type MapState, state } from "./state";
 
-const car = { ...state.cars[7]!, position: 5, code3: "HAL", code3first: "ADA" };
+const car = { ...state.cars[7]!, position: 5, code3: "HAL", code3First: "ADA" };
 const ON_CAMERA = { camCarIdx: 7 };
 
 test.each<[string, Partial<MapState>, Partial<typeof car>, string | undefined]>([

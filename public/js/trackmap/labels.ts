@@ -33,7 +33,7 @@ export function labelOf(car: CarSlot, map: MapState): Label | undefined {
   if (labelMode === "none" || (labelMode === "leaderCam" && !isLeader && !isCamera)) return undefined;
 
   const isCode = labelMode === "code3" || labelMode === "code3first";
-  const code = labelMode === "code3first" ? car.code3first : car.code3;
+  const code = labelMode === "code3first" ? car.code3First : car.code3;
   if (isCode ? !code : car.position <= 0) return undefined;
   const isWide = isCode || (labelMode === "leaderCam" && isCamera);
   const isHighlighted = (isLeader && map.highlightLeader) || (isCamera && map.highlightCam);

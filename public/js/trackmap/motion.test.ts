@@ -14,7 +14,7 @@ let now = 1000;
 
 beforeEach(() => {
   now += 60_000;
-  state._hlSnapshotActive = false;
+  state.isReplayed = false;
   resetTelemetryAnchors();
   hideCar(car);
 });
@@ -38,7 +38,7 @@ test.each<[string, number, number[], PlaybackClock | undefined]>([
   ["in slow motion", 0.12, [0], { paused: false, speed: 0.25 }],
   ["in the fastest replay", 0.06, [0, 7, 2, 9], { paused: false, speed: 16 }],
 ])("%s a car glides through the start line, with no picture slower or faster", (_, everyS, delays, clock) => {
-  state._hlSnapshotActive = clock !== undefined;
+  state.isReplayed = clock !== undefined;
   const rate = clock?.speed ?? 1;
   const begin = now;
   const steps: number[] = [];
@@ -82,8 +82,8 @@ test.each<[string, MapFrame, number]>([
   ["a replay that was moved back", { _playbackClock: PLAYING, SessionTime: 99.98 }, 0.501],
   ["a replay that skipped frames", { _playbackClock: PLAYING, ReplayFrameNum: 6121 }, 0.501],
 ])("a car is where its sample says, at once: %s", (_, frame, place) => {
-  state._hlSnapshotActive = frame._playbackClock !== undefined;
-  const replay = state._hlSnapshotActive ? { ReplayFrameNum: 6000, _playbackClock: PLAYING } : {};
+  state.isReplayed = frame._playbackClock !== undefined;
+  const replay = state.isReplayed ? { ReplayFrameNum: 6000, _playbackClock: PLAYING } : {};
   sample(100, 0.5, replay);
   now += 60;
   sample(100.06, 0.501, { ...replay, ...frame });
@@ -106,7 +106,7 @@ test("live samples too close together give no speed, a replayed frame that comes
   sample(100.01, 0.503);
   expect(car).toMatchObject({ renderPct: 0.503, velocityPerMs: 0 });
 
-  state._hlSnapshotActive = true;
+  state.isReplayed = true;
   for (const [time, lapPct] of [
     [200, 0.1],
     [200.1, 0.101],

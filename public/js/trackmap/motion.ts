@@ -87,7 +87,7 @@ export function landOnTargets(): void {
 
 /** Takes in one sample: the whole live telemetry, or a frame of a replay. */
 export function processTelemetry(frame: MapFrame, arrivedMs = performance.now()): void {
-  const playback = state._hlSnapshotActive;
+  const playback = state.isReplayed;
   const takenMs = evenTime(frame, arrivedMs);
   const isSeek = playback && anchorPlaybackMotion(frame, takenMs);
   if (frame.CamCarIdx != null) state.camCarIdx = frame.CamCarIdx;
@@ -112,7 +112,7 @@ export function processTelemetry(frame: MapFrame, arrivedMs = performance.now())
 
 /** When the sample would have come without the delays on its way, by the page's clock. */
 function evenTime({ SessionTime, _playbackClock }: MapFrame, arrivedMs: number): number {
-  const rate = state._hlSnapshotActive ? playbackRate(_playbackClock, 0) : 1;
+  const rate = state.isReplayed ? playbackRate(_playbackClock, 0) : 1;
   return isNumber(SessionTime) && rate > 0
     ? evenArrivalMs((SessionTime * 1000) / rate, arrivedMs)
     : arrivedMs;
@@ -121,7 +121,7 @@ function evenTime({ SessionTime, _playbackClock }: MapFrame, arrivedMs: number):
 /** Time since the last sample; 0 when the race did not run on from there, undefined when this is the last one again. */
 function sampleStepMs(frame: MapFrame, places: readonly number[], takenMs: number): number | undefined {
   const { SessionNum, SessionTime, ReplayFrameNum, CarIdxTrackSurface, CarIdxOnPitRoad } = frame;
-  const playback = state._hlSnapshotActive;
+  const playback = state.isReplayed;
   let isJump = false;
   if (isNumber(SessionNum)) {
     isJump = (anchors._lastTelemetrySessionNum ?? SessionNum) !== SessionNum;
@@ -220,7 +220,7 @@ function playbackMotionDelta(now: number, wallMs: number): number {
 
 /** Takes every car on to the moment of a picture, by the page's clock. */
 export function moveCars(ts: number): void {
-  const playback = state._hlSnapshotActive;
+  const playback = state.isReplayed;
   let wallMs = _prevTs > 0 ? ts - _prevTs : 0;
   _prevTs = ts;
   if (!playback && wallMs > LIVE_FRAME_GAP_MS) {
@@ -240,7 +240,7 @@ export function moveCars(ts: number): void {
 
 /** Where a car will be after that much time on the wall, if it goes on like this. */
 export function pctAhead({ renderPct, velocityPerMs }: CarSlot, wallMs: number): number {
-  const rate = state._hlSnapshotActive ? playbackRate(playbackMotion._playbackMotionClock) : 1;
+  const rate = state.isReplayed ? playbackRate(playbackMotion._playbackMotionClock) : 1;
   return renderPct + velocityPerMs * wallMs * rate;
 }
 

@@ -22,7 +22,7 @@ export interface CarSlot {
   position: number;
   carColor: string;
   code3: string;
-  code3first: string;
+  code3First: string;
 }
 
 export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
@@ -52,7 +52,7 @@ export const state = {
       position: -1,
       carColor: "#D4D3D8",
       code3: "DRV",
-      code3first: "DRV",
+      code3First: "DRV",
     }),
   ),
   camCarIdx: -1,
@@ -63,11 +63,7 @@ export const state = {
   highlightCam: false,
   showSpectators: false,
 
-  /** The region follows the simulator's replay. */
-  _playbackEnabled: false,
-  /** Highlights are played to every graphic. */
-  _highlightPlaybackActive: false,
-  /** Either of the two: replayed frames move the cars, and live ones wait. */
-  _hlSnapshotActive: false,
+  /** Replayed frames move the cars, and the replay's clock. */
+  isReplayed: false,
 };
 export type MapState = typeof state;
