@@ -409,8 +409,11 @@ export const DEFAULT_REGION_POSITIONS: Readonly<Record<Region, Readonly<RegionPo
   bottom: Object.freeze({ x: 0.5, y: 1, alignX: "center", alignY: "bottom" } as const),
 });
 
-/** Items that a first start leaves switched off, since they repeat what others show. */
-export const ITEMS_OFF_AT_FIRST: ReadonlySet<string> = new Set(["trackmap3d", "relative"]);
+/**
+ * Items that a first start leaves switched off: two repeat what others show, and nothing tells the host whether a series'
+ * cars have DRS.
+ */
+export const ITEMS_OFF_AT_FIRST: ReadonlySet<string> = new Set(["trackmap3d", "relative", "drsEnable"]);
 
 export interface RegionLayout {
   order: string[];

@@ -60,7 +60,7 @@ describe("changes", () => {
       "an information item is replaced alone",
       changeInformation(fresh, { items: { drsEnable: { duration: 9, startLap: 4 } } }),
       "information.items.drsEnable",
-      { enabled: true, duration: 9, startLap: 4 },
+      { enabled: false, duration: 9, startLap: 4 },
     ],
     [
       "a graphic with one output left is on",
