@@ -233,6 +233,12 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     deliver(reader, kind, text);
   }
 
+  /** What is kept under this kind is no longer the last that the page has heard of it. */
+  function tellOnce(reader: Reader, kind: HostMessageKind, text: Buffer): void {
+    reader.heard.delete(kind);
+    deliver(reader, kind, text);
+  }
+
   function sendTelemetry(record: Telemetry): void {
     const changed = changedFields(telemetry, record);
     telemetry = record;
@@ -297,7 +303,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   return {
     maxMessageBytes: LARGEST_PAGE_MESSAGE,
     accept,
-    send: (kind, compose, isMeant) => send(kind, compose as Compose<HostMessageKind>, isMeant),
+    send: (kind, compose, isMeant) => send(kind, compose as Compose<HostMessageKind>, isMeant, tellOnce),
     keep: (kind, compose) => kept.set(kind, compose as Compose<HostMessageKind>),
     refresh,
     sendTelemetry,
