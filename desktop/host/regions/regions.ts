@@ -94,6 +94,8 @@ export type RegionEvent =
   | { kind: "raceActivity"; item: RegionItem; active: boolean }
   /** Something in the race, or the operator, calls for this graphic. */
   | { kind: "show"; item: RegionItem; byHand: boolean }
+  /** What shows was corrected, or the operator looks at somebody else. */
+  | { kind: "newContent"; item: RegionItem; content: object }
   | { kind: "sessionEnded"; by: SessionEnd }
   | { kind: "sessionBegan"; mode: SessionMode }
   | { kind: "playbackMode"; region: Region; on: boolean };
@@ -204,6 +206,13 @@ function take(regions: Regions, event: RegionEvent, circumstances: Circumstances
       return takeReport(regions, event);
     case "show":
       return want(regions, { item: event.item, byHand: event.byHand, sinceMs: nowMs });
+    case "newContent": {
+      const { item, content } = event;
+      const showings = regions.showings.map((showing) =>
+        showing.item === item ? { ...showing, content } : showing,
+      );
+      return { ...regions, showings };
+    }
     case "sessionEnded":
       return endSession(regions, event.by, circumstances);
     case "sessionBegan":

@@ -192,6 +192,6 @@ function itemOf({ client, region }: Page): RegionItem | undefined {
 }
 
 function isSameMoment(one: Showing, other: Showing): boolean {
-  const changing = ["id", "isPreparing", "pausedAtMs"] as const;
+  const changing = ["id", "content", "isPreparing", "pausedAtMs"] as const;
   return changing.every((key) => one[key] === other[key]);
 }

@@ -2,8 +2,14 @@
 // refuses to show.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { HostMessageKind, HostMessages } from "../../../contract/feed";
-import { REGION_ITEMS, REGIONS, type Region, type RegionItem } from "../../../contract/regions";
+import type { HostMessageKind, HostMessages, TimedShow } from "../../../contract/feed";
+import {
+  type InformationKind,
+  REGION_ITEMS,
+  REGIONS,
+  type Region,
+  type RegionItem,
+} from "../../../contract/regions";
 
 export interface ShowingRules {
   /**
@@ -98,7 +104,58 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     standsAbove: ["last4laps", "poleposition"],
     tell: ({ active, leftMs }) => ({ event: "NametagRequest", data: { durationMs: active ? leftMs : 0 } }),
   },
+  // The host's list of cars says when there is something to show, and when a card called up by hand is over.
+  pitstop: { hasPlace: "whileActive", lastsMs: () => 10_000 },
 });
+
+/** A notice that comes late is old news. */
+function notice(kind: InformationKind): ShowingRules {
+  return {
+    hasPlace: "inShowings",
+    whenLate: "isOldNews",
+    lastsMs: ({ information }) => information.items[kind].duration * 1000,
+    exitMs: 500,
+  };
+}
+
+/** Whoever builds a page for one of these moves its row up. Until then its region would be empty for so long. */
+export const COMING_SHOWINGS = Object.freeze({
+  penalty: notice("penalty"),
+  fastestLap: notice("fastestLap"),
+  offTrack: notice("offTrack"),
+  drsEnable: notice("drsEnable"),
+  lapsToGo: notice("lapsToGo"),
+  newRaceLeader: notice("newRaceLeader"),
+  racewinner: {
+    hasPlace: "inShowings",
+    whenLate: "comesFirst",
+    // Settings of other versions may ask for more, or less, than the card's film has.
+    lastsMs: ({ racewinner }) => Math.min(30, Math.max(8, racewinner.showDuration)) * 1000,
+    tell: (told) => ({
+      event: told.byHand ? "RaceWinnerPreview" : "RaceWinnerShow",
+      data: timedShow(told),
+    }),
+  },
+  poleposition: {
+    hasPlace: "inShowings",
+    whenLate: "comesFirst",
+    lastsMs: () => 21_000,
+    tell: (told) => ({
+      event: told.byHand ? "PolePositionPreview" : "PolePositionShow",
+      data: timedShow(told),
+    }),
+  },
+  last4laps: {
+    hasPlace: "inShowings",
+    whenLate: "isOldNews",
+    lastsMs: ({ last4laps }) => last4laps.showDuration * 1000,
+    tell: (told) => ({ event: told.byHand ? "Last4LapsPreview" : "Last4LapsShow", data: timedShow(told) }),
+  },
+} satisfies ShowingTable);
+
+function timedShow({ active, eventId, elapsedMs, leftMs, content }: ToldShowing): TimedShow {
+  return { ...content, active, eventId, elapsedMs, durationMs: elapsedMs + leftMs };
+}
 
 /** The six kinds of the information graphic are items of their own; the graphic itself is none. */
 export function isRegionItem(name: string): name is RegionItem {
