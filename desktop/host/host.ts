@@ -2,15 +2,16 @@
 // together in the control room.
 
 import type { Region } from "../../contract/regions";
+import type { SessionInfoRecord } from "../../contract/session-info";
 import type { Telemetry } from "../../contract/telemetry";
 import { changeSection } from "./configuration/changes";
 import { openConfigurationStore } from "./configuration/store";
 import { type ControlRoomOptions, openControlRoom } from "./control-room";
-import { pitCardsAt } from "./events/pit-cards";
-import { createPitFeed } from "./events/pit-feed";
+import { newsRules } from "./events/news";
+import { createNewsroom } from "./events/newsroom";
 import { createRaceLog } from "./events/race-log";
 import { createRaceWatch } from "./events/race-watch";
-import { type Audience, createFeed, type Page } from "./feed/feed";
+import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
@@ -40,7 +41,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const feed = createFeed({ classOf, log });
   const watchRace = createRaceWatch();
   const raceLog = createRaceLog();
-  const replay = createReplay(raceLog);
+  const replay = createReplay((...moment) => newsroom.replayed(...moment));
   const schedule = createSchedule(feed, () => ({
     config: store.config,
     hasCars: timing.positions().positions.length > 0,
@@ -48,8 +49,16 @@ export async function startHost(options: HostOptions): Promise<Host> {
     replayed: replay.shown,
   }));
   const isTimeForPositions = createPositionsPace();
-  const orderFor = ({ carClassId }: Pick<Audience, "carClassId">) =>
+  const orderOf = (carClassId: number | undefined) =>
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
+  const newsroom = createNewsroom({
+    feed,
+    schedule,
+    raceLog,
+    config: () => store.config,
+    session: () => session.record,
+    viewOf: (region) => ({ live: orderOf(classOf(region)), carClassId: classOf(region) }),
+  });
 
   // What a page hears when it opens.
   feed.keep("OverlaysHiddenState", () => ({ on: false }));
@@ -60,11 +69,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   }
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
   feed.keep("SessionInfo", () => session.record);
-  feed.keep("LivePositions", orderFor);
-  const pitCards = createPitFeed(feed, ({ carClassId }) => {
-    const order = orderFor({ carClassId });
-    return pitCardsAt(raceLog.of(order.meta.sessionNum, carClassId), order, session.record);
-  });
+  feed.keep("LivePositions", ({ carClassId }) => orderOf(carClassId));
   feed.keep("LivePresentationBaseline", ({ target }) => (target === "obs" ? replay.baseline() : undefined));
   store.onChange(() => feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS));
 
@@ -90,7 +95,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   for (const telemetry of frames) {
     timing.step(telemetry, record);
     // Cars that are in the pits by now have their cards from the first frame on.
-    if (telemetry.SessionTime % 1 === 0) followRace(telemetry, playerClassOf(record));
+    if (telemetry.SessionTime % 1 === 0) followRace(telemetry, record);
     // Recording is what takes long, and a replay glides over two seconds.
     if (telemetry.SessionTime % 2 === 0) replay.record(telemetry, timing, record);
   }
@@ -112,11 +117,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
         store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
 
       timing.step(telemetry, session.record);
-      followRace(telemetry, session.playerClassId);
+      followRace(telemetry, session.record);
       if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode: timing.positions().meta.mode });
       feed.sendTelemetry(telemetry);
       if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
-      pitCards.send(telemetry.SessionTime, isLive);
+      newsroom.follow();
       // It is long, and must not hold up the cars.
       if (frame.sessionText !== undefined) feed.refresh("SessionInfo");
       replay.record(telemetry, timing, session.record);
@@ -134,13 +139,9 @@ export async function startHost(options: HostOptions): Promise<Host> {
     },
   });
 
-  function followRace(telemetry: Telemetry, playerClassId: number | undefined): void {
-    const views = watchRace(telemetry, timing, playerClassId);
-    raceLog.follow(views, timing.pitVisits(), store.config.information.items.drsEnable.startLap ?? 1);
-  }
-
-  function isLive({ region }: Page): boolean {
-    return !region || !schedule.following().includes(region);
+  function followRace(telemetry: Telemetry, record: SessionInfoRecord): void {
+    const events = watchRace(telemetry, timing, playerClassOf(record));
+    raceLog.follow(events, timing, record, newsRules(store.config));
   }
 
   function sendReplay(telemetry: Telemetry): void {

@@ -1,12 +1,13 @@
-// Which race events are worth a notice, and when: a commentator waits too until he knows what he has seen.
+// Which race events are worth a card, and when: a commentator waits too until he knows what he has seen.
 
+import type { Configuration } from "../../../contract/configuration";
 import type { NoticePayloads } from "../../../contract/feed";
 import { SESSION_FLAG_BITS, SESSION_STATES, TRACK_SURFACES } from "../../../contract/telemetry";
 import type { RaceView } from "./race-watch";
 
 export type Incident = NoticePayloads["offTrack"]["incident"];
 
-/** By the notice that tells it. Times are session seconds. */
+/** By the graphic that tells it. Times are session seconds. */
 export type News = { at: number } & (
   | { kind: "penalty"; carIdx: number; isDisqualified: boolean }
   | { kind: "fastestLap"; carIdx: number; lapTime: number }
@@ -15,6 +16,10 @@ export type News = { at: number } & (
   | { kind: "drsEnable" }
   | { kind: "lapsToGo"; laps: number }
   | { kind: "newRaceLeader"; carIdx: number }
+  | { kind: "racewinner"; carIdx: number }
+  /** The four laps up to this one. */
+  | { kind: "last4laps"; carIdx: number; rivalCarIdx: number; endLap: number }
+  | { kind: "poleposition"; carIdx: number; lapTime: number; tyreCompound: string | undefined }
 );
 
 /** What a race has shown so far, as far as the next news depend on it. */
@@ -26,12 +31,27 @@ export interface NewsDesk {
   excursions: Map<number, { since: number; until: number; lapDistPct: number }>;
   incidents: Map<number, { at: number; incident: Incident }>;
   offTrackToldAt: number;
+  /** NaN until the winner was seen to finish. */
+  wonAt: number;
+  hasSeenRacing: boolean;
+  isWinnerTold: boolean;
+  /** The leader's lap at which two rivals were compared last, or could not be. */
+  comparedLap: number;
+}
+
+/** What the operator has set. Laps are the leader's. */
+export interface NewsRules {
+  drsFromLap: number;
+  compareEveryLaps: number;
+  /** Whom to compare this car with, as long as it is on camera. */
+  chosenRival?: { carIdx: number; rivalCarIdx: number };
 }
 
 export const GRAVITY: Readonly<Record<Incident, number>> = { offTrack: 0, spin: 1, crash: 2 };
 
 const TOLD_LAPS_TO_GO: readonly number[] = [10, 5, 3, 2, 1];
 const LEADS_FOR_S = 3;
+const WINNER_AFTER_S = 2;
 const SAME_CAR_AGAIN_S = 20;
 const OFF_TRACK_AGAIN_S = 30;
 const SHORTEST_EXCURSION_S = 1;
@@ -42,16 +62,26 @@ const CAUTION = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
 
 export function createNewsDesk(): NewsDesk {
   return {
-    leaderLap: 0,
+    leaderLap: Number.NaN,
     isDrsTold: false,
     excursions: new Map(),
     incidents: new Map(),
     offTrackToldAt: Number.NEGATIVE_INFINITY,
+    wonAt: Number.NaN,
+    hasSeenRacing: false,
+    isWinnerTold: false,
+    comparedLap: 0,
   };
 }
 
-/** `drsFromLap` is the leader's lap. */
-export function followNews(desk: NewsDesk, view: RaceView, drsFromLap: number): News[] {
+export function newsRules({ information, last4laps }: Configuration): NewsRules {
+  return {
+    drsFromLap: information.items.drsEnable.startLap ?? 1,
+    compareEveryLaps: last4laps.autoIntervalLaps,
+  };
+}
+
+export function raceNews(desk: NewsDesk, view: RaceView, rules: NewsRules): News[] {
   const { mode, sessionState, sessionTime: at, isCheckered } = view.live.meta;
   if (mode !== "RACE" || sessionState < SESSION_STATES.racing) return [];
   const news = view.events.flatMap((event): News[] => {
@@ -70,10 +100,22 @@ export function followNews(desk: NewsDesk, view: RaceView, drsFromLap: number): 
         return [];
     }
   });
-  return isCheckered ? news : [...news, ...leaderNews(desk, view, drsFromLap), ...incidentNews(desk, view)];
+  if (isCheckered) return [...news, ...winnerNews(desk, view)];
+  desk.hasSeenRacing = true;
+  return [...news, ...leaderNews(desk, view, rules), ...incidentNews(desk, view)];
 }
 
-function leaderNews(desk: NewsDesk, { live }: RaceView, drsFromLap: number): News[] {
+/** Whoever was first over the line may still lose the race to a penalty, but not in these seconds. */
+function winnerNews(desk: NewsDesk, { live }: RaceView): News[] {
+  const { sessionTime: at } = live.meta;
+  const first = live.positions[0];
+  if (!first?.isFinished || !desk.hasSeenRacing || desk.isWinnerTold) return [];
+  if (Number.isNaN(desk.wonAt)) desk.wonAt = at;
+  desk.isWinnerTold = at - desk.wonAt >= WINNER_AFTER_S;
+  return desk.isWinnerTold ? [{ at, kind: "racewinner", carIdx: first.carIdx }] : [];
+}
+
+function leaderNews(desk: NewsDesk, { live }: RaceView, { drsFromLap }: NewsRules): News[] {
   const { sessionTime: at, leaderLap, sessionFlags } = live.meta;
   const carIdx = live.positions[0]?.carIdx;
   if (carIdx === undefined) return [];
@@ -86,6 +128,8 @@ function leaderNews(desk: NewsDesk, { live }: RaceView, drsFromLap: number): New
     leader.toldCarIdx = carIdx;
     news.push({ at, kind: "newRaceLeader", carIdx });
   }
+  // Whoever joins the race later has missed it.
+  if (Number.isNaN(desk.leaderLap)) desk.isDrsTold = leaderLap >= drsFromLap;
   const isNewLap = leaderLap > desk.leaderLap;
   desk.leaderLap = leaderLap;
   if (!desk.isDrsTold && isNewLap && leaderLap >= drsFromLap && (sessionFlags & CAUTION) === 0) {

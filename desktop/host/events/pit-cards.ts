@@ -61,27 +61,45 @@ export function pitCardsAt(
   const now = meta.sessionTime;
   const taken = log?.pitSeats.filter(({ from, until }) => from <= now && now < until) ?? [];
   if (taken.length === 0) return [];
-  const drivers = driversOf(session);
   return PLACES.map((place) => {
     const seat = taken.find((one) => one.place === place);
-    const driver = seat && drivers.get(seat.visit.carIdx);
-    if (!seat || !driver) return null;
-    const { carIdx, enteredAt, leftAt, stoodFrom, stoodUntil } = seat.visit;
-    const phase = phaseAt(seat.visit, now);
-    return {
-      id: `${meta.sessionNum}-${carIdx}-${Math.round(enteredAt * 1000)}`,
-      slot: place,
-      position: positions.find((position) => position.carIdx === carIdx)?.pos ?? 0,
-      isCamTarget: carIdx === meta.camCarIdx,
-      colors: driver.colors,
-      name: driver.surname,
-      flairName: driver.flairName,
-      phase,
-      pitLaneSeconds: Math.min(now, leftAt > 0 ? leftAt : now) - enteredAt,
-      serviceSeconds: phase === "service" ? stoodUntil - stoodFrom : undefined,
-      entryElapsedMs: (now - seat.from) * 1000,
-    };
+    return seat ? cardOf(seat, now, { positions, meta }, session) : null;
   });
+}
+
+/** The last one that is over, as its card was at the end. */
+export function newestStop(
+  log: { pitSeats: readonly PitSeat[] } | undefined,
+  live: LivePositions,
+  session: SessionInfoRecord,
+): PitCard | undefined {
+  const seat = log?.pitSeats.findLast(({ visit }) => live.meta.sessionTime >= visit.leftAt);
+  return (seat && cardOf({ ...seat, place: 0 }, seat.visit.leftAt, live, session)) ?? undefined;
+}
+
+function cardOf(
+  { place, visit, from }: PitSeat,
+  now: number,
+  { positions, meta }: LivePositions,
+  session: SessionInfoRecord,
+): PitCard | null {
+  const { carIdx, enteredAt, leftAt, stoodFrom, stoodUntil } = visit;
+  const driver = driversOf(session).get(carIdx);
+  if (!driver) return null;
+  const phase = phaseAt(visit, now);
+  return {
+    id: `${meta.sessionNum}-${carIdx}-${Math.round(enteredAt * 1000)}`,
+    slot: place,
+    position: positions.find((position) => position.carIdx === carIdx)?.pos ?? 0,
+    isCamTarget: carIdx === meta.camCarIdx,
+    colors: driver.colors,
+    name: driver.surname,
+    flairName: driver.flairName,
+    phase,
+    pitLaneSeconds: Math.min(now, leftAt > 0 ? leftAt : now) - enteredAt,
+    serviceSeconds: phase === "service" ? stoodUntil - stoodFrom : undefined,
+    entryElapsedMs: (now - from) * 1000,
+  };
 }
 
 function phaseAt({ leftAt, leftStallAt, stoodFrom }: PitVisit, now: number): PitCard["phase"] {

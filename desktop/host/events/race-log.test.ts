@@ -9,8 +9,9 @@ import { CIRCUIT } from "../simulator/weekend/circuit";
 import { sessionDocument } from "../simulator/weekend/document";
 import { LAP_S, secondsTo } from "../simulator/weekend/lap";
 import { telemetryAt, type View } from "../simulator/weekend/moment";
-import { RACE, type SessionRecord } from "../simulator/weekend/session";
+import { QUALIFYING, RACE, type SessionRecord } from "../simulator/weekend/session";
 import { shotAt } from "../simulator/weekend/television";
+import { standingsAt } from "../simulator/weekend/timesheet";
 import { progressAt, timeAtProgress } from "../simulator/weekend/trace";
 import { type Weekend, weekendOf } from "../simulator/weekend/weekend";
 import { createTiming } from "../timing/timing";
@@ -20,19 +21,19 @@ import { createRaceLog, type RaceLog } from "./race-log";
 import { createRaceWatch } from "./race-watch";
 
 const FRAME_S = 1 / 8;
-const CARS = 30;
-const race = weekendOf(CARS).session(RACE.num);
+const RULES = { drsFromLap: 2, compareEveryLaps: 4 };
+const weekend = weekendOf(30);
+const race = weekend.session(RACE.num);
 const documentOf = (weekend: Weekend, session: SessionRecord) =>
   readSessionText(sessionDocument(weekend, session, 0, 1))!;
-const document = documentOf(weekendOf(CARS), race);
+const document = documentOf(weekend, race);
 
 function play(
-  cars: number,
+  weekend: Weekend,
+  session: SessionRecord,
   frameS: number,
   look: (log: RaceLog, live: LivePositions) => void = () => {},
 ): RaceLog {
-  const weekend = weekendOf(cars);
-  const session = weekend.session(RACE.num);
   const record = documentOf(weekend, session);
   const timing = createTiming();
   const watch = createRaceWatch();
@@ -41,7 +42,7 @@ function play(
     const view = { CamCarIdx: shotAt(session, time).carIdx, SessionUniqueID: 1 } as View;
     const telemetry = telemetryAt(session, time, view);
     timing.step(telemetry, record);
-    log.follow(watch(telemetry, timing, playerClassOf(record)), timing.pitVisits(), 2);
+    log.follow(watch(telemetry, timing, playerClassOf(record)), timing, record, RULES);
     look(log, timing.positions());
   }
   return log;
@@ -61,7 +62,7 @@ function laneSeconds(carIdx: number, time: number): number {
 let log: RaceLog;
 const moments: { live: LivePositions; cards: (PitCard | null)[] }[] = [];
 beforeAll(() => {
-  log = play(CARS, FRAME_S, (told, live) => {
+  log = play(weekend, race, FRAME_S, (told, live) => {
     const cards = pitCardsAt(told.of(RACE.num), live, document);
     if (cards.length > 0) moments.push({ live, cards });
   });
@@ -108,6 +109,8 @@ test("a race has some forty notices, and each incident is told within seven seco
     fastestLap: 2,
     penalty: 1,
     drsEnable: 1,
+    last4laps: 6,
+    racewinner: 1,
   });
   for (const one of news) {
     if (one.kind !== "offTrack") continue;
@@ -141,11 +144,26 @@ test("a class has its own leaders, and everybody's laps to go", () => {
 });
 
 test("sixty cars that queue behind the pace car are no news", () => {
-  const session = weekendOf(60).session(RACE.num);
+  const many = weekendOf(60);
+  const session = many.session(RACE.num);
   const cautions = session.marks.flatMap(({ flags, time }, at) =>
     flags & 0xc000 ? [[time, session.marks[at + 1]!.time] as const] : [],
   );
-  const spins = newsOf(play(60, 1 / 4)).filter((one) => one.kind === "offTrack" && one.incident !== "crash");
+  const spins = newsOf(play(many, session, 1 / 4)).filter(
+    (one) => one.kind === "offTrack" && one.incident !== "crash",
+  );
   expect(spins.length).toBeGreaterThan(10);
   expect(spins.filter(({ at }) => cautions.some(([from, to]) => at > from && at < to))).toEqual([]);
+});
+
+test("the pole sitter is told when nobody can beat him any more, once", () => {
+  const qualifying = weekend.session(QUALIFYING.num);
+  const news = play(weekend, qualifying, FRAME_S).of(QUALIFYING.num)!.news;
+  const [best] = standingsAt(qualifying, qualifying.durationS);
+  expect(news).toMatchObject([
+    { kind: "poleposition", carIdx: best!.carIdx, lapTime: best!.bestLapS, tyreCompound: "Soft" },
+  ]);
+  // The clock reached zero at 720 s, and the best lap ended at 798 s.
+  expect(news[0]!.at).toBeGreaterThan(798);
+  expect(news[0]!.at).toBeLessThan(808);
 });

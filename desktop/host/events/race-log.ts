@@ -1,27 +1,48 @@
 // What happened in the running event, kept for the graphics that tell of single moments. What stands on air at a moment
 // follows from this log and the time alone: live it is asked for now, in a replay for the replayed moment.
 
-import type { PitVisit } from "../timing/pit-visit";
-import { createNewsDesk, followNews, type News, type NewsDesk } from "./news";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Timing } from "../timing/timing";
+import { type CardContents, cardContent } from "./card-content";
+import { createNewsDesk, type News, type NewsDesk, type NewsRules, raceNews } from "./news";
+import type { AiredNotice } from "./notice-feed";
+import { comparisonNews, followLaps, type LapBooks } from "./official-laps";
 import { type PitSeat, seatPitCars } from "./pit-cards";
+import { createPoleDesk, type PoleDesk, poleNews } from "./pole-position";
 import type { RaceView } from "./race-watch";
+
+/** With what its card says: by the time it comes, order, drivers and tyres may be others. */
+export type LoggedNews = News & { content: CardContents[News["kind"]] };
 
 /** One session, as whoever sees the whole field is told of it, or one class alone. Times are session seconds. */
 export interface SessionLog {
   readonly pitSeats: PitSeat[];
-  readonly news: News[];
+  readonly news: LoggedNews[];
+  /** Of the whole field. */
+  readonly laps: LapBooks;
+  /** Those that were on air, whoever saw them. */
+  readonly notices: AiredNotice[];
 }
 
 export interface RaceLog {
-  /** Takes a live moment in. `drsFromLap` is the leader's lap. */
-  follow(views: readonly RaceView[], visits: readonly PitVisit[], drsFromLap: number): void;
+  /** Takes the live moment in that `timing` stands at, the view of the whole field first. */
+  follow(
+    views: readonly RaceView[],
+    timing: Pick<Timing, "pitVisits" | "lapClocks">,
+    session: SessionInfoRecord,
+    rules: NewsRules,
+  ): void;
   /** Nothing for a session that was never followed. */
   of(sessionNum: number, carClassId?: number): SessionLog | undefined;
+  /** Of the whole event. */
+  newest(kind: News["kind"], carClassId?: number): LoggedNews | undefined;
 }
 
 interface OpenLog extends SessionLog {
+  laps: LapBooks;
   until: number;
   desk: NewsDesk;
+  poleDesk: PoleDesk;
 }
 
 export function createRaceLog(): RaceLog {
@@ -32,26 +53,54 @@ export function createRaceLog(): RaceLog {
   function logFor({ live, carClassId }: RaceView): OpenLog {
     const { sessionNum, sessionTime } = live.meta;
     const key = keyOf(sessionNum, carClassId);
-    let log = logs.get(key);
+    const known = logs.get(key);
     // The session was started again; what was seen of it never happened.
-    if (!log || sessionTime < log.until - 1)
-      log = { pitSeats: [], news: [], until: sessionTime, desk: createNewsDesk() };
+    const log = known && sessionTime >= known.until - 1 ? known : emptyLog();
     log.until = sessionTime;
     logs.set(key, log);
     return log;
   }
 
   return {
-    follow(views, visits, drsFromLap) {
+    follow(views, timing, session, rules) {
       const { SessionUniqueID } = views[0]!.telemetry;
       if (event !== SessionUniqueID) logs.clear();
       event = SessionUniqueID;
+      let laps: LapBooks | undefined;
       for (const view of views) {
         const log = logFor(view);
-        seatPitCars(log.pitSeats, visits, view.live);
-        log.news.push(...followNews(log.desk, view, drsFromLap));
+        // Lap times are the same whoever looks at them.
+        laps ??= followLaps(log.laps, view.live);
+        log.laps = laps;
+        seatPitCars(log.pitSeats, timing.pitVisits(), view.live);
+        const news = [
+          ...raceNews(log.desk, view, rules),
+          ...comparisonNews(log.desk, view, laps, rules),
+          ...poleNews(log.poleDesk, view.live, timing.lapClocks),
+        ];
+        for (const one of news) {
+          const content = cardContent(one, { session, live: view.live, laps });
+          if (content) log.news.push({ ...one, content });
+        }
       }
     },
     of: (sessionNum, carClassId) => logs.get(keyOf(sessionNum, carClassId)),
+    newest(kind, carClassId) {
+      const ofClass = [...logs].filter(([key]) => key.endsWith(` ${carClassId}`));
+      const told = ofClass.flatMap(([, { news }]) => news.findLast((one) => one.kind === kind) ?? []);
+      return told.at(-1);
+    },
+  };
+}
+
+function emptyLog(): OpenLog {
+  return {
+    pitSeats: [],
+    news: [],
+    laps: new Map(),
+    notices: [],
+    until: 0,
+    desk: createNewsDesk(),
+    poleDesk: createPoleDesk(),
   };
 }

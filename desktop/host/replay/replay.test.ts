@@ -4,7 +4,6 @@ import type { LivePositions } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
-import { createRaceLog } from "../events/race-log";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend } from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";
@@ -22,7 +21,7 @@ const playback = new Map<Region, number | undefined>();
 beforeEach(() => {
   vi.useFakeTimers();
   simulator = createSimulatedWeekend({ at: "race+600", clock: () => Date.now() });
-  replay = createReplay(createRaceLog());
+  replay = createReplay();
   playback.clear();
   sent = [];
   const timing = createTiming();

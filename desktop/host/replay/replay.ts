@@ -15,8 +15,6 @@ import {
 } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
-import { pitCardsAt } from "../events/pit-cards";
-import type { RaceLog } from "../events/race-log";
 import { withOneClass } from "../feed/telemetry-changes";
 import { limitToClass } from "../timing/class-order";
 import { type Moment, VALUES_OF_NOW } from "./columns";
@@ -44,7 +42,8 @@ export interface Replay {
 /** The regions that follow the replay, each with the class that it is limited to. */
 export type PlaybackRegions = ReadonlyMap<Region, number | undefined>;
 
-type ReplayedKind = "PlaybackSessionInfo" | "HighlightSnapshot" | "LivePositions" | "PitstopShow";
+type ReplayedKind =
+  "PlaybackSessionInfo" | "HighlightSnapshot" | "LivePositions" | "PitstopShow" | "InformationDisplay";
 
 /** One message for the pages of one region. */
 export type ReplayMessage = {
@@ -61,7 +60,15 @@ const EVERY_RACE_MS = 400;
 // A page that was too slow for the last moment before a pause still gets it.
 const REPEAT_MS = 1000;
 
-export function createReplay(log: RaceLog): Replay {
+/** Cards that the host itself knows of, for the pages of this region. */
+export type CardsOf = (
+  region: Region,
+  moment: LivePositions,
+  session: SessionInfoRecord,
+  clock: PlaybackClock,
+) => ReplayMessage[];
+
+export function createReplay(cardsOf: CardsOf = () => []): Replay {
   const timeline = createTimeline();
   const presentations = createPresentations();
   const documents = createDocuments();
@@ -117,12 +124,9 @@ export function createReplay(log: RaceLog): Replay {
         for (const [overlay, state] of Object.entries(states))
           shown.set(REGION_CLIENTS[overlay as RegionClientName].overlay, state);
         const seen = asSeenNow(moment, telemetry, carClassId);
-        const messages = replayedFrame(region, seen, clock, states);
-        if (region === REGION_CLIENTS.pitstop.region) {
-          const cards = pitCardsAt(log.of(sessionNum, carClassId), seen.positions, session);
-          shown.set("pitstop", { active: cards.length > 0 });
-          messages.push({ region, kind: "PitstopShow", data: { cards, playback: true, clock } });
-        }
+        const cards = cardsOf(region, seen.positions, session, clock);
+        for (const item of cards.flatMap(itemsIn)) shown.set(item, { active: true });
+        const messages = [...replayedFrame(region, seen, clock, states), ...cards];
         if (known.get(region) === session) return messages;
         known.set(region, session);
         const sessionInfo = { targets: targetsOf(region), sessionInfo: session };
@@ -144,6 +148,11 @@ export function createReplay(log: RaceLog): Replay {
       return { baselineSessionNum: live.SessionNum, presentations: states };
     },
   };
+}
+
+function itemsIn(message: ReplayMessage): string[] {
+  if (message.kind === "InformationDisplay") return Object.keys(message.data.displays);
+  return message.kind === "PitstopShow" && message.data.cards.length > 0 ? ["pitstop"] : [];
 }
 
 function overlaysOf(region: Region): string[] {

@@ -1,0 +1,118 @@
+// What the cards say: the driver as the session lists him, and what he did.
+
+import type {
+  ComparedLaps,
+  Last4LapsShow,
+  NoticePayloads,
+  PolePositionShow,
+  RaceWinnerShow,
+  ShownDriver,
+  TimedShow,
+} from "../../../contract/feed";
+import type { LivePositions } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { carImageUrl } from "../../../public/js/car-picture";
+import { tyreLetterFromType } from "../../../public/js/driver-format";
+import { sectorColor } from "../../../public/js/laptiming/timing";
+import { dynamicField, listIn, numberIn } from "../../../public/js/session-document";
+import { driversOf } from "./drivers";
+import type { News } from "./news";
+import { type LapBooks, lastFourLaps } from "./official-laps";
+
+type NewsOf<Kind extends News["kind"]> = Extract<News, { kind: Kind }>;
+/** What stays the same for as long as it shows. */
+type Content<Show extends TimedShow> = Omit<Show, keyof TimedShow>;
+
+export interface CardContents extends NoticePayloads {
+  racewinner: Content<RaceWinnerShow>;
+  last4laps: Content<Last4LapsShow>;
+  poleposition: Content<PolePositionShow>;
+}
+
+/** The moment at which the card comes. */
+export interface CardMoment {
+  session: SessionInfoRecord;
+  live: LivePositions;
+  laps: LapBooks;
+}
+
+/** Nothing when the session does not list the driver. */
+export function cardContent<Kind extends News["kind"]>(
+  news: NewsOf<Kind>,
+  moment: CardMoment,
+): CardContents[Kind] | undefined {
+  return (CONTENTS[news.kind as Kind] as ContentOf<Kind>)(news, moment);
+}
+
+type ContentOf<Kind extends News["kind"]> = (
+  news: NewsOf<Kind>,
+  moment: CardMoment,
+) => CardContents[Kind] | undefined;
+
+const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
+  drsEnable: () => ({}),
+  lapsToGo: ({ laps }) => ({ text: laps === 1 ? "LAST LAP" : `${laps} LAPS TO GO` }),
+  penalty({ carIdx, isDisqualified }, { session }) {
+    const driver = shownDriver(carIdx, session);
+    // The simulator gives no reason, so there is no second page.
+    const stewards = isDisqualified ? { explained: true, detail: { bottomLine: "DISQUALIFIED" } } : {};
+    return driver && { ...driver, ...stewards };
+  },
+  fastestLap({ carIdx, lapTime }, { session }) {
+    const driver = shownDriver(carIdx, session);
+    return driver && { ...driver, lapTime };
+  },
+  newRaceLeader({ carIdx }, { session }) {
+    const driver = shownDriver(carIdx, session);
+    return driver && { ...driver, number: driver.carNumber };
+  },
+  offTrack({ carIdx, incident, lapDistPct: lapPct }, { session }) {
+    const driver = shownDriver(carIdx, session);
+    const { TrackID: trackId, TrackNumTurns: turnCount } = session.WeekendInfo ?? {};
+    return driver && { ...driver, incident, trackId, lapPct, turnCount };
+  },
+  racewinner({ carIdx }, { session }) {
+    const driver = shownDriver(carIdx, session);
+    const entries = listIn(session.DriverInfo?.Drivers);
+    const at = entries.findIndex((entry, at) => numberIn(dynamicField(entry, "CarIdx", at + 1)) === carIdx);
+    return driver && { driver: { ...driver, carImageUrl: carImageUrl(entries[at], at + 1) } };
+  },
+  last4laps({ carIdx, rivalCarIdx, endLap }, { session, live, laps }) {
+    const order = live.positions.filter((position) => [carIdx, rivalCarIdx].includes(position.carIdx));
+    const drivers = order.map((position) => shownDriver(position.carIdx, session));
+    const [upper, lower] = order.map((position) => lastFourLaps(laps.get(position.carIdx), endLap));
+    if (!upper || !lower || !drivers[0] || !drivers[1]) return undefined;
+    const rows = [upper, lower].map((own, row): ComparedLaps => {
+      const others = row === 0 ? lower : upper;
+      const { carIdx, lastName: surname, flairName } = drivers[row]!;
+      const cells = own.map(({ time }, lap): ComparedLaps["cells"][number] => {
+        const difference = time - others[lap]!.time;
+        return difference < 0 ? { type: "delta", value: difference } : { type: "time", value: time };
+      });
+      return { carIdx, position: order[row]!.pos, surname, flairName, cells };
+    });
+    return { sessionNum: live.meta.sessionNum, endLap, laps: upper.map(({ lap }) => lap), rows };
+  },
+  poleposition({ carIdx, lapTime, tyreCompound }, { session, live }) {
+    const driver = shownDriver(carIdx, session);
+    const { cars = {}, overallBest = [], overallBestHolder = [] } = live.sectorData ?? {};
+    const sectors = cars[carIdx]?.bestLapSectors ?? [null, null, null];
+    const personalBest = new Map([[carIdx, cars[carIdx]?.sectors ?? []]]);
+    const sectorStatuses = sectors.map((time, sector) =>
+      sectorColor({ carIdx, sector, time, overallBest, overallBestHolder, personalBest }),
+    );
+    return (
+      driver && { driver, lapTime, sectors, sectorStatuses, tyreLetter: tyreLetterFromType(tyreCompound) }
+    );
+  },
+};
+
+function shownDriver(
+  carIdx: number,
+  session: SessionInfoRecord,
+): (ShownDriver & { carNumber: string }) | undefined {
+  const driver = driversOf(session).get(carIdx);
+  if (!driver || driver.name === "") return undefined;
+  const { name, firstName, surname: lastName, flairName, colors, carNumber } = driver;
+  return { carIdx, name, firstName, lastName, flairName, colors, carNumber };
+}

@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { InformationDisplay, PitstopShow } from "../../../contract/feed";
+import type { InformationKind, Region, Target } from "../../../contract/regions";
+import { withSwitches } from "../configuration/changes";
+import { readConfiguration } from "../configuration/shape";
+import type { Compose, Feed } from "../feed/feed";
+import { createSchedule } from "../regions/schedule";
+import { COMING_SHOWINGS, SHOWINGS } from "../regions/showings";
+import { readSessionText } from "../simulator/session-text";
+import { weekendMoment } from "../simulator/simulated-weekend";
+import { createTiming } from "../timing/timing";
+import { newsRules } from "./news";
+import { createNewsroom } from "./newsroom";
+import { createRaceLog } from "./race-log";
+import { createRaceWatch } from "./race-watch";
+
+beforeEach(() => vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance", "Date"] }));
+afterEach(() => vi.useRealTimers());
+
+const FRAME_S = 1 / 16;
+const OUTPUT = { target: "obs" as Target, carClassId: undefined };
+
+/** The host's road from the race to the pages, with a page that notes what it hears, and when. */
+function openNewsroom() {
+  const config = withSwitches(readConfiguration({}));
+  const timing = createTiming();
+  const watch = createRaceWatch();
+  const raceLog = createRaceLog();
+  const kept = new Map<string, Compose<never>>();
+  const heard: { time: number; kind: string; data: unknown }[] = [];
+  let time = 0;
+  let session = {};
+  const hear = (kind: string, compose: Compose<never>) => {
+    const data = compose(OUTPUT);
+    const last = heard.findLast((message) => message.kind === kind)?.data;
+    if (data && JSON.stringify(data) !== JSON.stringify(last)) heard.push({ time, kind, data });
+  };
+  const feed = {
+    keep: (kind: string, compose: Compose<never>) => kept.set(kind, compose),
+    refresh: (...kinds: string[]) => {
+      for (const kind of kinds) hear(kind, kept.get(kind)!);
+    },
+    send: hear,
+    on() {},
+    onGreeted() {},
+    onGone() {},
+    onSessionStart() {},
+  } as unknown as Feed;
+  const schedule = createSchedule(
+    feed,
+    () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
+    { ...SHOWINGS, ...COMING_SHOWINGS },
+  );
+  const newsroom = createNewsroom({
+    ...{ feed, schedule, raceLog, config: () => config, session: () => session },
+    viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
+  });
+
+  function play(from: number, until: number): void {
+    session = readSessionText(weekendMoment(2, from).sessionText)!;
+    for (time = from; time < until; time += FRAME_S) {
+      const { telemetry } = weekendMoment(2, time);
+      timing.step(telemetry, session);
+      raceLog.follow(watch(telemetry, timing, undefined), timing, session, newsRules(config));
+      newsroom.follow();
+      vi.advanceTimersByTime(FRAME_S * 1000);
+    }
+  }
+  function replayed<Data>(region: Region, sessionTime: number): Data {
+    const { meta, positions } = timing.positions();
+    const then = { positions, meta: { ...meta, sessionTime } };
+    const [message] = newsroom.replayed(region, then, session, { paused: false, speed: 1 });
+    return message!.data as Data;
+  }
+  return { schedule, heard, play, replayed };
+}
+
+test("notices come one after the other, and a replay has them again at the same moment", () => {
+  const { schedule, heard, play, replayed } = openNewsroom();
+  play(2165, 2195);
+  schedule.stop();
+  const shown = heard.flatMap(({ time, kind, data }) =>
+    kind === "InformationDisplay"
+      ? [[Math.round(time), ...Object.keys((data as InformationDisplay).displays)]]
+      : [],
+  );
+  expect(shown).toEqual([[2165], [2173, "lapsToGo"], [2180], [2182, "penalty"], [2189]]);
+
+  const then = replayed<InformationDisplay>("top", 2185).displays;
+  expect(Object.keys(then)).toEqual(["penalty"]);
+  expect(then.penalty).toMatchObject({ payload: { lastName: "Åkerhielm" }, _playback: true });
+  expect(then.penalty!.timelineElapsedMs).toBeCloseTo(3000, -2);
+  expect(replayed<InformationDisplay>("top", 2192).displays).toEqual({});
+});
+
+test("whoever calls a card up sees something true, or a driver who does not exist", () => {
+  const { schedule, play, replayed } = openNewsroom();
+  play(1700, 1701);
+  const shown = (kind: InformationKind) => {
+    expect(schedule.showNow(kind)).toEqual({ ok: true, queued: false });
+    return replayed<InformationDisplay>("top", 1701).displays[kind]!.payload;
+  };
+  expect(shown("newRaceLeader")).toMatchObject({ number: "51", flairName: "Japan" });
+  expect(shown("lapsToGo")).toEqual({ text: "16 LAPS TO GO" });
+  expect(shown("penalty")).toMatchObject({ name: "Teodor Vasquin" });
+  schedule.stop();
+});
+
+test("pit cards leave while another graphic has their place, and their last list is empty", () => {
+  const { schedule, heard, play } = openNewsroom();
+  const lists = () =>
+    heard
+      .splice(0)
+      .flatMap(({ kind, data }) => (kind === "PitstopShow" ? [(data as PitstopShow).cards] : []));
+  play(1096, 1100);
+  expect(lists().at(-1)).toMatchObject([{ name: "Brancaleone", phase: "lane" }, null, null]);
+  schedule.showNow("racewinner");
+  play(1100, 1102);
+  expect(lists()).toEqual([[]]);
+  play(1102, 1120);
+  expect(lists().at(-1)).toMatchObject([{ name: "Brancaleone", phase: "lane" }, null, null]);
+  schedule.stop();
+});

@@ -1,0 +1,112 @@
+// Brings news on air: asks the region of each for a place, and says what its card shows.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { LivePositions } from "../../../contract/positions";
+import { INFORMATION_KINDS, type Region } from "../../../contract/regions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Feed } from "../feed/feed";
+import type { Content } from "../regions/regions";
+import type { Schedule } from "../regions/schedule";
+import { regionOf } from "../regions/showings";
+import type { CardsOf } from "../replay/replay";
+import { cardContent } from "./card-content";
+import { GRAVITY, type News } from "./news";
+import { createNoticeFeed } from "./notice-feed";
+import { createPitFeed } from "./pit-feed";
+import type { LoggedNews, RaceLog } from "./race-log";
+import { SAMPLE_CARDS } from "./sample-cards";
+
+export interface NewsroomParts {
+  feed: Feed;
+  schedule: Schedule;
+  raceLog: RaceLog;
+  config(): Configuration;
+  session(): SessionInfoRecord;
+  /** The live order as this region's viewers see it, and their class if it is limited to one. */
+  viewOf(region: Region): { live: LivePositions; carClassId: number | undefined };
+}
+
+/** Keeps pages told of cards that the host itself knows of. */
+export interface CardFeed {
+  /** For every live frame, once the log knows it. */
+  follow(): void;
+  /** For the pages of a region that follows the replay. */
+  replayed: CardsOf;
+}
+
+const CARDS: readonly News["kind"][] = [...INFORMATION_KINDS, "racewinner", "last4laps", "poleposition"];
+const CARD_REGIONS = new Set(CARDS.map(regionOf));
+/** A little longer than the schedule lets a card wait. */
+const FRESH_S = 20;
+
+export function createNewsroom(parts: NewsroomParts): CardFeed {
+  const { schedule, raceLog, config, session, viewOf } = parts;
+  const feeds = [createNoticeFeed(parts), createPitFeed(parts)];
+  const told = new WeakSet<News>();
+
+  /** Newest last. */
+  function newsOfLast(seconds: number, region: Region): LoggedNews[] {
+    const { live, carClassId } = viewOf(region);
+    const { sessionNum, sessionTime } = live.meta;
+    const news = raceLog.of(sessionNum, carClassId)?.news ?? [];
+    return news.filter(({ kind, at }) => regionOf(kind) === region && at >= sessionTime - seconds);
+  }
+
+  function call(news: LoggedNews): void {
+    const { kind: item, content } = news;
+    if (news.kind === "offTrack" && config().information.items.offTrack[news.incident] === false) return;
+    const isOnAir = schedule.regions.showings.some((showing) => showing.item === item && !showing.byHand);
+    // A late lap has corrected who is on pole.
+    if (item === "poleposition" && isOnAir) schedule.happen({ kind: "newContent", item, content });
+    else schedule.happen({ kind: "show", item, byHand: false });
+  }
+
+  function nextContent(kind: News["kind"]): Content {
+    const waiting = newsOfLast(FRESH_S, regionOf(kind)).filter((one) => one.kind === kind && !told.has(one));
+    // A lighter incident never takes the place of a graver one.
+    const next = waiting.sort((one, other) => gravityOf(one) - gravityOf(other)).at(-1);
+    if (!next) return { refused: "show.nothingToShow" };
+    told.add(next);
+    return { ready: next.content };
+  }
+
+  /** Something true if there is anything: what holds now, or else what happened last. */
+  function contentByHand(kind: News["kind"]): Content {
+    const { live, carClassId } = viewOf(regionOf(kind));
+    const present = presentNews(kind, live);
+    const content = present && cardContent(present, { session: session(), live, laps: new Map() });
+    const known = content ?? raceLog.newest(kind, carClassId)?.content;
+    // Nobody knows how many laps a timed race has left, and a sample would be taken for the truth.
+    if (!known && kind === "lapsToGo" && live.meta.mode === "RACE") return { refused: "show.nothingToShow" };
+    return { ready: known ?? SAMPLE_CARDS[kind] };
+  }
+
+  for (const kind of CARDS) {
+    schedule.provide(kind, ({ byHand }) => (byHand ? contentByHand(kind) : nextContent(kind)));
+  }
+
+  return {
+    follow() {
+      for (const region of CARD_REGIONS) newsOfLast(0, region).forEach(call);
+      for (const feed of feeds) feed.follow();
+    },
+    replayed: (...moment) => feeds.flatMap((feed) => feed.replayed(...moment)),
+  };
+}
+
+function gravityOf(news: News): number {
+  return news.kind === "offTrack" ? GRAVITY[news.incident] : 0;
+}
+
+/** Some facts hold at any moment of a race, told or not. */
+function presentNews(kind: News["kind"], { positions, meta }: LivePositions): News | undefined {
+  const { sessionTime: at, sessionBestLapCarIdx: carIdx, sessionBestLapTime: lapTime } = meta;
+  const leader = positions[0];
+  const isRace = meta.mode === "RACE" && !meta.preStart;
+  if (kind === "fastestLap" && carIdx !== undefined && lapTime !== undefined)
+    return { at, kind, carIdx, lapTime };
+  if (kind === "newRaceLeader" && isRace && leader) return { at, kind, carIdx: leader.carIdx };
+  if (kind === "lapsToGo" && isRace && meta.raceIsLapBased)
+    return { at, kind, laps: Math.max(1, meta.sessionLapsTotal - meta.leaderLap + 1) };
+  return undefined;
+}

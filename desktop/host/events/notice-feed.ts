@@ -1,0 +1,105 @@
+// Keeps the information graphic's pages told of every notice that stands, and keeps a record of them for replays.
+
+import type { InformationDisplay, NoticeDisplay, PlaybackClock } from "../../../contract/feed";
+import type { LivePositions } from "../../../contract/positions";
+import type { InformationKind } from "../../../contract/regions";
+import { type Showing, targetsOf } from "../regions/regions";
+import { regionOf } from "../regions/showings";
+import type { CardFeed, NewsroomParts } from "./newsroom";
+
+/** A notice that its region let begin. Times are session seconds. */
+export interface AiredNotice extends Pick<NoticeDisplay, "id" | "payload" | "durationMs"> {
+  kind: InformationKind;
+  from: number;
+  /** It may have been cut. */
+  until: number;
+}
+
+type Displays = InformationDisplay["displays"];
+
+const REGION = "top";
+const RUNNING: PlaybackClock = { paused: false, speed: 1 };
+
+export function createNoticeFeed({ feed, schedule, raceLog, config, viewOf }: NewsroomParts): CardFeed {
+  /** By showing. Pages count by the wall clock, which may be set while the host runs. */
+  let startedAt = new Map<string, number>();
+
+  const standing = (): Showing[] => schedule.regions.showings.filter(({ item }) => regionOf(item) === REGION);
+
+  feed.keep("InformationDisplay", ({ target }) => {
+    // The pages follow the replay then, and its frames bring notices of their own.
+    if (schedule.following().includes(REGION)) return undefined;
+    const shown = standing().filter((showing) => targetsOf(showing, config()).includes(target));
+    return displaysOf(shown, ({ id, lastsMs }) => {
+      const began = startedAt.get(id) ?? Date.now();
+      return { startedAt: began, endsAt: began + lastsMs };
+    });
+  });
+
+  function keepRecord({ sessionNum, sessionTime }: LivePositions["meta"]): void {
+    const notices = raceLog.of(sessionNum)?.notices;
+    const byThemselves = standing().filter(({ byHand }) => !byHand);
+    for (const notice of notices ?? []) {
+      const isCut = sessionTime < notice.until && !byThemselves.some(({ id }) => id === notice.id);
+      if (isCut) notice.until = sessionTime;
+    }
+    for (const { id, item, content, lastsMs, beganAtMs } of byThemselves) {
+      if (notices?.some((notice) => notice.id === id)) continue;
+      const from = sessionTime - (performance.now() - beganAtMs) / 1000;
+      const payload = content as AiredNotice["payload"];
+      const until = from + lastsMs / 1000;
+      notices?.push({ id, kind: item as InformationKind, payload, durationMs: lastsMs, from, until });
+    }
+  }
+
+  return {
+    follow() {
+      const beganAt = ({ beganAtMs }: Showing) => Math.round(Date.now() - (performance.now() - beganAtMs));
+      startedAt = new Map(
+        standing().map((showing) => [showing.id, startedAt.get(showing.id) ?? beganAt(showing)]),
+      );
+      keepRecord(viewOf(REGION).live.meta);
+      feed.refresh("InformationDisplay");
+    },
+    replayed(region, { meta }, _, clock) {
+      if (region !== REGION) return [];
+      // What the operator calls up meanwhile needs the replay's mark, or the pages pass it over.
+      const byHand = displaysOf(
+        standing().filter((showing) => showing.byHand),
+        ({ beganAtMs }) => replayMark(performance.now() - beganAtMs, RUNNING),
+      );
+      const then = noticesAt(raceLog.of(meta.sessionNum)?.notices, meta.sessionTime, clock);
+      const data: InformationDisplay = { displays: { ...then, ...byHand.displays } };
+      return [{ region, kind: "InformationDisplay", data }];
+    },
+  };
+}
+
+function displaysOf(
+  showings: readonly Showing[],
+  timesOf: (showing: Showing) => Partial<NoticeDisplay>,
+): InformationDisplay {
+  const displays = showings.map((showing) => {
+    const { id, item, content: payload, lastsMs: durationMs } = showing;
+    return [item, { id, payload, durationMs, ...timesOf(showing) }];
+  });
+  return { displays: Object.fromEntries(displays) };
+}
+
+function noticesAt(
+  notices: readonly AiredNotice[] = [],
+  sessionTime: number,
+  clock: PlaybackClock,
+): Displays {
+  const then = notices.filter(({ from, until }) => from <= sessionTime && sessionTime < until);
+  return Object.fromEntries(
+    then.map(({ id, kind, payload, durationMs, from }) => [
+      kind,
+      { id, payload, durationMs, ...replayMark((sessionTime - from) * 1000, clock) },
+    ]),
+  );
+}
+
+function replayMark(timelineElapsedMs: number, _playbackClock: PlaybackClock) {
+  return { _playback: true, timelineElapsedMs, _playbackClock };
+}
