@@ -87,7 +87,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     regions: schedule,
     session: () => session.record,
     isConnected: () => simulator.connected,
-    onShortcut: (driver) => log(`No graphic compares drivers yet, so there is no ${driver} one to choose.`),
+    onShortcut: newsroom.rivals.step,
   });
 
   // Stops, tyres and best laps of a race count from its start, wherever in it the simulated weekend begins.
@@ -141,7 +141,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   function followRace(telemetry: Telemetry, record: SessionInfoRecord): void {
     const events = watchRace(telemetry, timing, playerClassOf(record));
-    raceLog.follow(events, timing, record, newsRules(store.config));
+    raceLog.follow(events, timing, record, {
+      ...newsRules(store.config),
+      chosenRival: newsroom.rivals.chosen(),
+    });
   }
 
   function sendReplay(telemetry: Telemetry): void {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { InformationDisplay, PitstopShow } from "../../../contract/feed";
+import type { InformationDisplay, Last4LapsShow, PitstopShow } from "../../../contract/feed";
 import type { InformationKind, Region, Target } from "../../../contract/regions";
 import { withSwitches } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
@@ -56,14 +56,17 @@ function openNewsroom() {
     viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
   });
 
-  function play(from: number, until: number): void {
+  function play(from: number, until: number, frameS = FRAME_S): void {
     session = readSessionText(weekendMoment(2, from).sessionText)!;
-    for (time = from; time < until; time += FRAME_S) {
+    for (time = from; time < until; time += frameS) {
       const { telemetry } = weekendMoment(2, time);
       timing.step(telemetry, session);
-      raceLog.follow(watch(telemetry, timing, undefined), timing, session, newsRules(config));
+      raceLog.follow(watch(telemetry, timing, undefined), timing, session, {
+        ...newsRules(config),
+        chosenRival: newsroom.rivals.chosen(),
+      });
       newsroom.follow();
-      vi.advanceTimersByTime(FRAME_S * 1000);
+      vi.advanceTimersByTime(frameS * 1000);
     }
   }
   function replayed<Data>(region: Region, sessionTime: number): Data {
@@ -72,7 +75,7 @@ function openNewsroom() {
     const [message] = newsroom.replayed(region, then, session, { paused: false, speed: 1 });
     return message!.data as Data;
   }
-  return { schedule, heard, play, replayed };
+  return { schedule, newsroom, heard, play, replayed };
 }
 
 test("notices come one after the other, and a replay has them again at the same moment", () => {
@@ -120,4 +123,20 @@ test("pit cards leave while another graphic has their place, and their last list
   play(1102, 1120);
   expect(lists().at(-1)).toMatchObject([{ name: "Brancaleone", phase: "lane" }, null, null]);
   schedule.stop();
+});
+
+test("the operator steps through those who can be compared, on the card that stands", () => {
+  const { schedule, newsroom, heard, play } = openNewsroom();
+  play(2330, 2689, 1 / 2);
+  play(2689, 2697);
+  const cards = heard.flatMap(({ kind, data }) => (kind === "Last4LapsShow" ? [data as Last4LapsShow] : []));
+  const before = heard.length;
+  newsroom.rivals.step("next");
+  newsroom.rivals.step("previous");
+  const stepped = heard.slice(before).map(({ data }) => data as Last4LapsShow);
+  schedule.stop();
+
+  const drivers = [...cards, ...stepped].map(({ rows }) => rows!.map(({ surname }) => surname).join(" – "));
+  expect(drivers).toEqual(["Monteverde – Strathearn", "Monteverde – Fontvieille", "Monteverde – Strathearn"]);
+  expect(new Set([...cards, ...stepped].map(({ eventId }) => eventId)).size).toBe(1);
 });

@@ -14,6 +14,7 @@ import { GRAVITY, type News } from "./news";
 import { createNoticeFeed } from "./notice-feed";
 import { createPitFeed } from "./pit-feed";
 import type { LoggedNews, RaceLog } from "./race-log";
+import { createRivalChoice, type RivalChoice } from "./rival-choice";
 import { SAMPLE_CARDS } from "./sample-cards";
 
 export interface NewsroomParts {
@@ -39,7 +40,12 @@ const CARD_REGIONS = new Set(CARDS.map(regionOf));
 /** A little longer than the schedule lets a card wait. */
 const FRESH_S = 20;
 
-export function createNewsroom(parts: NewsroomParts): CardFeed {
+export interface Newsroom extends CardFeed {
+  /** Whom the car on camera is compared with. */
+  rivals: RivalChoice;
+}
+
+export function createNewsroom(parts: NewsroomParts): Newsroom {
   const { schedule, raceLog, config, session, viewOf } = parts;
   const feeds = [createNoticeFeed(parts), createPitFeed(parts)];
   const told = new WeakSet<News>();
@@ -86,6 +92,7 @@ export function createNewsroom(parts: NewsroomParts): CardFeed {
   }
 
   return {
+    rivals: createRivalChoice(parts),
     follow() {
       for (const region of CARD_REGIONS) newsOfLast(0, region).forEach(call);
       for (const feed of feeds) feed.follow();
