@@ -44,7 +44,7 @@ test.each<[string, PitVisit[], (time: number) => Partial<PositionsMeta>, string[
     "a drive-through, and a car that retires in its stall",
     [visit(1, 2, { leftAt: 20 }), visit(2, 3, { stoodFrom: 9, vanishedAt: 15 })],
     () => ({}),
-    ["2: 1 lane, -, -", "3: 1 lane, 2 lane, -", "15: 1 lane, -, -", "20: 1 driveThrough, -, -", "25: "],
+    ["2: 1 lane, -, -", "3: 1 lane, 2 lane, -", "16: 1 lane, -, -", "20: 1 driveThrough, -, -", "25: "],
   ],
   [
     "the best placed gets the free place, and everybody keeps his own",

@@ -4,7 +4,7 @@ import type { PitCard } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
-import type { PitVisit } from "../timing/pit-visit";
+import { FALTERS_S, type PitVisit } from "../timing/pit-visit";
 import { driversOf } from "./drivers";
 
 /** For how long a car has one of the card's places, from the lowest up. Times are session seconds. */
@@ -108,9 +108,9 @@ function phaseAt({ leftAt, leftStallAt, stoodFrom }: PitVisit, now: number): Pit
 }
 
 function isInLane({ enteredAt, leftAt, vanishedAt }: PitVisit, now: number): boolean {
-  return now >= enteredAt && !(now >= leftAt) && !(now >= vanishedAt);
+  return now >= enteredAt && !(now >= leftAt) && !(now >= vanishedAt + FALTERS_S);
 }
 
 function isOver({ leftAt, vanishedAt }: PitVisit, now: number): boolean {
-  return now >= leftAt + LANE_TIME_SHOWN_S || now >= vanishedAt;
+  return now >= leftAt + LANE_TIME_SHOWN_S || now >= vanishedAt + FALTERS_S;
 }

@@ -25,12 +25,19 @@ export function beginVisit(carIdx: number, enteredAt: number): PitVisit {
   };
 }
 
+/** A car whose connection falters is gone for a moment too. */
+export const FALTERS_S = 1;
+
 export type PitPlace = "away" | "road" | "lane" | "stall" | "halt";
 
 export function followVisit(visit: PitVisit, place: PitPlace, at: number): void {
   const { stoodFrom, leftStallAt, leftAt, vanishedAt } = visit;
-  if (leftAt > 0 || vanishedAt > 0) return;
-  if (place === "away") visit.vanishedAt = at;
+  if (leftAt > 0 || at - vanishedAt > FALTERS_S) return;
+  if (place === "away") {
+    if (Number.isNaN(vanishedAt)) visit.vanishedAt = at;
+    return;
+  }
+  visit.vanishedAt = Number.NaN;
   if (place === "road") visit.leftAt = at;
   if (place === "halt") {
     if (Number.isNaN(stoodFrom)) visit.stoodFrom = at;
