@@ -14,15 +14,15 @@ import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
 import { OverlayOrder } from "./overlay-order";
 import { $ } from "./page";
 import { followPresence } from "./presence";
-import { buildRegionPages, drawRegionLists } from "./region-pages";
-import { RegionSettings } from "./region-settings";
 import {
   hydrateExternalObsSources,
   hydrateRegions,
   refreshDisplays,
   refreshRegionRuntime,
   refreshServerURLs,
-} from "./regions";
+} from "./region-changes";
+import { buildRegionPages, drawRegionLists } from "./region-pages";
+import { RegionSettings } from "./region-settings";
 import { bindSettings, buildSettings, drawSettings } from "./settings";
 import { bindSettingsFile } from "./settings-file";
 import { bindShortcuts, buildShortcuts, drawShortcuts, renderLast4Shortcuts } from "./shortcuts";

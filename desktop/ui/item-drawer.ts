@@ -10,7 +10,7 @@ import { api } from "./host";
 import { t } from "./i18n";
 import { $, explained, i18nElement } from "./page";
 import { itemLabel, regionItemLabels } from "./region-labels";
-import { capitalized } from "./region-page";
+import { capitalized } from "./region-markup";
 
 const extraNodesByItem = new Map<string, HTMLElement[]>();
 const holder = () => $("#regionExtraTemplates");

@@ -18,8 +18,8 @@ import { api } from "./host";
 import { i18n, t } from "./i18n";
 import { CHAT_COLOURS, MIRROR_SLIDERS, MIRROR_WINDOWS, type MirrorWindow } from "./mirror-markup";
 import { $, setI18nText } from "./page";
+import { copyExternalObsValue } from "./region-changes";
 import { clamp } from "./region-geometry";
-import { copyExternalObsValue } from "./regions";
 import { setTog } from "./toggle";
 
 type Patch = Partial<Record<string, unknown>>;

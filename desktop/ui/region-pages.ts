@@ -17,8 +17,6 @@ import {
 import { showNotice } from "./notice";
 import { type ItemChoice, type OrderItem, type OrderReport, OverlayOrder } from "./overlay-order";
 import { $ } from "./page";
-import { regionItemLabels } from "./region-labels";
-import { RegionSettings } from "./region-settings";
 import {
   applyRegionPatch,
   configuredByRegion,
@@ -27,7 +25,9 @@ import {
   flushRegionPresentation,
   queueRegionPresentation,
   setRegionPlayback,
-} from "./regions";
+} from "./region-changes";
+import { regionItemLabels } from "./region-labels";
+import { RegionSettings } from "./region-settings";
 
 const regionSettings = RegionSettings.createController({
   translate: t,

@@ -10,7 +10,6 @@ import {
   REGIONS,
 } from "../../contract/regions";
 import type { Translate } from "../i18n/translator";
-import { createController, type RegionControllerOptions } from "./region-controller";
 import {
   alignmentTransform,
   clamp,
@@ -26,6 +25,7 @@ import {
   resolveDisplay,
 } from "./region-geometry";
 import { COMPONENT_LABELS, REGION_NAME_KEYS, regionItemLabels } from "./region-labels";
+import { createController, type RegionControllerOptions } from "./region-view";
 
 /** The page's window, or the global object where there is none. */
 interface Root {

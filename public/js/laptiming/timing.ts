@@ -41,7 +41,6 @@ export interface CarTimingState {
   deltaValue: number | null;
   _catchLapStart: number;
   _preLastLapTime: number;
-  _preLapCompleted: number;
   _targetLapTime: number | null;
   _catchSectors: SectorTimes | null;
   _catchRefTime: number;
@@ -50,8 +49,6 @@ export interface CarTimingState {
   _awaitingOfficial: boolean;
   _officialCommitted: boolean;
   _officialDeadline: number;
-  _staleOfficialLogged: boolean;
-  _catchWasValid: boolean;
   _distPct: number;
   _distTs: number;
   /** Laps a second, smoothed. */
@@ -67,7 +64,6 @@ export interface CarTimingState {
   _initLap?: boolean;
   _initPartialDone?: boolean;
   freezeSectors?: SectorTimes | null;
-  _lapCompBeforeFrame?: number;
 }
 
 export function createCarTimingState(): CarTimingState {
@@ -85,7 +81,6 @@ export function createCarTimingState(): CarTimingState {
     deltaValue: null,
     _catchLapStart: 0,
     _preLastLapTime: 0,
-    _preLapCompleted: 0,
     _targetLapTime: null,
     _catchSectors: null,
     _catchRefTime: 0,
@@ -93,8 +88,6 @@ export function createCarTimingState(): CarTimingState {
     _awaitingOfficial: false,
     _officialCommitted: false,
     _officialDeadline: 0,
-    _staleOfficialLogged: false,
-    _catchWasValid: false,
     _distPct: -1,
     _distTs: 0,
     _distSpeed: 0,
@@ -149,7 +142,6 @@ export function timeCar(
   const now = numberOr(frame.SessionTime, 0);
   const lapsBefore = state._lastLapComp;
   const laps = numberOr(frame.CarIdxLapCompleted?.[carIdx], 0);
-  state._lapCompBeforeFrame = lapsBefore;
   state._lastLapComp = laps;
   state._lastOfficialBeforeFrame = state._lastOfficialLapTime;
   state._lastOfficialLapTime = numberOr(frame.CarIdxLastLapTime?.[carIdx], -1);
@@ -340,7 +332,6 @@ function completeLapUnseen(
 function catchLap(state: CarTimingState, crossedAt: number, now: number, keeper: LapTimingKeeper): void {
   state._catchLapStart = state.lapStart;
   state._preLastLapTime = state._lastOfficialBeforeFrame;
-  state._preLapCompleted = state._lapCompBeforeFrame ?? 0;
   state._targetLapTime = null;
   state._nextLapProgressed = false;
   state._catchSectors = [...state.sectors];

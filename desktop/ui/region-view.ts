@@ -42,7 +42,7 @@ import {
   type RegionPageRefs,
   sliderName,
   type Wording,
-} from "./region-page";
+} from "./region-markup";
 import { isTog, setTog } from "./toggle";
 
 export interface PresentationChange {
