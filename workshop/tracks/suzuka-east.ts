@@ -1,0 +1,42 @@
+import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+
+export default {
+  id: 174,
+  name: "Suzuka East",
+  lapM: 2243,
+  widthM: 13,
+  headingDeg: 50,
+  sections: [
+    straight(500),
+    right(58, 97, 1, "First Curve"),
+    straight(42),
+    right(129, 56, 2, "Second Curve"),
+    straight(169),
+    left(55, 60, 3, "S Curves"),
+    straight(46),
+    right(74, 63, 4, "S Curves"),
+    straight(69),
+    left(74, 84, 5, "S Curves"),
+    straight(48),
+    right(107, 82, 6, "S Curves"),
+    straight(110),
+    left(59, 45, 7, "Dunlop Curve"),
+    straight(99),
+    right(47, 30),
+    straight(63),
+    right(133, 28),
+    straight(336),
+  ],
+  pitLane: [
+    [-180, 7],
+    [-110, 20],
+    [200, 20],
+    [280, 7],
+  ],
+  around: [
+    ...paddock(-80, 160, 39),
+    grandstand(-110, 200, -34),
+    grandstand(525, 574, -62),
+    grandstand(685, 723, -62),
+  ],
+} satisfies CircuitDescription;
