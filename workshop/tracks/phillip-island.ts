@@ -1,4 +1,12 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  type CircuitDescription,
+  grandstand,
+  lake,
+  left,
+  paddock,
+  right,
+  straight,
+} from "../track-description";
 
 export default {
   id: 152,
@@ -46,5 +54,6 @@ export default {
     grandstand(1763, 1781, -62),
     grandstand(2183, 2217, 62),
     grandstand(3254, 3271, -62),
+    lake([0, 900, 1020], [0, 300, 1110], [0, -500, 1060], [0, -1200, 980], [0, -1150, 1350], [0, 850, 1400]),
   ],
 } satisfies CircuitDescription;

@@ -2,6 +2,7 @@ import { type CircuitDescription, grandstand, left, paddock, right, straight } f
 
 export default {
   id: 324,
+  alsoIds: [325],
   name: "Tsukuba",
   lapM: 2045,
   widthM: 11,
