@@ -1,4 +1,12 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  type CircuitDescription,
+  grandstand,
+  left,
+  paddock,
+  right,
+  straight,
+  unusedTrack,
+} from "../track-description";
 
 export default {
   id: 444,
@@ -54,5 +62,15 @@ export default {
     grandstand(3505, 3544, -62),
     grandstand(1724, 1751, 62),
     grandstand(2577, 2595, -62),
+    unusedTrack(
+      14,
+      [0, 0, 669],
+      [0, 12, 803],
+      [0, 93, 896],
+      [0, 221, 884],
+      [0, 291, 768],
+      [0, 273, 605],
+      [0, 233, 465],
+    ),
   ],
 } satisfies CircuitDescription;

@@ -4,6 +4,7 @@ import {
   left,
   paddock,
   right,
+  road,
   straight,
   unusedTrack,
 } from "../track-description";
@@ -82,6 +83,7 @@ export default {
     grandstand(7597, 7631, -62),
     grandstand(9800, 9880, 62),
     grandstand(10044, 10063, -62),
+    road(30, [0, -507, 703], [0, -417, -700]),
     unusedTrack(
       12,
       [0, 313, 915],

@@ -4,6 +4,7 @@ import {
   left,
   paddock,
   right,
+  road,
   straight,
   unusedTrack,
 } from "../track-description";
@@ -96,6 +97,7 @@ export default {
     grandstand(7651, 7685, -62),
     grandstand(9857, 9937, 62),
     grandstand(10101, 10120, -62),
+    road(30, [0, -508, 704], [0, -418, -700]),
     unusedTrack(
       12,
       [0, 313, 916],

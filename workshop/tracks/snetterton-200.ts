@@ -1,4 +1,12 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  type CircuitDescription,
+  grandstand,
+  left,
+  paddock,
+  right,
+  road,
+  straight,
+} from "../track-description";
 
 export default {
   id: 298,
@@ -36,5 +44,6 @@ export default {
     grandstand(294, 345, -62),
     grandstand(1632, 1702, 62),
     grandstand(2693, 2713, 62),
+    road(14, [0, 496, 496], [0, 477, -286], [0, 534, -1097]),
   ],
 } satisfies CircuitDescription;

@@ -1,4 +1,12 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  type CircuitDescription,
+  grandstand,
+  left,
+  paddock,
+  right,
+  road,
+  straight,
+} from "../track-description";
 
 export default {
   id: 297,
@@ -45,5 +53,6 @@ export default {
     grandstand(3066, 3136, 62),
     grandstand(4211, 4231, 62),
     grandstand(1473, 1490, 62),
+    road(14, [0, 536, 536], [0, 516, -309], [0, 578, -1186]),
   ],
 } satisfies CircuitDescription;

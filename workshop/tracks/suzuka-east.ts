@@ -1,4 +1,12 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  type CircuitDescription,
+  grandstand,
+  left,
+  paddock,
+  right,
+  straight,
+  unusedTrack,
+} from "../track-description";
 
 export default {
   id: 174,
@@ -38,5 +46,26 @@ export default {
     grandstand(-110, 200, -34),
     grandstand(525, 574, -62),
     grandstand(685, 723, -62),
+    unusedTrack(
+      13,
+      [0, 102, -305],
+      [0, 161, -300],
+      [0, 220, -363],
+      [0, 322, -395],
+      [0, 523, -361],
+      [0, 670, -456],
+      [0, 506, -746],
+    ),
+    unusedTrack(
+      13,
+      [0, 31, -389],
+      [0, 82, -401],
+      [0, 170, -389],
+      [0, 177, -435],
+      [0, 235, -451],
+      [0, 479, -448],
+      [0, 593, -493],
+      [0, 880, -985],
+    ),
   ],
 } satisfies CircuitDescription;
