@@ -50,7 +50,9 @@ export default {
     right(74, 18, 11),
     straight(41),
     right(52, 18),
-    straight(181),
+    straight(60),
+    left(5, 500, 12),
+    straight(77),
   ],
   pitLane: [
     [-270, 7],

@@ -44,7 +44,9 @@ export default {
     right(51, 136, 10),
     straight(336),
     right(127, 18, 11),
-    straight(317),
+    straight(105),
+    left(5, 500, 12),
+    straight(168),
   ],
   pitLane: [
     [-290, 7],
