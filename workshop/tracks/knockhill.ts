@@ -22,7 +22,7 @@ export default {
     straight(117),
     right(83, 45, 7, "Clark's"),
     straight(62),
-    right(44, 60),
+    right(44, 60, 8, "Clark's"),
     straight(590, "Railway Straight"),
     right(109, 14, 9, "Taylor's Hairpin"),
     straight(253),
