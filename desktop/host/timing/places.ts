@@ -15,6 +15,10 @@ export function placeInOrder(positions: Position[], mode: SessionMode, gapOf: Ga
     position.interval = ahead && gapOf(ahead, position);
     position.lapsBehind = mode === "RACE" ? lapsBetween(leader!, position) : 0;
     if (canBeCaught(position, mode)) ahead = position;
+    else if ((position.gapToLeader ?? 0) < (ahead?.gapToLeader ?? 0)) {
+      // The gaps are those of the moment when the car was lost, and others have gone by since.
+      position.gapToLeader = position.interval = undefined;
+    }
   });
 }
 

@@ -112,6 +112,16 @@ describe("gaps in a race", () => {
     expect(worst).toBeLessThan(0.004);
   });
 
+  test("of a car that is gone end when the next one passes where it was", () => {
+    const lost: Drive = (time) => (time < 140 ? { laps: (time - 3) / LAP_S } : "away");
+    const gaps = new Set<string>();
+    play({ drives: [steady(0), lost, steady(11)] }, -1, 160, (timing, time) => {
+      const { gapToLeader, interval } = byCar(timing, 1);
+      if (time > 130) gaps.add(`${gapToLeader?.toFixed()} ${interval?.toFixed()}`);
+    });
+    expect([...gaps]).toEqual(["3 3", "undefined undefined"]);
+  });
+
   test("are not told before the leader has finished the first sector", () => {
     const seen: [boolean, boolean][] = [];
     play({ drives: [steady(0), steady(1)] }, -1, 40, (timing) => {
