@@ -78,7 +78,7 @@ export interface PositionsMeta {
   raceIsLapBased: boolean;
   preStart: boolean;
   raceOver: boolean;
-  /** False until the leader has finished the first sector: before that every gap is noise. */
+  /** False until the leader has finished the first sector, or raced for 30 s: before that every gap is noise. */
   showGaps: boolean;
   isCheckered: boolean;
   sessionFlags: number;

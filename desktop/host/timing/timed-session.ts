@@ -16,6 +16,9 @@ import { type Roster, readRoster } from "./roster";
 import { applyOfficialResult, sortByBestLap, sortByDistance, sortByOfficialPlace } from "./running-order";
 import { createSectorTiming, type SectorTiming } from "./sector-times";
 
+/** The field has spread out by then, however long the lap is. */
+const GAPS_FROM_S = 30;
+
 /** What the engine knows about the running session. */
 export interface TimedSession {
   document: SessionInfoRecord;
@@ -105,5 +108,6 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   followChequeredFlag(session.flag, order, now, isFlagShown);
   sortByDistance(order, roster.trackLengthM);
   if (isFlagShown) applyOfficialResult(order, places, now);
-  session.showGaps ||= (order[0]?.progress.laps ?? 0) >= SECTOR_BOUNDS[0];
+  const hasDrivenSector = (order[0]?.progress.laps ?? 0) >= SECTOR_BOUNDS[0];
+  session.showGaps ||= hasDrivenSector || now - session.startedAt >= GAPS_FROM_S;
 }

@@ -133,6 +133,14 @@ describe("gaps in a race", () => {
     expect(seen.at(-1)).toEqual([true, true]);
   });
 
+  test("are told after half a minute where a lap takes eight", () => {
+    let from = 0;
+    play({ drives: [steady(0, 480), steady(1, 480)] }, 0, 40, (timing, time) => {
+      if (timing.positions().meta.showGaps) from ||= time;
+    });
+    expect(from).toBeCloseTo(30, 0);
+  });
+
   test("count whole laps of a lapped car from the moment it is lapped", () => {
     const story = { drives: [steady(0), steady(0, 120)] };
     const laps: number[] = [];
