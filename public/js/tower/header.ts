@@ -53,6 +53,8 @@ export function renderHeaderText(): void {
     tower.classList.toggle("flag--white", state.isWhite);
     tower.classList.toggle("flag--green", state.isGreen && !state.isYellow && !state.isCheckered);
     setHidden(hazard, !hasHazard);
+    // Folding away, the bands still say what they said.
+    if (hazard && hasHazard) writeHazard(hazard);
   }
 
   const { pieces, allowsTitle } = sessionLine();
@@ -60,6 +62,15 @@ export function renderHeaderText(): void {
   fitHeaderLine(lap);
   if (isReplay) setHeaderInfo(lap, tower, "REPLAY", true);
   else setHeaderInfo(lap, tower, allowsTitle ? listTitle() : "");
+}
+
+/** A car that stands on track opens the bands too, and nobody has waved a flag for it yet. */
+function writeHazard(hazard: HTMLElement): void {
+  const isFlagOut = state.isYellow || state.trackHazard.explicitYellow;
+  const texts = isFlagOut ? ["YELLOW FLAG", "TRACK HAZARD"] : ["TRACK HAZARD", "SLOW CAR"];
+  [...hazard.children].forEach((band, index) => {
+    if (band.textContent !== texts[index]) band.textContent = texts[index]!;
+  });
 }
 
 /** A text, or an element: the large number, and whatever follows it. */
