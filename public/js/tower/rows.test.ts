@@ -167,9 +167,15 @@ describe("marks", () => {
     expect(buildTowerRows(positions)[1]!.penaltyFlag).toBe("slowdown");
   });
 
-  test("from the chequered flag on nobody is in the pits or out", () => {
+  test("from the chequered flag on nobody is in the pits, and whoever retired stays out", () => {
     state.isCheckered = true;
-    expect(marks()).toEqual([["isFinished"], ["isFastest"], []]);
+    expect(marks()).toEqual([["isFinished"], ["isFastest"], ["nameMuted", "gapIsOut"]]);
+  });
+
+  test("in qualifying, whoever has a time is not dimmed in his garage", () => {
+    state.mode = "QUALIFY";
+    const garage = frame({ pitStatus: "out", bestLapTime: 84 }, { pitStatus: "out" });
+    expect(buildTowerRows(garage).map(({ nameMuted }) => nameMuted)).toEqual([false, true]);
   });
 });
 

@@ -69,7 +69,7 @@ export function buildTowerRows(
     if (!driver?.name || driver.isPaceCar || hidesSpectator(driver, settings.towerShowSpectators)) continue;
 
     const isRunning = !entry.isFinished && !isFinishPhase;
-    const isOut = isRunning && entry.pitStatus === "out";
+    const isOut = isOutOfSession(entry);
     const cell = { ...gapCell(entry, ahead, options), ...gapOverride(entry, isRunning) };
     rows.push({
       pos: rows.length + 1,
@@ -110,6 +110,11 @@ export function adjacentLapGap(
 function withPosition(entry: PositionEntry, index: number): PositionEntry & { pos: number } {
   const pos = Number(entry.pos ?? Number(entry.position) + 1);
   return { ...entry, pos: Number.isFinite(pos) && pos > 0 ? pos : index + 1 };
+}
+
+/** Outside a race most drivers sit in their garages, and their times count on. */
+function isOutOfSession({ pitStatus, isFinished, bestLapTime }: PositionEntry): boolean {
+  return pitStatus === "out" && !isFinished && (state.mode === "RACE" || !lapTime(bestLapTime));
 }
 
 function fastestCarIdx(positions: readonly PositionEntry[]): number {
@@ -175,12 +180,11 @@ function countCell(entry: PositionEntry): GapCell | null {
 
 /** What a car out of the race or on its out lap says instead of its gap. */
 function gapOverride(entry: PositionEntry, isRunning: boolean): GapCell | null {
-  if (!isRunning) return null;
-  if (entry.pitStatus === "out") {
+  if (isOutOfSession(entry)) {
     if (state.mode !== "RACE" || state.towerMode === "surname") return null;
     return { gap: "Out", gapColor: null, gapCenter: state.preStart, gapIsOut: true };
   }
-  const isOutLap = entry.isOutLap === true || entry.pitStatus === "outlap";
+  const isOutLap = isRunning && (entry.isOutLap === true || entry.pitStatus === "outlap");
   if (!isOutLap || KEEP_GAP_ON_OUT_LAP.includes(state.towerMode)) return null;
   return { gap: "OUT LAP", gapCenter: false };
 }
