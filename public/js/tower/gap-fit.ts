@@ -41,7 +41,7 @@ export function styleGaps(
     const isNumeric = entry.gapIsNumeric === true;
     const isFine = isFineGap(entry.gap, isNumeric);
     gap.classList.toggle("gap--fine", isFine);
-    fitName(code, name);
+    fitName(code, name, entry.gap ? NAME_ROOM : NAME_AND_GAP_ROOM);
 
     if (!entry.gap || fixedColumn) {
       applyFit(gap, "--gap-fit", 1);
@@ -68,6 +68,11 @@ export function isFineGap(text: string, isNumeric: boolean): boolean {
 export function gapFit(gap: string, kind: GapKind): number {
   const width = gapWidth(gap, kind);
   return width > GAP_ROOM ? Math.max(TIGHTEST_FIT, GAP_ROOM / width) : 1;
+}
+
+/** Beside its gap a name may be too long even for the narrowest letters. */
+export function isNameCut(name: string): boolean {
+  return nameFit(name, NAME_ROOM) < TIGHTEST_NAME_FIT;
 }
 
 export function codeWidth(name: string, tracking = CODE_TRACKING): number {
@@ -102,12 +107,16 @@ export function fitHeaderLine(line: HTMLElement): void {
 }
 
 /** Narrows a long name to its room; what does not fit even then fades out at the end. */
-function fitName(cell: HTMLElement, name: string): void {
-  const isTight = codeWidth(name) > NAME_ROOM;
-  const fit = isTight ? Math.min(1, NAME_ROOM / codeWidth(name, TIGHT_CODE_TRACKING)) : 1;
-  cell.classList.toggle("code--tight", isTight);
+function fitName(cell: HTMLElement, name: string, room: number): void {
+  const fit = nameFit(name, room);
+  cell.classList.toggle("code--tight", codeWidth(name) > room);
   cell.classList.toggle("code--cut", fit < TIGHTEST_NAME_FIT);
+  cell.classList.toggle("code--alone", room === NAME_AND_GAP_ROOM);
   applyFit(cell, "--name-fit", Math.max(TIGHTEST_NAME_FIT, fit));
+}
+
+function nameFit(name: string, room: number): number {
+  return codeWidth(name) > room ? Math.min(1, room / codeWidth(name, TIGHT_CODE_TRACKING)) : 1;
 }
 
 function applyFit(

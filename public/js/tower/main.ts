@@ -19,7 +19,7 @@ import {
 } from "./battle";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
-import { styleGaps } from "./gap-fit";
+import { isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
 import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, showUntimed, startDueModes } from "./modes";
 import { captureTowerPresentation, restoreTowerPresentation } from "./presentation";
@@ -141,7 +141,7 @@ function update(): void {
   // Until a new session has its order, the tower stands as it was.
   if (order) {
     if (!isRestored) {
-      startDueModes(now);
+      startDueModes(now, areNamesWhole);
       endExpiredMode(now);
       if (state.mode === "RACE" && state.isCheckered && allEligibleDriversFinished(order, isRacingDriver)) {
         showUntimed("surname");
@@ -207,10 +207,19 @@ function wantsFullName(row: TowerRow): boolean {
 
 function displayName(carIdx: number, useFullName: boolean): string {
   const driver = driverByIdx.get(carIdx);
-  if (!driver) return "DRV";
   const isCode = state.towerMode === "tyreAge" || state.towerMode === "pitStops";
-  if (isCode || !(useFullName || state.fullNames)) {
+  if (driver && (isCode || !(useFullName || state.fullNames))) {
     return settings.towerUseFirstName ? driver.code3First : driver.code3;
   }
+  return fullName(carIdx);
+}
+
+function fullName(carIdx: number): string {
+  const driver = driverByIdx.get(carIdx);
+  if (!driver) return "DRV";
   return settings.towerUseFirstName ? driver.firstName : driver.surname.toLocaleUpperCase();
+}
+
+function areNamesWhole(): boolean {
+  return state.fullNames && !state.rows.some(({ carIdx }) => isNameCut(fullName(carIdx)));
 }

@@ -9,8 +9,8 @@ import { settings, state, type TowerDisplayMode } from "./state";
 const LAST_LAPS = 1;
 const LAST_SECONDS = 120;
 
-/** The leader may have begun a lap on which a mode falls due. */
-export function startDueModes(now: number): void {
+/** The leader may have begun a lap on which a mode falls due. Names that stand there whole already need none. */
+export function startDueModes(now: number, areNamesWhole: () => boolean): void {
   const lap = state.leaderLaps;
   if (!settings.towerAutoMode || state.chosenMode !== "normal" || state.mode !== "RACE" || lap <= 0) return;
   const isFirstSight = state._prevLeaderLap === -1;
@@ -21,7 +21,7 @@ export function startDueModes(now: number): void {
   const due = towerModesDue(lap, {
     tyreInterval: settings.towerTyreInterval,
     pitInterval: settings.towerPitInterval,
-    nameInterval: settings.towerNameInterval,
+    nameInterval: areNamesWhole() ? 0 : settings.towerNameInterval,
     bestLapInterval: settings.towerBestLapInterval,
     lastLapInterval: settings.towerLastLapInterval,
   });
