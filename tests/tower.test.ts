@@ -204,6 +204,7 @@ test("names and gaps never touch, and every header leaves the tower as high", as
     ["STARTING TYRES", { preStart: true, sessionState: 3 }],
     ["LAP 9 / 40", {}],
     ["LAP 9 / 40YELLOW FLAG", { sessionFlags: 8 }],
+    ["LAP 9 / 40TRACK HAZARD", { trackHazard: { active: true, explicitYellow: false, hazards: [] } }],
     ["RACE 1:46:40", { raceIsLapBased: false }],
     ["QUALIFYING 1:46:40", { mode: "QUALIFY", raceIsLapBased: false }],
   ];
@@ -211,7 +212,7 @@ test("names and gaps never touch, and every header leaves the tower as high", as
     stage.send("LivePositions", field(meta));
     await expect
       .poll(() => page.locator(".lap, .hazard--active .tower__hazard-title").allTextContents())
-      .toEqual(header.split(/(?=YELLOW)/));
+      .toEqual(header.split(/(?=YELLOW|TRACK)/));
     await standStill(page);
     const { rowCount, bottom, overlaps } = await page.evaluate(() => {
       const textEnd = (cell: Element) => {
@@ -317,6 +318,28 @@ test("timed modes take turns, each with its own rows from its first moment", asy
     await page.clock.runFor(10_000);
   }
   expect(seen).toEqual(["TYRE AGE: 2 MOR 4", "PIT STOPS: 2 MOR 1", "2 MOREIRA ", "2 MOREIRA +1.5"]);
+});
+
+test("in its region the tower has as many rows as there is room for, and hears the address and the keys", async () => {
+  stage = await startTowerStage();
+  const names = Array.from({ length: 60 }, () => "Min Wu");
+  const left = { scale: 50, opacity: 100, alignX: "left", alignY: "top", width: 480, height: 1080 };
+  stage.send("RegionConfig", { regions: { left } } as never);
+  stage.send("SessionInfo", driverList(names));
+  stage.send("TowerConfig", { visible: true, maxDrivers: 60, gapMode: "leader" });
+  stage.send("LivePositions", runningOrder([...names.keys()]));
+  const page = await openPage(stage, "/left.html?gap=interval");
+  const seen = page.frameLocator("iframe").locator(".list > .row");
+  await expect.poll(() => seen.nth(2).innerText()).toContain("+1.5");
+  expect(await seen.count()).toBe(51);
+  const last = (await seen.last().boundingBox())!;
+  expect(last.y + last.height).toBeGreaterThan(1060);
+  expect(last.y + last.height).toBeLessThanOrEqual(1080);
+
+  await page.keyboard.press("g");
+  await expect.poll(() => seen.nth(2).innerText()).toContain("+3.0");
+  await page.keyboard.press("n");
+  await expect.poll(() => seen.nth(2).innerText()).toContain("MWU");
 });
 
 test("a series has its own logo or the fallback, and neither ever blinks", async () => {

@@ -107,8 +107,10 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       alignX: ALIGNMENT[config?.alignX ?? "left"],
       alignY: ALIGNMENT[config?.alignY ?? "top"],
     });
-    stage.style.width = `${width}px`;
-    stage.style.height = `${height}px`;
+    // The tower has as many rows as the picture has room for: at half the size, twice as many.
+    if (region === "left") Object.assign(rect, { top: 0, height: innerHeight / rect.scale });
+    stage.style.width = `${rect.width}px`;
+    stage.style.height = `${rect.height}px`;
     // Whole pixels keep the texts sharp.
     stage.style.transform = `translate(${Math.round(rect.left)}px, ${Math.round(rect.top)}px) scale(${rect.scale})`;
     for (const { client, element } of frames) {
@@ -157,6 +159,11 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     },
   });
   addEventListener("resize", layOut);
+  // The outer page has the keyboard, and its graphics the keys.
+  addEventListener("keydown", ({ key }) => {
+    for (const { element } of frames)
+      element.contentWindow?.dispatchEvent(new KeyboardEvent("keydown", { key }));
+  });
   layOut();
 }
 

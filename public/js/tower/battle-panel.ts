@@ -39,7 +39,7 @@ const LIVE_CLOCK: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
 const LEAST_CONTRAST = 2.5;
 
 // What the style sheets give the parts of the tower while a battle stands.
-const HEADER_PX = 134.667;
+export const HEADER_PX = 134.667;
 const INFO_LINE_PX = 40.667;
 const HAZARD_PX = 78.667;
 const LIST_ROW_PX = 31;

@@ -17,6 +17,7 @@ import {
   setBattleManual,
   updateBattle,
 } from "./battle";
+import { HEADER_PX } from "./battle-panel";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
 import { isNameCut, styleGaps } from "./gap-fit";
@@ -26,6 +27,9 @@ import { captureTowerPresentation, restoreTowerPresentation } from "./presentati
 import { flipReorder, prepareWedges, requestRender, resetRenderState } from "./render";
 import { buildTowerRows, PB_FLASH_MS } from "./rows";
 import { driverByIdx, els, improvedAt, previousBestLap, settings, state, type TowerRow } from "./state";
+
+/** As the style sheet draws it without a second line in the header. */
+const ROW_PX = 39.333;
 
 const rowElements = new Map<number, HTMLElement>();
 /** The race on screen has shown an order. */
@@ -46,6 +50,7 @@ void loadFlagStore().then((store) => {
   requestRender(render);
 });
 addEventListener("keydown", onKey);
+addEventListener("resize", () => update());
 // The cars of an ended battle return to the list with the next pass.
 addEventListener("tower:battle-exit-complete", () => requestRender(render));
 document.fonts.addEventListener("loadingdone", () => requestRender(render));
@@ -57,6 +62,9 @@ const page = openGraphic("tower", {
   hears: {
     TowerConfig: applySettings,
     TowerMode: ({ mode }) => takeMode(mode),
+    RegionConfig({ regions }) {
+      els.tower!.dataset["align"] = regions.left.alignY;
+    },
     TowerPreviewState({ collapsed }) {
       state.replayPreview = collapsed;
       update();
@@ -152,7 +160,7 @@ function update(): void {
       previousBestLap,
       improvedAt,
       playbackPresentationActive: isRestored,
-      maxDrivers: settings.towerMaxDrivers,
+      maxDrivers: Math.min(settings.towerMaxDrivers, rowsInPicture()),
     });
     renderHeaderText();
   }
@@ -163,6 +171,11 @@ function update(): void {
   const flashesMs = [...improvedAt.values()].map(({ ts }) => ts + PB_FLASH_MS - now).filter((ms) => ms > 0);
   const nextMs = Math.min(modeRemainingMs(now), ...flashesMs);
   if (!isRestored && Number.isFinite(nextMs)) nextChange = setTimeout(update, nextMs);
+}
+
+/** The page is as high as the picture allows, and no less than 1080 lines. */
+function rowsInPicture(): number {
+  return Math.floor((Math.max(1080, innerHeight) - HEADER_PX) / ROW_PX);
 }
 
 function isRacingDriver({ carIdx }: { carIdx: number }): boolean {
