@@ -10,8 +10,10 @@ import { simplifiedDrawing } from "./flag-drawing";
 const source = dirname(createRequire(import.meta.url).resolve("flag-icons/package.json"));
 const target = join("public", "js", "tower");
 
-// Simulator flair without a country.
-const NEUTRAL = `<path fill="#d4d3d8" d="M0 0h640v480H0z"/><path fill="#15141b" d="${chequers()}"/>`;
+// A globe for drivers without a country. A chequered flag would say that they have finished.
+const MERIDIANS =
+  "M320 70a170 170 0 1 0 0 340a170 170 0 1 0 0-340zc-110 90-110 250 0 340c110-90 110-250 0-340z";
+const NEUTRAL = `<path fill="#55545f" d="M0 0h640v480H0z"/><path fill="none" stroke="#d4d3d8" stroke-width="34" d="${MERIDIANS}M150 240h340"/>`;
 
 const flags = [
   entry("iRacing", NEUTRAL),
@@ -26,12 +28,4 @@ copyFileSync(join(source, "LICENSE"), join(target, "flags.LICENSE"));
 function entry(name: string, drawing: string): string {
   const flair = name.replaceAll("&", "&amp;");
   return `<div class="flag" FlairName="${flair}"><svg viewBox="0 0 640 480">${drawing}</svg></div>`;
-}
-
-function chequers(): string {
-  const dark = [];
-  for (let row = 0; row < 3; row++)
-    for (let column = row % 2; column < 4; column += 2)
-      dark.push(`M${column * 160} ${row * 160}h160v160h-160z`);
-  return dark.join("");
 }
