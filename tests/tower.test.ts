@@ -302,6 +302,8 @@ test("between two sessions the tower stands as it was", async () => {
 
 test("timed modes take turns, each with its own rows from its first moment", async () => {
   const page = await openTower(runningOrder(GRID, { leaderLap: 29 }));
+  // Full names only come where one is cut.
+  stage.send("SessionInfo", driverList([...DRIVERS.slice(0, 5), "Nikos Papadimitropoulos"]));
   stage.send("TowerConfig", {
     visible: true,
     duration: 10,
@@ -310,9 +312,10 @@ test("timed modes take turns, each with its own rows from its first moment", asy
     nameInterval: 3,
   });
   await holdTime(page);
+  await show(page, runningOrder(GRID, { leaderLap: 30, sessionTime: 900 }));
   const seen: string[] = [];
-  for (const sessionTime of [900, 901, 902, 903]) {
-    await show(page, runningOrder(GRID, { leaderLap: 30, sessionTime }));
+  // While somebody looks at the simulator's replay, no order comes any more.
+  for (let mode = 0; mode < 4; mode++) {
     const title = await page.locator(".has-info > .lap-info").allTextContents();
     seen.push([...title, (await rows(page))[1]].join(": "));
     await page.clock.runFor(10_000);
@@ -417,6 +420,29 @@ test("a replay shows what was on air, and leaves nothing behind", async () => {
   await expect.poll(() => rows(page)).toMatchObject({ 0: "1 OKONKWO Leader", 1: "2 HALVORSEN +1.5" });
   expect(await wedges(page)).toEqual([]);
   expect(await motions(page)).toEqual({});
+});
+
+test("where a replay is moved, nobody gains or loses a place", async () => {
+  const page = await openTower();
+  const _playbackTargets = { standings: true };
+  const replay = async (sessionTime: number, order: number[]) => {
+    const _playbackClock = { paused: false, speed: 1 };
+    stage.send("HighlightSnapshot", {
+      _playbackClock,
+      _playbackTargets,
+      SessionNum: 2,
+      SessionTime: sessionTime,
+    });
+    stage.send("LivePositions", { ...runningOrder(order, { sessionTime }), _playbackTargets });
+    const leader = DRIVERS[order[0]!]!.split(" ").at(-1)!.toUpperCase();
+    await expect.poll(async () => (await rows(page))[0]).toContain(leader);
+  };
+  stage.send("PlaybackModeState", { standings: true });
+  await replay(100, [3, 0, 1, 2, 4, 5]);
+  await replay(400, [4, 5, 2, 0, 3, 1]);
+  expect([await wedges(page), await motions(page)]).toEqual([[], {}]);
+  await replay(401, [5, 4, 2, 0, 3, 1]);
+  expect(await wedges(page)).toEqual(["1 up", "2 down"]);
 });
 
 test("after a restart of the host the rows are back at once, without wedges", async () => {

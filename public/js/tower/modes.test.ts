@@ -1,0 +1,67 @@
+import { beforeEach, expect, test } from "vitest";
+import type { TowerMode } from "../../../contract/feed";
+import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, startDueModes } from "./modes";
+import { state } from "./state";
+
+const unchanged = { ...state };
+beforeEach(() => {
+  Object.assign(state, unchanged, { mode: "RACE", sessionTimeRemain: 3600 });
+});
+
+/** The modes on screen as the leader drives his laps, each of which takes four seconds here. */
+function watch(laps: number[], { areNamesWhole = false, by = {} as Record<number, TowerMode> } = {}) {
+  return laps.map((lap) => {
+    state.leaderLaps = lap;
+    const now = 100_000 + lap * 4000;
+    if (by[lap]) chooseMode(by[lap]);
+    startDueModes(now, () => areNamesWhole);
+    endExpiredMode(now);
+    return state.towerMode;
+  });
+}
+
+test.each<[string, number[], Parameters<typeof watch>[1], string[]]>([
+  [
+    "come round one after the other",
+    [9, 10, 12, 13, 15, 16],
+    {},
+    "normal tyreAge tyreAge pitStops pitStops surname".split(" "),
+  ],
+  [
+    "leave out names that stand there whole",
+    [5, 6, 7],
+    { areNamesWhole: true },
+    ["normal", "normal", "normal"],
+  ],
+  ["never come on the lap that the page sees first", [10, 11], {}, ["normal", "normal"]],
+  [
+    "wait while the operator's own is on",
+    [4, 5, 6],
+    { by: { 4: "lastLap" } },
+    ["lastLap", "lastLap", "lastLap"],
+  ],
+  [
+    "end for a battle if they were chosen by hand",
+    [4, 5],
+    { by: { 4: "lastLap", 5: "battle" } },
+    ["lastLap", "normal"],
+  ],
+  [
+    "run to their end before a battle",
+    [4, 5, 6, 8],
+    { by: { 6: "battle" } },
+    ["normal", "tyreAge", "tyreAge", "normal"],
+  ],
+])("modes %s", (_, laps, story, modes) => {
+  expect(watch(laps, story)).toEqual(modes);
+});
+
+test("another race has the operator's mode, not the timed one of the last", () => {
+  watch([4, 5]);
+  expect(modeRemainingMs(120_000)).toBe(10_000);
+  resetModes();
+  expect([state.towerMode, modeRemainingMs(120_000)]).toEqual(["normal", Number.POSITIVE_INFINITY]);
+  chooseMode("pitStops");
+  resetModes();
+  expect(state.towerMode).toBe("pitStops");
+});
