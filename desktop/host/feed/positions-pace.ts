@@ -1,4 +1,4 @@
-// How often pages hear of the running order: five times a second, and at once when a place changes.
+// How often pages hear of the running order: five times a second, and at once when a place or the clock's second changes.
 
 import type { LivePositions } from "../../../contract/positions";
 
@@ -7,13 +7,13 @@ const PERIOD_S = 0.185;
 
 export function createPositionsPace() {
   let lastTime = Number.NaN;
-  let lastOrder = "";
+  let lastNews = "";
   /** Goes by the session's own clock, so that a race can also be run faster than it was driven. */
   return function isDue({ positions, meta }: LivePositions): boolean {
-    const order = positions.map((position) => position.carIdx).join();
+    const news = [Math.floor(meta.sessionTimeRemain), ...positions.map(({ carIdx }) => carIdx)].join();
     // The clock starts again with each session.
-    if (order === lastOrder && Math.abs(meta.sessionTime - lastTime) < PERIOD_S) return false;
-    lastOrder = order;
+    if (news === lastNews && Math.abs(meta.sessionTime - lastTime) < PERIOD_S) return false;
+    lastNews = news;
     lastTime = meta.sessionTime;
     return true;
   };
