@@ -112,9 +112,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
         feed.startSession();
         replay.beginAfresh();
       }
-      // The tower leaves a mode that was chosen by hand when another session begins.
-      if (turn !== "same")
-        store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
+      if (turn !== "same") endTowerMode();
 
       timing.step(telemetry, session.record);
       followRace(telemetry, session.record);
@@ -133,6 +131,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
         timing.pause();
         schedule.happen({ kind: "sessionEnded", by: "simulatorLost" });
         feed.startSession();
+        endTowerMode();
         feed.refresh("LivePositions");
       }
       controlRoom.showConnection(connected);
@@ -145,6 +144,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
       ...newsRules(store.config),
       chosenRival: newsroom.rivals.chosen(),
     });
+  }
+
+  /** Towers leave a mode that was chosen by hand with its session, and the panel must not still say that it is on. */
+  function endTowerMode(): void {
+    store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
   }
 
   function sendReplay(telemetry: Telemetry): void {
