@@ -10,6 +10,7 @@ import {
   SELF_DIMMING_CLIENTS,
 } from "../../contract/regions";
 import type { Graphic, GraphicTable } from "./graphics";
+import { handColoursTo } from "./look";
 import { installRegionVisibility, regionShowing } from "./region-visibility";
 import { sourceRect } from "./source-layout";
 import { connectWS } from "./ws-client";
@@ -40,6 +41,7 @@ export function startRegionPage(graphics: GraphicTable): void {
 async function mountGraphic(client: string, graphic: Graphic): Promise<void> {
   // Hides the bare markup until the graphic's own connection learns whether it may show.
   installRegionVisibility(client);
+  handColoursTo(document.documentElement);
   document.body.insertAdjacentHTML("beforeend", graphic.markup);
   await Promise.all([...SHARED_STYLES, ...graphic.styles].map(loadStyleSheet));
   // Graphics measure their texts as soon as they start.

@@ -2,6 +2,7 @@
 // own time line, so that a box rebuilt in the middle of it goes on where the old one was.
 
 import type { PlaybackClock } from "../../../contract/feed";
+import { COLOURS } from "../look";
 import { advancePresentationMs, animationTimingForPresentation, playbackRate } from "../playback-clock";
 import {
   BATTLE_DOTS_DURATION_MS,
@@ -36,7 +37,6 @@ interface GapBox extends HTMLElement {
 const LIVE_CLOCK: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
 /** A replayed cloud waits this far ahead of its last rebuild. */
 const PLAYBACK_LEAD_MS = 500;
-const DEFAULT_COLOR = "#d4d3d8";
 
 export function startBattleDotsAnimation(
   box: HTMLElement | null,
@@ -154,5 +154,5 @@ function placeNumberReveal(box: HTMLElement, phase: DotsPhase): void {
 }
 
 function colorOf(box: HTMLElement, side: "left" | "right"): string {
-  return box.style.getPropertyValue(`--battle-${side}-color`).trim() || DEFAULT_COLOR;
+  return box.style.getPropertyValue(`--battle-${side}-color`).trim() || COLOURS.text;
 }

@@ -1,6 +1,6 @@
 // The tower's own words for gaps, lap times and tyres.
 import { NO_TIME_MARKERS } from "../../../contract/positions";
-import { resolveTyreLetter, type TyreLetter } from "../driver-format";
+import { resolveTyreLetter } from "../driver-format";
 import { truncatedClock, truncatedFixed } from "../time-format";
 import { tyres } from "./state";
 
@@ -38,16 +38,6 @@ export function tyreClass(tyre: unknown): string {
   const letter = resolveTyreLetter(tyre);
   return letter ? `tyre tyre--${letter}` : "tyre";
 }
-
-/** As the style sheet colours the tyre letters, for texts that name the tyre instead. */
-export const TYRE_TEXT_COLORS: Readonly<Record<TyreLetter, string>> = Object.freeze({
-  S: "#d23842",
-  M: "#e6cc4a",
-  H: "#d4d3d8",
-  D: "#d4d3d8",
-  I: "#3fc56f",
-  W: "#3d9bea",
-});
 
 export function isTime(value: unknown): value is number {
   return Number.isFinite(value) && !isSentinel(value);

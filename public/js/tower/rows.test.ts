@@ -94,8 +94,8 @@ describe("gaps in a race", () => {
     Object.assign(state, { preStart: true, towerMode: "bestLap" });
     const rows = buildTowerRows(frame({ tyre: 0 }, { tyre: 1 }, { tyre: 9 }));
     expect(rows.map((row) => [row.gap, row.gapColor, row.gapCenter])).toEqual([
-      ["SOFT", "#d23842", true],
-      ["WET", "#3d9bea", true],
+      ["SOFT", "#FF4D4D", true],
+      ["WET", "#3D9BEA", true],
       ["", null, true],
     ]);
     expect(state.hideTyreColumn).toBe(true);

@@ -1,5 +1,6 @@
 // Turns a positions frame into the rows that the tower draws: who gets one, in which order, and what its columns say.
 import type { Position } from "../../../contract/positions";
+import { COLOURS } from "../look";
 import { hidesSpectator } from "../spectator-filter";
 import { resolveTowerGapMode } from "./gap-mode-logic";
 import {
@@ -7,7 +8,7 @@ import {
   fmtGapRace,
   fmtLapTimeSeconds,
   isTime,
-  TYRE_TEXT_COLORS,
+  tyreColorFromLetter,
   tyreLetterFrom,
   tyreNameFromLetter,
 } from "./helpers";
@@ -15,7 +16,7 @@ import { driverByIdx, settings, state, type TowerDisplayMode, type TowerRow } fr
 import { isNumericGapText } from "./width-logic";
 
 export const PB_FLASH_MS = 5000;
-export const PB_GREEN = "#3fd07c";
+export const PB_GREEN = COLOURS.better;
 
 /** A frame's entry as it may arrive: what is missing is unknown. */
 export type PositionEntry = Partial<Position> & {
@@ -131,7 +132,7 @@ function raceGapCell(entry: PositionEntry, ahead: PositionEntry | null): GapCell
     const letter = tyreLetterFrom(entry.tyre);
     return {
       gap: tyreNameFromLetter(letter),
-      gapColor: TYRE_TEXT_COLORS[letter as keyof typeof TYRE_TEXT_COLORS] ?? null,
+      gapColor: tyreColorFromLetter(letter) || null,
       gapCenter: true,
     };
   }

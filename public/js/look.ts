@@ -1,0 +1,21 @@
+// The colours that mean something, once for all graphics. Canvases read them here; the region's page hands them to the style
+// sheets under the same names: `var(--live)`, `var(--tyre-S)`.
+
+import { TYRE_TABLE } from "./driver-format-core";
+
+export const COLOURS = Object.freeze({
+  text: "#d4d3d8",
+  /** The leader, and what is live. */
+  live: "#f01206",
+  /** Yellow flags, and nothing else. */
+  caution: "#ebd024",
+  // Times: the best of all, the driver's own best, and any other.
+  best: "#8a16ad",
+  better: "#22b52b",
+  slower: "#cfa906",
+});
+
+export function handColoursTo({ style }: HTMLElement): void {
+  for (const [name, colour] of Object.entries(COLOURS)) style.setProperty(`--${name}`, colour);
+  for (const [letter, { color }] of Object.entries(TYRE_TABLE)) style.setProperty(`--tyre-${letter}`, color);
+}
