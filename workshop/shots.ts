@@ -67,6 +67,9 @@ const cards = (name: string, seconds: number, take?: Moment["take"]): Moment => 
 });
 
 const right = "/right.html?target=obs";
+const WINNER_CLIP = { x: 1430, y: 800, width: 490, height: 280 };
+const WINNER_ENTERS = [80, 200, 350, 500, 700, 900, 1150, 1400, 1700, 2400];
+const WINNER_LEAVES = [200, 450, 650, 850];
 const PIT_CLIP = { x: 1700, y: 730, width: 220, height: 350 };
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
@@ -134,6 +137,13 @@ const MOMENTS: readonly Moment[] = [
     at: inRace(caution + 45),
     address: right,
     take: (page) => showingRow(page, "pitstop", ".pit-card", PIT_CLIP),
+  },
+  {
+    name: "racewinner-motion",
+    at: inRace(chequered - 6),
+    address: right,
+    take: (page) =>
+      showingRow(page, "racewinner", ".race-winner-card", WINNER_CLIP, WINNER_ENTERS, WINNER_LEAVES),
   },
   { name: "trackmap-grid", at: inRace(green - 60), address: trackmap },
   { name: "trackmap-race", at: inRace(green + 500), address: trackmap },

@@ -3,6 +3,7 @@ import type { RegionClientName } from "../../contract/regions";
 import { laptiming } from "./laptiming/graphic";
 import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
+import { racewinner } from "./racewinner/graphic";
 import { tower } from "./tower/graphic";
 import { trackmap } from "./trackmap/graphic";
 
@@ -16,4 +17,4 @@ export interface Graphic {
 }
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
-export const GRAPHIC_PAGES: GraphicTable = { tower, trackmap, laptiming, nametag, pitstop };
+export const GRAPHIC_PAGES: GraphicTable = { tower, trackmap, laptiming, nametag, pitstop, racewinner };

@@ -106,6 +106,16 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   },
   // The host's list of cars says when there is something to show, and when a card called up by hand is over.
   pitstop: { hasPlace: "whileActive", lastsMs: () => 10_000 },
+  racewinner: {
+    hasPlace: "inShowings",
+    whenLate: "comesFirst",
+    // Settings of other versions may ask for more, or less, than the card's film has.
+    lastsMs: ({ racewinner }) => Math.min(30, Math.max(8, racewinner.showDuration)) * 1000,
+    tell: (told) => ({
+      event: told.byHand ? "RaceWinnerPreview" : "RaceWinnerShow",
+      data: timedShow(told),
+    }),
+  },
 });
 
 /** A notice that comes late is old news. */
@@ -126,16 +136,6 @@ export const COMING_SHOWINGS = Object.freeze({
   drsEnable: notice("drsEnable"),
   lapsToGo: notice("lapsToGo"),
   newRaceLeader: notice("newRaceLeader"),
-  racewinner: {
-    hasPlace: "inShowings",
-    whenLate: "comesFirst",
-    // Settings of other versions may ask for more, or less, than the card's film has.
-    lastsMs: ({ racewinner }) => Math.min(30, Math.max(8, racewinner.showDuration)) * 1000,
-    tell: (told) => ({
-      event: told.byHand ? "RaceWinnerPreview" : "RaceWinnerShow",
-      data: timedShow(told),
-    }),
-  },
   poleposition: {
     hasPlace: "inShowings",
     whenLate: "comesFirst",

@@ -1,0 +1,23 @@
+import type { Graphic } from "../graphics";
+import { motionBackgroundMarkup } from "../motion-background";
+
+export const racewinner: Graphic = {
+  markup: `
+<section class="race-winner-card" aria-hidden="true">
+  <div class="race-winner-card__panel">
+    ${motionBackgroundMarkup("race-winner-card__background")}
+    <div class="race-winner-card__glow"></div>
+    <div class="race-winner-card__outline"></div>
+    <div class="race-winner-card__number"></div>
+    <div class="race-winner-card__title">RACE WINNER</div>
+    <div class="race-winner-card__flag"><img src="/images/chequered-flag.svg" alt=""></div>
+  </div>
+  <div id="raceWinnerCar"><img alt=""></div>
+  <div class="race-winner-card__name">
+    <div id="raceWinnerFirstName"></div>
+    <div id="raceWinnerLastName"></div>
+  </div>
+</section>`,
+  styles: ["/css/motion-background.css", "/css/racewinner.css"],
+  load: () => import("./main"),
+};

@@ -1,0 +1,74 @@
+// The race winner's card: his number, his car and his name.
+
+import type { RaceWinnerShow } from "../../../contract/feed";
+import { driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
+import { leanOn } from "../graphic-page";
+import { driveMotionBackground } from "../motion-background";
+import { placeMotions } from "../showing";
+import { writeFitted } from "../text-fit";
+import { openTimedCard } from "../timed-card";
+
+const ENTER_MS = 2000;
+const LEAVE_MS = 1000;
+/** The car rolls in so long after the panel, or as soon as its picture is there. */
+const CAR_AT_MS = 450;
+/** Driver colours must be readable on it. */
+const CARD_BACKGROUND = "#0D0E18";
+const NAME_ROOM_PX = 440;
+/** Three digits are drawn smaller. */
+const NUMBER_ROOM_PX = 250;
+
+const card = document.querySelector<HTMLElement>(".race-winner-card")!;
+const part = (selector: string) => card.querySelector<HTMLElement>(selector)!;
+const background = part(".race-winner-card__background");
+const carPicture = part("#raceWinnerCar img") as HTMLImageElement;
+let shown: RaceWinnerShow["driver"];
+
+const { page, showing } = openTimedCard("racewinner", {
+  show: "RaceWinnerShow",
+  preview: "RaceWinnerPreview",
+  // A picture that comes late still rolls in.
+  enterMs: 2 * ENTER_MS,
+  leaveMs: LEAVE_MS,
+  draw(moment) {
+    if (moment?.content.driver) writeDriver(moment.content.driver);
+    placeMotions(card, moment);
+    card.ariaHidden = String(moment === null);
+    if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
+  },
+  hears: { RegionConfig: ({ regions }) => leanOn(card, regions.right) },
+});
+
+function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
+  if (driver === shown || JSON.stringify(driver) === JSON.stringify(shown)) return;
+  shown = driver;
+  const { carNumber, firstName, lastName, colors, carImageUrl } = driver;
+  card.style.setProperty("--driver-color", readableDriverColor(colors, CARD_BACKGROUND));
+  card.style.setProperty("--accent-color", driverAccentColor(colors));
+  for (const name of ["number", "outline"]) {
+    writeFitted(part(`.race-winner-card__${name}`), carNumber, NUMBER_ROOM_PX, 0.6);
+  }
+  const isOneName = firstName.toLocaleUpperCase() === lastName.toLocaleUpperCase();
+  part("#raceWinnerFirstName").textContent = isOneName ? "" : marqueFontText(firstName);
+  writeFitted(part("#raceWinnerLastName"), marqueFontText(lastName).toLocaleUpperCase(), NAME_ROOM_PX);
+  void showCar(carImageUrl);
+}
+
+/** The card is whole without one, too. */
+async function showCar(address: string | undefined): Promise<void> {
+  card.classList.remove("has-car");
+  carPicture.removeAttribute("src");
+  if (!address) return;
+  carPicture.src = address;
+  try {
+    await carPicture.decode();
+  } catch {
+    return;
+  }
+  if (carPicture.getAttribute("src") !== address) return;
+  // Whoever joins in the middle, or jumps there in a replay, finds the car standing.
+  const shownMs = showing.moment?.elapsedMs ?? 0;
+  const carAtMs = shownMs < ENTER_MS ? Math.max(CAR_AT_MS, shownMs) : CAR_AT_MS;
+  card.style.setProperty("--car-at", `${carAtMs}ms`);
+  card.classList.add("has-car");
+}

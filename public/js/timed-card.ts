@@ -1,0 +1,90 @@
+// A card for one event: the host sends all that stands on it, with the length of its showing. Announced by the race, called up
+// by the operator or shown again in a replay, it is the same card.
+
+import type { HostMessageKind, HostMessages, TimedShow } from "../../contract/feed";
+import type { RegionClientName } from "../../contract/regions";
+import { type GraphicPage, type GraphicParts, openGraphic } from "./graphic-page";
+import { createShowing, type DrawnMoment, type Moment, type Showing } from "./showing";
+
+type ShowKind = {
+  [Kind in HostMessageKind]: HostMessages[Kind] extends TimedShow ? Kind : never;
+}[HostMessageKind];
+
+export interface TimedCardParts<Kind extends ShowKind> {
+  /** The message that announces it, and the one by which the operator calls it up. */
+  show: Kind;
+  preview: Kind;
+  /** Until nothing on the card moves any more. */
+  enterMs: number;
+  /** Part of the showing's length. */
+  leaveMs: number;
+  isMoving?(content: HostMessages[Kind]): boolean;
+  draw(moment: DrawnMoment<HostMessages[Kind]> | null): void;
+  hears?: GraphicParts["hears"];
+}
+
+export interface TimedCard<Content> {
+  page: GraphicPage;
+  showing: Showing<Content>;
+}
+
+export function openTimedCard<Kind extends ShowKind>(
+  client: RegionClientName,
+  { show, preview, leaveMs, hears, ...parts }: TimedCardParts<Kind>,
+): TimedCard<HostMessages[Kind]> {
+  type Content = HostMessages[Kind];
+  const showing = createShowing<Content>({
+    ...parts,
+    leaveMs,
+    identityOf: ({ eventId }) => eventId,
+    onChange: (isOnScreen) => page.reportActivity(isOnScreen),
+  });
+
+  function take(content: Content, byHand: boolean): void {
+    const isShown = showing.moment?.content.eventId === content.eventId;
+    if (!content.active) {
+      if (isShown) showing.leave();
+    } else if (isShown) showing.update(content);
+    else {
+      const { durationMs, elapsedMs } = content;
+      showing.show(content, { forMs: durationMs - leaveMs, elapsedMs, byHand });
+    }
+  }
+
+  const page: GraphicPage = openGraphic(client, {
+    race: {
+      begin({ isLive }, why) {
+        if (isLive) showing.endReplay();
+        else showing.replay(null, null);
+        if (why === "restart") showing.end();
+      },
+      frame(race) {
+        if (race.isLive) page.noteState(storedCard(showing.moment));
+        else showing.replay(momentOf(race.stored as StoredCard<Content> | undefined, leaveMs), race.clock);
+      },
+    },
+    hears: {
+      ...hears,
+      [show]: (content: Content) => take(content, false),
+      [preview]: (content: Content) => take(content, true),
+    },
+  });
+  return { page, showing };
+}
+
+type StoredCard<Content> = { active: false } | (Content & { remainingMs: number });
+
+function storedCard<Content extends TimedShow>(moment: Moment<Content> | null): StoredCard<Content> {
+  if (!moment) return { active: false };
+  const { content, elapsedMs } = moment;
+  return { ...content, elapsedMs, remainingMs: Math.max(0, content.durationMs - elapsedMs) };
+}
+
+function momentOf<Content extends TimedShow>(
+  stored: StoredCard<Content> | undefined,
+  leaveMs: number,
+): Moment<Content> | null {
+  if (!stored?.active || stored.elapsedMs >= stored.durationMs) return null;
+  const leavingMs = stored.elapsedMs - (stored.durationMs - leaveMs);
+  return { content: stored, elapsedMs: stored.elapsedMs, leavingMs: leavingMs >= 0 ? leavingMs : null };
+}

@@ -1,0 +1,86 @@
+import { afterEach, expect, test } from "vitest";
+import type { HostMessages, RaceWinnerShow } from "../contract/feed";
+import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+const WINNER = { name: "Aino Lehtovaara", firstName: "Aino", lastName: "Lehtovaara", carNumber: "07" };
+let stage: TowerStage;
+let sessionTime = 500;
+afterEach(() => stage.stop());
+
+async function openWinner(): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { right: { status: "open", visible: ["racewinner"], manual: [], covered: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  const page = await openPage(stage, "/right.html?item=racewinner&target=game", { width: 480, height: 610 });
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  return page;
+}
+
+const show = (more: Partial<RaceWinnerShow> = {}): RaceWinnerShow => ({
+  active: true,
+  eventId: "race-2",
+  durationMs: 15_000,
+  elapsedMs: 0,
+  driver: { carIdx: 3, flairName: "", colors: { primary: null, secondary: null, tertiary: null }, ...WINNER },
+  ...more,
+});
+
+/** What the page notes for replays at the next moment of the session. */
+async function noted(): Promise<Record<string, unknown>> {
+  sessionTime += 1;
+  stage.send("Telemetry", { SessionNum: 2, SessionTime: sessionTime });
+  const answer = () => stage.heard.find((message) => message["sessionTime"] === sessionTime);
+  await expect.poll(answer, PATIENTLY).toBeTruthy();
+  return answer()!["state"] as Record<string, unknown>;
+}
+
+const activity = () =>
+  stage.heard.filter(({ event }) => event === "OverlayActivity").map(({ active }) => active);
+
+test("a card runs once through its length, and joins in where a late page finds it", async () => {
+  const page = await openWinner();
+  stage.send("RaceWinnerShow", show({ elapsedMs: 9000 }));
+  expect(await noted()).toMatchObject({ active: true, elapsedMs: 9000, remainingMs: 6000 });
+  expect(await page.locator("#raceWinnerLastName").textContent()).toBe("LEHTOVAARA");
+
+  // The host says it again to pages that were away, and nothing begins anew.
+  await page.clock.runFor(1000);
+  stage.send("RaceWinnerShow", show({ elapsedMs: 9990 }));
+  expect(await noted()).toMatchObject({ elapsedMs: 10_000 });
+  await page.clock.runFor(4500);
+  expect(await page.locator(".race-winner-card.hide").count()).toBe(1);
+  await page.clock.runFor(600);
+  expect(await noted()).toEqual({ active: false });
+  expect(activity()).toEqual([true, false]);
+});
+
+test("the operator's card outranks a replay, and the replay's is there again afterwards", async () => {
+  const page = await openWinner();
+  const name = () => page.locator(".race-winner-card.show #raceWinnerLastName").allTextContents();
+  const replay = (state: object) =>
+    stage.send("HighlightSnapshot", {
+      SessionNum: 2,
+      SessionTime: 90,
+      _playbackClock: { paused: true, speed: 0 },
+      _playbackTargets: { racewinner: true },
+      _presentation: { racewinner: state },
+    });
+  stage.send("PlaybackModeState", { racewinner: true });
+  replay({ ...show({ elapsedMs: 5000 }), remainingMs: 10_000 });
+  await expect.poll(name, PATIENTLY).toEqual(["LEHTOVAARA"]);
+
+  const other = { ...show().driver!, lastName: "Quiroga" };
+  stage.send("RaceWinnerPreview", show({ eventId: "by hand", durationMs: 8000, driver: other }));
+  await expect.poll(name, PATIENTLY).toEqual(["QUIROGA"]);
+  replay({ ...show({ elapsedMs: 5100 }), remainingMs: 9900 });
+  await page.clock.runFor(8100);
+  await expect.poll(name, PATIENTLY).toEqual(["LEHTOVAARA"]);
+  replay({ active: false });
+  await expect.poll(name, PATIENTLY).toEqual([]);
+});
