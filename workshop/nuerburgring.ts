@@ -1,5 +1,5 @@
 // The roads below the Nürburg, of which the simulator makes its many layouts there.
-import { isBend, left, right, type Section, straight } from "./track-description";
+import { left, right, type Section, straight } from "./track-description";
 
 /** Both ways from the start line to the straight down to the Valvoline-Kurve. */
 export const arena: Section[] = [
@@ -220,11 +220,3 @@ export const forest: Section[] = [
   straight(97),
   right(14, 70),
 ];
-
-/** One after the other, with their corners numbered anew. */
-export function inLapOrder(...parts: readonly Section[][]): Section[] {
-  let number = 0;
-  return parts
-    .flat()
-    .map((section) => (isBend(section) && section.number ? { ...section, number: ++number } : section));
-}

@@ -126,6 +126,14 @@ export function ovalWithin(straightM: number, fromLeftM: number, toLeftM: number
   return unusedTrack(9, ...round, round[0]!);
 }
 
+/** For layouts that share roads: one after the other, with their corners numbered anew. */
+export function inLapOrder(...parts: readonly Section[][]): Section[] {
+  let number = 0;
+  return parts
+    .flat()
+    .map((section) => (isBend(section) && section.number ? { ...section, number: ++number } : section));
+}
+
 export function isBend<Any extends Section>(section: Any): section is Any & Bend {
   return "turn" in section;
 }

@@ -7,6 +7,7 @@ import {
   straight,
   unusedTrack,
 } from "../track-description";
+import { toCooper } from "./brands-hatch";
 
 export default {
   id: 146,
@@ -15,15 +16,7 @@ export default {
   widthM: 11,
   headingDeg: 5,
   sections: [
-    straight(230),
-    right(93, 55, 1, "Paddock Hill Bend"),
-    straight(36),
-    left(16, 300),
-    straight(121),
-    right(184, 30, 2, "Druids"),
-    straight(87),
-    left(90, 48, 3, "Graham Hill Bend"),
-    straight(239, "Cooper Straight"),
+    ...toCooper,
     left(33, 60, 4, "Surtees"),
     straight(71),
     right(48, 60, 5, "McLaren"),

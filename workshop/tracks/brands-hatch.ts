@@ -4,9 +4,23 @@ import {
   left,
   paddock,
   right,
+  type Section,
   straight,
   unusedTrack,
 } from "../track-description";
+
+/** The Indy layout begins with this too. */
+export const toCooper: Section[] = [
+  straight(230),
+  right(93, 52, 1, "Paddock Hill Bend"),
+  straight(40),
+  left(15, 300),
+  straight(128),
+  right(183, 27, 2, "Druids"),
+  straight(97),
+  left(88, 45, 3, "Graham Hill Bend"),
+  straight(222, "Cooper Straight"),
+];
 
 export default {
   id: 145,
@@ -15,15 +29,7 @@ export default {
   widthM: 11,
   headingDeg: 5,
   sections: [
-    straight(230),
-    right(93, 52, 1, "Paddock Hill Bend"),
-    straight(40),
-    left(15, 300),
-    straight(128),
-    right(183, 27, 2, "Druids"),
-    straight(97),
-    left(88, 45, 3, "Graham Hill Bend"),
-    straight(222, "Cooper Straight"),
+    ...toCooper,
     left(47, 85, 4, "Surtees"),
     straight(294, "Pilgrim's Drop"),
     right(9, 600),

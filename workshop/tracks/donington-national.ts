@@ -7,6 +7,7 @@ import {
   straight,
   unusedTrack,
 } from "../track-description";
+import { toStarkeys } from "./donington";
 
 export default {
   id: 234,
@@ -15,27 +16,7 @@ export default {
   widthM: 11,
   headingDeg: 181,
   sections: [
-    straight(266),
-    right(130, 72, 1, "Redgate"),
-    straight(126),
-    left(21, 220, 2, "Hollywood"),
-    straight(106),
-    left(38, 260, 3, "Craner Curves"),
-    straight(85),
-    right(101, 48, 4, "Old Hairpin"),
-    straight(158),
-    right(17, 250, 5, "Starkey's Bridge"),
-    straight(144),
-    left(24, 250, 6, "Schwantz Curve"),
-    straight(183),
-    right(81, 50, 7, "McLeans"),
-    straight(255),
-    left(5, 200),
-    straight(123),
-    right(66, 60, 8, "Coppice"),
-    straight(66),
-    right(16, 70),
-    straight(293, "Starkey's Straight"),
+    ...toStarkeys,
     left(33, 22, 9, "Fogarty Esses"),
     straight(45),
     right(69, 25, 10, "Fogarty Esses"),

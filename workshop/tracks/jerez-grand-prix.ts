@@ -1,4 +1,41 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  type CircuitDescription,
+  grandstand,
+  left,
+  paddock,
+  right,
+  type Section,
+  straight,
+} from "../track-description";
+
+/** Motorcycles take this and the next too, but no chicane between them. */
+export const toSenna: Section[] = [
+  straight(390),
+  right(79, 60, 1, "Expo 92"),
+  straight(172),
+  right(119, 32, 2, "Michelin"),
+  straight(314),
+  left(34, 130, 3),
+  straight(69),
+  left(90, 80, 4),
+  straight(131),
+  right(103, 100, 5, "Sito Pons"),
+  straight(677),
+  right(156, 33, 6, "Dani Pedrosa"),
+  straight(267),
+  left(70, 60, 7),
+  straight(129),
+  left(50, 110, 8),
+];
+
+export const fromCriville: Section[] = [
+  right(29, 170, 13, "Álex Crivillé"),
+  straight(51),
+  right(83, 90, 14, "Ferrari"),
+  straight(48),
+  left(125, 16, 15, "Jorge Lorenzo"),
+  straight(357),
+];
 
 export default {
   id: 473,
@@ -7,22 +44,7 @@ export default {
   widthM: 12,
   headingDeg: 0,
   sections: [
-    straight(390),
-    right(79, 60, 1, "Expo 92"),
-    straight(172),
-    right(119, 32, 2, "Michelin"),
-    straight(314),
-    left(34, 130, 3),
-    straight(69),
-    left(90, 80, 4),
-    straight(131),
-    right(103, 100, 5, "Sito Pons"),
-    straight(677),
-    right(156, 33, 6, "Dani Pedrosa"),
-    straight(267),
-    left(70, 60, 7),
-    straight(129),
-    left(50, 110, 8),
+    ...toSenna,
     straight(84),
     right(40, 15, 9, "Ayrton Senna"),
     straight(35),
@@ -32,12 +54,7 @@ export default {
     straight(178),
     right(76, 60, 12, "Peluqui"),
     straight(189),
-    right(29, 170, 13, "Álex Crivillé"),
-    straight(51),
-    right(83, 90, 14, "Ferrari"),
-    straight(48),
-    left(125, 16, 15, "Jorge Lorenzo"),
-    straight(357),
+    ...fromCriville,
   ],
   pitLane: [
     [-230, 7],

@@ -1,4 +1,12 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  type CircuitDescription,
+  grandstand,
+  inLapOrder,
+  paddock,
+  right,
+  straight,
+} from "../track-description";
+import { fromCriville, toSenna } from "./jerez-grand-prix";
 
 export default {
   id: 474,
@@ -6,35 +14,11 @@ export default {
   lapM: 4423,
   widthM: 12,
   headingDeg: 0,
-  sections: [
-    straight(393),
-    right(79, 60, 1, "Expo 92"),
-    straight(174),
-    right(119, 32, 2, "Michelin"),
-    straight(317),
-    left(34, 130, 3),
-    straight(70),
-    left(90, 80, 4),
-    straight(132),
-    right(103, 100, 5, "Sito Pons"),
-    straight(682),
-    right(156, 33, 6, "Dani Pedrosa"),
-    straight(268),
-    left(70, 60, 7),
-    straight(129),
-    left(50, 110, 8),
-    straight(218),
-    right(78, 50, 9, "Peluqui"),
-    straight(199),
-    right(83, 60, 10, "Peluqui"),
-    straight(185),
-    right(29, 170, 11, "Álex Crivillé"),
-    straight(52),
-    right(83, 90, 12, "Ferrari"),
-    straight(48),
-    left(125, 16, 13, "Jorge Lorenzo"),
-    straight(359),
-  ],
+  sections: inLapOrder(
+    toSenna,
+    [straight(218), right(78, 50, 9, "Peluqui"), straight(199), right(83, 60, 10, "Peluqui"), straight(185)],
+    fromCriville,
+  ),
   pitLane: [
     [-230, 7],
     [-170, 18],

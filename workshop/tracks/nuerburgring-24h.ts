@@ -1,13 +1,5 @@
-import {
-  forest,
-  inLapOrder,
-  intoTheForest,
-  lowerLoop,
-  pastTheArena,
-  ravenol,
-  upperCorners,
-} from "../nuerburgring";
-import { type CircuitDescription, grandstand, paddock, straight } from "../track-description";
+import { forest, intoTheForest, lowerLoop, pastTheArena, ravenol, upperCorners } from "../nuerburgring";
+import { type CircuitDescription, grandstand, inLapOrder, paddock, straight } from "../track-description";
 
 export default {
   id: 252,

@@ -1,5 +1,5 @@
-import { inLapOrder, lastCorners, lowerLoop, pastTheArena, ravenol, upperCorners } from "../nuerburgring";
-import { type CircuitDescription, grandstand, paddock } from "../track-description";
+import { lastCorners, lowerLoop, pastTheArena, ravenol, upperCorners } from "../nuerburgring";
+import { type CircuitDescription, grandstand, inLapOrder, paddock } from "../track-description";
 
 export default {
   id: 257,

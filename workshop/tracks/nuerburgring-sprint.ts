@@ -1,5 +1,5 @@
-import { arena, inLapOrder, lastCorners, ravenol, shortCut, upperCorners } from "../nuerburgring";
-import { type CircuitDescription, grandstand, paddock } from "../track-description";
+import { arena, lastCorners, ravenol, shortCut, upperCorners } from "../nuerburgring";
+import { type CircuitDescription, grandstand, inLapOrder, paddock } from "../track-description";
 
 export default {
   id: 259,

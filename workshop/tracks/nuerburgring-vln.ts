@@ -1,5 +1,12 @@
-import { arena, forest, inLapOrder, intoTheForest, shortCut, upperCorners } from "../nuerburgring";
-import { type CircuitDescription, grandstand, left, paddock, straight } from "../track-description";
+import { arena, forest, intoTheForest, shortCut, upperCorners } from "../nuerburgring";
+import {
+  type CircuitDescription,
+  grandstand,
+  inLapOrder,
+  left,
+  paddock,
+  straight,
+} from "../track-description";
 
 export default {
   id: 262,

@@ -1,4 +1,13 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  type CircuitDescription,
+  grandstand,
+  inLapOrder,
+  paddock,
+  right,
+  straight,
+  unusedTrack,
+} from "../track-description";
+import { avenue, fromDruids } from "./oulton-park";
 
 export default {
   id: 181,
@@ -7,29 +16,17 @@ export default {
   lapM: 2672,
   widthM: 10,
   headingDeg: 148,
-  sections: [
-    straight(204),
-    right(91, 55, 1, "Old Hall"),
-    straight(166, "The Avenue"),
-    left(7, 300, 2, "Dentons"),
-    straight(165),
-    left(83, 40, 3, "Cascades"),
-    straight(59),
-    right(83, 32, 4, "Fosters"),
-    straight(146),
-    right(109, 65, 5, "Knickerbrook"),
-    straight(166, "Clay Hill"),
-    left(21, 300),
-    straight(279),
-    right(51, 80, 6, "Druids"),
-    straight(79),
-    right(40, 80),
-    straight(305),
-    right(42, 50, 7, "Lodge"),
-    straight(170),
-    right(48, 200),
-    straight(143),
-  ],
+  sections: inLapOrder(
+    avenue,
+    [
+      straight(148),
+      right(23, 45, 3, "Fosters"),
+      straight(303),
+      right(66, 45, 4, "Fosters"),
+      straight(415, "Clay Hill"),
+    ],
+    fromDruids,
+  ),
   pitLane: [
     [-190, 7],
     [-120, 16],
@@ -39,7 +36,24 @@ export default {
   around: [
     ...paddock(-110, 110, 35),
     grandstand(-60, 60, -26),
-    grandstand(231, 264, -62),
-    grandstand(2159, 2190, -62),
+    grandstand(270, 302, -62),
+    grandstand(2083, 2114, -62),
+    unusedTrack(
+      9,
+      [0, 399, 293],
+      [0, 508, 302],
+      [0, 527, 342],
+      [0, 465, 758],
+      [0, 436, 815],
+      [0, 228, 959],
+      [0, 222, 995],
+      [0, 259, 1008],
+      [0, 455, 887],
+      [0, 673, 717],
+      [0, 680, 667],
+      [0, 830, 514],
+      [0, 833, 447],
+      [0, 778, 236],
+    ),
   ],
 } satisfies CircuitDescription;

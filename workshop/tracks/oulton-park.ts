@@ -5,8 +5,28 @@ import {
   left,
   paddock,
   right,
+  type Section,
   straight,
 } from "../track-description";
+
+/** All layouts begin with this and end with the next. */
+export const avenue: Section[] = [
+  straight(242),
+  right(91, 55, 1, "Old Hall"),
+  straight(202, "The Avenue"),
+  left(7, 300, 2, "Dentons"),
+];
+
+export const fromDruids: Section[] = [
+  right(51, 80, 14, "Druids"),
+  straight(100),
+  right(40, 80, 15, "Druids"),
+  straight(357),
+  right(42, 50, 16, "Lodge"),
+  straight(211),
+  right(48, 200, 17, "Deer Leap"),
+  straight(177),
+];
 
 export default {
   id: 180,
@@ -16,10 +36,7 @@ export default {
   widthM: 10,
   headingDeg: 148,
   sections: [
-    straight(242),
-    right(91, 55, 1, "Old Hall"),
-    straight(202, "The Avenue"),
-    left(7, 300, 2, "Dentons"),
+    ...avenue,
     straight(160),
     left(92, 70, 3, "Cascades"),
     straight(342, "Lakeside"),
@@ -43,14 +60,7 @@ export default {
     straight(287, "Clay Hill"),
     left(21, 300, 13, "Water Tower"),
     straight(334),
-    right(51, 80, 14, "Druids"),
-    straight(100),
-    right(40, 80, 15, "Druids"),
-    straight(357),
-    right(42, 50, 16, "Lodge"),
-    straight(211),
-    right(48, 200, 17, "Deer Leap"),
-    straight(177),
+    ...fromDruids,
   ],
   pitLane: [
     [-190, 7],

@@ -1,12 +1,13 @@
 import {
   type CircuitDescription,
   grandstand,
-  left,
+  inLapOrder,
   paddock,
   right,
   road,
   straight,
 } from "../track-description";
+import { bentleyStraight } from "./snetterton";
 
 export default {
   id: 298,
@@ -14,24 +15,17 @@ export default {
   lapM: 3219,
   widthM: 12,
   headingDeg: 142,
-  sections: [
-    straight(260),
-    right(86, 80, 1, "Riches"),
-    straight(206),
-    right(73, 60, 2, "Sear"),
-    straight(86),
-    right(21, 150, 3, "Williams"),
-    straight(898, "Bentley Straight"),
-    left(63, 45, 4, "Brundle"),
-    right(108, 40, 5, "Nelson"),
-    straight(119),
-    right(50, 60, 6, "Bomb Hole"),
-    straight(168),
-    right(147, 195, 7, "Coram"),
-    straight(24),
-    left(61, 25, 8, "Murrays"),
-    straight(500, "Senna Straight"),
-  ],
+  sections: inLapOrder(
+    [
+      straight(260),
+      right(86, 80, 1, "Riches"),
+      straight(206),
+      right(73, 60, 2, "Sear"),
+      straight(86),
+      right(21, 150, 3, "Williams"),
+    ],
+    bentleyStraight,
+  ),
   pitLane: [
     [-260, 7],
     [-180, 18],

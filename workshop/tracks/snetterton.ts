@@ -5,8 +5,23 @@ import {
   paddock,
   right,
   road,
+  type Section,
   straight,
 } from "../track-description";
+
+/** The 200 layout ends with this too. */
+export const bentleyStraight: Section[] = [
+  straight(940, "Bentley Straight"),
+  left(64, 50, 8, "Brundle"),
+  right(108, 42, 9, "Nelson"),
+  straight(130),
+  right(47, 70, 10, "Bomb Hole"),
+  straight(171),
+  right(149, 216, 11, "Coram"),
+  straight(19),
+  left(61, 25, 12, "Murrays"),
+  straight(542, "Senna Straight"),
+];
 
 export default {
   id: 297,
@@ -29,16 +44,7 @@ export default {
     right(101, 40, 6, "Oggies"),
     straight(21),
     right(52, 60, 7, "Williams"),
-    straight(940, "Bentley Straight"),
-    left(64, 50, 8, "Brundle"),
-    right(108, 42, 9, "Nelson"),
-    straight(130),
-    right(47, 70, 10, "Bomb Hole"),
-    straight(171),
-    right(149, 216, 11, "Coram"),
-    straight(19),
-    left(61, 25, 12, "Murrays"),
-    straight(542, "Senna Straight"),
+    ...bentleyStraight,
   ],
   pitLane: [
     [-260, 7],
