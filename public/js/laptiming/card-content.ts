@@ -1,7 +1,7 @@
 // What a card says at one moment: texts, colours, and since when each value has been in its place or out of it.
 
 import { driverAccentColor } from "../driver-format";
-import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
+import { sectorIndex } from "../sector-bounds";
 import { type CardSession, lapDistance } from "./card-session";
 import {
   type CarTimingState,
@@ -53,8 +53,6 @@ export interface CardContent {
 }
 
 const LONGEST_CLOCK_S = 600;
-/** So close to the end of a sector the clock waits for the time that comes there. */
-const NEAR_BOUND = 0.05;
 
 /** Undefined for a car without a driver. */
 export function cardContent(
@@ -80,6 +78,17 @@ export function cardContent(
     reference: timeToBeat(session, carIdx, state, moment.now, nameOf),
     sectors: sectorsOf(session, carIdx, state),
   };
+}
+
+/**
+ * Milliseconds of session time until the card's clock shows its next tenth. Each clock has its own, since each lap began at
+ * another moment.
+ */
+export function nextTenthMs({ laps }: CardSession, carIdx: number, sessionTime: number): number {
+  const state = laps.carState.get(carIdx);
+  const start = (state?.phase === "catching" ? state._catchLapStart : state?.lapStart) ?? 0;
+  const sinceMs = Math.max(0, sessionTime - start) * 1000;
+  return 100 - (sinceMs % 100);
 }
 
 type LapValues = Pick<CardContent, "clock" | "delta" | "result">;
@@ -124,16 +133,9 @@ function clockText(state: CarTimingState, sessionTime: number): string {
   } else if (state.phase === "done") {
     seconds = state.lapStart - state._catchLapStart;
   } else if (!state._initLap) {
-    seconds = Math.min(since(state.lapStart), nextBoundAt(state) - state.lapStart - TIMER_BUFFER);
+    seconds = since(state.lapStart);
   }
   return seconds > 0 && seconds < LONGEST_CLOCK_S ? formatTimer(seconds) : "";
-}
-
-/** When the car will reach the end of its sector, once it is near. */
-function nextBoundAt({ sector, _distPct, _distTs, _distSpeed }: CarTimingState): number {
-  const ahead = (SECTOR_BOUNDS[sector] ?? 1) - _distPct;
-  const isNear = _distPct >= 0 && _distSpeed > 0 && ahead > 0 && ahead < NEAR_BOUND;
-  return isNear ? _distTs + ahead / _distSpeed : Number.POSITIVE_INFINITY;
 }
 
 /** Without a sector that was not measured, at least the last one's time. */

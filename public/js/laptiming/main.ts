@@ -4,7 +4,7 @@ import type { HighlightSnapshot, HostMessages } from "../../../contract/feed";
 import { loadFlagStore } from "../driver-flag";
 import { dim, isOverGame, openGraphic } from "../graphic-page";
 import type { Beginning, Race } from "../race-source";
-import { cardContent } from "./card-content";
+import { cardContent, nextTenthMs } from "./card-content";
 import {
   advanceCards,
   type CardRow,
@@ -25,7 +25,7 @@ import {
   timeCars,
 } from "./card-session";
 import { type CardView, createLapTimingCard } from "./card-view";
-import { type FrameClock, hearLiveFrame, LIVE, sessionTimeAt } from "./clock";
+import { type FrameClock, hearLiveFrame, STOPPED_CLOCK, sessionTimeAt } from "./clock";
 import {
   captureLapTimingPresentation,
   type LapTimingPresentation,
@@ -57,7 +57,7 @@ const settings = {
 
 // The live session is followed during a replay too, so that its cards are there again at once.
 const live = { session: createCardSession(), row: createCardRow() };
-let liveClock: FrameClock = { sessionTime: 0, heardAt: 0, playback: LIVE };
+let liveClock: FrameClock = STOPPED_CLOCK;
 let replay: ReplayedCards | null = null;
 
 let previewEndsAt = 0;
@@ -275,8 +275,12 @@ function drawMoment(): void {
   page.reportActivity(places.length > 0);
   nextPicture = 0;
   if (places.length === 0 || replay?.isPaused) return;
-  if (isMoving(row, session, now)) nextPicture = requestAnimationFrame(drawMoment);
-  else nextTenth = setTimeout(drawMoment, 100 - (wallMs % 100));
+  if (isMoving(row, session, now)) {
+    nextPicture = requestAnimationFrame(drawMoment);
+    return;
+  }
+  const dueMs = Math.min(...places.map(({ carIdx }) => nextTenthMs(session, carIdx, sessionTime)));
+  nextTenth = setTimeout(drawMoment, Math.ceil(dueMs / (page.race.clock?.speed ?? 1)));
 }
 
 /** Milliseconds, by the page's clock or by the replay's. */

@@ -1,7 +1,7 @@
 // The cards of a replay. A replayed frame brings what was on air at its moment; where nobody had a page open then, it at
 // least tells how far each car was in its lap.
 
-import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
+import type { HighlightSnapshot } from "../../../contract/feed";
 import { type LapClock, SECTOR_MODEL } from "../../../contract/positions";
 import { normalizePlaybackClock } from "../playback-clock";
 import { type CardRow, createCardRow } from "./card-row";
@@ -14,7 +14,7 @@ import {
   noteSession,
   timeCars,
 } from "./card-session";
-import { type FrameClock, HELD, sessionTimeAt } from "./clock";
+import { type FrameClock, goOn, hearFrame, STOPPED_CLOCK, sessionTimeAt } from "./clock";
 import { type LapTimingPresentation, restoreLapTimingPresentation } from "./presentation";
 import {
   type DiscardedReplayFrame,
@@ -45,7 +45,7 @@ const NEAR_END = 2;
 export function createReplayedCards(): ReplayedCards {
   const session = createCardSession(true);
   let row = createCardRow();
-  let clock: FrameClock = { sessionTime: 0, heardAt: 0, playback: HELD };
+  let clock: FrameClock = STOPPED_CLOCK;
   let shownFrame = "";
   let discarded: DiscardedReplayFrame | null = null;
   let epoch: number | undefined;
@@ -136,8 +136,8 @@ export function createReplayedCards(): ReplayedCards {
         session.isRawReplay &&
         Number(frame._replayEnd) > 0 &&
         Number(frame._replayPosition) >= Number(frame._replayEnd) - NEAR_END;
-      const stepS = (frame.SessionTime ?? frameTime) - clock.sessionTime;
-      clock = { sessionTime: frame.SessionTime ?? frameTime, heardAt: wallMs, playback };
+      const stepS = (frame.SessionTime ?? frameTime) - clock.heard;
+      clock = hearFrame(clock, frame.SessionTime ?? frameTime, wallMs, playback);
       const isNext = stepS > 0 && stepS <= LONGEST_EVEN_STEP_S;
       const stored = frame._presentation?.["laptiming"] as LapTimingPresentation | undefined;
       if (stored?.sectorModel === SECTOR_MODEL) {
@@ -151,13 +151,6 @@ export function createReplayedCards(): ReplayedCards {
       timeCars(session, now(wallMs));
     },
   };
-}
-
-/** Another speed, or a pause, at the very moment that is on screen. */
-function goOn(clock: FrameClock, playback: PlaybackClock, wallMs: number): FrameClock {
-  const { paused, speed } = clock.playback;
-  if (paused === playback.paused && speed === playback.speed) return clock;
-  return { sessionTime: sessionTimeAt(clock, wallMs), heardAt: wallMs, playback };
 }
 
 function takeLapClock(session: CardSession, carIdx: number, lap: LapClock): void {
