@@ -2,8 +2,8 @@
 // whole field, so that recorded moments can be limited afterwards too.
 
 import type { LivePositions } from "../../../contract/positions";
+import { withOverallBests } from "../../../public/js/laptiming/bests";
 import { canBeCaught, type GapOf, lapOf, placeInOrder, sessionBestLap } from "./places";
-import { withOverallBests } from "./sector-times";
 
 /** What the record itself doesn't hold. Recorded moments have to do without. */
 export interface LiveKnowledge {

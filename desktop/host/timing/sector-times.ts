@@ -1,14 +1,13 @@
 // The sector times of all cars, measured by the same code as on the lap-timing cards.
 
-import {
-  type CarSectors,
-  type LapClock,
-  SECTOR_MODEL,
-  type SectorData,
-  type SectorTimes,
-} from "../../../contract/positions";
+import type { CarSectors, LapClock, SectorData } from "../../../contract/positions";
 import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
-import { createLapBests, recordLap, recordSector } from "../../../public/js/laptiming/bests";
+import {
+  createLapBests,
+  recordLap,
+  recordSector,
+  withOverallBests,
+} from "../../../public/js/laptiming/bests";
 import {
   createCarTimingState,
   isSameTime,
@@ -27,7 +26,6 @@ export interface SectorTiming {
 export function createSectorTiming(): SectorTiming {
   const states = Array.from({ length: MAX_CARS }, createCarTimingState);
   const bests = createLapBests();
-  const bestLaps = new Map<number, { lapTime: number; sectors: SectorTimes | null }>();
 
   const keeper: LapTimingKeeper = {
     presentationNow: 0,
@@ -37,17 +35,12 @@ export function createSectorTiming(): SectorTiming {
     bestLapOf: (carIdx) => bests.personalBestLap.get(carIdx) ?? null,
     splitDelta: () => null,
     recordSector: (carIdx, sector, time) => recordSector(bests, carIdx, sector, time),
-    recordLap(carIdx, lapTime, [first, second, third]) {
-      const isBest = lapTime < (bests.personalBestLap.get(carIdx) ?? Number.POSITIVE_INFINITY);
-      const sectors: SectorTimes | null = first && second && third ? [first, second, third] : null;
-      if (isBest) bestLaps.set(carIdx, { lapTime, sectors });
-      recordLap(bests, carIdx, lapTime, (sectors as number[] | null) ?? []);
-    },
+    recordLap: (carIdx, lapTime, sectors) => recordLap(bests, carIdx, lapTime, sectors),
   };
 
   function sectorsOf({ entrant, bestLapTime }: Car): CarSectors {
     const times = bests.personalBest.get(entrant.carIdx);
-    const best = bestLaps.get(entrant.carIdx);
+    const best = bests.measuredLaps.get(entrant.carIdx);
     const isBestMeasured = best && bestLapTime !== undefined && isSameTime(best.lapTime, bestLapTime);
     return {
       sectors: [finiteOrNull(times?.[0]), finiteOrNull(times?.[1]), finiteOrNull(times?.[2])],
@@ -84,38 +77,6 @@ export function createSectorTiming(): SectorTiming {
         }),
       ),
   };
-}
-
-/** The bests among these cars, be they the whole field or one class. */
-export function withOverallBests(cars: Record<number, CarSectors>): SectorData {
-  const data: SectorData = {
-    model: SECTOR_MODEL,
-    overallBest: [null, null, null],
-    overallBestHolder: [-1, -1, -1],
-    overallBestLap: null,
-    overallBestLapCarIdx: -1,
-    overallBestLapSectors: null,
-    cars,
-  };
-  for (const [key, car] of Object.entries(cars)) {
-    if (car.excluded) continue;
-    const carIdx = Number(key);
-    car.sectors.forEach((time, sector) => {
-      if (!isFaster(time, data.overallBest[sector])) return;
-      data.overallBest[sector] = time;
-      data.overallBestHolder[sector] = carIdx;
-    });
-    if (isFaster(car.bestLap, data.overallBestLap)) {
-      data.overallBestLap = car.bestLap;
-      data.overallBestLapCarIdx = carIdx;
-      data.overallBestLapSectors = car.bestLapSectors;
-    }
-  }
-  return data;
-}
-
-function isFaster(time: number | null, best: number | null | undefined): boolean {
-  return time !== null && time < (best ?? Number.POSITIVE_INFINITY);
 }
 
 function finiteOrNull(time: number | undefined): number | null {

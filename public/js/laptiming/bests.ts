@@ -1,14 +1,26 @@
 // The bests of a session, as host and lap-timing page both keep them: who drove the fastest sectors and laps.
 
-import type { SectorTimes } from "../../../contract/positions";
+import {
+  type CarSectors,
+  SECTOR_MODEL,
+  type SectorData,
+  type SectorTimes,
+} from "../../../contract/positions";
 import { nextCompletedLapReference } from "./timing";
 
 type Times = [number, number, number];
+
+export interface MeasuredLap {
+  lapTime: number;
+  sectors: SectorTimes | null;
+}
 
 /** The whole record travels in the cards' checkpoints, under these names. Times are seconds, Infinity for none. */
 export interface LapBests {
   personalBest: Map<number, Times>;
   personalBestLap: Map<number, number>;
+  /** Each car's best lap of those whose official time was awaited. No sectors when the measured ones are of another lap. */
+  measuredLaps: Map<number, MeasuredLap>;
   overallBest: Times;
   /** Car index of each, -1 for none. */
   overallBestHolder: [number, number, number];
@@ -27,6 +39,7 @@ export function createLapBests(): LapBests {
   return {
     personalBest: new Map(),
     personalBestLap: new Map(),
+    measuredLaps: new Map(),
     overallBest: noTimes(),
     overallBestHolder: [-1, -1, -1],
     overallBestLap: Number.POSITIVE_INFINITY,
@@ -63,6 +76,11 @@ export function recordLap(
     bests.bestLapSectorsCarIdx = carIdx;
     bests.bestLapSectorsLapTime = lapTime;
   }
+  if (lapTime < (bests.measuredLaps.get(carIdx)?.lapTime ?? Number.POSITIVE_INFINITY)) {
+    const [first, second, third] = sectors;
+    const isWhole = first && second && third;
+    bests.measuredLaps.set(carIdx, { lapTime, sectors: isWhole ? [first, second, third] : null });
+  }
   if (lapTime < (bests.personalBestLap.get(carIdx) ?? Number.POSITIVE_INFINITY)) {
     bests.personalBestLap.set(carIdx, lapTime);
   }
@@ -74,6 +92,63 @@ export function recordLap(
     bests.overallBestLapDriver = driver;
   }
   bests.lapResultReferenceTime = nextCompletedLapReference(bests.lapResultReferenceTime, lapTime);
+}
+
+/** The same with one class alone: a lap is compared within its own. */
+export function limitBests(bests: LapBests, classmates: ReadonlySet<number>): LapBests {
+  const ofClass = <Value>(values: ReadonlyMap<number, Value>) =>
+    new Map([...values].filter(([carIdx]) => classmates.has(carIdx)));
+  const limited: LapBests = {
+    ...createLapBests(),
+    personalBest: ofClass(bests.personalBest),
+    personalBestLap: ofClass(bests.personalBestLap),
+    measuredLaps: ofClass(bests.measuredLaps),
+  };
+  for (const [carIdx, times] of limited.personalBest) {
+    for (const [sector, time] of times.entries()) {
+      if (!(time < limited.overallBest[sector]!)) continue;
+      limited.overallBest[sector] = time;
+      limited.overallBestHolder[sector] = carIdx;
+    }
+  }
+  for (const [carIdx, time] of limited.personalBestLap) {
+    if (!(time < limited.overallBestLap)) continue;
+    limited.overallBestLap = time;
+    limited.overallBestLapCarIdx = carIdx;
+  }
+  return limited;
+}
+
+/** The bests among these cars, be they the whole field or one class. */
+export function withOverallBests(cars: Record<number, CarSectors>): SectorData {
+  const data: SectorData = {
+    model: SECTOR_MODEL,
+    overallBest: [null, null, null],
+    overallBestHolder: [-1, -1, -1],
+    overallBestLap: null,
+    overallBestLapCarIdx: -1,
+    overallBestLapSectors: null,
+    cars,
+  };
+  for (const [key, car] of Object.entries(cars)) {
+    if (car.excluded) continue;
+    const carIdx = Number(key);
+    car.sectors.forEach((time, sector) => {
+      if (!isFaster(time, data.overallBest[sector])) return;
+      data.overallBest[sector] = time;
+      data.overallBestHolder[sector] = carIdx;
+    });
+    if (isFaster(car.bestLap, data.overallBestLap)) {
+      data.overallBestLap = car.bestLap;
+      data.overallBestLapCarIdx = carIdx;
+      data.overallBestLapSectors = car.bestLapSectors;
+    }
+  }
+  return data;
+}
+
+function isFaster(time: number | null, best: number | null | undefined): boolean {
+  return time !== null && time < (best ?? Number.POSITIVE_INFINITY);
 }
 
 function noTimes(): Times {

@@ -2,7 +2,8 @@
 
 import { driverAccentColor } from "../driver-format";
 import { sectorIndex } from "../sector-bounds";
-import { type CardSession, lapDistance } from "./card-session";
+import type { LapBests } from "./bests";
+import { bestsAround, type CardSession, lapDistance, timeToBeat } from "./card-session";
 import {
   type CarTimingState,
   catchingTimerValue,
@@ -10,6 +11,7 @@ import {
   formatLapTime,
   formatReferenceTime,
   formatTimer,
+  isSameTime,
   type SectorColor,
   sectorColor,
   TIMER_BUFFER,
@@ -45,8 +47,8 @@ export interface CardContent {
   tyreLetter: string;
   clock: CardValue;
   /** To the time to beat. */
-  delta: CardValue & { isFaster: boolean };
-  result: CardValue & { isSplit: boolean };
+  delta: CardValue & { color: SectorColor };
+  result: CardValue & { isSplit: boolean; color: SectorColor };
   /** The time to beat, with the driver who set it. */
   reference: (CardValue & { driver: string }) | null;
   sectors: CardSector[];
@@ -64,6 +66,7 @@ export function cardContent(
   const driver = drivers.get(carIdx);
   const state = laps.carState.get(carIdx);
   if (!driver || !state) return undefined;
+  const bests = bestsAround(session, carIdx);
   const nameOf = (index: number) => {
     const { firstName, surname } = drivers.get(index) ?? { firstName: "", surname: "" };
     return moment.useFirstName ? firstName : surname.toUpperCase();
@@ -74,9 +77,9 @@ export function cardContent(
     flairName: driver.flairName,
     color: driverAccentColor(driver.colors),
     tyreLetter: state.tyreLetter,
-    ...lapValues(state, moment),
-    reference: timeToBeat(session, carIdx, state, moment.now, nameOf),
-    sectors: sectorsOf(session, carIdx, state),
+    ...lapValues(state, moment, isBestLap(bests, carIdx, state)),
+    reference: referenceOf(session, carIdx, state, moment.now, nameOf),
+    sectors: sectorsOf(session, carIdx, state, bests),
   };
 }
 
@@ -91,9 +94,15 @@ export function nextTenthMs({ laps }: CardSession, carIdx: number, sessionTime: 
   return 100 - (sinceMs % 100);
 }
 
+/** Purple, for as long as nobody has beaten it. */
+function isBestLap(bests: LapBests, carIdx: number, { deltaSector, lapTime }: CarTimingState): boolean {
+  const isHolder = bests.overallBestLapCarIdx === carIdx;
+  return isHolder && deltaSector === 2 && lapTime !== null && isSameTime(lapTime, bests.overallBestLap);
+}
+
 type LapValues = Pick<CardContent, "clock" | "delta" | "result">;
 
-function lapValues(state: CarTimingState, moment: CardMoment): LapValues {
+function lapValues(state: CarTimingState, moment: CardMoment, isBest: boolean): LapValues {
   const { phase, deltaSector, deltaValue, lapTime } = state;
   const sinceMs = moment.now - state.phaseTs;
   const isSplit = deltaSector === 0 || deltaSector === 1;
@@ -111,8 +120,8 @@ function lapValues(state: CarTimingState, moment: CardMoment): LapValues {
     });
     return {
       clock: value("clock"),
-      delta: { ...value("delta"), isFaster: Number(deltaValue) < 0 },
-      result: { ...value("result"), isSplit: isSplit && deltaValue === null },
+      delta: { ...value("delta"), color: isBest ? "purple" : Number(deltaValue) < 0 ? "green" : "yellow" },
+      result: { ...value("result"), isSplit: isSplit && deltaValue === null, color: isBest ? "purple" : "" },
     };
   };
 
@@ -121,7 +130,9 @@ function lapValues(state: CarTimingState, moment: CardMoment): LapValues {
   if (phase === "final") return values("result", difference === "delta" ? "delta" : "clock");
   if (phase === "done" && lapTime !== null) return values("result");
   text.clock = clockText(state, moment.sessionTime);
-  return isSplit && phase === "timing" ? values("clock", difference) : values("clock");
+  if (phase !== "timing") return values("clock");
+  // The camera's car keeps its card for the next lap.
+  return values("clock", isSplit ? difference : deltaSector === 2 ? "result" : undefined);
 }
 
 /** The lap so far, a second behind: it must not have passed the official time when that comes. */
@@ -146,7 +157,7 @@ function splitTime({ freezeSectors, sectors, deltaSector }: CarTimingState): num
     : (driven.at(-1) ?? null);
 }
 
-function timeToBeat(
+function referenceOf(
   session: CardSession,
   carIdx: number,
   state: CarTimingState,
@@ -156,23 +167,32 @@ function timeToBeat(
   const { phase, deltaSector } = state;
   const isLapOver = phase !== "timing" && (phase !== "delta" || deltaSector === 2);
   const sector = phase === "delta" ? deltaSector : currentSector(session, carIdx);
-  const { times, carIdx: leader } = session.timeToBeat;
-  const [time, holder] = isLapOver ? [state._catchRefTime, state._catchRefCarIdx] : [times[sector], leader];
-  const driver = nameOf(holder);
+  const best = timeToBeat(session, carIdx);
+  const [time, holder] = isLapOver
+    ? [state._catchRefTime, state._catchRefCarIdx]
+    : [best?.times[sector], best?.carIdx];
+  const driver = nameOf(holder ?? -1);
   if (!time || !driver) return null;
   const isIn = phase !== "final" && phase !== "done";
-  const sinceMs = phase === "final" ? now - state.phaseTs : Number.POSITIVE_INFINITY;
+  // It makes way for the lap's result, and comes back for the next lap.
+  const hasMoved = phase === "final" || (phase === "timing" && deltaSector === 2);
+  const sinceMs = hasMoved ? now - state.phaseTs : Number.POSITIVE_INFINITY;
   return { text: formatReferenceTime(time), driver, isIn, sinceMs };
 }
 
-function sectorsOf(session: CardSession, carIdx: number, state: CarTimingState): CardSector[] {
+function sectorsOf(
+  session: CardSession,
+  carIdx: number,
+  state: CarTimingState,
+  bests: LapBests,
+): CardSector[] {
   const { phase, deltaSector, _catchSectors, freezeSectors, sectors } = state;
   const ended = phase === "delta" ? freezeSectors : _catchSectors;
   const shown = phase === "timing" ? sectors : (ended ?? sectors);
   const driving = phase === "timing" && !state._initLap ? currentSector(session, carIdx) : -1;
   return shown.map((time, sector) => ({
     label: time && phase === "delta" && sector === deltaSector ? `SECTOR ${sector + 1}` : `S${sector + 1}`,
-    color: sectorColor({ carIdx, sector, time, ...session.laps }),
+    color: sectorColor({ carIdx, sector, time, ...bests }),
     isActive: !time && sector === driving,
   }));
 }

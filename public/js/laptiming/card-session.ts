@@ -6,8 +6,21 @@ import type { TelemetryDelta } from "../../../contract/telemetry";
 import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
 import { type Driver, type DriverList, readDrivers } from "../drivers";
 import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../session-document";
-import { createLapBests, type LapBests, recordLap, recordSector } from "./bests";
-import { findBestLapCarIdx, type LapReferenceContext, referenceDelta, referenceTime } from "./reference";
+import {
+  createLapBests,
+  type LapBests,
+  limitBests,
+  recordLap,
+  recordSector,
+  withOverallBests,
+} from "./bests";
+import {
+  findBestLapCarIdx,
+  type LapReferenceContext,
+  referenceDelta,
+  referenceLeaderLapTime,
+  referenceTime,
+} from "./reference";
 import { extractSessionBestLaps, playerCarIdxOf, sessionModeForTiming } from "./session-info";
 import {
   type CarTimingState,
@@ -34,7 +47,7 @@ export interface LapRecords extends LapBests {
   seedingBlocked: boolean;
 }
 
-/** Of the session's best lap, at the end of each sector. */
+/** Of the best lap in a class, at the end of each sector. */
 export interface TimeToBeat {
   carIdx: number;
   times: (number | null)[];
@@ -48,12 +61,15 @@ export interface CardSession {
   /** With the player's class only, only its drivers: nobody else then has a card or holds a best. */
   drivers: DriverList;
   everybody: DriverList;
+  /** The cars of each class on track, since a lap is compared within its own. */
+  classes: ReadonlySet<number>[];
   tyreMap: TyreMap;
   /** By car index. */
   places: Map<number, number>;
   telemetry: TelemetryDelta & LapTimingFrame;
   laps: LapRecords;
-  timeToBeat: TimeToBeat;
+  /** In the order of the classes. */
+  timesToBeat: TimeToBeat[];
   /** The frames come out of a recording: bests in the session document may be of later. */
   isReplay: boolean;
   /** The simulator itself plays its recording, and every frame is new to the host. */
@@ -67,11 +83,12 @@ export function createCardSession(isReplay = false): CardSession {
     mode: "",
     drivers: new Map(),
     everybody: new Map(),
+    classes: [],
     tyreMap: {},
     places: new Map(),
     telemetry: {},
     laps: createLapRecords(),
-    timeToBeat: { carIdx: -1, times: [null, null, null] },
+    timesToBeat: [],
     isReplay,
     isRawReplay: false,
   };
@@ -128,6 +145,7 @@ export function applySessionInfo(
     driver === player ||
     (player?.carClassId !== undefined && String(driver.carClassId) === String(player.carClassId));
   session.drivers = new Map([...session.everybody].filter(([, driver]) => isShown(driver)));
+  session.classes = classesOf(session.drivers);
   for (const [carIdx] of session.drivers) {
     rememberTyreLetter(session, carIdx, session.telemetry.CarIdxTireCompound?.[carIdx]);
   }
@@ -136,6 +154,16 @@ export function applySessionInfo(
   for (const [carIdx, time] of extractSessionBestLaps(document, sessionNum)) {
     if (session.drivers.has(carIdx)) offerBestLap(session, carIdx, time);
   }
+}
+
+function classesOf(drivers: DriverList): Set<number>[] {
+  const classes = new Map<string, Set<number>>();
+  for (const { carIdx, carClassId, isPaceCar } of drivers.values()) {
+    if (isPaceCar) continue;
+    const key = String(carClassId);
+    classes.set(key, (classes.get(key) ?? new Set()).add(carIdx));
+  }
+  return [...classes.values()];
 }
 
 export function applyPositions(session: CardSession, { positions, meta, sectorData }: LivePositions): void {
@@ -181,6 +209,10 @@ function applySectorData({ laps, drivers }: CardSession, data: SectorData): void
   for (const [key, car] of Object.entries(data.cars)) {
     if (car.excluded) continue;
     const carIdx = Number(key);
+    const measured = laps.measuredLaps.get(carIdx);
+    if (car.bestLap && car.bestLapSectors && !(measured?.sectors && measured.lapTime <= car.bestLap)) {
+      laps.measuredLaps.set(carIdx, { lapTime: car.bestLap, sectors: car.bestLapSectors });
+    }
     const own = laps.personalBest.get(carIdx) ?? createLapBests().overallBest;
     car.sectors.forEach((time, sector) => {
       if (isFaster(time, own[sector])) own[sector] = time;
@@ -208,14 +240,33 @@ export function timeCars(session: CardSession, presentationNow: number): void {
     timeCar(carIdx, state, telemetry, keeper);
     // Once this lap is official it may be the best one itself, and would be shown as the time that it had to beat.
     if (state.phase === "catching" && phaseBefore !== "catching") {
-      state._catchRefCarIdx = findBestLapCarIdx(referenceContext(session));
+      const context = referenceContext(session, classOf(session, carIdx));
+      state._catchRefCarIdx = findBestLapCarIdx(context);
+      if (session.classes.length > 1) state._catchRefTime = referenceLeaderLapTime(context) ?? 0;
     }
   }
-  const context = referenceContext(session);
-  session.timeToBeat = {
-    carIdx: findBestLapCarIdx(context),
-    times: [0, 1, 2].map((sector) => referenceTime(sector, context)),
-  };
+  session.timesToBeat = session.classes.map((classmates) => {
+    const context = referenceContext(session, classmates);
+    return {
+      carIdx: findBestLapCarIdx(context),
+      times: [0, 1, 2].map((sector) => referenceTime(sector, context)),
+    };
+  });
+}
+
+/** Of the best lap in this car's class. */
+export function timeToBeat(session: CardSession, carIdx: number): TimeToBeat | undefined {
+  return session.timesToBeat[session.classes.findIndex((classmates) => classmates.has(carIdx))];
+}
+
+/** What this car's laps are compared with. */
+export function bestsAround(session: CardSession, carIdx: number): LapBests {
+  const classmates = classOf(session, carIdx);
+  return classmates && session.classes.length > 1 ? limitBests(session.laps, classmates) : session.laps;
+}
+
+function classOf({ classes }: CardSession, carIdx: number): ReadonlySet<number> | undefined {
+  return classes.find((classmates) => classmates.has(carIdx));
 }
 
 /** Takes every card's lap through its phases, up to this moment of the presentation. */
@@ -237,7 +288,7 @@ function keeperOf(session: CardSession, presentationNow: number): LapTimingKeepe
     bestLapOf: (carIdx) => laps.personalBestLap.get(carIdx) ?? ofServer(carIdx)?.bestLap ?? null,
     splitDelta: (carIdx, upToSector) =>
       referenceDelta({
-        ...referenceContext(session),
+        ...referenceContext(session, classOf(session, carIdx)),
         carIdx,
         upToSector,
         carState: laps.carState.get(carIdx),
@@ -253,8 +304,22 @@ function keeperOf(session: CardSession, presentationNow: number): LapTimingKeepe
   };
 }
 
-function referenceContext({ laps, telemetry }: CardSession): LapReferenceContext {
-  return { ...laps, telemetryBestLapTimes: telemetry.CarIdxBestLapTime };
+function referenceContext(
+  { laps, telemetry, classes }: CardSession,
+  classmates: ReadonlySet<number> | undefined,
+): LapReferenceContext {
+  const telemetryBestLapTimes = telemetry.CarIdxBestLapTime;
+  if (!classmates || classes.length < 2) return { ...laps, telemetryBestLapTimes };
+  const cars = Object.entries(laps.serverSectorData?.cars ?? {});
+  const serverSectorData = withOverallBests(
+    Object.fromEntries(cars.filter(([carIdx]) => classmates.has(Number(carIdx)))),
+  );
+  return {
+    ...limitBests(laps, classmates),
+    serverSectorData,
+    serverBestLap: { time: serverSectorData.overallBestLap, carIdx: serverSectorData.overallBestLapCarIdx },
+    telemetryBestLapTimes: telemetryBestLapTimes?.map((time, carIdx) => (classmates.has(carIdx) ? time : 0)),
+  };
 }
 
 /** For a page that was opened later than these laps were driven. */

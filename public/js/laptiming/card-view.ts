@@ -86,12 +86,15 @@ export function createLapTimingCard(carIdx: number): CardView {
       clock.classList.toggle("slide-out", !content.clock.isIn);
       setText(delta, content.delta.text);
       setSince(delta, content.delta);
-      const deltaColor = content.delta.isFaster ? "delta-green" : "delta-yellow";
-      setClass(delta, `lt-timer-text secondary ${deltaColor}${content.delta.isIn ? " slide-in" : ""}`);
+      setClass(
+        delta,
+        `lt-timer-text secondary delta-${content.delta.color}${content.delta.isIn ? " slide-in" : ""}`,
+      );
       setDigits(result, content.result.text);
       setSince(result, content.result);
       result.classList.toggle("visible", content.result.isIn);
       result.classList.toggle("is-split", content.result.isSplit);
+      result.classList.toggle("delta-purple", content.result.color === "purple");
       if (content.reference) {
         setText(reference.firstElementChild!, content.reference.text);
         setText(reference.lastElementChild!, content.reference.driver);

@@ -2,7 +2,8 @@
 // travel as the time passed since them, since every page has its own clock.
 
 import { SECTOR_MODEL, type SectorTimes } from "../../../contract/positions";
-import { type CardFlip, type CardRow, LAP_TIMING_ENTRY_MS } from "./card-row";
+import type { MeasuredLap } from "./bests";
+import type { CardFlip, CardRow } from "./card-row";
 import type { CardDeparture } from "./card-selection";
 import { type CardSession, createLapRecords } from "./card-session";
 import { type CarTimingState, createCarTimingState } from "./timing";
@@ -20,6 +21,8 @@ type StoredDeparture = Omit<CardDeparture, "startedAt" | "until"> & {
 interface StoredVisual {
   entryElapsedMs: number;
   flip: (Omit<CardFlip, "startedAt"> & { elapsedMs: number }) | null;
+  /** Of a card that leaves where it stood. The others are placed anew, since the region may have moved. */
+  leftPx?: number | null;
 }
 
 /** Numbers are null where there is none yet. */
@@ -28,6 +31,8 @@ export interface LapTimingPresentation {
   carState: ByCar<StoredCarState>;
   personalBest: ByCar<(number | null)[]>;
   personalBestLap: ByCar<number | null>;
+  /** The laps that others are compared with. */
+  measuredLaps?: ByCar<MeasuredLap>;
   overallBest: (number | null)[];
   overallBestHolder: number[];
   overallBestLap: number | null;
@@ -49,7 +54,7 @@ export interface LapTimingPresentation {
 }
 
 export function captureLapTimingPresentation(
-  { laps, telemetry }: CardSession,
+  { laps, telemetry, timesToBeat }: CardSession,
   row: CardRow,
   now: number,
 ): LapTimingPresentation {
@@ -65,6 +70,9 @@ export function captureLapTimingPresentation(
     ]),
     personalBest: [...laps.personalBest].map(([carIdx, times]) => [carIdx, times.map(finiteOrNull)]),
     personalBestLap: [...laps.personalBestLap],
+    measuredLaps: [...laps.measuredLaps].filter(([holder]) =>
+      timesToBeat.some(({ carIdx }) => carIdx === holder),
+    ),
     overallBest: laps.overallBest.map(finiteOrNull),
     overallBestHolder: laps.overallBestHolder,
     overallBestLap: finiteOrNull(laps.overallBestLap),
@@ -82,11 +90,12 @@ export function captureLapTimingPresentation(
       carIdx,
       { ...departure, elapsedMs: elapsed(startedAt, now), remainingMs: Math.max(0, until - now) },
     ]),
-    cardVisuals: [...row.visuals].map(([carIdx, { entryStartedAt, flip }]) => [
+    cardVisuals: [...row.visuals].map(([carIdx, { entryStartedAt, flip, leftPx }]) => [
       carIdx,
       {
-        entryElapsedMs: Math.min(LAP_TIMING_ENTRY_MS, elapsed(entryStartedAt, now)),
+        entryElapsedMs: elapsed(entryStartedAt, now),
         flip: flip && { fromPx: flip.fromPx, toPx: flip.toPx, elapsedMs: elapsed(flip.startedAt, now) },
+        leftPx: row.departingCards.has(carIdx) ? leftPx : undefined,
       },
     ]),
     seedingBlocked: laps.seedingBlocked,
@@ -114,6 +123,7 @@ export function restoreLapTimingPresentation(
     personalBestLap: new Map(
       (stored.personalBestLap ?? []).map(([carIdx, time]) => [carIdx, timeOrNone(time)]),
     ),
+    measuredLaps: new Map(stored.measuredLaps),
     overallBest: sectorBests(stored.overallBest),
     overallBestHolder: [0, 1, 2].map((sector) => stored.overallBestHolder?.[sector] ?? -1) as Triple,
     overallBestLap: timeOrNone(stored.overallBestLap),
@@ -135,12 +145,12 @@ export function restoreLapTimingPresentation(
     ]),
   );
   row.visuals = new Map(
-    (stored.cardVisuals ?? []).map(([carIdx, { entryElapsedMs, flip }]) => [
+    (stored.cardVisuals ?? []).map(([carIdx, { entryElapsedMs, flip, leftPx }]) => [
       carIdx,
       {
         entryStartedAt: now - entryElapsedMs,
         flip: flip && { fromPx: flip.fromPx, toPx: flip.toPx, startedAt: now - flip.elapsedMs },
-        leftPx: flip?.toPx ?? null,
+        leftPx: leftPx ?? flip?.toPx ?? null,
       },
     ]),
   );

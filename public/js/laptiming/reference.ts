@@ -10,6 +10,7 @@ export interface LapReferenceContext
     Pick<
       LapBests,
       | "personalBestLap"
+      | "measuredLaps"
       | "overallBest"
       | "overallBestLap"
       | "overallBestLapCarIdx"
@@ -59,8 +60,10 @@ export function bestSessionSectors(context: LapReferenceContext): SectorTimes {
   const lapTime = referenceLeaderLapTime(context);
   const { serverSectorData: server } = context;
   const ofCar = server?.cars?.[carIdx];
+  const measured = context.measuredLaps?.get(carIdx);
   const sources: [sectors: SectorTimes | null | undefined, lapTime: unknown][] = [
     [ofCar?.bestLapSectors, ofCar?.bestLap],
+    [measured?.sectors, measured?.lapTime],
     [server?.overallBestLapCarIdx === carIdx ? server.overallBestLapSectors : null, server?.overallBestLap],
     [context.bestLapSectorsCarIdx === carIdx ? context.bestLapSectors : null, context.bestLapSectorsLapTime],
   ];
