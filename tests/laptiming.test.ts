@@ -55,7 +55,7 @@ function replayed({ session, row, now }: FollowedCards, entryElapsedMs: number):
 }
 
 test("any moment can be drawn, in any order, and what stands still writes nothing", async () => {
-  const moment = followCards(QUALIFYING, 281);
+  const moment = followCards(QUALIFYING, 299);
   const [stage, page] = await openStage(moment);
   const positions = { ...moment.host.positions(), _playbackTargets: { laptiming: true } };
   stage.send("PlaybackModeState", { laptiming: true });
@@ -83,7 +83,7 @@ test("any moment can be drawn, in any order, and what stands still writes nothin
   }
   // Half-way the panel is there, and the content still opens.
   expect(drawn.get(240)![0]).toContain("polygon(45px 0px, 431px 0px, 321px 100%, -65px 100%)");
-  expect(await cards(page)).toEqual(["26 WHITCOMBE 1:10.5", "8 LEHTOVAARA +0.331", "19 BRANCALEONE 1:11.7"]);
+  expect(await cards(page)).toEqual(["19 BRANCALEONE +0.251", "15 NØRSKOV 1:17.4", "26 WHITCOMBE 1:28.5"]);
 
   await page.evaluate(() => {
     const changed: string[] = [];
@@ -121,7 +121,15 @@ test("cards come on air by themselves, by hand, and again in a replay", async ()
   const onAir = (page: OpenedPage) => cards(page.frameLocator('iframe[title="laptiming"]'));
   const now = () => Number(feed.last("Telemetry")?.["SessionTime"]);
 
+  // A PC whose clock is set back an hour, again and again.
+  await overTheGame.addInitScript(() => {
+    const now = Date.now;
+    Date.now = () => now() - 3_600_000 * Math.floor(performance.now() / 500);
+  });
+  await overTheGame.reload();
   await expect.poll(async () => (await onAir(overTheGame)).length, PATIENTLY).toBeGreaterThanOrEqual(3);
+  const entering = overTheGame.frameLocator('iframe[title="laptiming"]').locator(".entering");
+  await expect.poll(() => entering.count(), PATIENTLY).toBe(0);
   let replayedTime = 0;
   inStream.on("websocket", (socket) =>
     socket.on("framereceived", ({ payload }) => {

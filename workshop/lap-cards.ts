@@ -7,6 +7,7 @@ import { pickFields, type TelemetryField } from "../desktop/host/feed/telemetry-
 import { readSessionText } from "../desktop/host/simulator/session-text";
 import { sessionDocument } from "../desktop/host/simulator/weekend/document";
 import { telemetryAt, type View } from "../desktop/host/simulator/weekend/moment";
+import { shotAt } from "../desktop/host/simulator/weekend/television";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
 import { createTiming, type Timing } from "../desktop/host/timing/timing";
 import { type CardRow, createCardRow, updateCards } from "../public/js/laptiming/card-row";
@@ -46,11 +47,21 @@ export function followCards(
   const document = readSessionText(sessionDocument(weekend, record, 0, 1))!;
   const cards = { session: createCardSession(), row: createCardRow(), host: createTiming(), time: 0, now: 0 };
   const { session, row, host } = cards;
-  const all = { maxCards: 3, isManual: false, manualDrivers: [], previewCars: null, ...wishes };
+  const all = {
+    maxCards: 3,
+    alignX: "center" as const,
+    isManual: false,
+    manualDrivers: [],
+    previewCars: null,
+    ...wishes,
+  };
   applySessionInfo(session, document, "all");
   for (let frame = 0; frame / FRAMES_PER_S <= untilS; frame++) {
     cards.time = frame / FRAMES_PER_S;
-    const telemetry = telemetryAt(record, cards.time, { CamCarIdx: 1, SessionUniqueID: 1 } as View);
+    const telemetry = telemetryAt(record, cards.time, {
+      CamCarIdx: shotAt(record, cards.time).carIdx,
+      SessionUniqueID: 1,
+    } as View);
     host.step(telemetry, document);
     session.telemetry = pickFields(telemetry, Object.keys(telemetry) as TelemetryField[]) as Telemetry;
     noteSession(session, sessionNum);

@@ -124,9 +124,9 @@ const MOMENTS: readonly Moment[] = [
   { name: "tower-finish", at: inRace(chequered - 10), address: tower, waitMs: 35_000 },
   { name: "tower-cool-down", at: inRace(chequered - 10), address: tower, waitMs: 110_000 },
   cards("first-lap", 199.5),
-  cards("first-sector", 243),
-  cards("split", 252),
-  cards("line", 314.5),
+  cards("split", 269.5),
+  cards("line", 298.25),
+  cards("best", 211),
   cards("difference", 309),
   cards("final-time", 311.5),
   cards("entry", 281, (page) => cardsMoving(page, enter)),
@@ -168,6 +168,8 @@ const MOMENTS: readonly Moment[] = [
     name: "nametag-above-cards",
     at: "qualify+560",
     address: bottom,
+    // The camera stays for a few seconds only.
+    waitMs: 0,
     prepare: (call) => call("setLayoutConfig", "bottom", { fixed: { nametag: true, laptiming: true } }),
     take: tagStanding,
   },
@@ -394,9 +396,9 @@ function enter(ms: number): ReturnType<CardMotion> {
   return Array(3).fill({ "--entry": ms });
 }
 
-/** The first card leaves, and the others take its place. */
+/** The first card leaves, and the others stand in the middle from then on. */
 function closeUp(ms: number): ReturnType<CardMotion> {
-  const left = [389, 778].map((px) => ({ "--left": lapTimingFlipPosition(px, px - 389, ms) }));
+  const left = [389, 778].map((px) => ({ "--left": lapTimingFlipPosition(px, px - 194.5, ms) }));
   return [{ "--exit": Math.min(LAP_TIMING_EXIT_MS, ms) }, ...left];
 }
 

@@ -35,7 +35,14 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
   for (const [carIdx, prevDist] of distances.entries())
     Object.assign(carStateOf(session.laps, carIdx), { prevDist });
   const row = createCardRow();
-  const all: CardWishes = { maxCards: 3, isManual: false, manualDrivers: [], previewCars: null, ...wishes };
+  const all: CardWishes = {
+    maxCards: 3,
+    alignX: "center",
+    isManual: false,
+    manualDrivers: [],
+    previewCars: null,
+    ...wishes,
+  };
   let now = 1000;
   return {
     wishes: all,
@@ -67,29 +74,39 @@ describe("automatic cards", () => {
     expect(cardsAfter(200)).toBe("2@0 1@389 0@778");
   });
 
-  test("the camera's car takes the place of the one that has driven least, but not of a result", () => {
+  test("the camera's car takes the place of the one that has driven least, once that could be read", () => {
     const { cardsAfter, look, turn } = startRow([0.5, 0.2, 0.9, 0.7]);
     cardsAfter(0);
-    turn(0, { phase: "final" });
     look(1);
-    expect(cardsAfter(10)).toBe("2@0 1@389 0@778 -3@389");
+    expect(cardsAfter(3900)).toBe("2@0 3@389 0@778");
+    turn(0, { phase: "final" });
+    expect(cardsAfter(100)).toBe("2@0 1@389 0@778 -3@389");
   });
 
-  test("nobody comes in for the moment between two laps of the camera's car", () => {
+  test("the camera's car keeps its card from one lap to the next", () => {
     const { cardsAfter, look, turn } = startRow([0.5, 0.2, 0.9, 0.7]);
     look(3);
     expect(cardsAfter(0)).toBe("3@0 2@389 0@778");
     turn(3, { phase: "done" });
-    expect(cardsAfter(200)).toBe("2@389 0@778 -3@0");
-    expect(cardsAfter(200)).toBe("2@389 0@778");
+    expect(cardsAfter(200)).toBe("3@0 2@389 0@778");
     turn(3, { phase: "timing" });
     expect(cardsAfter(200)).toBe("3@0 2@389 0@778");
+  });
+
+  test("a lap for first place has a card as it ends, even in place of another result", () => {
+    const { cardsAfter, turn } = startRow([0.5, 0.2, 0.9, 0.7]);
+    cardsAfter(0);
+    cardsAfter(3000);
+    for (const carIdx of [0, 2, 3]) turn(carIdx, { phase: "final" });
+    turn(1, { phase: "catching", lapTime: 84.2, _catchRefTime: 84.3, _officialDeadline: 1e9 });
+    expect(cardsAfter(1400), "while nobody has read the others").toBe("2@0 3@389 0@778");
+    expect(cardsAfter(100)).toBe("2@0 3@389 1@778 -0@778");
   });
 
   test("nobody whose lap has not been measured yet", () => {
     const { cardsAfter, turn } = startRow([0.5, 0.2]);
     turn(0, { prevDist: -1 });
-    expect(cardsAfter(0)).toBe("1@0");
+    expect(cardsAfter(0)).toBe("1@389");
   });
 
   test("fewer cards, and a look at one of them", () => {
@@ -97,13 +114,16 @@ describe("automatic cards", () => {
     cardsAfter(0);
     wishes.previewCars = [null, 17, 0];
     expect(cardsAfter(10)).toBe("0@778 -2@0 -3@389");
+    expect(cardsAfter(400)).toBe("0@389");
     wishes.previewCars = null;
+    expect(cardsAfter(0)).toBe("2@0 3@389 0@389");
     expect(cardsAfter(400)).toBe("2@0 3@389 0@778");
     wishes.maxCards = 1;
     expect(cardsAfter(10)).toBe("2@0 -3@389 -0@778");
+    expect(cardsAfter(400)).toBe("2@389");
     wishes.maxCards = 0;
     look(2);
-    expect([cardsAfter(200), cardsAfter(100), cardsAfter(100)]).toEqual(["-2@0", "-2@0", ""]);
+    expect([cardsAfter(10), cardsAfter(200)]).toEqual(["-2@389", ""]);
   });
 });
 
@@ -115,6 +135,14 @@ test("chosen cards stand in the operator's order and close up when one leaves", 
   expect(cardsAfter(0)).toBe("1@0 2@389 0@778");
   turn(1, { phase: "done" });
   expect(cardsAfter(10)).toBe("2@389 0@778 -1@0");
+  expect(cardsAfter(200)).toBe("2@292 0@681");
   expect(cardsAfter(200)).toBe("2@195 0@584");
-  expect(cardsAfter(200)).toBe("2@0 0@389");
+});
+
+test.each([
+  ["left", "1@0 0@389"],
+  ["center", "1@195 0@584"],
+  ["right", "1@389 0@778"],
+] as const)("two cards stand where the region is aligned: %s", (alignX, places) => {
+  expect(startRow([0.5, 0.9], { alignX }).cardsAfter(0)).toBe(places);
 });

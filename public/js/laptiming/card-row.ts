@@ -18,6 +18,9 @@ export const LAP_TIMING_CARD_WIDTH = 376;
 export const LAP_TIMING_CARD_GAP = 13;
 export const LAP_TIMING_MAX_CARDS = 3;
 
+const STEP_PX = LAP_TIMING_CARD_WIDTH + LAP_TIMING_CARD_GAP;
+const ROW_SIDES = { left: 0, center: 0.5, right: 1 } as const;
+
 /** A slide to another place. */
 export interface CardFlip {
   fromPx: number;
@@ -28,7 +31,7 @@ export interface CardFlip {
 export interface CardVisual {
   entryStartedAt: number;
   flip: CardFlip | null;
-  /** From the left edge of the row. Null until the card was placed. */
+  /** From the left edge of the row. Null until the card has been placed. */
   leftPx: number | null;
 }
 
@@ -58,10 +61,10 @@ export function updateCards(row: CardRow, session: CardSession, wishes: CardWish
   for (const carIdx of row.activeCards) {
     if (!selected.includes(carIdx)) leaveRow(row, session, carIdx, "not-chosen", now);
   }
+  const firstPx = ROW_SIDES[wishes.alignX] * (LAP_TIMING_MAX_CARDS - selected.length) * STEP_PX;
   selected.forEach((carIdx, index) => {
     row.departingCards.delete(carIdx);
-    const slot = wishes.isManual ? index : (session.laps.carState.get(carIdx)?._fixedSlot ?? index);
-    placeCard(row, carIdx, slot, now);
+    placeCard(row, carIdx, firstPx + index * STEP_PX, now);
   });
   row.activeCards = selected;
   row.isJump = false;
@@ -85,7 +88,7 @@ export function cardPlaces({ activeCards, departingCards, visuals }: CardRow, no
   return [...activeCards, ...departingCards.keys()].map((carIdx) => {
     const visual = visuals.get(carIdx);
     const departure = departingCards.get(carIdx);
-    const restingPx = visual?.leftPx ?? slotLeft(departure?.slot ?? 0);
+    const restingPx = visual?.leftPx ?? 0;
     return {
       carIdx,
       leftPx: visual?.flip ? flipPlace(visual.flip, now) : restingPx,
@@ -126,8 +129,7 @@ export function lapTimingFlipPosition(
   return fromPx + (toPx - fromPx) * time * time * (3 - 2 * time);
 }
 
-function placeCard({ visuals, isJump }: CardRow, carIdx: number, slot: number, now: number): void {
-  const targetPx = slotLeft(slot);
+function placeCard({ visuals, isJump }: CardRow, carIdx: number, targetPx: number, now: number): void {
   const entryStartedAt = isJump ? now - LAP_TIMING_ENTRY_MS : now;
   const visual = visuals.get(carIdx) ?? { entryStartedAt, flip: null, leftPx: targetPx };
   visuals.set(carIdx, visual);
@@ -141,10 +143,6 @@ function placeCard({ visuals, isJump }: CardRow, carIdx: number, slot: number, n
 
 function flipPlace({ fromPx, toPx, startedAt }: CardFlip, now: number): number {
   return lapTimingFlipPosition(fromPx, toPx, now - startedAt);
-}
-
-function slotLeft(slot: number): number {
-  return Math.max(0, slot) * (LAP_TIMING_CARD_WIDTH + LAP_TIMING_CARD_GAP);
 }
 
 function passed(startedAt: number, durationMs: number, now: number): number {

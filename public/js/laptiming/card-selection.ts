@@ -1,10 +1,18 @@
 // Which cars have a card, and in which of the slots: in automatic mode those on a flying lap, the camera's car first; in
 // manual mode the ones that the operator chose.
 
+import type { AlignX } from "../../../contract/configuration";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import type { Driver } from "../drivers";
-import { type CardSession, lapDistance } from "./card-session";
-import { type CarTimingState, isLapDisplayPhase, type LapPhase, trackSurfaceCode } from "./timing";
+import { type CardSession, lapDistance, timeToBeat } from "./card-session";
+import {
+  type CarTimingState,
+  DELTA_SHOW_MS,
+  FINAL_SHOW_MS,
+  isLapDisplayPhase,
+  type LapPhase,
+  trackSurfaceCode,
+} from "./timing";
 
 /** A card that is leaving. */
 export interface CardDeparture {
@@ -23,10 +31,14 @@ export interface CardOwners {
   /** The cards of the last moment, from left to right. */
   activeCards: number[];
   departingCards: Map<number, CardDeparture>;
+  /** Presentation milliseconds. */
+  visuals: ReadonlyMap<number, { entryStartedAt: number }>;
 }
 
 export interface CardWishes {
   maxCards: number;
+  /** On which side of the row fewer cards than three stand. */
+  alignX: AlignX;
   isManual: boolean;
   /** Car numbers, from left to right. */
   manualDrivers: readonly string[];
@@ -35,6 +47,8 @@ export interface CardWishes {
 }
 
 export const LAP_TIMING_EXIT_MS = 160;
+/** Who sees a card must be able to read it before it makes way for another one. */
+const READABLE_MS = 4000;
 
 // ---- Rules
 
@@ -175,14 +189,22 @@ function selectFlyingLaps(
   const cameraCar = session.telemetry.CamCarIdx ?? -1;
   const isShowingLap = (carIdx: number) => isLapDisplayPhase(carState.get(carIdx));
   const slotOf = (carIdx: number) => carState.get(carIdx)?._fixedSlot ?? -1;
+  const isReadable = (carIdx: number) =>
+    now - (cards.visuals.get(carIdx)?.entryStartedAt ?? now) >= READABLE_MS;
   const depart = (carIdx: number, reason: CardDeparture["reason"]) =>
     beginCardDeparture(cards, session, carIdx, reason, now);
 
   for (const carIdx of cards.autoCardOwners) {
-    const isFlying = isValidHotLapCar(session, carIdx, carIdx === cameraCar);
-    if (carState.get(carIdx)?.phase === "done") depart(carIdx, "completed");
+    const isOnCamera = carIdx === cameraCar;
+    const isOver = carState.get(carIdx)?.phase === "done";
+    const isFlying = isValidHotLapCar(session, carIdx, isOnCamera);
+    if (!session.drivers.has(carIdx)) depart(carIdx, "no-flying-lap");
     else if (slotOf(carIdx) >= maxCards) depart(carIdx, "fewer-cards");
-    else if (!isShowingLap(carIdx) && !isFlying) depart(carIdx, "no-flying-lap");
+    // The camera's car would be back in a moment with its next lap.
+    else if (isOver && !isOnCamera) depart(carIdx, "completed");
+    else if (!isOver && !isShowingLap(carIdx) && !isFlying && isReadable(carIdx)) {
+      depart(carIdx, "no-flying-lap");
+    }
   }
 
   const freeSlots = () => {
@@ -200,33 +222,58 @@ function selectFlyingLaps(
     cards.autoCardOwners = [...cards.autoCardOwners, carIdx];
   };
 
-  if (!cards.autoCardOwners.includes(cameraCar) && isValidHotLapCar(session, cameraCar, true)) {
+  const best = [...session.drivers.keys()].filter((carIdx) => isForFirstPlace(session, carIdx));
+  /** How much is lost with a card; endless while it must stay. */
+  const worthOf = (owner: number) => {
+    const { phase, phaseTs } = carState.get(owner)!;
+    if (!isReadable(owner)) return Number.POSITIVE_INFINITY;
+    if (phase === "final") return now - phaseTs >= FINAL_SHOW_MS / 2 ? 3 : Number.POSITIVE_INFINITY;
+    if (isShowingLap(owner)) return Number.POSITIVE_INFINITY;
+    return owner === cameraCar ? 2 : Number(best.includes(owner));
+  };
+  for (const carIdx of [...best, cameraCar]) {
+    if (cards.autoCardOwners.includes(carIdx) || !isValidHotLapCar(session, carIdx, true)) continue;
+    if (resultEndsInMs(carState.get(carIdx)!, now) < READABLE_MS) continue;
     if (freeSlots().length === 0) {
-      const distances = new Map(cards.autoCardOwners.map((carIdx) => [carIdx, lapDistance(session, carIdx)]));
-      const victim = cameraPriorityVictim(cards.autoCardOwners, cameraCar, { states: carState, distances });
-      if (victim !== undefined) depart(victim, "camera-priority");
+      const least = Math.min(...cards.autoCardOwners.map(worthOf));
+      // The result of a lap for first place cannot wait. All others can.
+      if (least > (isShowingLap(carIdx) && best.includes(carIdx) ? 3 : 0)) continue;
+      const owners = cards.autoCardOwners.filter((owner) => worthOf(owner) === least);
+      const distances = new Map(owners.map((owner) => [owner, lapDistance(session, owner)]));
+      depart(cameraPriorityVictim(owners, carIdx, { states: carState, distances })!, "camera-priority");
     }
-    claim(cameraCar);
+    claim(carIdx);
   }
 
-  // The camera's car is back in a moment with its next lap, and would throw out whoever had come in between.
-  const isCameraBetweenLaps = carState.get(cameraCar)?.phase === "done";
-  const places = freeSlots().length - Number(isCameraBetweenLaps);
-  if (places > 0) {
-    [...session.drivers.keys()]
-      .filter(
-        (carIdx) =>
-          !cards.autoCardOwners.includes(carIdx) &&
-          !cards.departingCards.has(carIdx) &&
-          !isShowingLap(carIdx) &&
-          !isCoolingDown(carState.get(carIdx)) &&
-          isValidHotLapCar(session, carIdx),
-      )
-      .sort((a, b) => lapDistance(session, b) - lapDistance(session, a) || a - b)
-      .slice(0, places)
-      .forEach(claim);
-  }
+  [...session.drivers.keys()]
+    .filter(
+      (carIdx) =>
+        !cards.autoCardOwners.includes(carIdx) &&
+        !cards.departingCards.has(carIdx) &&
+        !isShowingLap(carIdx) &&
+        !isCoolingDown(carState.get(carIdx)) &&
+        isValidHotLapCar(session, carIdx),
+    )
+    .sort((a, b) => lapDistance(session, b) - lapDistance(session, a) || a - b)
+    .slice(0, freeSlots().length)
+    .forEach(claim);
   return [...cards.autoCardOwners].sort((a, b) => slotOf(a) - slotOf(b));
+}
+
+/** A lap that is the best so far, and near its end or just over. Nobody forgives it if that one has no card. */
+function isForFirstPlace(session: CardSession, carIdx: number): boolean {
+  const state = session.laps.carState.get(carIdx);
+  if (state && isLapDisplayPhase(state)) return Number(state.lapTime) < state._catchRefTime;
+  const toBeat = timeToBeat(session, carIdx)?.times[1];
+  const [first, second] = state?.sectors ?? [];
+  return state?.sector === 2 && Boolean(first && second && toBeat && first + second < toBeat);
+}
+
+/** Endless for a lap that goes on. */
+function resultEndsInMs({ phase, phaseTs, deltaSector }: CarTimingState, now: number): number {
+  if (phase === "final") return phaseTs + FINAL_SHOW_MS - now;
+  const isResult = phase === "delta" && deltaSector === 2;
+  return isResult ? phaseTs + DELTA_SHOW_MS + FINAL_SHOW_MS - now : Number.POSITIVE_INFINITY;
 }
 
 function isValidHotLapCar({ drivers, telemetry, laps }: CardSession, carIdx: number, camera = false) {

@@ -1,6 +1,7 @@
 // The lap-timing page: takes in what the host sends, and draws the cards of the live session or of a replay.
 
-import type { HighlightSnapshot, HostMessages } from "../../../contract/feed";
+import type { AlignX } from "../../../contract/configuration";
+import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../../contract/feed";
 import { loadFlagStore } from "../driver-flag";
 import { dim, isOverGame, openGraphic } from "../graphic-page";
 import type { Beginning, Race } from "../race-source";
@@ -53,6 +54,7 @@ const settings = {
   /** A kind of session that is not listed has cards. */
   sessionFilter: { RACE: false, WARMUP: false } as Record<string, boolean>,
   classFilter: "all" as "all" | "playerClass",
+  alignX: "center" as AlignX,
 };
 
 // The live session is followed during a replay too, so that its cards are there again at once.
@@ -90,7 +92,7 @@ const page = openGraphic("laptiming", {
   hears: {
     // A page in the stream that was opened later shows the same cards as the one over the game.
     LivePresentationBaseline: (baseline) => isOverGame || takeOverFromGame(baseline),
-    RegionConfig: ({ regions }) => limitToClass(regions.bottom.classFilter),
+    RegionConfig: ({ regions }) => takeRegion(regions.bottom),
     LaptimingConfig: applyConfig,
     LaptimingPreview: showPreview,
   },
@@ -122,8 +124,8 @@ function receiveTelemetry({ frame }: Race): void {
 function forgetLive(_: Race, why: Beginning): void {
   // Another session is noted with its first frame, and takes nothing but the laps.
   if (why !== "restart") return;
-  const { drivers, everybody, document, tyreMap } = live.session;
-  const known = { drivers, everybody, document, tyreMap };
+  const { drivers, everybody, classes, document, tyreMap } = live.session;
+  const known = { drivers, everybody, classes, document, tyreMap };
   live.session = { ...createCardSession(), ...known, laps: createLapRecords(true) };
   live.row = createCardRow();
   endPreview();
@@ -198,8 +200,13 @@ function applyConfig(config: HostMessages["LaptimingConfig"]): void {
   draw();
 }
 
+function takeRegion({ classFilter, alignX }: RegionConfigEntry): void {
+  if (classFilter !== settings.classFilter) limitToClass(classFilter);
+  settings.alignX = alignX;
+  draw();
+}
+
 function limitToClass(classFilter: "all" | "playerClass"): void {
-  if (classFilter === settings.classFilter) return;
   settings.classFilter = classFilter;
   // Bests of the other classes must not stay.
   for (const { session } of replay ? [live, replay] : [live]) {
@@ -207,7 +214,6 @@ function limitToClass(classFilter: "all" | "playerClass"): void {
     applySessionInfo(session, session.document, classFilter);
   }
   if (page.live.positions) applyPositions(live.session, page.live.positions);
-  draw();
 }
 
 /** Shows one card whatever the settings say, but for a graphic that is switched off. */
@@ -292,6 +298,8 @@ function presentationNow(): number {
 function bringUpToDate({ row, session }: { row: CardRow; session: CardSession }, now: number): void {
   const maxCards = isOn(session) ? settings.maxCards : 0;
   updateCards(row, session, { ...settings, maxCards, previewCars: previewCars(session) }, now);
+  // Whoever was on camera when the card was called up keeps it when the picture changes.
+  if (isPreviewing()) previewCar = row.activeCards[0] ?? previewCar;
 }
 
 function isOn({ mode }: CardSession): boolean {

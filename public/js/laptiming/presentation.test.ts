@@ -6,7 +6,13 @@ import { applyPositions, applySessionInfo, createCardSession, noteSession, timeC
 import { captureLapTimingPresentation, restoreLapTimingPresentation } from "./presentation";
 
 const QUALIFYING = 1;
-const WISHES = { maxCards: 3, isManual: false, manualDrivers: [], previewCars: null };
+const WISHES = {
+  maxCards: 3,
+  alignX: "center" as const,
+  isManual: false,
+  manualDrivers: [],
+  previewCars: null,
+};
 /** The clock of the page that joins has nothing to do with that of the other one. */
 const OTHER_CLOCK_MS = 4e9;
 

@@ -10,10 +10,17 @@ import { captureLapTimingPresentation } from "./presentation";
 import { createReplayedCards } from "./replay";
 
 const QUALIFYING = 1;
-const WISHES = { maxCards: 3, isManual: false, manualDrivers: [], previewCars: null };
+const WISHES = {
+  maxCards: 3,
+  alignX: "center" as const,
+  isManual: false,
+  manualDrivers: [],
+  previewCars: null,
+};
 const FROM_S = 250;
 const TO_S = 315;
 const FRAME_S = 0.125;
+const STORED_EVERY_S = 0.25;
 
 type Card = CardPlace & CardContent;
 
@@ -29,7 +36,7 @@ const moments = new Map<number, Moment>();
 const stored = createPresentations();
 const { session: live } = followCards(QUALIFYING, TO_S, ({ session, row, host, time, now }) => {
   if (time < FROM_S) return;
-  if (time % 0.25 === 0) {
+  if (time % STORED_EVERY_S === 0) {
     const state = captureLapTimingPresentation(session, row, now);
     stored.keep({ overlay: "laptiming", sessionNum: QUALIFYING, sessionTime: time, state });
   }
@@ -87,7 +94,10 @@ test.each([1, 2, 4, 16])(
     for (let time = FROM_S; time <= TO_S; time += FRAME_S * speed) {
       replay.after(FRAME_S * 1000);
       const cards = replay.show(time, { paused: false, speed });
-      expect([time, ...cards.map(textOf)]).toEqual([time, ...moments.get(time)!.onAir]);
+      // Between two stored moments the page cannot know of a camera cut.
+      if (time % STORED_EVERY_S === 0) {
+        expect([time, ...cards.map(textOf)]).toEqual([time, ...moments.get(time)!.onAir]);
+      }
       const motions = cards.flatMap(({ name, entryMs, delta, result }): [string, number][] => [
         [`${name} comes in`, entryMs],
         [`${name} ${delta.text} ${delta.isIn}`, delta.sinceMs],
@@ -118,7 +128,7 @@ test("where no page was open over the game, laps that end in the replay still sh
 
 test("a pause holds the clocks and every motion, and another speed goes on from there", () => {
   const replay = startReplay();
-  const at = FROM_S + 9;
+  const at = FROM_S + 12.5;
   replay.show(at, { paused: false, speed: 1 });
   const before = replay.after(100);
   expect(before.some(({ entryMs }) => entryMs < 480)).toBe(true);

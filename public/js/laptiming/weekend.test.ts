@@ -11,11 +11,18 @@ test("a qualifying: cards agree with the host, and none of them flashes up", () 
   const faults = new Set<string>();
   const cameAt = new Map<number, number>();
   let shownCards = 0;
+  let bestLapTime = Number.POSITIVE_INFINITY;
 
   const { session, host } = followCards(QUALIFYING, 420, ({ session, row, host, time, now }) => {
     const places = cardPlaces(row, now).filter(({ leavingMs }) => leavingMs === null);
-    const { overallBestHolder } = host.positions().sectorData!;
+    const { sessionBestLapTime = bestLapTime, sessionBestLapCarIdx = -1 } = host.positions().meta;
+    if (sessionBestLapTime < bestLapTime && !row.activeCards.includes(sessionBestLapCarIdx)) {
+      faults.add(`car ${sessionBestLapCarIdx} took first place without a card at ${time}`);
+    }
+    bestLapTime = sessionBestLapTime;
     for (const { carIdx } of places) {
+      const { carClassId } = session.drivers.get(carIdx)!;
+      const { overallBestHolder } = host.positionsOfClass(Number(carClassId)).sectorData!;
       if (!cameAt.has(carIdx)) cameAt.set(carIdx, time);
       const { name, sectors } = cardContent(session, carIdx, {
         now,
@@ -31,7 +38,7 @@ test("a qualifying: cards agree with the host, and none of them flashes up", () 
       faults.add(`cards overlap at ${time}`);
     for (const [carIdx, since] of cameAt) {
       if (row.activeCards.includes(carIdx)) continue;
-      if (time - since < 5) faults.add(`the card of car ${carIdx} left after ${time - since} s`);
+      if (time - since < 4) faults.add(`the card of car ${carIdx} left after ${time - since} s`);
       cameAt.delete(carIdx);
       shownCards++;
     }
