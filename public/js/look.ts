@@ -11,6 +11,8 @@ export const COLOURS = Object.freeze({
   caution: "#ebd024",
   // Times: the best of all, the driver's own best, and any other.
   best: "#8a16ad",
+  /** The same for letters, which must be readable on a dark card. */
+  "best-text": "#c46ee3",
   better: "#22b52b",
   slower: "#cfa906",
 });
