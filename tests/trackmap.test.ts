@@ -6,7 +6,7 @@ import { runningOrder, startTowerStage, type TowerStage } from "../workshop/towe
 import { type OpenedPage, openPage } from "./support";
 
 const TRACK_ID = 9001;
-const WINDOW = { width: 1600, height: 1000 };
+const WINDOW = { width: 1000, height: 1000 };
 const PATIENTLY = { timeout: 60_000 };
 /** The first car's colour, which nothing else on the map has. */
 const MAGENTA = "ff00ff";
@@ -32,14 +32,20 @@ async function openMap(): Promise<OpenedPage> {
 const { path } = JSON.parse(readFileSync(`public/data/tracks/${TRACK_ID}.json`, "utf8"));
 const outline = measureOutline(path)!;
 
+const points = Array.from({ length: 1000 }, (_, i) => outline.pointAt(i / 1000));
+const [left, right] = [Math.min(...points.map(({ x }) => x)), Math.max(...points.map(({ x }) => x))];
+const [top, bottom] = [Math.min(...points.map(({ y }) => y)), Math.max(...points.map(({ y }) => y))];
+
 /**
- * Where on the page a share of the lap lies: the drawing with its margin, fitted into the window. Above and below it room
- * is left, which lies `above` it up to this share.
+ * Where on the page a share of the lap lies: the circuit is as wide as the page but for its margin. Of the room above and
+ * below it, the share `above` lies above it.
  */
 function onPage(lapPct: number, above = 0.5): { x: number; y: number } {
-  const scale = WINDOW.width / 2160;
+  const margin = WINDOW.width / 18;
+  const scale = (WINDOW.width - 2 * margin) / (right - left);
+  const room = WINDOW.height - 2 * margin - (bottom - top) * scale;
   const { x, y } = outline.pointAt(lapPct);
-  return { x: (x + 120) * scale, y: (WINDOW.height - 1320 * scale) * above + (y + 120) * scale };
+  return { x: margin + (x - left) * scale, y: margin + room * above + (y - top) * scale };
 }
 
 /** The middle and the size of the magenta dot, as a viewer sees it. */
@@ -163,7 +169,7 @@ test("the map follows race control, the operator and the size of its window", as
   await expect.poll(() => page.locator("#track-hazards path").count(), PATIENTLY).toBe(0);
 
   const large = await findDot(page);
-  await page.setViewportSize({ width: 800, height: 500 });
+  await page.setViewportSize({ width: 500, height: 500 });
   const shrinking = async () => {
     const small = await findDot(page);
     return large && small ? large.radius / small.radius : 0;

@@ -16,7 +16,7 @@ import {
   restartFrameClock,
 } from "./trackmap/motion";
 import { NO_HAZARD, state } from "./trackmap/state";
-import { alignTrack, loadTrack, renderTrackHazards } from "./trackmap/track";
+import { alignTrack, fitTrack, loadTrack, renderTrackHazards } from "./trackmap/track";
 
 const container = document.getElementById("trackmap-container")!;
 let drivers: DriverList = new Map();
@@ -27,7 +27,10 @@ let isInRegion = true;
 let isVisible = true;
 
 resizeCanvas();
-addEventListener("resize", resizeCanvas);
+addEventListener("resize", () => {
+  resizeCanvas();
+  fitTrack();
+});
 document.addEventListener("visibilitychange", () => {
   if (!document.hidden) resumeDrawing();
 });

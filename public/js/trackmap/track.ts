@@ -3,19 +3,21 @@
 import type { RegionConfigEntry } from "../../../contract/feed";
 import type { TrackHazard } from "../../../contract/positions";
 import type { TrackRecord } from "../../../contract/track";
-import { lapPctToPathPct, readViewBox } from "../track-geometry";
+import { lapPctToPathPct } from "../track-geometry";
 import { measureOutline, type OutlinePoint, wrapLap } from "../track-outline";
 import { state } from "./state";
 
 const PATH_SAMPLES = 1000;
-const VIEW_MARGIN = 120;
+/** The road, the line and the margin have their sizes in shares of the page's width, whatever the circuit's shape. */
+const PAGE_WIDTH = 2160;
+const MARGIN = 120;
 const HAZARD_HALF_SPAN = 0.018 * 1.25;
 const HAZARD_SEGMENTS = 48;
 const MOST_HAZARDS = 4;
 /** Two cars that stopped beside each other are one hazard. */
 const HAZARD_MERGE_PCT = 0.012;
 
-// The start and finish line, in units of the drawing.
+// The start and finish line, in the same shares.
 const LINE_LENGTH = 14.4;
 const LINE_WIDTH = 38.4;
 const LINE_ASIDE = 3.6;
@@ -53,19 +55,26 @@ function layoutTrack(record: TrackRecord): void {
   if (!outline) throw new Error(`The outline of track ${state.trackId} can't be measured.`);
   state.trackData = record;
   state.pathPoints = Array.from({ length: PATH_SAMPLES + 1 }, (_, i) => outline.pointAt(i / PATH_SAMPLES));
-
-  const viewBox = readViewBox(record.viewBox);
-  const box = {
-    x: viewBox.x - VIEW_MARGIN,
-    y: viewBox.y - VIEW_MARGIN,
-    width: viewBox.width + 2 * VIEW_MARGIN,
-    height: viewBox.height + 2 * VIEW_MARGIN,
-  };
-  svg.setAttribute("viewBox", Object.values(box).join(" "));
-  for (const element of masked) setAttributes(element, box);
   for (const element of paths) element.setAttribute("d", record.path);
-  placeStartFinish();
+  fitTrack();
   renderTrackHazards();
+}
+
+/** Lets the circuit fill the page. */
+export function fitTrack(): void {
+  if (state.pathPoints.length === 0) return;
+  const xs = state.pathPoints.map(({ x }) => x);
+  const ys = state.pathPoints.map(({ y }) => y);
+  const [left, top] = [Math.min(...xs), Math.min(...ys)];
+  const [width, height] = [Math.max(...xs) - left, Math.max(...ys) - top];
+  const pageHeight = (PAGE_WIDTH * innerHeight) / innerWidth;
+  const unit = Math.max(width / (PAGE_WIDTH - 2 * MARGIN), height / (pageHeight - 2 * MARGIN));
+  const margin = MARGIN * unit;
+  const box = { x: left - margin, y: top - margin, width: width + 2 * margin, height: height + 2 * margin };
+  svg.setAttribute("viewBox", Object.values(box).join(" "));
+  svg.style.setProperty("--unit", `${unit}px`);
+  for (const element of masked) setAttributes(element, box);
+  placeStartFinish(unit);
 }
 
 const ALONG_AXIS = { left: "Min", top: "Min", center: "Mid", right: "Max", bottom: "Max" } as const;
@@ -81,19 +90,21 @@ function clearTrack(): void {
   renderTrackHazards();
 }
 
-function placeStartFinish(): void {
+/** `unit` is one share of the page's width in the drawing. */
+function placeStartFinish(unit: number): void {
   const at = Math.round(pctToPathPct(0) * PATH_SAMPLES);
   const point = state.pathPoints[at]!;
   const before = state.pathPoints[Math.max(0, at - 3)]!;
   const after = state.pathPoints[Math.min(PATH_SAMPLES, at + 3)]!;
   const angle = Math.atan2(after.y - before.y, after.x - before.x);
-  const x = point.x - Math.sin(angle) * LINE_ASIDE;
-  const y = point.y + Math.cos(angle) * LINE_ASIDE;
+  const x = point.x - Math.sin(angle) * LINE_ASIDE * unit;
+  const y = point.y + Math.cos(angle) * LINE_ASIDE * unit;
+  const [width, height] = [LINE_LENGTH * unit, LINE_WIDTH * unit];
   setAttributes(startFinish, {
-    x: x - LINE_LENGTH / 2,
-    y: y - LINE_WIDTH / 2,
-    width: LINE_LENGTH,
-    height: LINE_WIDTH,
+    x: x - width / 2,
+    y: y - height / 2,
+    width,
+    height,
     transform: `rotate(${(angle * 180) / Math.PI} ${x} ${y})`,
   });
 }
