@@ -15,6 +15,7 @@ const FADE_MS = 200;
 const EDGE = "rgb(212,211,216)";
 /** Keeps light cars apart from the light circuit. */
 const CONTOUR = "rgb(9 7 21 / 75%)";
+const RING_GAP = "rgb(9 7 21)";
 
 interface Mark extends LabelledDot {
   car: CarSlot;
@@ -88,6 +89,8 @@ export function drawCars(ts: number): void {
       (other, above) => above > i && distance(mark, other) < mark.shape.dotRadius / 2,
     );
     if (!isBuried) drawDisc(mark, edgeOf(mark, unit), EDGE);
+    // A white car would swallow its ring.
+    if (isOnCamera(mark.car)) drawDisc(mark, 0.75 * unit, RING_GAP);
     drawDisc(mark, isBuried ? 0 : -0.75 * unit, mark.car.carColor);
   }
   for (const mark of shown) drawLabel(mark);
