@@ -9,7 +9,8 @@ import { pctToPathPct, screenMatrix, screenPtAt } from "./track";
 /** The picture's width at which one unit is one pixel. */
 const BASE_W = 800;
 /** How far labels look ahead. */
-const AHEAD_MS = 1500;
+const SOON_MS = 1500;
+const LATER_MS = 4000;
 /** Cars come and go at the pits. */
 const FADE_MS = 200;
 const EDGE = "rgb(212,211,216)";
@@ -37,7 +38,8 @@ const marks = state.cars.map(
   (car): Mark => ({
     car,
     now: NOWHERE,
-    ahead: NOWHERE,
+    soon: NOWHERE,
+    later: NOWHERE,
     presence: 0,
     shape: { dotRadius: 0, ...NO_LABEL },
     place: -1,
@@ -108,8 +110,10 @@ function isOnCamera(car: CarSlot): boolean {
 
 function followCar(mark: Mark, matrix: DOMMatrix, unit: number): void {
   const { car } = mark;
-  mark.now = screenPtAt(pctToPathPct(car.renderPct), matrix);
-  mark.ahead = screenPtAt(pctToPathPct(pctAhead(car, AHEAD_MS)), matrix);
+  const placeIn = (ms: number) => screenPtAt(pctToPathPct(pctAhead(car, ms)), matrix);
+  mark.now = placeIn(0);
+  mark.soon = placeIn(SOON_MS);
+  mark.later = placeIn(LATER_MS);
 
   const isCamera = isOnCamera(car);
   const label = labelOf(car, state);

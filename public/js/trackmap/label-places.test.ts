@@ -7,7 +7,8 @@ const SOMEWHERE = { x: 0, y: 0 };
 
 const labelledDot = (): LabelledDot => ({
   now: SOMEWHERE,
-  ahead: SOMEWHERE,
+  soon: SOMEWHERE,
+  later: SOMEWHERE,
   shape: labelShape(6, { width: 20, height: 13 }, 0.6),
   place: -1,
   isLeaving: false,
@@ -38,7 +39,8 @@ test("labels of a close field never lie over each other, and the most important 
     dots.forEach((dot, i) => {
       const lapsAt = (seconds: number) => -i * 0.012 + seconds * (0.012 + ((i * 7) % 5) * 0.0004);
       dot.now = placeAt(lapsAt(turn / 60));
-      dot.ahead = placeAt(lapsAt(turn / 60 + 1.5));
+      dot.soon = placeAt(lapsAt(turn / 60 + 1.5));
+      dot.later = placeAt(lapsAt(turn / 60 + 4));
     });
     arrangeLabels(dots, PICTURE_MS, PICTURE, turn);
     const visible = dots.filter(({ opacity }) => opacity > 0);
@@ -52,15 +54,38 @@ test("labels of a close field never lie over each other, and the most important 
   expect(shown / pictures).toBeGreaterThan(12);
 });
 
+const placesAt = (x: number) => {
+  const place = { x, y: 200 };
+  return { now: place, soon: place, later: place };
+};
+const standingAt = (x: number): LabelledDot => ({ ...labelledDot(), ...placesAt(x) });
+
 test("a label goes back to its usual place once its dot is alone", () => {
-  const leader = { ...labelledDot(), now: { x: 200, y: 200 }, ahead: { x: 200, y: 200 } };
-  const second = { ...labelledDot(), now: { x: 205, y: 200 }, ahead: { x: 205, y: 200 } };
+  const leader = standingAt(200);
+  const second = standingAt(205);
   const play = (pictures: number) => {
     for (let turn = 0; turn < pictures; turn++) arrangeLabels([leader, second], PICTURE_MS, PICTURE, turn);
   };
   play(30);
   expect([leader.place, second.place]).toEqual([0, 1]);
-  second.now = second.ahead = { x: 300, y: 200 };
+  Object.assign(second, placesAt(300));
   play(60);
   expect(second).toMatchObject({ place: 0, opacity: 1 });
+});
+
+test("a label makes room for a car that stays under it, not for one that passes", () => {
+  const [leader, second, third] = [standingAt(60), standingAt(100), standingAt(200)];
+  const passing = { ...standingAt(300), shape: { ...leader.shape, places: [] } };
+  const play = () => {
+    for (let turn = 0; turn < 30; turn++)
+      arrangeLabels([leader, second, third, passing], PICTURE_MS, PICTURE, turn);
+  };
+  play();
+  const { x, y } = third.shape.places[0]!;
+  passing.now = { x: 200 + x + 10, y: 200 + y + 6 };
+  play();
+  expect(third).toMatchObject({ place: 0, opacity: 1 });
+  passing.soon = passing.now;
+  play();
+  expect(third).toMatchObject({ place: 1, opacity: 1 });
 });

@@ -19,8 +19,9 @@ interface Point {
 
 export interface LabelledDot {
   now: Point;
-  /** Where it will be in a moment, so that no label comes only to leave again. */
-  ahead: Point;
+  /** Where it will be in a moment and a little later, so that no label comes only to leave again. */
+  soon: Point;
+  later: Point;
   shape: LabelShape;
   /** Index of the label's place; -1 while it has none. */
   place: number;
@@ -29,7 +30,8 @@ export interface LabelledDot {
   opacity: number;
 }
 
-type Moment = "now" | "ahead";
+type Moment = "now" | "soon" | "later";
+const MOMENTS: readonly Moment[] = ["now", "soon", "later"];
 
 const FADE_MS = 140;
 /** Pictures. Looking for a place is most of the work. */
@@ -37,7 +39,7 @@ const MOVES_EVERY = 6;
 /** The camera's car and the leader: the others' labels make room for theirs. */
 const WITH_RIGHT_OF_WAY = 2;
 /** Pixels between two labels: few for one that is there, more for one that comes, many to return to the usual place. */
-const SPACE = { stay: 0.5, come: 3, goBack: 12 };
+const SPACE = { stay: 0.5, come: 6, goBack: 60 };
 /** How much of another car's dot must be left to see, in shares of its radius from the middle. */
 const UNCOVERED = { stay: 0.2, come: 0.7 };
 
@@ -76,9 +78,7 @@ export function arrangeLabels(
     const touches = (other: LabelledDot) => labelsTouch(dot, dot.place, other, "now", SPACE.stay);
     if (dot.place >= 0) {
       const isInTheWay =
-        mayMove &&
-        !hasRightOfWay &&
-        dots.some((other) => hidesDot(dot, dot.place, other, "now", UNCOVERED.stay));
+        mayMove && !hasRightOfWay && dots.some((other, i) => staysHidden(dot, other, i < WITH_RIGHT_OF_WAY));
       const returns = mayMove && dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
       dot.isLeaving ||= isInTheWay || returns || settled.some(touches);
       // Whoever had to leave for this label may still be fading.
@@ -96,6 +96,12 @@ export function arrangeLabels(
   }
 }
 
+/** Most cars pass under a label before it could have faded. */
+function staysHidden(dot: LabelledDot, other: LabelledDot, isImportant: boolean): boolean {
+  const isHidden = (moment: Moment) => hidesDot(dot, dot.place, other, moment, UNCOVERED.stay);
+  return isHidden("now") && (isImportant || isHidden("soon"));
+}
+
 function findPlace(
   dot: LabelledDot,
   labels: readonly LabelledDot[],
@@ -107,7 +113,7 @@ function findPlace(
   );
 }
 
-/** Inside the picture, apart from these labels and beside these dots, now and in a moment. */
+/** Inside the picture, apart from these labels and beside these dots, now and for a while. */
 function isGoodPlace(
   dot: LabelledDot,
   place: number,
@@ -120,10 +126,11 @@ function isGoodPlace(
   const left = dot.now.x + places[place]!.x;
   const top = dot.now.y + places[place]!.y;
   if (left < 0 || top < 0 || left + width > picture.width || top + height > picture.height) return false;
-  const isGood = (moment: Moment) =>
-    !labels.some((other) => labelsTouch(dot, place, other, moment, space)) &&
-    !uncovered.some((other) => hidesDot(dot, place, other, moment, UNCOVERED.come));
-  return isGood("now") && isGood("ahead");
+  return MOMENTS.every(
+    (moment) =>
+      !labels.some((other) => labelsTouch(dot, place, other, moment, space)) &&
+      !uncovered.some((other) => hidesDot(dot, place, other, moment, UNCOVERED.come)),
+  );
 }
 
 function labelsTouch(
