@@ -1,0 +1,21 @@
+import { building, type CircuitDescription, infield, left, straight } from "../track-description";
+
+export default {
+  id: 198,
+  name: "Motegi Oval",
+  lapM: 2493,
+  widthM: 15,
+  headingDeg: 0,
+  sections: [straight(290), left(176, 185, 1), straight(600), left(184, 215, 2), straight(290)],
+  pitLane: [
+    [-420, -8],
+    [-270, -24],
+    [270, -24],
+    [430, -8],
+  ],
+  around: [
+    ...infield(-120, 120, 60),
+    building(24, [-260, 36], [260, 36]),
+    building(14, [340, 40], [400, 40]),
+  ],
+} satisfies CircuitDescription;
