@@ -15,8 +15,11 @@ export interface CircuitFiles {
 
 export async function loadCircuits(): Promise<CircuitDescription[]> {
   const names = readdirSync(join("workshop", "tracks")).map((file) => file.replace(".ts", ""));
-  const files = await Promise.all(names.sort().map((name) => import(`./tracks/${name}.ts`)));
-  return files.map((file) => file.default);
+  return Promise.all(names.sort().map(loadCircuit));
+}
+
+export async function loadCircuit(name: string): Promise<CircuitDescription> {
+  return (await import(`./tracks/${name}.ts`)).default;
 }
 
 export function drawCircuit(circuit: CircuitDescription): CircuitFiles {

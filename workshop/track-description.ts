@@ -81,10 +81,11 @@ export function alongside(fromM: number, toM: number, rightM: number): Place[] {
 export const grandstand = (fromM: number, toM: number, rightM: number): Surrounding =>
   building(15, [fromM, rightM], [toM, rightM]);
 
-/** The garages beside the pit lane, and behind them the teams' yard. */
-export function paddock(fromM: number, toM: number, rightM: number): Surrounding[] {
+/** The garages beside the pit lane, and behind them the teams' yard with so many rows of tents. */
+export function paddock(fromM: number, toM: number, rightM: number, rows = 2): Surrounding[] {
   const behind = (awayM: number) => rightM + Math.sign(rightM) * awayM;
-  const tents = [34, 70].flatMap((awayM) =>
+  const yardM = 28 + 36 * rows;
+  const tents = Array.from({ length: rows }, (_, row) => 34 + 36 * row).flatMap((awayM) =>
     Array.from({ length: Math.floor((toM - fromM) / 26) }, (_, i) => fromM + 13 + i * 26).map((atM) =>
       building(17, [atM, behind(awayM)], [atM, behind(awayM + 13)]),
     ),
@@ -93,8 +94,8 @@ export function paddock(fromM: number, toM: number, rightM: number): Surrounding
     yard(
       [fromM - 20, behind(-9)],
       [toM + 20, behind(-9)],
-      [toM + 20, behind(100)],
-      [fromM - 20, behind(100)],
+      [toM + 20, behind(yardM)],
+      [fromM - 20, behind(yardM)],
     ),
     building(18, [fromM, rightM], [toM, rightM]),
     ...tents,

@@ -43,8 +43,10 @@ const MAX_STRAY_M = 18;
 /** Another part of the lap must be clearly further away, since readers look for the nearest one in coarse steps. */
 const CLEARLY = 1.15;
 
+/** In heights of the letters. */
+const FURTHEST = 30;
 /** Ways from the wanted place, in heights of the letters; a detour to any but the wanted direction counts as further. */
-const DETOURS = Array.from({ length: 60 }, (_, i) => i / 4)
+const DETOURS = Array.from({ length: 4 * FURTHEST }, (_, i) => i / 4)
   .flatMap((away) =>
     Array.from({ length: 24 }, (_, i) => (i * Math.PI) / 12).map((direction) => ({
       away,
@@ -86,7 +88,7 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
     wanted: number,
     suits: (label: Label) => boolean = () => true,
   ): Label {
-    const reachM = 15 * heightM + widthOf(text) + style.gapM;
+    const reachM = FURTHEST * heightM + widthOf(text) + style.gapM;
     const near = taken.filter(({ x, y, radiusM }) => Math.hypot(x - from.x, y - from.y) < reachM + radiusM);
     for (const { away, direction } of DETOURS) {
       const label = {

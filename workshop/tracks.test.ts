@@ -5,6 +5,7 @@ import { sampleTrackGeometry } from "../public/js/track-geometry";
 import { measureOutline } from "../public/js/track-outline";
 import { drawCircuit, loadCircuits } from "./circuits";
 import { type CircuitDescription, isBend, left, right, straight } from "./track-description";
+import { fitLap } from "./track-fit";
 import { shapeCircuit } from "./track-shape";
 
 test("a lap that is described roughly is closed at its real length with small changes", () => {
@@ -20,6 +21,32 @@ test("a lap that is described roughly is closed at its real length with small ch
   expect(Math.max(...turns.map((turn) => Math.abs(turn - 180)))).toBeLessThan(3);
   const wrongWay = [straight(500), right(90, 50), left(90, 50), straight(300)];
   expect(() => shapeCircuit(wrongWay, 950, 0)).toThrow("does not close");
+});
+
+test("a described lap moves onto a measured outline, wherever that begins and whichever way it runs", () => {
+  const real = [straight(300), right(105, 60), straight(240), left(60, 90), straight(150), right(135, 45)];
+  const lap = [
+    ...real,
+    straight(310),
+    right(60, 80),
+    left(40, 120),
+    straight(120),
+    right(160, 52),
+    straight(95),
+  ];
+  const { line, lapM, sections } = shapeCircuit(lap, 2060, 30);
+  const measured = [...line.slice(900), ...line.slice(0, 900)].filter((_, i) => i % 15 === 0).reverse();
+  const described = sections.map((section, i) =>
+    isBend(section)
+      ? { ...section, turn: section.turn * (i % 3 ? 1.06 : 0.95), radiusM: section.radiusM * 1.2 }
+      : { ...section, straightM: section.straightM * (i ? 0.92 : 1) },
+  );
+  const fitted = fitLap({ lapM, headingDeg: 200, sections: described }, measured);
+  expect(fitted.offM).toBeLessThan(3);
+  expect(((fitted.headingDeg % 360) + 360) % 360).toBeCloseTo(30, -0.5);
+  const again = shapeCircuit(fitted.sections, lapM, fitted.headingDeg);
+  const apartM = again.line.map(({ x, y }, i) => Math.hypot(x - line[i]!.x, y - line[i]!.y));
+  expect(Math.max(...apartM)).toBeLessThan(12);
 });
 
 const circuits = (await loadCircuits()).map((circuit): [string, CircuitDescription] => [

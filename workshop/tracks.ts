@@ -4,17 +4,11 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { SceneryLayer, TrackRecord } from "../contract/track";
+import { measureOutline } from "../public/js/track-outline";
 import { drawCircuit, loadCircuits } from "./circuits";
 
 const LOOK = join("dist", "workshop", "tracks.html");
-const BOTTOM_TO_TOP: SceneryLayer[] = [
-  "background",
-  "inactive",
-  "pitroad",
-  "active",
-  "start-finish",
-  "turns",
-];
+const BOTTOM_TO_TOP: SceneryLayer[] = ["background", "inactive", "pitroad", "active", "start-finish"];
 
 const pictures: string[] = [];
 for (const circuit of await loadCircuits()) {
@@ -25,28 +19,38 @@ for (const circuit of await loadCircuits()) {
     writeFileSync(file, text);
   }
   const layers = BOTTOM_TO_TOP.map((layer) => files.get(`track-scenery/${circuit.id}/${layer}.svg`));
-  pictures.push(picture(record), layers.join(""));
+  const ids = [circuit.id, ...(circuit.alsoIds ?? [])].join(" ");
+  pictures.push(
+    `<figure>${layers.join("")}${marks(record)}<figcaption>${circuit.name}<small>${circuit.lapM} m · ${ids}</small></figcaption></figure>`,
+  );
 }
 writeFileSync(
   LOOK,
   `<!doctype html><meta charset="utf-8"><title>Circuits</title>
 <style>
-  body { margin: 0; display: grid; grid-template-columns: 1fr 1fr; background: #15141b; font-family: sans-serif }
-  div { position: relative; aspect-ratio: 16 / 9; margin: 4%; outline: 1px solid #35333f }
-  svg { position: absolute; inset: 0; overflow: visible }
+  body { margin: 0; display: grid; grid-template-columns: repeat(auto-fill, minmax(640px, 1fr)); gap: 24px; padding: 24px;
+    background: #1d2419; color: #d4d3d8; font: 600 20px sans-serif }
+  figure { position: relative; aspect-ratio: 16 / 9; margin: 0; outline: 1px solid #39412f; overflow: hidden }
+  svg { position: absolute; left: 4%; top: 6%; width: 92%; height: 92%; overflow: visible }
+  figcaption { position: absolute; left: 10px; top: 6px; text-shadow: 0 0 4px #000 }
+  small { margin-left: 10px; font-weight: 400; opacity: .7 }
 </style>
-${pictures.map((drawing) => `<div>${drawing}</div>`).join("\n")}
+${pictures.join("\n")}
 `,
 );
 console.log(`Written. ${pathToFileURL(LOOK).href} shows them side by side.`);
 
-function picture({ path, viewBox, cornerNumbers, cornerNames = [], name }: TrackRecord): string {
+/** What no drawing of the surroundings shows clearly: the lap, where and which way it begins, and its corners' numbers. */
+function marks({ path, viewBox, cornerNumbers, cornerNames = [] }: TrackRecord): string {
+  const { length, pointAt } = measureOutline(path)!;
+  const line = pointAt(0);
+  const ahead = pointAt(30 / length);
+  const turned = (Math.atan2(ahead.y - line.y, ahead.x - line.x) * 180) / Math.PI;
   const text = (size: number, color: string) => (mark: { x: number; y: number; label: string }) =>
     `<text x="${mark.x}" y="${mark.y}" fill="${color}" font-size="${size}">${mark.label}</text>`;
   const names = new Map(cornerNames.map((mark) => [mark.label, mark]));
   return `<svg viewBox="${viewBox}" text-anchor="middle" dominant-baseline="central">
-    <path d="${path}" fill="none" stroke="#d4d3d8" stroke-width="32" stroke-linejoin="round"/>
-    <path d="${path}" fill="none" stroke="#15141b" stroke-width="8" stroke-linejoin="round"/>
-    ${cornerNumbers.map(text(26, "#ebd024")).join("")}${[...names.values()].map(text(16, "#d4d3d8")).join("")}
-    <text x="960" y="30" fill="#8a8896" font-size="24">${name}</text></svg>`;
+    <path d="${path}" fill="none" stroke="#fff" stroke-width="5" stroke-linejoin="round"/>
+    <path transform="translate(${line.x} ${line.y}) rotate(${turned})" d="M0-26V26M8-14L62 0L8 14Z" fill="#f5c518" stroke="#f5c518" stroke-width="6"/>
+    ${cornerNumbers.map(text(32, "#ffe14d")).join("")}${[...names.values()].map(text(18, "#fff")).join("")}</svg>`;
 }

@@ -11,6 +11,7 @@ import {
 
 export default {
   id: 18,
+  alsoIds: [50],
   name: "Road America",
   lapM: 6515,
   widthM: 13,
