@@ -68,6 +68,7 @@ export function renderHeaderText(): void {
 function writeHazard(hazard: HTMLElement): void {
   const isFlagOut = state.isYellow || state.trackHazard.explicitYellow;
   const texts = isFlagOut ? ["YELLOW FLAG", "TRACK HAZARD"] : ["TRACK HAZARD", "SLOW CAR"];
+  hazard.classList.toggle("is-unflagged", !isFlagOut);
   [...hazard.children].forEach((band, index) => {
     if (band.textContent !== texts[index]) band.textContent = texts[index]!;
   });
