@@ -72,7 +72,7 @@ export function gapFit(gap: string, kind: GapKind): number {
 
 /** Beside its gap a name may be too long even for the narrowest letters. */
 export function isNameCut(name: string): boolean {
-  return nameFit(name, NAME_ROOM) < TIGHTEST_NAME_FIT;
+  return (nameFit(name, NAME_ROOM) ?? 1) < TIGHTEST_NAME_FIT;
 }
 
 export function codeWidth(name: string, tracking = CODE_TRACKING): number {
@@ -109,14 +109,15 @@ export function fitHeaderLine(line: HTMLElement): void {
 /** Narrows a long name to its room; what does not fit even then fades out at the end. */
 function fitName(cell: HTMLElement, name: string, room: number): void {
   const fit = nameFit(name, room);
-  cell.classList.toggle("code--tight", codeWidth(name) > room);
-  cell.classList.toggle("code--cut", fit < TIGHTEST_NAME_FIT);
+  cell.classList.toggle("code--tight", fit !== null);
+  cell.classList.toggle("code--cut", fit !== null && fit < TIGHTEST_NAME_FIT);
   cell.classList.toggle("code--alone", room === NAME_AND_GAP_ROOM);
-  applyFit(cell, "--name-fit", Math.max(TIGHTEST_NAME_FIT, fit));
+  applyFit(cell, "--name-fit", Math.max(TIGHTEST_NAME_FIT, fit ?? 1));
 }
 
-function nameFit(name: string, room: number): number {
-  return codeWidth(name) > room ? Math.min(1, room / codeWidth(name, TIGHT_CODE_TRACKING)) : 1;
+/** How far a name must be narrowed with its letters moved together; null for one that has room as it is. */
+function nameFit(name: string, room: number): number | null {
+  return codeWidth(name) > room ? Math.min(1, room / codeWidth(name, TIGHT_CODE_TRACKING)) : null;
 }
 
 function applyFit(
