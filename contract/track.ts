@@ -2,7 +2,7 @@
 export interface TrackRecord {
   id: number;
   name?: string;
-  /** One closed outline of straight segments, in the units of the view box. */
+  /** One closed outline, in the units of the view box. Ours have straight segments; an operator's own may hold curves. */
   path: string;
   /** Four numbers, such as "0 0 1920 1080". */
   viewBox: string;

@@ -28,7 +28,16 @@ test.each([
   ]);
 });
 
-test.each([undefined, "", "M5 5Z", "L5 5 9 9", "M0 0C1 1 2 2 3 3Z", "M0 0L5", "M0 0L9 9M5 5L7 7"])(
+test.each([
+  ["arcs", "m0 100a100 100 0 01200 0A100 100 0 0 1 0 100Z"],
+  ["curves", "M0 100C0 44.8 44.8 0 100 0s100 44.8 100 100-44.8 100-100 100S0 155.2 0 100z"],
+])("a round outline drawn in %s is measured", (_, path) => {
+  const outline = measureOutline(path)!;
+  expect(outline.length).toBeCloseTo(200 * Math.PI, 0);
+  expect(outline.pointAt(0.25)).toEqual({ x: expect.closeTo(100, 0), y: expect.closeTo(0, 0) });
+});
+
+test.each([undefined, "", "M5 5Z", "L5 5 9 9", "M0 0L5", "M0 0L9 9M5 5L7 7"])(
   "no geometry from the path %j",
   (path) => expect(sampleTrackGeometry({ ...SQUARE, path: path as string })).toBeNull(),
 );

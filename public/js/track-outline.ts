@@ -1,4 +1,5 @@
 // A circuit's outline as distances and points. Browsers measure paths too, but slowly, and Node not at all.
+import svgpath from "svgpath";
 import type { TrackRecord } from "../../contract/track";
 
 export interface OutlinePoint {
@@ -13,7 +14,7 @@ export interface TrackOutline {
   pointAt(pathPct: number): OutlinePoint;
 }
 
-/** Undefined for anything but one outline of straight segments, which is all that our records hold. */
+/** Undefined for anything but one outline. */
 export function measureOutline(path: unknown): TrackOutline | undefined {
   const points = typeof path === "string" ? readPoints(path) : undefined;
   if (!points) return undefined;
@@ -63,31 +64,32 @@ function finite(value: unknown): number {
   return typeof value === "number" && Number.isFinite(value) ? value : 0;
 }
 
-const COORDINATES: Record<string, number> = { M: 2, L: 2, H: 1, V: 1, Z: 0 };
+/** Straight ones, for each curve of an outline that somebody drew by hand. */
+const CURVE_PIECES = 24;
 
 function readPoints(path: string): OutlinePoint[] | undefined {
+  const { segments, err } = svgpath(path).abs().unshort().unarc();
   const points: OutlinePoint[] = [];
-  let x = 0;
-  let y = 0;
-  for (const [, letter = "", rest = ""] of path.matchAll(/([a-z])([^a-df-z]*)/gi)) {
-    const command = letter.toUpperCase();
-    const numbers = (rest.match(/[-+]?(?:\d+\.?\d*|\.\d+)(?:e[-+]?\d+)?/gi) ?? []).map(Number);
-    const taken = COORDINATES[command];
-    const isFirst = points.length === 0;
-    if (taken === undefined || isFirst !== (command === "M")) return undefined;
-    if (command === "Z") {
-      points.push(points[0]!);
-      return points;
-    }
-    if (numbers.length === 0 || numbers.length % taken > 0) return undefined;
-    const isRelative = letter !== command;
-    for (let i = 0; i < numbers.length; i += taken) {
-      const fromX = isRelative ? x : 0;
-      const fromY = isRelative ? y : 0;
-      if (command !== "V") x = fromX + numbers[i]!;
-      if (command !== "H") y = fromY + numbers[i + taken - 1]!;
-      points.push({ x, y });
-    }
+  for (const [command, ...numbers] of err ? [] : segments) {
+    const last = points.at(-1);
+    if (command === "Z") return [...points, points[0]!];
+    if (command === "M" && last) return undefined;
+    const bends: OutlinePoint[] = last ? [last] : [];
+    if (command === "H") bends.push({ x: numbers[0]!, y: last!.y });
+    else if (command === "V") bends.push({ x: last!.x, y: numbers[0]! });
+    else for (let i = 0; i < numbers.length; i += 2) bends.push({ x: numbers[i]!, y: numbers[i + 1]! });
+    const pieces = bends.length > 2 ? CURVE_PIECES : 1;
+    for (let piece = 1; piece <= pieces; piece++) points.push(pointOn(bends, piece / pieces));
   }
   return points.length > 1 ? points : undefined;
+}
+
+/** On the line or curve from the first point to the last one, which the others pull aside. */
+function pointOn(bends: readonly OutlinePoint[], share: number): OutlinePoint {
+  if (bends.length === 1) return bends[0]!;
+  const between = (from: number, to: number) => from * (1 - share) + to * share;
+  const nearer = bends.slice(1).map(({ x, y }, i) => {
+    return { x: between(bends[i]!.x, x), y: between(bends[i]!.y, y) };
+  });
+  return pointOn(nearer, share);
 }
