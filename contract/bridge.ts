@@ -172,6 +172,8 @@ export interface BridgeOperations {
   getDrivers(): HostAnswer<{ drivers: { carNumber: string; name: string }[] }>;
   cameraGetGroups(mode?: string): HostAnswer<{ groups: CameraGroup[] }>;
   getSDKStatus(): boolean;
+  /** Why the maps can't show the circuit of the session. */
+  getMapProblem(): HostMessage | null;
   openExternal(address: string): HostAnswer;
   getVersion(): string;
 
@@ -232,6 +234,7 @@ export interface SoundFile {
 export interface BridgeNotices {
   onConfigChange: Configuration;
   onSDKStatus: boolean;
+  onMapProblem: HostMessage | null;
   onUpdateStatus: UpdateStatus;
   onBrowserStatus: MirrorStatus;
   onStreamlabsStatus: MirrorStatus;

@@ -10,6 +10,7 @@ import { REGION_ITEMS, REGION_SIZES, REGIONS, type Region } from "../contract/re
 import type { PanelAccess } from "../desktop/host/server/panel-access";
 import { createRoutes } from "../desktop/host/server/routes";
 import type { Sounds } from "../desktop/host/server/sounds";
+import type { Tracks } from "../desktop/host/server/tracks";
 import { findBrowser, root } from "../workshop/setup.mjs";
 
 // Graphics that only say who they are, and keep what the region page tells them.
@@ -64,7 +65,13 @@ class Host {
 
   static async start(port = 0): Promise<Host> {
     // The real routes, since what a page may load depends on the policy that comes with it.
-    const routes = createRoutes({ programFolder: root, dataFolder: "", access: {} as PanelAccess, sounds });
+    const routes = createRoutes({
+      programFolder: root,
+      dataFolder: "",
+      access: {} as PanelAccess,
+      sounds,
+      tracks: { isTrackAddress: () => false } as unknown as Tracks,
+    });
     const http = createServer((request, response) => {
       const url = new URL(request.url!, "http://localhost");
       const script = scripts.get(url.pathname);

@@ -1,3 +1,6 @@
+import { mkdirSync, mkdtempSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import type { RegionStateRecord } from "../contract/feed";
 import type { Region, Target } from "../contract/regions";
@@ -155,5 +158,19 @@ test("another language reaches an open drawer, whose settings then still work", 
   expect(await rowOf(panel, "offTrack").locator(".overlay-config-btn").getAttribute("aria-expanded")).toBe(
     "false",
   );
+  expect(panel.errors).toEqual([]);
+});
+
+test("the map's page says why the map is empty", async () => {
+  const data = mkdtempSync(join(tmpdir(), "tarvel-map-"));
+  mkdirSync(join(data, "tracks"));
+  const outline = join(data, "tracks", "9001.json");
+  writeFileSync(outline, "{}");
+  const panel = await openPanel(await startHost({ data }));
+  await showRegion(panel, "trackmap");
+  const line = panel.locator("#pageTrackmap .overlay-order-list + .hint");
+  await expect.poll(() => line.textContent()).toContain(`There is no outline in ${outline}`);
+  await panel.locator("[data-language-select]").selectOption("es");
+  await expect.poll(() => line.textContent()).toContain(`No hay ningún trazado en ${outline}`);
   expect(panel.errors).toEqual([]);
 });

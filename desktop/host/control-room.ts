@@ -13,6 +13,7 @@ import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
 import { LOOPBACK, startServer } from "./server/server";
 import { createSounds } from "./server/sounds";
+import { createTracks } from "./server/tracks";
 import { createListenerProcess } from "./shortcuts/listener-process";
 import type { ListenerKind } from "./shortcuts/messages";
 import type { ShortcutName } from "./shortcuts/shortcut";
@@ -51,6 +52,8 @@ export interface ControlRoom {
   panelAddress: string;
   /** Tells every open panel whether the simulator runs. */
   showConnection(isConnected: boolean): void;
+  /** Tells them when the maps can't show the session's circuit. */
+  followTrack(record: SessionInfoRecord): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -60,6 +63,12 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
 
   const access = createPanelAccess();
   const sounds = createSounds(programFolder, dataFolder, () => store.config);
+  const tracks = createTracks({
+    programFolder,
+    dataFolder,
+    log,
+    onMapProblem: (problem) => bridge.notify("onMapProblem", problem),
+  });
   const listenTo = (kind: ListenerKind) =>
     createListenerProcess({ programFolder, kind, onPress: parts.onShortcut, log });
   const shortcuts = createShortcuts(listenTo("keyboard"), listenTo("wheels"));
@@ -80,6 +89,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     displays: windows.displays,
     feed,
     sounds,
+    tracks,
     regions: parts.regions,
     shortcuts,
     session: parts.session,
@@ -91,7 +101,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const bridge = createBridge(operations, access.hasToken, log);
   const server = await startServer({
     port: parts.port,
-    answer: createRoutes({ programFolder, dataFolder, access, sounds }),
+    answer: createRoutes({ programFolder, dataFolder, access, sounds, tracks }),
     sockets: { [FEED_PATH]: feed, [BRIDGE_PATH]: bridge, [MIRROR_PATH]: mirrors.viewers },
     log,
   });
@@ -122,6 +132,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   return {
     panelAddress,
     showConnection: (isConnected) => bridge.notify("onSDKStatus", isConnected),
+    followTrack: tracks.follow,
     async close() {
       shortcuts.stop();
       windows.stop();

@@ -121,7 +121,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
       if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
       newsroom.follow();
       // It is long, and must not hold up the cars.
-      if (frame.sessionText !== undefined) feed.refresh("SessionInfo");
+      if (frame.sessionText !== undefined) {
+        feed.refresh("SessionInfo");
+        void controlRoom.followTrack(session.record);
+      }
       replay.record(telemetry, timing, session.record);
       sendReplay(telemetry);
     },

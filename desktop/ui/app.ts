@@ -7,6 +7,7 @@ import { UiDom } from "./dom";
 import { api } from "./host";
 import { i18n, t } from "./i18n";
 import { bindLapTiming, buildLapTiming, drawLapTiming } from "./lap-timing";
+import { buildMapProblem, showMapProblem } from "./map-problem";
 import { buildMirrorPages } from "./mirror-markup";
 import { bindMirrorPages, drawMirrorPages, refreshMirrorStatuses } from "./mirror-pages";
 import { buildNavigation } from "./navigation";
@@ -55,6 +56,7 @@ onRedraw(hydrateExternalObsSources);
 followPresence(startAgain);
 await i18n.ready;
 buildRegionPages();
+buildMapProblem();
 buildMirrorPages();
 await start();
 
@@ -79,6 +81,7 @@ async function start(): Promise<void> {
   document.body.classList.remove("starting");
   refreshMirrorStatuses();
   setSDK(await api.getSDKStatus().catch(() => false));
+  showMapProblem(await api.getMapProblem().catch(() => null));
   const version = await api.getVersion().catch(() => "");
   if (version) $("#verLabel")!.textContent = `v${version}`;
 }

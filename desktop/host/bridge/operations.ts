@@ -21,6 +21,7 @@ import { exportedSettings, importedSettings } from "../configuration/settings-fi
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import type { Sounds } from "../server/sounds";
+import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
 import { languageState } from "./language";
@@ -41,6 +42,7 @@ export interface RegionActions {
 export interface OperationParts extends MirrorOperationParts {
   feed: Feed;
   sounds: Sounds;
+  tracks: Tracks;
   regions: RegionActions;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
@@ -151,6 +153,7 @@ export function createOperations(parts: OperationParts): Operations {
       })),
     }),
     getSDKStatus: parts.isConnected,
+    getMapProblem: () => parts.tracks.mapProblem,
     openExternal(address) {
       const url = webAddress(address);
       if (!url) return refuse("link.notWeb");

@@ -8,6 +8,7 @@ import type { PanelAccess } from "./panel-access";
 import { refuse } from "./server";
 import type { Sounds } from "./sounds";
 import { type FoundFile, findFile, sendFile } from "./static-files";
+import type { Tracks } from "./tracks";
 
 const pagePolicy = (pictures: string) => ({
   "Content-Security-Policy": [
@@ -37,21 +38,18 @@ export interface RouteParts {
   dataFolder: string;
   access: PanelAccess;
   sounds: Sounds;
+  tracks: Tracks;
 }
 
-export function createRoutes({ programFolder, dataFolder, access, sounds }: RouteParts) {
+export function createRoutes({ programFolder, dataFolder, access, sounds, tracks }: RouteParts) {
   const publicFolders = [join(programFolder, "dist", "public"), join(programFolder, "public")];
   const panelFolders = [join(programFolder, "dist", "panel"), join(programFolder, "desktop", "ui")];
   const cars = createCarPictures(programFolder);
 
   async function find(address: string): Promise<Found | undefined> {
-    const [, trackId] = /^\/(?:api\/trackmap|data\/tracks)\/(\d{1,9})$/.exec(address) ?? [];
-    if (trackId) {
-      const record = `${Number(trackId)}.json`;
-      return (
-        (await findIn([dataFolder], [`tracks/${record}`], OPERATORS_FILE)) ??
-        (await findIn(publicFolders, [`data/tracks/${record}`]))
-      );
+    if (tracks.isTrackAddress(address)) {
+      const file = await tracks.find(address);
+      return file && { file, headers: OPERATORS_FILE };
     }
     if (address.startsWith("/api/")) return undefined;
     const [, logo] = /^\/(logos\/(?:leagues|series)\/\d{1,9})$/.exec(address) ?? [];

@@ -1,0 +1,78 @@
+// The outline and the drawings of each circuit, and a word when the maps have none for the circuit of the session.
+
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { HostMessage } from "../../../contract/bridge";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { measureOutline } from "../../../public/js/track-outline";
+import { type FoundFile, findFile } from "./static-files";
+
+const OUTLINE = /^\/(?:api\/trackmap|data\/tracks)\/(\d{1,9})$/;
+const DRAWING = /^\/data\/track-scenery\/(\d{1,9})\/([a-z-]+\.svg)$/;
+
+export interface Tracks {
+  isTrackAddress(address: string): boolean;
+  find(address: string): Promise<FoundFile | undefined>;
+  /** Why the maps stay empty, if they do. */
+  readonly mapProblem: HostMessage | null;
+  /** Looks again whether the maps can show the session's circuit. */
+  follow(record: SessionInfoRecord): Promise<void>;
+}
+
+export interface TrackParts {
+  programFolder: string;
+  dataFolder: string;
+  log(line: string): void;
+  onMapProblem(problem: HostMessage | null): void;
+}
+
+export function createTracks({ programFolder, dataFolder, log, onMapProblem }: TrackParts): Tracks {
+  const ours = join(programFolder, "public", "data");
+  const operators = join(dataFolder, "tracks");
+  let mapProblem: HostMessage | null = null;
+
+  const ownOutline = (id: number) => findFile(operators, `${id}.json`);
+  const outline = async (id: number) => (await ownOutline(id)) ?? findFile(ours, `tracks/${id}.json`);
+
+  async function problemOf({ WeekendInfo = {} }: SessionInfoRecord): Promise<HostMessage | null> {
+    const { TrackID: id, TrackDisplayName, TrackName = "?" } = WeekendInfo;
+    if (!id) return null;
+    const file = await outline(id);
+    if (!file) return { code: "map.noOutline", params: { id, name: TrackDisplayName || TrackName } };
+    return (await hasOutline(file.path)) ? null : { code: "map.badOutline", params: { file: file.path } };
+  }
+
+  return {
+    isTrackAddress: (address) => OUTLINE.test(address) || DRAWING.test(address),
+    async find(address) {
+      const [, id] = OUTLINE.exec(address) ?? [];
+      if (id) return outline(Number(id));
+      const [, place, layer] = DRAWING.exec(address) ?? [];
+      // An operator's outline has units of its own: our stands would grow on its track.
+      if (await ownOutline(Number(place))) return findFile(operators, `${Number(place)}/${layer}`);
+      return findFile(ours, `track-scenery/${Number(place)}/${layer}`);
+    },
+    get mapProblem() {
+      return mapProblem;
+    },
+    async follow(record) {
+      const problem = await problemOf(record);
+      if (JSON.stringify(problem) === JSON.stringify(mapProblem)) return;
+      mapProblem = problem;
+      onMapProblem(problem);
+      const { id, name, file } = problem?.params ?? {};
+      if (file) log(`The maps stay empty: there is no outline in ${file}.`);
+      else if (id) log(`The maps stay empty: there is no outline of track ${id}, ${name}.`);
+    },
+  };
+}
+
+async function hasOutline(file: string): Promise<boolean> {
+  try {
+    // Some editors begin a file with a mark that JSON doesn't know.
+    const record = JSON.parse(new TextDecoder().decode(await readFile(file)));
+    return measureOutline(record?.path) !== undefined;
+  } catch {
+    return false;
+  }
+}
