@@ -47,7 +47,9 @@ export function writeRecord(
     const { x, y } = toDrawing(label);
     return { x: rounded(x, 1), y: rounded(y, 1), label: label.text };
   };
-  const outline = essentialPoints(shape.line.map(toDrawing), 0.02);
+  // The longest laps bend the most, and their outlines should not take longer to load.
+  const tolerance = 0.02 * Math.max(1, shape.lapM / 8_000);
+  const outline = essentialPoints(shape.line.map(toDrawing), tolerance);
   return {
     id,
     name,
