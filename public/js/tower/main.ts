@@ -2,7 +2,7 @@
 // what is to be shown, and draws it with the next animation frame.
 
 import { TOWER_STORED_NAMES } from "../../../contract/configuration";
-import type { TowerConfigMessage, TowerMode } from "../../../contract/feed";
+import { TOWER_MODES, type TowerConfigMessage, type TowerMode } from "../../../contract/feed";
 import { loadFlagStore } from "../driver-flag";
 import { dim, isOverGame, openGraphic } from "../graphic-page";
 import { changedSettings } from "../graphic-settings";
@@ -82,6 +82,7 @@ function onKey({ key }: KeyboardEvent): void {
 }
 
 function takeMode(mode: TowerMode): void {
+  if (!TOWER_MODES.includes(mode)) return;
   chooseMode(mode);
   setBattleManual(mode === "battle");
   update();
@@ -97,6 +98,7 @@ function applySettings(message: TowerConfigMessage): void {
   applyBattleConfig(settings);
   if (message.visible !== undefined) els.tower!.style.visibility = message.visible ? "" : "hidden";
   dim(els.tower!, message);
+  if (message.mode) takeMode(message.mode);
   update();
 }
 
