@@ -123,7 +123,11 @@ export function refreshedBattleGap(
 }
 
 /** Never for a battle that has not begun (a start at 0). */
-export function battleMinimumElapsed(startedAt: number, now = Date.now(), minimumMs = 10_000): boolean {
+export function battleMinimumElapsed(
+  startedAt: number,
+  now = performance.now(),
+  minimumMs = 10_000,
+): boolean {
   return Number.isFinite(startedAt) && startedAt > 0 && now - startedAt >= minimumMs;
 }
 

@@ -28,7 +28,8 @@ interface Moment {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers({ now: 1_000_000 });
+  vi.useFakeTimers();
+  vi.advanceTimersByTime(20_000);
   vi.stubGlobal("dispatchEvent", left.mockReset());
   Object.assign(state, { mode: "RACE", leaderLaps: 5, isYellow: false, towerMode: "normal", camCarIdx: 1 });
   applyBattleConfig({ ...settings, towerBattleEnabled: true });

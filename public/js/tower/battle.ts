@@ -81,7 +81,7 @@ const runtime = {
   ...noBattle(),
 };
 
-/** Times are those of the wall clock, 0 for none. */
+/** Times are those of the page, 0 for none. */
 function noBattle() {
   return {
     active: false,
@@ -148,7 +148,7 @@ export function updateBattle(order: readonly PositionEntry[], respectEnabled: bo
     runtime.suspendedAt = 0;
     return;
   }
-  const now = Date.now();
+  const now = performance.now();
   if (!battlePresentationAllowed(state.towerMode)) {
     runtime.suspendedAt ||= now;
     return;
@@ -300,7 +300,7 @@ function resume(now: number): void {
 
 /** With its exit animation, and only once it has been on air for its least time. */
 function endBattle(): void {
-  if (!runtime.active || !isOldEnough(Date.now())) return;
+  if (!runtime.active || !isOldEnough(performance.now())) return;
   stopFollowing();
   runtime.exiting = true;
   runtime.exitPhase = phaseFrom(0);
@@ -366,7 +366,7 @@ function phaseElapsed({ elapsedMs, anchorAt, clock, playback }: Phase): number {
   return advancePresentationMs(elapsedMs, performance.now() - anchorAt, clock, capMs);
 }
 
-function entryElapsed(now = Date.now()): number {
+function entryElapsed(now = performance.now()): number {
   if (runtime.entryPhase) return Math.min(ENTRY_ANIMATION_MS, phaseElapsed(runtime.entryPhase));
   if (!runtime.startedAt) return ENTRY_ANIMATION_MS;
   return Math.min(ENTRY_ANIMATION_MS, Math.max(0, now - runtime.startedAt));
@@ -426,7 +426,7 @@ function battleView(): BattleView {
 
 // ---- What replays need ----
 
-export function captureBattlePresentation(now = Date.now()): BattlePresentation {
+export function captureBattlePresentation(now = performance.now()): BattlePresentation {
   return {
     version: 4,
     active: runtime.active,
@@ -473,7 +473,7 @@ export function restoreBattlePresentation(
   } else {
     const elapsedMs = Math.max(0, finite(stored.elapsedMs, 0));
     runtime.active = true;
-    runtime.startedAt = Date.now() - elapsedMs;
+    runtime.startedAt = Math.max(1, performance.now() - elapsedMs);
     runtime.entryPhase = phaseAt(elapsedMs);
   }
 }

@@ -146,7 +146,7 @@ function takePositions(race: Race): void {
 
 function update(): void {
   const { race } = page;
-  const now = Date.now();
+  const now = performance.now();
   const order = race.positions?.positions;
   // Until a new session has its order, the tower stands as it was.
   if (order) {

@@ -12,9 +12,9 @@ export type ArrowDirection = "up" | "down";
 export interface ArrowTiming {
   direction: ArrowDirection;
   remainingMs: number;
-  /** Wall clock at which `remainingMs` was true. */
+  /** When `remainingMs` was true. */
   anchorAt: number;
-  /** Presentation time per wall time; 0 stands still. */
+  /** Presentation time per time that passes; 0 stands still. */
   speed: number;
 }
 

@@ -20,7 +20,7 @@ export interface TowerPresentation {
   rowMotion: CapturedMotion[];
 }
 
-export function captureTowerPresentation(now = Date.now()): TowerPresentation {
+export function captureTowerPresentation(now = performance.now()): TowerPresentation {
   return {
     towerMode: state.towerMode,
     towerModeElapsedMs: state.towerModeTs > 0 ? Math.max(0, now - state.towerModeTs) : 0,
@@ -45,10 +45,10 @@ export function restoreTowerPresentation(
   positions: readonly PositionEntry[],
   clock: PlaybackClock | null,
 ): void {
-  const now = Date.now();
+  const now = performance.now();
   const { towerModeElapsedMs = 0, prevLeaderLap = -1, improved = [] } = stored;
   state.towerMode = stored.towerMode ?? "normal";
-  state.towerModeTs = towerModeElapsedMs > 0 ? now - towerModeElapsedMs : 0;
+  state.towerModeTs = towerModeElapsedMs > 0 ? Math.max(1, now - towerModeElapsedMs) : 0;
   state.towerModeQueue = [...(stored.towerModeQueue ?? [])];
   state._prevLeaderLap = prevLeaderLap;
   refill(previousBestLap, stored.previousBestLap ?? []);

@@ -178,7 +178,7 @@ function showArrow(row: HTMLElement, carIdx: number, latest: LatestPosition): vo
   arrows.timings.set(carIdx, {
     direction: latest.pos < previous ? "up" : "down",
     remainingMs: POSITION_ARROW_DURATION_MS,
-    anchorAt: Date.now(),
+    anchorAt: performance.now(),
     speed: 1,
   });
   renderArrowPhase(row, carIdx);
@@ -200,7 +200,7 @@ function renderArrowPhase(row: HTMLElement, carIdx: number): void {
 
   if (startedAnchor.get(icon) !== anchorAt) {
     startedAnchor.set(icon, anchorAt);
-    const elapsed = POSITION_ARROW_DURATION_MS - arrowRemainingMs(timing, Date.now());
+    const elapsed = POSITION_ARROW_DURATION_MS - arrowRemainingMs(timing, performance.now());
     const frames = arrowKeyframes(direction);
     play(icon, frames.icon, elapsed, speed);
     play(num, frames.number, elapsed, speed);
@@ -243,7 +243,7 @@ function play(element: Element, frames: Keyframe[], elapsed: number, speed: numb
 function scheduleArrowFinish(carIdx: number): void {
   const timing = arrows.timings.get(carIdx);
   if (!timing || arrowTimers.has(carIdx)) return;
-  const remaining = arrowRemainingMs(timing, Date.now());
+  const remaining = arrowRemainingMs(timing, performance.now());
   if (remaining <= 0) finishArrow(carIdx);
   else if (timing.speed > 0) {
     arrowTimers.set(
@@ -308,7 +308,7 @@ function drawWedge(icon: HTMLCanvasElement, direction: ArrowDirection): void {
   pen.drawImage(wedges.get(direction)!, 0, 0);
 }
 
-export function captureArrowPresentation(now = Date.now()): PositionArrowState {
+export function captureArrowPresentation(now = performance.now()): PositionArrowState {
   return capturePositionArrowState(arrows.previousPositions, arrows.timings, arrows.latest, now);
 }
 
@@ -316,7 +316,7 @@ export function captureArrowPresentation(now = Date.now()): PositionArrowState {
 export function restoreArrowPresentation(
   stored: PositionArrowState | null | undefined,
   clock: MaybeClock = null,
-  now = Date.now(),
+  now = performance.now(),
 ): void {
   const restored = restorePositionArrowState(stored, now, clock);
   for (const [carIdx, timing] of arrows.timings) {

@@ -192,7 +192,7 @@ function gapOverride(entry: PositionEntry, isRunning: boolean): GapCell | null {
 
 /** The car's improved lap while it flashes, else null. */
 function notePersonalBest(entry: PositionEntry, options: RowBuildOptions): number | null {
-  const { previousBestLap, improvedAt, pbFlashMs = PB_FLASH_MS, now = Date.now() } = options;
+  const { previousBestLap, improvedAt, pbFlashMs = PB_FLASH_MS, now = performance.now() } = options;
   const best = lapTime(entry.bestLapTime);
   if (best) {
     const previous = previousBestLap?.get(entry.carIdx) ?? 0;

@@ -74,7 +74,7 @@ export const state = {
   ownGapMode: null as GapMode | null,
 
   towerMode: "normal" as TowerDisplayMode,
-  /** When the timed mode on screen began, by the wall clock; 0 while the mode has no end of its own. */
+  /** When the timed mode on screen began; 0 while the mode has no end of its own. */
   towerModeTs: 0,
   towerModeQueue: [] as TowerDisplayMode[],
   _prevLeaderLap: -1,
