@@ -84,3 +84,49 @@ test("the operator's card outranks a replay, and the replay's is there again aft
   replay({ active: false });
   await expect.poll(name, PATIENTLY).toEqual([]);
 });
+
+test("pole position shows the driver, then nothing, then his sectors", async () => {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { bottom: { status: "open", visible: ["poleposition"], manual: [], covered: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  const page = await openPage(stage, "/bottom.html?item=poleposition&target=obs", {
+    width: 960,
+    height: 220,
+  });
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  const pole = {
+    ...show({ eventId: "pole", durationMs: 21_000 }),
+    lapTime: 72.0519,
+    sectors: [18.934, null, 19.128],
+    sectorStatuses: ["purple" as const, "" as const, "green" as const],
+    tyreLetter: "S",
+  };
+  stage.send("PolePositionShow", pole);
+  const text = (name: string) => page.locator(`[data-pole-field="${name}"]`).textContent();
+  await expect.poll(() => text("lap-time"), PATIENTLY).toBe("1:12.051");
+
+  const isSeen = (selector: string) =>
+    page
+      .locator(selector)
+      .first()
+      .evaluate((part) => getComputedStyle(part).clipPath.includes("1070px"));
+  const seen = async () => [await isSeen(".pp-first"), await isSeen(".pp-sector")];
+  await page.clock.runFor(2000);
+  expect(await seen()).toEqual([true, false]);
+  await page.clock.runFor(11_600);
+  expect(await seen()).toEqual([false, false]);
+  // Somebody was faster after all.
+  stage.send("PolePositionShow", { ...pole, lapTime: 71.9, sectors: [18.7, 34.1, 19.1] });
+  await expect.poll(() => text("sector-2"), PATIENTLY).toBe("34.100");
+  await page.clock.runFor(3000);
+  expect(
+    await page
+      .locator(".pp-sector")
+      .first()
+      .evaluate((part) => getComputedStyle(part).clipPath),
+  ).toMatch(/^polygon\(0px 0px, (?!0px)/);
+});

@@ -70,6 +70,8 @@ const right = "/right.html?target=obs";
 const WINNER_CLIP = { x: 1430, y: 800, width: 490, height: 280 };
 const WINNER_ENTERS = [80, 200, 350, 500, 700, 900, 1150, 1400, 1700, 2400];
 const WINNER_LEAVES = [200, 450, 650, 850];
+const POLE_CLIP = { x: 470, y: 940, width: 980, height: 140 };
+const POLE_MOMENTS = [120, 300, 500, 700, 950, 2000, 12_800, 14_200, 14_800, 18_000];
 const PIT_CLIP = { x: 1700, y: 730, width: 220, height: 350 };
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
@@ -144,6 +146,14 @@ const MOMENTS: readonly Moment[] = [
     address: right,
     take: (page) =>
       showingRow(page, "racewinner", ".race-winner-card", WINNER_CLIP, WINNER_ENTERS, WINNER_LEAVES),
+  },
+  {
+    name: "poleposition-motion",
+    at: "qualify+798",
+    address: bottom,
+    prepare: (call) => call("showOverlayNow", "poleposition"),
+    take: (page) =>
+      showingRow(page, "poleposition", "#pole-position-card", POLE_CLIP, POLE_MOMENTS, [150, 300], 2),
   },
   { name: "trackmap-grid", at: inRace(green - 60), address: trackmap },
   { name: "trackmap-race", at: inRace(green + 500), address: trackmap },
@@ -434,6 +444,7 @@ async function showingRow(
   clip: { x: number; y: number; width: number; height: number },
   shownMs: readonly number[] = [0, 60, 120, 200, 280, 380, 500, 700],
   leavingMs: readonly number[] = [60, 120, 200, 280],
+  columns = 6,
 ): Promise<Buffer> {
   const frame = frameOf(page, item);
   await frame.locator(`${cards}.show`).first().waitFor({ timeout: 120_000 });
@@ -455,7 +466,7 @@ async function showingRow(
     );
     pictures.push(await page.screenshot({ clip }));
   }
-  return inRows(page, pictures, clip, 6);
+  return inRows(page, pictures, clip, columns);
 }
 
 function frameOf(page: Page, item: string): Frame {

@@ -3,6 +3,7 @@ import type { RegionClientName } from "../../contract/regions";
 import { laptiming } from "./laptiming/graphic";
 import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
+import { poleposition } from "./poleposition/graphic";
 import { racewinner } from "./racewinner/graphic";
 import { tower } from "./tower/graphic";
 import { trackmap } from "./trackmap/graphic";
@@ -17,4 +18,12 @@ export interface Graphic {
 }
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
-export const GRAPHIC_PAGES: GraphicTable = { tower, trackmap, laptiming, nametag, pitstop, racewinner };
+export const GRAPHIC_PAGES: GraphicTable = {
+  tower,
+  trackmap,
+  laptiming,
+  nametag,
+  pitstop,
+  racewinner,
+  poleposition,
+};

@@ -27,6 +27,7 @@ function play(steps: Step[]): [picture: string, reports: boolean[]] {
   const card = createShowing<string>({
     enterMs: 500,
     leaveMs: 200,
+    movesAgain: [[2400, 2600]],
     draw(moment) {
       const { content, elapsedMs, leavingMs } = moment ?? at("nothing", 0);
       picture = `${content} ${Math.round(elapsedMs)}${leavingMs === null ? "" : ` leaving ${Math.round(leavingMs)}`}`;
@@ -50,6 +51,7 @@ const release: Step = (card) => card.hold(false);
 test.each<[string, Step[], string, boolean[]]>([
   ["comes", [show, 160], "pole 160 of 160", [true]],
   ["stands still when it has come", [show, 2000], "pole 512 of 2000", [true]],
+  ["moves again when it is time", [show, 2464], "pole 2464 of 2464", [true]],
   ["leaves", [show, 3096], "pole 3096 leaving 96 of 3096", [true]],
   ["has gone", [show, 3300], "nothing 0", [true, false]],
   [

@@ -25,6 +25,8 @@ export interface DrawnMoment<Content> extends Moment<Content> {
 export interface ShowingParts<Content> {
   /** Until nothing in the picture moves any more. */
   enterMs: number;
+  /** What moves again before it leaves, each from and until a moment of the showing. */
+  movesAgain?: readonly (readonly [fromMs: number, untilMs: number])[];
   leaveMs: number;
   /** Null for no card. Called for every picture while something moves, and again when it comes to rest. */
   draw(moment: DrawnMoment<Content> | null): void;
@@ -129,10 +131,13 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     if (isLive && heldSince !== null) return;
     // Nothing moves on in a replay that stands still, or has no more frames.
     if (!isLive && passedMs(run, nowMs + 1) === passedMs(run, nowMs)) return;
-    const isMoving = elapsedMs < parts.enterMs || leavingMs !== null || parts.isMoving?.(content);
-    if (isMoving) picture = requestAnimationFrame(draw);
+    const next = [[0, parts.enterMs], ...(parts.movesAgain ?? [])].find(([, until]) => elapsedMs < until!);
+    const stillMs = next ? next[0]! - elapsedMs : Number.POSITIVE_INFINITY;
+    if (stillMs <= 0 || leavingMs !== null || parts.isMoving?.(content))
+      picture = requestAnimationFrame(draw);
     // A source that is hidden draws no pictures, and its card must end all the same.
-    const untilMs = leavingMs === null ? run.leavesAtMs - elapsedMs : parts.leaveMs - leavingMs;
+    const endsInMs = leavingMs === null ? run.leavesAtMs - elapsedMs : parts.leaveMs - leavingMs;
+    const untilMs = stillMs > 0 ? Math.min(stillMs, endsInMs) : endsInMs;
     if (isLive && Number.isFinite(untilMs)) timer = setTimeout(draw, Math.ceil(untilMs));
   }
 

@@ -4,7 +4,7 @@
 import type { HostMessageKind, HostMessages, TimedShow } from "../../contract/feed";
 import type { RegionClientName } from "../../contract/regions";
 import { type GraphicPage, type GraphicParts, openGraphic } from "./graphic-page";
-import { createShowing, type DrawnMoment, type Moment, type Showing } from "./showing";
+import { createShowing, type DrawnMoment, type Moment, type Showing, type ShowingParts } from "./showing";
 
 type ShowKind = {
   [Kind in HostMessageKind]: HostMessages[Kind] extends TimedShow ? Kind : never;
@@ -16,6 +16,7 @@ export interface TimedCardParts<Kind extends ShowKind> {
   preview: Kind;
   /** Until nothing on the card moves any more. */
   enterMs: number;
+  movesAgain?: ShowingParts<unknown>["movesAgain"];
   /** Part of the showing's length. */
   leaveMs: number;
   isMoving?(content: HostMessages[Kind]): boolean;

@@ -116,6 +116,15 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
       data: timedShow(told),
     }),
   },
+  poleposition: {
+    hasPlace: "inShowings",
+    whenLate: "comesFirst",
+    lastsMs: () => 21_000,
+    tell: (told) => ({
+      event: told.byHand ? "PolePositionPreview" : "PolePositionShow",
+      data: timedShow(told),
+    }),
+  },
 });
 
 /** A notice that comes late is old news. */
@@ -136,15 +145,6 @@ export const COMING_SHOWINGS = Object.freeze({
   drsEnable: notice("drsEnable"),
   lapsToGo: notice("lapsToGo"),
   newRaceLeader: notice("newRaceLeader"),
-  poleposition: {
-    hasPlace: "inShowings",
-    whenLate: "comesFirst",
-    lastsMs: () => 21_000,
-    tell: (told) => ({
-      event: told.byHand ? "PolePositionPreview" : "PolePositionShow",
-      data: timedShow(told),
-    }),
-  },
   last4laps: {
     hasPlace: "inShowings",
     whenLate: "isOldNews",

@@ -24,6 +24,9 @@ const CAMERA_SETTLE_MS = 3000;
 /** The simulator reports no car for a moment when it changes cameras. */
 const NO_CAR_GRACE_MS = 1000;
 
+/** The edge of the region is theirs. */
+const STAND_BELOW: ReadonlySet<string> = new Set(["laptiming", "last4laps", "poleposition"]);
+
 let settings = defaultSettings("nametag");
 let drivers: DriverList = new Map();
 
@@ -56,7 +59,7 @@ const page = openGraphic("nametag", {
     NametagRequest: callUp,
     NametagConfig: applySettings,
     RegionConfig: ({ regions }) => leanOn(wrap, regions.bottom),
-    RegionState: ({ regions }) => makeRoom(regions.bottom.visible.includes("laptiming")),
+    RegionState: ({ regions }) => makeRoom(regions.bottom.visible.some((item) => STAND_BELOW.has(item))),
   },
 });
 

@@ -1,0 +1,79 @@
+// The pole sitter: first who it is and how fast, then where the lap was won.
+
+import type { PolePositionShow } from "../../../contract/feed";
+import { loadFlagStore, setDriverFlag } from "../driver-flag";
+import {
+  driverAccentColor,
+  marqueFontText,
+  readableDriverColor,
+  tyreColorFromLetter,
+  tyreNameFromLetter,
+} from "../driver-format";
+import { leanOn } from "../graphic-page";
+import { driveMotionBackground } from "../motion-background";
+import { placeMotions } from "../showing";
+import { writeFitted } from "../text-fit";
+import { truncatedClock } from "../time-format";
+import { openTimedCard } from "../timed-card";
+
+const ENTER_MS = 1400;
+/** The driver leaves, nothing shows for a second, and the sectors come one by one. */
+const SECTORS_MOVE = [12_500, 15_800] as const;
+const LEAVE_MS = 500;
+/** Driver colours must be readable on it. */
+const CARD_BACKGROUND = "#14141A";
+const NAME_ROOM_PX = 330;
+const UNKNOWN = "—";
+
+const card = document.getElementById("pole-position-card")!;
+const background = card.querySelector(".pp-background")!;
+const field = (name: string) => card.querySelector<HTMLElement>(`[data-pole-field="${name}"]`)!;
+let flags: ParentNode | null = null;
+let written = "";
+
+const { page, showing } = openTimedCard("poleposition", {
+  show: "PolePositionShow",
+  preview: "PolePositionPreview",
+  enterMs: ENTER_MS,
+  movesAgain: [SECTORS_MOVE],
+  leaveMs: LEAVE_MS,
+  draw(moment) {
+    if (moment) write(moment.content);
+    placeMotions(card, moment);
+    card.ariaHidden = String(moment === null);
+    if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
+  },
+  hears: { RegionConfig: ({ regions }) => leanOn(card, regions.bottom) },
+});
+
+void loadFlagStore().then((store) => {
+  flags = store;
+  written = "";
+  if (showing.moment) showing.update(showing.moment.content);
+});
+
+/** Pole may still change hands, or be corrected, while the card stands. */
+function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: PolePositionShow): void {
+  const content = JSON.stringify([driver, lapTime, sectors, sectorStatuses, tyreLetter]);
+  if (content === written || !driver) return;
+  written = content;
+  const { firstName, lastName, flairName, colors } = driver;
+  const accent = driverAccentColor(colors);
+  card.style.setProperty("--pp-accent", readableDriverColor({ ...colors, primary: accent }, CARD_BACKGROUND));
+  const isOneName = firstName.toLocaleUpperCase() === lastName.toLocaleUpperCase();
+  field("first-name").textContent = isOneName ? "" : marqueFontText(firstName);
+  writeFitted(field("last-name"), marqueFontText(lastName).toLocaleUpperCase(), NAME_ROOM_PX);
+  field("country").textContent = marqueFontText(flairName);
+  if (flairName && flags) setDriverFlag(field("country-flag"), flairName, flags);
+  else field("country-flag").replaceChildren();
+  field("lap-time").textContent = lapTime ? truncatedClock(lapTime) : UNKNOWN;
+  field("tyre-letter").textContent = tyreLetter || UNKNOWN;
+  field("tyre-name").textContent = tyreNameFromLetter(tyreLetter);
+  card.style.setProperty("--pp-tyre-color", tyreColorFromLetter(tyreLetter, "inherit"));
+  for (const sector of [0, 1, 2]) {
+    const time = sectors?.[sector];
+    const element = field(`sector-${sector + 1}`);
+    element.textContent = time ? time.toFixed(3) : UNKNOWN;
+    element.parentElement!.dataset["status"] = sectorStatuses?.[sector] ?? "";
+  }
+}
