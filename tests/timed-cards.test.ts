@@ -109,11 +109,14 @@ test("pole position shows the driver, then nothing, then his sectors", async () 
   const text = (name: string) => page.locator(`[data-pole-field="${name}"]`).textContent();
   await expect.poll(() => text("lap-time"), PATIENTLY).toBe("1:12.051");
 
-  const isSeen = (selector: string) =>
+  // Both are cut open along the slant.
+  const cut = (selector: string) =>
     page
       .locator(selector)
       .first()
-      .evaluate((part) => getComputedStyle(part).clipPath.includes("1070px"));
+      .evaluate((part) => getComputedStyle(part).clipPath);
+  const isSeen = async (selector: string) =>
+    /^polygon\(0px 0px, calc\(100% \+ 110px\)/.test(await cut(selector));
   const seen = async () => [await isSeen(".pp-first"), await isSeen(".pp-sector")];
   await page.clock.runFor(2000);
   expect(await seen()).toEqual([true, false]);
@@ -123,10 +126,5 @@ test("pole position shows the driver, then nothing, then his sectors", async () 
   stage.send("PolePositionShow", { ...pole, lapTime: 71.9, sectors: [18.7, 34.1, 19.1] });
   await expect.poll(() => text("sector-2"), PATIENTLY).toBe("34.100");
   await page.clock.runFor(3000);
-  expect(
-    await page
-      .locator(".pp-sector")
-      .first()
-      .evaluate((part) => getComputedStyle(part).clipPath),
-  ).toMatch(/^polygon\(0px 0px, (?!0px)/);
+  expect(await seen()).toEqual([false, true]);
 });
