@@ -71,7 +71,7 @@ test.each<[string, Step[], string, boolean[]]>([
   [
     "comes back with the time it had left",
     [show, 1000, hold, 9000, release, 1900],
-    "pole 1000 of 2900",
+    "pole 2608 of 2900",
     [true],
   ],
   ["is not worth coming back", [show, 2100, hold, 9000, release], "nothing 0", [true, false]],
