@@ -10,6 +10,7 @@ interface Geometry {
   data: {
     attributes: Record<string, { itemSize: number; array: number[] }>;
     index: { array: number[] };
+    morphAttributes?: { position: { array: number[] }[] };
   };
 }
 type Point = [number, number, number];
@@ -77,6 +78,38 @@ test("every suit knows where its cloth lies on the unposed body", () => {
   }
 });
 
+// Vertices that share a place get the mean of their normals. Where front and back of something thin meet in one place,
+// nothing remains of it, and the picture gets holes of no colour that spread with every blur.
+test.each<[string, Geometry]>([
+  ["head", geometry(standing, "head")],
+  ["suit", geometry(standing, "suit")],
+  ["suit with the hand on the chest", geometry(standing, "suitHandOnChest")],
+  ["seated suit", geometry(seated, "suit")],
+])("the %s keeps a normal everywhere", (_, shape) => {
+  const places = points(shape);
+  const normals = places.map((): Point => [0, 0, 0]);
+  const { array } = shape.data.index;
+  for (let i = 0; i < array.length; i += 3) {
+    const corners = array.slice(i, i + 3);
+    const [a, b, c] = corners.map((corner) => places[corner]!) as [Point, Point, Point];
+    const [u, v] = [b.map((value, axis) => value - a[axis]!), c.map((value, axis) => value - a[axis]!)];
+    for (const corner of corners) {
+      for (let axis = 0; axis < 3; axis++) {
+        const [j, k] = [(axis + 1) % 3, (axis + 2) % 3];
+        normals[corner]![axis]! += u[j]! * v[k]! - u[k]! * v[j]!;
+      }
+    }
+  }
+  const shared = new Map<string, Point>();
+  normals.forEach((normal, i) => {
+    const place = places[i]!.map((value) => Math.round(value * 1e5)).join();
+    const sum = shared.get(place) ?? [0, 0, 0];
+    const length = Math.hypot(...normal) || 1;
+    shared.set(place, sum.map((value, axis) => value + normal[axis]! / length) as Point);
+  });
+  expect(range([...shared.values()].map((normal) => Math.hypot(...normal))).from).toBeGreaterThan(0.01);
+});
+
 describe("measures", () => {
   test("a standing driver is 1.80 m tall, a seated one keeps his cap in the picture", () => {
     const soles = range(points(geometry(standing, "shoes")).map(([, y]) => y)).from;
@@ -110,6 +143,20 @@ describe("measures", () => {
       expect(inFront(x, y + 0.0065)).toBeGreaterThan(iris - 0.001);
       expect(inFront(x, y + 0.016)).toBeGreaterThan(z);
     });
+  });
+
+  test("two more faces differ from the first, but not where something is fitted to it", () => {
+    const others = geometry(standing, "head").data.morphAttributes!.position;
+    expect(others).toHaveLength(2);
+    for (const { array } of others) {
+      const moved = head.map((_, i) => Math.hypot(...array.slice(3 * i, 3 * i + 3)));
+      expect(range(moved).to).toBeGreaterThan(0.003);
+      const fitted = head.map(
+        ([x, y, z]) =>
+          y > 0.165 || y < -0.005 || z < 0.03 || Math.hypot(Math.abs(x) - 0.0315, y - 0.119) < 0.014,
+      );
+      expect(range(moved.filter((_, i) => fitted[i])).to).toBeLessThan(0.001);
+    }
   });
 
   test("names and ties reach the cloth they are printed on", () => {

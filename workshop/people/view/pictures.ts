@@ -20,8 +20,8 @@ interface People {
 }
 
 const WINNER: Outfit = { color: "#1d3f9c", accent: "#14161d", trim: "#eceae4" };
-const SECOND: Outfit = { color: "#c8321f", accent: "#e6e4de", trim: "#e6e4de" };
-const THIRD: Outfit = { color: "#c9c7c0", accent: "#0d6b66", trim: "#0d6b66" };
+const SECOND: Outfit = { face: [1, 0], color: "#c8321f", accent: "#e6e4de", trim: "#e6e4de" };
+const THIRD: Outfit = { face: [0, 1], color: "#c9c7c0", accent: "#0d6b66", trim: "#0d6b66" };
 
 const handOnChest = ({ standing }: People): PeopleFile => ({
   ...standing,
@@ -44,6 +44,18 @@ export const PICTURES = {
   // The head fills a quarter of the picture's height.
   close: { ...wide, angle: 6.2, from: [-0.6, 1.83, 8.4], to: [0, 1.53, 0], build: winner },
   face: { width: 1000, height: 1000, angle: 2.4, from: [1.6, 1.75, 8], to: [0, 1.68, 0.05], build: winner },
+  faces: {
+    width: 1800,
+    height: 700,
+    angle: 2.6,
+    from: [0.6, 1.78, 8],
+    to: [0, 1.67, 0.05],
+    build: (people) =>
+      inRow(
+        0.3,
+        [SECOND, WINNER, THIRD].map((outfit) => driver(people.standing, people.shared, outfit)),
+      ),
+  },
   half: { ...wide, angle: 7.2, from: [1.3, 1.65, 10.9], to: [0.1, 1.35, 0], build: winner },
   whole: {
     ...wide,
@@ -58,6 +70,7 @@ export const PICTURES = {
       ]),
   },
   sofa: { ...wide, angle: 29, from: [2.5, 1.19, 1.7], to: [-0.1, 1, 0.45], build: onSofa },
+  lounge: { ...wide, angle: 30, from: [-1.6, 1.5, -3.6], to: [0, 0.75, 0.2], build: onSofa },
   behind: { ...wide, angle: 50, from: [-0.85, 1.3, 2.1], to: [0.3, 1.2, -1.55], build: onSofa },
   officials: {
     ...wide,
@@ -69,6 +82,13 @@ export const PICTURES = {
         0.74,
         ["#242e3b", "#3a3d42", "#182c48"].map((color) => official(standing, shared, color)),
       ),
+  },
+  official: {
+    ...wide,
+    angle: 4,
+    from: [-2, 1.75, 9],
+    to: [0, 1.5, 0],
+    build: ({ standing, shared }) => official(standing, shared, "#242e3b"),
   },
   field: {
     ...wide,
