@@ -1,5 +1,5 @@
 // The top of the tower: logo, session and clock, the title of what the list shows, and the two hazard bands. Redrawn
-// with every telemetry message from the state alone, so only what differs is written.
+// with every running order from the state alone, so only what differs is written.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
