@@ -1,7 +1,10 @@
-/** A circuit's outline and corners, one served file for each track id of the simulator. */
+/** A circuit's outline and corners. */
 export interface TrackRecord {
   id: number;
   name?: string;
+  /** Of the real lap and road, which give the drawing its scale. */
+  lengthM?: number;
+  widthM?: number;
   /** One closed outline, in the units of the view box. Ours have straight segments; an operator's own may hold curves. */
   path: string;
   /** Four numbers, such as "0 0 1920 1080". */
@@ -33,3 +36,26 @@ export const SCENERY_LAYERS = Object.freeze([
   "turns",
 ] as const);
 export type SceneryLayer = (typeof SCENERY_LAYERS)[number];
+
+/** "/data/tracks.json": by track id, the id of the circuit whose outline and drawings are served for it. */
+export type TrackOutlines = Record<string, number>;
+
+/** "/data/track-countries.json": by track id, the country as the flags name it. */
+export type TrackCountries = Record<string, string>;
+
+/** "/data/iracing-track-catalog.json" lists every layout that the simulator knows. */
+export interface CatalogTrack {
+  id: number;
+  name: string;
+  /** Degrees, north and east positive. */
+  latitude: number;
+  longitude: number;
+  /** As the flags name it, or empty where a circuit stands nowhere. */
+  country: string;
+  place: string;
+  /** Empty where a circuit has only one. */
+  layout: string;
+  kind: "road" | "oval" | "dirt_road" | "dirt_oval";
+  lengthM: number;
+  corners: number;
+}

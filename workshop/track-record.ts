@@ -37,7 +37,7 @@ export function frameFor({ line }: CircuitShape): DrawingFrame {
 }
 
 export function writeRecord(
-  { id, name }: CircuitDescription,
+  { id, name, lapM, widthM }: CircuitDescription,
   shape: CircuitShape,
   frame: DrawingFrame,
 ): TrackRecord {
@@ -53,6 +53,8 @@ export function writeRecord(
   return {
     id,
     name,
+    lengthM: rounded(lapM, 0),
+    widthM,
     path: `M${outline.map(({ x, y }) => `${rounded(x, 2)} ${rounded(y, 2)}`).join("L")}Z`,
     viewBox: `0 0 ${DRAWING.width} ${DRAWING.height}`,
     baseline: 0,

@@ -1,9 +1,12 @@
 import { readFileSync } from "node:fs";
 import { describe, expect, test } from "vitest";
-import type { TrackRecord } from "../contract/track";
+import type { CatalogTrack, TrackRecord } from "../contract/track";
+import { CIRCUIT } from "../desktop/host/simulator/weekend/circuit";
 import { sampleTrackGeometry } from "../public/js/track-geometry";
 import { measureOutline } from "../public/js/track-outline";
 import { drawCircuit, loadCircuits } from "./circuits";
+import { FLAG_CODES } from "./flag-codes";
+import { writeCatalog } from "./track-catalog";
 import { type CircuitDescription, isBend, left, right, straight } from "./track-description";
 import { fitLap } from "./track-fit";
 import { shapeCircuit } from "./track-shape";
@@ -53,6 +56,28 @@ const circuits = (await loadCircuits()).map((circuit): [string, CircuitDescripti
   circuit.name,
   circuit,
 ]);
+
+test("every track id has its outline and its country", () => {
+  const files = writeCatalog(circuits.map(([, circuit]) => circuit));
+  const outdated = [...files].filter(([path, text]) => readFileSync(`public/data/${path}`, "utf8") !== text);
+  expect(outdated, "Run: node workshop/run.mjs workshop/tracks.ts").toEqual([]);
+
+  const [outlines, countries, catalog] = [...files.values()].map((text) => JSON.parse(text));
+  const known = new Map((catalog as CatalogTrack[]).map((track) => [track.id, track]));
+  // Two descriptions that claim one id would hide each other.
+  const ids = circuits.flatMap(([, { id, alsoIds = [] }]) => [id, ...alsoIds]);
+  expect(ids.filter((id, i) => ids.indexOf(id) !== i)).toEqual([]);
+  const misnumbered = circuits
+    .filter(([, { id }]) => id !== CIRCUIT.trackId)
+    .flatMap(([name, { id, alsoIds = [], lapM }]) =>
+      [id, ...alsoIds]
+        .map((trackId) => ({ name, trackId, shareOff: lapM / (known.get(trackId)?.lengthM ?? 0) - 1 }))
+        .filter(({ shareOff }) => !(Math.abs(shareOff) < 0.1)),
+    );
+  expect(misnumbered).toEqual([]);
+  expect(outlines["524"]).toBe(523);
+  expect(Object.values(countries).filter((country) => !FLAG_CODES[country as string])).toEqual([]);
+});
 
 describe.each(circuits)("%s as served", (_, circuit) => {
   const { id, lapM, widthM, headingDeg, sections, crossing } = circuit;

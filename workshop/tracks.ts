@@ -6,18 +6,17 @@ import { pathToFileURL } from "node:url";
 import type { SceneryLayer, TrackRecord } from "../contract/track";
 import { measureOutline } from "../public/js/track-outline";
 import { drawCircuit, loadCircuits } from "./circuits";
+import { writeCatalog } from "./track-catalog";
 
 const LOOK = join("dist", "workshop", "tracks.html");
 const BOTTOM_TO_TOP: SceneryLayer[] = ["background", "inactive", "pitroad", "active", "start-finish"];
 
+const circuits = await loadCircuits();
+serve(writeCatalog(circuits));
 const pictures: string[] = [];
-for (const circuit of await loadCircuits()) {
+for (const circuit of circuits) {
   const { record, files } = drawCircuit(circuit);
-  for (const [path, text] of files) {
-    const file = join("public", "data", path);
-    mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, text);
-  }
+  serve(files);
   const layers = BOTTOM_TO_TOP.map((layer) => files.get(`track-scenery/${circuit.id}/${layer}.svg`));
   const ids = [circuit.id, ...(circuit.alsoIds ?? [])].join(" ");
   pictures.push(
@@ -39,6 +38,14 @@ ${pictures.join("\n")}
 `,
 );
 console.log(`Written. ${pathToFileURL(LOOK).href} shows them side by side.`);
+
+function serve(files: ReadonlyMap<string, string>): void {
+  for (const [path, text] of files) {
+    const file = join("public", "data", path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, text);
+  }
+}
 
 /** What no drawing of the surroundings shows clearly: the lap, where and which way it begins, and its corners' numbers. */
 function marks({ path, viewBox, cornerNumbers, cornerNames = [] }: TrackRecord): string {

@@ -4,6 +4,8 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { HostMessage } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { TrackOutlines } from "../../../contract/track";
+import sharedOutlines from "../../../public/data/tracks.json";
 import { measureOutline } from "../../../public/js/track-outline";
 import { type FoundFile, findFile } from "./static-files";
 
@@ -32,7 +34,8 @@ export function createTracks({ programFolder, dataFolder, log, onMapProblem }: T
   let mapProblem: HostMessage | null = null;
 
   const ownOutline = (id: number) => findFile(operators, `${id}.json`);
-  const outline = async (id: number) => (await ownOutline(id)) ?? findFile(ours, `tracks/${id}.json`);
+  const outline = async (id: number) =>
+    (await ownOutline(id)) ?? findFile(ours, `tracks/${circuitOf(id)}.json`);
 
   async function problemOf({ WeekendInfo = {} }: SessionInfoRecord): Promise<HostMessage | null> {
     const { TrackID: id, TrackDisplayName, TrackName = "?" } = WeekendInfo;
@@ -50,7 +53,7 @@ export function createTracks({ programFolder, dataFolder, log, onMapProblem }: T
       const [, place, layer] = DRAWING.exec(address) ?? [];
       // An operator's outline has units of its own: our stands would grow on its track.
       if (await ownOutline(Number(place))) return findFile(operators, `${Number(place)}/${layer}`);
-      return findFile(ours, `track-scenery/${Number(place)}/${layer}`);
+      return findFile(ours, `track-scenery/${circuitOf(Number(place))}/${layer}`);
     },
     get mapProblem() {
       return mapProblem;
@@ -65,6 +68,11 @@ export function createTracks({ programFolder, dataFolder, log, onMapProblem }: T
       else if (id) log(`The maps stay empty: there is no outline of track ${id}, ${name}.`);
     },
   };
+}
+
+/** The simulator numbers a circuit anew when it is scanned again or has other pits; all its ids share one outline. */
+function circuitOf(id: number): number {
+  return (sharedOutlines as TrackOutlines)[id] ?? id;
 }
 
 async function hasOutline(file: string): Promise<boolean> {
