@@ -48,7 +48,7 @@ export function writeRecord(
     return { x: rounded(x, 1), y: rounded(y, 1), label: label.text };
   };
   // The longest laps bend the most, and their outlines should not take longer to load.
-  const tolerance = 0.02 * Math.max(1, shape.lapM / 8_000);
+  const tolerance = 0.03 * Math.max(1, shape.lapM / 9_000);
   const outline = essentialPoints(shape.line.map(toDrawing), tolerance);
   return {
     id,

@@ -3,9 +3,10 @@
 import type { SceneryLayer } from "../contract/track";
 import { bandAround, essentialPoints, movedPoint, type Point, pointsEvery, smoothed } from "./track-curves";
 import { type Bend, type CircuitDescription, isBend, type Surrounding } from "./track-description";
-import { type Disc, placeLabels } from "./track-labels";
+import { type Disc, type Label, placeLabels } from "./track-labels";
 import type { DrawingFrame } from "./track-record";
 import { type CircuitShape, type Placed, pointAt } from "./track-shape";
+import { SERVICE_ROAD_M, surroundingsOf } from "./track-surroundings";
 
 const COLORS = {
   water: "#24506e",
@@ -23,6 +24,8 @@ const COLORS = {
 const FLAT_OUT_DEG = 20;
 const KERB_M = 1.9;
 const PAINT_M = 3;
+/** Beside the lane itself lie the places where cars stop. */
+const PIT_GROUND_M = 24;
 const PIT_MARK = { everyM: 8, lengthM: 4, widthM: 2.4 };
 const START_LINE = { columns: 12, rows: 2, rowM: 2.5 };
 /** Letters that lie on the ground. They turn with the viewer, so each takes as much room across as along. */
@@ -48,42 +51,63 @@ export function drawScenery(
     );
     return `M${steps.join("L")}`;
   };
-  const filled = (color: string, ...rings: (readonly Point[])[]) =>
-    `<path fill="${color}" fill-rule="evenodd" d="${rings.map((ring) => `${pathOf(ring)}Z`).join("")}"/>`;
+  const runOffs = corners.map((corner) => runOff(shape, corner, halfM));
+  const lettering = lettersOn(circuit, shape, pitLane);
+  const { buildings, serviceRoad } = surroundingsOf(circuit, shape, {
+    taken: [
+      ...discsAlong(pitLane, PIT_GROUND_M / 2),
+      ...discsIn(shape, circuit.around, ({ group }) => group !== "building" && group !== "pavement"),
+      ...lettering.map(({ x, y, widthM, heightM }) => ({ x, y, radiusM: Math.max(widthM, heightM) / 2 })),
+    ],
+    built: discsIn(shape, circuit.around, ({ group }) => group === "building"),
+    runOffs,
+  });
+  const filled = (...rings: (readonly Point[])[]) =>
+    `<path d="${rings.map((ring) => `${pathOf(ring)}Z`).join("")}"/>`;
   const around = (group: Surrounding["group"]) =>
-    circuit.around
-      .filter((item) => item.group === group)
-      .map((item) => filled(COLORS[group], ...ringsOf(shape, item)));
+    circuit.around.filter((item) => item.group === group).map((item) => filled(...ringsOf(shape, item)));
+
+  const cells = (dark: boolean) =>
+    startLine(shape, circuit.widthM)
+      .filter(({ isDark }) => isDark === dark)
+      .map(({ cell }) => filled(cell));
 
   return {
     background: drawing(
-      group("water", around("water")),
-      group("pavement", [
+      group("water", COLORS.water, around("water")),
+      group("pavement", COLORS.pavement, [
+        filled(...bandAround(pitLane, PIT_GROUND_M)),
         ...around("pavement"),
-        ...corners.map((corner) => filled(COLORS.pavement, runOff(shape, corner, halfM))),
+        ...runOffs.map((area) => filled(area)),
+        ...serviceRoad.map((middle) => filled(...bandAround(middle, SERVICE_ROAD_M))),
       ]),
-      group("glossy", [
+      group("glossy", COLORS.glossy, [
         ...around("glossy"),
-        ...corners.map((corner) => filled(COLORS.glossy, paintedEdge(shape, corner, halfM))),
+        ...corners.map((corner) => filled(paintedEdge(shape, corner, halfM))),
       ]),
-      group("building", around("building")),
-      group("bridge", around("bridge")),
+      group("building", COLORS.building, [
+        ...around("building"),
+        ...buildings.map((outline) => filled(outline)),
+      ]),
+      group("bridge", COLORS.bridge, around("bridge")),
     ),
-    inactive: drawing(group("inactive", around("unused track"))),
+    inactive: drawing(group("inactive", COLORS["unused track"], around("unused track"))),
     pitroad: drawing(
       group(
         "pitroad",
-        pitMarks(pitLane).map((mark) => filled(COLORS.text, mark)),
+        COLORS.text,
+        pitMarks(pitLane).map((mark) => filled(mark)),
       ),
     ),
     active: drawing(
-      group("track", [filled(COLORS.track, ...edges)]),
+      group("track", COLORS.track, [filled(...edges)]),
       group(
         "kerb",
+        "none",
         corners
           .flatMap((corner) => kerbs(shape, corner, halfM))
           .flatMap((kerb) => {
-            const stroke = `fill="none" stroke-width="${(KERB_M * frame.unitsPerM).toFixed(2)}" d="${pathOf(kerb)}"`;
+            const stroke = `stroke-width="${(KERB_M * frame.unitsPerM).toFixed(2)}" d="${pathOf(kerb)}"`;
             const dashes = (3 * frame.unitsPerM).toFixed(2);
             return [
               `<path stroke="${COLORS.text}" ${stroke}/>`,
@@ -93,14 +117,10 @@ export function drawScenery(
       ),
     ),
     "start-finish": drawing(
-      group(
-        "start-finish",
-        startLine(shape, circuit.widthM).map(({ isDark, cell }) =>
-          filled(isDark ? COLORS.dark : COLORS.text, cell),
-        ),
-      ),
+      group("start-finish", COLORS.text, cells(false)),
+      group("start-finish-dark", COLORS.dark, cells(true)),
     ),
-    turns: drawing(...turns(circuit, shape, pitLane, frame)),
+    turns: drawing(...turns(lettering, frame)),
   };
 }
 
@@ -108,8 +128,10 @@ function drawing(...parts: readonly string[]): string {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1920 1080">\n${parts.join("")}</svg>\n`;
 }
 
-function group(id: string, parts: readonly string[]): string {
-  return parts.length > 0 ? `<g id="${id}">\n${parts.join("\n")}\n</g>\n` : "";
+function group(id: string, fill: string, parts: readonly string[]): string {
+  return parts.length > 0
+    ? `<g id="${id}" fill="${fill}" fill-rule="evenodd">\n${parts.join("\n")}\n</g>\n`
+    : "";
 }
 
 function ringsOf(shape: CircuitShape, { group, widthM, places }: Surrounding): Point[][] {
@@ -209,24 +231,16 @@ function rectangle(middle: Point & { heading: number }, widthM: number, lengthM:
   ];
 }
 
-function turns(
+/** Numbers and names of corners, as they lie on the ground. */
+function lettersOn(
   { widthM, around }: CircuitDescription,
   shape: CircuitShape,
   pitLane: readonly Point[],
-  { unitsPerM, toDrawing }: DrawingFrame,
-): string[] {
-  const discs = (line: readonly Point[], radiusM: number): Disc[] =>
-    pointsEvery(4, line).map(({ x, y }) => ({ x, y, radiusM }));
-  const built = around.filter(({ group, widthM }) => widthM && (group === "building" || group === "bridge"));
+): Label[] {
   const taken = [
-    ...discs(shape.line, widthM / 2 + KERB_M),
-    ...discs(pitLane, 6),
-    ...built.flatMap(({ widthM = 0, places }) =>
-      discs(
-        places.map((place) => pointAt(shape, place)),
-        widthM / 2,
-      ),
-    ),
+    ...discsAlong(shape.line, widthM / 2 + KERB_M),
+    ...discsAlong(pitLane, 6),
+    ...discsIn(shape, around, ({ group }) => group === "building" || group === "bridge"),
   ];
   const lettering = (heightM: number) => ({
     heightM,
@@ -238,13 +252,33 @@ function turns(
     isTurning: true,
     gapM: 2,
   });
-  return [...numbers, ...new Set(names.filter(({ text }) => text)), ...straights].map((label) => {
+  return [...numbers, ...new Set(names.filter(({ text }) => text)), ...straights];
+}
+
+function turns(labels: readonly Label[], { unitsPerM, toDrawing }: DrawingFrame): string[] {
+  return labels.map((label) => {
     // Readers take this place for the text's left end and the foot of its letters.
     const { x, y } = toDrawing({ x: label.x - label.widthM / 2, y: label.y + 0.36 * label.heightM });
     const size = 0.72 * label.heightM * unitsPerM;
     const style = `fill="${COLORS.text}" font-family="sans-serif" font-weight="700" font-size="${size.toFixed(2)}"`;
     const text = label.text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
     return `<text transform="matrix(1 0 0 1 ${x.toFixed(2)} ${y.toFixed(2)})" ${style}>${text}</text>\n`;
+  });
+}
+
+function discsAlong(line: readonly Point[], radiusM: number): Disc[] {
+  return pointsEvery(4, line).map(({ x, y }) => ({ x, y, radiusM }));
+}
+
+/** Of described bands along their middle, and of areas along their edge. */
+function discsIn(
+  shape: CircuitShape,
+  around: readonly Surrounding[],
+  counts: (item: Surrounding) => boolean,
+): Disc[] {
+  return around.filter(counts).flatMap(({ widthM, places }) => {
+    const points = places.map((place) => pointAt(shape, place));
+    return widthM ? discsAlong(points, widthM / 2) : discsAlong([...points, points[0]!], 2);
   });
 }
 

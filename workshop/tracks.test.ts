@@ -86,8 +86,12 @@ describe.each(circuits)("%s as served", (_, circuit) => {
   const { points, corners } = sampleTrackGeometry(record)!;
   const unitsPerM = measureOutline(record.path)!.length / lapM;
 
-  test("it was drawn after its description last changed", () => {
-    const outdated = [...drawCircuit(circuit).files]
+  test("it was drawn after its description last changed, and quick to load", () => {
+    const { files } = drawCircuit(circuit);
+    const [outline = 0, ...drawings] = [...files.values()].map((text) => Buffer.byteLength(text));
+    expect(outline).toBeLessThan(15_000);
+    expect(drawings.reduce((sum, bytes) => sum + bytes)).toBeLessThan(150_000);
+    const outdated = [...files]
       .filter(([path, text]) => readFileSync(`public/data/${path}`, "utf8") !== text)
       .map(([path]) => path);
     expect(outdated, "Run: node workshop/run.mjs workshop/tracks.ts").toEqual([]);
@@ -160,7 +164,7 @@ describe.each(circuits)("%s as served", (_, circuit) => {
   test("no building stands on the track or in the pit lane", () => {
     const outlines = (drawing: string) =>
       [...drawing.matchAll(/ d="([^"]*)"/g)].map(([, path]) => measureOutline(path)!);
-    const [, buildings = ""] = /<g id="building">(.*?)<\/g>/s.exec(scenery("background")) ?? [];
+    const [, buildings = ""] = /<g id="building"[^>]*>(.*?)<\/g>/s.exec(scenery("background")) ?? [];
     const roads = [
       ...points.map(({ sourceX, sourceY }) => ({ x: sourceX, y: sourceY, halfM: widthM / 2 + 2 })),
       ...outlines(scenery("pitroad")).map((mark) => ({ ...mark.pointAt(0), halfM: 4 })),

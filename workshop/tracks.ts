@@ -20,7 +20,7 @@ for (const circuit of circuits) {
   const layers = BOTTOM_TO_TOP.map((layer) => files.get(`track-scenery/${circuit.id}/${layer}.svg`));
   const ids = [circuit.id, ...(circuit.alsoIds ?? [])].join(" ");
   pictures.push(
-    `<figure>${layers.join("")}${marks(record)}<figcaption>${circuit.name}<small>${circuit.lapM} m · ${ids}</small></figcaption></figure>`,
+    `<figure>${layers.join("")}${marks(record)}<figcaption>${circuit.name}<small>${Math.round(circuit.lapM)} m · ${ids}</small></figcaption></figure>`,
   );
 }
 writeFileSync(
