@@ -1,0 +1,35 @@
+// Sums that every 3D graphic needs.
+
+export function clamp(value: number, low: number, high: number): number {
+  return Math.max(low, Math.min(high, value));
+}
+
+export function mix(from: number, to: number, share: number): number {
+  return from + (to - from) * share;
+}
+
+/** From 0 to 1 between the edges, which may also stand in falling order. */
+export function smoothstep(from: number, to: number, value: number): number {
+  const share = clamp((value - from) / (to - from), 0, 1);
+  return share * share * (3 - 2 * share);
+}
+
+/** The same direction, from minus half a turn to half a turn. */
+export function wrapAngle(angle: number): number {
+  return Math.atan2(Math.sin(angle), Math.cos(angle));
+}
+
+/** What remains of `value` after whole rounds, never negative. */
+export function wrap(value: number, round: number): number {
+  const rest = value % round;
+  return rest < 0 ? rest + round : rest;
+}
+
+/** Numbers from 0 to below 1, the same ones for the same seed: scenery that is made up must not change between two pages. */
+export function rng(seed: number): () => number {
+  let state = seed >>> 0;
+  return () => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return state / 2 ** 32;
+  };
+}
