@@ -1,0 +1,344 @@
+// The simulator says how far along the lap each car is, but not where across the road. This works it out from what else is
+// known: the racing line, how a driver steers compared with his other laps, what the spotter calls, and that cars beside each
+// other can't be in the same place.
+
+import { CAR_LEFT_RIGHT } from "../../../contract/telemetry";
+import { clamp, smoothstep, wrap } from "../scene/numbers";
+import type { TrackModel } from "./track";
+
+/** By steering and spotter, by the racing line alone, or everybody in the middle. */
+export type LateralMode = "steer" | "line" | "center";
+
+export interface SideCar {
+  idx: number;
+  /** Metres, counted on from lap to lap. */
+  s: number;
+  /** Metres per second. */
+  speed: number;
+  /** As the simulator gives it; NaN when it does not. */
+  steer: number;
+  /** Where that was; `s` when missing. */
+  steerAt?: number;
+}
+
+/** Offsets in metres, positive to the left. */
+export interface LateralState {
+  /** From the middle of the road. */
+  lat: number;
+  latV: number;
+  /** Where the car is heading. */
+  latTarget: number;
+  /** From the line that the mode follows. */
+  x: number;
+  xV: number;
+  /** From the racing line, by steering alone. */
+  e: number;
+  eV: number;
+  /** What the driver steers beyond what the road asks for, smoothed, and the push sideways that comes of it. */
+  steerF: number;
+  accel: number;
+  /** Of a close neighbour: 1 when it runs to his left, -1 to his right. */
+  side: number;
+  cal: Calibration;
+}
+
+/** Each car steers differently, so how much steering makes how much of a bend is learnt while it drives alone. */
+interface Calibration {
+  kk: number;
+  ks: number;
+  ss: number;
+  /** Seconds spent in corners. */
+  time: number;
+  /** Steering for one unit of curvature. */
+  gain: number;
+  /** From 0 to 1: how well steering follows the bends. */
+  fit: number;
+  ready: boolean;
+  /** Square metres by which the evidence scatters. */
+  noise: number;
+  base?: Baseline;
+}
+
+/** What the driver usually steers, by piece of the lap. */
+interface Baseline {
+  v: Float32Array;
+  has: Uint8Array;
+  bin: number;
+  sum: number;
+  time: number;
+  /** Nobody was near who might have made him steer otherwise. */
+  clean: boolean;
+}
+
+/** `side` is that of the car with the lower index. */
+interface Pair {
+  side: number;
+  source: "" | "spotter" | "steer" | "corner";
+  /** They are alongside, and can't change sides any more. */
+  locked: boolean;
+}
+
+export interface SpotterReport {
+  idx: number;
+  call: unknown;
+}
+
+export const CLR = Object.freeze({
+  off: CAR_LEFT_RIGHT.Off,
+  clear: CAR_LEFT_RIGHT.Clear,
+  left: CAR_LEFT_RIGHT.CarLeft,
+  right: CAR_LEFT_RIGHT.CarRight,
+  both: CAR_LEFT_RIGHT.CarLeftRight,
+  twoLeft: CAR_LEFT_RIGHT.TwoCarsLeft,
+  twoRight: CAR_LEFT_RIGHT.TwoCarsRight,
+});
+
+const CLR_NAMES: Readonly<Record<string, number>> = Object.freeze({
+  lroff: CLR.off,
+  lrclear: CLR.clear,
+  lrcarleft: CLR.left,
+  lrcarright: CLR.right,
+  lrcarleftright: CLR.both,
+  lr2carsleft: CLR.twoLeft,
+  lr2carsright: CLR.twoRight,
+});
+
+/** Seconds after which half of what was learnt is forgotten. */
+const HALF_LIFE = 150;
+const MIN_CORNERING = 5;
+const MIN_FIT = 0.6;
+const BASE_BIN = 10;
+/** From the edge of the road to the middle of a car. */
+const MARGIN = 1.15;
+/** Two cars side by side keep twice this apart. */
+const BESIDE = 2.2;
+/** Metres per second. Slower cars steer for other reasons than the bend. */
+const SLOW = 15;
+const MAX_CARS = 64;
+
+export class LateralEstimator {
+  mode: LateralMode = "steer";
+  /** By lower index times 64 plus the higher one. */
+  private readonly pairs = new Map<number, Pair>();
+  private readonly byIndex = new Array<SideCar | undefined>(MAX_CARS).fill(undefined);
+  private readonly nearest = new Float64Array(MAX_CARS);
+
+  constructor(readonly track: TrackModel) {}
+
+  initCar<Car extends SideCar>(car: Car): Car & LateralState {
+    const lat = this.track.racingAt(car.s);
+    return Object.assign(car, {
+      ...{ lat, latV: 0, latTarget: lat, x: 0, xV: 0, e: 0, eV: 0, steerF: 0, accel: 0, side: 0 },
+      cal: { kk: 0, ks: 0, ss: 0, time: 0, gain: 0, fit: 0, ready: false, noise: 0.25 },
+    });
+  }
+
+  /** Metres from `a` forward to `b`, or backward when that is shorter. */
+  gap(a: SideCar, b: SideCar): number {
+    const ahead = wrap(b.s - a.s, this.track.length);
+    return ahead > this.track.length / 2 ? ahead - this.track.length : ahead;
+  }
+
+  readyCount(cars: readonly LateralState[]): number {
+    return cars.filter(({ cal }) => cal.ready).length;
+  }
+
+  update(cars: readonly (SideCar & LateralState)[], dt: number, spotter?: SpotterReport): void {
+    this.byIndex.fill(undefined);
+    for (const car of cars) this.byIndex[car.idx] = car;
+    this.measureDistances(cars);
+    for (const car of cars) this.readSteering(car, dt);
+    for (const car of cars) car.latTarget = this.chooseTarget(car, cars, spotter);
+    for (const key of this.pairs.keys()) this.forgetParted(key);
+    for (const car of cars) this.move(car, dt);
+  }
+
+  private measureDistances(cars: readonly SideCar[]): void {
+    this.nearest.fill(Number.POSITIVE_INFINITY);
+    for (let i = 0; i < cars.length; i++) {
+      for (let j = i + 1; j < cars.length; j++) {
+        const one = cars[i]!.idx;
+        const other = cars[j]!.idx;
+        const distance = Math.abs(this.gap(cars[i]!, cars[j]!));
+        if (distance < this.nearest[one]!) this.nearest[one] = distance;
+        if (distance < this.nearest[other]!) this.nearest[other] = distance;
+      }
+    }
+  }
+
+  private readSteering(car: SideCar & LateralState, dt: number): void {
+    this.calibrate(car, dt, this.nearest[car.idx]!);
+    if (this.mode !== "steer" || !car.cal.ready || !Number.isFinite(car.steer)) {
+      car.e = car.eV = car.accel = car.steerF = 0;
+      return;
+    }
+    const beyond = car.steer - this.expectedSteer(car, car.steerAt ?? car.s);
+    car.steerF += (beyond - car.steerF) * Math.min(1, 14 * dt);
+    car.accel = clamp((Math.max(car.speed, SLOW) ** 2 * car.steerF) / car.cal.gain, -25, 25);
+    // Pulled back slowly: small errors would otherwise add up until the car leaves the road.
+    const pull = 0.8;
+    car.eV += (car.accel - 2 * pull * car.eV - pull ** 2 * car.e) * dt;
+    car.e = clamp(car.e + car.eV * dt, -6, 6);
+  }
+
+  calibrate(car: SideCar & LateralState, dt: number, nearest: number): void {
+    if (!Number.isFinite(car.steer) || car.speed < SLOW) return;
+    const { cal } = car;
+    const s = car.steerAt ?? car.s;
+    this.learnBaseline(cal, s, car.steer, dt, nearest);
+    if (cal.ready && nearest > 40) cal.noise += (car.e ** 2 - cal.noise) * Math.min(1, dt / 20);
+    if (nearest < 8) return;
+
+    const k = this.track.racingCurvatureAt(s);
+    const kept = 0.5 ** (dt / HALF_LIFE);
+    cal.kk = cal.kk * kept + k * k * dt;
+    cal.ks = cal.ks * kept + k * car.steer * dt;
+    cal.ss = cal.ss * kept + car.steer ** 2 * dt;
+    if (Math.abs(k) > 1 / 300) cal.time += dt;
+    if (cal.kk > 1e-9 && cal.ss > 1e-9) {
+      cal.gain = cal.ks / cal.kk;
+      cal.fit = cal.ks ** 2 / (cal.kk * cal.ss);
+    }
+    cal.ready = cal.time > MIN_CORNERING && cal.fit > MIN_FIT && Math.abs(cal.gain) > 1;
+  }
+
+  private learnBaseline(cal: Calibration, s: number, steer: number, dt: number, nearest: number): void {
+    const n = Math.ceil(this.track.length / BASE_BIN);
+    cal.base ??= { v: new Float32Array(n), has: new Uint8Array(n), bin: -1, sum: 0, time: 0, clean: true };
+    const { base } = cal;
+    const bin = Math.floor(wrap(s, this.track.length) / BASE_BIN) % n;
+    if (bin !== base.bin) {
+      if (base.bin >= 0 && base.clean && base.time > 0) {
+        const average = base.sum / base.time;
+        base.v[base.bin] = base.has[base.bin] ? base.v[base.bin]! * 0.6 + average * 0.4 : average;
+        base.has[base.bin] = 1;
+      }
+      Object.assign(base, { bin, sum: 0, time: 0, clean: true });
+    }
+    if (nearest < 25) base.clean = false;
+    base.sum += steer * dt;
+    base.time += dt;
+  }
+
+  /** What the driver steers here when he is on his own: as on other laps, or as the bend asks for. */
+  expectedSteer({ cal }: LateralState, s: number): number {
+    const byBend = this.track.racingCurvatureAt(s) * cal.gain;
+    if (!cal.base) return byBend;
+    const { v, has } = cal.base;
+    const u = wrap(s, this.track.length) / BASE_BIN - 0.5;
+    const whole = Math.floor(u);
+    const i = wrap(whole, v.length);
+    const j = (i + 1) % v.length;
+    return has[i] && has[j] ? v[i]! * (1 - (u - whole)) + v[j]! * (u - whole) : byBend;
+  }
+
+  private chooseTarget(
+    car: SideCar & LateralState,
+    cars: readonly (SideCar & LateralState)[],
+    spotter: SpotterReport | undefined,
+  ): number {
+    car.side = 0;
+    if (this.mode === "center") return 0;
+    const band = this.track.halfW - MARGIN;
+    const isOnStraight = Math.abs(this.track.curvatureAt(car.s)) < 1 / 400;
+    let target = this.track.racingAt(car.s);
+    for (const other of cars) {
+      if (other === car) continue;
+      const gap = this.gap(car, other);
+      if (isOnStraight && gap > 8 && gap < 55) target += (other.lat - target) * slipstreamPull(gap);
+      const distance = Math.abs(gap);
+      if (distance > 24) continue;
+
+      const isLower = car.idx < other.idx;
+      const side = isLower
+        ? this.decideSide(car, other, distance, spotter)
+        : -this.decideSide(other, car, distance, spotter);
+      const closeness = smoothstep(24, 8, distance);
+      const room = band - BESIDE;
+      const middle = clamp(this.track.racingAt(car.s + gap / 2), -room, room);
+      target += (middle + BESIDE * side - target) * closeness;
+      if (closeness > 0.5) car.side = side;
+    }
+    return clamp(target, -band, band);
+  }
+
+  /** Of `low`, the car with the lower index. Once decided, it stays until there is better evidence. */
+  private decideSide(
+    low: SideCar & LateralState,
+    high: SideCar & LateralState,
+    distance: number,
+    spotter: SpotterReport | undefined,
+  ): number {
+    const key = low.idx * MAX_CARS + high.idx;
+    let pair = this.pairs.get(key);
+    if (!pair) this.pairs.set(key, (pair = { side: 0, source: "", locked: false }));
+    if (distance < 7) pair.locked = true;
+    else if (distance > 12) pair.locked = false;
+
+    const called = this.spotterSide(low, high, spotter);
+    const apart = low.e - high.e;
+    if (called !== 0) {
+      pair.side = called;
+      pair.source = "spotter";
+    } else if (this.mode === "steer" && !pair.locked && low.cal.ready && high.cal.ready) {
+      const scatter = Math.max(0.8, 2.2 * Math.sqrt(low.cal.noise + high.cal.noise));
+      const contradicts = pair.source === "steer" && Math.sign(apart) !== pair.side;
+      if (Math.abs(apart) > scatter * (contradicts ? 1.5 : 1)) {
+        pair.side = Math.sign(apart);
+        pair.source = "steer";
+      }
+    }
+    if (pair.side === 0) {
+      // Whoever attacks goes for the inside.
+      const lowAttacks = this.gap(low, high) > 0;
+      const inside = this.track.cornerSideAt((lowAttacks ? low : high).s) || 1;
+      pair.side = lowAttacks ? inside : -inside;
+      pair.source = "corner";
+    }
+    return pair.side;
+  }
+
+  /** The side of `low` as the spotter of one of the two sees it; 0 when he says nothing of use. */
+  spotterSide(low: SideCar & LateralState, high: SideCar & LateralState, spotter?: SpotterReport): number {
+    if (!spotter || this.mode !== "steer") return 0;
+    if (spotter.idx !== low.idx && spotter.idx !== high.idx) return 0;
+    if (Math.abs(this.gap(low, high)) > 5.5) return 0;
+    const call = spotterCall(spotter.call);
+    if (call !== CLR.left && call !== CLR.right) return 0;
+    const own = spotter.idx === low.idx ? low : high;
+    const isMirrored = own.cal.ready && own.cal.gain < 0;
+    const otherIsLeft = (call === CLR.left) !== isMirrored;
+    return (own === low) === otherIsLeft ? -1 : 1;
+  }
+
+  private forgetParted(key: number): void {
+    const low = this.byIndex[Math.floor(key / MAX_CARS)];
+    const high = this.byIndex[key % MAX_CARS];
+    if (!low || !high || Math.abs(this.gap(low, high)) > 32) this.pairs.delete(key);
+  }
+
+  private move(car: SideCar & LateralState, dt: number): void {
+    const band = this.track.halfW - MARGIN;
+    const pull = this.mode === "steer" ? 1.1 : 1.9;
+    const line = this.mode === "center" ? 0 : this.track.racingAt(car.s);
+    const wanted = car.latTarget - line - car.x;
+    car.xV = clamp(car.xV + (car.accel + pull ** 2 * wanted - 2 * pull * car.xV) * dt, -6, 6);
+    car.x += car.xV * dt;
+    const lat = clamp(line + car.x, -band, band);
+    if (lat !== line + car.x) {
+      car.x = lat - line;
+      car.xV = 0;
+    }
+    car.latV = dt > 0 ? (lat - car.lat) / dt : 0;
+    car.lat = lat;
+  }
+}
+
+/** How much a car follows the line of the one ahead: most at 16 to 25 m, and less again where it begins to pull out. */
+export function slipstreamPull(gap: number): number {
+  return smoothstep(55, 25, gap) * (1 - smoothstep(16, 9, gap)) * 0.7;
+}
+
+export function spotterCall(value: unknown): number {
+  return typeof value === "number" ? value : (CLR_NAMES[String(value ?? "").toLowerCase()] ?? CLR.off);
+}

@@ -1,0 +1,92 @@
+import { beforeEach, expect, test } from "vitest";
+import type { LivePositions } from "../../../contract/positions";
+import { LiveRace } from "./live";
+import type { RaceCar } from "./race-car";
+import { buildTrack } from "./track";
+
+const path = "M300 100L100 100A100 100 0 0 0 100 300L300 300A100 100 0 0 0 300 100Z";
+const track = buildTrack({ path }, { label: "OVAL", lengthM: 5000, widthM: 14 });
+
+let race: LiveRace;
+beforeEach(() => {
+  race = new LiveRace(track);
+});
+
+/** Where the cars are, in metres along the first lap; the race then runs for a quarter of a second. */
+function sample(at: number, metres: number[], more = {}): void {
+  const CarIdxLapDistPct = metres.map((s) => (s < 0 ? -1 : s / track.length));
+  race.feed("Telemetry", { SessionTime: at, CarIdxLapDistPct, ...more });
+  for (let i = 0; i < 30; i++) race.step(1 / 120);
+}
+
+test("a car drives over the line at its measured speed, without a jump", () => {
+  let driven = 4700;
+  sample(10, [driven]);
+  for (let i = 1; i <= 40; i++) {
+    race.cars[0]!.jumped = false;
+    driven += 15;
+    sample(10 + i / 4, [driven % 5000]);
+  }
+  expect(race.cars[0]).toMatchObject({ jumped: false });
+  expect(race.cars[0]!.speed).toBeCloseTo(60, 0);
+  expect(race.cars[0]!.s).toBeCloseTo(driven + 15, -1);
+});
+
+test.each<[string, number, number]>([
+  ["it is set back", 10.25, 900],
+  ["it is far ahead at once", 10.25, 1500],
+  ["the session's time leaps", 80, 1250],
+])("a car is put where it is when %s", (_, at, metres) => {
+  sample(10, [1000]);
+  race.cars[0]!.jumped = false;
+  sample(at, [metres]);
+  expect(race.cars[0]).toMatchObject({ jumped: true, target: metres });
+});
+
+test("a replay that stands still tells of the same moment again, and moves nothing", () => {
+  for (let i = 0; i < 9; i++) sample(10 + i / 4, [1000 + 15 * i]);
+  const { s } = race.cars[0]!;
+  race.cars[0]!.jumped = false;
+  race.feed("Telemetry", { SessionTime: 12, CarIdxLapDistPct: [1120 / 5000] });
+  expect(race.cars[0]).toMatchObject({ s, jumped: false });
+});
+
+test("only cars on the road are drawn, and none once the simulator has gone", () => {
+  race.feed("SessionInfo", {
+    DriverInfo: {
+      Drivers: [
+        { CarIdx: 0, UserName: "Ada Halvorsen", CarNumber: "07", CarDesignStr: "0,101010,FF8800" },
+        { CarIdx: 1, UserName: "Safety Car" },
+        { CarIdx: 2, UserName: "Someone Else", IsSpectator: 1 },
+      ],
+    },
+  });
+  const places = [10, 20, 30, 40, -1, 60];
+  sample(1, places, {
+    CarIdxOnPitRoad: [false, false, false, true],
+    CarIdxTrackSurface: [3, 3, 3, 3, -1, 3],
+  });
+  expect(race.cars.map(({ name }) => name)).toEqual(["HALVORSEN", "#5"]);
+  // A black car has a glow of the next colour.
+  expect(race.cars[0]).toMatchObject({ number: "07", primary: "#101010", trail: "#FF8800" });
+  race.feed("SessionRestart");
+  expect(race.cars).toEqual([]);
+});
+
+test.each<[string, string, { gapToLeader: number; raceDistance: number }[], number]>([
+  ["close on the road", "RACE", [place(0, 5), place(0.5, 4.99)], 50 / 15],
+  ["far behind", "RACE", [place(0, 5), place(12, 4.8)], 12],
+  ["being lapped", "RACE", [place(0, 5), place(80, 3.99)], 99],
+  ["with nearly the same best lap", "QUALIFY", [place(0, 5), place(0.1, 4.5)], 99],
+])("a car %s is so many seconds behind (%s)", (_, mode, entries, gap) => {
+  const [ahead, behind] = entries.map(({ raceDistance }) => (raceDistance % 1) * 5000) as [number, number];
+  const positions = entries.map((entry, carIdx) => ({ ...entry, carIdx, pos: carIdx + 1 }));
+  race.feed("LivePositions", { meta: { mode }, positions } as unknown as LivePositions);
+  sample(1, [ahead, behind]);
+  const [leader, chaser] = race.order as [RaceCar, RaceCar];
+  expect(race.timeGap(chaser, leader)).toBeCloseTo(gap, 1);
+});
+
+function place(gapToLeader: number, raceDistance: number) {
+  return { gapToLeader, raceDistance };
+}

@@ -1,0 +1,294 @@
+// The race as the host tells it, live or replayed. Samples of where the cars are come in jerks, and between them every car
+// drives on at the speed that was measured.
+
+import type { Position, PositionsMeta } from "../../../contract/positions";
+import { MAX_CARS, type TelemetryDelta, UNLIMITED_LAPS } from "../../../contract/telemetry";
+import { type DriverColors, relativeLuminance } from "../driver-format";
+import { type Driver, type DriverList, readDrivers } from "../drivers";
+import type { FeedEventKind, FeedEvents } from "../ws-client";
+import { LateralEstimator, type LateralMode } from "./estimator";
+import type { Livery, RaceCar, RaceSource } from "./race-car";
+import type { TrackModel } from "./track";
+
+/** A car of the feed, with its latest sample. */
+interface LiveCar extends RaceCar {
+  /** The car is in the world, and not in the pit lane. */
+  active: boolean;
+  /** Share of the lap. */
+  pct: number;
+  /** The same in metres, counted on from lap to lap. */
+  target: number;
+  speedTarget: number;
+  /** By the race's clock. */
+  targetAt: number;
+}
+
+/** Nothing is carried further than this when no sample comes. */
+const CARRIED_S = 0.7;
+/** Shares of the lap between two samples. Whoever moved back, or further, was put there. */
+const BACK = -0.002;
+const FAR = 0.08;
+/** Cars further apart on the road are told apart by their gaps. */
+const ON_ROAD_M = 450;
+const NO_FIGHT_S = 99;
+
+const BODY = "#9298a6";
+const ACCENT = "#1c1d24";
+const HELMET = "#d4d3d8";
+
+export class LiveRace implements RaceSource {
+  time = 0;
+  cars: RaceCar[] = [];
+  order: RaceCar[] = [];
+  playerIdx = -1;
+  camIdx = -1;
+  timeOfDay?: number;
+  trackId?: number;
+  connected = false;
+  readonly events: readonly never[] = [];
+  readonly estimator: LateralEstimator;
+
+  private drivers: DriverList = new Map();
+  /** Every car ever seen: whoever draws them goes by the record. */
+  private readonly all = new Map<number, LiveCar>();
+  private telemetryMap: TelemetryDelta = {};
+  private readonly standing = new Map<number, Position>();
+  private meta: Partial<PositionsMeta> = {};
+  private sessionType = "";
+  private sampledAt?: number;
+
+  constructor(readonly track: TrackModel) {
+    this.estimator = new LateralEstimator(track);
+  }
+
+  get lateralMode(): LateralMode {
+    return this.estimator.mode;
+  }
+  set lateralMode(mode: LateralMode) {
+    this.estimator.mode = mode;
+  }
+
+  get L(): number {
+    return this.track.length;
+  }
+
+  feed<Kind extends FeedEventKind>(kind: Kind, payload?: FeedEvents[Kind]): void;
+  feed(kind: FeedEventKind, payload?: unknown): void {
+    if (kind === "SessionInfo") this.sessionInfo(payload as FeedEvents["SessionInfo"]);
+    else if (kind === "PlaybackSessionInfo") {
+      this.sessionInfo((payload as FeedEvents["PlaybackSessionInfo"] | undefined)?.sessionInfo);
+    } else if (kind === "Telemetry") this.telemetry(payload as TelemetryDelta);
+    else if (kind === "LivePositions") this.livePositions(payload as FeedEvents["LivePositions"]);
+    // Cars without a simulator would stand frozen on the road.
+    else if (kind === "Disconnected" || kind === "SessionRestart") this.empty();
+  }
+
+  sessionInfo(record: FeedEvents["SessionInfo"] | undefined): void {
+    if (!record) return;
+    const { WeekendInfo, SessionInfo, DriverInfo } = record;
+    if (WeekendInfo?.TrackID !== undefined) this.trackId = Number(WeekendInfo.TrackID);
+    const session = SessionInfo?.Sessions?.find(
+      ({ SessionNum }) => Number(SessionNum) === Number(SessionInfo.CurrentSessionNum),
+    );
+    if (session?.SessionType) this.sessionType = session.SessionType;
+    if (this.playerIdx < 0 && DriverInfo?.DriverCarIdx !== undefined) {
+      this.playerIdx = Number(DriverInfo.DriverCarIdx);
+    }
+    this.drivers = readDrivers(record, this.drivers);
+    for (const car of this.all.values()) Object.assign(car, this.entryOf(car.idx));
+  }
+
+  telemetry(delta: TelemetryDelta | undefined): void {
+    if (!delta) return;
+    const now = Object.assign(this.telemetryMap, delta);
+    this.connected = true;
+    this.playerIdx = now.PlayerCarIdx ?? this.playerIdx;
+    this.camIdx = now.CamCarIdx ?? this.camIdx;
+    if (Number.isFinite(now.SessionTimeOfDay)) this.timeOfDay = now.SessionTimeOfDay! / 3600;
+    if (!delta.CarIdxLapDistPct) return;
+    // A paused replay tells of the same moment again and again.
+    if (now.SessionTime !== undefined && now.SessionTime === this.sampledAt) return;
+
+    const elapsed = Number(now.SessionTime) - Number(this.sampledAt);
+    const isMeasurable = elapsed > 0.005 && elapsed < 2;
+    this.sampledAt = now.SessionTime;
+    const places = delta.CarIdxLapDistPct;
+    for (let idx = 0; idx < Math.min(MAX_CARS, places.length); idx++) {
+      this.sample(idx, Number(places[idx] ?? -1), isMeasurable ? elapsed : undefined);
+    }
+    this.rebuildOrder();
+  }
+
+  livePositions(record: FeedEvents["LivePositions"] | undefined): void {
+    if (!record?.positions) return;
+    this.meta = record.meta ?? {};
+    this.standing.clear();
+    for (const entry of record.positions) this.standing.set(entry.carIdx, entry);
+  }
+
+  step(dt: number): void {
+    this.time += dt;
+    for (const car of this.cars as LiveCar[]) {
+      car.speed += (car.speedTarget - car.speed) * Math.min(1, 5 * dt);
+      car.s += car.speed * dt;
+      const wanted = car.target + car.speedTarget * Math.min(this.time - car.targetAt, CARRIED_S);
+      car.s += (wanted - car.s) * Math.min(1, 4 * dt);
+    }
+    const player = this.all.get(this.playerIdx);
+    const call = this.telemetryMap.CarLeftRight;
+    this.estimator.update(this.cars, dt, player?.active ? { idx: this.playerIdx, call } : undefined);
+  }
+
+  timeGap(a: RaceCar, b: RaceCar): number {
+    if (a === b) return 0;
+    const behind = this.standing.get(a.idx);
+    const ahead = this.standing.get(b.idx);
+    const lapsApart = Math.abs(Number(ahead?.raceDistance) - Number(behind?.raceDistance));
+    if (this.isRace && lapsApart > 0.5) return NO_FIGHT_S;
+    const metres = this.gapMeters(a, b);
+    if (metres > 0 && metres < ON_ROAD_M) return metres / Math.max(a.speed, 15);
+    // Elsewhere these gaps compare best laps.
+    if (!this.isRace) return NO_FIGHT_S;
+    const gap = Number(behind?.gapToLeader) - Number(ahead?.gapToLeader);
+    return Number(behind?.gapToLeader) > 0 && gap >= 0 ? gap : NO_FIGHT_S;
+  }
+
+  gapMeters(a: RaceCar, b: RaceCar): number {
+    return this.estimator.gap(a, b);
+  }
+
+  gapLabel(car: RaceCar): string {
+    if (car === this.order[0]) return "LÍDER";
+    const entry = this.standing.get(car.idx);
+    if (entry && entry.lapsBehind > 0) return `+${entry.lapsBehind} V`;
+    if (!Number.isFinite(entry?.gapToLeader)) return "—";
+    return `+${Math.max(0, entry!.gapToLeader!).toFixed(3)}`;
+  }
+
+  lapLabel(): string {
+    const session = this.sessionText;
+    if (session.includes("QUAL")) return "QUALIFICAÇÃO";
+    if (session.includes("PRACTICE")) return "TREINO";
+    if (session && !this.isRace) return session;
+    const total = this.meta.sessionLapsTotal ?? this.telemetryMap.SessionLapsTotal ?? 0;
+    const leaderIdx = this.order[0]?.idx ?? -1;
+    const lap = Math.max(1, this.meta.leaderLap ?? this.telemetryMap.CarIdxLap?.[leaderIdx] ?? 1);
+    return lapText(lap, total);
+  }
+
+  statusText(): string {
+    if (!this.connected) return "Sem conexão com o simulador";
+    const count = `${this.cars.length} carros`;
+    if (!this.cars.some(({ steer }) => Number.isFinite(steer))) return `${count} · sem dados de volante`;
+    return `${count} · ${this.estimator.readyCount(this.cars)} calibrados`;
+  }
+
+  private get sessionText(): string {
+    return (this.meta.mode ?? this.sessionType).toUpperCase();
+  }
+  private get isRace(): boolean {
+    return /RACE|HEAT/.test(this.sessionText);
+  }
+
+  private empty(): void {
+    this.connected = false;
+    this.telemetryMap = {};
+    this.sampledAt = undefined;
+    for (const car of this.all.values()) car.active = false;
+    this.rebuildOrder();
+  }
+
+  /** `elapsed` since the sample before it, when a speed can be measured by it. */
+  private sample(idx: number, pct: number, elapsed: number | undefined): void {
+    const { CarIdxTrackSurface, CarIdxOnPitRoad, CarIdxLap, CarIdxSteer } = this.telemetryMap;
+    const surface: unknown = CarIdxTrackSurface?.[idx];
+    const driver = this.drivers.get(idx);
+    const isHidden = driver?.isPaceCar || driver?.isSpectator;
+    const isGone = !(pct >= 0) || surface === -1 || surface === "NotInWorld";
+    if (isGone || isHidden || CarIdxOnPitRoad?.[idx]) {
+      const known = this.all.get(idx);
+      if (known) known.active = false;
+      return;
+    }
+    const car = this.all.get(idx) ?? this.addCar(idx, pct);
+    let driven = pct - car.pct;
+    if (driven < -0.5) driven += 1;
+    else if (driven > 0.5) driven -= 1;
+
+    if (!car.active || elapsed === undefined || driven < BACK || driven > FAR) {
+      car.target = car.s = (Math.max(0, CarIdxLap?.[idx] ?? 0) + pct) * this.L;
+      car.lat = this.track.racingAt(car.s);
+      car.x = car.xV = car.e = car.eV = 0;
+      if (elapsed === undefined) car.speedTarget = car.speed;
+      car.jumped = true;
+    } else {
+      const metres = driven * this.L;
+      car.target += metres;
+      car.speedTarget += (metres / elapsed - car.speedTarget) * 0.6;
+      if (car.speed === 0) car.speed = car.speedTarget;
+    }
+    const steer = CarIdxSteer?.[idx];
+    car.steer = Number.isFinite(steer) ? steer! : Number.NaN;
+    Object.assign(car, { pct, active: true, targetAt: this.time, steerAt: car.target });
+  }
+
+  private addCar(idx: number, pct: number): LiveCar {
+    const s = pct * this.L;
+    const car = this.estimator.initCar({
+      ...{ idx, s, speed: 0, steer: Number.NaN, position: 0, jumped: false },
+      ...{ name: `#${idx}`, number: String(idx), ...livery() },
+      ...this.entryOf(idx),
+      ...{ active: false, pct, target: s, speedTarget: 0, targetAt: this.time },
+    });
+    this.all.set(idx, car);
+    return car;
+  }
+
+  private entryOf(idx: number): (Livery & Pick<RaceCar, "name" | "number">) | undefined {
+    const driver = this.drivers.get(idx);
+    if (!driver) return undefined;
+    const number = driver.carNumber.replace(/^#/, "") || String(idx);
+    return { name: driver.surname.toUpperCase() || `#${number}`, number, ...liveryOf(driver) };
+  }
+
+  private rebuildOrder(): void {
+    this.cars = [...this.all.values()].filter(({ active }) => active);
+    for (const car of this.cars) {
+      const place = this.standing.get(car.idx)?.pos ?? this.telemetryMap.CarIdxPosition?.[car.idx];
+      car.position = Number(place) || 0;
+    }
+    const rank = ({ position }: RaceCar) => position || 999;
+    this.order = this.cars.toSorted((one, other) => rank(one) - rank(other) || other.s - one.s);
+  }
+}
+
+export function lapText(lap: number, total: number): string {
+  if (!(total > 0 && total < UNLIMITED_LAPS)) return `VOLTA ${lap}`;
+  return lap >= total ? "ÚLTIMA VOLTA" : `VOLTA ${lap}/${total}`;
+}
+
+function liveryOf({ colors, classColor }: Driver): Livery {
+  return livery(colors, classColor);
+}
+
+/** `fallback` paints the cars of drivers who chose no colours. */
+export function livery(colors?: DriverColors, fallback = BODY): Livery {
+  const chosen = [colors?.primary, colors?.secondary, colors?.tertiary].filter(
+    (colour) => !!colour,
+  ) as string[];
+  const primary = chosen[0] ?? fallback;
+  return {
+    primary,
+    accent: chosen.find((colour) => colour !== primary) ?? ACCENT,
+    // The glow of a black car would not be seen.
+    trail: chosen.find((colour) => relativeLuminance(colour) > 0.12) ?? lighten(primary, 0.45),
+    helmet: chosen[2] ?? HELMET,
+  };
+}
+
+/** Towards white by this share. */
+export function lighten(colour: string, share: number): string {
+  const channels = [1, 3, 5].map((at) => Number.parseInt(colour.slice(at, at + 2), 16));
+  const lighter = channels.map((value) => Math.round(value + (255 - value) * share));
+  return `#${lighter.map((value) => value.toString(16).padStart(2, "0")).join("")}`;
+}
