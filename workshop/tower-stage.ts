@@ -15,6 +15,7 @@ const TYPES: Record<string, string> = {
   ".css": "text/css",
   ".js": "text/javascript",
   ".png": "image/png",
+  ".svg": "image/svg+xml",
 };
 
 export interface TowerStage {

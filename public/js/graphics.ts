@@ -1,5 +1,6 @@
 // What a region page needs to bring each graphic on air. A graphic that is not in this table gets no frame.
 import type { RegionClientName } from "../../contract/regions";
+import { information } from "./information/graphic";
 import { laptiming } from "./laptiming/graphic";
 import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
@@ -26,4 +27,5 @@ export const GRAPHIC_PAGES: GraphicTable = {
   pitstop,
   racewinner,
   poleposition,
+  information,
 };

@@ -125,6 +125,12 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
       data: timedShow(told),
     }),
   },
+  penalty: notice("penalty"),
+  fastestLap: notice("fastestLap"),
+  offTrack: notice("offTrack"),
+  drsEnable: notice("drsEnable"),
+  lapsToGo: notice("lapsToGo"),
+  newRaceLeader: notice("newRaceLeader"),
 });
 
 /** A notice that comes late is old news. */
@@ -139,12 +145,6 @@ function notice(kind: InformationKind): ShowingRules {
 
 /** Whoever builds a page for one of these moves its row up. Until then its region would be empty for so long. */
 export const COMING_SHOWINGS = Object.freeze({
-  penalty: notice("penalty"),
-  fastestLap: notice("fastestLap"),
-  offTrack: notice("offTrack"),
-  drsEnable: notice("drsEnable"),
-  lapsToGo: notice("lapsToGo"),
-  newRaceLeader: notice("newRaceLeader"),
   last4laps: {
     hasPlace: "inShowings",
     whenLate: "isOldNews",

@@ -1,0 +1,141 @@
+// Builds the card of each kind of notice. Its looks and motions stand in the style sheet.
+
+import type { NoticePayloads } from "../../../contract/feed";
+import type { InformationKind } from "../../../contract/regions";
+import { marqueFontText, readableDriverColor, splitDriverName } from "../driver-format";
+import { driveMotionBackground, motionBackgroundMarkup } from "../motion-background";
+import type { MaybeClock } from "../playback-clock";
+import { type Moment, placeMotions } from "../showing";
+import { truncatedClock } from "../time-format";
+import type { InformationDisplayRecord } from "./display-bundle";
+import { createOffTrackCard, OFF_TRACK_BACKGROUND } from "./off-track";
+import { flagPart, nameParts, part } from "./parts";
+import { type PenaltyPage, penaltyStewardsHeadline, penaltySummaryLines } from "./penalty-presentation";
+
+/** Driver colours must be readable on it. */
+const CARD_BACKGROUND = "#14141A";
+const NO_TIME = "-:--.---";
+/** Gives the off-track card its width. */
+const SAMPLE_LAP_TIME = 95.123;
+
+export interface NoticeCard {
+  element: HTMLElement;
+  draw(moment: Moment<unknown>, clock: MaybeClock): void;
+}
+
+export function buildCard(notice: InformationDisplayRecord, page: PenaltyPage): NoticeCard {
+  const card = notice.kind === "offTrack" ? offTrackCard(notice.payload) : plainCard(notice, page);
+  if ("colors" in notice.payload) {
+    const background = notice.kind === "offTrack" ? OFF_TRACK_BACKGROUND : CARD_BACKGROUND;
+    const color = readableDriverColor(notice.payload.colors, background);
+    card.element.style.setProperty("--info-driver-color", color);
+  }
+  return card;
+}
+
+function offTrackCard(incident: NoticePayloads["offTrack"]): NoticeCard {
+  const size = part("", ...CONTENTS.fastestLap({ ...incident, lapTime: SAMPLE_LAP_TIME }));
+  return createOffTrackCard(incident, size);
+}
+
+type PlainNotice = Exclude<InformationDisplayRecord, { kind: "offTrack" }>;
+
+function plainCard({ kind, payload }: PlainNotice, page: PenaltyPage): NoticeCard {
+  const content = page === "detail" ? penaltyDetail(payload as Penalty) : CONTENTS[kind](payload as never);
+  const element = part(`info-card ${CLASSES[kind]}`);
+  if (kind === "penalty") {
+    element.classList.add(`penalty-${page}`);
+    element.dataset["penaltyPage"] = page;
+  }
+  element.innerHTML = motionBackgroundMarkup("info-background");
+  const background = element.firstElementChild!;
+  // Moves with the panel, and stands still with it in a replay.
+  background.append(part("info-pattern"));
+  element.append(...content);
+  return {
+    element,
+    draw(moment, clock) {
+      placeMotions(element, moment);
+      driveMotionBackground(background, moment.elapsedMs, clock);
+    },
+  };
+}
+
+type Penalty = NoticePayloads["penalty"];
+
+const CLASSES: Record<Exclude<InformationKind, "offTrack">, string> = {
+  fastestLap: "info-fastest",
+  drsEnable: "info-drs",
+  lapsToGo: "info-laps",
+  newRaceLeader: "info-leader",
+  penalty: "info-penalty",
+};
+
+const CONTENTS: {
+  [Kind in Exclude<InformationKind, "offTrack">]: (payload: NoticePayloads[Kind]) => HTMLElement[];
+} = {
+  fastestLap: (payload) => [
+    part("fastest-title", "FASTEST LAP"),
+    part("fastest-driver", ...nameParts("fastest", payload)),
+    part("fastest-time", payload.lapTime > 0 ? truncatedClock(payload.lapTime) : NO_TIME),
+  ],
+  drsEnable: () => [
+    part("drs-accent"),
+    part("drs-logo", picture("/images/drs.svg")),
+    part("drs-message", part("drs-bold", "DRS"), part("drs-plain", "ENABLED")),
+  ],
+  lapsToGo: ({ text = "" }) => [part("laps-text", text)],
+  newRaceLeader: ({ name, number = "1" }) => [
+    part("leader-name", part("leader-last info-last", surname(name))),
+    part("leader-label", "NEW RACE LEADER"),
+    part(
+      `leader-number ${number.length > 2 ? "has-three-digits" : ""}`,
+      part("leader-num-outline", number),
+      part("leader-num-fill", number),
+    ),
+  ],
+  penalty(payload) {
+    const { top, bottom } = penaltySummaryLines(payload);
+    const lines = top ? [part("penalty-top", top)] : [];
+    return [
+      penaltyLogo(),
+      part("penalty-summary-label", ...lines, part("penalty-bottom", bottom)),
+      part("penalty-driver", ...nameParts("penalty", payload)),
+      flagPart("penalty-country", payload.flairName),
+      penaltyMark(),
+    ];
+  },
+};
+
+function penaltyDetail(payload: Penalty): HTMLElement[] {
+  const who = payload.surname?.toLocaleUpperCase() ?? surname(payload.name);
+  return [
+    penaltyLogo(),
+    part(
+      "penalty-detail-copy",
+      part("penalty-headline", penaltyStewardsHeadline(payload)),
+      part("penalty-reason", `${who} - ${payload.detail?.text ?? ""}`),
+    ),
+    penaltyMark(),
+  ];
+}
+
+function penaltyLogo(): HTMLElement {
+  return part("penalty-logo", picture("/images/iRacing-Inline-BW-White.png"));
+}
+
+function penaltyMark(): HTMLElement {
+  const layers = [part("penalty-bang-ghost", "!"), part("penalty-bang-main", "!"), part("penalty-smoke")];
+  return part("penalty-bang", ...layers);
+}
+
+function surname(name: string): string {
+  return marqueFontText(splitDriverName(name).last).toLocaleUpperCase();
+}
+
+function picture(address: string): HTMLImageElement {
+  const image = new Image();
+  image.src = address;
+  image.alt = "";
+  return image;
+}

@@ -1,0 +1,23 @@
+// Every page hears of all notices that stand, and takes its own.
+
+import type { InformationDisplay, NoticeDisplay } from "../../../contract/feed";
+import { INFORMATION_KINDS, type InformationKind } from "../../../contract/regions";
+import { isObject } from "../is-object";
+
+export { INFORMATION_KINDS };
+
+export type InformationDisplayRecord = {
+  [Kind in InformationKind]: NoticeDisplay<Kind> & { kind: Kind };
+}[InformationKind];
+
+export function selectInformationDisplay(
+  message: InformationDisplay | null | undefined,
+  kind: string | null,
+): InformationDisplayRecord | null {
+  if (!INFORMATION_KINDS.some((known) => known === kind)) return null;
+  if (!isObject(message) || message.clear === true || !isObject(message.displays)) return null;
+  // What the message says outside the notices holds for all of them.
+  const { displays, ...shared } = message;
+  const display = displays[kind as InformationKind];
+  return isObject(display) ? ({ ...display, ...shared, kind } as InformationDisplayRecord) : null;
+}

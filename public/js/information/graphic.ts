@@ -1,0 +1,7 @@
+import type { Graphic } from "../graphics";
+
+export const information: Graphic = {
+  markup: `<div class="information-stage"></div>`,
+  styles: ["/css/motion-background.css", "/css/information.css"],
+  load: () => import("./main"),
+};

@@ -1,0 +1,181 @@
+// The card for a driver who has left the track, spun or crashed, and in which turn. Its panel is painted for every picture.
+
+import type { NoticePayloads } from "../../../contract/feed";
+import { CARD, stateAt, type TimelineState } from "../../broadcast/off-track/timeline";
+import { buildCornerZones, type CornerZone, findIncidentCorner } from "../corner-logic";
+import { COLOURS } from "../look";
+import type { Moment } from "../showing";
+import { loadTrackGeometry } from "../track-geometry";
+import { flagPart, nameParts, part } from "./parts";
+
+type Incident = NoticePayloads["offTrack"];
+
+export const OFF_TRACK_ENTER_MS = 1079;
+/** It turns white and fades within its own time. */
+export const OFF_TRACK_LEAVE_MS = 1166.666;
+const LEAVES_AT_S = 5;
+const HOLDS_AT_S = 4.99;
+
+const HEIGHT = 60;
+const ALERT = "#bdae25";
+const PANEL = ["#22222c", "#15151f", "#101018"] as const;
+/** Driver colours must be readable on it. */
+export const OFF_TRACK_BACKGROUND = PANEL[1];
+
+const WARNING_SIGN = `
+<svg viewBox="0 0 40 36" fill="none" stroke="currentColor" stroke-width="2.8" stroke-linecap="round" stroke-linejoin="round">
+  <path d="M20 3 37 33H3zM20 13.500V22.500"/>
+  <circle cx="20" cy="27.500" r="2.100" fill="currentColor" stroke="none"/>
+</svg>`;
+
+export interface OffTrackCard {
+  element: HTMLElement;
+  draw(moment: Moment<unknown>): void;
+}
+
+/** As wide as the `size` card, so that it is one of the row of notices. */
+export function createOffTrackCard(incident: Incident, size: HTMLElement): OffTrackCard {
+  size.className = "offtrack-size";
+  size.ariaHidden = "true";
+  const canvas = document.createElement("canvas");
+  canvas.className = "offtrack-background";
+  const warning = part("offtrack-warning");
+  warning.innerHTML = WARNING_SIGN;
+  const turn = part("offtrack-turn");
+  const copy = part(
+    "offtrack-copy",
+    warning,
+    part("offtrack-label", part("offtrack-title", incidentTitle(incident.incident)), turn),
+    part("offtrack-driver", ...nameParts("offtrack", incident)),
+    flagPart("offtrack-country", incident.flairName),
+  );
+  const element = part("info-card info-offtrack", size, canvas, copy);
+  void turnAt(incident).then((label) => {
+    if (label) turn.textContent = `TURN ${label}`;
+  });
+  const state = stateAt(0);
+  let painted = "";
+
+  return {
+    element,
+    draw(moment) {
+      const width = element.clientWidth;
+      const pixelRatio = Math.min(2, devicePixelRatio || 1);
+      stateAt(filmTime(moment), state);
+      // While the card holds, nothing changes but the time.
+      const picture = JSON.stringify({ ...state, time: 0, width, pixelRatio });
+      if (width === 0 || picture === painted) return;
+      painted = picture;
+      const x = (unit: number) => (unit * width) / CARD.width;
+      const { topLeft, topRight, bottomRight, bottomLeft } = state;
+      const corners = [`${x(topLeft)}px 0`, `${x(topRight)}px 0`, `${x(bottomRight)}px 100%`];
+      element.style.clipPath = `polygon(${corners}, ${x(bottomLeft)}px 100%)`;
+      element.style.opacity = String(state.opacity);
+      element.style.setProperty("--offtrack-alert", alertColour(state));
+      copy.style.opacity = String(state.text);
+      paintPanel(canvas, state, { width, pixelRatio });
+    },
+  };
+}
+
+/** Where the film stands. Long notices hold its middle. */
+export function filmTime({ elapsedMs, leavingMs }: Omit<Moment<unknown>, "content">): number {
+  if (elapsedMs >= OFF_TRACK_ENTER_MS && leavingMs !== null) return LEAVES_AT_S + leavingMs / 1000;
+  return Math.min(elapsedMs / 1000, HOLDS_AT_S);
+}
+
+export function incidentTitle(incident?: string): string {
+  if (incident === "spin") return "SPIN";
+  return incident === "crash" ? "CRASH" : "OFF TRACK";
+}
+
+let track: { key: string; zones: Promise<CornerZone[]> } | undefined;
+
+/** Its label, and empty where nobody knows it. */
+export async function turnAt({
+  turn,
+  trackId = 0,
+  lapPct = -1,
+  turnCount,
+}: Partial<Incident>): Promise<string> {
+  if (turn) return String(turn);
+  if (!(trackId > 0 && lapPct >= 0)) return "";
+  const key = `${trackId}:${turnCount || 0}`;
+  if (track?.key !== key) track = { key, zones: zonesOf(trackId, turnCount) };
+  return findIncidentCorner(await track.zones, lapPct)?.label ?? "";
+}
+
+async function zonesOf(trackId: number, turnCount: number | undefined): Promise<CornerZone[]> {
+  const geometry = await loadTrackGeometry(trackId, { turnCount }).catch(() => null);
+  if (!geometry) {
+    console.warn(`Nobody knows the turns of track ${trackId}.`);
+    // The next incident asks again.
+    track = undefined;
+  }
+  return buildCornerZones(geometry?.corners ?? []);
+}
+
+function alertColour({ white }: TimelineState): string {
+  return white > 0.5 ? COLOURS.text : ALERT;
+}
+
+function paintPanel(
+  canvas: HTMLCanvasElement,
+  state: TimelineState,
+  { width, pixelRatio }: { width: number; pixelRatio: number },
+): void {
+  const size = [Math.round(width * pixelRatio), Math.round(HEIGHT * pixelRatio)] as const;
+  if (canvas.width !== size[0]) [canvas.width, canvas.height] = size;
+  const pen = canvas.getContext("2d")!;
+  pen.setTransform(pixelRatio, 0, 0, pixelRatio, 0, 0);
+  const panel = pen.createLinearGradient(0, 0, 0, HEIGHT);
+  for (const [at, colour] of PANEL.entries()) panel.addColorStop([0, 0.48, 1][at]!, colour);
+  pen.fillStyle = panel;
+  pen.fillRect(0, 0, width, HEIGHT);
+
+  pen.strokeStyle = alertColour(state);
+  pen.lineWidth = 5.2;
+  for (let x = -HEIGHT; x < 120; x += 15.5) {
+    pen.globalAlpha = Math.max(0, 0.3 * (1 - Math.max(0, x + 30) / 150)) * state.stripes;
+    pen.beginPath();
+    pen.moveTo(x, HEIGHT);
+    pen.lineTo(x + HEIGHT, 0);
+    pen.stroke();
+  }
+  if (state.glint > 0.001) paintGlint(pen, state, width / CARD.width);
+  pen.globalAlpha = 1;
+}
+
+/** Two slanted bands of fine dots, on the edges of the opening card. */
+function paintGlint(pen: CanvasRenderingContext2D, state: TimelineState, scale: number): void {
+  pen.globalAlpha = 0.72 * state.glint;
+  pen.globalCompositeOperation = "lighter";
+  pen.fillStyle = dots ??= dotPattern(pen);
+  const bands = [
+    [state.topLeft, 0, 90],
+    [state.topRight, -90, 0],
+  ] as const;
+  for (const [corner, from, to] of bands) {
+    const x = corner * scale;
+    pen.beginPath();
+    pen.moveTo(x + from, 0);
+    pen.lineTo(x + to, 0);
+    pen.lineTo(x + to - HEIGHT, HEIGHT);
+    pen.lineTo(x + from - HEIGHT, HEIGHT);
+    pen.fill();
+  }
+  pen.globalCompositeOperation = "source-over";
+}
+
+let dots: CanvasPattern | undefined;
+
+function dotPattern(pen: CanvasRenderingContext2D): CanvasPattern {
+  const tile = document.createElement("canvas");
+  tile.width = tile.height = 12;
+  const tilePen = tile.getContext("2d")!;
+  tilePen.fillStyle = COLOURS.text;
+  tilePen.fillRect(1, 1, 5.2, 5.2);
+  const pattern = pen.createPattern(tile, "repeat")!;
+  pattern.setTransform(new DOMMatrix().scale(1 / 3));
+  return pattern;
+}

@@ -1,0 +1,106 @@
+import { afterEach, expect, test } from "vitest";
+import type { HostMessages, NoticeDisplay } from "../contract/feed";
+import { INFORMATION_KINDS, type InformationKind } from "../contract/regions";
+import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
+import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+let stage: TowerStage;
+afterEach(() => stage.stop());
+
+async function openNotices(kind: InformationKind): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { top: { status: "open", visible: INFORMATION_KINDS, manual: [], covered: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  const path = `/top.html?item=information&kind=${kind}&target=game`;
+  const page = await openPage(stage, path, { width: 960, height: 200 });
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  return page;
+}
+
+/** The card's texts, how far it has come, and whether it leaves. */
+const cards = (page: OpenedPage) =>
+  page.locator(".info-card").evaluateAll((all) =>
+    all.map((card) => {
+      const { textContent, classList, style } = card as HTMLElement;
+      const shown = Math.round(Number.parseFloat(style.getPropertyValue("--shown")));
+      return `${textContent} at ${shown}${classList.contains("hide") ? " leaving" : ""}`;
+    }),
+  );
+
+function send<Kind extends InformationKind>(kind: Kind, display: Partial<NoticeDisplay<Kind>>): void {
+  const notice = { id: "1", payload: SAMPLE_CARDS[kind], durationMs: 8000, ...display };
+  stage.send("InformationDisplay", { displays: { [kind]: notice } });
+}
+
+test("a penalty turns its page at half time, and leaves when its time is over", async () => {
+  const page = await openNotices("penalty");
+  const startedAt = await page.evaluate(() => Date.now());
+  const times = { startedAt, endsAt: startedAt + 8000 };
+  send("penalty", times);
+  const summary = "DRIVE-THROUGHPENALTYTeodorVASQUIN!!";
+  await expect.poll(() => cards(page), PATIENTLY).toEqual([`${summary} at 0`]);
+  await page.clock.runFor(3000);
+  // Another notice has come or gone, and the message says this one again.
+  send("penalty", { ...times, payload: { ...SAMPLE_CARDS.penalty } });
+  await page.clock.runFor(980);
+  expect(await cards(page)).toEqual([expect.stringMatching(`^${summary} at 39`)]);
+
+  await page.clock.runFor(120);
+  const reason = "STEWARDS: DRIVE-THROUGH PENALTYVASQUIN - Speeding in the pit lane!!";
+  expect(await cards(page)).toEqual([expect.stringMatching(`^${reason} at \\d\\d$`)]);
+  await page.clock.runFor(4000);
+  expect(await cards(page)).toEqual([expect.stringMatching(/ leaving$/)]);
+  await page.clock.runFor(500);
+  expect(await cards(page)).toEqual([]);
+  // A page that hears of it too late shows nothing.
+  send("penalty", { ...times, id: "2" });
+  stage.send("InformationConfig", { visible: false });
+  await expect.poll(() => page.locator(".info-hidden").count(), PATIENTLY).toBe(1);
+  expect(await cards(page)).toEqual([]);
+});
+
+test("a replay shows the notice of its moment, and live ones stay out of it", async () => {
+  const page = await openNotices("fastestLap");
+  const live = { startedAt: await page.evaluate(() => Date.now()) };
+  send("fastestLap", live);
+  await expect.poll(() => cards(page), PATIENTLY).toHaveLength(1);
+
+  const payload = { ...SAMPLE_CARDS.fastestLap, name: "Xi Wu", lapTime: 59.9996 };
+  const replay = { _playback: true, _playbackClock: { paused: true, speed: 0 }, id: "then", payload };
+  stage.send("PlaybackModeState", { information: true });
+  send("fastestLap", { ...replay, timelineElapsedMs: 250 });
+  send("fastestLap", live);
+  await expect.poll(() => cards(page), PATIENTLY).toEqual(["FASTEST LAPXiWU0:59.999 at 250"]);
+  send("fastestLap", { ...replay, timelineElapsedMs: 100 });
+  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/at 100$/)]);
+  send("fastestLap", { ...replay, timelineElapsedMs: 8100 });
+  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/at 8100 leaving$/)]);
+  stage.send("InformationDisplay", { displays: {} });
+  await expect.poll(() => cards(page), PATIENTLY).toEqual([]);
+
+  stage.send("PlaybackModeState", { information: false });
+  await expect.poll(() => cards(page), PATIENTLY).toEqual([expect.stringMatching(/^FASTEST LAPTeodor/)]);
+});
+
+test("an incident tells its turn, as soon as somebody knows it", async () => {
+  const page = await openNotices("offTrack");
+  const turn = () => page.locator(".offtrack-turn").allTextContents();
+  const { turn: _, ...sample } = SAMPLE_CARDS.offTrack;
+  const happen = (id: string) => send("offTrack", { id, payload: { ...sample, trackId: 14, lapPct: 0.5 } });
+  const record = "**/api/trackmap/14";
+  await page.route(record, (route) => route.abort());
+  const asked = page.waitForEvent("requestfailed");
+  happen("1");
+  await asked;
+  await expect.poll(turn, PATIENTLY).toEqual([""]);
+
+  await page.unroute(record);
+  happen("2");
+  await expect.poll(turn, PATIENTLY).toEqual([expect.stringMatching(/^TURN \d/)]);
+});
