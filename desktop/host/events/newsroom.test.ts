@@ -93,7 +93,11 @@ test("notices come one after the other, and a replay has them again at the same 
   expect(Object.keys(then)).toEqual(["penalty"]);
   expect(then.penalty).toMatchObject({ payload: { lastName: "Åkerhielm" }, _playback: true });
   expect(then.penalty!.timelineElapsedMs).toBeCloseTo(3000, -2);
-  expect(replayed<InformationDisplay>("top", 2192).displays).toEqual({});
+  const { durationMs, timelineElapsedMs } = then.penalty!;
+  const endsAt = 2185 + (durationMs - timelineElapsedMs!) / 1000;
+  // Its card leaves in a replay, too.
+  expect(replayed<InformationDisplay>("top", endsAt + 0.4).displays).toHaveProperty("penalty");
+  expect(replayed<InformationDisplay>("top", endsAt + 0.6).displays).toEqual({});
 });
 
 test("whoever calls a card up sees something true, or a driver who does not exist", () => {

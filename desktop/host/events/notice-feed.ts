@@ -8,7 +8,7 @@ import { regionOf } from "../regions/showings";
 import type { CardFeed, NewsroomParts } from "./newsroom";
 
 /** A notice that its region let begin. Times are session seconds. */
-export interface AiredNotice extends Pick<NoticeDisplay, "id" | "payload" | "durationMs"> {
+export interface AiredNotice extends Pick<NoticeDisplay, "id" | "payload"> {
   kind: InformationKind;
   from: number;
   /** It may have been cut. */
@@ -19,6 +19,8 @@ type Displays = InformationDisplay["displays"];
 
 const REGION = "top";
 const RUNNING: PlaybackClock = { paused: false, speed: 1 };
+/** Its card needs so much longer to leave. */
+const EXIT_S = 0.5;
 
 export function createNoticeFeed({ feed, schedule, raceLog, config, viewOf }: NewsroomParts): CardFeed {
   /** By showing. Pages count by the wall clock, which may be set while the host runs. */
@@ -48,7 +50,7 @@ export function createNoticeFeed({ feed, schedule, raceLog, config, viewOf }: Ne
       const from = sessionTime - (performance.now() - beganAtMs) / 1000;
       const payload = content as AiredNotice["payload"];
       const until = from + lastsMs / 1000;
-      notices?.push({ id, kind: item as InformationKind, payload, durationMs: lastsMs, from, until });
+      notices?.push({ id, kind: item as InformationKind, payload, from, until });
     }
   }
 
@@ -91,11 +93,14 @@ function noticesAt(
   sessionTime: number,
   clock: PlaybackClock,
 ): Displays {
-  const then = notices.filter(({ from, until }) => from <= sessionTime && sessionTime < until);
+  const then = notices.filter(({ from, until }) => from <= sessionTime && sessionTime < until + EXIT_S);
   return Object.fromEntries(
-    then.map(({ id, kind, payload, durationMs, from }) => [
+    then.map(({ id, kind, payload, from, until }) => [
       kind,
-      { id, payload, durationMs, ...replayMark((sessionTime - from) * 1000, clock) },
+      {
+        ...{ id, payload, durationMs: Math.round((until - from) * 1000) },
+        ...replayMark((sessionTime - from) * 1000, clock),
+      },
     ]),
   );
 }
