@@ -51,7 +51,7 @@ test("a penalty turns its page at half time, and leaves when its time is over", 
   await page.clock.runFor(980);
   expect(await cards(page)).toEqual([expect.stringMatching(`^${summary} at 39`)]);
 
-  await page.clock.runFor(120);
+  await page.clock.runFor(100);
   const reason = "STEWARDS: DRIVE-THROUGH PENALTYVASQUIN - Speeding in the pit lane!!";
   expect(await cards(page)).toEqual([expect.stringMatching(`^${reason} at \\d\\d$`)]);
   await page.clock.runFor(4000);

@@ -7,8 +7,10 @@ import { join, resolve } from "node:path";
 import { type Browser, chromium, type Frame, type Page, type WebSocketRoute } from "playwright-core";
 import { WebSocket } from "ws";
 import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
-import { FEED_PATH, type HighlightSnapshot } from "../contract/feed";
+import { FEED_PATH, type HighlightSnapshot, type HostMessageKind } from "../contract/feed";
+import { INFORMATION_KINDS, type InformationKind, type RegionClientName } from "../contract/regions";
 import { SESSION_FLAG_BITS, SESSION_STATES } from "../contract/telemetry";
+import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
 import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator } from "../desktop/host/simulator/simulator";
@@ -73,6 +75,38 @@ const WINNER_LEAVES = [200, 450, 650, 850];
 const POLE_CLIP = { x: 470, y: 940, width: 980, height: 140 };
 const POLE_MOMENTS = [120, 300, 500, 700, 950, 2000, 12_800, 14_200, 14_800, 18_000];
 const PIT_CLIP = { x: 1700, y: 730, width: 220, height: 350 };
+const top = "/top.html?target=obs";
+const NOTICE_CLIP = { x: 480, y: 0, width: 960, height: 72 };
+const LONG_NAME = {
+  name: "Konstantinos Papadimitropoulos-Åkerhielm",
+  flairName: "Greece",
+  colors: { primary: "#D0101C", secondary: "#E8E8F0", tertiary: null },
+  number: "199",
+};
+const SHORT_NAME = {
+  name: "Xi Wu",
+  flairName: "China",
+  colors: { primary: "#FFD400", secondary: null, tertiary: null },
+  number: "7",
+};
+/** The off-track card comes later, and leaves within its time. */
+const NOTICE_MOMENTS = [60, 140, 220, 320, 450, 600, 700, 820, 950, 1100, 5900, 6850, 7060, 7200, 7320, 7420];
+const STANDING_NOTICES: Parameters<typeof notices>[0] = [
+  ["fastestLap", 3000],
+  ["fastestLap", 3000, { ...LONG_NAME, lapTime: 125.999 }],
+  ["newRaceLeader", 3000, SHORT_NAME],
+  ["newRaceLeader", 3000, LONG_NAME],
+  ["penalty", 3000],
+  ["penalty", 6000],
+  ["penalty", 3000, { ...SHORT_NAME, explained: false }],
+  ["penalty", 3000, { ...LONG_NAME, detail: { bottomLine: "DISQUALIFIED" } }],
+  ["offTrack", 3000, { ...SHORT_NAME, incident: "spin" }],
+  ["offTrack", 3000, { ...LONG_NAME, incident: "crash", turn: "12A" }],
+  ["lapsToGo", 3100],
+  ["lapsToGo", 3400, { text: "LAST LAP" }],
+  ["drsEnable", 3000],
+  ["offTrack", 6200],
+];
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
@@ -155,6 +189,13 @@ const MOMENTS: readonly Moment[] = [
     take: (page) =>
       showingRow(page, "poleposition", "#pole-position-card", POLE_CLIP, POLE_MOMENTS, [150, 300], 2),
   },
+  { name: "notices-standing", at: inRace(green + 500), address: top, ...notices(STANDING_NOTICES) },
+  ...INFORMATION_KINDS.map((kind) => ({
+    name: `notices-motion-${kind}`,
+    at: inRace(green + 500),
+    address: top,
+    ...notices(NOTICE_MOMENTS.map((elapsedMs) => [kind, elapsedMs])),
+  })),
   { name: "trackmap-grid", at: inRace(green - 60), address: trackmap },
   { name: "trackmap-race", at: inRace(green + 500), address: trackmap },
   {
@@ -363,21 +404,11 @@ async function tagStanding(page: Page): Promise<Buffer> {
  * for each picture. As long as the host cuts no clips itself, the page hears of them on the way from there.
  */
 function tagInClip(seconds: readonly number[], cars: number[] = []): Pick<Moment, "prepare" | "take"> {
-  let connected: (socket: WebSocketRoute) => void;
-  const feed = new Promise<WebSocketRoute>((resolve) => {
-    connected = resolve;
-  });
+  const { prepare, feeds } = hearFeeds("nametag", 1);
   return {
-    prepare: (_, page) =>
-      page.routeWebSocket(/./, (socket) => {
-        const host = socket.connectToServer();
-        socket.onMessage((message) => {
-          host.send(message);
-          if (String(message).includes('"client":"nametag"')) connected(socket);
-        });
-      }),
+    prepare,
     async take(page) {
-      const socket = await feed;
+      const [socket] = await feeds;
       const frame = frameOf(page, "nametag");
       const pictures: Buffer[] = [];
       // The first one only brings the tag into its region.
@@ -388,13 +419,64 @@ function tagInClip(seconds: readonly number[], cars: number[] = []): Pick<Moment
           _playbackClock: { paused: true, speed: 0 },
           _highlightClip: { startTime: 97, window: [100, 106], cars, positions: { 9: 4, 12: 5 } },
         };
-        socket.send(JSON.stringify({ event: "HighlightSnapshot", data }));
+        socket!.send(JSON.stringify({ event: "HighlightSnapshot", data }));
         await frame.waitForFunction(() => getComputedStyle(document.documentElement).opacity === "1");
         await page.waitForTimeout(200);
         pictures.push(await page.screenshot({ clip: TAG_CLIP }));
       }
       pictures.shift();
       return inRows(page, pictures, TAG_CLIP, 2);
+    },
+  };
+}
+
+/** The feeds of so many pages, to tell them what the host would not. */
+function hearFeeds(client: RegionClientName, pages: number) {
+  const found: WebSocketRoute[] = [];
+  let complete: (feeds: WebSocketRoute[]) => void;
+  const feeds = new Promise<WebSocketRoute[]>((resolve) => {
+    complete = resolve;
+  });
+  const prepare: Moment["prepare"] = (_, page) =>
+    page.routeWebSocket(/./, (socket) => {
+      const host = socket.connectToServer();
+      socket.onMessage((message) => {
+        host.send(message);
+        if (String(message).includes(`"client":"${client}"`) && found.push(socket) === pages) complete(found);
+      });
+    });
+  return { prepare, feeds };
+}
+
+/** Notices at these moments of their time, as a replay that stands still would show them. */
+function notices(
+  shown: readonly [kind: InformationKind, elapsedMs: number, payload?: object][],
+): Pick<Moment, "prepare" | "take"> {
+  const { prepare, feeds } = hearFeeds("information", INFORMATION_KINDS.length);
+  return {
+    prepare,
+    async take(page) {
+      const sockets = await feeds;
+      const tell = (event: HostMessageKind, data: object) => {
+        for (const socket of sockets) socket.send(JSON.stringify({ event, data }));
+      };
+      const top = { status: "open", visible: INFORMATION_KINDS, enabled: {} };
+      const pictures: Buffer[] = [];
+      tell("PlaybackModeState", { information: true });
+      for (const [kind, timelineElapsedMs, payload] of shown) {
+        const clock = { _playback: true, _playbackClock: { paused: true, speed: 0 }, timelineElapsedMs };
+        const notice = { id: pictures.length, durationMs: 7000, ...clock };
+        tell("RegionState", { regions: { top } });
+        tell("InformationDisplay", {
+          displays: { [kind]: { ...notice, payload: { ...SAMPLE_CARDS[kind], ...payload } } },
+        });
+        const frame = frameOf(page, `information&kind=${kind}`);
+        await frame.locator(".info-card").waitFor({ state: "attached" });
+        await frame.waitForFunction(() => getComputedStyle(document.documentElement).opacity === "1");
+        await page.waitForTimeout(250);
+        pictures.push(await page.screenshot({ clip: NOTICE_CLIP }));
+      }
+      return inRows(page, pictures, NOTICE_CLIP, 2);
     },
   };
 }
