@@ -7,7 +7,7 @@ import { playerClassOf } from "../simulator/live-session";
 import { readSessionText } from "../simulator/session-text";
 import { CIRCUIT } from "../simulator/weekend/circuit";
 import { sessionDocument } from "../simulator/weekend/document";
-import { LAP_S, secondsTo } from "../simulator/weekend/lap";
+import { HOME_LAP } from "../simulator/weekend/lap";
 import { telemetryAt, type View } from "../simulator/weekend/moment";
 import { QUALIFYING, RACE, type SessionRecord } from "../simulator/weekend/session";
 import { shotAt } from "../simulator/weekend/television";
@@ -20,6 +20,7 @@ import { pitCardsAt } from "./pit-cards";
 import { createRaceLog, type RaceLog } from "./race-log";
 import { createRaceWatch } from "./race-watch";
 
+const { seconds: LAP_S, secondsTo } = HOME_LAP;
 const FRAME_S = 1 / 8;
 const RULES = { drsFromLap: 2, compareEveryLaps: 4 };
 const weekend = weekendOf(30);

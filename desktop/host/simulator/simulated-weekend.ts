@@ -11,12 +11,13 @@ import type {
   SimulatorFrame,
   SimulatorListeners,
 } from "./simulator";
+import type { Circuit } from "./weekend/circuit";
 import { sessionDocument } from "./weekend/document";
 import { TICKS_PER_SECOND, telemetryAt, type View } from "./weekend/moment";
 import { RACE, type SessionRecord } from "./weekend/session";
 import { CAMERA_GROUPS, shotAt } from "./weekend/television";
 import { publishedLaps, standingsAt } from "./weekend/timesheet";
-import { SESSION_OFFSETS_S, type Weekend, weekendOf } from "./weekend/weekend";
+import { type Weekend, weekendOf } from "./weekend/weekend";
 
 const CARS = 30;
 const FRAME_MS = 62;
@@ -32,6 +33,8 @@ const LONGEST_SEARCH_MS = 480;
 export interface SimulatedWeekendOptions {
   /** Where to begin, such as "race+1200": a session and the seconds into it. The default is the weekend's beginning. */
   at?: string;
+  /** Where the cars race, if not where they usually do. */
+  circuit?: Circuit;
   /** 3 to 63; the pace car comes on top. */
   cars?: number;
   /** Milliseconds that only ever grow. */
@@ -61,25 +64,25 @@ export function weekendMoment(
   const weekend = weekendOf(cars);
   const session = weekend.session(sessionNum);
   return {
-    telemetry: liveTelemetry(session, sessionTime),
+    telemetry: liveTelemetry(weekend, session, sessionTime),
     sessionText: sessionDocument(weekend, session, sessionTime, FIRST_SESSION_ID),
   };
 }
 
-function liveTelemetry(session: SessionRecord, sessionTime: number): Telemetry {
+function liveTelemetry(weekend: Weekend, session: SessionRecord, sessionTime: number): Telemetry {
   return telemetryAt(session, sessionTime, {
     SessionUniqueID: FIRST_SESSION_ID,
     ...televisionView(session, sessionTime),
-    ...replayView(undefined, SESSION_OFFSETS_S[session.num]! + sessionTime, NORMAL_SPEED),
+    ...replayView(weekend, undefined, weekend.offsetsS[session.num]! + sessionTime, NORMAL_SPEED),
   });
 }
 
 export function createSimulatedWeekend(options: SimulatedWeekendOptions = {}): Simulator {
-  const { at = "practice", cars = CARS, clock = () => performance.now() } = options;
+  const { at = "practice", cars = CARS, circuit, clock = () => performance.now() } = options;
   const begin = parseWeekendTime(at);
   if (!begin) throw new Error(`The simulated weekend can't begin at "${at}"; say it like "race+1200".`);
-  const weekend = weekendOf(Math.max(3, Math.min(63, Math.round(cars))));
-  return new SimulatedWeekend(weekend, SESSION_OFFSETS_S[begin.sessionNum]! + begin.sessionTime, clock);
+  const weekend = weekendOf(Math.max(3, Math.min(63, Math.round(cars))), circuit);
+  return new SimulatedWeekend(weekend, weekend.offsetsS[begin.sessionNum]! + begin.sessionTime, clock);
 }
 
 interface Camera {
@@ -145,12 +148,12 @@ class SimulatedWeekend implements Simulator {
   }
 
   sessionSoFar(): SessionSoFar {
-    const { sessionNum, sessionTime } = weekendTime(this.startSeconds);
+    const { sessionNum, sessionTime } = weekendTime(this.weekend, this.startSeconds);
     const session = this.weekend.session(sessionNum);
     const text = sessionDocument(this.weekend, session, 0, FIRST_SESSION_ID);
     // Beyond the end of the race lies another event, which has no past yet.
     const end = sessionTime < session.durationS ? sessionTime : 0;
-    return { record: readSessionText(text) ?? {}, frames: framesUntil(session, end) };
+    return { record: readSessionText(text) ?? {}, frames: framesUntil(this.weekend, session, end) };
   }
 
   send(command: SimulatorCommand): void {
@@ -161,7 +164,7 @@ class SimulatedWeekend implements Simulator {
   private frame(): SimulatorFrame {
     const nowMs = this.clock();
     let live = this.startSeconds + (nowMs - this.startedMs) / 1000 - this.roundBeganS;
-    while (live >= SESSION_OFFSETS_S[RACE.num]! && live >= this.weekendSeconds()) {
+    while (live >= this.weekend.offsetsS[RACE.num]! && live >= this.weekendSeconds()) {
       live -= this.weekendSeconds();
       this.beginNextRound();
     }
@@ -171,20 +174,20 @@ class SimulatedWeekend implements Simulator {
     this.carryOutOrders(nowMs);
     if (this.replayAt !== undefined && this.replayAt > live) this.returnToLive();
 
-    const { sessionNum, sessionTime } = weekendTime(live);
+    const { sessionNum, sessionTime } = weekendTime(this.weekend, live);
     const session = this.weekend.session(sessionNum);
-    this.weekend.prepare((sessionNum + 1) % SESSION_OFFSETS_S.length);
+    this.weekend.prepare((sessionNum + 1) % this.weekend.offsetsS.length);
     const telemetry = telemetryAt(session, sessionTime, {
       SessionUniqueID: FIRST_SESSION_ID + this.round,
       ...this.cameraView(),
-      ...replayView(this.replayAt, live, this.play),
+      ...replayView(this.weekend, this.replayAt, live, this.play),
     });
     const sessionText = this.documentIfChanged(session, sessionTime);
     return sessionText === undefined ? { telemetry } : { telemetry, sessionText };
   }
 
   private weekendSeconds(): number {
-    return SESSION_OFFSETS_S[RACE.num]! + this.weekend.session(RACE.num).durationS;
+    return this.weekend.offsetsS[RACE.num]! + this.weekend.session(RACE.num).durationS;
   }
 
   /** The same weekend again, as another event. */
@@ -214,7 +217,7 @@ class SimulatedWeekend implements Simulator {
       case "replaySpeed":
         return [SPEED_DELAY_MS, () => this.playAt({ speed: command.speed, slowMotion: command.slowMotion })];
       case "replayToSessionTime": {
-        const offset = SESSION_OFFSETS_S[command.sessionNum];
+        const offset = this.weekend.offsetsS[command.sessionNum];
         return this.search(offset === undefined ? undefined : offset + command.sessionTimeMs / 1000);
       }
       case "replayToFrame":
@@ -258,7 +261,7 @@ class SimulatedWeekend implements Simulator {
   }
 
   private cameraView(): Pick<View, "CamCarIdx" | "CamGroupNumber" | "CamCameraNumber"> {
-    const { sessionNum, sessionTime } = weekendTime(this.replayAt ?? this.live);
+    const { sessionNum, sessionTime } = weekendTime(this.weekend, this.replayAt ?? this.live);
     const session = this.weekend.session(sessionNum);
     if (!this.camera) return televisionView(session, sessionTime);
     const { car, group, camera } = this.camera;
@@ -276,8 +279,8 @@ class SimulatedWeekend implements Simulator {
   }
 }
 
-function* framesUntil(session: SessionRecord, end: number): Iterable<Telemetry> {
-  for (let time = 0; time < end; time += PAST_FRAME_S) yield liveTelemetry(session, time);
+function* framesUntil(weekend: Weekend, session: SessionRecord, end: number): Iterable<Telemetry> {
+  for (let time = 0; time < end; time += PAST_FRAME_S) yield liveTelemetry(weekend, session, time);
 }
 
 function televisionView(session: SessionRecord, sessionTime: number) {
@@ -285,8 +288,8 @@ function televisionView(session: SessionRecord, sessionTime: number) {
   return { CamCarIdx: carIdx, CamGroupNumber: group, CamCameraNumber: 1 };
 }
 
-function replayView(replayAt: number | undefined, live: number, play: PlaySpeed) {
-  const { sessionNum, sessionTime } = weekendTime(replayAt ?? live);
+function replayView(weekend: Weekend, replayAt: number | undefined, live: number, play: PlaySpeed) {
+  const { sessionNum, sessionTime } = weekendTime(weekend, replayAt ?? live);
   const frameNum = Math.floor((replayAt ?? live) * TICKS_PER_SECOND);
   return {
     IsReplayPlaying: replayAt !== undefined,
@@ -301,8 +304,8 @@ function replayView(replayAt: number | undefined, live: number, play: PlaySpeed)
 }
 
 /** Seconds since the weekend's beginning as a session and its time, at the simulator's own ticks. */
-function weekendTime(seconds: number): WeekendTime {
-  const sessionNum = SESSION_OFFSETS_S.findLastIndex((offset) => offset <= seconds);
-  const ticks = Math.floor((seconds - SESSION_OFFSETS_S[sessionNum]!) * TICKS_PER_SECOND + 1e-6);
+function weekendTime({ offsetsS }: Weekend, seconds: number): WeekendTime {
+  const sessionNum = offsetsS.findLastIndex((offset) => offset <= seconds);
+  const ticks = Math.floor((seconds - offsetsS[sessionNum]!) * TICKS_PER_SECOND + 1e-6);
   return { sessionNum, sessionTime: ticks / TICKS_PER_SECOND };
 }

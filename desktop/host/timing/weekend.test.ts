@@ -8,7 +8,7 @@ import { createSimulatedWeekend } from "../simulator/simulated-weekend";
 import { LAP_LENGTH_M } from "../simulator/weekend/circuit";
 import { sessionDocument } from "../simulator/weekend/document";
 import { PLACE } from "../simulator/weekend/field";
-import { LAP_S, secondsTo } from "../simulator/weekend/lap";
+import { HOME_LAP } from "../simulator/weekend/lap";
 import { telemetryAt, type View } from "../simulator/weekend/moment";
 import { QUALIFYING, RACE, type SessionRecord } from "../simulator/weekend/session";
 import { standingsAt } from "../simulator/weekend/timesheet";
@@ -16,6 +16,7 @@ import { progressAt, STEP_S, timeAtProgress } from "../simulator/weekend/trace";
 import { weekendOf } from "../simulator/weekend/weekend";
 import { createTiming, type Timing } from "./timing";
 
+const { seconds: LAP_S, secondsTo } = HOME_LAP;
 const weekend = weekendOf(30);
 const VIEW = { CamCarIdx: 1, SessionUniqueID: 1 } as View;
 

@@ -1,4 +1,5 @@
-// The circuit of the simulated weekend. Cars drive it, and the workshop draws its track map, from this one list.
+// The circuit of the simulated weekend, if nobody asks for another. Cars drive it, and the workshop draws its track map,
+// from this one list.
 
 export interface Straight {
   straightM: number;
@@ -16,7 +17,33 @@ export interface Corner {
 
 export type CircuitSection = Straight | Corner;
 
-/** In the direction of the lap, beginning at the start and finish line; the list ends where it began. */
+export interface Circuit {
+  trackId: number;
+  name: string;
+  displayName: string;
+  shortName: string;
+  configuration: string;
+  city: string;
+  country: string;
+  latitudeDeg: number;
+  longitudeDeg: number;
+  altitudeM: number;
+  turns: number;
+  isOval: boolean;
+  /** In the direction of the lap, beginning at the start and finish line; the list ends where it began. */
+  sections: readonly CircuitSection[];
+  /** Metres from the line: negative before it. All stalls lie behind it, so an in lap ends in the pit lane. */
+  pitLane: PitLane;
+}
+
+export interface PitLane {
+  entryM: number;
+  firstStallM: number;
+  lastStallM: number;
+  exitM: number;
+  speedKmh: number;
+}
+
 const SECTIONS: readonly CircuitSection[] = [
   { straightM: 422.2, name: "Reta da Feira" },
   { turn: 78, radiusM: 38, number: 1, name: "Moinho" },
@@ -59,8 +86,9 @@ export const CIRCUIT = Object.freeze({
   longitudeDeg: -7.6,
   altitudeM: 512,
   widthM: 14,
+  turns: 13,
+  isOval: false,
   sections: SECTIONS,
-  /** Metres from the line: negative before it. All stalls lie behind it, so an in lap ends in the pit lane. */
   pitLane: { entryM: -270, firstStallM: 25, lastStallM: 265, exitM: 310, speedKmh: 80 },
 });
 
@@ -72,4 +100,8 @@ export function sectionLengthM(section: CircuitSection): number {
   return isCorner(section) ? (Math.abs(section.turn) * Math.PI * section.radiusM) / 180 : section.straightM;
 }
 
-export const LAP_LENGTH_M = SECTIONS.reduce((sum, section) => sum + sectionLengthM(section), 0);
+export function lapLengthM({ sections }: Pick<Circuit, "sections">): number {
+  return sections.reduce((sum, section) => sum + sectionLengthM(section), 0);
+}
+
+export const LAP_LENGTH_M = lapLengthM(CIRCUIT);

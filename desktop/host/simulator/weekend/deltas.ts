@@ -1,7 +1,7 @@
 // The camera car's running lap, compared as the simulator does: with the best laps at the very same point.
 
 import type { Telemetry } from "../../../../contract/telemetry";
-import { LAP_S, wrap } from "./lap";
+import { wrap } from "./lap";
 import type { SessionRecord } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
 import { progressAt, timeAtProgress } from "./trace";
@@ -22,11 +22,12 @@ export function deltasAt(session: SessionRecord, time: number, carIdx: number): 
   };
   const trace = session.traces[carIdx];
   if (!trace) return none;
+  const lapS = session.lap.seconds;
   const progress = progressAt(trace, time);
-  const begunAt = session.lineTimes[carIdx]?.[Math.floor(progress / LAP_S)];
+  const begunAt = session.lineTimes[carIdx]?.[Math.floor(progress / lapS)];
   if (begunAt === undefined || begunAt > time) return none;
 
-  const lapSeconds = wrap(progress, LAP_S);
+  const lapSeconds = wrap(progress, lapS);
   const current = time - begunAt;
   const standings = standingsAt(session, time);
   const own = standings.find((standing) => standing.carIdx === carIdx);
@@ -53,17 +54,18 @@ export function deltasAt(session: SessionRecord, time: number, carIdx: number): 
 
 /** What a car needed in one of its laps from the line to a point. */
 function secondsInLap(session: SessionRecord, carIdx: number, lap: number, lapSeconds: number): number {
-  const at = timeAtProgress(session.traces[carIdx]!, (lap - 1) * LAP_S + lapSeconds);
+  const at = timeAtProgress(session.traces[carIdx]!, (lap - 1) * session.lap.seconds + lapSeconds);
   return at - session.lineTimes[carIdx]![lap - 1]!;
 }
 
 /** The same for a lap put together from the car's best sectors. */
 function optimalSeconds(session: SessionRecord, own: Standing, lapSeconds: number): number {
+  const lapS = session.lap.seconds;
   let seconds = 0;
   for (let sector = 0; sector < SECTORS; sector++) {
-    const from = (sector * LAP_S) / SECTORS;
+    const from = (sector * lapS) / SECTORS;
     if (lapSeconds <= from) break;
-    const to = from + LAP_S / SECTORS;
+    const to = from + lapS / SECTORS;
     let bestS = Number.POSITIVE_INFINITY;
     let bestLap = 0;
     for (let lap = 1; lap <= own.lapsComplete; lap++) {

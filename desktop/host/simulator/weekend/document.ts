@@ -1,10 +1,10 @@
 // The session document as the simulator writes it: its own plain YAML, with names and colours unquoted.
 
 import { codedCarNumber } from "../car-number";
-import { CIRCUIT, isCorner, LAP_LENGTH_M } from "./circuit";
 import { type Entry, PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
-import { isRace, type ScheduledSession, type SessionRecord, TIMETABLE } from "./session";
+import type { Lap } from "./lap";
+import { isRace, type ScheduledSession, type SessionRecord } from "./session";
 import { CAMERA_GROUPS } from "./television";
 import { type Standing, standingsAt } from "./timesheet";
 import { stepAt } from "./trace";
@@ -20,9 +20,9 @@ export function sessionDocument(
   time: number,
   sessionId: number,
 ): string {
-  const sessions = TIMETABLE.map((session) => sessionNode(weekend, session, current, time));
+  const sessions = weekend.timetable.map((session) => sessionNode(weekend, session, current, time));
   const document: Node = {
-    WeekendInfo: weekendInfo(sessionId),
+    WeekendInfo: weekendInfo(weekend.lap, sessionId),
     SessionInfo: { CurrentSessionNum: current.num, Sessions: sessions },
     CameraInfo: {
       Groups: CAMERA_GROUPS.map((name, i) => ({
@@ -39,24 +39,24 @@ export function sessionDocument(
   return `---\n${write(document, "")}...\n`;
 }
 
-function weekendInfo(sessionId: number): Node {
+function weekendInfo({ circuit, lengthM }: Lap, sessionId: number): Node {
   return {
-    TrackName: CIRCUIT.name,
-    TrackID: CIRCUIT.trackId,
-    TrackLength: `${(LAP_LENGTH_M / 1000).toFixed(2)} km`,
-    TrackLengthOfficial: `${(LAP_LENGTH_M / 1000).toFixed(2)} km`,
-    TrackDisplayName: CIRCUIT.displayName,
-    TrackDisplayShortName: CIRCUIT.shortName,
-    TrackConfigName: CIRCUIT.configuration,
-    TrackCity: CIRCUIT.city,
-    TrackCountry: CIRCUIT.country,
-    TrackCountryName: CIRCUIT.country,
-    TrackAltitude: `${CIRCUIT.altitudeM.toFixed(2)} m`,
-    TrackLatitude: `${CIRCUIT.latitudeDeg.toFixed(6)} m`,
-    TrackLongitude: `${CIRCUIT.longitudeDeg.toFixed(6)} m`,
-    TrackNumTurns: CIRCUIT.sections.filter(isCorner).length,
-    TrackPitSpeedLimit: `${CIRCUIT.pitLane.speedKmh.toFixed(2)} kph`,
-    TrackType: "road course",
+    TrackName: circuit.name,
+    TrackID: circuit.trackId,
+    TrackLength: `${(lengthM / 1000).toFixed(2)} km`,
+    TrackLengthOfficial: `${(lengthM / 1000).toFixed(2)} km`,
+    TrackDisplayName: circuit.displayName,
+    TrackDisplayShortName: circuit.shortName,
+    TrackConfigName: circuit.configuration,
+    TrackCity: circuit.city,
+    TrackCountry: circuit.country,
+    TrackCountryName: circuit.country,
+    TrackAltitude: `${circuit.altitudeM.toFixed(2)} m`,
+    TrackLatitude: `${circuit.latitudeDeg.toFixed(6)} m`,
+    TrackLongitude: `${circuit.longitudeDeg.toFixed(6)} m`,
+    TrackNumTurns: circuit.turns,
+    TrackPitSpeedLimit: `${circuit.pitLane.speedKmh.toFixed(2)} kph`,
+    TrackType: circuit.isOval ? "oval" : "road course",
     TrackDirection: "neutral",
     TrackWeatherType: "Static",
     TrackSkies: "Partly Cloudy",
@@ -136,9 +136,9 @@ function driverInfo(weekend: Weekend): Node {
     DriverCarIdx: PLAYER_CAR_IDX,
     DriverUserID: player?.userId ?? 0,
     PaceCarIdx: PACE_CAR_IDX,
-    DriverCarEstLapTime: (player?.carClass.estimatedLapS ?? 0).toFixed(4),
+    DriverCarEstLapTime: ((player?.carClass.estimatedLapS ?? 0) * weekend.lap.stretch).toFixed(4),
     DriverTires: COMPOUNDS.map((name, i) => ({ TireIndex: i, TireCompoundType: `"${name}"` })),
-    Drivers: [PACE_CAR, ...weekend.entries.map(driverNode)],
+    Drivers: [PACE_CAR, ...weekend.entries.map((entry) => driverNode(weekend.lap, entry))],
   };
 }
 
@@ -166,7 +166,7 @@ const PACE_CAR: Node = {
   FlairName: null,
 };
 
-function driverNode(entry: Entry): Node {
+function driverNode({ stretch }: Lap, entry: Entry): Node {
   const { carClass, colors } = entry;
   const words = entry.name.split(" ");
   return {
@@ -187,7 +187,7 @@ function driverNode(entry: Entry): Node {
     CarScreenName: carClass.carName,
     CarScreenNameShort: carClass.carShortName,
     CarClassShortName: carClass.shortName,
-    CarClassEstLapTime: carClass.estimatedLapS.toFixed(4),
+    CarClassEstLapTime: (carClass.estimatedLapS * stretch).toFixed(4),
     CarClassColor: carClass.color,
     IRating: 3900 - 70 * entry.carIdx,
     LicString: "A 3.41",

@@ -2,7 +2,7 @@
 // cars are told to do; how they follow, slipstream, pass and stop is the same in all of them.
 
 import { type Field, PLACE, type Rules, type Runner, writeDown } from "./field";
-import { LAP_S, wrap } from "./lap";
+import { wrap } from "./lap";
 import { bidRate, considerBid, isOnPassingStraight, letsBy } from "./passing";
 import { driveInPitLane, passesPitEntry, pitApproachRate, stand } from "./pit-lane";
 import { STEP_S, secondsUntil, towards } from "./trace";
@@ -13,11 +13,11 @@ const BESIDE_S = 0.22;
 const WAKE_S = 1.3;
 
 export function step(field: Field, rules: Rules): void {
-  const { runners } = field;
-  for (const runner of runners) runner.lapAt = wrap(runner.progress, LAP_S);
+  const { runners, lap } = field;
+  for (const runner of runners) runner.lapAt = wrap(runner.progress, lap.seconds);
   sortRoad(field);
   for (let i = 0; i < field.road.length; i++) driveOnRoad(field, rules, i);
-  for (let i = 0; i < field.road.length; i++) keepApart(field.road, i);
+  for (let i = 0; i < field.road.length; i++) keepApart(field, i);
   for (const runner of runners) {
     if (runner.place === PLACE.pitLane) driveInPitLane(field, runner);
     else if (runner.place === PLACE.stall || runner.place === PLACE.gone) stand(field, rules, runner);
@@ -56,7 +56,7 @@ function sortRoad(field: Field): void {
 
 function driveOnRoad(field: Field, rules: Rules, roadIndex: number): void {
   const runner = field.road[roadIndex]!;
-  const pitRate = pitApproachRate(runner);
+  const pitRate = pitApproachRate(field, runner);
   runner.isComingIn = pitRate !== undefined;
   if (runner.order !== undefined) runner.nextRate = towards(runner.rate, runner.order, 0.2);
   else if (runner.incident) driveIncident(runner, field.time);
@@ -73,9 +73,9 @@ function followAndPass(field: Field, rules: Rules, roadIndex: number): void {
   if (rules.neutral || rules.abreast || runner.finished) runner.bid = undefined;
   else wanted = race(field, rules, roadIndex, wanted);
   const beside = rules.abreast ? road[(roadIndex - 1 + road.length) % road.length] : undefined;
-  const ahead = carAhead(road, roadIndex, beside);
+  const ahead = carAhead(field, roadIndex, beside);
   if (ahead) {
-    const gap = wrap(ahead.lapAt - runner.lapAt, LAP_S);
+    const gap = wrap(ahead.lapAt - runner.lapAt, field.lap.seconds);
     wanted = Math.min(wanted, Math.max(0.2, ahead.rate + (gap - rules.closestS) * 0.3));
   }
   wanted = Math.min(wanted, runner.limit, runner.yieldRate);
@@ -84,11 +84,11 @@ function followAndPass(field: Field, rules: Rules, roadIndex: number): void {
 }
 
 /** Two cars at the same place on the road need one half of it each. */
-function keepApart(road: readonly Runner[], index: number): void {
+function keepApart({ road, lap }: Field, index: number): void {
   const runner = road[index]!;
   const ahead = road[(index - 1 + road.length) % road.length]!;
   const closing = Math.max(0, runner.rate - ahead.rate) * 2.5;
-  if (ahead === runner || wrap(ahead.lapAt - runner.lapAt, LAP_S) > BESIDE_S + closing) return;
+  if (ahead === runner || wrap(ahead.lapAt - runner.lapAt, lap.seconds) > BESIDE_S + closing) return;
   const apart = runner.aside - ahead.aside;
   const taken = ahead.bid?.side || ahead.pushed;
   // Whoever is on a side of his own stays there.
@@ -102,21 +102,22 @@ function keepApart(road: readonly Runner[], index: number): void {
 /** What the car ahead does to this one's speed: its wake, and the wish to pass it. */
 function race(field: Field, rules: Rules, roadIndex: number, cleanRate: number): number {
   const runner = field.road[roadIndex]!;
-  const passing = runner.bid && bidRate(runner, runner.bid, field.time);
+  const passing = runner.bid && bidRate(field, runner, runner.bid);
   if (passing !== undefined) return passing;
   runner.bid = undefined;
-  const ahead = carAhead(field.road, roadIndex, undefined);
+  const ahead = carAhead(field, roadIndex, undefined);
   if (!ahead) return cleanRate;
   runner.bid = considerBid(field, runner, ahead, rules.closestS);
-  const gap = wrap(ahead.lapAt - runner.lapAt, LAP_S);
+  const gap = wrap(ahead.lapAt - runner.lapAt, field.lap.seconds);
   if (gap > WAKE_S) return cleanRate;
   // It pulls along on the straights and unsettles the car in the corners.
-  const wake = isOnPassingStraight(runner.lapAt) ? 0.012 : -0.004;
+  const wake = isOnPassingStraight(field, runner.lapAt) ? 0.012 : -0.004;
   return cleanRate * (1 + wake * (1 - gap / WAKE_S));
 }
 
 /** The next car on the road that is in this one's way. */
-function carAhead(road: readonly Runner[], index: number, beside: Runner | undefined): Runner | undefined {
+function carAhead(field: Field, index: number, beside: Runner | undefined): Runner | undefined {
+  const { road } = field;
   const runner = road[index]!;
   const { bid } = runner;
   for (let k = 1; k < road.length; k++) {
@@ -124,7 +125,7 @@ function carAhead(road: readonly Runner[], index: number, beside: Runner | undef
     if (other === beside || other.incident || other.isComingIn) continue;
     // Two cars side by side are not behind each other.
     if (other === bid?.target || other.bid?.target === runner) continue;
-    if (bid?.isLetBy && letsBy(other, runner)) continue;
+    if (bid?.isLetBy && letsBy(field, other, runner)) continue;
     return other;
   }
   return undefined;
@@ -152,15 +153,16 @@ function driveIncident(runner: Runner, time: number): void {
 function move(field: Field, rules: Rules, runner: Runner): void {
   const from = runner.progress;
   const to = from + ((runner.rate + runner.nextRate) / 2) * STEP_S;
-  const lap = Math.floor(from / LAP_S);
-  if (Math.floor(to / LAP_S) > lap && to >= 0) {
-    const time = field.time + secondsUntil((lap + 1) * LAP_S - from, runner.rate, runner.nextRate);
+  const lapS = field.lap.seconds;
+  const lap = Math.floor(from / lapS);
+  if (Math.floor(to / lapS) > lap && to >= 0) {
+    const time = field.time + secondsUntil((lap + 1) * lapS - from, runner.rate, runner.nextRate);
     const inPitLane = runner.place === PLACE.pitLane;
     if (!runner.finished) field.crossings.push({ carIdx: runner.carIdx, lap: lap + 1, time, inPitLane });
     runner.tyreLaps++;
-    runner.cleanRate = LAP_S / rules.lapTimeS(runner, lap + 2);
+    runner.cleanRate = lapS / rules.lapTimeS(runner, lap + 2);
   }
-  if (runner.place === PLACE.track && passesPitEntry(runner, wrap(to, LAP_S))) {
+  if (runner.place === PLACE.track && passesPitEntry(field, runner, wrap(to, lapS))) {
     runner.place = PLACE.pitLane;
     runner.bid = undefined;
     runner.incident = undefined;

@@ -1,8 +1,7 @@
 // The cars of a session while it is computed: what each is told to do, where it is, and what was written down of it.
 
-import { CIRCUIT } from "./circuit";
-import { LAP_S, secondsTo } from "./lap";
-import type { Bid } from "./passing";
+import type { Lap } from "./lap";
+import { type Bid, type Straights, straightsOf } from "./passing";
 import { randomFrom } from "./random";
 import { createTrace, STEP_S, type Trace } from "./trace";
 
@@ -100,6 +99,8 @@ export interface Rules {
 }
 
 export interface Field {
+  lap: Lap;
+  straights: Straights;
   time: number;
   steps: number;
   runners: Runner[];
@@ -111,10 +112,12 @@ export interface Field {
   random: () => number;
 }
 
-export function createField(runners: Runner[], seconds: number, seed: number): Field {
+export function createField(lap: Lap, runners: Runner[], seconds: number, seed: number): Field {
   const size = Math.ceil(seconds / STEP_S) + 1;
   const traces = runners.map(() => createTrace(size));
   const field: Field = {
+    lap,
+    straights: straightsOf(lap),
     time: 0,
     steps: 0,
     runners,
@@ -128,8 +131,8 @@ export function createField(runners: Runner[], seconds: number, seed: number): F
   return field;
 }
 
-export function createRunner(carIdx: number, cars: number): Runner {
-  const { firstStallM, lastStallM } = CIRCUIT.pitLane;
+export function createRunner({ circuit, secondsTo }: Lap, carIdx: number, cars: number): Runner {
+  const { firstStallM, lastStallM } = circuit.pitLane;
   return {
     carIdx,
     progress: 0,
@@ -169,8 +172,8 @@ export function upset(field: Field, runner: Runner, { phases, points, retires = 
 }
 
 /** The lap a car is on, 1 for the first. */
-export function lapOf(runner: Runner): number {
-  return Math.floor(runner.progress / LAP_S) + 1;
+export function lapOf({ lap }: Field, runner: Runner): number {
+  return Math.floor(runner.progress / lap.seconds) + 1;
 }
 
 export function writeDown(field: Field): void {

@@ -9,11 +9,10 @@ import {
   UNLIMITED_LAPS,
   UNLIMITED_SECONDS,
 } from "../../../../contract/telemetry";
-import { LAP_LENGTH_M } from "./circuit";
 import { deltasAt } from "./deltas";
 import { PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
-import { curvatureAt, LAP_S, metresAt, speedAt, wrap } from "./lap";
+import { HOME_LAP, type Lap, wrap } from "./lap";
 import { placeAt } from "./pit-lane";
 import { markAt, type SessionRecord } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
@@ -82,12 +81,12 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
     ...view,
   };
   session.traces.forEach((trace, carIdx) => {
-    if (trace) placeCar(telemetry, trace, carIdx, time);
+    if (trace) placeCar(telemetry, session.lap, trace, carIdx, time);
   });
   telemetry.CarIdxClass[PACE_CAR_IDX] = PACE_CAR_CLASS_ID;
   for (const { carIdx, carClass } of session.entries) {
     telemetry.CarIdxClass[carIdx] = carClass.id;
-    telemetry.CarIdxEstTime[carIdx]! *= carClass.estimatedLapS / LAP_S;
+    telemetry.CarIdxEstTime[carIdx]! *= carClass.estimatedLapS / HOME_LAP.seconds;
   }
   for (const standing of standings) writeStanding(telemetry, standing);
   for (const { carIdx, from, to, flag } of session.carFlags) {
@@ -101,25 +100,25 @@ function list(value: number): number[] {
   return new Array<number>(MAX_CARS).fill(value);
 }
 
-function placeCar(telemetry: Telemetry, trace: Trace, carIdx: number, time: number): void {
+function placeCar(telemetry: Telemetry, lap: Lap, trace: Trace, carIdx: number, time: number): void {
   const index = stepAt(trace, time);
-  const place = placeAt(trace, time);
+  const place = placeAt(lap, trace, time);
   telemetry.CarIdxTireCompound[carIdx] = trace.compound[index]!;
   if (place === PLACE.gone) return;
   const progress = progressAt(trace, time);
-  const lapSeconds = wrap(progress, LAP_S);
-  const metres = metresAt(lapSeconds);
+  const lapSeconds = wrap(progress, lap.seconds);
+  const metres = lap.metresAt(lapSeconds);
   // Half of the cars get their completed lap a tick after the lap fraction has begun anew.
   const counted = carIdx % 2 === 0 ? progress : progressAt(trace, time - 1 / TICKS_PER_SECOND);
-  telemetry.CarIdxLap[carIdx] = Math.max(0, Math.floor(progress / LAP_S) + 1);
-  telemetry.CarIdxLapCompleted[carIdx] = Math.max(-1, Math.floor(counted / LAP_S));
-  telemetry.CarIdxLapDistPct[carIdx] = metres / LAP_LENGTH_M;
+  telemetry.CarIdxLap[carIdx] = Math.max(0, Math.floor(progress / lap.seconds) + 1);
+  telemetry.CarIdxLapCompleted[carIdx] = Math.max(-1, Math.floor(counted / lap.seconds));
+  telemetry.CarIdxLapDistPct[carIdx] = metres / lap.lengthM;
   telemetry.CarIdxTrackSurface[carIdx] = place;
   telemetry.CarIdxOnPitRoad[carIdx] = place === PLACE.pitLane || place === PLACE.stall;
   telemetry.CarIdxEstTime[carIdx] = lapSeconds;
   telemetry.CarIdxSessionFlags[carIdx] = SESSION_FLAG_BITS.servicible;
-  const speed = Math.max(15, speedAt(metres) * trace.rate[index]!);
-  const bend = curvatureAt(metres) + asideAt(trace, time).accelerationMs2 / speed ** 2;
+  const speed = Math.max(15, lap.speedAt(metres) * trace.rate[index]!);
+  const bend = lap.curvatureAt(metres) + asideAt(trace, time).accelerationMs2 / speed ** 2;
   telemetry.CarIdxSteer[carIdx] = bend * STEERING_GAIN * (1 + UNDERSTEER * speed ** 2);
 }
 
@@ -137,13 +136,14 @@ function writeStanding(telemetry: Telemetry, standing: Standing): void {
 function spotterCall(session: SessionRecord, time: number): number {
   const own = session.traces[PLAYER_CAR_IDX];
   if (!own || own.place[stepAt(own, time)] !== PLACE.track) return CAR_LEFT_RIGHT.Off;
-  const at = wrap(progressAt(own, time), LAP_S);
+  const { seconds, speedAt, metresAt } = session.lap;
+  const at = wrap(progressAt(own, time), seconds);
   const reachS = BESIDE_M / speedAt(metresAt(at));
   let left = 0;
   let right = 0;
   session.traces.forEach((trace, carIdx) => {
     if (!trace || carIdx === PLAYER_CAR_IDX || trace.place[stepAt(trace, time)] !== PLACE.track) return;
-    const ahead = wrap(progressAt(trace, time) - at + LAP_S / 2, LAP_S) - LAP_S / 2;
+    const ahead = wrap(progressAt(trace, time) - at + seconds / 2, seconds) - seconds / 2;
     if (Math.abs(ahead) > reachS) return;
     if (asideAt(trace, time).metres > asideAt(own, time).metres) left++;
     else right++;

@@ -1,8 +1,8 @@
 // When a driver tries to pass, how long it takes, and who lets whom by.
 
-import { CIRCUIT, isCorner, LAP_LENGTH_M, sectionLengthM } from "./circuit";
+import { isCorner, sectionLengthM } from "./circuit";
 import type { Field, Runner } from "./field";
-import { LAP_S, secondsTo, wrap } from "./lap";
+import { type Lap, wrap } from "./lap";
 import { STEP_S } from "./trace";
 
 /** An attempt to pass. */
@@ -30,31 +30,34 @@ interface PassingStraight {
   inside: number;
 }
 
-/** Long enough to pass a car of the same speed. */
-const PASSING_STRAIGHTS = straightsOf(430);
-/** Long enough to get past somebody who lets it happen. */
-const LAPPING_STRAIGHTS = straightsOf(180);
+export interface Straights {
+  /** Long enough to pass a car of the same speed. */
+  passing: readonly PassingStraight[];
+  /** Long enough to get past somebody who lets it happen. */
+  lapping: readonly PassingStraight[];
+}
 
-export function isOnPassingStraight(lapAt: number): boolean {
-  return straightAt(PASSING_STRAIGHTS, lapAt) !== undefined;
+export function isOnPassingStraight({ lap, straights }: Field, lapAt: number): boolean {
+  return straightAt(lap, straights.passing, lapAt) !== undefined;
 }
 
 /** Slower classes, lapped cars and those on a slow lap make room. */
-export function letsBy(ahead: Runner, runner: Runner): boolean {
-  const isLapped = ahead.progress < runner.progress - LAP_S / 2;
+export function letsBy({ lap }: Field, ahead: Runner, runner: Runner): boolean {
+  const isLapped = ahead.progress < runner.progress - lap.seconds / 2;
   return ahead.cleanRate < runner.cleanRate + (isLapped ? 0.003 : -0.03);
 }
 
 export function considerBid(field: Field, runner: Runner, ahead: Runner, closestS: number): Bid | undefined {
-  const gap = wrap(ahead.lapAt - runner.lapAt, LAP_S);
+  const { lap, straights } = field;
+  const gap = wrap(ahead.lapAt - runner.lapAt, lap.seconds);
   if (gap > REACH_S || ahead.finished || ahead.order !== undefined) return undefined;
-  if (letsBy(ahead, runner)) return passSlowerCar(field, runner, ahead, gap, closestS);
+  if (letsBy(field, ahead, runner)) return passSlowerCar(field, runner, ahead, gap, closestS);
 
-  const straight = straightAt(PASSING_STRAIGHTS, runner.lapAt);
-  if (!straight || ahead.bid || wrap(runner.lapAt - straight.from, LAP_S) > runner.rate * STEP_S) {
+  const straight = straightAt(lap, straights.passing, runner.lapAt);
+  if (!straight || ahead.bid || wrap(runner.lapAt - straight.from, lap.seconds) > runner.rate * STEP_S) {
     return undefined;
   }
-  const advantageS = (runner.cleanRate - ahead.cleanRate) * LAP_S;
+  const advantageS = (runner.cleanRate - ahead.cleanRate) * lap.seconds;
   const chance = Math.min(0.85, Math.max(0.04, 0.16 + 0.3 * advantageS));
   const draw = field.random();
   // Now and then a car gets alongside and has to fall back again.
@@ -76,7 +79,7 @@ function passSlowerCar(
   gap: number,
   closestS: number,
 ): Bid | undefined {
-  const straight = straightAt(LAPPING_STRAIGHTS, runner.lapAt);
+  const straight = straightAt(field.lap, field.straights.lapping, runner.lapAt);
   // Between two slower cars there is no place to wait for the next straight.
   if (!straight && gap > closestS) return undefined;
   return {
@@ -90,9 +93,9 @@ function passSlowerCar(
 }
 
 /** The speed for this moment of the attempt; undefined when it is over, well or badly. */
-export function bidRate(runner: Runner, bid: Bid, time: number): number | undefined {
+export function bidRate({ lap, time }: Field, runner: Runner, bid: Bid): number | undefined {
   const { target } = bid;
-  const lead = wrap(runner.lapAt - target.lapAt + LAP_S / 2, LAP_S) - LAP_S / 2;
+  const lead = wrap(runner.lapAt - target.lapAt + lap.seconds / 2, lap.seconds) - lap.seconds / 2;
   if (lead > CLEAR_S || lead < -1.5 || target.incident) return undefined;
   target.pushed = -bid.side;
   if (time > bid.until && lead < -0.04) bid.succeeds = false;
@@ -107,29 +110,39 @@ export function bidRate(runner: Runner, bid: Bid, time: number): number | undefi
   return lead < -CLEAR_S ? undefined : target.rate - 0.05;
 }
 
-function straightAt(straights: readonly PassingStraight[], lapAt: number): PassingStraight | undefined {
+function straightAt(
+  lap: Lap,
+  straights: readonly PassingStraight[],
+  lapAt: number,
+): PassingStraight | undefined {
   for (const straight of straights) {
-    if (wrap(lapAt - straight.from, LAP_S) < straight.seconds) return straight;
+    if (wrap(lapAt - straight.from, lap.seconds) < straight.seconds) return straight;
   }
   return undefined;
 }
 
-function straightsOf(minimumM: number): PassingStraight[] {
-  const found: PassingStraight[] = [];
-  const { sections } = CIRCUIT;
+export function straightsOf(lap: Lap): Straights {
+  const { secondsTo, lengthM: lapM, circuit } = lap;
+  const { sections } = circuit;
+  const found: (PassingStraight & { lengthM: number })[] = [];
   let atM = 0;
   sections.forEach((section, i) => {
+    const first = sections[0]!;
     const before = sections[(i - 1 + sections.length) % sections.length]!;
     // The line lies within a straight, which therefore begins at the end of the list.
-    const joined = i === sections.length - 1 ? sectionLengthM(sections[0]!) : 0;
+    const joined = i === sections.length - 1 && !isCorner(first) ? sectionLengthM(first) : 0;
     const lengthM = sectionLengthM(section) + joined;
-    if (!isCorner(section) && isCorner(before) && lengthM >= minimumM) {
+    if (!isCorner(section) && isCorner(before)) {
       const corner = sections[(i + (joined ? 2 : 1)) % sections.length]!;
       const from = secondsTo(atM);
-      const seconds = wrap(secondsTo((atM + lengthM) % LAP_LENGTH_M) - from, LAP_S);
-      found.push({ from, seconds, inside: isCorner(corner) && corner.turn < 0 ? 1 : -1 });
+      const seconds = wrap(secondsTo((atM + lengthM) % lapM) - from, lap.seconds);
+      found.push({ from, seconds, inside: isCorner(corner) && corner.turn < 0 ? 1 : -1, lengthM });
     }
     atM += sectionLengthM(section);
   });
-  return found;
+  // On the shortest ovals no straight is long, and they race there all the same.
+  const longestM = Math.max(...found.map(({ lengthM }) => lengthM));
+  const atLeast = (metres: number) =>
+    found.filter(({ lengthM }) => lengthM >= Math.min(metres, 0.8 * longestM));
+  return { passing: atLeast(430), lapping: atLeast(180) };
 }

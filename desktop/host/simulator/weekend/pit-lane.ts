@@ -1,15 +1,8 @@
 // Into the pits, the stop, and out again.
 
-import { CIRCUIT } from "./circuit";
 import { type Field, lapOf, PLACE, type Rules, type Runner } from "./field";
-import { LAP_S, metresAt, secondsTo, speedAt, wrap } from "./lap";
+import { type Lap, wrap } from "./lap";
 import { progressAt, stepAt, type Trace, towards } from "./trace";
-
-const PIT = {
-  entry: secondsTo(CIRCUIT.pitLane.entryM),
-  exit: secondsTo(CIRCUIT.pitLane.exitM),
-  speed: CIRCUIT.pitLane.speedKmh / 3.6,
-};
 
 /** Reference seconds within which a car has just left the lane. */
 const PAST_EXIT_S = 5;
@@ -22,26 +15,29 @@ const BRAKING_S = 2.4;
 const PIT_DISTANCE_S = 0.13;
 
 /** The speed that brings a car to the pit lane's limit just where that begins; undefined while it races. */
-export function pitApproachRate(runner: Runner): number | undefined {
-  const left = PIT.entry - runner.lapAt;
-  if (left < 0 || left > BRAKING_S || !isDueIn(runner)) return undefined;
-  return PIT.speed / speedAt(CIRCUIT.pitLane.entryM) + left * BRAKING;
+export function pitApproachRate(field: Field, runner: Runner): number | undefined {
+  const { pitLane, circuit, speedAt } = field.lap;
+  const left = pitLane.entry - runner.lapAt;
+  if (left < 0 || left > BRAKING_S || !isDueIn(field, runner)) return undefined;
+  return pitLane.speed / speedAt(circuit.pitLane.entryM) + left * BRAKING;
 }
 
 /** Whoever was called in too late to brake goes round once more. */
-export function passesPitEntry(runner: Runner, lapAt: number): boolean {
-  return runner.lapAt < PIT.entry && lapAt >= PIT.entry && isDueIn(runner) && runner.rate < TURN_IN_RATE;
+export function passesPitEntry(field: Field, runner: Runner, lapAt: number): boolean {
+  const { entry } = field.lap.pitLane;
+  return runner.lapAt < entry && lapAt >= entry && isDueIn(field, runner) && runner.rate < TURN_IN_RATE;
 }
 
-function isDueIn(runner: Runner): boolean {
+function isDueIn(field: Field, runner: Runner): boolean {
   const stop = runner.stops[0];
-  return stop !== undefined && lapOf(runner) >= stop.lap;
+  return stop !== undefined && lapOf(field, runner) >= stop.lap;
 }
 
 export function driveInPitLane(field: Field, runner: Runner): void {
+  const { lap } = field;
   const stop = runner.stops[0];
-  const cruise = PIT.speed / speedAt(metresAt(runner.lapAt));
-  const toStall = wrap(runner.stallAt - runner.lapAt + LAP_S / 2, LAP_S) - LAP_S / 2;
+  const cruise = lap.pitLane.speed / lap.speedAt(lap.metresAt(runner.lapAt));
+  const toStall = wrap(runner.stallAt - runner.lapAt + lap.seconds / 2, lap.seconds) - lap.seconds / 2;
   if (stop && !runner.isLeaving && toStall > -0.05) {
     runner.nextRate = towards(runner.rate, Math.min(cruise, toStall * 0.7), 0.3);
     if (toStall < 0.02 || (toStall < 0.1 && runner.rate < 0.02)) {
@@ -53,7 +49,7 @@ export function driveInPitLane(field: Field, runner: Runner): void {
     return;
   }
   runner.nextRate = towards(runner.rate, isFollowingInPitLane(field, runner) ? cruise * 0.6 : cruise, 0.12);
-  const pastExit = wrap(runner.lapAt - PIT.exit, LAP_S);
+  const pastExit = wrap(runner.lapAt - lap.pitLane.exit, lap.seconds);
   if (pastExit < PAST_EXIT_S) {
     runner.place = PLACE.track;
     runner.isLeaving = false;
@@ -67,7 +63,7 @@ function isFollowingInPitLane(field: Field, runner: Runner): boolean {
       other !== runner &&
       other.place === PLACE.pitLane &&
       other.rate > 0.15 &&
-      wrap(other.lapAt - runner.lapAt, LAP_S) < PIT_DISTANCE_S,
+      wrap(other.lapAt - runner.lapAt, field.lap.seconds) < PIT_DISTANCE_S,
   );
 }
 
@@ -80,19 +76,19 @@ const LEAVING_STEPS = 3;
  * Where a car is at any moment. Steps are half a second apart, and every time in the pit lane would be a multiple of that
  * if the car didn't pass the lane's ends and its own stall in between.
  */
-export function placeAt(trace: Trace, time: number): number {
+export function placeAt({ pitLane, seconds }: Lap, trace: Trace, time: number): number {
   const step = stepAt(trace, time);
   const place = trace.place[step]!;
   const isComingIn = place === PLACE.track && trace.place[step + 1] === PLACE.pitLane;
   if (place !== PLACE.pitLane && !isComingIn) return place;
   const progress = progressAt(trace, time);
-  const lapAt = wrap(progress, LAP_S);
-  if (isComingIn) return wrap(lapAt - PIT.entry, LAP_S) < LAP_S / 2 ? PLACE.pitLane : PLACE.track;
+  const lapAt = wrap(progress, seconds);
+  if (isComingIn) return wrap(lapAt - pitLane.entry, seconds) < seconds / 2 ? PLACE.pitLane : PLACE.track;
   for (let near = Math.max(0, step - LEAVING_STEPS); near <= step + 1; near++) {
     const isStall = trace.place[near] === PLACE.stall;
     if (isStall && Math.abs(progress - trace.progress[near]!) < STALL_REACH_S) return PLACE.stall;
   }
-  return wrap(lapAt - PIT.exit, LAP_S) < PAST_EXIT_S ? PLACE.track : PLACE.pitLane;
+  return wrap(lapAt - pitLane.exit, seconds) < PAST_EXIT_S ? PLACE.track : PLACE.pitLane;
 }
 
 const GARAGE_AFTER_S = 12;
@@ -112,5 +108,5 @@ export function stand(field: Field, rules: Rules, runner: Runner): void {
   runner.tyreLaps = 0;
   runner.isLeaving = true;
   runner.place = PLACE.pitLane;
-  runner.cleanRate = LAP_S / rules.lapTimeS(runner, lapOf(runner));
+  runner.cleanRate = field.lap.seconds / rules.lapTimeS(runner, lapOf(field, runner));
 }

@@ -4,17 +4,18 @@ import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../../contract/
 import { step } from "./drive";
 import { type Entry, TOURING } from "./entries";
 import { createField, createRunner, PLACE, type Rules, type Runner, type Stop } from "./field";
+import type { Lap } from "./lap";
 import { randomFrom } from "./random";
-import { type Mark, type Plan, PRACTICE, QUALIFYING, recordOf } from "./session";
+import { longerOn, type Mark, type Plan, PRACTICE, type QUALIFYING, recordOf } from "./session";
 
 /** From the end of the session's time to the next session: the last cars finish their lap and come in. */
 const RETURN_TO_PITS_S = 150;
 
 interface Programme {
-  session: typeof PRACTICE | typeof QUALIFYING;
   seed: number;
   /** Seconds a lap that the track gains until the end. */
   trackGainS: number;
+  /** In a session of the usual length. */
   runs(carIdx: number, random: () => number): Run[];
 }
 
@@ -26,7 +27,6 @@ interface Run {
 }
 
 const PRACTICE_RUNS: Programme = {
-  session: PRACTICE,
   seed: 311,
   trackGainS: 0.3,
   runs: (carIdx, random) => {
@@ -39,7 +39,6 @@ const PRACTICE_RUNS: Programme = {
 };
 
 const QUALIFYING_RUNS: Programme = {
-  session: QUALIFYING,
   seed: 253,
   trackGainS: 0.9,
   runs: (carIdx, random) => {
@@ -52,16 +51,16 @@ const QUALIFYING_RUNS: Programme = {
   },
 };
 
-export const TIMED_SESSION_SPANS_S = [
-  PRACTICE.seconds + RETURN_TO_PITS_S,
-  QUALIFYING.seconds + RETURN_TO_PITS_S,
-] as const;
+type TimedSession = typeof PRACTICE | typeof QUALIFYING;
 
-export const planPractice = (entries: readonly Entry[]): Plan => planTimed(entries, PRACTICE_RUNS);
-export const planQualifying = (entries: readonly Entry[]): Plan => planTimed(entries, QUALIFYING_RUNS);
+/** From the session's beginning to that of the next one. */
+export const timedSpanS = (lap: Lap, { seconds }: TimedSession): number =>
+  seconds + Math.round(RETURN_TO_PITS_S * longerOn(lap));
 
-function* planTimed(entries: readonly Entry[], programme: Programme): Plan {
-  const { session, seed } = programme;
+export function* planTimed(on: Lap, session: TimedSession, entries: readonly Entry[]): Plan {
+  const programme = session.num === PRACTICE.num ? PRACTICE_RUNS : QUALIFYING_RUNS;
+  const durationS = timedSpanS(on, session);
+  const { seed } = programme;
   const random = randomFrom(seed);
   const rules: Rules = {
     neutral: false,
@@ -70,23 +69,28 @@ function* planTimed(entries: readonly Entry[], programme: Programme): Plan {
     lapTimeS(runner, lap) {
       const { carClass, deficitS, singleLapS } = entries[runner.carIdx - 1]!;
       const base = (carClass === TOURING ? 90.1 : 85.2) + deficitS - singleLapS;
-      if (runner.tyreLaps === 0 || lap >= (runner.stops[0]?.lap ?? 0)) return base * 1.13;
+      if (runner.tyreLaps === 0 || lap >= (runner.stops[0]?.lap ?? 0)) return base * 1.13 * on.stretch;
       const share = Math.min(1, field.time / session.seconds);
       const form = (random() + random() - 0.8) * 0.45;
-      return base + [0, 0.5, 0.9][runner.compound]! - programme.trackGainS * share + form;
+      const compoundS = [0, 0.5, 0.9][runner.compound]!;
+      return (base + compoundS - programme.trackGainS * share + form) * on.stretch;
     },
   };
   const runners = entries.map(({ carIdx }) => {
-    const runner = createRunner(carIdx, entries.length);
+    const runner = createRunner(on, carIdx, entries.length);
     runner.progress = runner.stallAt;
     runner.place = PLACE.gone;
-    planRuns(runner, programme.runs(carIdx, random));
+    const runs = programme.runs(carIdx, random);
+    planRuns(
+      runner,
+      runs.map((run) => ({ ...run, leavesAt: run.leavesAt * longerOn(on) })),
+    );
     return runner;
   });
-  const field = createField(runners, session.seconds + RETURN_TO_PITS_S, seed);
+  const field = createField(on, runners, durationS, seed);
   let allFinishedAt = Number.POSITIVE_INFINITY;
   let seen = 0;
-  while (field.time < session.seconds + RETURN_TO_PITS_S - 1) {
+  while (field.time < durationS - 1) {
     step(field, rules);
     yield;
     if (field.time < session.seconds) continue;
@@ -105,7 +109,7 @@ function* planTimed(entries: readonly Entry[], programme: Programme): Plan {
   ];
   return recordOf(field, entries, {
     ...session,
-    durationS: session.seconds + RETURN_TO_PITS_S,
+    durationS,
     marks,
     carFlags: [],
     grid: [],

@@ -4,8 +4,8 @@ import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../../contract/
 import { step } from "./drive";
 import { type Entry, PACE_CAR_IDX } from "./entries";
 import { createField, createRunner, type Field, lapOf, PLACE, type Rules, type Runner, upset } from "./field";
-import { LAP_S, secondsTo } from "./lap";
-import { type CarFlag, type Mark, type Plan, RACE, recordOf } from "./session";
+import type { Lap } from "./lap";
+import { type CarFlag, lapInRaceOf, longerOn, type Mark, type Plan, type RACE, recordOf } from "./session";
 import { type Story, storyOf } from "./story";
 import { gridRunners, raceRules } from "./strategy";
 
@@ -23,6 +23,7 @@ const COOL_DOWN_S = 360;
 type Stage = "grid" | "formation" | "green" | "catching" | "queue" | "restart" | "finished";
 
 interface Race {
+  laps: number;
   field: Field;
   rules: Rules;
   paceCar: Runner;
@@ -45,14 +46,24 @@ interface Race {
 /** Another seed gives another race of the same kind; this one is fought until the last lap. */
 const SEED = 147;
 
-export function* planRace(entries: readonly Entry[], grid: readonly number[], seed = SEED): Plan {
-  const rules = raceRules(entries, seed);
-  const paceCar = createRunner(PACE_CAR_IDX, entries.length);
-  paceCar.progress = secondsTo(14) - LAP_S;
+export function* planRace(
+  lap: Lap,
+  session: typeof RACE,
+  entries: readonly Entry[],
+  grid: readonly number[],
+  seed = SEED,
+): Plan {
+  const { laps } = session;
+  const rules = raceRules(lap, laps, entries, seed);
+  const longestS = LONGEST_S * longerOn(lap);
+  const coolDownS = COOL_DOWN_S * longerOn(lap);
+  const paceCar = createRunner(lap, PACE_CAR_IDX, entries.length);
+  paceCar.progress = lap.secondsTo(14) - lap.seconds;
   paceCar.stops = [{ lap: 0, standS: 1e6, compound: 0, garage: true }];
-  const runners = gridRunners(entries, grid);
+  const runners = gridRunners(lap, laps, entries, grid);
   const race: Race = {
-    field: createField([paceCar, ...runners], LONGEST_S, seed * 31),
+    laps,
+    field: createField(lap, [paceCar, ...runners], longestS, seed * 31),
     rules,
     paceCar,
     runners,
@@ -66,17 +77,17 @@ export function* planRace(entries: readonly Entry[], grid: readonly number[], se
     allFinished: false,
     marks: [],
     carFlags: [],
-    story: storyOf(entries),
+    story: storyOf(lap, laps, entries),
     crossingsSeen: 0,
   };
-  while (race.field.time < Math.min(LONGEST_S - 1, race.chequeredAt + COOL_DOWN_S)) {
+  while (race.field.time < Math.min(longestS - 1, race.chequeredAt + coolDownS)) {
     control(race);
     step(race.field, rules);
     yield;
   }
   return recordOf(race.field, entries, {
-    ...RACE,
-    durationS: race.chequeredAt + COOL_DOWN_S,
+    ...session,
+    durationS: race.chequeredAt + coolDownS,
     marks: race.marks,
     carFlags: race.carFlags,
     grid,
@@ -145,16 +156,16 @@ function sortOut(race: Race): void {
   race.rules.abreast = false;
   for (const runner of race.runners) {
     runner.column = 0;
-    runner.cleanRate = LAP_S / race.rules.lapTimeS(runner, 1);
+    runner.cleanRate = race.field.lap.seconds / race.rules.lapTimeS(runner, 1);
   }
 }
 
 function tellStory(race: Race): void {
-  const { time } = race.field;
+  const { time, lap } = race.field;
   race.story = race.story.filter((event) => {
     const runner = race.byIdx.get(event.carIdx);
     if (!runner) return false;
-    const lateS = runner.progress - (event.lap - 1) * LAP_S - secondsTo(event.atM);
+    const lateS = runner.progress - (event.lap - 1) * lap.seconds - lap.secondsTo(event.atM);
     if (lateS < 0) return true;
     // A slip belongs to its corner; what the marshals deal with can also happen a little later.
     const isSlip = !event.flag && !event.retires;
@@ -193,19 +204,21 @@ function callCaution(race: Race): void {
   race.rules.closestS = 0.42;
   for (const runner of race.runners) {
     const next = runner.stops[0];
+    const lap = lapOf(race.field, runner);
     // Whoever has to stop in the next laps does it now, while the others are slow. A few hope for more.
-    if (next && next.lap - lapOf(runner) <= 9 && runner.carIdx % 6 !== 3) next.lap = lapOf(runner);
+    if (next && next.lap - lap <= lapInRaceOf(race.laps, 9) && runner.carIdx % 6 !== 3) next.lap = lap;
   }
 }
 
 function leadQueue(race: Race): void {
   const { paceCar, runners, field } = race;
+  const lapS = field.lap.seconds;
   const leader = runners.reduce((first, runner) => (runner.progress > first.progress ? runner : first));
   for (const runner of runners) runner.limit = CATCHING_RATE;
   if (race.stage === "catching") {
     leader.limit = QUEUE_RATE;
     // The pace car leaves its stall just in time to come out ahead of the leader.
-    if (leader.lapAt > LAP_S - 9) {
+    if (leader.lapAt > lapS - 9) {
       paceCar.leaveAt = field.time;
       paceCar.stops.push({ ...paceCar.stops[0]! });
       race.stage = "queue";
@@ -213,10 +226,10 @@ function leadQueue(race: Race): void {
   } else if (race.stage === "queue") {
     paceCar.order = QUEUE_RATE;
     if (paceCar.place !== PLACE.track) leader.limit = QUEUE_RATE;
-    if (paceCar.place === PLACE.pitLane && paceCar.lapAt > LAP_S / 2) race.stage = "restart";
+    if (paceCar.place === PLACE.pitLane && paceCar.lapAt > lapS / 2) race.stage = "restart";
   } else {
     leader.limit = QUEUE_RATE;
-    if (leader.lapAt > LAP_S - 3) giveGreen(race);
+    if (leader.lapAt > lapS - 3) giveGreen(race);
   }
 }
 
@@ -226,8 +239,8 @@ function countFinishers(race: Race): void {
   const fresh = crossings.slice(race.crossingsSeen).sort((one, other) => one.time - other.time);
   race.crossingsSeen = crossings.length;
   for (const crossing of fresh) {
-    if (crossing.lap === RACE.laps - 1) race.whiteAt = Math.min(race.whiteAt, crossing.time);
-    if (crossing.lap === RACE.laps && race.chequeredAt === Number.POSITIVE_INFINITY) {
+    if (crossing.lap === race.laps - 1) race.whiteAt = Math.min(race.whiteAt, crossing.time);
+    if (crossing.lap === race.laps && race.chequeredAt === Number.POSITIVE_INFINITY) {
       race.chequeredAt = crossing.time;
       race.stage = "finished";
     }
@@ -240,7 +253,7 @@ function countFinishers(race: Race): void {
     runner.stops = [{ lap: crossing.lap + 1, standS: 1e6, compound: runner.compound, garage: true }];
   }
   const isDone = (runner: Runner) => runner.finished || runner.retired;
-  race.allFinished = race.runners.every(isDone) || time > race.chequeredAt + 150;
+  race.allFinished = race.runners.every(isDone) || time > race.chequeredAt + 150 * longerOn(race.field.lap);
 }
 
 function writeMark(race: Race): void {

@@ -2,6 +2,7 @@
 
 import type { Entry } from "./entries";
 import type { Crossing, Field } from "./field";
+import type { Lap } from "./lap";
 import type { Trace } from "./trace";
 
 /** A session of the weekend's timetable; it ends after a time or after a number of laps. */
@@ -13,10 +14,27 @@ export interface ScheduledSession {
   laps?: number;
 }
 
-export const PRACTICE = { num: 0, type: "Practice", name: "PRACTICE", seconds: 1200 } as const;
-export const QUALIFYING = { num: 1, type: "Open Qualify", name: "QUALIFY", seconds: 720 } as const;
-export const RACE = { num: 2, type: "Race", name: "RACE", laps: 32 } as const;
-export const TIMETABLE: readonly ScheduledSession[] = [PRACTICE, QUALIFYING, RACE];
+export const PRACTICE = { num: 0, type: "Practice", name: "PRACTICE", seconds: 1200 };
+export const QUALIFYING = { num: 1, type: "Open Qualify", name: "QUALIFY", seconds: 720 };
+export const RACE = { num: 2, type: "Race", name: "RACE", laps: 32 };
+export type Timetable = readonly [typeof PRACTICE, typeof QUALIFYING, typeof RACE];
+
+/** The race takes as long on every circuit. Where a lap takes longer, so do the other sessions, or nobody would have a time. */
+export function timetableOn(lap: Lap): Timetable {
+  const seconds = (usual: number) => Math.round(usual * longerOn(lap));
+  return [
+    { ...PRACTICE, seconds: seconds(PRACTICE.seconds) },
+    { ...QUALIFYING, seconds: seconds(QUALIFYING.seconds) },
+    { ...RACE, laps: Math.max(3, Math.round(RACE.laps / lap.stretch)) },
+  ];
+}
+
+/** The lap at the same share of the race, when that has another number of laps than usual. */
+export const lapInRaceOf = (laps: number, usualLap: number): number =>
+  Math.max(1, Math.round((usualLap * laps) / RACE.laps));
+
+/** How many times longer than usual a car needs to come home. */
+export const longerOn = ({ stretch }: Lap): number => Math.max(1, stretch);
 
 /** What race control did in a session. */
 export interface Course extends ScheduledSession {
@@ -30,6 +48,7 @@ export interface Course extends ScheduledSession {
 }
 
 export interface SessionRecord extends Course {
+  lap: Lap;
   entries: readonly Entry[];
   /** By car index; the pace car has one only where it drives. */
   traces: readonly (Trace | undefined)[];
@@ -71,7 +90,16 @@ export function recordOf(field: Field, entries: readonly Entry[], course: Course
   const lineTimes: number[][] = [];
   for (const { carIdx, lap, time } of crossings) (lineTimes[carIdx] ??= [])[lap] = time;
   const retired = field.runners.filter((runner) => runner.retired).map(({ carIdx }) => carIdx);
-  return { ...course, entries, traces, crossings, lineTimes, mishaps: field.mishaps, retired };
+  return {
+    ...course,
+    lap: field.lap,
+    entries,
+    traces,
+    crossings,
+    lineTimes,
+    mishaps: field.mishaps,
+    retired,
+  };
 }
 
 export const isRace = (session: ScheduledSession): boolean => session.laps !== undefined;

@@ -1,11 +1,12 @@
 // What happens to whom in the race, whatever else the race brings.
 
 import { SESSION_FLAG_BITS as FLAG } from "../../../../contract/telemetry";
-import { CIRCUIT, isCorner, sectionLengthM } from "./circuit";
+import { type Circuit, isCorner, LAP_LENGTH_M, sectionLengthM } from "./circuit";
 import type { Entry } from "./entries";
 import type { Mishap, Phase } from "./field";
+import type { Lap } from "./lap";
 import { randomFrom } from "./random";
-import { RACE } from "./session";
+import { lapInRaceOf, RACE } from "./session";
 
 export interface Story extends Mishap {
   carIdx: number;
@@ -44,6 +45,7 @@ const LIFT: readonly Phase[] = [{ seconds: 6, rate: 0.82 }];
 const RUN_WIDE: readonly Phase[] = [{ seconds: 1.5, rate: 0.78, offTrack: true }];
 const LOCKED_WHEEL: readonly Phase[] = [{ seconds: 1.5, rate: 0.82 }];
 
+/** In a race of the usual length, on the usual circuit. */
 const EVENTS: readonly Story[] = [
   { carIdx: 9, lap: 4, atM: 1400, phases: LIFT, points: 1, flag: FLAG.furled },
   { carIdx: 7, lap: 6, atM: 3640, phases: EXCURSION, points: 1 },
@@ -75,9 +77,10 @@ const EVENTS: readonly Story[] = [
 ];
 
 /** Small slips besides, about one in twenty laps, so that no fight is decided by speed alone. */
-export function storyOf(entries: readonly Entry[]): Story[] {
+export function storyOf(lap: Lap, laps: number, entries: readonly Entry[]): Story[] {
   const random = randomFrom(1303);
-  const corners = cornerExits();
+  const corners = cornerExits(lap.circuit);
+  const events = EVENTS.map((event) => ({ ...event, atM: (event.atM * lap.lengthM) / LAP_LENGTH_M }));
   const slips: Story[] = [];
   for (const { carIdx } of entries) {
     for (let lap = 2 + Math.floor(random() * 20); lap < RACE.laps; lap += 8 + Math.floor(random() * 24)) {
@@ -86,13 +89,14 @@ export function storyOf(entries: readonly Entry[]): Story[] {
       slips.push({ carIdx, lap, atM, phases: isWide ? RUN_WIDE : LOCKED_WHEEL, points: isWide ? 1 : 0 });
     }
   }
-  return [...EVENTS, ...slips];
+  return [...events, ...slips].map((event) => ({ ...event, lap: lapInRaceOf(laps, event.lap) }));
 }
 
-function cornerExits(): number[] {
+function cornerExits({ sections }: Circuit): number[] {
   let atM = 0;
-  return CIRCUIT.sections.flatMap((section) => {
+  return sections.flatMap((section, i) => {
     atM += sectionLengthM(section);
-    return isCorner(section) ? [atM] : [];
+    const next = sections[i + 1];
+    return isCorner(section) && next && !isCorner(next) ? [atM] : [];
   });
 }

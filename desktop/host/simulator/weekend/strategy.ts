@@ -1,11 +1,10 @@
 // How quick each car is in the race, and when it stops for which tyres.
 
-import { LAP_LENGTH_M } from "./circuit";
 import { type Entry, TOURING } from "./entries";
 import { createRunner, type Rules, type Runner, type Stop } from "./field";
-import { LAP_S, secondsTo } from "./lap";
+import type { Lap } from "./lap";
 import { randomFrom } from "./random";
-import { RACE } from "./session";
+import { lapInRaceOf, RACE } from "./session";
 
 const [SOFT, MEDIUM, HARD] = [0, 1, 2] as const;
 const TYRES = [
@@ -34,35 +33,46 @@ const STRATEGIES: readonly { start: number; stops: readonly (readonly [number, n
   { start: HARD, stops: [[23, SOFT]] },
 ];
 
-export function raceRules(entries: readonly Entry[], seed: number): Rules {
+export function raceRules(on: Lap, laps: number, entries: readonly Entry[], seed: number): Rules {
   const random = randomFrom(seed);
   const byIdx = new Map(entries.map((entry) => [entry.carIdx, entry]));
+  // Tyres and fuel last for a share of the race, whatever its laps.
+  const usualLaps = RACE.laps / laps;
   return {
     neutral: false,
     abreast: true,
     closestS: 0.1,
     lapTimeS(runner, lap) {
       const entry = byIdx.get(runner.carIdx);
-      if (!entry) return LAP_S;
+      if (!entry) return on.seconds;
       const tyre = TYRES[runner.compound]!;
       const base = (entry.carClass === TOURING ? 90.1 : 85.3) + entry.deficitS * RACE_SPREAD;
       const form = (random() + random() - 1) * 0.4;
-      return base + tyre.extraS + tyre.wearS * runner.tyreLaps + FUEL_S * (RACE.laps - lap) + form;
+      const wearS = tyre.wearS * usualLaps * runner.tyreLaps;
+      return (base + tyre.extraS + wearS + FUEL_S * usualLaps * (laps - lap) + form) * on.stretch;
     },
   };
 }
 
-export function gridRunners(entries: readonly Entry[], grid: readonly number[]): Runner[] {
+export function gridRunners(
+  on: Lap,
+  laps: number,
+  entries: readonly Entry[],
+  grid: readonly number[],
+): Runner[] {
   const random = randomFrom(4127);
+  // On the shortest ovals a long grid would reach round to its own beginning.
+  const rowM = Math.min(8, (0.6 * on.lengthM) / grid.length);
   return grid.map((carIdx, place) => {
-    const runner = createRunner(carIdx, entries.length);
+    const runner = createRunner(on, carIdx, entries.length);
     const strategy = STRATEGIES[(carIdx * 5) % STRATEGIES.length]!;
-    runner.progress = secondsTo(LAP_LENGTH_M - 9 - 8 * place) - 2 * LAP_S;
+    runner.progress = on.secondsTo(on.lengthM - 9 - rowM * place) - 2 * on.seconds;
     runner.column = place % 2 === 0 ? 2.9 : -2.9;
     runner.aside = runner.column;
     runner.compound = strategy.start;
     runner.stops = strategy.stops.map(([lap, compound]): Stop => {
-      return { lap: lap + Math.floor(random() * 3) - 1, compound, standS: 9 + random() * 4 };
+      const usualLap = lap + Math.floor(random() * 3) - 1;
+      return { lap: lapInRaceOf(laps, usualLap), compound, standS: 9 + random() * 4 };
     });
     runner.cleanRate = 0.96 + (random() - 0.5) * 0.08;
     return runner;

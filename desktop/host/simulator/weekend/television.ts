@@ -1,7 +1,7 @@
 // Where the cameras look while nobody commands them: at a fight, at the front, at somebody's fast lap.
 
 import { PLACE } from "./field";
-import { LAP_S, wrap } from "./lap";
+import { wrap } from "./lap";
 import { randomFrom } from "./random";
 import { isRace, type SessionRecord } from "./session";
 import { standingsAt } from "./timesheet";
@@ -82,7 +82,7 @@ function interestingCars(session: SessionRecord, time: number): number[] {
     return [{ carIdx, position, progress: progressAt(trace, time) }];
   });
   if (!isRace(session)) {
-    const sinceLine = (progress: number) => wrap(progress, LAP_S);
+    const sinceLine = (progress: number) => wrap(progress, session.lap.seconds);
     driving.sort((one, other) => sinceLine(other.progress) - sinceLine(one.progress));
     return driving.map(({ carIdx }) => carIdx);
   }

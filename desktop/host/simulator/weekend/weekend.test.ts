@@ -7,7 +7,6 @@ import {
 } from "../../../../contract/telemetry";
 import { CIRCUIT, isCorner, LAP_LENGTH_M, sectionLengthM } from "./circuit";
 import { telemetryAt, type View } from "./moment";
-import { TIMETABLE } from "./session";
 import { shotAt } from "./television";
 import { standingsAt } from "./timesheet";
 import { weekendOf } from "./weekend";
@@ -32,7 +31,7 @@ test("the circuit is a closed loop", () => {
   expect(Math.hypot(x, y)).toBeLessThan(1);
 });
 
-test.each(TIMETABLE)("$name: cars move smoothly and never backwards", ({ num }) => {
+test.each(weekend.timetable)("$name: cars move smoothly and never backwards", ({ num }) => {
   const session = weekend.session(num);
   const stepS = 1 / 16;
   let before = at(0, session);

@@ -1,40 +1,43 @@
 // The whole weekend: three sessions, each computed when somebody first asks for it.
 
+import { CIRCUIT, type Circuit } from "./circuit";
 import { type Entry, entryList, PROTOTYPE } from "./entries";
-import { planPractice, planQualifying, TIMED_SESSION_SPANS_S } from "./practice";
+import { createLap, HOME_LAP, type Lap } from "./lap";
+import { planTimed, timedSpanS } from "./practice";
 import { planRace } from "./race";
-import type { Plan, SessionRecord } from "./session";
+import { type Plan, type SessionRecord, type Timetable, timetableOn } from "./session";
 import { standingsAt } from "./timesheet";
 
 export interface Weekend {
+  lap: Lap;
+  timetable: Timetable;
+  /** Seconds from the weekend's first moment to the start of each session. */
+  offsetsS: readonly number[];
   entries: readonly Entry[];
   session(num: number): SessionRecord;
   /** Does a little of the work that a session needs before it can be shown. All of it at once stops the pictures. */
   prepare(num: number): void;
 }
 
-/** Seconds from the weekend's first moment to the start of each session. */
-export const SESSION_OFFSETS_S: readonly number[] = [
-  0,
-  TIMED_SESSION_SPANS_S[0],
-  TIMED_SESSION_SPANS_S[0] + TIMED_SESSION_SPANS_S[1],
-];
-
 const STEPS_AT_ONCE = 10;
 
-const weekends = new Map<number, Weekend>();
+const weekends = new Map<string, Weekend>();
 
-/** The same field always has the same weekend, so it is computed once for everybody. */
-export function weekendOf(cars: number): Weekend {
-  const known = weekends.get(cars);
+/** The same field always has the same weekend on a circuit, so it is computed once for everybody. */
+export function weekendOf(cars: number, circuit: Circuit = CIRCUIT): Weekend {
+  const key = `${cars}/${circuit.trackId}`;
+  const known = weekends.get(key);
   if (known) return known;
   const entries = entryList(cars);
+  const lap = circuit === CIRCUIT ? HOME_LAP : createLap(circuit);
+  const timetable = timetableOn(lap);
+  const [practice, qualifying, race] = timetable;
   const sessions: SessionRecord[] = [];
   const begunPlans: Plan[] = [];
   const plans = [
-    () => planPractice(entries),
-    () => planQualifying(entries),
-    () => planRace(entries, gridOf(weekend)),
+    () => planTimed(lap, practice, entries),
+    () => planTimed(lap, qualifying, entries),
+    () => planRace(lap, race, entries, gridOf(weekend)),
   ];
 
   function goOn(num: number, steps: number): void {
@@ -47,7 +50,11 @@ export function weekendOf(cars: number): Weekend {
     }
   }
 
+  const qualifyingAt = timedSpanS(lap, practice);
   const weekend: Weekend = {
+    lap,
+    timetable,
+    offsetsS: [0, qualifyingAt, qualifyingAt + timedSpanS(lap, qualifying)],
     entries,
     session(num) {
       goOn(num, Number.POSITIVE_INFINITY);
@@ -55,7 +62,7 @@ export function weekendOf(cars: number): Weekend {
     },
     prepare: (num) => goOn(num, STEPS_AT_ONCE),
   };
-  weekends.set(cars, weekend);
+  weekends.set(key, weekend);
   return weekend;
 }
 
