@@ -21,7 +21,8 @@ import { asideAt, progressAt, stepAt, type Trace } from "./trace";
 /** The simulator computes 60 times a second, and replay frames count those steps. */
 export const TICKS_PER_SECOND = 60;
 
-const FIRST_TIME_OF_DAY_S = 46_800;
+/** The race begins in low sun and ends in the dark. */
+const FIRST_TIME_OF_DAY_S = 55_800;
 /** Steering for each unit of curvature, more at speed as the front tyres slide. */
 const STEERING_GAIN = 45;
 const UNDERSTEER = 0.00002;
