@@ -17,11 +17,13 @@ import { NO_WINDOWS } from "./windows/windows";
 // This file is built into dist/.
 const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
 
-const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--headless]
+const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 523] [--headless]
 
   --port N      the local port, ${DEFAULT_PORT} unless given; 0 takes any free one
   --data DIR    where settings, sounds and recorded races are kept
   --at WHEN     shows the simulated weekend from here on: practice, qualify or race, and seconds into it
+  --track ID    lets it take place on another circuit: 523 is Spa, 249 the Nordschleife, and each file in
+                public/data/tracks has the name of its id
   --headless    open neither the control panel nor windows over the game`;
 
 try {
@@ -32,7 +34,7 @@ try {
 }
 
 async function run(): Promise<void> {
-  const { port, data, at, headless } = readArguments();
+  const { port, data, at, track, headless } = readArguments();
   const log = (line: string) => console.error(line);
   const browser = findBrowser();
   const windows = headless
@@ -45,7 +47,7 @@ async function run(): Promise<void> {
   const host = await startHost({
     port,
     windows,
-    simulator: await chooseSimulator(at, log),
+    simulator: await chooseSimulator({ at, track, programFolder: PROGRAM_FOLDER }, log),
     outsideBrowser: browser
       ? createOutsideBrowser({ program: browser, profileFolder: join(data, "outside-pages") })
       : NO_OUTSIDE_BROWSER,
@@ -87,6 +89,7 @@ function readArguments() {
       port: { type: "string", default: String(DEFAULT_PORT) },
       data: { type: "string", default: userDataFolder() },
       at: { type: "string" },
+      track: { type: "string" },
       headless: { type: "boolean", default: false },
       help: { type: "boolean", default: false },
     },
@@ -98,7 +101,8 @@ function readArguments() {
   const port = Number(values.port);
   if (!/^\d+$/.test(values.port) || port > 65535)
     throw new Error(`--port takes a number up to 65535, not "${values.port}".`);
-  return { ...values, port, data: resolve(values.data) };
+  const track = values.track === undefined ? undefined : Number(values.track);
+  return { ...values, port, track, data: resolve(values.data) };
 }
 
 function userDataFolder(): string {

@@ -2,16 +2,27 @@
 
 import { createRealSimulator } from "./real/real-simulator";
 import { createWindowsLink } from "./real/windows-link";
+import { readCircuit } from "./served-circuit";
 import { createSimulatedWeekend } from "./simulated-weekend";
 import type { Simulator } from "./simulator";
 
-/** `at` asks for the simulated weekend, from that moment on. */
+export interface SimulatorChoice {
+  /** Asks for the simulated weekend, from that moment on. */
+  at?: string | undefined;
+  /** Asks for it too, on the circuit with this id. */
+  track?: number | undefined;
+  programFolder: string;
+}
+
 export async function chooseSimulator(
-  at: string | undefined,
+  { at, track, programFolder }: SimulatorChoice,
   log: (line: string) => void,
 ): Promise<Simulator> {
   // The real one runs on Windows alone. There made-up cars would only do harm when the operator goes on air.
-  if (at !== undefined || process.platform !== "win32") return createSimulatedWeekend({ at: at ?? "race" });
+  if (at !== undefined || track !== undefined || process.platform !== "win32") {
+    const circuit = track === undefined ? undefined : await readCircuit(programFolder, track);
+    return createSimulatedWeekend({ at: at ?? "race", circuit });
+  }
   const link = await createWindowsLink().catch((error: Error) => {
     throw new Error(
       `The simulator can't be read here (${error.message}). Delete the folder node_modules and start again, or try the simulated weekend with --at race.`,

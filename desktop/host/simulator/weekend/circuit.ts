@@ -11,7 +11,7 @@ export interface Corner {
   turn: number;
   /** Metres from the centre line to the corner's middle. */
   radiusM: number;
-  number: number;
+  number?: number;
   name?: string;
 }
 
@@ -30,6 +30,8 @@ export interface Circuit {
   altitudeM: number;
   turns: number;
   isOval: boolean;
+  /** What holds a car in a corner: metres a second squared, and how much more for each of its speed squared. */
+  grip: { tyres: number; downforce: number };
   /** In the direction of the lap, beginning at the start and finish line; the list ends where it began. */
   sections: readonly CircuitSection[];
   /** Metres from the line: negative before it. All stalls lie behind it, so an in lap ends in the pit lane. */
@@ -88,6 +90,7 @@ export const CIRCUIT = Object.freeze({
   widthM: 14,
   turns: 13,
   isOval: false,
+  grip: { tyres: 24, downforce: 0 },
   sections: SECTIONS,
   pitLane: { entryM: -270, firstStallM: 25, lastStallM: 265, exitM: 310, speedKmh: 80 },
 });

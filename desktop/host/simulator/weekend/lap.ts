@@ -7,9 +7,6 @@ import { CIRCUIT, type Circuit, isCorner, lapLengthM, sectionLengthM } from "./c
 const SAMPLE_M = 2;
 
 const TOP_SPEED = 84;
-const CORNER_GRIP = 24;
-/** The corners of ovals are banked. */
-const BANKED_GRIP = 36;
 const BRAKING = 27;
 const TRACTION = 12;
 /** A racing line cuts each corner and begins before it: that much distance blends into the corner on both sides. */
@@ -39,7 +36,7 @@ export function createLap(circuit: Circuit): Lap {
   const samples = Math.round(lengthM / SAMPLE_M);
   const stepM = lengthM / samples;
   const curvature = lineCurvature(circuit, samples, stepM);
-  const speed = speedProfile(curvature, stepM, circuit.isOval ? BANKED_GRIP : CORNER_GRIP);
+  const speed = speedProfile(curvature, stepM, circuit.grip);
   const secondsAtSample = cumulativeSeconds(speed, stepM);
   const seconds = secondsAtSample[samples]!;
   const metresAtTick = invert(secondsAtSample, stepM);
@@ -108,9 +105,12 @@ function movingAverage(values: Float64Array, reach: number): Float64Array {
   });
 }
 
-function speedProfile(bend: Float64Array, stepM: number, grip: number): Float64Array {
+function speedProfile(bend: Float64Array, stepM: number, grip: Circuit["grip"]): Float64Array {
   const samples = bend.length;
-  const limit = bend.map((k) => Math.min(TOP_SPEED, Math.sqrt(grip / Math.max(Math.abs(k), 1e-6))));
+  const limit = bend.map((k) => {
+    const held = Math.max(Math.abs(k) - grip.downforce, 1e-6);
+    return Math.min(TOP_SPEED, Math.sqrt(grip.tyres / held));
+  });
   // Twice round, so that the end of the lap knows about its beginning.
   for (let i = 1; i <= 2 * samples; i++) {
     const before = limit[(i - 1) % samples]!;

@@ -16,16 +16,21 @@ const PIT_DISTANCE_S = 0.13;
 
 /** The speed that brings a car to the pit lane's limit just where that begins; undefined while it races. */
 export function pitApproachRate(field: Field, runner: Runner): number | undefined {
-  const { pitLane, circuit, speedAt } = field.lap;
-  const left = pitLane.entry - runner.lapAt;
+  const left = field.lap.pitLane.entry - runner.lapAt;
   if (left < 0 || left > BRAKING_S || !isDueIn(field, runner)) return undefined;
-  return pitLane.speed / speedAt(circuit.pitLane.entryM) + left * BRAKING;
+  return entryRate(field.lap) + left * BRAKING;
+}
+
+function entryRate({ pitLane, circuit, speedAt }: Lap): number {
+  return pitLane.speed / speedAt(circuit.pitLane.entryM);
 }
 
 /** Whoever was called in too late to brake goes round once more. */
 export function passesPitEntry(field: Field, runner: Runner, lapAt: number): boolean {
   const { entry } = field.lap.pitLane;
-  return runner.lapAt < entry && lapAt >= entry && isDueIn(field, runner) && runner.rate < TURN_IN_RATE;
+  if (runner.lapAt >= entry || lapAt < entry || !isDueIn(field, runner)) return false;
+  // Behind a slow corner nobody has to brake.
+  return runner.rate < Math.max(TURN_IN_RATE, entryRate(field.lap) + 0.2);
 }
 
 function isDueIn(field: Field, runner: Runner): boolean {

@@ -19,13 +19,16 @@ export const QUALIFYING = { num: 1, type: "Open Qualify", name: "QUALIFY", secon
 export const RACE = { num: 2, type: "Race", name: "RACE", laps: 32 };
 export type Timetable = readonly [typeof PRACTICE, typeof QUALIFYING, typeof RACE];
 
-/** The race takes as long on every circuit. Where a lap takes longer, so do the other sessions, or nobody would have a time. */
+/**
+ * The race takes about as long on every circuit; on the shortest the cars are always in traffic. Where a lap takes longer,
+ * so do the other sessions, or nobody would have a time.
+ */
 export function timetableOn(lap: Lap): Timetable {
   const seconds = (usual: number) => Math.round(usual * longerOn(lap));
   return [
     { ...PRACTICE, seconds: seconds(PRACTICE.seconds) },
     { ...QUALIFYING, seconds: seconds(QUALIFYING.seconds) },
-    { ...RACE, laps: Math.max(3, Math.round(RACE.laps / lap.stretch)) },
+    { ...RACE, laps: Math.max(3, Math.min(100, Math.round(RACE.laps / lap.stretch))) },
   ];
 }
 

@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { readCircuit } from "./served-circuit";
+import { standingsAt } from "./weekend/timesheet";
+import { weekendOf } from "./weekend/weekend";
+
+test.each([
+  ["Talladega, flat out all the way", 116, 45, 55, 40],
+  ["Martinsville, with the field all round the lap", 33, 15, 20, 100],
+  ["Long Beach, between walls", 179, 58, 72, 30],
+  ["Spa, where the pit lane follows a slow corner", 523, 118, 130, 20],
+  ["the Nordschleife", 249, 350, 400, 5],
+])("a weekend at %s", async (_, trackId, quickest, slowest, laps) => {
+  const weekend = weekendOf(30, await readCircuit(process.cwd(), trackId));
+  const [, qualifying, race] = [0, 1, 2].map(weekend.session);
+  const times = standingsAt(qualifying!, qualifying!.durationS).filter(({ bestLapS }) => bestLapS > 0);
+  expect(times).toHaveLength(28);
+  expect(times[0]!.bestLapS).toBeGreaterThan(quickest);
+  expect(times[0]!.bestLapS).toBeLessThan(slowest);
+  expect(race!.durationS).toBeLessThan(5400);
+  expect(race!.crossings.filter(({ inPitLane }) => inPitLane).length).toBeGreaterThan(25);
+  const result = standingsAt(race!, race!.durationS);
+  expect(result[0]!.lapsComplete).toBeGreaterThanOrEqual(laps);
+  expect(result[1]!.timeS).toBeLessThan(60);
+});
+
+test("a circuit without a map is refused by its id", async () => {
+  await expect(readCircuit(process.cwd(), 999)).rejects.toThrow("track 999");
+});
