@@ -38,7 +38,7 @@ export interface CornerLabels {
   straights: Label[];
 }
 
-/** A number belongs to the corner that its nearest piece of track is in, so it may not stray along the lap. */
+/** A label belongs to the corner that its nearest piece of track is in, so it may not stray along the lap. */
 const MAX_STRAY_M = 18;
 /** Another part of the lap must be clearly further away, since readers look for the nearest one in coarse steps. */
 const CLEARLY = 1.15;
@@ -80,14 +80,14 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
     );
   }
 
-  /** The free place nearest to a point. */
+  /** The free place nearest to a point, at which no other stretch of the lap is nearer than the label's own. */
   function place(
     text: string,
     { heightM, widthOf }: Lettering,
     from: { x: number; y: number },
     wanted: number,
-    suits: (label: Label) => boolean = () => true,
-  ): Label {
+    stretch?: Stretch,
+  ): Label | undefined {
     const reachM = FURTHEST * heightM + widthOf(text) + style.gapM;
     const near = taken.filter(({ x, y, radiusM }) => Math.hypot(x - from.x, y - from.y) < reachM + radiusM);
     for (const { away, direction } of DETOURS) {
@@ -98,20 +98,26 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
         widthM: widthOf(text),
         heightM,
       };
-      if (isFree(label, near) && suits(label)) {
+      if (isFree(label, near) && (!stretch || isBeside(shape, stretch, label))) {
         placed.push(label);
         return label;
       }
     }
-    throw new Error(`There is no room beside the track for "${text}".`);
+    return undefined;
   }
+  const placeName = (name: string, from: { x: number; y: number }, wanted: number, stretch: Stretch) =>
+    place(name, style.name, from, wanted, stretch) ??
+    place(name, style.name, from, wanted) ??
+    thereIsNoRoomFor(name);
 
   const numbers = bends.map((bend) => {
     const middleM = (bend.fromM + bend.toM) / 2;
     const middle = pointAt(shape, [middleM, 0]);
     const outward = middle.heading - Math.sign(bend.turn) * (Math.PI / 2);
-    return place(String(bend.number), style.number, middle, outward, (label) =>
-      isNearLap(shape, label, middleM),
+    const number = String(bend.number);
+    return (
+      place(number, style.number, middle, outward, { fromM: middleM, toM: middleM }) ??
+      thereIsNoRoomFor(number)
     );
   });
   const named = new Map<string, Label>();
@@ -120,7 +126,8 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
     if (!name) return { ...number, text: "" };
     const { x, y } = pointAt(shape, [(fromM + toM) / 2, 0]);
     const outward = Math.atan2(number.y - y, number.x - x);
-    const label = named.get(name) ?? place(name, style.name, number, outward);
+    const stretch = { fromM, toM: bends.findLast((bend) => bend.name === name)!.toM };
+    const label = named.get(name) ?? placeName(name, number, outward, stretch);
     named.set(name, label);
     return label;
   });
@@ -129,25 +136,35 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
     const { name, fromM, toM } = section;
     if (isBend(section) || !name || named.has(name)) return [];
     const middle = pointAt(shape, [(fromM + toM) / 2, 0]);
-    const label = place(name, style.name, middle, middle.heading - Math.PI / 2);
+    const label = placeName(name, middle, middle.heading - Math.PI / 2, { fromM, toM });
     named.set(name, label);
     return [label];
   });
   return { numbers, names, straights };
 }
 
-function isNearLap({ line, lapM }: CircuitShape, { x, y }: Label, atM: number): boolean {
+interface Stretch {
+  fromM: number;
+  toM: number;
+}
+
+function thereIsNoRoomFor(text: string): never {
+  throw new Error(`There is no room beside the track for "${text}".`);
+}
+
+function isBeside({ line, lapM }: CircuitShape, { fromM, toM }: Stretch, { x, y }: Label): boolean {
+  const middleM = (fromM + toM) / 2;
   // Squares of distances, since this is asked very often.
   let here = Number.POSITIVE_INFINITY;
   let around = Number.POSITIVE_INFINITY;
   let elsewhere = Number.POSITIVE_INFINITY;
   for (let i = 0; i < line.length; i += 2) {
     const point = line[i]!;
-    const strayM = Math.abs((i * lapM) / line.length - atM);
-    const alongM = Math.min(strayM, lapM - strayM);
+    const apartM = Math.abs((i * lapM) / line.length - middleM);
+    const strayM = Math.min(apartM, lapM - apartM) - (toM - fromM) / 2;
     const away = (point.x - x) ** 2 + (point.y - y) ** 2;
-    if (alongM <= MAX_STRAY_M) here = Math.min(here, away);
-    else if (alongM <= 5 * MAX_STRAY_M) around = Math.min(around, away);
+    if (strayM <= MAX_STRAY_M) here = Math.min(here, away);
+    else if (strayM <= 5 * MAX_STRAY_M) around = Math.min(around, away);
     else elsewhere = Math.min(elsewhere, away);
   }
   return here <= around && here * CLEARLY ** 2 <= elsewhere;
