@@ -484,8 +484,10 @@ function notices(
 /** What the styles of the three cards say at that many milliseconds. */
 type CardMotion = (ms: number) => Record<string, number>[];
 
+/** The third card comes in, and the other two make room for it. */
 function enter(ms: number): ReturnType<CardMotion> {
-  return Array(3).fill({ "--entry": ms });
+  const left = [0, 389].map((px) => ({ "--left": lapTimingFlipPosition(px + 194.5, px, ms) }));
+  return [...left, { "--entry": ms }];
 }
 
 /** The first card leaves, and the others stand in the middle from then on. */
