@@ -2,6 +2,7 @@
 import type { RegionClientName } from "../../contract/regions";
 import { information } from "./information/graphic";
 import { laptiming } from "./laptiming/graphic";
+import { last4laps } from "./last4laps/graphic";
 import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
 import { poleposition } from "./poleposition/graphic";
@@ -22,6 +23,7 @@ export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 export const GRAPHIC_PAGES: GraphicTable = {
   tower,
   trackmap,
+  last4laps,
   laptiming,
   nametag,
   pitstop,

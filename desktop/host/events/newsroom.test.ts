@@ -5,7 +5,7 @@ import { withSwitches } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
 import { createSchedule } from "../regions/schedule";
-import { COMING_SHOWINGS, SHOWINGS } from "../regions/showings";
+import { SHOWINGS } from "../regions/showings";
 import { readSessionText } from "../simulator/session-text";
 import { weekendMoment } from "../simulator/simulated-weekend";
 import { createTiming } from "../timing/timing";
@@ -49,7 +49,7 @@ function openNewsroom() {
   const schedule = createSchedule(
     feed,
     () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
-    { ...SHOWINGS, ...COMING_SHOWINGS },
+    SHOWINGS,
   );
   const newsroom = createNewsroom({
     ...{ feed, schedule, raceLog, config: () => config, session: () => session },

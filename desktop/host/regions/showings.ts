@@ -125,6 +125,12 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
       data: timedShow(told),
     }),
   },
+  last4laps: {
+    hasPlace: "inShowings",
+    whenLate: "isOldNews",
+    lastsMs: ({ last4laps }) => last4laps.showDuration * 1000,
+    tell: (told) => ({ event: told.byHand ? "Last4LapsPreview" : "Last4LapsShow", data: timedShow(told) }),
+  },
   penalty: notice("penalty"),
   fastestLap: notice("fastestLap"),
   offTrack: notice("offTrack"),
@@ -142,16 +148,6 @@ function notice(kind: InformationKind): ShowingRules {
     exitMs: 500,
   };
 }
-
-/** Whoever builds a page for one of these moves its row up. Until then its region would be empty for so long. */
-export const COMING_SHOWINGS = Object.freeze({
-  last4laps: {
-    hasPlace: "inShowings",
-    whenLate: "isOldNews",
-    lastsMs: ({ last4laps }) => last4laps.showDuration * 1000,
-    tell: (told) => ({ event: told.byHand ? "Last4LapsPreview" : "Last4LapsShow", data: timedShow(told) }),
-  },
-} satisfies ShowingTable);
 
 function timedShow({ active, eventId, elapsedMs, leftMs, content }: ToldShowing): TimedShow {
   return { ...content, active, eventId, elapsedMs, durationMs: elapsedMs + leftMs };

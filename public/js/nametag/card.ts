@@ -38,7 +38,7 @@ export function showFlagsFrom(store: ParentNode): void {
   for (const [card, driver] of written) setFlagInto(partOf(card, "nt-country-flag"), driver.flairName);
 }
 
-/** Lap timing cards stand in the same region. */
+/** Lap times of one kind or another stand in the same region. */
 export function makeRoom(forCards: boolean): void {
   hasCardsBelow = forCards;
   arrange(mainCard.classList.contains("show"), !pairCard.hidden);

@@ -1,0 +1,79 @@
+// The last four laps of two rivals, side by side: in each lap the slower one's time, and by how much the other was faster.
+
+import type { ComparedLaps, Last4LapsShow } from "../../../contract/feed";
+import { loadFlagStore, setDriverFlag } from "../driver-flag";
+import { marqueFontText } from "../driver-format";
+import { driveMotionBackground } from "../motion-background";
+import { placeMotions } from "../showing";
+import { writeFitted } from "../text-fit";
+import { truncatedClock, truncatedFixed } from "../time-format";
+import { openTimedCard } from "../timed-card";
+
+/** The panel opens, and then the laps come one after the other. */
+const ENTER_MS = 1800;
+const LEAVE_MS = 360;
+const SURNAME_ROOM_PX = 196;
+const NEW_TEXT_MS = 240;
+
+const card = document.querySelector<HTMLElement>(".last4-card")!;
+const background = card.querySelector(".last4-card__background")!;
+const all = (name: string) => [...card.querySelectorAll<HTMLElement>(`.${name}`)];
+const drivers = all("last4-driver");
+const cells = all("last4-cell");
+const laps = all("last4-lap");
+let flags: ParentNode | undefined;
+let written: Last4LapsShow["rows"];
+
+const { page, showing } = openTimedCard("last4laps", {
+  show: "Last4LapsShow",
+  preview: "Last4LapsPreview",
+  enterMs: ENTER_MS,
+  leaveMs: LEAVE_MS,
+  draw(moment) {
+    if (moment && moment.content.rows !== written) write(moment.content);
+    placeMotions(card, moment);
+    card.ariaHidden = String(moment === null);
+    if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
+  },
+  hears: {
+    Last4LapsConfig({ enabled }) {
+      if (enabled === false) showing.end();
+    },
+  },
+});
+void loadFlagStore().then((store) => {
+  flags = store;
+  written?.forEach(writeDriver);
+});
+
+function write({ rows = [], laps: numbers = [] }: Last4LapsShow): void {
+  written = rows;
+  for (const [at, lap] of laps.entries()) setText(lap, numbers[at] ? `LAP ${numbers[at]}` : "");
+  rows.forEach(writeDriver);
+  for (const [at, cell] of cells.entries()) {
+    const { type = "time", value = 0 } = rows[at < laps.length ? 0 : 1]?.cells[at % laps.length] ?? {};
+    cell.dataset["kind"] = type;
+    setText(cell.firstElementChild!, type === "delta" ? truncatedFixed(value, 3) : lapTimeText(value));
+  }
+}
+
+function writeDriver({ carIdx, position, surname, flairName }: ComparedLaps, row: number): void {
+  const driver = drivers[row]!;
+  const [place, flag, name] = [...driver.children] as HTMLElement[];
+  driver.dataset["carIdx"] = String(carIdx);
+  driver.classList.toggle("is-leader", position === 1);
+  setText(place!, String(position));
+  writeFitted(name!, marqueFontText(surname).toLocaleUpperCase(), SURNAME_ROOM_PX);
+  if (flags) setDriverFlag(flag!, flairName, flags);
+}
+
+function lapTimeText(seconds: number): string {
+  return seconds > 0 ? truncatedClock(seconds, 3) : "—";
+}
+
+/** The operator may choose another rival while the card stands. */
+function setText(element: Element, text: string): void {
+  if (element.textContent === text) return;
+  element.textContent = text;
+  if (showing?.moment) element.animate([{ opacity: 0 }, { opacity: 1 }], NEW_TEXT_MS);
+}
