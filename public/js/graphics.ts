@@ -9,6 +9,7 @@ import { poleposition } from "./poleposition/graphic";
 import { racewinner } from "./racewinner/graphic";
 import { tower } from "./tower/graphic";
 import { trackmap } from "./trackmap/graphic";
+import { trackmap3d } from "./trackmap3d/graphic";
 
 export interface Graphic {
   /** Inserted into the page's body before the script runs. */
@@ -23,6 +24,7 @@ export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 export const GRAPHIC_PAGES: GraphicTable = {
   tower,
   trackmap,
+  trackmap3d,
   last4laps,
   laptiming,
   nametag,

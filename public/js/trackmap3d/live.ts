@@ -139,6 +139,14 @@ export class LiveRace implements RaceSource {
     this.estimator.update(this.cars, dt, player?.active ? { idx: this.playerIdx, call } : undefined);
   }
 
+  catchUp(): void {
+    for (const car of this.cars as LiveCar[]) {
+      this.put(car, car.target);
+      car.targetAt = this.time;
+      car.speed = car.speedTarget;
+    }
+  }
+
   timeGap(a: RaceCar, b: RaceCar): number {
     if (a === b) return 0;
     const behind = this.standing.get(a.idx);
@@ -216,11 +224,8 @@ export class LiveRace implements RaceSource {
     else if (driven > 0.5) driven -= 1;
 
     if (!car.active || elapsed === undefined || driven < BACK || driven > FAR) {
-      car.target = car.s = (Math.max(0, CarIdxLap?.[idx] ?? 0) + pct) * this.L;
-      car.lat = this.track.racingAt(car.s);
-      car.x = car.xV = car.e = car.eV = 0;
+      this.put(car, (Math.max(0, CarIdxLap?.[idx] ?? 0) + pct) * this.L);
       if (elapsed === undefined) car.speedTarget = car.speed;
-      car.jumped = true;
     } else {
       const metres = driven * this.L;
       car.target += metres;
@@ -230,6 +235,13 @@ export class LiveRace implements RaceSource {
     const steer = CarIdxSteer?.[idx];
     car.steer = Number.isFinite(steer) ? steer! : Number.NaN;
     Object.assign(car, { pct, active: true, targetAt: this.time, steerAt: car.target });
+  }
+
+  private put(car: LiveCar, s: number): void {
+    car.target = car.s = s;
+    car.lat = this.track.racingAt(s);
+    car.x = car.xV = car.e = car.eV = 0;
+    car.jumped = true;
   }
 
   private addCar(idx: number, pct: number): LiveCar {

@@ -46,6 +46,8 @@ export interface RaceSource {
   readonly timeOfDay?: number;
   readonly stats?: LateralStats;
   step(dt: number): void;
+  /** Puts cars at once where they were last seen. */
+  catchUp?(): void;
   /** Seconds from car `a` to car `b` ahead of it. */
   timeGap(a: RaceCar, b: RaceCar): number;
   /** Metres forward from `a` to `b`, at most half a lap; negative when `b` is behind. */

@@ -1,0 +1,13 @@
+// What the 3D track map's region page inserts before the map's script runs.
+import type { Graphic } from "../graphics";
+
+export const trackmap3d: Graphic = {
+  markup: `
+<div id="viewport" data-ratio="column">
+  <div id="stage"></div>
+  <div id="labels"></div>
+  <div id="loading"><strong></strong><span></span></div>
+</div>`,
+  styles: ["/css/trackmap3d.css"],
+  load: () => import("./overlay"),
+};

@@ -1,0 +1,115 @@
+// The 3D track map in its region: waits for a session that names its circuit, builds the map of it, and hands it the race that
+// rules, live or replayed.
+
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { openGraphic } from "../graphic-page";
+import type { Race } from "../race-source";
+import { drawsInSoftware } from "../scene/stage";
+import { wsLog } from "../ws-client";
+import { LiveRace } from "./live";
+import { createTrackMap, type TrackMap } from "./map";
+import { loadLayers } from "./scenery";
+import { applySettings } from "./settings";
+import { loadTrack, type TrackDescription, type TrackModel } from "./track";
+
+/** The host greets a page with the live race, and then with the replay that it is to show instead. */
+const GREETING_MS = 200;
+
+const viewport = document.getElementById("viewport")!;
+const earlySettings: unknown[] = [];
+let map: TrackMap | undefined;
+let model: LiveRace | undefined;
+let track: TrackModel | undefined;
+let isOpening = false;
+let isInRegion = true;
+let lastProblem = "";
+
+const page = openGraphic("trackmap3d", {
+  race: {
+    begin: () => model?.feed("SessionRestart"),
+    sessionInfo: takeSession,
+    frame: takeFrame,
+    positions: ({ positions }) => model?.feed("LivePositions", positions!),
+  },
+  hears: {
+    TrackMap3dConfig(settings) {
+      if (map) applySettings(map, settings);
+      else earlySettings.push(settings);
+    },
+  },
+  region({ active }) {
+    isInRegion = active;
+    if (map) map.isInRegion = active;
+  },
+});
+
+function takeSession({ sessionInfo }: Race): void {
+  const trackId = trackIdOf(sessionInfo);
+  if (trackId === undefined) return;
+  if (!track) void openMap();
+  else if (trackId !== track.id) location.reload();
+  else model?.feed("SessionInfo", sessionInfo!);
+}
+
+function takeFrame({ isLive, clock }: Race, changes: Race["frame"]): void {
+  if (map) map.clock = isLive || !clock ? { playing: true, speed: 1 } : { ...clock, playing: !clock.paused };
+  model?.feed("Telemetry", changes);
+}
+
+async function openMap(): Promise<void> {
+  if (isOpening) return;
+  isOpening = true;
+  await new Promise((resolve) => setTimeout(resolve, GREETING_MS));
+  const { sessionInfo } = page.race;
+  const trackId = trackIdOf(sessionInfo);
+  try {
+    if (!(Number.isInteger(trackId) && trackId! > 0)) throw new Error("this is no track id");
+    const [loaded, layers] = await Promise.all([
+      loadTrack(trackId!, describe(sessionInfo!)),
+      loadLayers(trackId!),
+    ]);
+    const race = new LiveRace(loaded);
+    map = await createTrackMap({ viewport, track: loaded, layers, race, performance: "light" });
+    track = loaded;
+    model = race;
+    startMap(map);
+  } catch (error) {
+    // The next session record tries again.
+    report(`The 3D track map of track ${trackId} stays empty: ${(error as Error).message}`);
+  }
+  isOpening = false;
+}
+
+function startMap(opened: TrackMap): void {
+  opened.isInRegion = isInRegion;
+  applySettings(opened, { zoom: 0.72, format: "column" });
+  for (const settings of earlySettings.splice(0)) applySettings(opened, settings);
+  const { race } = page;
+  if (Object.keys(race.frame).length > 0) takeFrame(race, race.frame);
+  if (race.positions) model!.feed("LivePositions", race.positions);
+  document.body.classList.add("ready");
+  if (drawsInSoftware(opened.stage.renderer)) {
+    report("The 3D track map draws without a graphics card, and takes the processor from the game");
+  }
+  // The session may have moved on to another circuit meanwhile.
+  takeSession(race);
+}
+
+function report(problem: string): void {
+  if (problem !== lastProblem) wsLog(problem);
+  lastProblem = problem;
+}
+
+function trackIdOf(sessionInfo: SessionInfoRecord | null): number | undefined {
+  const id = sessionInfo?.WeekendInfo?.TrackID;
+  return id === undefined ? undefined : Number(id);
+}
+
+function describe({ WeekendInfo }: SessionInfoRecord): Partial<TrackDescription> {
+  const { TrackID, TrackLength, TrackDisplayShortName, TrackDisplayName } = WeekendInfo!;
+  return {
+    id: Number(TrackID),
+    lengthM: Number.parseFloat(TrackLength ?? "") * 1000,
+    label: (TrackDisplayShortName || TrackDisplayName || "").toUpperCase(),
+  };
+}

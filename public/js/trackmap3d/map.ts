@@ -1,0 +1,209 @@
+// The map itself, whatever page it is on and whoever drives: one picture after the other of the race on its circuit.
+
+import { createSky } from "../scene/sky";
+import { createStage, type Stage } from "../scene/stage";
+import { Director } from "./camera";
+import type { RaceSource } from "./race-car";
+import { buildScenery, type VenueLayers } from "./scenery";
+import type { TrackModel } from "./track";
+import { createView, FORMATS, type MapView, PERFORMANCE, type PerformanceName, type Shape } from "./view";
+
+export interface MapParts {
+  viewport: HTMLElement;
+  track: TrackModel;
+  layers: VenueLayers;
+  race: RaceSource;
+  performance: PerformanceName;
+  /** Pages that are photographed need the picture after it was shown. */
+  keepsPicture?: boolean;
+}
+
+export interface TrackMap {
+  race: RaceSource;
+  readonly cam: Director;
+  readonly view: MapView;
+  readonly track: TrackModel;
+  readonly stage: Stage;
+  /** A replay's, or that of the test page. */
+  clock: { playing: boolean; speed: number };
+  /** The region shows the map. */
+  isInRegion: boolean;
+  setFormat(shape: string): void;
+  setHour(hour: number): void;
+  setPerformance(level: string): void;
+  /** From the start again. */
+  replaceRace(race: RaceSource): void;
+  show(shown: boolean): void;
+  showTurns(shown: boolean): void;
+  /** The next picture shows every car at once where it is by then. */
+  startAfresh(): void;
+}
+
+const SIM_DT = 1 / 120;
+const LONGEST_TICK_S = 0.05;
+/** Nobody drew for so long: the cars have gone on meanwhile. */
+const PAUSE_S = 0.5;
+const SHADOWS_WITHIN_M = 700;
+/** Hours. Smaller steps of the light would not be seen. */
+const HOUR_STEP = 0.02;
+
+export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
+  const { viewport, track, layers, keepsPicture } = parts;
+  let level = PERFORMANCE[parts.performance] as (typeof PERFORMANCE)[PerformanceName];
+  const element = viewport.querySelector<HTMLElement>("#stage")!;
+  const stage = createStage(element, { pixelRatio: level.ratio, keepsPicture });
+  const sky = createSky(stage, level.shadowMap);
+  const scenery = await buildScenery(stage.scene, track, layers);
+  const view = createView();
+  const cam = new Director(stage, track, view);
+
+  let accumulator = 0;
+  let last = performance.now();
+  let lastDraw = 0;
+  let drawn = 0;
+  let drawnSince = last;
+  /** Somebody drives the map from outside, picture by picture. */
+  let manual = false;
+
+  const map: TrackMap = {
+    race: parts.race,
+    clock: { playing: true, speed: 1 },
+    isInRegion: true,
+    ...{ cam, view, track, stage },
+    setFormat(shape) {
+      view.format = FORMATS.includes(shape as Shape) ? (shape as Shape) : "16:9";
+      viewport.dataset["ratio"] = view.format;
+      resize();
+      cam.keepZoom();
+    },
+    setHour(hour) {
+      view.hour = ((hour % 24) + 24) % 24;
+      view.day = sky.setHour(view.hour);
+      view.trailGlow = 0.95 - 0.15 * view.day;
+      view.trailSolid = 0.9 * view.day;
+      scenery.setDaylight(view.day);
+    },
+    setPerformance(name) {
+      const next = Object.hasOwn(PERFORMANCE, name) ? PERFORMANCE[name as PerformanceName] : level;
+      if (next === level) return;
+      level = next;
+      stage.capPixelRatio(level.ratio);
+      sky.setShadowMap(level.shadowMap);
+    },
+    replaceRace(race) {
+      map.race = race;
+      cam.cut();
+    },
+    show(shown) {
+      view.shown = shown;
+      viewport.classList.toggle("is-hidden", !shown);
+    },
+    showTurns(shown) {
+      scenery.labels.visible = shown;
+    },
+    startAfresh() {
+      accumulator = 0;
+      map.race.catchUp?.();
+      cam.cut();
+    },
+  };
+
+  function resize(): void {
+    if (stage.resize()) cam.keepZoom();
+  }
+
+  function tick(dt: number): void {
+    const { race, clock } = map;
+    const step = clock.playing ? dt * clock.speed : 0;
+    for (accumulator += step; accumulator >= SIM_DT; accumulator -= SIM_DT) race.step(SIM_DT);
+    if (view.zoomAuto) cam.swingZoom(dt);
+    const { timeOfDay } = race;
+    if (timeOfDay !== undefined && !view.hourManual && Math.abs(timeOfDay - view.hour) > HOUR_STEP) {
+      map.setHour(timeOfDay);
+    }
+    cam.updateCamera(race, Math.max(step, 0.0001));
+    scenery.face(cam.heading, cam.dist, cam.groundPixelsPerMeter());
+    sky.follow(cam.look, cam.dist, level.shadows && cam.dist < SHADOWS_WITHIN_M);
+  }
+
+  function frame(time: number): void {
+    requestAnimationFrame(frame);
+    if (manual || (level.fps > 0 && time - lastDraw < 1000 / level.fps - 3)) return;
+    if ((time - last) / 1000 > PAUSE_S) map.startAfresh();
+    const dt = Math.min(LONGEST_TICK_S, Math.max(0, time - last) / 1000);
+    last = lastDraw = time;
+    tick(dt);
+    if (!map.isInRegion || !view.shown || document.hidden) return;
+    stage.render();
+    drawn++;
+  }
+
+  function driveByHand(): void {
+    manual = true;
+    resize();
+  }
+
+  new ResizeObserver(resize).observe(element);
+  resize();
+  map.setHour(view.hour);
+  await sky.prepare();
+  requestAnimationFrame(frame);
+
+  Object.assign(window, {
+    __trackMap3d: {
+      ...{ cam, scene: stage.scene, camera: stage.camera, track, view },
+      ...{ renderer: stage.renderer, composer: stage.composer, map },
+      race: () => map.race,
+      performance: () => level,
+      setFormat: map.setFormat,
+      setHour: map.setHour,
+      setPerformance: map.setPerformance,
+      setZoom: (factor: number) => {
+        view.zoomFraction = undefined;
+        cam.setZoom(factor);
+      },
+      zoomMin: () => cam.zoomMin(),
+      fps() {
+        const now = performance.now();
+        const rate = (drawn * 1000) / Math.max(1, now - drawnSince);
+        drawn = 0;
+        drawnSince = now;
+        return rate;
+      },
+      advance(seconds: number) {
+        driveByHand();
+        for (let time = 0; time < seconds; time += 1 / 60) tick(1 / 60);
+        const start = performance.now();
+        stage.render();
+        return performance.now() - start;
+      },
+      resume() {
+        manual = false;
+        last = performance.now();
+      },
+      measure(frames = 120) {
+        driveByHand();
+        const { renderer } = stage;
+        const { info } = renderer;
+        const context = renderer.getContext();
+        const pixel = new Uint8Array(4);
+        let [cpu, draw] = [0, 0];
+        info.autoReset = false;
+        for (let i = 0; i < frames; i++) {
+          info.reset();
+          const start = performance.now();
+          tick(1 / 60);
+          const ticked = performance.now();
+          stage.render();
+          context.finish();
+          context.readPixels(0, 0, 1, 1, context.RGBA, context.UNSIGNED_BYTE, pixel);
+          cpu += (ticked - start) / frames;
+          draw += (performance.now() - ticked) / frames;
+        }
+        info.autoReset = true;
+        return { cpu, draw, calls: info.render.calls, triangles: info.render.triangles };
+      },
+    },
+  });
+  return map;
+}

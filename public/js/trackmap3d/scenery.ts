@@ -1,0 +1,65 @@
+// The venue: everything that stands still. It is built once, and then only follows the light and the camera.
+
+import { Group, type Scene } from "three";
+import { createDayNight } from "../scene/day-night";
+import { clamp, rng } from "../scene/numbers";
+import { loadTrackLayers } from "../track-layers";
+import { buildGlossy, buildGrass, buildInactive, buildPaving, inGroup, layerShapes } from "./ground";
+import { buildPitRoad, buildRoad } from "./surface";
+import type { TrackModel } from "./track";
+import type { Venue } from "./venue";
+
+const LAYERS = ["background", "inactive", "pitroad", "turns", "active"] as const;
+export type VenueLayers = Record<(typeof LAYERS)[number], string>;
+
+export interface Scenery {
+  /** Numbers and names of the corners. */
+  labels: Group;
+  /** From 0 at night to 1 by day. */
+  setDaylight(day: number): void;
+  /** The camera looks this way, from so many metres away, and a metre of ground has so many pixels. */
+  face(heading: number, distance: number, pixelsPerMetre?: number): void;
+}
+
+const SEED = 7;
+
+export function loadLayers(trackId: number): Promise<VenueLayers> {
+  return loadTrackLayers(trackId, LAYERS);
+}
+
+export async function buildScenery(scene: Scene, track: TrackModel, layers: VenueLayers): Promise<Scenery> {
+  const dayNight = createDayNight();
+  const venue: Venue = { scene, track, draw: rng(SEED), ...dayNight };
+  let daylight = 0;
+
+  buildGrass(venue);
+  const background = layerShapes(layers.background, track);
+  buildPaving(venue, inGroup(background, "pavement"));
+  buildGlossy(venue, inGroup(background, "glossy", "water"));
+  const tarmac = buildInactive(
+    venue,
+    layerShapes(layers.inactive, track).map(({ shape }) => shape),
+  );
+  const pitMarks = layerShapes(layers.pitroad, track).map(({ shape }) => {
+    const points = shape.getPoints();
+    const sum = points.reduce((total, point) => total.add(point), points[0]!.clone().set(0, 0));
+    return { x: sum.x / points.length, z: -sum.y / points.length };
+  });
+  buildPitRoad(venue, pitMarks, tarmac);
+  const farView = buildRoad(venue);
+  const labels = new Group();
+  scene.add(labels);
+
+  return {
+    labels,
+    setDaylight(day) {
+      daylight = day;
+      dayNight.setDaylight(day);
+    },
+    face(_heading, distance) {
+      const away = clamp((distance - 500) / 900, 0, 1);
+      farView.visible = away > 0;
+      farView.material.opacity = away * (0.16 + 0.34 * daylight);
+    },
+  };
+}
