@@ -1,0 +1,65 @@
+// The 3D track map on a page of its own, with a demo race on any circuit: node workshop/run.mjs workshop/trackmap3d.ts
+// The page's address takes ?track=239, ?time=21, ?format=column and more: page.ts has them all. With ?live it shows what a
+// running host tells.
+
+import { readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { build } from "esbuild";
+import { WebSocket } from "ws";
+import { DEFAULT_PORT, FEED_PATH } from "../contract/feed";
+import { startTowerStage } from "./tower-stage";
+
+const PAGE = "trackmap3d-alone";
+const PATIENCE_MS = 6000;
+
+export async function startMapStage(port = 0) {
+  await build({
+    entryPoints: { [PAGE]: "workshop/trackmap3d/page.ts" },
+    outdir: "dist/public/js",
+    bundle: true,
+    splitting: true,
+    chunkNames: `${PAGE}/[name]-[hash]`,
+    format: "esm",
+    target: "es2022",
+    logLevel: "warning",
+  });
+  const circuits = readdirSync("public/data/tracks").map((file) => {
+    const { id, name } = JSON.parse(readFileSync(`public/data/tracks/${file}`, "utf8"));
+    return `<option value="${id}">${name}</option>`;
+  });
+  const page = readFileSync("workshop/trackmap3d/page.html", "utf8");
+  writeFileSync(`dist/public/${PAGE}.html`, page.replace("<!-- circuits -->", circuits.sort().join("")));
+  const stage = await startTowerStage(port);
+  return { ...stage, address: `${stage.origin}/${PAGE}.html` };
+}
+
+if (process.argv[1]?.endsWith("trackmap3d.mjs")) {
+  const stage = await startMapStage(Number(process.argv[2] ?? 8190));
+  passOnLiveRace(stage);
+  console.log(stage.address);
+}
+
+function passOnLiveRace(stage: Awaited<ReturnType<typeof startMapStage>>): void {
+  const status = { status: "open", visible: ["trackmap3d"], manual: [], enabled: {} };
+  stage.send("RegionState", { regions: { trackmap3d: status }, enabled: {} } as never);
+  const origin = `http://127.0.0.1:${DEFAULT_PORT}`;
+  const host = new WebSocket(origin.replace("http", "ws") + FEED_PATH, { origin });
+  const telemetry = {};
+  let knowsCircuit = false;
+  host.on("error", () => console.log("No host is running, so ?live has nothing to show."));
+  host.on("open", () => {
+    const data = { client: "trackmap3d", target: "obs", path: "/trackmap3d.html" };
+    host.send(JSON.stringify({ event: "ClientReady", data }));
+    setTimeout(() => {
+      if (!knowsCircuit) stage.send("SessionInfo", { WeekendInfo: { TrackID: 341 } });
+    }, PATIENCE_MS);
+  });
+  host.on("message", (text) => {
+    const { event, data } = JSON.parse(String(text));
+    if (event === "Ping")
+      host.send(JSON.stringify({ event: "Pong", data: { ts: Date.now(), client: "trackmap3d" } }));
+    knowsCircuit ||= event === "SessionInfo";
+    // Pages that come later need all of it, not only what has changed.
+    if (event !== "RegionState")
+      stage.send(event, event === "Telemetry" ? Object.assign(telemetry, data) : data);
+  });
+}

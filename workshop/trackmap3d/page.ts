@@ -1,0 +1,170 @@
+// The map's own page: its address and its controls say what would otherwise come from the host.
+
+import { ZOOM_MAX } from "../../public/js/trackmap3d/camera";
+import { createTrackMap, type TrackMap } from "../../public/js/trackmap3d/map";
+import { LoopbackRace, Race } from "../../public/js/trackmap3d/race";
+import { loadLayers } from "../../public/js/trackmap3d/scenery";
+import { applySettings } from "../../public/js/trackmap3d/settings";
+import { loadTrack } from "../../public/js/trackmap3d/track";
+import { FORMATS } from "../../public/js/trackmap3d/view";
+
+const address = new URLSearchParams(location.search);
+const element = <Kind extends HTMLElement>(id: string) => document.getElementById(id) as Kind;
+const live = address.get("live");
+const source = live === "demo" ? "loopback" : live === null ? "demo" : "live";
+document.body.classList.add(`source-${source}`);
+if (address.has("embed")) document.body.classList.add("embed");
+const viewport = element("viewport");
+
+const map = source === "live" ? await openLive() : await openDemo();
+wireControls(map);
+applyAddress(map);
+document.body.classList.add("ready");
+
+/** The same as in the region. Its map can be had from the window once it is there. */
+async function openLive(): Promise<TrackMap> {
+  await import("../../public/js/trackmap3d/main");
+  while (!document.body.classList.contains("ready")) await new Promise((resolve) => setTimeout(resolve, 100));
+  return (window as unknown as { __trackMap3d: { map: TrackMap } }).__trackMap3d.map;
+}
+
+async function openDemo(): Promise<TrackMap> {
+  const trackId = Number(address.get("track")) || 341;
+  try {
+    await document.fonts.load('96px "Tarvel Name"');
+    const [track, layers] = await Promise.all([loadTrack(trackId), loadLayers(trackId)]);
+    const race = new (source === "loopback" ? LoopbackRace : Race)(track);
+    const performance = (address.get("perf") ?? "high") as "high";
+    return await createTrackMap({ viewport, track, layers, race, performance, keepsPicture: true });
+  } catch (error) {
+    viewport.querySelector("strong")!.textContent = "There is no map of this circuit";
+    viewport.querySelector("span")!.textContent = `Track ${trackId}: ${(error as Error).message}`;
+    throw error;
+  }
+}
+
+function wireControls(map: TrackMap): void {
+  const { view, cam, track } = map;
+  const choose = (group: string, apply: (value: string) => void) => {
+    const buttons = document.querySelectorAll<HTMLElement>(`[data-${group}]`);
+    for (const button of buttons) {
+      button.onclick = () => {
+        for (const other of buttons) other.classList.toggle("on", other === button);
+        apply(button.dataset[group]!);
+      };
+    }
+  };
+  choose("format", (shape) => setFormat(map, shape));
+  choose("cam", (follow) => applySettings(map, { follow }));
+  choose("lat", (lateral) => applySettings(map, { lateral }));
+  choose("speed", (speed) => (map.clock.speed = Number(speed)));
+
+  element("play").onclick = () => {
+    map.clock.playing = !map.clock.playing;
+    element("play").textContent = map.clock.playing ? "Pausar" : "Continuar";
+  };
+  element("restart").onclick = () => {
+    if (source === "live") return;
+    const { lateralMode } = map.race;
+    map.replaceRace(new (source === "loopback" ? LoopbackRace : Race)(track));
+    map.race.lateralMode = lateralMode;
+  };
+
+  const setZoom = (factor: number) => {
+    Object.assign(view, { zoomAuto: false, zoomFraction: undefined, zoomFixed: undefined });
+    element<HTMLInputElement>("zoom-auto").checked = false;
+    cam.setZoom(factor);
+    store(`zoom.${view.format}`, view.zoom.toFixed(3));
+  };
+  const zoom = element<HTMLInputElement>("zoom");
+  zoom.oninput = () => setZoom(cam.zoomMin() * (ZOOM_MAX / cam.zoomMin()) ** Number(zoom.value));
+  element("zoom-one").onclick = () => setZoom(1);
+  element("zoom-full").onclick = () => setZoom(0);
+  const swings = element<HTMLInputElement>("zoom-auto");
+  swings.onchange = () => {
+    applySettings(map, { zoomAuto: swings.checked, zoom: view.zoomFraction ?? 0.72 });
+  };
+  viewport.addEventListener("wheel", (event) => {
+    event.preventDefault();
+    setZoom(event.deltaY < 0 ? view.zoom * 1.08 : view.zoom / 1.08);
+  });
+
+  const hour = element<HTMLInputElement>("hour");
+  hour.oninput = () => {
+    applySettings(map, { hourAuto: false, hour: hour.value });
+    store("hour", String(view.hour));
+  };
+  element("hour-auto").onclick = () => applySettings(map, { hourAuto: true });
+  element("truth").onchange = ({ target }) => (view.showTruth = (target as HTMLInputElement).checked);
+  element("turns").onchange = ({ target }) => map.showTurns((target as HTMLInputElement).checked);
+  element("fullscreen").onclick = () => viewport.requestFullscreen?.();
+  const circuit = element<HTMLSelectElement>("circuit");
+  circuit.value = String(track.id);
+  circuit.onchange = () => {
+    address.set("track", circuit.value);
+    location.search = address.toString();
+  };
+
+  setInterval(() => {
+    const least = cam.zoomMin();
+    zoom.value = String(Math.log(view.zoom / least) / Math.log(ZOOM_MAX / least));
+    element("zoom-value").textContent =
+      view.zoom <= least * 1.001 ? "Pista inteira" : `${view.zoom.toFixed(2)}×`;
+    hour.value = String(view.hour);
+    const minutes = String(Math.round((view.hour % 1) * 60)).padStart(2, "0");
+    element("hour-value").textContent = `${String(Math.floor(view.hour)).padStart(2, "0")}:${minutes}`;
+    element("stats").textContent = statusLine(map);
+  }, 400);
+}
+
+function statusLine({ race }: TrackMap): string {
+  const { stats } = race;
+  if (!stats) return "statusText" in race ? (race as unknown as { statusText(): string }).statusText() : "";
+  const { absError, samples, sideCorrect, sideSamples } = stats;
+  const sides = sideSamples > 0 ? `${Math.round((sideCorrect / sideSamples) * 100)}%` : "—";
+  return `${source} · ${(samples > 0 ? absError / samples : 0).toFixed(2)} m · ${sides}`;
+}
+
+function applyAddress(map: TrackMap): void {
+  const asked = address.get("format");
+  const byFlag = address.has("vertical") ? "9:16" : address.has("column") ? "column" : "16:9";
+  setFormat(map, asked === "vertical" ? "9:16" : (asked ?? byFlag));
+  const zoom = address.get("zoom");
+  if (zoom === "auto") applySettings(map, { zoomAuto: true });
+  else if (zoom !== null) map.cam.setZoom(zoom === "full" ? 0 : Number(zoom) || 1);
+  const time = address.get("time");
+  if (time !== null) applySettings(map, { hourAuto: false, hour: time });
+  else map.setHour(Number(stored("hour") ?? 15));
+  for (const [group, value] of [
+    ["cam", address.get("cam")],
+    ["lat", address.get("lateral")],
+  ]) {
+    const buttons = [...document.querySelectorAll<HTMLElement>(`[data-${group}]`)];
+    buttons.find((button) => button.dataset[group!] === value)?.click();
+  }
+}
+
+/** Each shape remembers its own zoom. */
+function setFormat(map: TrackMap, shape: string): void {
+  map.setFormat(FORMATS.includes(shape as "1:1") ? shape : "16:9");
+  for (const button of document.querySelectorAll<HTMLElement>("[data-format]")) {
+    button.classList.toggle("on", button.dataset["format"] === map.view.format);
+  }
+  if (map.view.zoomFraction === undefined) map.cam.setZoom(Number(stored(`zoom.${map.view.format}`)) || 1);
+}
+
+function store(name: string, value: string): void {
+  try {
+    localStorage.setItem(`track-map-3d.${name}`, value);
+  } catch {
+    // It is only forgotten.
+  }
+}
+
+function stored(name: string): string | null {
+  try {
+    return localStorage.getItem(`track-map-3d.${name}`);
+  } catch {
+    return null;
+  }
+}
