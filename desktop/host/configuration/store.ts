@@ -1,18 +1,13 @@
-// Keeps the operator's settings in one file. The file on disk is whole at every moment, whenever the power goes.
+// Keeps the operator's settings in one file.
 
-import { randomUUID } from "node:crypto";
-import { access, constants, mkdir, open, readFile, rename, rm } from "node:fs/promises";
+import { access, constants, mkdir, readFile, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { AUTOMATIC_LANGUAGE, type LanguageSetting, LOCALES, type Refusal } from "../../../contract/bridge";
 import { type Configuration, SETTINGS_FILE_VERSION } from "../../../contract/configuration";
 import { isObject } from "../../../public/js/is-object";
+import { asideOf, createSavedFile } from "../saved-file";
 import { type Change, withSwitches } from "./changes";
 import { readConfiguration } from "./shape";
-
-/** Sliders change a setting ten times a second; the disk needs to hear of it only now and then. */
-const WRITE_AFTER_MS = 300;
-/** A full disk may have room again. */
-const TRY_AGAIN_MS = 30_000;
 
 export interface ConfigurationStore {
   readonly config: Configuration;
@@ -30,37 +25,12 @@ export async function openConfigurationStore(
   log: (line: string) => void,
 ): Promise<ConfigurationStore> {
   const path = join(folder, "settings.json");
-  // Another Tarvel, on another port, may write here too: whoever comes last wins, but with a whole file.
-  const freshPath = `${path}.${randomUUID()}.new`;
   const found = await readFolder(folder, path, log);
   let config = withSwitches(readConfiguration(found.config));
   let language: LanguageSetting = LOCALES.find((locale) => locale === found.language) ?? AUTOMATIC_LANGUAGE;
   const listeners: ((config: Configuration, before: Configuration) => void)[] = [];
-  let timer: NodeJS.Timeout | undefined;
-  let writing = Promise.resolve();
-  let complaint = "";
-
-  function writeSoon(): void {
-    timer ??= setTimeout(writeNow, WRITE_AFTER_MS);
-  }
-
-  function writeNow(): void {
-    clearTimeout(timer);
-    timer = undefined;
-    const text = JSON.stringify({ version: SETTINGS_FILE_VERSION, language, config }, null, 1);
-    writing = writing
-      .then(() => replaceFile(path, freshPath, text))
-      .then(
-        () => {
-          complaint = "";
-        },
-        ({ message }: Error) => {
-          if (message !== complaint) log(`The settings could not be saved: ${message}`);
-          complaint = message;
-          timer ??= setTimeout(writeNow, TRY_AGAIN_MS);
-        },
-      );
-  }
+  const text = () => JSON.stringify({ version: SETTINGS_FILE_VERSION, language, config }, null, 1);
+  const file = createSavedFile(path, text, (reason) => log(`The settings could not be saved: ${reason}`));
 
   return {
     get config() {
@@ -74,21 +44,16 @@ export async function openConfigurationStore(
       if (!change.ok) return change;
       const before = config;
       config = change.config;
-      writeSoon();
+      file.saveSoon();
       for (const listener of listeners) listener(config, before);
       return { ok: true };
     },
     setLanguage(setting) {
       language = setting;
-      writeSoon();
+      file.saveSoon();
     },
     onChange: (listener) => listeners.push(listener),
-    async close() {
-      if (timer) writeNow();
-      await writing;
-      clearTimeout(timer);
-      await rm(freshPath, { force: true });
-    },
+    close: file.close,
   };
 }
 
@@ -122,19 +87,8 @@ async function readSettings(path: string, log: (line: string) => void): Promise<
   } catch {
     // Kept aside below.
   }
-  const aside = path.replace(/\.json$/, `.damaged-${Date.now()}.json`);
+  const aside = asideOf(path);
   await rename(path, aside);
   log(`The settings were damaged and start afresh. The damaged file is kept as ${aside}.`);
   return {};
-}
-
-async function replaceFile(path: string, freshPath: string, text: string): Promise<void> {
-  const file = await open(freshPath, "w", 0o600);
-  try {
-    await file.writeFile(text);
-    await file.sync();
-  } finally {
-    await file.close();
-  }
-  await rename(freshPath, path);
 }
