@@ -1,15 +1,17 @@
-// Renders the tower's own wordmark, shown while a series or league has no logo of its own:
-// node workshop/run.mjs workshop/wordmark.ts
+// Renders the program's wordmark, shown while a series or league has no logo of its own, for the tower's header and for title
+// cards that fill the picture: node workshop/run.mjs workshop/wordmark.ts
 import { mkdirSync, readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname } from "node:path";
 import { chromium } from "playwright-core";
 import { findBrowser } from "./setup.mjs";
 
-// Twice the size at which the header shows it.
+/** As the header shows it. */
 const SIZE = { width: 176, height: 63 };
-const SCALE = 2;
-const target = "public/images/iRacing-Inline-BW-White.png";
+const PICTURES = [
+  { target: "public/images/iRacing-Inline-BW-White.png", scale: 2 },
+  { target: "public/images/wordmark.png", scale: 8 },
+];
 const face = readFileSync(
   createRequire(import.meta.url).resolve(
     "@fontsource-variable/mona-sans/files/mona-sans-latin-wdth-normal.woff2",
@@ -17,8 +19,9 @@ const face = readFileSync(
 ).toString("base64");
 
 const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
-const page = await browser.newPage({ viewport: SIZE, deviceScaleFactor: SCALE });
-await page.setContent(`
+for (const { target, scale } of PICTURES) {
+  const page = await browser.newPage({ viewport: SIZE, deviceScaleFactor: scale });
+  await page.setContent(`
 <style>
   @font-face {
     font-family: Wordmark;
@@ -38,7 +41,8 @@ await page.setContent(`
   }
 </style>
 TARVEL`);
-await page.evaluate(() => document.fonts.ready);
-mkdirSync(dirname(target), { recursive: true });
-await page.screenshot({ path: target, omitBackground: true });
+  await page.evaluate(() => document.fonts.ready);
+  mkdirSync(dirname(target), { recursive: true });
+  await page.screenshot({ path: target, omitBackground: true });
+}
 await browser.close();
