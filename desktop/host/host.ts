@@ -17,6 +17,8 @@ import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
 import { createReplay } from "./replay/replay";
+import { openSeasonBooks } from "./results/season-books";
+import { createSeasonDesk } from "./results/season-desk";
 import { createLiveSession, playerClassOf } from "./simulator/live-session";
 import type { Simulator } from "./simulator/simulator";
 import { createTiming } from "./timing/timing";
@@ -58,6 +60,18 @@ export async function startHost(options: HostOptions): Promise<Host> {
     config: () => store.config,
     session: () => session.record,
     viewOf: (region) => ({ live: orderOf(classOf(region)), carClassId: classOf(region) }),
+  });
+
+  const books = openSeasonBooks(simulator.seasonBefore?.(), options.dataFolder, log);
+  const seasonDesk = createSeasonDesk({
+    feed,
+    schedule,
+    books,
+    dataFolder: options.dataFolder,
+    config: () => store.config,
+    session: () => session.record,
+    live: timing.positions,
+    classOf,
   });
 
   // What a page hears when it opens.
@@ -120,6 +134,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       feed.sendTelemetry(telemetry);
       if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
       newsroom.follow();
+      seasonDesk.follow();
       // It is long, and must not hold up the cars.
       if (frame.sessionText !== undefined) {
         feed.refresh("SessionInfo");
@@ -147,6 +162,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       ...newsRules(store.config),
       chosenRival: newsroom.rivals.chosen(),
     });
+    seasonDesk.watch(record);
   }
 
   /** Towers leave a mode that was chosen by hand with its session, and the panel must not still say that it is on. */
@@ -175,7 +191,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       schedule.stop();
       feed.stop();
       await controlRoom.close();
-      await store.close();
+      await Promise.all([store.close(), books.close()]);
     },
   };
 }

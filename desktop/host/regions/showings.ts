@@ -150,6 +150,36 @@ function notice(kind: InformationKind): ShowingRules {
   };
 }
 
+/** Whoever builds a page for one of these moves its row up. Until then its region would be empty for so long. */
+export const COMING_SHOWINGS = Object.freeze({
+  livepoints: {
+    hasPlace: "inShowings",
+    lastsMs: ({ livepoints }) => livepoints.showDuration * 1000,
+    exitMs: 500,
+    tell: (told) => ({
+      event: told.byHand ? "LivePointsPreview" : "LivePointsShow",
+      data: timedShow(told),
+    }),
+  },
+  championship: table("championship", "ChampionshipShow"),
+  pointsbyround: table("pointsbyround", "PointsByRoundShow"),
+  raceresults: table("raceresults", "RaceResultsShow"),
+} satisfies ShowingTable);
+
+/** A full-screen table. It is about more than this moment of the race, and goes on when the simulator is closed after it. */
+function table(
+  section: "championship" | "pointsbyround" | "raceresults",
+  event: "ChampionshipShow" | "PointsByRoundShow" | "RaceResultsShow",
+): ShowingRules {
+  return {
+    hasPlace: "inShowings",
+    outlasts: "simulator",
+    lastsMs: (config) => config[section].showDuration * 1000,
+    exitMs: 500,
+    tell: (told) => ({ event, data: { ...timedShow(told), preview: told.byHand } }),
+  };
+}
+
 function timedShow({ active, eventId, elapsedMs, leftMs, content }: ToldShowing): TimedShow {
   return { ...content, active, eventId, elapsedMs, durationMs: elapsedMs + leftMs };
 }

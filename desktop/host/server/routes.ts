@@ -31,7 +31,7 @@ const MIRROR_POLICY = pagePolicy("blob:");
 const OPERATORS_FILE = { "Content-Security-Policy": "sandbox" };
 // Its address says all that it shows, but the next version of the program may draw it better.
 const KEPT_PICTURE = { "Cache-Control": "max-age=3600" };
-const PICTURE_ENDINGS = [".png", ".webp", ".svg", ".jpg"];
+export const PICTURE_ENDINGS = [".png", ".webp", ".svg", ".jpg"];
 
 export interface RouteParts {
   programFolder: string;

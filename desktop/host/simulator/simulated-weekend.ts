@@ -3,6 +3,7 @@
 // after they were given.
 
 import type { Telemetry } from "../../../contract/telemetry";
+import type { Season } from "../results/season";
 import { readSessionText } from "./session-text";
 import type {
   SessionSoFar,
@@ -14,6 +15,7 @@ import type {
 import type { Circuit } from "./weekend/circuit";
 import { sessionDocument } from "./weekend/document";
 import { TICKS_PER_SECOND, telemetryAt, type View } from "./weekend/moment";
+import { seasonBefore } from "./weekend/season";
 import { RACE, type SessionRecord } from "./weekend/session";
 import { CAMERA_GROUPS, shotAt } from "./weekend/television";
 import { publishedLaps, standingsAt } from "./weekend/timesheet";
@@ -154,6 +156,10 @@ class SimulatedWeekend implements Simulator {
     // Beyond the end of the race lies another event, which has no past yet.
     const end = sessionTime < session.durationS ? sessionTime : 0;
     return { record: readSessionText(text) ?? {}, frames: framesUntil(this.weekend, session, end) };
+  }
+
+  seasonBefore(): Season {
+    return seasonBefore(this.weekend.entries);
   }
 
   send(command: SimulatorCommand): void {

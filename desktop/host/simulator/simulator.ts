@@ -2,6 +2,7 @@
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
+import type { Season } from "../results/season";
 
 export interface SimulatorFrame {
   /** A full record of the live moment; where the replay stands is in its `Replay…` values. */
@@ -27,6 +28,8 @@ export interface Simulator {
   send(command: SimulatorCommand): void;
   /** The running session until now. Only a simulator that can begin anywhere in a race knows it. */
   sessionSoFar?(): SessionSoFar;
+  /** The season before this race. Only a simulator that makes up its races has one, and no other season is then touched. */
+  seasonBefore?(): Season;
 }
 
 export interface SessionSoFar {

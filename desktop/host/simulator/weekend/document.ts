@@ -4,6 +4,7 @@ import { codedCarNumber } from "../car-number";
 import { type Entry, PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
 import type { Lap } from "./lap";
+import { carDesignOf } from "./season";
 import { isRace, type ScheduledSession, type SessionRecord } from "./session";
 import { CAMERA_GROUPS } from "./television";
 import { type Standing, standingsAt } from "./timesheet";
@@ -191,7 +192,8 @@ function driverNode({ stretch }: Lap, entry: Entry): Node {
     CarClassColor: carClass.color,
     IRating: 3900 - 70 * entry.carIdx,
     LicString: "A 3.41",
-    CarDesignStr: `${entry.carIdx % 24},${colors.join(",")}`,
+    DivisionName: `Division ${entry.division}`,
+    CarDesignStr: carDesignOf(entry),
     HelmetDesignStr: `${entry.carIdx % 60},${[...colors].reverse().join(",")}`,
     IsSpectator: 0,
     FlairID: entry.carIdx,

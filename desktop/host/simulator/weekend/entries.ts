@@ -41,6 +41,8 @@ export interface Entry {
   carClass: CarClass;
   /** Three colours as six hexadecimal digits. */
   colors: readonly [string, string, string];
+  /** 1 for the quickest drivers of a class. */
+  division: number;
   /** Seconds a lap slower than the quickest car of the class. */
   deficitS: number;
   /** Seconds better (or worse) over one lap than over a race. */
@@ -137,6 +139,7 @@ function entry(row: Row, carClass: CarClass, carIdx: number): Entry {
     flair,
     carClass,
     colors,
+    division: 1 + Math.floor(deficitS / 0.5),
     deficitS,
     singleLapS,
   };

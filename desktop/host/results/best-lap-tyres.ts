@@ -1,0 +1,28 @@
+// On which tyre each best lap was driven. The simulator's results don't say, and by the end the car may have others on.
+
+import type { LivePositions } from "../../../contract/positions";
+
+export interface BestLapTyres {
+  /** For every frame of the live race. */
+  follow(live: LivePositions): void;
+  /** The compound's name. */
+  of(sessionNum: number, carIdx: number): string | undefined;
+  /** Another event was loaded. */
+  forget(): void;
+}
+
+export function createBestLapTyres(): BestLapTyres {
+  const bestLaps = new Map<string, { time: number; tyre: string | undefined }>();
+  const keyOf = (sessionNum: number, carIdx: number) => `${sessionNum} ${carIdx}`;
+  return {
+    follow({ positions, meta }) {
+      if (meta.mode === "RACE") return;
+      for (const { carIdx, bestLapTime: time, tyreCompound: tyre } of positions) {
+        const key = keyOf(meta.sessionNum, carIdx);
+        if (time !== undefined && bestLaps.get(key)?.time !== time) bestLaps.set(key, { time, tyre });
+      }
+    },
+    of: (sessionNum, carIdx) => bestLaps.get(keyOf(sessionNum, carIdx))?.tyre,
+    forget: () => bestLaps.clear(),
+  };
+}

@@ -1,0 +1,123 @@
+// Which table is shown: of which season and class, and with whom. All of it is settled when a showing begins.
+
+import type { ConfigSections } from "../../../contract/configuration";
+import type { LivePositions } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { numberIn } from "../../../public/js/session-document";
+import { type Entrant, entrantsOf } from "./entrants";
+import { liveClasses } from "./race-result";
+import { identityOf, type Season, type SeasonDriver, type SeasonRace, withRace } from "./season";
+import { type Standing, standingsOf } from "./standings";
+
+/** What is known of the moment. */
+export interface SeasonMoment {
+  session: SessionInfoRecord;
+  live: LivePositions;
+  /** The driver on camera, or the last one who was. */
+  camera: Entrant | undefined;
+  /** Where the region shows one class alone. */
+  playerClassId: number | undefined;
+  season: Season | undefined;
+}
+
+export type TableSettings = Pick<ConfigSections["championship"], "scope" | "division">;
+
+export interface Championship {
+  /** With every race that counts by now. The one that is being driven doesn't. */
+  season: Season;
+  standings: readonly Standing[];
+  camera: Entrant | undefined;
+  /** Undefined where everybody drives in one class. */
+  carClassId: number | undefined;
+  /** Empty where there is but one. */
+  className: string;
+  /** 0 for all. */
+  division: number;
+  isUndivided: boolean;
+  isListed(driver: SeasonDriver): boolean;
+}
+
+/** What the operator is told where there is no table. */
+export type NoTable = { refused: string };
+
+export function championshipOf(
+  moment: SeasonMoment,
+  { scope, division }: TableSettings,
+): Championship | NoTable {
+  const { session, camera, season: books } = moment;
+  if (!books) return { refused: "show.noSeason" };
+  const season = countedSeason(books, moment);
+  const isLeague = numberIn(session.WeekendInfo?.LeagueID) > 0;
+  if (season.races.length === 0)
+    return { refused: isLeague ? "livePoints.waitingLeague" : "livePoints.waitingStandings" };
+
+  const entrants = [...entrantsOf(session).values()];
+  const today = new Set(entrants.map(identityOf));
+  const shownDivision = { playerDivision: camera?.division ?? 0, specificDivision: division };
+  const isListed = (driver: SeasonDriver) => {
+    if (scope === "allDivisions") return true;
+    if (scope === "sessionDrivers") return today.has(identityOf(driver));
+    return driver.division > 0 && driver.division === shownDivision[scope];
+  };
+  const { carClassId, className } = classShown(moment);
+  // A league may drive other cars in each round, and still have one table.
+  const isOneClass = className === "" && season.races.every(({ classes }) => classes.length === 1);
+  const tableClassId = isOneClass ? undefined : carClassId;
+  const standings = standingsOf(season, tableClassId, isListed);
+  if (standings.length === 0) return { refused: "livePoints.waitingDriverStandings" };
+  return {
+    season,
+    standings,
+    camera,
+    carClassId: tableClassId,
+    className,
+    division: scope === "playerDivision" || scope === "specificDivision" ? shownDivision[scope] : 0,
+    isUndivided: standings.every(({ driver }) => driver.division === 0),
+    isListed,
+  };
+}
+
+/** The class of the driver on camera, or the one that the region is limited to. */
+export function classShown({ session, live, camera, playerClassId }: SeasonMoment) {
+  const entrants = [...entrantsOf(session).values()];
+  const carClassId = playerClassId ?? camera?.carClassId ?? live.positions[0]?.carClassId ?? 0;
+  const isOneClass = new Set(entrants.map((entrant) => entrant.carClassId)).size <= 1;
+  const className = entrants.find((entrant) => entrant.carClassId === carClassId)?.className ?? "";
+  return { carClassId, className: isOneClass ? "" : className };
+}
+
+/** A race belongs to the official table once the field is home, or another event is loaded. */
+function countedSeason(season: Season, { session, live }: SeasonMoment): Season {
+  const event = eventOf(session);
+  const isOver = live.meta.mode === "RACE" && live.meta.raceOver;
+  return isOver ? season : { ...season, races: season.races.filter((race) => race.event !== event) };
+}
+
+/** The standings if the race ended now. */
+export function liveStandings(
+  { season, carClassId, isListed }: Championship,
+  moment: SeasonMoment,
+): Standing[] {
+  const race = { ...raceToday(season, moment.session), classes: liveClasses(moment.session, moment.live) };
+  return standingsOf(withRace(season, race), carClassId, isListed);
+}
+
+/** The loaded event as a round of its season, before anybody has driven it. */
+export function raceToday(season: Season, session: SessionInfoRecord): SeasonRace {
+  const weekend = session.WeekendInfo ?? {};
+  const event = eventOf(session);
+  const isSeries = !(numberIn(weekend.LeagueID) > 0) && numberIn(weekend.SeriesID) > 0;
+  const known = season.races.find((race) => race.event === event && event > 0)?.round;
+  const next = Math.max(0, ...season.races.map(({ round }) => round)) + 1;
+  return {
+    event,
+    round: known ?? (isSeries ? (numberIn(weekend.RaceWeek) || 0) + 1 : next),
+    track: String(weekend.TrackDisplayShortName || weekend.TrackDisplayName || ""),
+    country: String(weekend.TrackCountryName ?? ""),
+    classes: [],
+  };
+}
+
+function eventOf({ WeekendInfo }: SessionInfoRecord): number {
+  return numberIn(WeekendInfo?.SubSessionID) || 0;
+}

@@ -1,0 +1,56 @@
+// The drivers of the loaded event, as a season remembers them.
+
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { carImageUrl } from "../../../public/js/car-picture";
+import { dynamicField, listIn, numberIn, unwrapSessionInfo } from "../../../public/js/session-document";
+import { driversOf } from "../events/drivers";
+import type { SeasonDriver } from "./season";
+
+export interface Entrant extends SeasonDriver {
+  carIdx: number;
+  carClassId: number;
+  className: string;
+}
+
+const ROOKIES = 11;
+const known = new WeakMap<SessionInfoRecord, ReadonlyMap<number, Entrant>>();
+
+/** By car index, without the pace car and spectators. */
+export function entrantsOf(session: SessionInfoRecord): ReadonlyMap<number, Entrant> {
+  const entrants = known.get(session) ?? readEntrants(session);
+  known.set(session, entrants);
+  return entrants;
+}
+
+function readEntrants(session: SessionInfoRecord): Map<number, Entrant> {
+  const entrants = new Map<number, Entrant>();
+  for (const [at, entry] of listIn(unwrapSessionInfo(session).DriverInfo?.Drivers).entries()) {
+    const get = (key: string) => dynamicField(entry, key, at + 1);
+    const text = (key: string) => String(get(key) ?? "");
+    const driver = driversOf(session).get(numberIn(get("CarIdx")));
+    if (!driver || driver.isPaceCar || driver.isSpectator || driver.name === "") continue;
+    entrants.set(driver.carIdx, {
+      carIdx: driver.carIdx,
+      customerId: numberIn(get("UserID")) || 0,
+      name: driver.name,
+      country: driver.flairName,
+      division: divisionOf(text("DivisionName")),
+      carNumber: driver.carNumber,
+      car: text("CarScreenName"),
+      carDesign: text("CarDesignStr"),
+      carClassId: numberIn(driver.carClassId) || 0,
+      className: text("CarClassShortName"),
+    });
+  }
+  return entrants;
+}
+
+/** "Division 3", or "Rookie". */
+function divisionOf(name: string): number {
+  if (/rookie/i.test(name)) return ROOKIES;
+  return Number(/\d+/.exec(name)?.[0] ?? 0);
+}
+
+export function pictureOf({ carNumber, car, carDesign }: SeasonDriver): string {
+  return carImageUrl({ CarNumber: carNumber, CarScreenName: car, CarDesignStr: carDesign });
+}

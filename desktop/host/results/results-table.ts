@@ -1,0 +1,127 @@
+// What the table of a finished session says: the class of the driver on camera, in pages of ten.
+
+import type { RaceResultsShow, ResultRow } from "../../../contract/feed";
+import type { SessionMode } from "../../../contract/positions";
+import { SESSION_STATES } from "../../../contract/telemetry";
+import { tyreLetterFromType } from "../../../public/js/driver-format";
+import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
+import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
+import type { Content } from "../regions/regions";
+import type { BestLapTyres } from "./best-lap-tyres";
+import { classShown, raceToday, type SeasonMoment } from "./championship";
+import { pictureOf } from "./entrants";
+import { pointsFor } from "./points";
+import { type Result, resultsOf } from "./race-result";
+import { type ContentOf, isSame } from "./tables";
+
+const TITLES: Record<SessionMode, { name: string; first: string }> = {
+  RACE: { name: "RACE", first: "WINNER" },
+  QUALIFY: { name: "QUALIFYING", first: "POLE POSITION" },
+  PRACTICE: { name: "PRACTICE", first: "FASTEST" },
+  WARMUP: { name: "WARM-UP", first: "FASTEST" },
+  TESTING: { name: "TESTING", first: "FASTEST" },
+};
+
+const PAGE_ROWS = 10;
+/** A page must be read, and the next one takes a second to come. */
+const PAGE_MS = 3000;
+const TURN_MS = 1000;
+/** Until the table stands: with the winner's card alone, or with the podium too. */
+const OPENING_MS = { timed: 9100, race: 13_700 };
+const LEAVE_MS = 520;
+
+/** Until a session is over its result is not known, and the one before it is shown. */
+export function raceResults(moment: SeasonMoment, tyres: BestLapTyres, durationMs: number): Content {
+  const { sessionNum, sessionState, isCheckered } = moment.live.meta;
+  const isOver = sessionState >= SESSION_STATES.cooldown;
+  // Those who are still on their way are not out, and nobody wants to see the qualifying now.
+  if (isCheckered && !isOver) return "notYet";
+  for (let num = isOver ? sessionNum : sessionNum - 1; num >= 0; num--) {
+    const content = tableOf(num, moment, tyres, durationMs);
+    if (content) return { ready: content };
+  }
+  return { refused: "show.noResults" };
+}
+
+function tableOf(
+  sessionNum: number,
+  moment: SeasonMoment,
+  tyres: BestLapTyres,
+  durationMs: number,
+): ContentOf<RaceResultsShow> | undefined {
+  const { session, season, camera } = moment;
+  const { carClassId } = classShown(moment);
+  const mode = sessionModeForTiming(session, sessionNum) ?? "PRACTICE";
+  const timed = mode !== "RACE";
+  const results = resultsOf(session, sessionNum).filter(
+    (result) =>
+      result.driver.carClassId === carClassId && (timed ? result.bestLapS > 0 : result.lapsComplete > 0),
+  );
+  const [winner] = results;
+  if (!winner) return undefined;
+
+  const rows = results.map((result, at): ResultRow => {
+    const { driver, bestLapS } = result;
+    const best = truncatedClock(bestLapS) || "-";
+    const tyre = tyreLetterFromType(tyres.of(sessionNum, driver.carIdx));
+    const cells: ResultRow["cells"] = timed
+      ? [
+          { kind: "time", text: best },
+          { kind: "tyre", text: tyre },
+        ]
+      : [
+          { kind: "bestLap", text: best },
+          { kind: "time", text: raceTime(result, winner) },
+        ];
+    if (!timed && season) cells.push({ kind: "points", text: String(pointsFor(at + 1)) });
+    const { customerId, name, country, carNumber } = driver;
+    const isCamera = isSame(driver, camera);
+    return {
+      customerId,
+      rank: at + 1,
+      name,
+      country,
+      carNumber,
+      carImageUrl: pictureOf(driver),
+      isCamera,
+      cells,
+    };
+  });
+  const { name, first } = TITLES[mode];
+  const openingMs = timed ? OPENING_MS.timed : OPENING_MS.race;
+  const mostPages = Math.floor((durationMs - openingMs - LEAVE_MS + TURN_MS) / (PAGE_MS + TURN_MS));
+  return {
+    featured: rows[0],
+    round: season && raceToday(season, session).round,
+    eventName: session.WeekendInfo?.TrackDisplayName,
+    cardTitle: name,
+    script: "Results",
+    track: session.WeekendInfo?.TrackDisplayShortName,
+    title: `${name} RESULTS`,
+    featuredTitle: first,
+    podium: !timed && rows.length >= 3 ? rows.slice(0, 3) : [],
+    timed,
+    columns: timed
+      ? ["POS", "", "DRIVER", "TIME", "TYRE"]
+      : ["POS", "", "DRIVER", "BEST LAP", "TIME", ...(season ? ["POINTS"] : [])],
+    pages: inPages(rows).slice(0, Math.max(1, mostPages)),
+  };
+}
+
+function raceTime({ lapsComplete, behindS, isOut }: Result, winner: Result): string {
+  const lapsDown = winner.lapsComplete - lapsComplete;
+  const gapS = behindS - winner.behindS;
+  if (isOut) return "OUT";
+  if (lapsDown > 0) return `+${lapsDown} ${lapsDown === 1 ? "LAP" : "LAPS"}`;
+  if (gapS > 0) return `+${gapS < 60 ? truncatedFixed(gapS, 3) : truncatedClock(gapS)}`;
+  return `${lapsComplete} LAPS`;
+}
+
+/** The winner stands first on each. */
+function inPages<Row>(rows: readonly Row[]): Row[][] {
+  const pages = [rows.slice(0, PAGE_ROWS)];
+  for (let from = PAGE_ROWS; from < rows.length; from += PAGE_ROWS) {
+    pages.push([rows[0]!, ...rows.slice(from, from + PAGE_ROWS)]);
+  }
+  return pages;
+}

@@ -1,0 +1,225 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type {
+  ChampionshipShow,
+  LivePointsShow,
+  LivePointsUpdate,
+  PointsByRoundShow,
+  RaceResultsShow,
+} from "../../../contract/feed";
+import type { RegionItem, Target } from "../../../contract/regions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { SESSION_STATES } from "../../../contract/telemetry";
+import { withSwitches } from "../configuration/changes";
+import { readConfiguration } from "../configuration/shape";
+import type { Compose, Feed } from "../feed/feed";
+import { createSchedule } from "../regions/schedule";
+import { COMING_SHOWINGS, SHOWINGS } from "../regions/showings";
+import { readSessionText } from "../simulator/session-text";
+import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
+import { createTiming } from "../timing/timing";
+import { championshipOf, liveStandings, type SeasonMoment } from "./championship";
+import type { Season } from "./season";
+import { openSeasonBooks } from "./season-books";
+import { createSeasonDesk } from "./season-desk";
+
+beforeEach(() => vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance", "Date"] }));
+afterEach(() => vi.useRealTimers());
+
+const OUTPUT = { target: "obs" as Target, carClassId: undefined };
+
+/** The host's road from the race to the pages, with a page that notes what it hears, and when. */
+function openDesk({
+  season = createSimulatedWeekend().seasonBefore!(),
+  weekendInfo = {},
+  settings = {},
+} = {}) {
+  const config = withSwitches(readConfiguration(settings));
+  const timing = createTiming();
+  const heard: { time: number; kind: string; data: unknown }[] = [];
+  let time = 0;
+  let text = "";
+  let session: SessionInfoRecord = {};
+  const feed = {
+    keep() {},
+    refresh() {},
+    send: (kind: string, compose: Compose<never>) => heard.push({ time, kind, data: compose(OUTPUT) }),
+    on() {},
+    onGreeted() {},
+    onGone() {},
+    onSessionStart() {},
+  } as unknown as Feed;
+  const schedule = createSchedule(
+    feed,
+    () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
+    { ...SHOWINGS, ...COMING_SHOWINGS },
+  );
+  const books = openSeasonBooks(season, "", () => {});
+  const desk = createSeasonDesk({
+    ...{ feed, schedule, books, dataFolder: "", config: () => config, session: () => session },
+    ...{ live: timing.positions, classOf: () => undefined },
+  });
+
+  function play(sessionNum: number, from: number, until: number, frameS = 1 / 4): void {
+    for (time = from; time < until; time += frameS) {
+      const moment = weekendMoment(sessionNum, time);
+      if (moment.sessionText !== text) {
+        text = moment.sessionText;
+        session = readSessionText(text)!;
+        session.WeekendInfo = { ...session.WeekendInfo, ...weekendInfo };
+      }
+      timing.step(moment.telemetry, session);
+      desk.watch(session);
+      desk.follow();
+      vi.advanceTimersByTime(frameS * 1000);
+    }
+  }
+  /** What a graphic that is called up by hand shows. */
+  function show<Show>(item: RegionItem): Show {
+    expect(schedule.showNow(item)).toEqual({ ok: true, queued: false });
+    return heard.at(-1)!.data as Show;
+  }
+  const moment = (): SeasonMoment => ({
+    ...{ session, live: timing.positions(), camera: undefined, playerClassId: undefined },
+    season: books.seasonOf(session),
+  });
+  return { schedule, heard, play, show, moment };
+}
+
+test("the last live totals are the official totals after the race", () => {
+  const { schedule, play, moment } = openDesk();
+  const tables = () =>
+    [9101, 9102].map((playerClassId) => {
+      const now = { ...moment(), playerClassId };
+      const table = championshipOf(now, { scope: "allDivisions", division: 1 });
+      if ("refused" in table) throw new Error(table.refused);
+      return { official: table.standings, live: liveStandings(table, now) };
+    });
+  const totals = (standings: { driver: { name: string }; points: number }[]) =>
+    standings.map(({ driver, points }) => [driver.name, points]);
+  const last = { live: [] as unknown[], official: [] as unknown[] };
+  for (let time = 2900; time < 3300 && !moment().live.meta.raceOver; time += 1) {
+    if (time > 2900) {
+      last.live = tables().map(({ live }) => totals([...live]));
+      last.official = tables().map(({ official }) => totals([...official]));
+    }
+    play(2, time, time + 1);
+  }
+  expect(moment().live.meta.raceOver).toBe(true);
+  play(2, 3290, 3292);
+  schedule.stop();
+  const now = tables().map(({ official }) => totals([...official]));
+  expect(now).toEqual(last.live);
+  expect(now).not.toEqual(last.official);
+  expect(now.map((rows) => rows.length)).toEqual([18, 12]);
+});
+
+test("live points come five minutes after the green flag, and keep up with the race", () => {
+  const { schedule, heard, play } = openDesk();
+  const isRacing = (time: number) => weekendMoment(2, time).telemetry.SessionState >= SESSION_STATES.racing;
+  const green = Array.from({ length: 300 }, (_, time) => time).find(isRacing)!;
+  play(2, green - 1, green + 320);
+  schedule.stop();
+  const shows = heard.filter(({ kind }) => kind === "LivePointsShow");
+  const [begun, ended] = shows;
+  expect(shows).toHaveLength(2);
+  expect(Math.round((begun!.time - green) / 10)).toBe(30);
+  expect(ended!.time - begun!.time).toBeCloseTo(8.5, 0);
+  const { rows, topLiveRows, featured } = begun!.data as LivePointsShow;
+  expect(rows!.map(({ rank }) => rank)).toEqual([1, 2, 3, 4]);
+  for (const { basePoints, liveGain, totalPoints } of topLiveRows!) {
+    expect(totalPoints).toBe(basePoints + liveGain!);
+  }
+  expect(featured!.carIdx).toBeGreaterThan(0);
+  const updates = heard.filter(({ kind }) => kind === "LivePointsUpdate");
+  for (const { time, data } of updates) {
+    expect(time - begun!.time).toBeLessThan(8.5);
+    expect((data as LivePointsUpdate).manual).toBe(false);
+  }
+});
+
+test("results wait for the field, and are complete then", () => {
+  const { schedule, heard, play, show } = openDesk();
+  play(2, 2000, 2001);
+  expect(show<RaceResultsShow>("raceresults")).toMatchObject({
+    cardTitle: "QUALIFYING",
+    timed: true,
+    podium: [],
+  });
+  play(2, 2001, 2035);
+  play(2, 3080, 3081);
+  expect(schedule.showNow("raceresults")).toEqual({ ok: true, queued: true });
+  play(2, 3081, 3290);
+  schedule.stop();
+  const { time, data } = heard.find(({ kind, time }) => kind === "RaceResultsShow" && time > 3000)!;
+  expect(time).toBeGreaterThan(3100);
+  const { pages, podium, round, seriesName, cardTitle } = data as RaceResultsShow;
+  expect({ round, cardTitle, podium: podium!.length }).toEqual({ round: 11, cardTitle: "RACE", podium: 3 });
+  expect(seriesName).toMatch(/^Simulated Season · (Proto|GT)$/);
+  expect(pages![0]!.map(({ cells }) => cells.at(-1)!.text)).toEqual([
+    "25",
+    "18",
+    "15",
+    "12",
+    "10",
+    "8",
+    "6",
+    "4",
+    "2",
+    "1",
+  ]);
+});
+
+test("tables say who leads, what is needed, and which round is still to come", () => {
+  const { schedule, play, show } = openDesk();
+  play(2, 1000, 1001);
+  const { pages, round, featured } = show<ChampionshipShow>("championship");
+  expect(round).toBe(10);
+  expect(featured).toEqual(pages![0]![0]);
+  expect(pages![1]![0]).toEqual(featured);
+  for (const [ahead, behind] of pages![0]!.slice(1).map((row, at) => [pages![0]![at]!, row] as const)) {
+    expect(behind.points + behind.minToGain!).toBe(ahead.points + 1);
+  }
+  play(2, 1001, 1050);
+  const { rounds, drivers, best, drops } = show<PointsByRoundShow>("pointsbyround");
+  schedule.stop();
+  expect(rounds!.at(-1)).toMatchObject({
+    number: 11,
+    track: "Valdoura",
+    country: "Portugal",
+    isPending: true,
+  });
+  expect({ best, drops }).toEqual({ best: { counted: 8, of: 12 }, drops: 2 });
+  for (const { scores, points } of drivers!) {
+    const counting = scores.filter(({ state }) => state === "scored");
+    expect(counting.reduce((sum, score) => sum + score.points, 0)).toBe(points);
+    expect(counting.length).toBeLessThanOrEqual(8);
+  }
+  expect(drivers!.filter(({ isFeatured }) => isFeatured)).toHaveLength(1);
+});
+
+test.each<[string, { season?: Season; weekendInfo?: object; settings?: object }, RegionItem, string]>([
+  [
+    "a league without a known round",
+    { season: { name: "", races: [] }, weekendInfo: { LeagueID: 7 } },
+    "championship",
+    "livePoints.waitingLeague",
+  ],
+  [
+    "a series without a known round",
+    { season: { name: "", races: [] } },
+    "livepoints",
+    "livePoints.waitingStandings",
+  ],
+  [
+    "a division that nobody is in",
+    { settings: { championship: { scope: "specificDivision", division: 9 } } },
+    "championship",
+    "livePoints.waitingDriverStandings",
+  ],
+])("%s has no table, and the operator is told why", (_, given, item, code) => {
+  const { schedule, play } = openDesk(given);
+  play(2, 100, 101);
+  expect(schedule.showNow(item)).toEqual({ ok: false, code });
+  expect(schedule.regions.waiting).toEqual([]);
+  schedule.stop();
+});

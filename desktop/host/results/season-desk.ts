@@ -1,0 +1,180 @@
+// Keeps the season's books while the host sees races finish, and says what its graphics show.
+
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import type { Configuration } from "../../../contract/configuration";
+import type { LivePointsModel } from "../../../contract/feed";
+import type { LivePositions } from "../../../contract/positions";
+import type { Region, RegionItem } from "../../../contract/regions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { dynamicField } from "../../../public/js/session-document";
+import { towerLogoSource } from "../../../public/js/tower/logo-source";
+import type { Feed } from "../feed/feed";
+import type { Content } from "../regions/regions";
+import type { Schedule } from "../regions/schedule";
+import { PICTURE_ENDINGS } from "../server/routes";
+import { createBestLapTyres } from "./best-lap-tyres";
+import {
+  type Championship,
+  championshipOf,
+  classShown,
+  type NoTable,
+  raceToday,
+  type SeasonMoment,
+} from "./championship";
+import { type Entrant, entrantsOf } from "./entrants";
+import { livePoints } from "./live-points";
+import { officialClasses } from "./race-result";
+import { raceResults } from "./results-table";
+import type { SeasonBooks } from "./season-books";
+import { pointsByRound, standingsTable } from "./tables";
+
+export interface SeasonDeskParts {
+  feed: Feed;
+  schedule: Schedule;
+  books: SeasonBooks;
+  dataFolder: string;
+  config(): Configuration;
+  session(): SessionInfoRecord;
+  live(): LivePositions;
+  /** The class that a region is limited to, if it is. */
+  classOf(region: Region): number | undefined;
+}
+
+export interface SeasonDesk {
+  /** For every frame, also those from before the host's start. */
+  watch(record: SessionInfoRecord): void;
+  /** For every live frame, after that. */
+  follow(): void;
+}
+
+/** The simulator's documents may name the league or the series. */
+const SERIES_NAMES = ["LeagueName", "SeriesName"];
+const WORDMARK = "/images/wordmark.png";
+const UPDATE_S = 1;
+
+export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
+  const { feed, schedule, books, config, session, live, classOf } = parts;
+  const tyres = createBestLapTyres();
+  let camera: Entrant | undefined;
+  let entered: SessionInfoRecord | undefined;
+  /** The session that runs, and when it began: a race with the green flag. */
+  let running = { sessionNum: -1, since: 0, last: 0 };
+  /** How many have passed. A host that is started in the middle waits for the next one. */
+  let intervals = Number.POSITIVE_INFINITY;
+  /** What the live points card shows. Pages that open in the middle of it hear the newest. */
+  let card: { content: LivePointsModel; table: Championship; updatedAt: number } | undefined;
+
+  function momentIn(region: Region): SeasonMoment {
+    const record = session();
+    const playerClassId = classOf(region);
+    return { session: record, live: live(), camera, playerClassId, season: books.seasonOf(record) };
+  }
+
+  function enterResult(): void {
+    const record = session();
+    const { mode, isCheckered, sessionNum } = live().meta;
+    if (mode !== "RACE" || !isCheckered || record === entered) return;
+    entered = record;
+    const season = books.seasonOf(record);
+    const classes = officialClasses(record, sessionNum);
+    if (season && classes.length > 0) books.enter(record, { ...raceToday(season, record), classes });
+  }
+
+  /** The series' name and logo, and the class where there are several. */
+  function headline(moment: SeasonMoment) {
+    const weekend = moment.session.WeekendInfo;
+    const given = SERIES_NAMES.map((key) => dynamicField(weekend, key)).find(Boolean);
+    const name = String(given ?? moment.season?.name ?? "");
+    const { src } = towerLogoSource(weekend, "");
+    const logo = new URL(src || WORDMARK, "http://localhost").pathname;
+    const hasOwn = PICTURE_ENDINGS.some((ending) => existsSync(join(parts.dataFolder, logo + ending)));
+    return {
+      seriesName: [name, classShown(moment).className].filter(Boolean).join(" · "),
+      logo: hasOwn ? src : WORDMARK,
+    };
+  }
+
+  function tableOf(
+    section: "championship" | "pointsbyround",
+    contentOf: (table: Championship, moment: SeasonMoment) => object,
+  ): Content {
+    const moment = momentIn("fullscreen");
+    const table = championshipOf(moment, config()[section]);
+    return isRefused(table) ? table : { ready: { ...headline(moment), ...contentOf(table, moment) } };
+  }
+
+  const provide = (item: RegionItem, contentOf: () => Content) =>
+    schedule.provide(item, ({ byHand }) => {
+      if (live().positions.length > 0) return contentOf();
+      return byHand ? { refused: "show.nothingToShow" } : "notYet";
+    });
+  provide("championship", () =>
+    tableOf("championship", (table) => standingsTable(table, config().championship)),
+  );
+  provide("pointsbyround", () =>
+    tableOf("pointsbyround", (table, moment) => pointsByRound(table, config().pointsbyround, moment.session)),
+  );
+  provide("raceresults", () => {
+    const moment = momentIn("fullscreen");
+    const content = raceResults(moment, tyres, config().raceresults.showDuration * 1000);
+    if (content === "notYet" || "refused" in content) return content;
+    return { ready: { ...headline(moment), ...content.ready } };
+  });
+  provide("livepoints", () => {
+    const moment = momentIn("bottom");
+    const table = championshipOf(moment, config().livepoints);
+    if (isRefused(table)) return table;
+    const content = livePoints(table, moment, config().livepoints.showDuration * 1000);
+    card = { content, table, updatedAt: moment.live.meta.sessionTime };
+    return { ready: content };
+  });
+
+  function callLivePoints(): void {
+    const { mode, preStart, raceOver, sessionTime } = live().meta;
+    const { intervalMinutes, sessionFilter } = config().livepoints;
+    const before = intervals;
+    intervals = Math.floor((sessionTime - running.since) / (60 * intervalMinutes));
+    const isDue = intervals > before && sessionFilter[mode] && !preStart && !raceOver;
+    if (isDue) schedule.happen({ kind: "show", item: "livepoints", byHand: false });
+  }
+
+  function updateLivePoints(): void {
+    const showing = schedule.regions.showings.find(({ item }) => item === "livepoints");
+    const { sessionTime } = live().meta;
+    if (!card || !showing || showing.content !== card.content || card.content.mode !== "RACE") return;
+    if (sessionTime - card.updatedAt < UPDATE_S) return;
+    card.updatedAt = sessionTime;
+    const { content, table } = card;
+    const next = livePoints(table, momentIn("bottom"), showing.lastsMs);
+    // The race is over, and its points are being added to the official ones.
+    if (next.mode !== content.mode) return;
+    const { rows, topLiveRows, localBaseRows, localRows } = next;
+    const update = { rows, topLiveRows, ...(content.showLocalMoment && { localBaseRows, localRows }) };
+    if (JSON.stringify({ ...content, ...update }) === JSON.stringify(content)) return;
+    Object.assign(content, update);
+    feed.send("LivePointsUpdate", () => ({ ...update, manual: showing.byHand }));
+  }
+
+  return {
+    watch(record) {
+      const { positions, meta } = live();
+      const { sessionNum, sessionTime, camCarIdx, preStart } = meta;
+      const isAnother = sessionNum !== running.sessionNum || sessionTime < running.last - 1;
+      if (isAnother && sessionNum <= running.sessionNum) tyres.forget();
+      if (isAnother || preStart) running = { sessionNum, since: sessionTime, last: sessionTime };
+      running.last = sessionTime;
+      if (positions.length > 0) camera = entrantsOf(record).get(camCarIdx) ?? camera;
+      tyres.follow(live());
+    },
+    follow() {
+      enterResult();
+      callLivePoints();
+      updateLivePoints();
+    },
+  };
+}
+
+function isRefused(table: Championship | NoTable): table is NoTable {
+  return "refused" in table;
+}
