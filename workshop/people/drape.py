@@ -14,7 +14,7 @@ def finished(cloth, quads, cut, head_y):
     shoulders = smoothstep(abs(x), 0.10, 0.17) * (1 - smoothstep(abs(x), 0.27, 0.36)) * smoothstep(y, 1.28, 1.36)
     softer = smooth(cloth, mean, 60)
     cloth = cloth + shoulders[:, None] * (softer - cloth)
-    return under_collar(cloth + normals(cloth, quads) * pulled_folds(cut)[:, None], cut, head_y)
+    return under_collar(cloth + normals(cloth, quads) * pulled_folds(cut)[:, None], cut, head_y, mean)
 
 
 def pulled_folds(cut):
@@ -30,19 +30,20 @@ def pulled_folds(cut):
     return back * (drag + rolls)
 
 
-def under_collar(cloth, cut, head_y):
+def under_collar(cloth, cut, head_y, mean):
     """Lays the cloth around the neck against the collar, which then grows out of it instead of floating before it."""
-    out = cloth[:, [0, 2]] - NECK
-    radius = np.maximum(np.linalg.norm(out, axis=1), 1e-6)
-    height = cloth[:, 1] - head_y
     # The scenes draw this zone a little closer afterwards, hence a few millimetres more than the collar has.
-    room = np.interp(height, [-0.085, -0.052, -0.010, 0.010], [0.090, 0.0815, 0.0640, 0.0600])
-    here = smoothstep(cut[:, 1], 1.45, 1.49) * (1 - smoothstep(abs(cut[:, 0]), 0.10, 0.13))
+    from_neck, radius = cloth[:, [0, 2]] - NECK, np.linalg.norm(cloth[:, [0, 2]] - NECK, axis=1)
+    height = cloth[:, 1] - head_y
+    room = np.interp(height, [-0.052, -0.010, 0.010], [0.0800, 0.0640, 0.0600])
+    # Down the chest it runs out so softly that nobody sees where it begins.
+    here = smoothstep(cut[:, 1], 1.33, 1.50) * (1 - smoothstep(abs(cut[:, 0]), 0.075, 0.19))
     edge = smoothstep(height, -0.040, -0.018)              # only the very edge is also drawn in
     wanted = np.maximum(radius, room) * (1 - edge) + room * edge
-    cloth = cloth.copy()
-    cloth[:, [0, 2]] = NECK + out * (1 + here * (wanted / radius - 1))[:, None]
-    return cloth
+    raised = cloth.copy()
+    raised[:, [0, 2]] = NECK + from_neck * (1 + here * (wanted / np.maximum(radius, 1e-6) - 1))[:, None]
+    soft = smoothstep(cut[:, 1], 1.36, 1.42) * (1 - smoothstep(cut[:, 1], 1.50, 1.535)) * (1 - smoothstep(abs(cut[:, 0]), 0.14, 0.19))
+    return raised + soft[:, None] * (smooth(raised, mean, 25) - raised)
 
 
 def shirt_over_collar(suit):
