@@ -61,6 +61,8 @@ export interface HostMessages {
   /** Called up by hand, as are the other previews. */
   RaceWinnerPreview: RaceWinnerShow;
   CornerConfig: SettingsMessage<"corner">;
+  /** Without a label, the corner of the car on camera. */
+  CornerPreview: { active?: boolean; label?: string; durationMs?: number };
   RelativeConfig: SettingsMessage<"relative">;
   InformationConfig: SettingsMessage<"information">;
   InformationDisplay: InformationDisplay;

@@ -152,6 +152,7 @@ export const GRAPHICS = Object.freeze({
     label: "Corner",
     settings: "CornerConfig",
     follows: "cars",
+    hears: ["CornerPreview"],
     dimsItself: true,
     times: { remaining: ["transitionRemainingMs"] },
   },

@@ -119,7 +119,7 @@ const STANDING_NOTICES: Parameters<typeof notices>[0] = [
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
-const CORNERS_CLIP = { x: 1470, y: 50, width: 160, height: 120 };
+const CORNERS_CLIP = { x: 1440, y: 20, width: 160, height: 120 };
 const MOMENTS: readonly Moment[] = [
   { name: "broadcast-race", at: inRace(green + 940), address: BROADCAST_PATH, waitMs: 12_000 },
   { name: "broadcast-qualifying", at: "qualify+560", address: BROADCAST_PATH, waitMs: 12_000 },
@@ -196,6 +196,12 @@ const MOMENTS: readonly Moment[] = [
     at: inRace(caution + 45),
     address: right,
     take: (page) => showingRow(page, "pitstop", ".pit-card", PIT_CLIP),
+  },
+  {
+    name: "corner",
+    at: inRace(green + 500),
+    address: right,
+    prepare: (call) => call("showOverlayNow", "corner"),
   },
   {
     name: "racewinner-motion",

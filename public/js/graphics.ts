@@ -1,5 +1,6 @@
 // What a region page needs to bring each graphic on air. A graphic that is not in this table gets no frame.
 import type { RegionClientName } from "../../contract/regions";
+import { corner } from "./corner/graphic";
 import { information } from "./information/graphic";
 import { laptiming } from "./laptiming/graphic";
 import { last4laps } from "./last4laps/graphic";
@@ -22,6 +23,7 @@ export interface Graphic {
 export type GraphicTable = Readonly<Partial<Record<RegionClientName, Graphic>>>;
 
 export const GRAPHIC_PAGES: GraphicTable = {
+  corner,
   tower,
   trackmap,
   trackmap3d,

@@ -107,6 +107,13 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   },
   // The host's list of cars says when there is something to show, and when a card called up by hand is over.
   pitstop: { hasPlace: "whileActive", lastsMs: () => 10_000 },
+  corner: {
+    hasPlace: "whileActive",
+    lastsMs: () => 8000,
+    exitMs: 355,
+    tell: ({ active, leftMs }) => ({ event: "CornerPreview", data: { active, durationMs: leftMs } }),
+    isOnAir: (state) => ((state as { phase?: string } | undefined)?.phase ?? "hidden") !== "hidden",
+  },
   racewinner: {
     hasPlace: "inShowings",
     whenLate: "comesFirst",

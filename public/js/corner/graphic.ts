@@ -1,0 +1,15 @@
+import type { Graphic } from "../graphics";
+
+export const corner: Graphic = {
+  markup: `
+<div class="corner-stage">
+  <div class="corner-graphic is-hidden" aria-hidden="true">
+    <div class="corner-graphic__reveal">
+      <span class="corner-graphic__turn">TURN</span>
+      <span class="corner-graphic__number" id="cornerNumber"></span>
+    </div>
+  </div>
+</div>`,
+  styles: ["/css/corner.css"],
+  load: () => import("./main"),
+};

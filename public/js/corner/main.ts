@@ -1,0 +1,175 @@
+// The corner that the car on camera drives through.
+
+import type { HostMessages } from "../../../contract/feed";
+import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { buildCornerZones, type CornerZone, findActiveCorner, findIncidentCorner } from "../corner-logic";
+import {
+  advanceCornerPresentation,
+  CORNER_ENTER_PHASE_MS,
+  CORNER_EXIT_PHASE_MS,
+  type CornerPresentation,
+  type CornerState,
+  captureCornerPresentation,
+  cornerAnimationElapsedMs,
+  cornerLabel,
+  cornerPlaybackElapsedMs,
+  HIDDEN_CORNER,
+  normalizeCornerPresentation,
+} from "../corner-presentation";
+import { dim, leanOn, openGraphic } from "../graphic-page";
+import type { MaybeClock } from "../playback-clock";
+import type { Race } from "../race-source";
+import { loadTrackGeometry } from "../track-geometry";
+
+/** Called up by hand where no corner is known. */
+const SAMPLE_LABEL = "23";
+
+const stage = document.querySelector<HTMLElement>(".corner-stage")!;
+const graphic = stage.querySelector<HTMLElement>(".corner-graphic")!;
+const number = stage.querySelector<HTMLElement>("#cornerNumber")!;
+
+const state: CornerState = {
+  ...HIDDEN_CORNER,
+  transitionStartedAt: 0,
+  transitionDurationMs: 0,
+};
+/** A label that changes while it closes keeps the closing that has begun. */
+let closingSinceMs = 0;
+let replayed: { from: CornerPresentation; clock: MaybeClock; atMs: number } | null = null;
+/** Called up by hand; without a label of its own it shows the corner on camera, or the last one passed. */
+let preview: { label: string | null } | null = null;
+let previewTimer: ReturnType<typeof setTimeout> | undefined;
+let picture = 0;
+
+let track = "";
+let zones: CornerZone[] = [];
+
+const page = openGraphic("corner", {
+  race: { begin: beginRace, sessionInfo: loadZones, frame: follow, positions: follow },
+  hears: {
+    CornerPreview: takePreview,
+    CornerConfig(settings) {
+      dim(stage, settings);
+      stage.hidden = settings.visible === false;
+      draw();
+    },
+    RegionConfig: ({ regions }) => leanOn(stage, regions.right),
+  },
+});
+
+declare global {
+  interface Window {
+    /** For the browser's console. */
+    __cornerPreview(isOn: unknown): void;
+  }
+}
+window.__cornerPreview = (isOn) => takePreview({ active: Boolean(isOn), label: SAMPLE_LABEL });
+
+function beginRace({ isLive }: Race, why: string): void {
+  replayed = null;
+  if (isLive && why === "restart") request(null);
+  else change(HIDDEN_CORNER);
+  draw();
+}
+
+function follow(race: Race): void {
+  const label = labelOnCamera(race);
+  if (race.isLive || preview) request(label);
+  else {
+    // Without a page over the game nobody has noted how the label came.
+    const from = normalizeCornerPresentation(race.stored ?? { phase: "stable", currentLabel: label });
+    replayed = { from: from ?? HIDDEN_CORNER, clock: race.clock, atMs: performance.now() };
+  }
+  draw();
+  if (!preview) page.noteState(captureCornerPresentation(state, performance.now()));
+}
+
+function takePreview({ active = true, label, durationMs = 0 }: HostMessages["CornerPreview"]): void {
+  clearTimeout(previewTimer);
+  if (active && !preview) change(HIDDEN_CORNER);
+  preview = active ? { label: cornerLabel(label) } : null;
+  if (active && durationMs > 0) {
+    previewTimer = setTimeout(() => takePreview({ active: false }), durationMs);
+  }
+  follow(page.race);
+}
+
+// ---- Which corner
+
+function labelOnCamera({ frame, positions }: Race): string | null {
+  if (preview?.label) return preview.label;
+  const carIdx = frame.CamCarIdx ?? positions?.meta.camCarIdx ?? -1;
+  const lapPct = frame.CarIdxLapDistPct?.[carIdx] ?? -1;
+  const isInWorld = frame.CarIdxTrackSurface?.[carIdx] !== TRACK_SURFACES.NotInWorld;
+  const isOnTrack = lapPct >= 0 && isInWorld && !frame.CarIdxOnPitRoad?.[carIdx];
+  if (preview) return (isOnTrack && findIncidentCorner(zones, lapPct)?.label) || SAMPLE_LABEL;
+  const shown = replayed ? replayed.from.currentLabel : state.currentLabel;
+  return isOnTrack ? (findActiveCorner(zones, lapPct, shown)?.label ?? null) : null;
+}
+
+/** A circuit that could not be loaded is asked for again with the next session document. */
+async function loadZones({ sessionInfo }: Race): Promise<void> {
+  const { TrackID: trackId = 0, TrackNumTurns: turnCount = 0 } = sessionInfo?.WeekendInfo ?? {};
+  const wanted = `${trackId} ${turnCount}`;
+  if (track === wanted) return;
+  track = wanted;
+  const geometry = await loadTrackGeometry(trackId, { turnCount }).catch(() => null);
+  if (track !== wanted) return;
+  if (!geometry) track = "";
+  zones = buildCornerZones(geometry?.corners ?? []);
+  follow(page.race);
+}
+
+// ---- How it comes and goes
+
+function request(label: string | null): void {
+  moveOn();
+  if (label === state.targetLabel) return;
+  const isHidden = state.phase === "hidden";
+  change({
+    phase: isHidden ? "entering" : "exiting",
+    currentLabel: isHidden ? label : state.currentLabel,
+    targetLabel: label,
+    transitionRemainingMs: isHidden ? CORNER_ENTER_PHASE_MS : CORNER_EXIT_PHASE_MS,
+  });
+}
+
+function moveOn(): void {
+  const next = advanceCornerPresentation(captureCornerPresentation(state, performance.now()));
+  if (next && next.phase !== state.phase) change(next);
+}
+
+function change({ transitionRemainingMs, ...next }: CornerPresentation): void {
+  const nowMs = performance.now();
+  if (next.phase === "exiting" && state.phase !== "exiting") closingSinceMs = nowMs;
+  Object.assign(state, next, { transitionStartedAt: nowMs, transitionDurationMs: transitionRemainingMs });
+}
+
+function draw(): void {
+  cancelAnimationFrame(picture);
+  moveOn();
+  const nowMs = performance.now();
+  const isReplayed = replayed !== null && !preview;
+  const { phase, currentLabel, movedMs, isMoving } = isReplayed ? replayedAt(nowMs) : liveAt(nowMs);
+  graphic.className = phase === "stable" ? "corner-graphic" : `corner-graphic is-${phase}`;
+  graphic.ariaHidden = String(phase === "hidden");
+  graphic.style.setProperty("--moved", `${movedMs}ms`);
+  if (currentLabel !== null && number.textContent !== currentLabel) number.textContent = currentLabel;
+  if (isMoving) picture = requestAnimationFrame(draw);
+  page?.reportActivity(page.race.isLive && !preview && !stage.hidden && phase !== "hidden");
+}
+
+function liveAt(nowMs: number) {
+  const { phase, currentLabel, transitionStartedAt } = state;
+  const movedMs = nowMs - (phase === "exiting" ? closingSinceMs : transitionStartedAt);
+  return { phase, currentLabel, movedMs, isMoving: phase === "entering" || phase === "exiting" };
+}
+
+function replayedAt(nowMs: number) {
+  const { from, clock, atMs } = replayed!;
+  const elapsedMs = cornerPlaybackElapsedMs(clock, nowMs - atMs);
+  const shown = advanceCornerPresentation(from, elapsedMs)!;
+  const runsOn = cornerPlaybackElapsedMs(clock, nowMs - atMs + 1) > elapsedMs;
+  const isMoving = runsOn && shown.transitionRemainingMs > 0;
+  return { ...shown, movedMs: cornerAnimationElapsedMs(shown), isMoving };
+}

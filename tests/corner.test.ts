@@ -1,0 +1,98 @@
+import { afterEach, expect, test } from "vitest";
+import type { HostMessages } from "../contract/feed";
+import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+/** Shares of the lap at the usual circuit's first corners, and on the straight behind the second. */
+const [TURN_1, TURN_2, STRAIGHT] = [0.0905, 0.1215, 0.145];
+let stage: TowerStage;
+afterEach(() => stage.stop());
+
+async function openCorner(): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { right: { status: "open", visible: ["corner"], manual: [], covered: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  stage.send("SessionInfo", { WeekendInfo: { TrackID: 9001, TrackNumTurns: 13 } });
+  const page = await openPage(stage, "/right.html?item=corner&target=game", { width: 480, height: 610 });
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  return page;
+}
+
+let seconds = 100;
+const drive = (lapPct: number, more = {}) =>
+  stage.send("Telemetry", {
+    SessionNum: 2,
+    SessionTime: seconds++,
+    CamCarIdx: 1,
+    CarIdxLapDistPct: [0.5, lapPct],
+    ...more,
+  });
+
+/** Such as "is-entering 3 at 120". */
+const shown = (page: OpenedPage) =>
+  page.locator(".corner-graphic").evaluate((graphic) => {
+    const phase = graphic.className.replace("corner-graphic", "").trim() || "stands";
+    if (phase === "is-hidden") return phase;
+    const at = Math.round(parseFloat((graphic as HTMLElement).style.getPropertyValue("--moved")));
+    const label = graphic.querySelector("#cornerNumber")!.textContent;
+    return phase === "stands" ? `${phase} ${label}` : `${phase} ${label} at ${at}`;
+  });
+
+test("a corner's number closes before the next one opens", async () => {
+  const page = await openCorner();
+  drive(TURN_1);
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
+  await page.clock.runFor(500);
+  expect(await shown(page)).toBe("stands 1");
+  drive(TURN_2);
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-exiting 1 at 0");
+  await page.clock.runFor(400);
+  expect(await shown(page)).toMatch(/^is-entering 2 at \d\d?$/);
+  await page.clock.runFor(500);
+  expect(await shown(page)).toBe("stands 2");
+  drive(TURN_2, { CarIdxOnPitRoad: [false, true] });
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-exiting 2 at 0");
+  await page.clock.runFor(400);
+  expect(await shown(page)).toBe("is-hidden");
+});
+
+test("called up between two corners it shows the last one, for as long as it was asked to", async () => {
+  const page = await openCorner();
+  drive(STRAIGHT);
+  stage.send("CornerPreview", { active: true, durationMs: 3000 });
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 2 at 0");
+  await page.clock.runFor(2500);
+  expect(await shown(page)).toBe("stands 2");
+  await page.clock.runFor(1000);
+  expect(await shown(page)).toBe("is-hidden");
+});
+
+test("a replay shows the number as it came then, or at once where nobody noted it", async () => {
+  const page = await openCorner();
+  drive(TURN_1);
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
+  const replay = (lapPct: number, corner?: object) =>
+    stage.send("HighlightSnapshot", {
+      _playbackClock: { paused: true, speed: 0 },
+      _playbackTargets: { corner: true },
+      _presentation: { corner },
+      SessionNum: 2,
+      SessionTime: seconds++,
+      CamCarIdx: 1,
+      CarIdxLapDistPct: [0.5, lapPct],
+    });
+  stage.send("PlaybackModeState", { corner: true });
+  replay(TURN_1, { phase: "entering", currentLabel: "7", targetLabel: "7", transitionRemainingMs: 150 });
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 7 at 300");
+  replay(TURN_2);
+  await expect.poll(() => shown(page), PATIENTLY).toBe("stands 2");
+  replay(STRAIGHT);
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-hidden");
+  stage.send("PlaybackModeState", { corner: false });
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
+});
