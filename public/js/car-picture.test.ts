@@ -4,7 +4,12 @@ import { carImageUrl, carKindOf, readCarAddress } from "./car-picture";
 test.each<[string, string]>([
   ["Super Formula Lights", "single-seater"],
   ["Indycar Series Oval", "single-seater"],
-  ["Vanwall GT4", "gt"],
+  ["Kestrel P2 Evo", "prototype"],
+  ["GTP", "prototype"],
+  ["stockcars_sable", "stock-car"],
+  ["Cup Series Next Gen", "stock-car"],
+  ["Morven GT Clubsport", "gt"],
+  ["GT4", "gt"],
   ["Touring Cars", "gt"],
   ["", "gt"],
 ])("%s is driven as %s", (name, kind) => {

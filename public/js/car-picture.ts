@@ -4,7 +4,7 @@
 import { driverAccentColor, parseDriverColors } from "./driver-format-core";
 import { dynamicField } from "./laptiming/session-info";
 
-export const CAR_KINDS = ["gt", "single-seater"] as const;
+export const CAR_KINDS = ["gt", "single-seater", "prototype", "stock-car"] as const;
 export type CarKind = (typeof CAR_KINDS)[number];
 
 /** From the front, for cards; or from above and without a shadow, for the podium's own ground. */
@@ -21,16 +21,75 @@ export interface CarDesign {
 
 // The first row with a word from the names of the car and its class. Touring cars look most like a GT car, and so does
 // whatever is named nowhere here.
-const KINDS: readonly [kind: CarKind, words: RegExp][] = [
+const KINDS: readonly [kind: CarKind, words: readonly string[]][] = [
+  [
+    "stock-car",
+    [
+      ...[
+        "nascar",
+        "stock ?cars?",
+        "arca",
+        "late models?",
+        "modifieds?",
+        "trucks?",
+        "street stock",
+        "legends",
+      ],
+      ...["next gen", "xfinity", "cup series", "o'reilly"],
+    ],
+  ],
+  [
+    "prototype",
+    [
+      ...[
+        "proto(?:type)?s?",
+        "gtp",
+        "lmp\\d?",
+        "lmp?h",
+        "lmdh",
+        "dpi",
+        "p[123]",
+        "hypercars?",
+        "group c",
+        "radical",
+      ],
+      ...["sr8", "sr10", "arx-?\\d+c?", "p217", "p320", "m hybrid", "499p", "r18", "919 hybrid"],
+    ],
+  ],
   [
     "single-seater",
-    /\b(formula|f[1-4]|ff ?1600|fr ?[23]\.[05]|usf|indy\w*|ir-?\d\d|dw-?12|open[- ]wheel|single[- ]seater|skip barber|vee|sf23|mp4-30|fw31|w1[23]|pro mazda|pm-18|sprint cars?|midgets?|silver crown)\b/i,
+    [
+      ...[
+        "formula",
+        "f[1-4]",
+        "ff ?1600",
+        "usf",
+        "indy\\w*",
+        "ir-?\\d\\d",
+        "dw-?12",
+        "open[- ]wheel",
+        "skip barber",
+      ],
+      ...[
+        "single[- ]seater",
+        "vee",
+        "sf23",
+        "mp4-30",
+        "fw31",
+        "w1[23]",
+        "pro mazda",
+        "pm-18",
+        "sprint cars?",
+      ],
+      ...["midgets?", "silver crown"],
+    ],
   ],
 ];
+const WORDS = KINDS.map(([kind, words]) => [kind, new RegExp(`\\b(?:${words.join("|")})\\b`, "i")] as const);
 
 export function carKindOf(...names: readonly unknown[]): CarKind {
   const text = names.join(" ").replaceAll("_", " ");
-  return KINDS.find(([, words]) => words.test(text))?.[0] ?? "gt";
+  return WORDS.find(([, words]) => words.test(text))?.[0] ?? "gt";
 }
 
 /** The address of a driver's car as the graphics show it. `index` is the entry's place in the list, counted from 1. */

@@ -1,8 +1,8 @@
 // Paints cars in a thread of its own, started by car-pictures: a picture takes a few tenths of a second.
 
 import { parentPort, workerData } from "node:worker_threads";
-import type { CarDesign, CarView } from "../../../public/js/car-picture";
-import { type CarLayers, type Pattern, readLayers } from "./layers";
+import type { CarDesign, CarKind, CarView } from "../../../public/js/car-picture";
+import { type CarLayers, PATTERNS, readLayers, readPattern } from "./layers";
 import { paintCar } from "./paint-car";
 import { writePng } from "./png";
 
@@ -20,28 +20,40 @@ export interface PaintedCar {
 }
 
 const layersFolder: string = workerData;
-/** Usually a whole field drives few kinds of cars. */
-const known = new Map<string, CarLayers>();
+/** A dozen megabytes each. Usually a whole field drives few kinds of cars, and a graphic shows one view of them. */
+const KEPT = 2;
+const known = new Map<string, Promise<CarLayers>>();
 
-parentPort?.on("message", ({ id, view, design }: PaintOrder) => {
+parentPort?.on("message", async ({ id, view, design }: PaintOrder) => {
   let answer: PaintedCar;
   try {
-    answer = { id, picture: writePng(paintCar(layersOf(view, design), design)) };
+    answer = { id, picture: await paint(view, design) };
   } catch (error) {
     answer = { id, error: String(error) };
   }
   parentPort?.postMessage(answer);
 });
 
-function layersOf(view: CarView, design: CarDesign): CarLayers {
-  const pattern = patternOf(design);
-  const key = `${design.kind} ${view} ${pattern}`;
-  const layers = known.get(key) ?? readLayers(layersFolder, design.kind, view, pattern);
+async function paint(view: CarView, design: CarDesign): Promise<Uint8Array> {
+  const [layers, pattern] = await Promise.all([
+    layersOf(design.kind, view),
+    readPattern(layersFolder, design.kind, view, patternOf(design)),
+  ]);
+  return writePng(paintCar(layers, pattern, design));
+}
+
+function layersOf(kind: CarKind, view: CarView): Promise<CarLayers> {
+  const key = `${kind} ${view}`;
+  const layers = known.get(key) ?? readLayers(layersFolder, kind, view);
+  known.delete(key);
   known.set(key, layers);
+  const [oldest] = known.keys();
+  if (known.size > KEPT && oldest) known.delete(oldest);
   return layers;
 }
 
 /** Team mates who share their colours share the pattern too. */
-function patternOf({ colors }: CarDesign): Pattern {
-  return Number.parseInt(colors.join("").slice(-6), 16) % 2 === 0 ? "a" : "b";
+function patternOf({ colors }: CarDesign): string {
+  const sum = colors.reduce((total, color) => total + Number.parseInt(color, 16), 0);
+  return PATTERNS[sum % PATTERNS.length]!;
 }

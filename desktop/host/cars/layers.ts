@@ -1,6 +1,6 @@
 // The layers of a car, as the workshop renders them into assets/cars: light without colour.
 
-import { readFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { CarKind, CarView } from "../../../public/js/car-picture";
 import { type Pixels, readPng } from "./png";
@@ -11,6 +11,8 @@ export interface NumberPanel {
   v: readonly number[];
   /** Width by height. */
   aspect: number;
+  /** Without a plate the digits stand on the first colour itself, with an edge around them. */
+  bare?: boolean;
 }
 
 export interface LayersMeta {
@@ -19,7 +21,7 @@ export interface LayersMeta {
   /** The light that a full byte stands for. */
   baseScale: number;
   paintScale: number;
-  /** On the door and on the nose; null where the view shows none. */
+  /** On the side and on top; null where the view shows none. */
   panels: readonly (NumberPanel | null)[];
 }
 
@@ -27,25 +29,36 @@ export interface CarLayers {
   meta: LayersMeta;
   /** All but the paint, and the opacity. */
   base: Pixels;
-  /** The light on each of the three colours' regions. */
+  /** The light that white paint would throw back; grey where all lamps are. */
   paint: Pixels;
-  /** Red: door number, green: nose number, blue: lettering. */
+  /** Red: number on the side, green: on top, blue: lettering. */
   marks: Pixels;
   /** The podium has a floor and shadows of its own. */
   shadow?: Pixels;
   digits: Pixels;
 }
 
-export type Pattern = "a" | "b";
+/** Ways to share a car among its driver's three colours. */
+export const PATTERNS = ["a", "b", "c", "d"] as const;
 
-export function readLayers(folder: string, kind: CarKind, view: CarView, pattern: Pattern): CarLayers {
-  const read = (name: string) => readPng(readFileSync(join(folder, `${kind}-${view}`, `${name}.png`)));
-  return {
-    meta: JSON.parse(readFileSync(join(folder, `${kind}-${view}`, "layers.json"), "utf8")),
-    base: read("base"),
-    paint: read(`paint-${pattern}`),
-    marks: read("marks"),
-    shadow: view === "front" ? read("shadow") : undefined,
-    digits: readPng(readFileSync(join(folder, "digits.png"))),
-  };
+export async function readLayers(folder: string, kind: CarKind, view: CarView): Promise<CarLayers> {
+  const own = join(folder, `${kind}-${view}`);
+  const [meta, base, paint, marks, shadow, digits] = await Promise.all([
+    readFile(join(own, "layers.json"), "utf8"),
+    readPicture(own, "base"),
+    readPicture(own, "paint"),
+    readPicture(own, "marks"),
+    view === "front" ? readPicture(own, "shadow") : undefined,
+    readPicture(folder, "digits"),
+  ]);
+  return { meta: JSON.parse(meta), base, paint, marks, shadow, digits };
+}
+
+/** First the share of the second colour, then of the third. The rest has the first. */
+export function readPattern(folder: string, kind: CarKind, view: CarView, pattern: string): Promise<Pixels> {
+  return readPicture(join(folder, `${kind}-${view}`), `pattern-${pattern}`);
+}
+
+async function readPicture(folder: string, name: string): Promise<Pixels> {
+  return readPng(await readFile(join(folder, `${name}.png`)));
 }

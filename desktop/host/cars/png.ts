@@ -1,22 +1,25 @@
 // Reads and writes PNGs as the workshop makes them for cars: eight bits a channel, and the two quickest filters.
 
-import { crc32, deflateSync, inflateSync } from "node:zlib";
+import { promisify } from "node:util";
+import { crc32, deflateSync, inflate, type ZlibOptions } from "node:zlib";
 
 export interface Pixels {
   width: number;
   height: number;
-  /** Bytes a pixel: 1 grey, 3 red, green and blue, 4 with opacity. */
+  /** Bytes a pixel: 1 grey, 2 with opacity, 3 red, green and blue, 4 with opacity. */
   channels: number;
   data: Uint8Array;
 }
 
+/** Beside this thread, so that several pictures are unpacked at once. */
+const unpack = promisify<Buffer, ZlibOptions, Buffer>(inflate);
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
-const CHANNELS: Record<number, number> = { 0: 1, 2: 3, 6: 4 };
+const CHANNELS: Record<number, number> = { 0: 1, 4: 2, 2: 3, 6: 4 };
 const AS_IT_IS = 0;
 const FROM_ABOVE = 2;
-const COLOR_TYPES: Record<number, number> = { 1: 0, 3: 2, 4: 6 };
+const COLOR_TYPES: Record<number, number> = { 1: 0, 2: 4, 3: 2, 4: 6 };
 
-export function readPng(file: Buffer): Pixels {
+export async function readPng(file: Buffer): Promise<Pixels> {
   const parts: Buffer[] = [];
   let width = 0;
   let height = 0;
@@ -32,8 +35,11 @@ export function readPng(file: Buffer): Pixels {
     } else if (kind === "IDAT") parts.push(body);
     at += length + 12;
   }
-  const rows = inflateSync(Buffer.concat(parts));
-  if (!channels || rows.length !== (width * channels + 1) * height) throw new Error("Not a PNG of this kind");
+  const size = (width * channels + 1) * height;
+  if (!size) throw new Error("Not a PNG of this kind");
+  // In one piece: by itself it would come in thousands.
+  const rows = await unpack(Buffer.concat(parts), { chunkSize: size });
+  if (rows.length !== size) throw new Error(`A PNG holds ${rows.length} bytes instead of ${size}`);
   return { width, height, channels, data: withoutFilters(rows, width * channels, height) };
 }
 
@@ -54,7 +60,7 @@ export function writePng({ width, height, channels, data }: Pixels, level = 4): 
   return Buffer.concat([
     SIGNATURE,
     chunk("IHDR", header),
-    chunk("IDAT", deflateSync(rows, { level })),
+    chunk("IDAT", deflateSync(rows, { level, chunkSize: 2 ** 21 })),
     chunk("IEND", Buffer.alloc(0)),
   ]);
 }
