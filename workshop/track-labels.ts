@@ -75,7 +75,7 @@ export function placeLabels(shape: CircuitShape, taken: readonly Disc[], style: 
       near.every(({ x, y, radiusM }) => {
         const apartX = Math.max(0, Math.abs(x - label.x) - halfWidth(label));
         const apartY = Math.max(0, Math.abs(y - label.y) - halfHeight(label));
-        return Math.hypot(apartX, apartY) >= radiusM + style.gapM;
+        return apartX * apartX + apartY * apartY >= (radiusM + style.gapM) ** 2;
       })
     );
   }

@@ -1,6 +1,6 @@
 // What stands around every circuit and needs no description: stands where people would sit, the marshals' posts, and the
 // road that they and the rescuers use. All of it keeps off the lap, the pit lane and what a description names.
-import { type HeadedPoint, movedPoint, type Point } from "./track-curves";
+import { type HeadedPoint, movedPoint, type Point, pointsEvery } from "./track-curves";
 import { type CircuitDescription, isBend } from "./track-description";
 import type { Disc } from "./track-labels";
 import { type CircuitShape, pointAt } from "./track-shape";
@@ -34,12 +34,13 @@ export function surroundingsOf(
   { taken, built, runOffs }: Ground,
 ): Surroundings {
   const halfM = widthM / 2;
-  const lap = occupied(shape.line.map(({ x, y }) => ({ x, y, radiusM: halfM })));
+  const lap = occupied(pointsEvery(6, shape.line).map(({ x, y }) => ({ x, y, radiusM: halfM })));
   const others = occupied([...taken, ...built]);
   const isFree = (point: Point) =>
     lap.isFree(point, CLEARANCE_M) &&
     others.isFree(point, CLEARANCE_M) &&
-    !runOffs.some((area) => isWithin(area, point));
+    !runOffAreas.some((area) => isWithin(area, point));
+  const runOffAreas = runOffs.map(measuredArea);
   const buildings: Point[][] = [];
   /** At the first of these distances from the track's edge that is free. */
   const build = (atM: number, side: number, awaysM: readonly number[], lengthM: number, depthM: number) => {
@@ -99,25 +100,28 @@ function serviceRoad(shape: CircuitShape, halfM: number, lap: Occupied, others: 
 
 interface Occupied {
   take(disc: Disc): void;
-  /** The clearance may be as wide as a cell. */
   isFree(point: Point, clearanceM: number): boolean;
 }
 
 function occupied(discs: readonly Disc[]): Occupied {
-  const cells = new Map<string, Disc[]>();
+  const cells = new Map<number, Disc[]>();
+  let widestM = 0;
   const cellOf = (value: number) => Math.floor(value / CELL_M);
+  const keyOf = (column: number, row: number) => column * 10_000 + row;
   const ground: Occupied = {
     take(disc) {
-      const key = `${cellOf(disc.x)} ${cellOf(disc.y)}`;
+      widestM = Math.max(widestM, disc.radiusM);
+      const key = keyOf(cellOf(disc.x), cellOf(disc.y));
       const cell = cells.get(key) ?? [];
       cell.push(disc);
       cells.set(key, cell);
     },
     isFree({ x, y }, clearanceM) {
-      for (let column = cellOf(x) - 2; column <= cellOf(x) + 2; column++) {
-        for (let row = cellOf(y) - 2; row <= cellOf(y) + 2; row++) {
-          const near = cells.get(`${column} ${row}`) ?? [];
-          if (near.some((disc) => Math.hypot(disc.x - x, disc.y - y) < disc.radiusM + clearanceM))
+      const reachM = clearanceM + widestM;
+      for (let column = cellOf(x - reachM); column <= cellOf(x + reachM); column++) {
+        for (let row = cellOf(y - reachM); row <= cellOf(y + reachM); row++) {
+          const near = cells.get(keyOf(column, row));
+          if (near?.some((disc) => Math.hypot(disc.x - x, disc.y - y) < disc.radiusM + clearanceM))
             return false;
         }
       }
@@ -145,10 +149,31 @@ function between(from: Point, to: Point, stepM: number): Point[] {
   }));
 }
 
-function isWithin(area: readonly Point[], { x, y }: Point): boolean {
+interface Area {
+  outline: readonly Point[];
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+}
+
+function measuredArea(outline: readonly Point[]): Area {
+  const xs = outline.map(({ x }) => x);
+  const ys = outline.map(({ y }) => y);
+  return {
+    outline,
+    left: Math.min(...xs),
+    right: Math.max(...xs),
+    top: Math.min(...ys),
+    bottom: Math.max(...ys),
+  };
+}
+
+function isWithin({ outline, left, right, top, bottom }: Area, { x, y }: Point): boolean {
+  if (x < left || x > right || y < top || y > bottom) return false;
   let inside = false;
-  for (const [i, from] of area.entries()) {
-    const to = area[(i + 1) % area.length]!;
+  for (const [i, from] of outline.entries()) {
+    const to = outline[(i + 1) % outline.length]!;
     if (from.y > y === to.y > y) continue;
     if (x < from.x + ((y - from.y) / (to.y - from.y)) * (to.x - from.x)) inside = !inside;
   }

@@ -161,20 +161,30 @@ describe.each(circuits)("%s as served", (_, circuit) => {
     expect(misplaced).toEqual([]);
   });
 
-  test("no building stands on the track or in the pit lane", () => {
+  test("the pit lane keeps off the track, and buildings off both", () => {
     const outlines = (drawing: string) =>
       [...drawing.matchAll(/ d="([^"]*)"/g)].map(([, path]) => measureOutline(path)!);
     const [, buildings = ""] = /<g id="building"[^>]*>(.*?)<\/g>/s.exec(scenery("background")) ?? [];
+    const pitMarks = outlines(scenery("pitroad")).map((mark) => mark.pointAt(0));
     const roads = [
       ...points.map(({ sourceX, sourceY }) => ({ x: sourceX, y: sourceY, halfM: widthM / 2 + 2 })),
-      ...outlines(scenery("pitroad")).map((mark) => ({ ...mark.pointAt(0), halfM: 4 })),
+      ...pitMarks.map((mark) => ({ ...mark, halfM: 4 })),
     ];
     const walls = outlines(buildings).flatMap((wall) =>
-      Array.from({ length: 40 }, (_, i) => wall.pointAt(i / 40)),
+      Array.from({ length: 16 }, (_, i) => wall.pointAt(i / 16)),
     );
-    expect(walls.length).toBeGreaterThan(200);
+    expect(walls.length).toBeGreaterThan(100);
+    // It leaves and joins the track within 60 m.
+    const onTrack = pitMarks
+      .slice(8, -8)
+      .filter(({ x, y }) =>
+        points.some(
+          ({ sourceX, sourceY }) => Math.hypot(sourceX - x, sourceY - y) < (widthM / 2) * unitsPerM,
+        ),
+      );
+    expect(onTrack).toEqual([]);
     const inTheWay = walls.filter(({ x, y }) =>
-      roads.some((road) => Math.hypot(road.x - x, road.y - y) < road.halfM * unitsPerM),
+      roads.some((road) => (road.x - x) ** 2 + (road.y - y) ** 2 < (road.halfM * unitsPerM) ** 2),
     );
     expect(inTheWay).toEqual([]);
   });

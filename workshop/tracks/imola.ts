@@ -1,4 +1,12 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import {
+  alongside,
+  type CircuitDescription,
+  grandstand,
+  left,
+  paddock,
+  right,
+  straight,
+} from "../track-description";
 
 export default {
   id: 266,
@@ -48,11 +56,6 @@ export default {
     right(21, 232, 19),
     straight(277),
   ],
-  pitLane: [
-    [-280, -7],
-    [-200, -20],
-    [270, -20],
-    [350, -7],
-  ],
-  around: [...paddock(-200, 200, -42), grandstand(-240, 160, 30)],
+  pitLane: [[-280, -7], ...alongside(-200, 270, -20), [350, -7]],
+  around: [...paddock(-200, -5, -42), ...paddock(60, 240, -42, 1), grandstand(-230, -20, 30)],
 } satisfies CircuitDescription;
