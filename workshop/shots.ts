@@ -98,8 +98,9 @@ const SHORT_NAME = {
   colors: { primary: "#FFD400", secondary: null, tertiary: null },
   number: "7",
 };
-/** The off-track card comes later, and leaves within its time. */
-const NOTICE_MOMENTS = [60, 140, 220, 320, 450, 600, 700, 820, 950, 1100, 5900, 6850, 7060, 7200, 7320, 7420];
+const NOTICE_MOMENTS = [60, 140, 220, 320, 450, 600, 700, 820, 950, 1100, 7060, 7200, 7320, 7420];
+/** It comes later, and leaves within its time. */
+const OFF_TRACK_MOMENTS = [580, 640, 700, 760, 820, 880, 960, 1080, 5800, 5860, 6840, 6900];
 const STANDING_NOTICES: Parameters<typeof notices>[0] = [
   ["fastestLap", 3000],
   ["fastestLap", 3000, { ...LONG_NAME, lapTime: 125.999 }],
@@ -223,7 +224,7 @@ const MOMENTS: readonly Moment[] = [
     name: `notices-motion-${kind}`,
     at: inRace(green + 500),
     address: top,
-    ...notices(NOTICE_MOMENTS.map((elapsedMs) => [kind, elapsedMs])),
+    ...notices((kind === "offTrack" ? OFF_TRACK_MOMENTS : NOTICE_MOMENTS).map((ms) => [kind, ms])),
   })),
   { name: "trackmap-grid", at: inRace(green - 60), address: trackmap },
   { name: "trackmap-race", at: inRace(green + 500), address: trackmap },
@@ -491,18 +492,22 @@ function notices(
       };
       const top = { status: "open", visible: INFORMATION_KINDS, enabled: {} };
       const pictures: Buffer[] = [];
-      tell("PlaybackModeState", { information: true });
       for (const [kind, timelineElapsedMs, payload] of shown) {
         const clock = { _playback: true, _playbackClock: { paused: true, speed: 0 }, timelineElapsedMs };
         const notice = { id: pictures.length, durationMs: 7000, ...clock };
-        tell("RegionState", { regions: { top } });
-        tell("InformationDisplay", {
-          displays: { [kind]: { ...notice, payload: { ...SAMPLE_CARDS[kind], ...payload } } },
-        });
-        const frame = frameOf(page, `information&kind=${kind}`);
-        await frame.locator(".info-card").waitFor({ state: "attached" });
-        await frame.waitForFunction(() => getComputedStyle(document.documentElement).opacity === "1");
-        await page.waitForTimeout(250);
+        const displays = { [kind]: { ...notice, payload: { ...SAMPLE_CARDS[kind], ...payload } } };
+        const isShown = () =>
+          frameOf(page, `information&kind=${kind}`).evaluate(() => {
+            const isVisible = getComputedStyle(document.documentElement).opacity === "1";
+            return isVisible && document.querySelector(".info-card") !== null;
+          });
+        // The host tells them otherwise whenever a region changes.
+        do {
+          tell("PlaybackModeState", { information: true });
+          tell("RegionState", { regions: { top } });
+          tell("InformationDisplay", { displays });
+          await page.waitForTimeout(250);
+        } while (!(await isShown()));
         pictures.push(await page.screenshot({ clip: NOTICE_CLIP }));
       }
       return inRows(page, pictures, NOTICE_CLIP, 2);
