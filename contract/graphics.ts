@@ -32,6 +32,8 @@ export interface GraphicRow {
   /** A miniclip reel hides it even when it leaves the other graphics on. */
   hiddenInMiniclip?: true;
   times?: GraphicTimes;
+  /** How much of its region's edge it takes, with the gap to the next. Only pinned graphics share the edge. */
+  height?: number;
 }
 
 /**
@@ -113,6 +115,7 @@ export const GRAPHICS = Object.freeze({
     settings: "InformationConfig",
     hears: ["InformationDisplay"],
     dimsItself: true,
+    height: 66,
   },
 
   trackmap: {
@@ -137,6 +140,7 @@ export const GRAPHICS = Object.freeze({
     follows: "time",
     hears: ["RaceWinnerShow", "RaceWinnerPreview"],
     times: SHOWING_TIMES,
+    height: 262,
   },
   pitstop: {
     region: "right",
@@ -145,6 +149,7 @@ export const GRAPHICS = Object.freeze({
     follows: "time",
     hears: ["PitstopShow"],
     dimsItself: true,
+    height: 336,
     times: { elapsed: ["elapsedMs", "entryElapsedMs"] },
   },
   corner: {

@@ -206,6 +206,26 @@ test("each kind of notice has a frame of its own, and the tower one for its two 
   expect(graphicFrames(left).length).toBe(1);
 });
 
+test("pinned graphics stand behind one another, and stay where they are", async () => {
+  host = await Host.start();
+  host.config = regionConfig({ alignY: "bottom" });
+  host.state = regionState({ top: ["penalty", "lapsToGo"] });
+  const page = await host.open("/top.html");
+  const places = () =>
+    page
+      .locator("iframe")
+      .evaluateAll((frames) =>
+        Object.fromEntries(
+          frames.map((each) => [each.getAttribute("title"), (each as HTMLElement).offsetTop]),
+        ),
+      );
+  await eventually(async () => expect(await places()).toMatchObject({ penalty: 0, lapsToGo: -66 }));
+  host.show(regionState({ top: ["lapsToGo", "offTrack", "fastestLap"] }));
+  await eventually(async () =>
+    expect(await places()).toMatchObject({ lapsToGo: -66, fastestLap: 0, offTrack: -132 }),
+  );
+});
+
 test("a region fits its source, dims each graphic once and leaves the picture behind it free", async () => {
   host = await Host.start();
   host.state = regionState({ bottom: ["poleposition", "nametag"] });

@@ -2,6 +2,7 @@
 // page opened with `item` in its address is such a frame. Graphics can so hide, dim and style their own page.
 import type { RegionConfigEntry, RegionStateRecord } from "../../contract/feed";
 import {
+  graphicOf,
   INFORMATION_KINDS,
   REGION_CLIENTS,
   REGION_SIZES,
@@ -72,6 +73,9 @@ interface FramePlace {
 
 interface GraphicFrame extends FramePlace {
   element: HTMLIFrameElement;
+  hasPlace: boolean;
+  /** Pixels from the region's edge. */
+  inset: number;
   ready: boolean;
   told: string;
 }
@@ -85,7 +89,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
 
   const frames = regionFrames(region, graphics).map((place): GraphicFrame => {
     const element = document.createElement("iframe");
-    const frame: GraphicFrame = { ...place, element, ready: false, told: "" };
+    const frame: GraphicFrame = { ...place, element, hasPlace: false, inset: 0, ready: false, told: "" };
     element.title = frame.item;
     element.addEventListener(GRAPHIC_READY, () => {
       frame.ready = true;
@@ -123,6 +127,26 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     }
   }
 
+  /** Pinned graphics stand behind one another, from the region's edge inwards. None moves while it shows. */
+  function setApart(): void {
+    const listed: readonly string[] = state?.regions[region]?.visible ?? [];
+    for (const frame of frames) frame.hasPlace &&= listed.includes(frame.item);
+    for (const frame of frames) {
+      if (frame.hasPlace || !listed.includes(frame.item)) continue;
+      frame.inset = 0;
+      const standing = frames
+        .filter(({ hasPlace }) => hasPlace)
+        .sort((one, other) => one.inset - other.inset);
+      for (const { inset, client } of standing) {
+        const isInTheWay =
+          inset < frame.inset + heightOf(frame.client) && frame.inset < inset + heightOf(client);
+        if (isInTheWay) frame.inset = inset + heightOf(client);
+      }
+      frame.hasPlace = true;
+      frame.element.style.top = `${config?.alignY === "bottom" ? -frame.inset : frame.inset}px`;
+    }
+  }
+
   function tellShowing(frame: GraphicFrame): void {
     const window = frame.element.contentWindow;
     if (!frame.ready || !window) return;
@@ -157,7 +181,10 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
         wasLost = true;
         state = undefined;
       }
-      if (kind === "RegionState" || kind === "Disconnected") frames.forEach(tellShowing);
+      if (kind === "RegionState" || kind === "Disconnected") {
+        setApart();
+        frames.forEach(tellShowing);
+      }
     },
   });
   addEventListener("resize", layOut);
@@ -167,6 +194,10 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       element.contentWindow?.dispatchEvent(new KeyboardEvent("keydown", { key }));
   });
   layOut();
+}
+
+function heightOf(client: RegionClientName): number {
+  return graphicOf(client)?.height ?? 0;
 }
 
 /** One frame for each graphic of the region, but one for each kind of notice of the information graphic. */
