@@ -256,6 +256,8 @@ export interface NoticeDisplay<Kind extends InformationKind = InformationKind> {
 /** As notices name a driver: pages split the full name themselves. */
 export interface NoticeDriver {
   name: string;
+  /** Stands for a name that the typefaces cannot write. */
+  carNumber?: string;
   flairName: string;
   colors: CarColors;
 }

@@ -2,14 +2,14 @@
 
 import type { NoticePayloads } from "../../../contract/feed";
 import type { InformationKind } from "../../../contract/regions";
-import { marqueFontText, readableDriverColor, splitDriverName } from "../driver-format";
+import { readableDriverColor } from "../driver-format";
 import { driveMotionBackground, motionBackgroundMarkup } from "../motion-background";
 import type { MaybeClock } from "../playback-clock";
 import { type Moment, placeMotions } from "../showing";
 import { truncatedClock } from "../time-format";
 import type { InformationDisplayRecord } from "./display-bundle";
 import { createOffTrackCard, OFF_TRACK_BACKGROUND } from "./off-track";
-import { flagPart, nameParts, part } from "./parts";
+import { flagPart, nameParts, part, surnameOn } from "./parts";
 import { type PenaltyPage, penaltyStewardsHeadline, penaltySummaryLines } from "./penalty-presentation";
 
 /** Driver colours must be readable on it. */
@@ -85,8 +85,8 @@ const CONTENTS: {
     part("drs-message", part("drs-bold", "DRS"), part("drs-plain", "ENABLED")),
   ],
   lapsToGo: ({ text = "" }) => [part("laps-text", text)],
-  newRaceLeader: ({ name, number = "1" }) => [
-    part("leader-name", part("leader-last info-last", surname(name))),
+  newRaceLeader: ({ number = "1", ...driver }) => [
+    part("leader-name", part("leader-last info-last", surnameOn(driver))),
     part("leader-label", "NEW RACE LEADER"),
     part(
       `leader-number ${number.length > 2 ? "has-three-digits" : ""}`,
@@ -108,7 +108,7 @@ const CONTENTS: {
 };
 
 function penaltyDetail(payload: Penalty): HTMLElement[] {
-  const who = payload.surname?.toLocaleUpperCase() ?? surname(payload.name);
+  const who = payload.surname?.toLocaleUpperCase() ?? surnameOn(payload);
   return [
     penaltyLogo(),
     part(
@@ -127,10 +127,6 @@ function penaltyLogo(): HTMLElement {
 function penaltyMark(): HTMLElement {
   const layers = [part("penalty-bang-ghost", "!"), part("penalty-bang-main", "!"), part("penalty-smoke")];
   return part("penalty-bang", ...layers);
-}
-
-function surname(name: string): string {
-  return marqueFontText(splitDriverName(name).last).toLocaleUpperCase();
 }
 
 function picture(address: string): HTMLImageElement {

@@ -13,13 +13,23 @@ export function part(className: string, ...content: (string | Node)[]): HTMLElem
 }
 
 /** The driver as every card of the family names him: his first name above his surname. */
-export function nameParts(prefix: string, { name }: NoticeDriver): HTMLElement[] {
-  const { first, last } = splitDriverName(name);
-  const isOneName = first.toLocaleUpperCase() === last.toLocaleUpperCase();
+export function nameParts(prefix: string, driver: NoticeDriver): HTMLElement[] {
+  const { first, last } = splitDriverName(driver.name);
+  const hasFirst = canWrite(last) && first.toLocaleUpperCase() !== last.toLocaleUpperCase();
   return [
-    part(`${prefix}-first info-first`, isOneName ? "" : marqueFontText(first)),
-    part(`${prefix}-last info-last`, marqueFontText(last).toLocaleUpperCase()),
+    part(`${prefix}-first info-first`, hasFirst ? marqueFontText(first) : ""),
+    part(`${prefix}-last info-last`, surnameOn(driver)),
   ];
+}
+
+export function surnameOn({ name, carNumber }: NoticeDriver): string {
+  const { last } = splitDriverName(name);
+  return canWrite(last) || !carNumber ? marqueFontText(last).toLocaleUpperCase() : `#${carNumber}`;
+}
+
+/** Of names in other scripts only dashes are left. */
+function canWrite(surname: string): boolean {
+  return /\p{L}/u.test(surname);
 }
 
 export function flagPart(className: string, flairName: string): HTMLElement {
