@@ -102,6 +102,7 @@ function readArguments() {
   if (!/^\d+$/.test(values.port) || port > 65535)
     throw new Error(`--port takes a number up to 65535, not "${values.port}".`);
   const track = values.track === undefined ? undefined : Number(values.track);
+  if (Number.isNaN(track)) throw new Error(`--track takes a track id such as 523, not "${values.track}".`);
   return { ...values, port, track, data: resolve(values.data) };
 }
 
