@@ -3,8 +3,10 @@
 import { createSky } from "../scene/sky";
 import { createStage, type Stage } from "../scene/stage";
 import { Director } from "./camera";
+import { CarVisuals } from "./car-visuals";
 import type { RaceSource } from "./race-car";
 import { buildScenery, type VenueLayers } from "./scenery";
+import { Tags } from "./tags";
 import type { TrackModel } from "./track";
 import { createView, FORMATS, type MapView, PERFORMANCE, type PerformanceName, type Shape } from "./view";
 
@@ -56,6 +58,8 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
   const scenery = await buildScenery(stage.scene, track, layers);
   const view = createView();
   const cam = new Director(stage, track, view);
+  const cars = new CarVisuals(stage.scene, track, view);
+  const tags = new Tags(viewport.querySelector("#labels")!, stage, track, view);
 
   let accumulator = 0;
   let last = performance.now();
@@ -81,6 +85,7 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
       view.day = sky.setHour(view.hour);
       view.trailGlow = 0.95 - 0.15 * view.day;
       view.trailSolid = 0.9 * view.day;
+      cars.setTrailSolidity(view.trailSolid);
       scenery.setDaylight(view.day);
     },
     setPerformance(name) {
@@ -92,6 +97,7 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
     },
     replaceRace(race) {
       map.race = race;
+      cars.clearTrails();
       cam.cut();
     },
     show(shown) {
@@ -121,9 +127,11 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
     if (timeOfDay !== undefined && !view.hourManual && Math.abs(timeOfDay - view.hour) > HOUR_STEP) {
       map.setHour(timeOfDay);
     }
+    cars.placeCars(race, step, cam.dist);
     cam.updateCamera(race, Math.max(step, 0.0001));
     scenery.face(cam.heading, cam.dist, cam.groundPixelsPerMeter());
     sky.follow(cam.look, cam.dist, level.shadows && cam.dist < SHADOWS_WITHIN_M);
+    tags.updateLabels(race, cam, dt);
   }
 
   function frame(time: number): void {
@@ -151,7 +159,7 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
 
   Object.assign(window, {
     __trackMap3d: {
-      ...{ cam, scene: stage.scene, camera: stage.camera, track, view },
+      ...{ cam, scene: stage.scene, camera: stage.camera, track, view, visuals: cars.visuals },
       ...{ renderer: stage.renderer, composer: stage.composer, map },
       race: () => map.race,
       performance: () => level,

@@ -1,0 +1,157 @@
+// The drivers' tags over the picture. Whoever is followed has his for certain, and the others where there is room.
+
+import { Vector3 } from "three";
+import { contrastRatio } from "../driver-format";
+import { clamp, smoothstep } from "../scene/numbers";
+import type { Stage } from "../scene/stage";
+import { arrangeLabels, type LabelledDot } from "../trackmap/label-places";
+import type { Director } from "./camera";
+import { lighten } from "./live";
+import type { RaceCar, RaceSource } from "./race-car";
+import type { TrackModel } from "./track";
+import type { MapView } from "./view";
+
+interface Tag {
+  dot: LabelledDot;
+  element: HTMLElement;
+  position: HTMLElement;
+  name: HTMLElement;
+  /** All that its width and colour depend on. */
+  look: string;
+}
+
+const PLATE = "#0d0d16";
+const READABLE = 4.5;
+/** Metres to the camera beyond which tags are small, and most of them without a name. */
+const SMALL_FROM = 380;
+const BARE_FROM = 700;
+/** A tag's usual place and those above it. */
+const ROWS = 7;
+/** Pixels: the height of a row, and how far a tag reaches above its car. */
+const LARGE = { row: 24, above: 38 };
+const SMALL = { row: 21, above: 32 };
+/** Pixels between a car and the line from its tag. */
+const CAR_TOP = 9;
+/** Metres from its middle to its nose. */
+const HALF_CAR = 2.8;
+/** Seconds. */
+const SOON = 1.5;
+const LATER = 4;
+
+export class Tags {
+  private readonly tags = new Map<number, Tag>();
+  private readonly projected = new Vector3();
+  private readonly ground = { x: 0, z: 0 };
+  private pictures = 0;
+
+  constructor(
+    private readonly layer: HTMLElement,
+    private readonly stage: Stage,
+    private readonly track: TrackModel,
+    private readonly view: MapView,
+  ) {}
+
+  updateLabels({ order }: RaceSource, cam: Director, elapsedS: number): void {
+    const { followed } = cam;
+    const isSmall = cam.dist > SMALL_FROM || this.view.format === "column";
+    // Close by, the camera drives along: only what cars gain on each other moves them in the picture.
+    const carried = (cam.focusCar?.speed ?? 0) * (1 - smoothstep(240, 620, cam.dist));
+    const pixelsPerMetre = cam.groundPixelsPerMeter();
+    const dotRadius = clamp(2 * pixelsPerMetre, 4, 12);
+    const { row, above } = isSmall ? SMALL : LARGE;
+    // Close by, a tag would otherwise lie on the nose of its car.
+    const lift = clamp(HALF_CAR * pixelsPerMetre - 10, 0, 40);
+    const byImportance = [...followed, ...order.filter((car) => !followed.includes(car))];
+    const shown = new Map<Tag, LabelledDot>();
+    for (const car of byImportance) {
+      const tag = this.tagFor(car);
+      const { dot } = tag;
+      if (!this.project(car, 0, dot.now)) continue;
+      this.project(car, (car.speed - carried) * SOON, dot.soon);
+      this.project(car, (car.speed - carried) * LATER, dot.later);
+      const isImportant = followed.includes(car) || car === order[0];
+      this.write(tag, car, isSmall, cam.dist > BARE_FROM && !isImportant);
+      dot.shape.dotRadius = dotRadius;
+      this.setPlaces(dot, row, above + lift);
+      // Half a tag at the edge of the picture can't be read.
+      if (dot.place >= 0 && dot.now.y + dot.shape.places[dot.place]!.y < 0) dot.isLeaving = true;
+      shown.set(tag, dot);
+    }
+    arrangeLabels([...shown.values()], elapsedS * 1000, this.stage.size, this.pictures++);
+    for (const tag of this.tags.values()) {
+      if (!shown.has(tag)) Object.assign(tag.dot, { place: -1, opacity: 0 });
+      putTag(tag);
+    }
+  }
+
+  private tagFor({ idx }: RaceCar): Tag {
+    const known = this.tags.get(idx);
+    if (known) return known;
+    const element = document.createElement("div");
+    element.className = "tag";
+    const position = document.createElement("b");
+    const name = document.createElement("span");
+    element.append(position, name);
+    this.layer.append(element);
+    const point = () => ({ x: 0, y: 0 });
+    const dot: LabelledDot = {
+      ...{ now: point(), soon: point(), later: point(), place: -1, isLeaving: false, opacity: 0 },
+      shape: { dotRadius: 0, width: 0, height: 0, places: Array.from({ length: ROWS }, point) },
+    };
+    const tag: Tag = { dot, element, position, name, look: "" };
+    this.tags.set(idx, tag);
+    return tag;
+  }
+
+  /** Where the car will be on screen after so many metres. False when that is outside the picture. */
+  private project(car: RaceCar, metresAhead: number, out: { x: number; y: number }): boolean {
+    const { x, z } = this.track.point(car.s + metresAhead, car.lat, this.ground);
+    const at = this.projected.set(x, 1.2, z).project(this.stage.camera);
+    out.x = (at.x * 0.5 + 0.5) * this.stage.size.width;
+    out.y = (-at.y * 0.5 + 0.5) * this.stage.size.height;
+    return at.z < 1 && Math.abs(at.x) < 1.1 && Math.abs(at.y) < 1.1;
+  }
+
+  private write(tag: Tag, car: RaceCar, isSmall: boolean, isBare: boolean): void {
+    const position = car.position === 0 ? `#${car.number}` : `P${car.position}`;
+    const look = [position, car.name, car.trail, isSmall, isBare].join("|");
+    if (look === tag.look) return;
+    tag.look = look;
+    tag.position.textContent = position;
+    tag.name.textContent = isBare ? "" : car.name;
+    tag.element.classList.toggle("small", isSmall);
+    tag.element.style.setProperty("--c", readable(car.trail));
+    tag.element.style.display = "";
+    tag.dot.shape.width = tag.element.offsetWidth;
+    tag.dot.shape.height = tag.element.offsetHeight;
+  }
+
+  /** One above the other, and never over the left or right edge. */
+  private setPlaces({ now, shape }: LabelledDot, row: number, above: number): void {
+    const furthest = Math.max(2, this.stage.size.width - shape.width - 2);
+    const left = clamp(now.x - 6, 2, furthest) - now.x;
+    for (const [i, place] of shape.places.entries()) Object.assign(place, { x: left, y: -above - i * row });
+  }
+}
+
+function putTag({ dot, element }: Tag): void {
+  const { now, shape, place, opacity } = dot;
+  const isShown = place >= 0 && opacity > 0;
+  element.style.display = isShown ? "" : "none";
+  if (!isShown) return;
+  const { x, y } = shape.places[place]!;
+  element.style.opacity = String(opacity);
+  // A line down to the car, since a tag may stand far above it.
+  element.style.setProperty("--car-x", `${Math.round(-x)}px`);
+  element.style.setProperty("--car-y", `${Math.round(-y - shape.height - CAR_TOP)}px`);
+  element.style.transform = `translate(${Math.round(now.x + x)}px, ${Math.round(now.y + y)}px)`;
+}
+
+/** Dark red and dark green can't be read on the plate. */
+function readable(colour: string): string {
+  let lighter = colour;
+  for (let share = 0.1; contrastRatio(lighter, PLATE) < READABLE && share < 1; share += 0.1) {
+    lighter = lighten(colour, share);
+  }
+  return lighter;
+}
