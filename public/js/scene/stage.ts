@@ -34,6 +34,9 @@ export interface Stage {
 
 const SMOOTHING = 4;
 
+/** Sky light alone would make tarmac violet. */
+const BALANCE = "vec3(1.03, 1.03, 0.9)";
+
 /** Brighter pixels are only glitter, which would flare up and go out again as the camera moves. */
 const BRIGHTEST = 6;
 
@@ -62,7 +65,7 @@ export function createStage(
     new RenderPass(scene, camera),
     new ShaderPass(CAP_BRIGHTNESS),
     bloom,
-    new ShaderPass(DARKEN_EDGES),
+    new ShaderPass(GRADE),
     new OutputPass(),
   ]) {
     composer.addPass(pass);
@@ -130,7 +133,7 @@ void main() {
 }`,
 };
 
-const DARKEN_EDGES = {
+const GRADE = {
   uniforms: { tDiffuse: { value: null } },
   vertexShader: FULL_SCREEN,
   fragmentShader: `
@@ -138,6 +141,7 @@ uniform sampler2D tDiffuse;
 varying vec2 vUv;
 void main() {
   float away = length(vUv - 0.5) * 1.414;
-  gl_FragColor = vec4(texture2D(tDiffuse, vUv).rgb * (1.0 - 0.3 * smoothstep(0.45, 1.0, away)), 1.0);
+  vec3 light = texture2D(tDiffuse, vUv).rgb * ${BALANCE};
+  gl_FragColor = vec4(light * (1.0 - 0.3 * smoothstep(0.45, 1.0, away)), 1.0);
 }`,
 };

@@ -10,12 +10,14 @@ import {
   type Texture,
   Vector2,
 } from "three";
-import { canvasTexture, createCanvas, grain } from "../scene/paint";
+import { rng } from "../scene/numbers";
+import { canvasTexture, createCanvas, grain, type Pen } from "../scene/paint";
 import { filledPaths, thinnedPoints } from "../track-layers";
 import type { TrackModel } from "./track";
 import { addSurface, HEIGHTS, repeated, type Venue } from "./venue";
 
 const GRASS = "#232f1d";
+const PATCHES = 11;
 const PAVED = "#2c2d31";
 const INACTIVE = "#2e2f35";
 const GLOSSY = "#1d2c4d";
@@ -66,12 +68,35 @@ export function flat(shapes: Shape[], y: number): ShapeGeometry {
 export function buildGrass({ scene, track, draw, dayTint }: Venue): void {
   const { minX, maxX, minZ, maxZ } = track.bounds;
   const side = Math.max(maxX - minX, maxZ - minZ) + 2600;
-  const map = canvasTexture(512, (pen, size) => grain(pen, size, GRASS, 26, 9000, draw, 0.2));
+  const map = canvasTexture(512, (pen, size) => {
+    grain(pen, size, GRASS, 26, 9000, draw, 0.2);
+    mow(pen, size);
+  });
   const grass = new MeshStandardMaterial({ map: repeated(map, side / 60), roughness: 1 });
   const plane = new PlaneGeometry(side, side);
   plane.rotateX(-Math.PI / 2);
   const mesh = addSurface(scene, plane, dayTint(grass, 4, 3.7, 3.1));
   mesh.position.set((minX + maxX) / 2, HEIGHTS.ground, (minZ + maxZ) / 2);
+}
+
+/** Lighter and darker patches, which also go on over the edges of the texture. */
+function mow(pen: Pen, size: number): void {
+  const draw = rng(PATCHES);
+  for (let i = 0; i < 70; i++) {
+    const radius = size * (0.05 + 0.14 * draw());
+    const [x, y] = [draw() * size, draw() * size];
+    const tone = draw() > 0.5 ? "150,170,90" : "4,10,2";
+    const strength = 0.03 + 0.05 * draw();
+    for (const shiftX of [-size, 0, size]) {
+      for (const shiftY of [-size, 0, size]) {
+        const patch = pen.createRadialGradient(x + shiftX, y + shiftY, 0, x + shiftX, y + shiftY, radius);
+        patch.addColorStop(0, `rgba(${tone},${strength})`);
+        patch.addColorStop(1, `rgba(${tone},0)`);
+        pen.fillStyle = patch;
+        pen.fillRect(0, 0, size, size);
+      }
+    }
+  }
 }
 
 /** Metres for one copy of the texture. */

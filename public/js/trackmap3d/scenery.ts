@@ -1,13 +1,15 @@
 // The venue: everything that stands still. It is built once, and then only follows the light and the camera.
 
-import { Group, type Scene } from "three";
+import type { Group, Scene } from "three";
 import { createDayNight } from "../scene/day-night";
 import { clamp, rng } from "../scene/numbers";
 import { loadTrackLayers } from "../track-layers";
+import { buildCornerLabels, buildHouses, buildLamps, faceLabels } from "./buildings";
 import { buildGlossy, buildGrass, buildInactive, buildPaving, inGroup, layerShapes } from "./ground";
 import { buildPitRoad, buildRoad } from "./surface";
 import type { TrackModel } from "./track";
 import type { Venue } from "./venue";
+import { buildWoods } from "./woods";
 
 const LAYERS = ["background", "inactive", "pitroad", "turns", "active"] as const;
 export type VenueLayers = Record<(typeof LAYERS)[number], string>;
@@ -22,6 +24,8 @@ export interface Scenery {
 }
 
 const SEED = 7;
+/** Daylight under which the lamps are on. */
+const LAMPS_BELOW = 0.45;
 
 export function loadLayers(trackId: number): Promise<VenueLayers> {
   return loadTrackLayers(trackId, LAYERS);
@@ -36,6 +40,7 @@ export async function buildScenery(scene: Scene, track: TrackModel, layers: Venu
   const background = layerShapes(layers.background, track);
   buildPaving(venue, inGroup(background, "pavement"));
   buildGlossy(venue, inGroup(background, "glossy", "water"));
+  buildHouses(venue, inGroup(background, "building"));
   const tarmac = buildInactive(
     venue,
     layerShapes(layers.inactive, track).map(({ shape }) => shape),
@@ -47,16 +52,19 @@ export async function buildScenery(scene: Scene, track: TrackModel, layers: Venu
   });
   buildPitRoad(venue, pitMarks, tarmac);
   const farView = buildRoad(venue);
-  const labels = new Group();
-  scene.add(labels);
+  const lamps = buildLamps(venue);
+  await buildWoods(venue, [layers.background, layers.inactive, layers.active]);
+  const labels = buildCornerLabels(venue, layers.turns);
 
   return {
     labels,
     setDaylight(day) {
       daylight = day;
+      lamps.visible = day < LAMPS_BELOW;
       dayNight.setDaylight(day);
     },
-    face(_heading, distance) {
+    face(heading, distance, pixelsPerMetre = Number.POSITIVE_INFINITY) {
+      faceLabels(labels, heading, distance, pixelsPerMetre);
       const away = clamp((distance - 500) / 900, 0, 1);
       farView.visible = away > 0;
       farView.material.opacity = away * (0.16 + 0.34 * daylight);

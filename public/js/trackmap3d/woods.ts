@@ -1,0 +1,129 @@
+// Trees stand in clumps wherever the ground is free.
+
+import {
+  Color,
+  Euler,
+  IcosahedronGeometry,
+  InstancedMesh,
+  Matrix4,
+  MeshStandardMaterial,
+  Quaternion,
+  Vector3,
+} from "three";
+import { createCanvas } from "../scene/paint";
+import { DRAWING } from "./ground";
+import type { TrackModel } from "./track";
+import type { Venue } from "./venue";
+
+const TREE = new Color("#e9eef0").multiplyScalar(2.2);
+const TREES = 520;
+const TRIES = TREES * 30;
+/** Metres around the circuit where trees are tried. */
+const AROUND = 260;
+/** Nobody sees those further from the road. */
+const NEAR_ROAD = 80;
+const CLEAR_OF_ROAD = 9;
+const CLEAR_OF_THINGS = 5;
+
+export async function buildWoods(venue: Venue, drawings: readonly string[]): Promise<void> {
+  const { scene, track, draw, dayTint } = venue;
+  const isCovered = await occupancy(drawings, track);
+  const fromRoad = proximity(track);
+  const foliage = new MeshStandardMaterial({ color: TREE, roughness: 0.95, flatShading: true });
+  const blobs = new InstancedMesh(new IcosahedronGeometry(1, 1), dayTint(foliage, 3, 3.1, 2.6), 2 * TREES);
+  blobs.castShadow = blobs.receiveShadow = true;
+  const { minX, maxX, minZ, maxZ } = track.bounds;
+  const turn = new Quaternion();
+  let placed = 0;
+  const addBlob = (x: number, y: number, z: number, radius: number, colour: Color) => {
+    turn.setFromEuler(new Euler(draw() * 3, draw() * 3, draw() * 3));
+    const size = new Vector3(radius, radius * (0.85 + 0.3 * draw()), radius);
+    blobs.setMatrixAt(placed, new Matrix4().compose(new Vector3(x, y, z), turn, size));
+    blobs.setColorAt(placed++, colour);
+  };
+  for (let attempt = 0; attempt < TRIES && placed < 2 * TREES - 1; attempt++) {
+    const x = minX - AROUND + draw() * (maxX - minX + 2 * AROUND);
+    const z = minZ - AROUND + draw() * (maxZ - minZ + 2 * AROUND);
+    if (clumps(x, z) < 0.25) continue;
+    const distance = fromRoad(x, z);
+    if (distance < track.halfW + CLEAR_OF_ROAD || distance > NEAR_ROAD) continue;
+    if (isCovered(x, z, CLEAR_OF_THINGS)) continue;
+    const size = 2 + 2.4 * draw();
+    const height = 3 + 3.5 * draw();
+    const shade = 0.007 + 0.004 * draw();
+    const colour = new Color(shade * (0.62 + 0.14 * draw()), shade, 0.55 * shade);
+    const aside = [draw(), draw()].map((share) => 1.4 * size * (share - 0.5)) as [number, number];
+    addBlob(x, height + 0.4 * size, z, size, colour);
+    addBlob(x + aside[0], height * 0.7 + 0.4 * size, z + aside[1], size * 0.7, colour);
+  }
+  blobs.count = placed;
+  scene.add(blobs);
+}
+
+function clumps(x: number, z: number): number {
+  return Math.sin(0.011 * x + 1.3) * Math.cos(0.013 * z - 0.4) + Math.sin(0.006 * (x + z));
+}
+
+/** Metres of ground beyond the drawings that are looked at too: the stands of a large circuit lie there. */
+const BEYOND = 100;
+
+/** Tells whether the drawings show anything within `reach` metres of a point. */
+export async function occupancy(
+  drawings: readonly string[],
+  { svg: { ox, oy, scale } }: TrackModel,
+): Promise<(x: number, z: number, reach?: number) => boolean> {
+  const margin = Math.ceil(BEYOND / scale);
+  const width = DRAWING.width + 2 * margin;
+  const height = DRAWING.height + 2 * margin;
+  const pen = createCanvas(width, height).getContext("2d", { willReadFrequently: true })!;
+  for (const drawing of drawings) {
+    if (!drawing) continue;
+    const picture = new Image(width, height);
+    // Its own window would cut off what lies beyond.
+    const wide = drawing.replace(/viewBox="[^"]*"/, `viewBox="${-margin} ${-margin} ${width} ${height}"`);
+    picture.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(wide)}`;
+    try {
+      await picture.decode();
+      pen.drawImage(picture, 0, 0, width, height);
+    } catch {
+      // A broken drawing costs only what it would have kept free.
+    }
+  }
+  const { data } = pen.getImageData(0, 0, width, height);
+  return (x, z, reach = 0) => {
+    const column = Math.round(x / scale + ox) + margin;
+    const row = Math.round(z / scale + oy) + margin;
+    const r = Math.round(reach / scale);
+    if (column < r || row < r || column >= width - r || row >= height - r) return false;
+    for (const down of r > 0 ? [-r, 0, r] : [0]) {
+      for (const right of r > 0 ? [-r, 0, r] : [0]) {
+        if (data[((row + down) * width + column + right) * 4 + 3]! > 40) return true;
+      }
+    }
+    return false;
+  };
+}
+
+/** Metres to the middle of the road; infinite from about 80 m on. */
+export function proximity(track: TrackModel): (x: number, z: number) => number {
+  const CELL = 40;
+  const cells = new Map<string, { x: number; z: number }[]>();
+  const keyOf = (column: number, row: number) => `${column},${row}`;
+  for (let s = 0; s < track.length; s += 6) {
+    const point = track.point(s);
+    const key = keyOf(Math.floor(point.x / CELL), Math.floor(point.z / CELL));
+    cells.set(key, [...(cells.get(key) ?? []), point]);
+  }
+  return (x, z) => {
+    let nearest = Number.POSITIVE_INFINITY;
+    const [column, row] = [Math.floor(x / CELL), Math.floor(z / CELL)];
+    for (let i = column - 2; i <= column + 2; i++) {
+      for (let j = row - 2; j <= row + 2; j++) {
+        for (const point of cells.get(keyOf(i, j)) ?? []) {
+          nearest = Math.min(nearest, Math.hypot(point.x - x, point.z - z));
+        }
+      }
+    }
+    return nearest;
+  };
+}
