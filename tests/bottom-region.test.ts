@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import type { Locator } from "playwright-core";
 import { afterAll, expect, test } from "vitest";
 import type { RegionStateRecord } from "../contract/feed";
 import { type Host, startHost } from "../desktop/host/host";
@@ -61,12 +62,21 @@ test("lap cards and name tag share their place as the operator says, and nothing
   expect(await card.textContent()).toContain("VAN DER MEULEN");
   await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming"]);
 
+  await panel.call("setLaptimingConfig", { maxCards: 2 });
   await panel.call("setLayoutConfig", "bottom", { order: [], fixed: { nametag: true, laptiming: true } });
   lookAt("18");
   await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming", "nametag"]);
-  const topOfLapCards = await lapCard.first().evaluate((element) => element.getBoundingClientRect().top);
-  const bottomOfTag = () => card.evaluate((element) => element.getBoundingClientRect().bottom);
-  await expect.poll(bottomOfTag, PATIENTLY).toBeLessThan(topOfLapCards);
+  const rects = (cards: Locator) =>
+    cards.evaluateAll((elements) => elements.map((element) => element.getBoundingClientRect().toJSON()));
+  // Right above the cards, and as wide as they are together.
+  await expect
+    .poll(async () => {
+      const [tag] = await rects(card);
+      const [first, second] = await rects(lapCard);
+      const isAbove = tag.bottom < first.top;
+      return [isAbove, Math.round(tag.left - first.left), Math.round(tag.right - second.right)].join();
+    }, PATIENTLY)
+    .toBe("true,0,0");
   await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming"]);
 
   await panel.call("setLayoutConfig", "bottom", { fixed: {} });

@@ -68,6 +68,7 @@ let previewTimer: ReturnType<typeof setTimeout> | undefined;
 
 let stateNotedAt = 0;
 let isInRegion = false;
+let toldCards = 0;
 
 void loadFlagStore().then((store) => {
   flags = store;
@@ -279,6 +280,7 @@ function drawMoment(): void {
   document.documentElement.classList.toggle("playback-motion-paused", replay?.isPaused === true);
   wrap.classList.toggle("is-off", !settings.isVisible);
   page.reportActivity(places.length > 0);
+  tellNameTag(row.activeCards.length);
   nextPicture = 0;
   if (places.length === 0 || replay?.isPaused) return;
   if (isMoving(row, session, now)) {
@@ -287,6 +289,13 @@ function drawMoment(): void {
   }
   const dueMs = Math.min(...places.map(({ carIdx }) => nextTenthMs(session, carIdx, sessionTime)));
   nextTenth = setTimeout(drawMoment, Math.ceil(dueMs / (page.race.clock?.speed ?? 1)));
+}
+
+/** It stands above the cards, and takes their edges. */
+function tellNameTag(cards: number): void {
+  if (cards === toldCards) return;
+  toldCards = cards;
+  parent.dispatchEvent(new CustomEvent("tarvel:lap-cards", { detail: cards }));
 }
 
 /** Milliseconds, by the page's clock or by the replay's. */

@@ -28,7 +28,10 @@ const NO_POSITION = "—";
 const CARD_BACKGROUND = "#14141A";
 
 let flagStore: ParentNode = document.createDocumentFragment();
-let hasCardsBelow = false;
+/** How wide the cards on the region's edge are together; 0 for none. */
+let rowBelowPx = 0;
+/** That of the row which the tag stands above. */
+let aboveRowPx = 0;
 /** Whose card each element holds. */
 const written = new Map<HTMLElement, Driver>();
 
@@ -39,17 +42,19 @@ export function showFlagsFrom(store: ParentNode): void {
 }
 
 /** Lap times of one kind or another stand in the same region. */
-export function makeRoom(forCards: boolean): void {
-  hasCardsBelow = forCards;
+export function makeRoom(widthPx: number): void {
+  rowBelowPx = widthPx;
   arrange(mainCard.classList.contains("show"), !pairCard.hidden);
 }
 
 /** A tag on screen makes room for cards that come, but does not follow those that leave. */
 function arrange(isOnScreen: boolean, isPair: boolean): void {
   const { classList } = wrap;
-  const isAbove = hasCardsBelow || (isOnScreen && classList.contains("is-above-cards"));
-  const hasChanged = isAbove !== classList.contains("is-above-cards") || isPair === pairCard.hidden;
-  classList.toggle("is-above-cards", isAbove);
+  const rowPx = isOnScreen ? Math.max(aboveRowPx, rowBelowPx) : rowBelowPx;
+  const hasChanged = rowPx !== aboveRowPx || isPair === pairCard.hidden;
+  aboveRowPx = rowPx;
+  classList.toggle("is-above-cards", rowPx > 0);
+  wrap.style.setProperty("--nt-row-width", `${rowPx}px`);
   classList.toggle("is-pair", isPair);
   pairCard.hidden = !isPair;
   // The texts are fitted to another width.

@@ -2,6 +2,7 @@
 // is drawn by card.ts for each moment of its showing.
 
 import type { HighlightSnapshot, HostMessages } from "../../../contract/feed";
+import { REGION_SIZES } from "../../../contract/regions";
 import { loadFlagStore } from "../driver-flag";
 import { type Driver, type DriverList, readDrivers } from "../drivers";
 import { dim, leanOn, openGraphic } from "../graphic-page";
@@ -27,6 +28,9 @@ const NO_CAR_GRACE_MS = 1000;
 /** The edge of the region is theirs. */
 const STAND_BELOW: ReadonlySet<string> = new Set(["laptiming", "last4laps", "poleposition"]);
 
+/** One card alone is too narrow for a name. */
+const TWO_CARDS_PX = 636;
+
 let settings = defaultSettings("nametag");
 let drivers: DriverList = new Map();
 
@@ -38,6 +42,9 @@ let named: Driver | null = null;
 /** Called up by the operator, and put off until the driver is known. */
 let wanted: { carIdx: number | undefined; untilMs: number } | null = null;
 let isByHand = false;
+/** The graphic on the region's edge. */
+let below: string | undefined;
+let lapCards = 3;
 let replayCamera = NO_REPLAY_CAMERA;
 
 const showing = createShowing<TagContent>({
@@ -59,9 +66,22 @@ const page = openGraphic("nametag", {
     NametagRequest: callUp,
     NametagConfig: applySettings,
     RegionConfig: ({ regions }) => leanOn(wrap, regions.bottom),
-    RegionState: ({ regions }) => makeRoom(regions.bottom.visible.some((item) => STAND_BELOW.has(item))),
+    RegionState({ regions }) {
+      below = regions.bottom.visible.find((item) => STAND_BELOW.has(item));
+      makeRoomBelow();
+    },
   },
 });
+// The lap timing cards have a frame beside this one.
+parent.addEventListener("tarvel:lap-cards", (event) => {
+  lapCards = (event as CustomEvent<number>).detail;
+  makeRoomBelow();
+});
+
+function makeRoomBelow(): void {
+  const isShortRow = below === "laptiming" && lapCards < 3;
+  makeRoom(below === undefined ? 0 : isShortRow ? TWO_CARDS_PX : REGION_SIZES.bottom.width);
+}
 
 function beginRace({ isLive }: Race): void {
   camera = null;
