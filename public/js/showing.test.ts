@@ -91,7 +91,7 @@ test.each<[string, Step[], string]>([
   ["shows the moment", [replay(300)], "old pole 300 of 300"],
   ["runs on to the next frame", [replay(300), 96], "old pole 396 of 396"],
   ["in slow motion", [replay(300, { paused: false, speed: 0.25 }), 96], "old pole 324 of 324"],
-  ["but not for long without one", [replay(100), 5000], "old pole 500 of 600"],
+  ["but not for long without one", [replay(100), 5000], "old pole 600 of 600"],
   ["makes a small delay good bit by bit", [replay(100), 96, replay(146)], "old pole 186 of 186"],
   ["jumps with the replay", [replay(100), 96, replay(1400)], "old pole 1400 of 1400"],
   ["plays backwards", [replay(1400), 96, replay(1300, { paused: true, speed: 0 })], "old pole 1300 of 1300"],

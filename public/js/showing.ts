@@ -20,6 +20,8 @@ export interface Moment<Content> {
 export interface DrawnMoment<Content> extends Moment<Content> {
   /** Since the content came, for clocks on the card that run on until the next one. */
   sinceNewsMs: number;
+  /** Of the showing's time against the wall clock; 0 while it stands still. */
+  speed: number;
 }
 
 export interface ShowingParts<Content> {
@@ -93,13 +95,19 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
   function momentOf(run: Run<Content>, nowMs: number): DrawnMoment<Content> {
     const elapsedMs = run.elapsedMs + passedMs(run, nowMs);
     const leavingMs = elapsedMs >= run.leavesAtMs ? elapsedMs - run.leavesAtMs : null;
-    return { content: run.content, elapsedMs, leavingMs, sinceNewsMs: elapsedMs - run.newsAtMs };
+    const { content, newsAtMs } = run;
+    return { content, elapsedMs, leavingMs, sinceNewsMs: elapsedMs - newsAtMs, speed: speedOf(run, nowMs) };
   }
 
   function passedMs({ clock, atMs, confirmedAtMs }: Run<Content>, nowMs: number): number {
     if (clock === undefined) return Math.max(0, (heldSince ?? nowMs) - atMs);
     const longestMs = confirmedAtMs + DEFAULT_PRESENTATION_CAP_MS - atMs;
     return boundedPlaybackElapsedMs(clock, Math.min(nowMs - atMs, longestMs));
+  }
+
+  function speedOf({ clock, confirmedAtMs }: Run<Content>, nowMs: number): number {
+    if (clock === undefined) return heldSince === null ? 1 : 0;
+    return nowMs < confirmedAtMs + DEFAULT_PRESENTATION_CAP_MS ? normalizePlaybackClock(clock).speed : 0;
   }
 
   function isOver(run: Run<Content> | null, nowMs: number): boolean {
@@ -125,12 +133,9 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     parts.onChange?.(isOnScreen);
   }
 
-  function planNext(run: Run<Content>, moment: Moment<Content>, nowMs: number): void {
-    const { content, elapsedMs, leavingMs } = moment;
-    const isLive = run.clock === undefined;
-    if (isLive && heldSince !== null) return;
-    // Nothing moves on in a replay that stands still, or has no more frames.
-    if (!isLive && passedMs(run, nowMs + 1) === passedMs(run, nowMs)) return;
+  function planNext(run: Run<Content>, moment: DrawnMoment<Content>, nowMs: number): void {
+    const { content, elapsedMs, leavingMs, speed } = moment;
+    if (speed === 0) return;
     const next = [[0, parts.enterMs], ...(parts.movesAgain ?? [])].find(([, until]) => elapsedMs < until!);
     const stillMs = next ? next[0]! - elapsedMs : Number.POSITIVE_INFINITY;
     if (stillMs <= 0 || leavingMs !== null || parts.isMoving?.(content))
@@ -138,7 +143,10 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     // A source that is hidden draws no pictures, and its card must end all the same.
     const endsInMs = leavingMs === null ? run.leavesAtMs - elapsedMs : parts.leaveMs - leavingMs;
     const untilMs = stillMs > 0 ? Math.min(stillMs, endsInMs) : endsInMs;
-    if (isLive && Number.isFinite(untilMs)) timer = setTimeout(draw, Math.ceil(untilMs));
+    // Without another frame a replay stands still by then.
+    const pausesInMs =
+      run.clock === undefined ? untilMs : run.confirmedAtMs + DEFAULT_PRESENTATION_CAP_MS - nowMs;
+    if (Number.isFinite(pausesInMs)) timer = setTimeout(draw, Math.ceil(pausesInMs));
   }
 
   function leave(run: Run<Content>, nowMs: number): void {
