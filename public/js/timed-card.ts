@@ -11,9 +11,9 @@ type ShowKind = {
 }[HostMessageKind];
 
 export interface TimedCardParts<Kind extends ShowKind> {
-  /** The message that announces it, and the one by which the operator calls it up. */
+  /** The message that announces it, and the one by which the operator calls it up, unless the first one says that itself. */
   show: Kind;
-  preview: Kind;
+  preview?: Kind;
   /** Until nothing on the card moves any more. */
   enterMs: number;
   movesAgain?: ShowingParts<unknown>["movesAgain"];
@@ -22,16 +22,20 @@ export interface TimedCardParts<Kind extends ShowKind> {
   isMoving?(content: HostMessages[Kind]): boolean;
   draw(moment: DrawnMoment<HostMessages[Kind]> | null): void;
   hears?: GraphicParts["hears"];
+  /** It goes on as it is while its region follows a replay, and no replay shows it again. */
+  isLiveOnly?: true;
 }
 
 export interface TimedCard<Content> {
   page: GraphicPage;
   showing: Showing<Content>;
+  /** What a message does. */
+  take(content: Content, byHand: boolean): void;
 }
 
 export function openTimedCard<Kind extends ShowKind>(
   client: RegionClientName,
-  { show, preview, leaveMs, hears, ...parts }: TimedCardParts<Kind>,
+  { show, preview, leaveMs, hears, isLiveOnly, ...parts }: TimedCardParts<Kind>,
 ): TimedCard<HostMessages[Kind]> {
   type Content = HostMessages[Kind];
   const showing = createShowing<Content>({
@@ -55,22 +59,23 @@ export function openTimedCard<Kind extends ShowKind>(
   const page: GraphicPage = openGraphic(client, {
     race: {
       begin({ isLive }, why) {
-        if (isLive) showing.endReplay();
+        if (isLive || isLiveOnly) showing.endReplay();
         else showing.replay(null, null);
         if (why === "restart") showing.end();
       },
       frame(race) {
+        if (isLiveOnly) return;
         if (race.isLive) page.noteState(storedCard(showing.moment));
         else showing.replay(momentOf(race.stored as StoredCard<Content> | undefined, leaveMs), race.clock);
       },
     },
     hears: {
       ...hears,
-      [show]: (content: Content) => take(content, false),
-      [preview]: (content: Content) => take(content, true),
+      [show]: (content: Content) => take(content, "preview" in content && content.preview === true),
+      ...(preview && { [preview]: (content: Content) => take(content, true) }),
     },
   });
-  return { page, showing };
+  return { page, showing, take };
 }
 
 type StoredCard<Content> = { active: false } | (Content & { remainingMs: number });
