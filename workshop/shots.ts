@@ -117,6 +117,11 @@ const STANDING_NOTICES: Parameters<typeof notices>[0] = [
   ["drsEnable", 3000],
   ["offTrack", 6200],
 ];
+/** From the first title to the second page, and how the table leaves. */
+const CHAMPIONSHIP_FILM = [
+  ...[120, 300, 500, 900, 2600, 3700, 3950, 4150, 4250, 4400, 4550, 4700, 4850, 5000, 5300, 5650, 6000],
+  ...[12_000, 22_400, 22_600, 22_900, 23_100, 30_000, 39_700],
+];
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
@@ -219,6 +224,7 @@ const MOMENTS: readonly Moment[] = [
     take: (page) =>
       showingRow(page, "poleposition", "#pole-position-card", POLE_CLIP, POLE_MOMENTS, [150, 300], 2),
   },
+  film("championship", "championship", CHAMPIONSHIP_FILM),
   { name: "notices-standing", at: inRace(green + 500), address: top, ...notices(STANDING_NOTICES) },
   ...INFORMATION_KINDS.map((kind) => ({
     name: `notices-motion-${kind}`,
@@ -511,6 +517,36 @@ function notices(
         pictures.push(await page.screenshot({ clip: NOTICE_CLIP }));
       }
       return inRows(page, pictures, NOTICE_CLIP, 2);
+    },
+  };
+}
+
+/** Pages of the full-screen tables bring any moment of their film on screen, and stop it there. */
+function film(
+  item: "championship",
+  hook: string,
+  moments: readonly number[],
+  size = { width: 960, height: 540 },
+): Moment {
+  return {
+    name: `${item}-film`,
+    at: inRace(green - 60),
+    address: "/fullscreen.html?target=obs",
+    prepare: async (call, page) => {
+      await page.setViewportSize(size);
+      await call("showOverlayNow", item);
+    },
+    async take(page) {
+      const frame = frameOf(page, item);
+      await frame.locator(".standings-stage.is-on").waitFor({ timeout: 60_000 });
+      const content = await frame.evaluate(`__${hook}State()`);
+      const pictures: Buffer[] = [];
+      for (const elapsedMs of moments) {
+        const shown = { ...(content as object), elapsedMs, durationMs: 40_000, paused: true };
+        await frame.evaluate(`__${hook}Preview(${JSON.stringify(shown)})`);
+        pictures.push(await page.screenshot());
+      }
+      return inRows(page, pictures, size, 4);
     },
   };
 }

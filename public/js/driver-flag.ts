@@ -46,3 +46,32 @@ export function setDriverFlag(
 function entryOf(root: ParentNode, flair: string): Element | null {
   return root.querySelector(`.flag[FlairName="${CSS.escape(flair)}"]`);
 }
+
+const pictures = new Map<string, Promise<string>>();
+
+/** The flag as a bitmap, for graphics that move many of them at once. It comes as soon as the store is there. */
+export function flagPicture(flairName: string | null | undefined): HTMLImageElement {
+  const flair = flairName || FALLBACK_FLAIR;
+  const picture = new Image();
+  picture.alt = "";
+  const painted = pictures.get(flair) ?? paintFlag(flair);
+  pictures.set(flair, painted);
+  void painted.then((address) => (picture.src = address));
+  return picture;
+}
+
+async function paintFlag(flair: string): Promise<string> {
+  const store = await loadFlagStore();
+  const drawing = (entryOf(store, flair) ?? entryOf(store, FALLBACK_FLAIR))?.querySelector("svg");
+  if (!drawing) return "";
+  const size = { width: 192, height: 144 };
+  const canvas = Object.assign(document.createElement("canvas"), size);
+  const copy = drawing.cloneNode(true) as SVGElement;
+  for (const [name, px] of Object.entries(size)) copy.setAttribute(name, String(px));
+  const image = new Image();
+  // The pages' policy refuses addresses of blobs.
+  image.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(copy))}`;
+  await image.decode();
+  canvas.getContext("2d")!.drawImage(image, 0, 0);
+  return canvas.toDataURL();
+}

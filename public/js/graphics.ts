@@ -1,5 +1,6 @@
 // What a region page needs to bring each graphic on air. A graphic that is not in this table gets no frame.
 import type { RegionClientName } from "../../contract/regions";
+import { championship } from "./championship/graphic";
 import { corner } from "./corner/graphic";
 import { information } from "./information/graphic";
 import { laptiming } from "./laptiming/graphic";
@@ -34,4 +35,5 @@ export const GRAPHIC_PAGES: GraphicTable = {
   racewinner,
   poleposition,
   information,
+  championship,
 };

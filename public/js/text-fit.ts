@@ -23,3 +23,9 @@ export function writeFitted(element: HTMLElement, text: string, roomPx: number, 
   element.style.setProperty("--fit", String(fit));
   element.style.setProperty("--room", `${roomPx / fit}px`);
 }
+
+/** As large as the width allows, in hundredths of the width of the stage around it. */
+export function fitToWidth(element: HTMLElement, width: number, largest: number): void {
+  const widthInEms = textWidth(element, element.textContent, 100) / 100;
+  element.style.fontSize = `${Math.min(largest, width / widthInEms).toFixed(3)}cqw`;
+}

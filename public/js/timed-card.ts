@@ -29,8 +29,6 @@ export interface TimedCardParts<Kind extends ShowKind> {
 export interface TimedCard<Content> {
   page: GraphicPage;
   showing: Showing<Content>;
-  /** What a message does. */
-  take(content: Content, byHand: boolean): void;
 }
 
 export function openTimedCard<Kind extends ShowKind>(
@@ -75,7 +73,7 @@ export function openTimedCard<Kind extends ShowKind>(
       ...(preview && { [preview]: (content: Content) => take(content, true) }),
     },
   });
-  return { page, showing, take };
+  return { page, showing };
 }
 
 type StoredCard<Content> = { active: false } | (Content & { remainingMs: number });

@@ -145,6 +145,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   drsEnable: notice("drsEnable"),
   lapsToGo: notice("lapsToGo"),
   newRaceLeader: notice("newRaceLeader"),
+  championship: table("championship", "ChampionshipShow"),
 });
 
 /** A notice that comes late is old news. */
@@ -168,7 +169,6 @@ export const COMING_SHOWINGS = Object.freeze({
       data: timedShow(told),
     }),
   },
-  championship: table("championship", "ChampionshipShow"),
   pointsbyround: table("pointsbyround", "PointsByRoundShow"),
   raceresults: table("raceresults", "RaceResultsShow"),
 } satisfies ShowingTable);

@@ -1,0 +1,47 @@
+// The championship: who leads, by how much, and what the others need.
+
+import type { ChampionshipRow, ChampionshipShow } from "../../../contract/feed";
+import { scopeText } from "../season-scope";
+import { openStandingsPage } from "../standings-page";
+import type { StandingsRow, StandingsView } from "../standings-screen";
+
+/** In hundredths of the picture's width: the size of dropped points, the room for them, and a character of size 1. */
+const DROPS = { size: 1.08, room: 11.1, character: 0.55 };
+
+openStandingsPage("championship", { show: "ChampionshipShow", viewOf, dotsFly: [3300, 5000] });
+
+function viewOf(show: ChampionshipShow): StandingsView | null {
+  const { pages = [], round = 0, seriesName = "", logo, featured } = show;
+  if (!pages[0]?.length) return null;
+  return {
+    kind: "championship",
+    logo,
+    cardLines: ["DRIVERS'", "CHAMPIONSHIP"],
+    kicker: [round > 0 ? "STANDINGS AFTER " : "STANDINGS BEFORE ", `ROUND ${Math.max(1, round)}`],
+    series: seriesName,
+    scope: scopeText(show),
+    title: "DRIVERS' CHAMPIONSHIP",
+    featuredTitle: "LEADER",
+    featured,
+    columns: ["POS", "", "DRIVER", "POINTS", "DROPPED", "TO GAIN"],
+    pages: pages.map((rows) => rows.map(rowOf)),
+  };
+}
+
+function rowOf(row: ChampionshipRow): StandingsRow {
+  const { points, dropPoints, minToGain } = row;
+  const dropped = dropPoints.join(" · ") || "-";
+  const size = Math.min(DROPS.size, DROPS.room / (dropped.length * DROPS.character));
+  return {
+    ...row,
+    row: [
+      { className: "championship__points", text: String(points) },
+      {
+        className: "championship__drops",
+        text: dropped,
+        fontSize: size < DROPS.size ? `${size.toFixed(3)}cqw` : undefined,
+      },
+      { className: "championship__min-gain", text: String(minToGain ?? "-") },
+    ],
+  };
+}

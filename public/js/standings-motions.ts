@@ -1,0 +1,356 @@
+// The choreography of the full-screen tables. One loud moment, the impact of the dots: everything before leads to it, and
+// everything after comes to rest. Large things travel a short way and take their time, small ones are quick.
+
+import type { Score } from "./score";
+import { DOTS_IMPACT_MS, DOTS_OPEN_MS, dotsRing } from "./standings-dots";
+import type { StageParts } from "./standings-screen";
+import { PAGE_GAP_MS, PAGE_OUT_MS, type StandingsTimes, WINNER_CARD_AT } from "./standings-timeline";
+
+export interface Scene {
+  stage: HTMLElement;
+  parts: StageParts;
+  times: StandingsTimes;
+  hasWinnerCard: boolean;
+  film: Score;
+  /** Its time begins with the exit. */
+  exit: Score;
+}
+
+/** Comes to rest. */
+const OUT = "cubic-bezier(.16,.84,.24,1)";
+/** From rest to rest. */
+const INOUT = "cubic-bezier(.7,0,.2,1)";
+const SOFT = "ease-out";
+const STEP = "step-end";
+
+/** Texts that are written from left to right. */
+const UNWRITTEN = "inset(-30% 100% -30% -5%)";
+const WRITTEN = "inset(-30% -10% -30% -5%)";
+
+export function layMotions(scene: Scene): void {
+  openCards(scene);
+  uncover(scene);
+  if (scene.times.podiumAt !== null) showPodium(scene, scene.times.podiumAt);
+  openTable(scene);
+  introduceFeatured(scene);
+  fillTable(scene);
+  fillRounds(scene);
+  turnPages(scene);
+  leave(scene);
+}
+
+function fadeIn({ film }: Scene, element: Element | null, atMs: number, lastsMs = 200): void {
+  film.track(element, "opacity", [
+    [atMs, 0, SOFT],
+    [atMs + lastsMs, 1],
+  ]);
+}
+
+function write({ film }: Scene, element: Element | null, atMs: number, lastsMs: number, easing = OUT): void {
+  film.track(element, "clipPath", [
+    [atMs, UNWRITTEN, easing],
+    [atMs + lastsMs, WRITTEN],
+  ]);
+}
+
+function openCards(scene: Scene): void {
+  const { stage, parts, times, hasWinnerCard, film } = scene;
+  const { cardTitle, winnerCard, stripeTop, stripeBottom } = parts;
+  const impact = times.dotsAt + DOTS_IMPACT_MS;
+  const leaves = hasWinnerCard ? WINNER_CARD_AT : impact;
+  film.track(stage, "clipPath", [
+    [0, slantedBand(0), "cubic-bezier(.5,0,.15,1)"],
+    [540, slantedBand(82)],
+  ]);
+  for (const [stripe, from, away] of [
+    [stripeTop, "70cqw 0", "0 29cqh"],
+    [stripeBottom, "-70cqw 0", "0 29cqh"],
+  ] as const) {
+    film.track(stripe, "translate", [
+      [250, from, OUT],
+      [800, "0 0", STEP],
+      ...(hasWinnerCard
+        ? ([
+            [leaves, "0 0", INOUT],
+            [leaves + 650, away],
+          ] as const)
+        : []),
+    ]);
+    film.track(stripe, "opacity", [
+      [impact + 15, 1, STEP],
+      [impact + 31, 0],
+    ]);
+  }
+  const logo = cardTitle.querySelector(".sm__logo");
+  write(scene, logo, 250, 510);
+  film.track(logo, "translate", [
+    [250, "-3cqw 0", OUT],
+    [760, "0 0"],
+  ]);
+  for (const [at, line] of cardTitle.querySelectorAll(".sm__line").entries()) {
+    const comesAt = 170 + 40 * at;
+    const side = at % 2 ? -1 : 1;
+    film.track(line, "translate", [
+      [comesAt, `${side * 9}cqw 0`, OUT],
+      [comesAt + 700, `${side * 0.4}cqw 0`],
+      [leaves, `${side * -0.4}cqw 0`],
+    ]);
+    film.track(line, "clipPath", [
+      [comesAt, "inset(50% 0)", OUT],
+      [comesAt + 520, "inset(-10% 0)"],
+    ]);
+  }
+  for (const kicker of cardTitle.querySelectorAll(".sm__kicker")) {
+    fadeIn(scene, kicker, 380, 240);
+    film.track(kicker, "scale", [
+      [380, 1.5, OUT],
+      [1000, 1],
+    ]);
+  }
+  write(scene, cardTitle.querySelector(".sm__script"), 700, 1200, "cubic-bezier(.4,0,.5,1)");
+  if (hasWinnerCard) {
+    film.track(cardTitle, "translate", [
+      [leaves, "0 0", INOUT],
+      [leaves + 650, "0 -100cqh"],
+    ]);
+    film.track(winnerCard, "translate", [
+      [leaves, "0 100cqh", INOUT],
+      [leaves + 650, "0 0"],
+    ]);
+    film.track(winnerCard.querySelector(".sm__winner-car"), "scale", [
+      [leaves + 150, 1.12, OUT],
+      [leaves + 1100, 1],
+      [impact, 1.03],
+    ]);
+  }
+  for (const card of [cardTitle, winnerCard]) {
+    film.track(card, "opacity", [
+      [impact + 15, 1, STEP],
+      [impact + 31, 0],
+    ]);
+  }
+}
+
+/** Along the picture's diagonal: a line at 0, and the whole stage at 82. */
+function slantedBand(open: number): string {
+  return `polygon(${78 - open}% 0%, ${78 + open}% 0%, ${22 + open}% 100%, ${22 - open}% 100%)`;
+}
+
+/** The scene opens under the ring of dots. */
+function uncover({ parts, times, film }: Scene): void {
+  const eighths = Array.from({ length: 9 }, (_, at) => {
+    const sinceDots = DOTS_IMPACT_MS + (DOTS_OPEN_MS * at) / 8;
+    const { a, b } = dotsRing(sinceDots);
+    return [
+      times.dotsAt + sinceDots,
+      `ellipse(${(a * 88).toFixed(2)}cqw ${(b * 88).toFixed(2)}cqw at 50% 50%)`,
+    ] as const;
+  });
+  film.track(parts.scene, "clipPath", eighths);
+}
+
+function showPodium(scene: Scene, at: number): void {
+  const { parts, times, film } = scene;
+  const { start } = times;
+  const part = (selector: string) => parts.podium.querySelector(selector);
+  const first = part(".sm__podium-car--1");
+  film.track(first, "scale", [
+    [at, 1.16, OUT],
+    [at + 900, 1],
+    [start, 1.035, INOUT],
+    [start + 520, 0.5],
+  ]);
+  film.track(first, "translate", [
+    [start, "0 0", INOUT],
+    [start + 520, "30cqw 0"],
+  ]);
+  film.track(first, "opacity", [
+    [start + 120, 1, SOFT],
+    [start + 520, 0],
+  ]);
+  for (const [place, side] of [
+    [2, -1],
+    [3, 1],
+  ] as const) {
+    const car = part(`.sm__podium-car--${place}`);
+    film.track(car, "translate", [
+      [at + 60, `${side * 14}cqw 0`, OUT],
+      [at + 1000, "0 0"],
+    ]);
+    comeAndGo(scene, car, at + 60, 320);
+    const name = part(`.sm__podium-place--${place}`);
+    film.track(name, "translate", [
+      [at + 320, `${side * 5}cqw 0`, OUT],
+      [at + 1000, "0 0"],
+    ]);
+    comeAndGo(scene, name, at + 320, 300);
+  }
+  const winner = part(".sm__podium-winner");
+  film.track(winner, "scale", [
+    [at + 120, 1.2, OUT],
+    [at + 900, 1],
+  ]);
+  comeAndGo(scene, winner, at + 120, 300);
+  const title = [...parts.podium.querySelectorAll(".sm__winner-title > *")];
+  for (const [place, letter] of title.entries()) {
+    film.track(letter, "translate", [
+      [at + 420, "0 0"],
+      [start + 220, `${((place - (title.length - 1) / 2) * 0.36).toFixed(2)}cqw 0`],
+    ]);
+  }
+  film.track(parts.table, "visibility", [
+    [start - 2, "hidden", STEP],
+    [start - 1, "visible"],
+  ]);
+}
+
+function comeAndGo({ times, film }: Scene, element: Element | null, atMs: number, lastsMs: number): void {
+  film.track(element, "opacity", [
+    [atMs, 0, SOFT],
+    [atMs + lastsMs, 1, STEP],
+    [times.start, 1, SOFT],
+    [times.start + 220, 0],
+  ]);
+}
+
+function openTable(scene: Scene): void {
+  const { parts, times, film } = scene;
+  const { start, fold } = times;
+  const wipe = (edge: number) => `polygon(0% 0%, ${edge}% 0%, calc(${edge}% - 9cqh) 100%, 0% 100%)`;
+  film.track(parts.header, "clipPath", [
+    [start - 40, wipe(0), "cubic-bezier(.3,.6,.1,1)"],
+    [start + 900, wipe(115)],
+  ]);
+  for (const name of ["series", "scope", "title", "featuredTitle"] as const) {
+    const text = parts[name];
+    write(scene, text, start + 40, 700, `steps(${Math.max(2, text.textContent.length)})`);
+  }
+  film.track(parts.bar, "clipPath", [
+    [fold, "inset(0)", OUT],
+    [fold + 280, "inset(95% 0 0)"],
+  ]);
+  // Without the band around it, it stands above the table's edge.
+  film.track(parts.title, "translate", [
+    [fold, "0 0", OUT],
+    [fold + 280, "-1.4cqw 0"],
+  ]);
+}
+
+function introduceFeatured(scene: Scene): void {
+  const { parts, times, film } = scene;
+  const { start } = times;
+  const { car, number, hud, leader } = parts;
+  film.track(car, "translate", [
+    [start + 60, "9cqw 0", OUT],
+    [start + 900, "0 0"],
+  ]);
+  fadeIn(scene, car, start + 60, 260);
+  for (const [element, from] of [
+    [number, "0 4cqh"],
+    [hud, "5cqw 4cqh"],
+  ] as const) {
+    fadeIn(scene, element, start + 160, 300);
+    film.track(element, "translate", [
+      [start + 160, from, OUT],
+      [start + 900, "0 0"],
+    ]);
+  }
+  write(scene, leader.querySelector(".championship__first-name"), start + 320, 730, "ease-in-out");
+  const surname = [...(leader.querySelector(".championship__last-name")?.children ?? [])];
+  for (const [at, letter] of surname.entries()) {
+    const comesAt = start + 140 + (420 * at) / surname.length;
+    fadeIn(scene, letter, comesAt, 120);
+    film.track(letter, "translate", [
+      [comesAt, "0 1.6cqh", OUT],
+      [comesAt + 360, "0 0"],
+    ]);
+  }
+  fadeIn(scene, leader.querySelector(".championship__country"), start + 700, 350);
+}
+
+/** One sweep from top to bottom: names first, then the figures. */
+function fillTable(scene: Scene): void {
+  const { parts, times, film } = scene;
+  const { start, fold } = times;
+  const page = parts.classification.querySelector(".sm__page");
+  const leader = parts.classification.querySelector(".is-leader");
+  if (!leader || !page) return;
+  const rows = [leader, ...page.children];
+  for (const [place, row] of rows.entries()) {
+    const part = (name: string) => row.querySelector(`:scope > .championship__${name}`);
+    const sweepMs = 26 * place;
+    fadeIn(scene, part("position"), start + sweepMs, 160);
+    for (const [at, cell] of [part("flag"), part("name")].entries()) {
+      const comesAt = start + 70 + sweepMs + 45 * at;
+      film.track(cell, "translate", [
+        [comesAt, `${6 + 2 * at}cqw 0`, OUT],
+        [comesAt + 700, "0 0"],
+      ]);
+      fadeIn(scene, cell, comesAt, 140);
+    }
+    for (const [at, cell] of row.querySelectorAll(":scope > .sm__cell").entries()) {
+      write(scene, cell, start + 520 + 130 * at + sweepMs, 320);
+    }
+    film.track(row.querySelector(".sm__band"), "clipPath", [
+      [fold + 14 * place, "polygon(0 0, 0 0, -8cqh 100%, -8cqh 100%)", OUT],
+      [fold + 14 * place + 400, "polygon(0 0, calc(100% + 8cqh) 0, 100% 100%, -8cqh 100%)"],
+    ]);
+  }
+  // Dark on its light band, and light until then.
+  film.track(leader, "color", [
+    [fold + 30, "#d4d3d8"],
+    [fold + 70, "#15141b"],
+  ]);
+  fadeIn(scene, parts.classification.querySelector(".championship__columns"), fold + 120, 200);
+}
+
+/** The rows of a grid that has no pages. */
+function fillRounds(scene: Scene): void {
+  const { parts, times, film } = scene;
+  for (const [at, row] of parts.classification.querySelectorAll(".points-by-round__row").entries()) {
+    const comesAt = times.start + 60 + 34 * at;
+    fadeIn(scene, row, comesAt, 150);
+    film.track(row, "translate", [
+      [comesAt, "5cqw 0", OUT],
+      [comesAt + 820, "0 0"],
+    ]);
+  }
+}
+
+/** Each row closes and opens in slats, as on a departure board. */
+function turnPages({ parts, times, film }: Scene): void {
+  const { switches } = times;
+  const pages = [...parts.classification.querySelectorAll(".sm__page")];
+  for (const [page, { children }] of pages.entries()) {
+    for (const [at, row] of [...children].entries()) {
+      const arrives = page > 0 && switches[page - 1]! + PAGE_OUT_MS + PAGE_GAP_MS + 27 * at;
+      const departs = page < switches.length && switches[page]! + 25 * at;
+      const turns = [
+        ...(arrives
+          ? ([
+              [arrives, 0, SOFT],
+              [arrives + 220, 1],
+            ] as const)
+          : []),
+        ...(departs
+          ? ([
+              [departs, 1, "cubic-bezier(.5,0,.75,0)"],
+              [departs + 170, 0],
+            ] as const)
+          : []),
+      ];
+      if (turns.length > 0) film.track(row, "--slat", turns);
+    }
+  }
+}
+
+function leave({ stage, parts, exit }: Scene): void {
+  exit.track(parts.table, "opacity", [
+    [0, 1, SOFT],
+    [200, 0],
+  ]);
+  exit.track(stage, "opacity", [
+    [150, 1, SOFT],
+    [520, 0],
+  ]);
+}

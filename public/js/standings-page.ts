@@ -1,0 +1,72 @@
+// What the pages of the full-screen tables do alike: they turn what the host has to show into a film and keep it at its moment.
+
+import type { HostMessages } from "../../contract/feed";
+import type { RegionClientName } from "../../contract/regions";
+import type { DrawnMoment } from "./showing";
+import { createStandingsScreen, type StandingsView } from "./standings-screen";
+import { EXIT_MS } from "./standings-timeline";
+import { openTimedCard } from "./timed-card";
+
+type TableKind = "ChampionshipShow" | "RaceResultsShow" | "PointsByRoundShow";
+
+export interface StandingsPageParts<Kind extends TableKind> {
+  show: Kind;
+  /** Null where there is nothing to show. */
+  viewOf(content: HostMessages[Kind]): StandingsView | null;
+  /** While the dots fly, pictures are drawn one by one. All else plays by itself. */
+  dotsFly: readonly [fromMs: number, untilMs: number];
+  isLiveOnly?: true;
+}
+
+export function openStandingsPage<Kind extends TableKind>(
+  client: RegionClientName,
+  { show, viewOf, dotsFly, isLiveOnly }: StandingsPageParts<Kind>,
+): void {
+  type Content = HostMessages[Kind];
+  const stage = document.querySelector<HTMLElement>(".standings-stage")!;
+  const screen = createStandingsScreen(stage);
+  let shown: Content | null = null;
+  let built = "";
+
+  function draw(moment: DrawnMoment<Content> | null): void {
+    const content = moment?.content ?? null;
+    if (content !== shown) {
+      shown = content;
+      const key = content ? JSON.stringify({ ...content, elapsedMs: 0, remainingMs: 0 }) : "";
+      const view = content && key !== built ? viewOf(content) : null;
+      if (content && view) screen.build(view, content.durationMs);
+      built = key;
+    }
+    screen.draw(moment);
+  }
+
+  const { showing } = openTimedCard(client, {
+    show,
+    enterMs: 0,
+    movesAgain: [dotsFly],
+    leaveMs: EXIT_MS,
+    draw,
+    isLiveOnly,
+  });
+
+  // Whoever judges the look, or looks for a fault, can bring any moment of the film on screen, and stop it there.
+  const name = `__${show[0]!.toLowerCase()}${show.slice(1, -"Show".length)}`;
+  Object.assign(window, {
+    [`${name}Preview`](given: Partial<Content> & { paused?: boolean }) {
+      const defaults = { active: true, eventId: `preview-${Date.now()}`, durationMs: 40_000, elapsedMs: 0 };
+      const { paused, ...rest } = given;
+      const content = { ...defaults, ...rest } as unknown as Content;
+      const { durationMs, elapsedMs } = content;
+      showing.hold(paused === true);
+      showing.show(content, { forMs: durationMs - EXIT_MS, elapsedMs, byHand: true });
+    },
+    [`${name}State`]() {
+      const { moment } = showing;
+      if (!moment) return { active: false, pageIndex: -1 };
+      const { content, elapsedMs } = moment;
+      const remainingMs = Math.max(0, content.durationMs - elapsedMs);
+      const pageIndex = screen.pageAt(elapsedMs);
+      return { ...content, elapsedMs, remainingMs, pageIndex, dense: stage.classList.contains("is-dense") };
+    },
+  });
+}

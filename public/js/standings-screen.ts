@@ -1,0 +1,271 @@
+// The film of the full-screen tables: a title, a burst of dots, for races the winner and the podium, and then the table beside
+// a large picture of the driver whom it is about.
+
+import type { StandingsDriver } from "../../contract/feed";
+import { flagPicture } from "./driver-flag";
+import { marqueFontText, splitDriverName } from "./driver-format";
+import { driveMotionBackground } from "./motion-background";
+import { createScore } from "./score";
+import type { DrawnMoment } from "./showing";
+import { createStandingsDots } from "./standings-dots";
+import { layMotions } from "./standings-motions";
+import { type StandingsTimes, standingsPageAt, standingsTimes } from "./standings-timeline";
+import { fitToWidth } from "./text-fit";
+
+export interface StandingsView {
+  kind: "championship" | "results" | "rounds";
+  logo?: string;
+  /** The title card's large lines, each as wide as the picture. */
+  cardLines: readonly string[];
+  /** Small lines above and below them: plain, then bold. */
+  kickerAbove?: readonly [string, string];
+  kicker?: readonly [string, string];
+  /** In handwriting. */
+  script?: string;
+  series: string;
+  scope: string;
+  title: string;
+  featuredTitle: string;
+  featured?: StandingsDriver;
+  winnerCard?: boolean;
+  /** The first three, or nobody. */
+  podium?: readonly StandingsDriver[];
+  /** Further classes of the stage. */
+  look?: string;
+  columns?: readonly string[];
+  /** The leader stands first on each page. He is drawn once, and stays when the page turns. */
+  pages?: readonly (readonly StandingsRow[])[];
+  /** What stands in place of the pages. */
+  grid?: { element: HTMLElement; fit(): void };
+}
+
+export interface StandingsRow extends StandingsDriver {
+  row: readonly { className: string; text: string; fontSize?: string }[];
+}
+
+export type StagePart =
+  | ("stripeTop" | "stripeBottom" | "cardTitle" | "winnerCard" | "scene" | "podium" | "table" | "series")
+  | ("scope" | "header" | "bar" | "title" | "featuredTitle" | "classification" | "hud" | "number" | "car")
+  | ("leader" | "dots");
+export type StageParts = Record<StagePart, HTMLElement>;
+
+export interface StandingsScreen {
+  /** All of it is laid out at once; nothing shows yet. */
+  build(view: StandingsView, durationMs: number): void;
+  draw(moment: DrawnMoment<unknown> | null): void;
+  /** From 0; -1 without a table. */
+  pageAt(elapsedMs: number): number;
+}
+
+/** Widths of the title card's lines, in hundredths of the picture's. */
+const TITLE_WIDTH = 86;
+const LARGEST_TITLE = 21;
+
+export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
+  const parts = Object.fromEntries(
+    [...stage.querySelectorAll<HTMLElement>("[data-part]")].map((part) => [part.dataset["part"], part]),
+  ) as StageParts;
+  const background = stage.querySelector(".tv-motion-background")!;
+  const dots = createStandingsDots(parts.dots as HTMLCanvasElement);
+  const film = createScore();
+  /** Apart, since a showing may be ended at any moment. */
+  const exit = createScore();
+  let times: StandingsTimes | null = null;
+
+  return {
+    build(view, durationMs) {
+      film.clear();
+      exit.clear();
+      const { kind, look = "", pages, podium = [], winnerCard = false, grid } = view;
+      stage.className = `standings-stage sm--${kind} ${look}`.trim();
+      for (const name of ["series", "scope", "title", "featuredTitle"] as const) {
+        parts[name].textContent = marqueFontText(view[name]);
+      }
+      buildTitleCard(parts.cardTitle, view);
+      parts.winnerCard.replaceChildren(...(winnerCard ? winnerCardOf(view) : []));
+      parts.podium.replaceChildren(...(podium.length === 3 ? podiumOf(podium, view.featuredTitle) : []));
+      buildFeatured(parts, view.featured);
+      parts.classification.replaceChildren(...(grid ? [grid.element] : tableOf(stage, view)));
+      grid?.fit();
+      shortenNames(parts.classification);
+      times = standingsTimes({ winnerCard, podium: podium.length === 3, pages: pages?.length, durationMs });
+      layMotions({ stage, parts, times, hasWinnerCard: winnerCard, film, exit });
+    },
+
+    draw(moment) {
+      stage.classList.toggle("is-on", moment !== null);
+      stage.ariaHidden = String(moment === null);
+      if (!moment || !times) {
+        film.clear();
+        exit.clear();
+        times = null;
+        dots.draw(-1);
+        return;
+      }
+      const { elapsedMs, leavingMs, speed } = moment;
+      const isMoved = film.play(elapsedMs, speed);
+      exit.play(leavingMs ?? 0, leavingMs === null ? 0 : speed);
+      dots.draw(elapsedMs - times.dotsAt);
+      if (isMoved) driveMotionBackground(background, elapsedMs, { paused: speed === 0, speed });
+    },
+
+    pageAt: (elapsedMs) => (times ? standingsPageAt(times, elapsedMs) : -1),
+  };
+}
+
+// ---- What stands on the stage
+
+function buildTitleCard(card: HTMLElement, view: StandingsView): void {
+  const { logo, cardLines, kickerAbove, kicker, script } = view;
+  const lines = cardLines.map((text) => box("sm__line", marqueFontText(text)));
+  card.replaceChildren(
+    ...(logo ? [picture("sm__logo", logo)] : []),
+    ...(kickerAbove ? [kickerOf(kickerAbove)] : []),
+    ...lines,
+    ...(kicker ? [kickerOf(kicker)] : []),
+    ...(script ? [box("sm__script", marqueFontText(script))] : []),
+  );
+  for (const line of lines) fitToWidth(line, TITLE_WIDTH, LARGEST_TITLE);
+}
+
+function kickerOf([plain, bold]: readonly [string, string]): HTMLElement {
+  const strong = document.createElement("b");
+  strong.textContent = bold;
+  return box("sm__kicker", plain, strong);
+}
+
+function winnerCardOf({ featured, featuredTitle }: StandingsView): HTMLElement[] {
+  if (!featured) return [];
+  return [picture("sm__winner-car", featured.carImageUrl), ...winnerOf(featured, featuredTitle)];
+}
+
+function winnerOf(driver: StandingsDriver, title: string): HTMLElement[] {
+  return [
+    box("sm__winner-title", ...letters(title)),
+    box("sm__winner", ...nameOf(driver), countryOf(driver)),
+  ];
+}
+
+function podiumOf(podium: readonly StandingsDriver[], title: string): HTMLElement[] {
+  const [first, second, third] = podium as [StandingsDriver, StandingsDriver, StandingsDriver];
+  const car = (place: number, { carImageUrl }: StandingsDriver) =>
+    picture(`sm__podium-car sm__podium-car--${place}`, carImageUrl);
+  const place = (at: number, ending: string, driver: StandingsDriver) => {
+    const raised = document.createElement("sup");
+    raised.textContent = ending;
+    return box(
+      `sm__podium-place sm__podium-place--${at}`,
+      box("sm__place", String(at), raised),
+      ...nameOf(driver),
+      countryOf(driver),
+    );
+  };
+  return [
+    car(2, second),
+    car(3, third),
+    car(1, first),
+    place(2, "ND", second),
+    place(3, "RD", third),
+    box("sm__podium-winner", ...winnerOf(first, title)),
+  ];
+}
+
+function buildFeatured(parts: StageParts, driver: StandingsDriver | undefined): void {
+  const number = driver?.carNumber ?? "";
+  parts.number.textContent = number;
+  parts.hud.textContent = number;
+  parts.number.parentElement!.dataset["digits"] = String(number.length);
+  parts.car.replaceChildren(...(driver?.carImageUrl ? [picture("", driver.carImageUrl)] : []));
+  parts.leader.replaceChildren(...(driver ? [...nameOf(driver), countryOf(driver)] : []));
+  const surname = parts.leader.querySelector<HTMLElement>(".championship__last-name");
+  if (surname) fitToWidth(surname, 25, 4);
+}
+
+function tableOf(stage: HTMLElement, { pages = [], columns = [] }: StandingsView): HTMLElement[] {
+  const widest = Math.max(2, ...pages.flat().map(({ rank }) => String(rank).length));
+  stage.style.setProperty("--championship-position-width", `${Math.max(4, 1.15 * widest + 0.75)}cqw`);
+  const [leader] = pages[0] ?? [];
+  if (!leader) return [];
+  const headings = box("championship__columns", ...columns.map((text) => box("", text)));
+  const first = rowOf(leader, "is-leader");
+  first.prepend(headings);
+  const sheets = pages.map((rows, page) =>
+    box("sm__page", ...rows.slice(1).map((row, at) => rowOf(row, page === 0 ? (PLACES[at] ?? "") : ""))),
+  );
+  return [first, box("sm__pages", ...sheets)];
+}
+const PLACES = ["is-second", "is-third"];
+
+/** A surname is never cut while there is a first name to shorten. */
+function shortenNames(table: HTMLElement): void {
+  const names = [...table.querySelectorAll(".championship__name")];
+  for (const { firstChild } of names.filter(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth)) {
+    firstChild!.textContent = `${firstChild!.textContent!.slice(0, 1)}. `;
+  }
+}
+
+function rowOf(driver: StandingsRow, look: string): HTMLElement {
+  const [firstName, surname] = nameParts(driver);
+  const bold = document.createElement("b");
+  bold.textContent = surname;
+  const row = box(
+    `championship__row ${look}`,
+    box("sm__band"),
+    box("championship__position", String(driver.rank)),
+    flagOf(driver.country),
+    box("championship__name", firstName && `${firstName} `, bold),
+    ...driver.row.map(({ className, text, fontSize }) => {
+      const cell = box(`sm__cell ${className}`, text);
+      if (fontSize) cell.style.fontSize = fontSize;
+      return cell;
+    }),
+  );
+  row.classList.toggle("is-camera", driver.isCamera);
+  row.dataset["driver"] = String(driver.customerId);
+  return row;
+}
+
+function nameOf(driver: StandingsDriver): HTMLElement[] {
+  const [firstName, surname] = nameParts(driver);
+  return [box("championship__first-name", firstName), box("championship__last-name", ...letters(surname))];
+}
+
+function nameParts({ name }: StandingsDriver): [firstName: string, surname: string] {
+  const { first, last } = splitDriverName(name);
+  return [first === last ? "" : first, last.toLocaleUpperCase()];
+}
+
+function countryOf({ country }: StandingsDriver): HTMLElement {
+  return box("championship__country", flagOf(country), box("", marqueFontText(country)));
+}
+
+export function flagOf(country: string | undefined): HTMLElement {
+  const flag = box("championship__flag");
+  flag.append(flagPicture(country));
+  return flag;
+}
+
+/** One element for each, so that they can come and move apart. */
+const letters = (text: string) => [...text].map((letter) => box("", letter === " " ? "\u00A0" : letter));
+
+function picture(className: string, address: string | undefined): HTMLImageElement {
+  const image = new Image();
+  image.className = className;
+  image.alt = "";
+  image.decoding = "sync";
+  // The browser would draw a torn picture in the middle of the screen.
+  image.onerror = () => image.remove();
+  if (address) {
+    image.src = address;
+    // Ready by the time it is to be seen.
+    image.decode().catch(() => {});
+  }
+  return image;
+}
+
+export function box(className: string, ...content: (string | Node)[]): HTMLElement {
+  const element = document.createElement("div");
+  if (className) element.className = className.trim();
+  element.append(...content);
+  return element;
+}
