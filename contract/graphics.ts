@@ -157,6 +157,7 @@ export const GRAPHICS = Object.freeze({
     label: "Corner",
     settings: "CornerConfig",
     follows: "cars",
+    height: 66,
     hears: ["CornerPreview"],
     dimsItself: true,
     times: { remaining: ["transitionRemainingMs"] },
