@@ -14,7 +14,7 @@ import { PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
 import { HOME_LAP, type Lap, wrap } from "./lap";
 import { placeAt } from "./pit-lane";
-import { markAt, type SessionRecord } from "./session";
+import { longerOn, markAt, RACE, type SessionRecord } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
 import { asideAt, progressAt, stepAt, type Trace } from "./trace";
 
@@ -22,7 +22,8 @@ import { asideAt, progressAt, stepAt, type Trace } from "./trace";
 export const TICKS_PER_SECOND = 60;
 
 /** The race begins in low sun and ends in the dark. */
-const FIRST_TIME_OF_DAY_S = 55_800;
+const RACE_TIME_OF_DAY_S = 63_000;
+const BETWEEN_SESSIONS_S = 3600;
 /** Steering for each unit of curvature, more at speed as the front tyres slide. */
 const STEERING_GAIN = 45;
 const UNDERSTEER = 0.00002;
@@ -54,7 +55,7 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
     SessionTimeRemain:
       session.seconds === undefined ? UNLIMITED_SECONDS : Math.max(0, session.seconds - time),
     SessionTimeTotal: session.seconds ?? UNLIMITED_SECONDS,
-    SessionTimeOfDay: FIRST_TIME_OF_DAY_S + session.num * 3600 + time,
+    SessionTimeOfDay: beganAtTimeOfDay(session) + time,
     SessionState: mark.state,
     SessionFlags: mark.flags,
     SessionLapsRemainEx: session.laps === undefined ? UNLIMITED_LAPS : Math.max(0, session.laps - leaderLaps),
@@ -95,6 +96,10 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
     if (flag === SESSION_FLAG_BITS.repair && to <= time) telemetry.CarIdxFastRepairsUsed[carIdx]!++;
   }
   return telemetry;
+}
+
+function beganAtTimeOfDay({ num, lap }: SessionRecord): number {
+  return RACE_TIME_OF_DAY_S - (RACE.num - num) * BETWEEN_SESSIONS_S * longerOn(lap);
 }
 
 function list(value: number): number[] {
