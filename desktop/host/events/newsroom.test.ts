@@ -5,7 +5,6 @@ import { withSwitches } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
 import { createSchedule } from "../regions/schedule";
-import { SHOWINGS } from "../regions/showings";
 import { readSessionText } from "../simulator/session-text";
 import { weekendMoment } from "../simulator/simulated-weekend";
 import { createTiming } from "../timing/timing";
@@ -46,11 +45,12 @@ function openNewsroom() {
     onGone() {},
     onSessionStart() {},
   } as unknown as Feed;
-  const schedule = createSchedule(
-    feed,
-    () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
-    SHOWINGS,
-  );
+  const schedule = createSchedule(feed, () => ({
+    config,
+    hasCars: true,
+    isReplayBlank: false,
+    replayed: new Map(),
+  }));
   const newsroom = createNewsroom({
     ...{ feed, schedule, raceLog, config: () => config, session: () => session },
     viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
