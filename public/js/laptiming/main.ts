@@ -3,7 +3,7 @@
 import type { AlignX } from "../../../contract/configuration";
 import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../../contract/feed";
 import { loadFlagStore } from "../driver-flag";
-import { dim, isOverGame, openGraphic } from "../graphic-page";
+import { dim, isOverGame, leanOn, openGraphic } from "../graphic-page";
 import type { Beginning, Race } from "../race-source";
 import { cardContent, nextTenthMs } from "./card-content";
 import {
@@ -201,9 +201,10 @@ function applyConfig(config: HostMessages["LaptimingConfig"]): void {
   draw();
 }
 
-function takeRegion({ classFilter, alignX }: RegionConfigEntry): void {
-  if (classFilter !== settings.classFilter) limitToClass(classFilter);
-  settings.alignX = alignX;
+function takeRegion(region: RegionConfigEntry): void {
+  if (region.classFilter !== settings.classFilter) limitToClass(region.classFilter);
+  settings.alignX = region.alignX;
+  leanOn(wrap, region);
   draw();
 }
 

@@ -3,6 +3,7 @@
 import type { ComparedLaps, Last4LapsShow } from "../../../contract/feed";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { marqueFontText } from "../driver-format";
+import { leanOn } from "../graphic-page";
 import { driveMotionBackground } from "../motion-background";
 import { placeMotions } from "../showing";
 import { writeFitted } from "../text-fit";
@@ -36,6 +37,7 @@ const { page, showing } = openTimedCard("last4laps", {
     if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
   },
   hears: {
+    RegionConfig: ({ regions }) => leanOn(card, regions.bottom),
     Last4LapsConfig({ enabled }) {
       if (enabled === false) showing.end();
     },
