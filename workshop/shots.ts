@@ -232,6 +232,12 @@ const MOMENTS: readonly Moment[] = [
     address: top,
     ...notices((kind === "offTrack" ? OFF_TRACK_MOMENTS : NOTICE_MOMENTS).map((ms) => [kind, ms])),
   })),
+  {
+    name: "relative",
+    at: inRace(green + 500),
+    address: "/extra.html?target=obs",
+    prepare: (call) => call("setRegionItemOutputs", "extra", "relative", { game: true, obs: true }),
+  },
   { name: "trackmap-grid", at: inRace(green - 60), address: trackmap },
   { name: "trackmap-race", at: inRace(green + 500), address: trackmap },
   {

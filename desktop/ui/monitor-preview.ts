@@ -3,7 +3,7 @@
 
 import type { DisplayInfo } from "../../contract/bridge";
 import type { RegionSettings as StoredRegion } from "../../contract/configuration";
-import { REGIONS, type Region, TRACKMAP3D_SIZES, type Trackmap3dFormat } from "../../contract/regions";
+import { REGIONS, type Region } from "../../contract/regions";
 import { element } from "./dom";
 import {
   type Alignment,
@@ -21,6 +21,7 @@ import {
   normalizePoint,
   type Point,
   resolveDisplay,
+  type Size,
   withinLimits,
 } from "./region-geometry";
 
@@ -50,7 +51,8 @@ export interface PreviewOptions {
   nameOf(region: Region): string;
   /** What a screen reader says of the page's own frame. */
   frameLabel(region: Region): string;
-  trackmap3dFormat(): Trackmap3dFormat;
+  /** Of regions whose graphic has a size that the operator chooses. */
+  chosenSize(region: Region): Size | null;
   /** The region was put down here. */
   onPlace(region: Region, point: Point): void;
 }
@@ -120,7 +122,7 @@ export function createMonitorPreview(options: PreviewOptions) {
       settings,
       state.selectedDisplay,
       clamp(Number(settings.scale?.game) || 100, 25, 200) / 100,
-      region === "trackmap3d" ? TRACKMAP3D_SIZES[options.trackmap3dFormat()] : null,
+      options.chosenSize(region),
     );
 
   function placeFrame(

@@ -15,8 +15,8 @@ import {
   TARGETS,
   type Target,
   TRACKMAP3D_SIZES,
-  type Trackmap3dFormat,
 } from "../../contract/regions";
+import { relativeBoxSize } from "../../public/js/relative/model";
 import type { TextValues, Translate } from "../i18n/translator";
 import { element } from "./dom";
 import { createMonitorPreview, keepPosition, type MonitorState, type PartialRegion } from "./monitor-preview";
@@ -29,6 +29,7 @@ import {
   normalizeAlignment,
   normalizePoint,
   resolveDisplay,
+  type Size,
   withinLimits,
 } from "./region-geometry";
 import { COMPONENT_LABELS, itemLabel, REGION_NAME_KEYS } from "./region-labels";
@@ -94,13 +95,13 @@ export function createController(options: RegionControllerOptions = {}) {
 
   const pages = new Map<Region, RegionPageState>();
   let bindings: { worded: HTMLElement; wording: Wording }[] = [];
-  let trackmap3dFormat: Trackmap3dFormat = "column";
+  let chosenSizes: Partial<Record<Region, Size>> = {};
 
   const nameOf = (region: Region) => translate(REGION_NAME_KEYS[region]);
   const preview = createMonitorPreview({
     nameOf,
     frameLabel: (region) => translate("regions.frameAria", { region: nameOf(region) }),
-    trackmap3dFormat: () => trackmap3dFormat,
+    chosenSize: (region) => chosenSizes[region] ?? null,
     onPlace: (region, position) => callbacks.onPositionCommit?.({ region, position }),
   });
 
@@ -157,7 +158,10 @@ export function createController(options: RegionControllerOptions = {}) {
   ): RegionController {
     if (pages.size === 0) build();
     const format = config.trackmap3d?.format;
-    trackmap3dFormat = format && Object.hasOwn(TRACKMAP3D_SIZES, format) ? format : "column";
+    chosenSizes = {
+      trackmap3d: TRACKMAP3D_SIZES[format && Object.hasOwn(TRACKMAP3D_SIZES, format) ? format : "column"],
+      ...(config.relative && { extra: relativeBoxSize(config.relative) }),
+    };
     for (const state of pages.values()) {
       const { region, refs } = state;
       state.regions = { ...config.regions };

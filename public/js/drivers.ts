@@ -32,6 +32,8 @@ export interface Driver {
   /** Empty for drivers who chose none. */
   flairName: string;
   carClassId: unknown;
+  /** Seconds that the simulator expects of a lap in this class; 0 when it does not say. */
+  classLapTime: number;
   /** "#" and six hex digits. */
   classColor: string;
   colors: DriverColors;
@@ -84,6 +86,7 @@ function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver
     carNumber,
     flairName: flair === DEFAULT_FLAIR ? "" : flair || (same?.flairName ?? ""),
     carClassId: get("CarClassID"),
+    classLapTime: numberIn(get("CarClassEstLapTime")) || 0,
     classColor: classColorOf(get("CarClassColor")),
     colors,
     isPaceCar,

@@ -9,6 +9,7 @@ import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
 import { poleposition } from "./poleposition/graphic";
 import { racewinner } from "./racewinner/graphic";
+import { relative } from "./relative/graphic";
 import { tower } from "./tower/graphic";
 import { trackmap } from "./trackmap/graphic";
 import { trackmap3d } from "./trackmap3d/graphic";
@@ -36,4 +37,5 @@ export const GRAPHIC_PAGES: GraphicTable = {
   poleposition,
   information,
   championship,
+  relative,
 };

@@ -11,6 +11,7 @@ import {
   type Target,
   TRACKMAP3D_SIZES,
 } from "../../../contract/regions";
+import { relativeBoxSize } from "../../../public/js/relative/model";
 
 export function regionConfig(config: Configuration, target: Target): RegionConfigRecord {
   const entries = REGIONS.map((region) => [region, entryOf(config, region, target)]);
@@ -37,5 +38,7 @@ function entryOf(config: Configuration, region: Region, target: Target): RegionC
 export function regionSize(config: Configuration, region: Region): { width: number; height: number } {
   if (region === "fullscreen") return FULLSCREEN_ASPECTS[config.regions.fullscreen.viewport.aspect];
   if (region === "trackmap3d") return TRACKMAP3D_SIZES[config.trackmap3d.format];
+  // One row for each car that the operator asks for.
+  if (region === "extra") return relativeBoxSize(config.relative);
   return REGION_SIZES[region];
 }

@@ -84,6 +84,7 @@ const PUT_FORWARD_MS = 10_000;
 export const SHOWINGS = Object.freeze<ShowingTable>({
   standings: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
   trackmap: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
+  relative: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
   trackmap3d: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
   laptiming: {
     hasPlace: "whileActive",

@@ -1,0 +1,100 @@
+// Draws the relative box. Its rows stay, and only what has changed is written.
+
+import { setDriverFlag } from "../driver-flag";
+import { marqueFontText } from "../driver-format";
+import { motionBackgroundMarkup } from "../motion-background";
+import { formatRelative, type RelativeModel, type RelativeRow } from "./model";
+
+const ENTER_MS = 460;
+const PARTS = ["relative-position", "relative-flag", "relative-name", "relative-gap", "relative-tyre"];
+
+export function createRelative(host: HTMLElement) {
+  host.innerHTML = `
+<section class="relative-card" aria-label="Distâncias na pista">
+  <header class="relative-header">
+    ${motionBackgroundMarkup("relative-texture")}
+    <div class="relative-title">RELATIVE</div>
+  </header>
+  <div class="relative-list" role="list"></div>
+</section>`;
+  const card = host.querySelector<HTMLElement>(".relative-card")!;
+  const list = host.querySelector<HTMLElement>(".relative-list")!;
+
+  return {
+    background: host.querySelector<HTMLElement>(".relative-texture")!,
+
+    update({ rows, referenceIndex, nameMode }: RelativeModel, flags: ParentNode | null): void {
+      card.classList.toggle("is-code3", nameMode === "code3");
+      while (list.childElementCount > rows.length) list.lastElementChild!.remove();
+      while (list.childElementCount < rows.length) list.append(createRow());
+      for (const [at, row] of rows.entries()) {
+        writeRow(list.children[at] as HTMLElement, row, Math.sign(at - referenceIndex), flags);
+      }
+    },
+
+    /** Plays its entrance. */
+    show(): void {
+      if (matchMedia("(prefers-reduced-motion: reduce)").matches) return;
+      const opening = [
+        { clipPath: "polygon(0 0, 0 0, -40% 100%, -40% 100%)", opacity: 0 },
+        { clipPath: "polygon(0 0, 40% 0, 0 100%, -40% 100%)", opacity: 1, offset: 0.18 },
+        { clipPath: "polygon(0 0, 140% 0, 100% 100%, -40% 100%)", opacity: 1 },
+      ];
+      card.animate(opening, { duration: ENTER_MS, easing: "cubic-bezier(0.22, 0.8, 0.22, 1)" });
+    },
+  };
+}
+
+function createRow(): HTMLElement {
+  const row = document.createElement("div");
+  row.setAttribute("role", "listitem");
+  for (const name of PARTS) {
+    const part = document.createElement("div");
+    part.className = name;
+    row.append(part);
+  }
+  return row;
+}
+
+/** `side` is -1 for a car ahead and 1 for one behind. */
+function writeRow(
+  element: HTMLElement,
+  row: RelativeRow | null,
+  side: number,
+  flags: ParentNode | null,
+): void {
+  const [position, flag, name, gap, tyre] = element.children as unknown as HTMLElement[];
+  const classes = ["relative-row", ["is-ahead", "is-reference", "is-behind"][side + 1]];
+  if (!row) classes.push("is-empty");
+  if (row?.position === 1) classes.push("is-leader");
+  setClass(element, classes.join(" "));
+  element.ariaHidden = String(row === null);
+  element.ariaLabel = row && spokenRow(row, side);
+  write(position!, row ? String(row.position) : "");
+  write(name!, row ? marqueFontText(row.displayName).toLocaleUpperCase() : "");
+  write(gap!, row ? formatRelative(row.relativeSeconds, { reference: side === 0 }) : "");
+  write(tyre!, row?.tyreLetter ?? "");
+  setClass(tyre!, `relative-tyre${row?.tyreLetter ? ` tyre--${row.tyreLetter}` : ""}`);
+  if (row && flags) setDriverFlag(flag!, row.flairName, flags);
+  else if (!row) flag!.replaceChildren();
+}
+
+function spokenRow({ position, surname, flairName, relativeSeconds }: RelativeRow, side: number): string {
+  const where = side < 0 ? "à frente" : "atrás";
+  let gap = "piloto em foco";
+  if (side !== 0) {
+    gap =
+      relativeSeconds === null
+        ? "tempo indisponível"
+        : `${Math.abs(relativeSeconds).toFixed(3)} segundos ${where}`;
+  }
+  return `P${position}, ${surname}, ${flairName}, ${gap}`;
+}
+
+function setClass(element: HTMLElement, className: string): void {
+  if (element.className !== className) element.className = className;
+}
+
+function write(element: HTMLElement, text: string): void {
+  if (element.textContent !== text) element.textContent = text;
+}

@@ -1,0 +1,80 @@
+// The relative box: the cars around the one on camera, and how far away they are.
+
+import { loadFlagStore } from "../driver-flag";
+import { type DriverList, readDrivers } from "../drivers";
+import { leanOn, openGraphic } from "../graphic-page";
+import { changedSettings, defaultSettings } from "../graphic-settings";
+import { playerCarIdxOf } from "../laptiming/session-info";
+import { driveMotionBackground } from "../motion-background";
+import { createRelative } from "./card";
+import { relativeSnapshot } from "./live-model";
+import { buildRelative } from "./model";
+
+/** Gaps that change with every frame cannot be read. */
+const EVERY_MS = 1000;
+
+const stage = document.querySelector<HTMLElement>(".relative-stage")!;
+const card = createRelative(stage);
+let settings = defaultSettings("relative");
+let drivers: DriverList = new Map();
+let playerCarIdx: number | null = null;
+let flags: ParentNode | null = null;
+let hasRegion = true;
+let isShown = false;
+let drawnAt = Number.NEGATIVE_INFINITY;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+const page = openGraphic("relative", {
+  race: {
+    begin(_, why) {
+      // A replay's order comes in a moment, and the box need not leave for it.
+      if (why === "restart") draw();
+      drawnAt = Number.NEGATIVE_INFINITY;
+    },
+    sessionInfo({ sessionInfo }) {
+      drivers = readDrivers(sessionInfo, drivers);
+      playerCarIdx = sessionInfo && playerCarIdxOf(sessionInfo);
+      if (page.race.positions) draw();
+    },
+    positions: drawSoon,
+  },
+  region({ active }) {
+    hasRegion = active;
+    draw();
+  },
+  hears: {
+    RelativeConfig(message) {
+      settings = changedSettings("relative", settings, message);
+      draw();
+    },
+    RegionConfig: ({ regions }) => leanOn(stage, regions.extra),
+  },
+});
+void loadFlagStore().then((store) => {
+  flags = store;
+  draw();
+});
+
+function drawSoon(): void {
+  timer ??= setTimeout(draw, Math.max(0, drawnAt + EVERY_MS - performance.now()));
+}
+
+function draw(): void {
+  clearTimeout(timer);
+  timer = undefined;
+  const { positions, clock } = page.race;
+  // The box stays as it was while its region fades it out.
+  if (!hasRegion) {
+    isShown = false;
+    return;
+  }
+  drawnAt = performance.now();
+  const snapshot = positions && relativeSnapshot(positions, drivers, settings, playerCarIdx);
+  const model = snapshot && buildRelative(snapshot);
+  // The pace car has no row. While it is on camera, the box stays as it was.
+  if (model) card.update(model, flags);
+  stage.hidden = !snapshot || (!model && !isShown);
+  if (!stage.hidden && !isShown) card.show();
+  isShown = !stage.hidden;
+  if (positions) driveMotionBackground(card.background, positions.meta.sessionTime * 1000, clock);
+}

@@ -1,0 +1,85 @@
+import { expect, test } from "vitest";
+import type { LivePositions, Position } from "../../../contract/positions";
+import { readDrivers } from "../drivers";
+import { defaultSettings } from "../graphic-settings";
+import { relativeSnapshot } from "./live-model";
+import { buildRelative, formatRelative } from "./model";
+
+const FAST = { CarClassID: 1, CarClassEstLapTime: 90 };
+const SLOW = { CarClassID: 2, CarClassEstLapTime: 120 };
+const Drivers = [
+  { CarIdx: 0, UserName: "Aino Lehtovaara", ...FAST },
+  { CarIdx: 1, UserName: "Rafael Monteverde", ...FAST },
+  { CarIdx: 2, UserName: "Ngozi Adebanjo", ...SLOW },
+  { CarIdx: 3, UserName: "Pace Car", CarIsPaceCar: 1, ...FAST },
+  { CarIdx: 4, UserName: "Xi Wu", ...SLOW },
+];
+const drivers = readDrivers({ DriverInfo: { Drivers } });
+
+/** Car 0 is on camera. */
+function boxOf(
+  cars: Partial<Position>[],
+  changes: Partial<ReturnType<typeof defaultSettings<"relative">>> = {},
+) {
+  const positions = cars.map((car) => ({
+    carClassId: drivers.get(car.carIdx!)!.carClassId,
+    estTime: 0,
+    ...car,
+  }));
+  const live = { positions, meta: { camCarIdx: 0 } } as LivePositions;
+  const settings = { ...defaultSettings("relative"), aheadCount: 1, behindCount: 1, ...changes };
+  const snapshot = relativeSnapshot(live, drivers, settings);
+  const rows = snapshot && buildRelative(snapshot)?.rows;
+  return rows?.map(
+    (row) => row && `${row.position} ${row.displayName} ${formatRelative(row.relativeSeconds)}`,
+  );
+}
+
+const camera = (lapDistPct: number, estTime = 0) => ({ carIdx: 0, lapDistPct, estTime });
+
+test.each<[string, Parameters<typeof boxOf>, unknown]>([
+  [
+    "behind, across the line",
+    [[camera(0.05), { carIdx: 1, lapDistPct: 0.95 }]],
+    [null, "1 Lehtovaara +0.000", "2 Monteverde +9.000"],
+  ],
+  [
+    "by the simulator's reckoning",
+    [[camera(0.05, 4), { carIdx: 1, lapDistPct: 0.95, estTime: 85.5 }]],
+    [null, "1 Lehtovaara +0.000", "2 Monteverde +8.500"],
+  ],
+  [
+    "whose reckoning points the other way",
+    [[{ carIdx: 1, lapDistPct: 0.5, estTime: 10 }, camera(0.2, 20)]],
+    ["1 Monteverde −27.000", "2 Lehtovaara +0.000", null],
+  ],
+  [
+    "of a slower class, which takes longer to the same point",
+    [[camera(0.5, 45), { carIdx: 2, lapDistPct: 0.52, estTime: 62.4 }]],
+    ["1 Adebanjo −1.800", "1 Lehtovaara +0.000", null],
+  ],
+  [
+    "only the nearest, and nobody who is out or not on track",
+    [
+      [
+        camera(0.5),
+        { carIdx: 1, lapDistPct: 0.51, isOut: true },
+        { carIdx: 3, lapDistPct: 0.505 },
+        { carIdx: 2, lapDistPct: -1 },
+        { carIdx: 4, lapDistPct: 0.4 },
+      ],
+    ],
+    [null, "1 Lehtovaara +0.000", "2 Wu +9.000"],
+  ],
+  [
+    "of the camera's class alone, in three letters",
+    [
+      [camera(0.5), { carIdx: 2, lapDistPct: 0.49 }, { carIdx: 1, lapDistPct: 0.4 }],
+      { classFilter: "referenceClass", nameMode: "code3" },
+    ],
+    [null, "1 LEH +0.000", "2 MON +9.000"],
+  ],
+  ["nobody on camera", [[{ carIdx: 1, lapDistPct: 0.4 }]], null],
+])("the cars around the one on camera: %s", (_, given, rows) => {
+  expect(boxOf(...given) ?? null).toEqual(rows);
+});

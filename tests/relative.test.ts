@@ -1,0 +1,57 @@
+import { afterEach, expect, test } from "vitest";
+import type { HostMessages } from "../contract/feed";
+import type { LivePositions } from "../contract/positions";
+import { driverList, startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+let stage: TowerStage;
+afterEach(() => stage.stop());
+
+async function openBox(): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { extra: { status: "open", visible: ["relative"], manual: [], covered: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  stage.send("SessionInfo", driverList(["Aino Lehtovaara", "Rafael Monteverde", "Xi Wu"]));
+  stage.send("RelativeConfig", { aheadCount: 1, behindCount: 1, visible: true });
+  const page = await openPage(stage, "/extra.html?item=relative&target=game", { width: 300, height: 256 });
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  return page;
+}
+
+function order(camCarIdx: number, places: number[], targets?: Record<string, boolean>): LivePositions {
+  const positions = places.map((lapDistPct, carIdx) => ({ carIdx, carClassId: 0, lapDistPct, estTime: 0 }));
+  const meta = { camCarIdx, sessionNum: 2, sessionBestLapTime: 100 };
+  return { positions, meta, _playbackTargets: targets } as unknown as LivePositions;
+}
+
+/** The rows that stand so much later. */
+const after = (ms: number, page: OpenedPage) => async () => {
+  await page.clock.runFor(ms);
+  const rows = await page.locator(".relative-stage:not([hidden]) .relative-row").allInnerTexts();
+  return rows.map((row) => row.replaceAll("\n", " "));
+};
+
+test("the box follows the camera once a second, and a replay's while that is shown", async () => {
+  const page = await openBox();
+  expect(await after(0, page)()).toEqual([]);
+  stage.send("LivePositions", order(1, [0.52, 0.5, 0.49]));
+  const first = ["1 LEHTOVAARA −2.000", "2 MONTEVERDE", "3 WU +1.000"];
+  await expect.poll(after(20, page), PATIENTLY).toEqual(first);
+
+  // Nobody can read a gap that changes with every frame.
+  stage.send("LivePositions", order(1, [0.53, 0.5, 0.49]));
+  expect(await after(100, page)()).toEqual(first);
+  expect(await after(1000, page)()).toEqual(["1 LEHTOVAARA −3.000", ...first.slice(1)]);
+
+  stage.send("PlaybackModeState", { relative: true });
+  stage.send("LivePositions", order(2, [0.3, 0.2, 0.1], { relative: true }));
+  stage.send("LivePositions", order(0, [0.3, 0.2, 0.1], { trackmap: true }));
+  await expect.poll(after(1000, page), PATIENTLY).toEqual(["2 MONTEVERDE −10.000", "3 WU", ""]);
+  stage.send("SessionRestart", {});
+  await expect.poll(after(1000, page), PATIENTLY).toEqual([]);
+});
