@@ -31,7 +31,7 @@ export interface Surrounding {
 
 export interface CircuitDescription {
   id: number;
-  /** The same lap under other ids of the simulator: scanned again, with other pits, or in the old version. */
+  /** The same lap under other ids of the simulator: scanned again, with other pits, or with a chicane more or less. */
   alsoIds?: readonly number[];
   name: string;
   lapM: number;

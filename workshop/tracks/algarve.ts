@@ -2,7 +2,7 @@ import { type CircuitDescription, grandstand, left, paddock, right, straight } f
 
 export default {
   id: 509,
-  alsoIds: [511, 512],
+  alsoIds: [510, 511, 512],
   name: "Algarve",
   lapM: 4591,
   widthM: 14,

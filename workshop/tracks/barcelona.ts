@@ -2,6 +2,7 @@ import { type CircuitDescription, grandstand, left, paddock, right, straight } f
 
 export default {
   id: 345,
+  alsoIds: [348],
   name: "Barcelona-Catalunya",
   lapM: 4654,
   widthM: 12,

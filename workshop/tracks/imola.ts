@@ -10,6 +10,7 @@ import {
 
 export default {
   id: 266,
+  alsoIds: [267],
   name: "Imola",
   lapM: 4908,
   widthM: 12,

@@ -20,6 +20,9 @@ function banking(aheadM: number, direction: 1 | -1): Place[] {
   return [[0, -9, straightM], ...half, [0, 599, straightM]];
 }
 
+/** The banked oval of 1955, under which the track passes on its way to Ascari. */
+export const oval = unusedTrack(12, ...banking(830, 1), ...banking(-460, -1).reverse(), [0, -9, 700]);
+
 export default {
   id: 239,
   name: "Monza",
@@ -68,8 +71,7 @@ export default {
     grandstand(1650, 1730, -44),
     grandstand(2140, 2210, -62),
     grandstand(3480, 3560, 52),
-    // The banked oval of 1955, under which the track passes on its way to Ascari.
-    unusedTrack(12, ...banking(830, 1), ...banking(-460, -1).reverse(), [0, -9, 700]),
+    oval,
     bridge(14, [3205, 25], [3269, -25]),
   ],
 } satisfies CircuitDescription;

@@ -10,6 +10,7 @@ import {
 
 export default {
   id: 168,
+  alsoIds: [173],
   name: "Suzuka",
   lapM: 5808,
   widthM: 12,

@@ -10,6 +10,7 @@ import {
 
 export default {
   id: 485,
+  alsoIds: [486],
   name: "Zandvoort",
   lapM: 4258,
   widthM: 12,
