@@ -7,8 +7,14 @@ import { join, resolve } from "node:path";
 import { type Browser, chromium, type Frame, type Page, type WebSocketRoute } from "playwright-core";
 import { WebSocket } from "ws";
 import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
+import type { ConfigSections } from "../contract/configuration";
 import { FEED_PATH, type HighlightSnapshot, type HostMessageKind } from "../contract/feed";
-import { INFORMATION_KINDS, type InformationKind, type RegionClientName } from "../contract/regions";
+import {
+  INFORMATION_KINDS,
+  type InformationKind,
+  type RegionClientName,
+  TRACKMAP3D_SIZES,
+} from "../contract/regions";
 import { SESSION_FLAG_BITS, SESSION_STATES } from "../contract/telemetry";
 import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
 import { type Host, startHost } from "../desktop/host/host";
@@ -26,6 +32,8 @@ const PICTURE = { width: 1920, height: 1080 };
 const CARS = 30;
 const QUALIFYING = 1;
 const AT_ONCE = 3;
+/** Without a graphics card. */
+const DRAWS_3D = ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"];
 
 interface Moment {
   name: string;
@@ -126,6 +134,16 @@ const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
 const CORNERS_CLIP = { x: 1440, y: 20, width: 160, height: 120 };
+const map3d = (name: string, at: string, settings: Map3dSettings): Moment => ({
+  name: `trackmap3d-${name}`,
+  at,
+  address: "/trackmap3d.html?target=obs",
+  prepare: async (call) => {
+    await call("setRegionItemOutputs", "trackmap3d", "trackmap3d", { game: true, obs: true });
+    await call("setTrackMap3dConfig", settings);
+  },
+  take: (page) => map3dStanding(page, TRACKMAP3D_SIZES[settings.format ?? "column"]),
+});
 const MOMENTS: readonly Moment[] = [
   { name: "broadcast-race", at: inRace(green + 940), address: BROADCAST_PATH, waitMs: 12_000 },
   { name: "broadcast-qualifying", at: "qualify+560", address: BROADCAST_PATH, waitMs: 12_000 },
@@ -256,6 +274,15 @@ const MOMENTS: readonly Moment[] = [
     address: trackmap,
     take: (page) => glideRow(page, CORNERS_CLIP),
   },
+  map3d("start", inRace(green + 6), {}),
+  map3d("start-wide", inRace(green + 6), { format: "wide" }),
+  map3d("fight", inRace(green + 500), {}),
+  map3d("fight-wide", inRace(green + 500), { format: "wide" }),
+  map3d("closest", inRace(green + 500), { format: "vertical", zoom: 1 }),
+  map3d("whole", inRace(green + 500), { zoom: 0 }),
+  map3d("whole-wide", inRace(green + 500), { format: "wide", zoom: 0 }),
+  map3d("night", inRace(lastLap - 60), { format: "square" }),
+  map3d("qualifying", "qualify+560", { format: "wide" }),
   { name: "nametag-standing", at: inRace(green + 500), address: bottom, take: tagStanding },
   {
     name: "nametag-above-cards",
@@ -286,6 +313,7 @@ const MOMENTS: readonly Moment[] = [
   },
 ];
 
+type Map3dSettings = Partial<ConfigSections["trackmap3d"]>;
 type Call = <Name extends OperationName>(
   operation: Name,
   ...given: Parameters<BridgeOperations[Name]>
@@ -294,7 +322,7 @@ type Call = <Name extends OperationName>(
 const wanted = process.argv.slice(2);
 const folder = resolve("shots");
 mkdirSync(folder, { recursive: true });
-const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox", ...DRAWS_3D] });
 const footage = await paintedFootage(browser);
 const queue = MOMENTS.filter(({ name }) => wanted.length === 0 || wanted.some((part) => name.includes(part)));
 const cardsOnAir = storedCards(
@@ -417,6 +445,23 @@ async function battleEntering(page: Page, call: Call): Promise<Buffer> {
     pictures.push(await page.screenshot({ clip: TOWER_CLIP }));
   }
   return inRows(page, pictures, TOWER_CLIP, pictures.length);
+}
+
+/** Without a graphics card, a picture takes a second. So the map is told how far to go. */
+async function map3dStanding(page: Page, size: { width: number; height: number }): Promise<Buffer> {
+  const frame = frameOf(page, "trackmap3d");
+  await frame.locator("body.ready").waitFor({ state: "attached", timeout: 180_000 });
+  const advance = (seconds: number) =>
+    frame.evaluate((time) => {
+      (window as unknown as { __trackMap3d: { advance(seconds: number): void } }).__trackMap3d.advance(time);
+    }, seconds);
+  // The cars' speeds are known after some samples.
+  for (let second = 0; second < 4; second++) {
+    await advance(1);
+    await page.waitForTimeout(1000);
+  }
+  await advance(0.2);
+  return page.screenshot({ clip: { x: PICTURE.width - size.width, y: 0, ...size } });
 }
 
 async function mapWithHazard(page: Page): Promise<Buffer> {

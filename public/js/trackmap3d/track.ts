@@ -103,14 +103,11 @@ export async function loadTrack(
   return { ...buildTrack(record, meta), id: Number(trackId) };
 }
 
-/** Circuits know their own size by and by. */
-type SizedRecord = TrackRecord & Partial<Pick<TrackDescription, "lengthM" | "widthM">>;
-
-async function fetchRecord(addresses: readonly string[]): Promise<SizedRecord | undefined> {
+async function fetchRecord(addresses: readonly string[]): Promise<TrackRecord | undefined> {
   for (const address of addresses) {
     try {
       const response = await fetch(address);
-      const record: SizedRecord | undefined = response.ok ? await response.json() : undefined;
+      const record: TrackRecord | undefined = response.ok ? await response.json() : undefined;
       if (record?.path) return record;
     } catch {
       // The next address may still have it.
