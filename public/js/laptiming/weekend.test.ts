@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import { followCards } from "../../../workshop/lap-cards";
 import { cardContent } from "./card-content";
 import { cardPlaces } from "./card-row";
+import { timeToBeat } from "./card-session";
 
 const QUALIFYING = 1;
 
@@ -23,6 +24,9 @@ test("a qualifying: cards agree with the host, and none of them flashes up", () 
     for (const { carIdx } of places) {
       const { carClassId } = session.drivers.get(carIdx)!;
       const { overallBestHolder } = host.positionsOfClass(Number(carClassId)).sectorData!;
+      const leader = session.drivers.get(timeToBeat(session, carIdx)!.carIdx);
+      if (leader && leader.carClassId !== carClassId)
+        faults.add(`car ${carIdx} races ${leader.name} at ${time}`);
       if (!cameAt.has(carIdx)) cameAt.set(carIdx, time);
       const { name, sectors } = cardContent(session, carIdx, {
         now,

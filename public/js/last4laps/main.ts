@@ -13,7 +13,7 @@ import { openTimedCard } from "../timed-card";
 /** The panel opens, and then the laps come one after the other. */
 const ENTER_MS = 1800;
 const LEAVE_MS = 360;
-const SURNAME_ROOM_PX = 196;
+const SURNAME_ROOM_PX = 208;
 const NEW_TEXT_MS = 240;
 
 const card = document.querySelector<HTMLElement>(".last4-card")!;
