@@ -1,5 +1,6 @@
 // Writes frames into memory just as the simulator lays them out, so that its reader can be tried without it.
 
+import { WINDOWS_LETTERS } from "../desktop/host/simulator/real/document";
 import type { SimulatorFrame } from "../desktop/host/simulator/simulator";
 
 export interface SimulatorMemory {
@@ -89,8 +90,13 @@ function int32s(...values: number[]): Buffer {
 
 /** Cut off or filled up with zeros. Accents come in one byte where that is possible, as the simulator has them. */
 function text(value: string, length: number): Buffer {
-  const parts = value
-    .split(/([\u0080-\uFFFF]+)/)
-    .map((part) => Buffer.from(part, /[\u0100-\uFFFF]/.test(part) ? "utf8" : "latin1"));
+  const parts = value.split(/([\u0080-\uFFFF]+)/).map((part) => {
+    const oneByteEach = part.replace(/[\u0100-\uFFFF]/g, (letter) => {
+      const place = WINDOWS_LETTERS.indexOf(letter);
+      return place < 0 ? letter : String.fromCharCode(0x80 + place);
+    });
+    const isPossible = !/[\u0100-\uFFFF]/.test(oneByteEach);
+    return isPossible ? Buffer.from(oneByteEach, "latin1") : Buffer.from(part);
+  });
   return Buffer.concat([...parts, Buffer.alloc(length)], length);
 }

@@ -4,6 +4,7 @@ import { documentText, eventNumber } from "./document";
 
 test.each([
   ["one byte a letter", Buffer.from("Inês Carvalhal", "latin1"), "Inês Carvalhal"],
+  ["one byte a letter, as only Windows has them", Buffer.from("8A696D6F6E208EE16B", "hex"), "Šimon Žák"],
   ["UTF-8", Buffer.from("Zeynep Karadağlı"), "Zeynep Karadağlı"],
   ["UTF-8 twice over", Buffer.from(Buffer.from("Teodor Vasquéz").toString("latin1")), "Teodor Vasquéz"],
 ])("a name in %s", (_, name, shown) => {
