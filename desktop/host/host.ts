@@ -36,7 +36,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const { simulator, log } = options;
 
   const store = await openConfigurationStore(options.dataFolder, log);
-  const session = createLiveSession();
+  const session = createLiveSession(log);
   const timing = createTiming();
   const classOf = (region: Region) =>
     showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined;

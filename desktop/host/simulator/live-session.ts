@@ -22,14 +22,21 @@ export interface LiveSession {
 
 const REPLAY_FRAMES_A_SECOND = 60;
 
-export function createLiveSession(): LiveSession {
+export function createLiveSession(log: (line: string) => void = () => {}): LiveSession {
   let record: SessionInfoRecord = {};
+  let hasSkipped = false;
   let last: Telemetry | undefined;
 
   /** The first session that the host sees begins for it, unless it was started again in the middle of a race. */
   function firstTurn({ SessionNum, SessionState }: Telemetry): SessionTurn {
     const isRace = sessionModeForTiming(record, SessionNum) === "RACE";
     return isRace && SessionState >= SESSION_STATES.racing ? "same" : "next";
+  }
+
+  function tellOfSkipped(line: string): void {
+    // The document comes every few seconds, with the same lines in it.
+    if (!hasSkipped) log(`Tarvel leaves out what it can't read of the session: ${JSON.stringify(line)}`);
+    hasSkipped = true;
   }
 
   return {
@@ -41,7 +48,7 @@ export function createLiveSession(): LiveSession {
     },
     take({ telemetry, sessionText }) {
       // A document that can't be read leaves the last one in force.
-      if (sessionText !== undefined) record = readSessionText(sessionText) ?? record;
+      if (sessionText !== undefined) record = readSessionText(sessionText, tellOfSkipped) ?? record;
       // A replay file has no live moment to go back from: there, the tape is the race.
       const hasLiveMoment = record.WeekendInfo?.SimMode !== "replay";
       if (last && hasLiveMoment && isReplayOf(last, telemetry)) return "replayed";

@@ -40,6 +40,37 @@ DriverInfo:
   });
 });
 
+test("a line that nobody expected costs no driver", () => {
+  const skipped: string[] = [];
+  const text = `WeekendInfo:
+ TrackID: 9001
+ Track limits: 4x
+ Pit-lane rules:
+  Speed: 60
+  Fines:
+   - Amount: 5
+DriverInfo:
+ Drivers:
+ - Car-Id: 3
+   CarIdx: 3
+   TeamName: Loud
+and proud: yes
+   CarNumber: "07"
+ - CarIdx: 4
+   CarNumber: "8"
+`;
+  expect(readSessionText(text, (line) => skipped.push(line))).toEqual({
+    WeekendInfo: { TrackID: 9001 },
+    DriverInfo: {
+      Drivers: [
+        { CarIdx: 3, TeamName: "Loud", CarNumber: "07" },
+        { CarIdx: 4, CarNumber: "8" },
+      ],
+    },
+  });
+  expect(skipped).toEqual(["Track limits: 4x", "Pit-lane rules:", "- Car-Id: 3", "and proud: yes"]);
+});
+
 test.each([
   ["nothing", ""],
   ["no record", "just a line"],

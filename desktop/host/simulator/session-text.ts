@@ -5,6 +5,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 
 /** A key in its column, counted behind the dash that begins a list's entry. Pasted names hold line breaks of other kinds. */
 const LINE = /^( *)(- )?([A-Za-z]\w*):(?: (.*))?$/s;
+const START = /^( *)(- )?/;
 const FRAME = /^(---|\.\.\.)?\s*$/;
 
 /** Fields that are text whatever they look like: "07" is no 7, a driver may be called Null, a colour may be all digits. */
@@ -18,16 +19,12 @@ interface Line {
   value: string;
 }
 
-/** The document as a record, or undefined when it can't be read. */
-export function readSessionText(text: string): SessionInfoRecord | undefined {
-  const lines: Line[] = [];
-  for (const line of text.split("\n")) {
-    if (FRAME.test(line)) continue;
-    const [, indent, dash, key, value] = LINE.exec(line.trimEnd()) ?? [];
-    if (indent === undefined || key === undefined) return undefined;
-    const column = indent.length + (dash?.length ?? 0);
-    lines.push({ column, beginsEntry: dash !== undefined, key, value: value?.trim() ?? "" });
-  }
+/** The document as a record, or undefined when it can't be read. A single line that can't be is left out. */
+export function readSessionText(
+  text: string,
+  onSkip?: (line: string) => void,
+): SessionInfoRecord | undefined {
+  const lines = linesOf(text, onSkip);
   let next = 0;
 
   function readRecord(column: number): Record<string, unknown> {
@@ -54,6 +51,31 @@ export function readSessionText(text: string): SessionInfoRecord | undefined {
   const isWhole =
     next === lines.length && Object.values(record).every((section) => typeof section === "object");
   return isWhole ? record : undefined;
+}
+
+function linesOf(text: string, onSkip: (line: string) => void = () => {}): Line[] {
+  const lines: Line[] = [];
+  // Whatever stands below a key that is left out goes with it.
+  let leftOutAt = Number.POSITIVE_INFINITY;
+  // Without its first line, the next one begins a list's entry.
+  let entryAt: number | undefined;
+  for (const line of text.split("\n")) {
+    if (FRAME.test(line)) continue;
+    const [, indent, dash, key, value] = LINE.exec(line.trimEnd()) ?? START.exec(line)!;
+    const column = indent!.length + (dash?.length ?? 0);
+    if (column > leftOutAt) continue;
+    leftOutAt = Number.POSITIVE_INFINITY;
+    if (key === undefined) {
+      onSkip(line.trim());
+      if (line.trimEnd().endsWith(":")) leftOutAt = column;
+      if (dash) entryAt = column;
+      continue;
+    }
+    const beginsEntry = dash !== undefined || column === entryAt;
+    entryAt = undefined;
+    lines.push({ column, beginsEntry, key, value: value?.trim() ?? "" });
+  }
+  return lines;
 }
 
 function readValue(key: string, value: string): string | number {
