@@ -130,6 +130,10 @@ const CHAMPIONSHIP_FILM = [
   ...[120, 300, 500, 900, 2600, 3700, 3950, 4150, 4250, 4400, 4550, 4700, 4850, 5000, 5300, 5650, 6000],
   ...[12_000, 22_400, 22_600, 22_900, 23_100, 30_000, 39_700],
 ];
+const RESULTS_FILM = [
+  ...[200, 500, 1500, 2900, 3300, 3700, 5500, 6700, 7000, 7190, 7350, 7500, 7700, 8500, 11_500, 11_900],
+  ...[12_050, 12_200, 12_350, 12_550, 12_900, 13_300, 15_000, 39_700],
+];
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
@@ -243,6 +247,8 @@ const MOMENTS: readonly Moment[] = [
       showingRow(page, "poleposition", "#pole-position-card", POLE_CLIP, POLE_MOMENTS, [150, 300], 2),
   },
   film("championship", "championship", CHAMPIONSHIP_FILM),
+  film("raceresults", "raceResults", RESULTS_FILM, { at: inRace(chequered + 100) }),
+  film("raceresults", "raceResults", [1500, 5500, 7500, 9000], { name: "raceresults-qualifying" }),
   { name: "notices-standing", at: inRace(green + 500), address: top, ...notices(STANDING_NOTICES) },
   ...INFORMATION_KINDS.map((kind) => ({
     name: `notices-motion-${kind}`,
@@ -574,20 +580,19 @@ function notices(
 
 /** Pages of the full-screen tables bring any moment of their film on screen, and stop it there. */
 function film(
-  item: "championship",
+  item: "championship" | "raceresults" | "pointsbyround",
   hook: string,
   moments: readonly number[],
-  size = { width: 960, height: 540 },
+  more: Partial<Moment> = {},
 ): Moment {
+  const size = { width: 960, height: 540 };
   return {
     name: `${item}-film`,
     at: inRace(green - 60),
     address: "/fullscreen.html?target=obs",
-    prepare: async (call, page) => {
+    async take(page, call) {
       await page.setViewportSize(size);
       await call("showOverlayNow", item);
-    },
-    async take(page) {
       const frame = frameOf(page, item);
       await frame.locator(".standings-stage.is-on").waitFor({ timeout: 60_000 });
       const content = await frame.evaluate(`__${hook}State()`);
@@ -599,6 +604,7 @@ function film(
       }
       return inRows(page, pictures, size, 4);
     },
+    ...more,
   };
 }
 

@@ -8,6 +8,7 @@ import { last4laps } from "./last4laps/graphic";
 import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
 import { poleposition } from "./poleposition/graphic";
+import { raceresults } from "./raceresults/graphic";
 import { racewinner } from "./racewinner/graphic";
 import { relative } from "./relative/graphic";
 import { tower } from "./tower/graphic";
@@ -38,4 +39,5 @@ export const GRAPHIC_PAGES: GraphicTable = {
   information,
   championship,
   relative,
+  raceresults,
 };

@@ -23,6 +23,8 @@ const INOUT = "cubic-bezier(.7,0,.2,1)";
 const SOFT = "ease-out";
 const STEP = "step-end";
 
+const CAR_MOVES_MS = 620;
+
 /** Texts that are written from left to right. */
 const UNWRITTEN = "inset(-30% 100% -30% -5%)";
 const WRITTEN = "inset(-30% -10% -30% -5%)";
@@ -154,19 +156,20 @@ function showPodium(scene: Scene, at: number): void {
   const { start } = times;
   const part = (selector: string) => parts.podium.querySelector(selector);
   const first = part(".sm__podium-car--1");
+  // The winner's car drives on into its place beside the table.
   film.track(first, "scale", [
     [at, 1.16, OUT],
     [at + 900, 1],
     [start, 1.035, INOUT],
-    [start + 520, 0.5],
+    [start + CAR_MOVES_MS, 31.5 / 62],
   ]);
   film.track(first, "translate", [
     [start, "0 0", INOUT],
-    [start + 520, "30cqw 0"],
+    [start + CAR_MOVES_MS, "33.45cqw calc(37.2cqh - 6.67cqw)"],
   ]);
   film.track(first, "opacity", [
-    [start + 120, 1, SOFT],
-    [start + 520, 0],
+    [start + CAR_MOVES_MS, 1, STEP],
+    [start + CAR_MOVES_MS + 1, 0],
   ]);
   for (const [place, side] of [
     [2, -1],
@@ -208,8 +211,8 @@ function comeAndGo({ times, film }: Scene, element: Element | null, atMs: number
   film.track(element, "opacity", [
     [atMs, 0, SOFT],
     [atMs + lastsMs, 1, STEP],
-    [times.start, 1, SOFT],
-    [times.start + 220, 0],
+    [times.start - 140, 1, SOFT],
+    [times.start + 40, 0],
   ]);
 }
 
@@ -240,11 +243,18 @@ function introduceFeatured(scene: Scene): void {
   const { parts, times, film } = scene;
   const { start } = times;
   const { car, number, hud, leader } = parts;
-  film.track(car, "translate", [
-    [start + 60, "9cqw 0", OUT],
-    [start + 900, "0 0"],
-  ]);
-  fadeIn(scene, car, start + 60, 260);
+  if (times.podiumAt !== null) {
+    film.track(car, "opacity", [
+      [start + CAR_MOVES_MS, 0, STEP],
+      [start + CAR_MOVES_MS + 1, 1],
+    ]);
+  } else {
+    film.track(car, "translate", [
+      [start + 60, "9cqw 0", OUT],
+      [start + 900, "0 0"],
+    ]);
+    fadeIn(scene, car, start + 60, 260);
+  }
   for (const [element, from] of [
     [number, "0 4cqh"],
     [hud, "5cqw 4cqh"],

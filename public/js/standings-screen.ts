@@ -59,7 +59,8 @@ export interface StandingsScreen {
 
 /** Widths of the title card's lines, in hundredths of the picture's. */
 const TITLE_WIDTH = 86;
-const LARGEST_TITLE = 21;
+const LARGEST_TITLE = 25;
+const LARGEST_WINNER = 16;
 
 export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
   const parts = Object.fromEntries(
@@ -84,6 +85,9 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
       buildTitleCard(parts.cardTitle, view);
       parts.winnerCard.replaceChildren(...(winnerCard ? winnerCardOf(view) : []));
       parts.podium.replaceChildren(...(podium.length === 3 ? podiumOf(podium, view.featuredTitle) : []));
+      for (const title of stage.querySelectorAll<HTMLElement>(".sm__card .sm__winner-title")) {
+        fitToWidth(title, TITLE_WIDTH, LARGEST_WINNER);
+      }
       buildFeatured(parts, view.featured);
       parts.classification.replaceChildren(...(grid ? [grid.element] : tableOf(stage, view)));
       grid?.fit();

@@ -147,6 +147,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   lapsToGo: notice("lapsToGo"),
   newRaceLeader: notice("newRaceLeader"),
   championship: table("championship", "ChampionshipShow"),
+  raceresults: table("raceresults", "RaceResultsShow"),
 });
 
 /** A notice that comes late is old news. */
@@ -171,7 +172,6 @@ export const COMING_SHOWINGS = Object.freeze({
     }),
   },
   pointsbyround: table("pointsbyround", "PointsByRoundShow"),
-  raceresults: table("raceresults", "RaceResultsShow"),
 } satisfies ShowingTable);
 
 /** A full-screen table. It is about more than this moment of the race, and goes on when the simulator is closed after it. */

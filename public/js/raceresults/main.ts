@@ -1,0 +1,48 @@
+// The result of a session: the winner, for races the podium, and then everybody.
+
+import type { RaceResultsShow, ResultRow } from "../../../contract/feed";
+import { openStandingsPage } from "../standings-page";
+import type { StandingsRow, StandingsView } from "../standings-screen";
+
+const CELLS: Record<ResultRow["cells"][number]["kind"], string> = {
+  bestLap: "sm__best-lap",
+  time: "sm__time",
+  points: "championship__points",
+  tyre: "sm__tyre",
+};
+/** With the columns that every table has. */
+const ALL_COLUMNS = 6;
+
+openStandingsPage("raceresults", { show: "RaceResultsShow", viewOf, dotsFly: [6300, 8000] });
+
+function viewOf(show: RaceResultsShow): StandingsView | null {
+  const { pages = [], columns = [], timed, cardTitle = "", eventName = "", track = "" } = show;
+  if (!pages[0]?.length) return null;
+  const round = show.round ? `ROUND ${show.round}` : "";
+  const look = timed ? "sm--timed" : columns.length < ALL_COLUMNS ? "sm--no-points" : "";
+  return {
+    kind: "results",
+    look,
+    logo: show.logo,
+    cardLines: [cardTitle],
+    kickerAbove: [round && eventName ? `${round} · ` : round, eventName.toLocaleUpperCase()],
+    script: show.script,
+    series: show.seriesName ?? "",
+    scope: [round, track.toLocaleUpperCase()].filter(Boolean).join(" · "),
+    title: show.title ?? "",
+    featuredTitle: show.featuredTitle ?? "",
+    featured: show.featured,
+    winnerCard: true,
+    podium: show.podium,
+    columns,
+    pages: pages.map((rows) => rows.map(rowOf)),
+  };
+}
+
+function rowOf(result: ResultRow): StandingsRow {
+  const row = result.cells.map(({ kind, text }) => ({
+    className: kind === "tyre" ? `${CELLS.tyre} tyre--${text}` : CELLS[kind],
+    text,
+  }));
+  return { ...result, row };
+}
