@@ -102,12 +102,14 @@ export function paddock(fromM: number, toM: number, rightM: number, rows = 2): S
   ];
 }
 
-/** Garages in straight rows inside an oval, whose front straight may bend away from them. */
+/** Garages in straight rows inside an oval, whose front straight may bend away from them, and the teams' lorries. */
 export function infield(fromM: number, toM: number, leftM: number, atM = 0): Surrounding[] {
   const place = (awayM: number, aheadM: number): Place => [atM, -leftM - awayM, aheadM];
+  const lorries = Array.from({ length: Math.floor((toM - fromM) / 13) }, (_, i) => fromM + 6 + i * 13);
   return [
     yard(place(-14, fromM - 20), place(-14, toM + 20), place(105, toM + 20), place(105, fromM - 20)),
-    ...[0, 34, 68, 90].map((awayM) => building(14, place(awayM, fromM), place(awayM, toM))),
+    ...[0, 34, 68].map((awayM) => building(14, place(awayM, fromM), place(awayM, toM))),
+    ...lorries.map((aheadM) => building(4, place(82, aheadM), place(98, aheadM))),
   ];
 }
 

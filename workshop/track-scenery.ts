@@ -61,6 +61,9 @@ export function drawScenery(
     ],
     built: discsIn(shape, circuit.around, ({ group }) => group === "building"),
     runOffs,
+    lakes: circuit.around
+      .filter(({ group, widthM }) => group === "water" && !widthM)
+      .flatMap((lake) => ringsOf(shape, lake)),
   });
   const filled = (...rings: (readonly Point[])[]) =>
     `<path d="${rings.map((ring) => `${pathOf(ring)}Z`).join("")}"/>`;

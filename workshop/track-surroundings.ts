@@ -17,6 +17,7 @@ export interface Ground {
   /** Where a described building stands, no other of its kind is needed. */
   built: readonly Disc[];
   runOffs: readonly (readonly Point[])[];
+  lakes: readonly (readonly Point[])[];
 }
 
 export const SERVICE_ROAD_M = 5;
@@ -31,7 +32,7 @@ const CELL_M = 40;
 export function surroundingsOf(
   { widthM, pitLane }: CircuitDescription,
   shape: CircuitShape,
-  { taken, built, runOffs }: Ground,
+  { taken, built, runOffs, lakes }: Ground,
 ): Surroundings {
   const halfM = widthM / 2;
   const lap = occupied(pointsEvery(6, shape.line).map(({ x, y }) => ({ x, y, radiusM: halfM })));
@@ -39,8 +40,9 @@ export function surroundingsOf(
   const isFree = (point: Point) =>
     lap.isFree(point, CLEARANCE_M) &&
     others.isFree(point, CLEARANCE_M) &&
-    !runOffAreas.some((area) => isWithin(area, point));
-  const runOffAreas = runOffs.map(measuredArea);
+    !closedAreas.some((area) => isWithin(area, point));
+  const lakeAreas = lakes.map(measuredArea);
+  const closedAreas = [...runOffs.map(measuredArea), ...lakeAreas];
   const buildings: Point[][] = [];
   /** At the first of these distances from the track's edge that is free. */
   const build = (atM: number, side: number, awaysM: readonly number[], lengthM: number, depthM: number) => {
@@ -67,7 +69,7 @@ export function surroundingsOf(
       build(atM, -Math.sign(bend.turn), [18, 26, 34, 42], STAND.lengthM, STAND.depthM);
     }
   }
-  const road = serviceRoad(shape, halfM, lap, others);
+  const road = serviceRoad(shape, halfM, lap, others, lakeAreas);
   for (const { x, y } of road.flat()) others.take({ x, y, radiusM: SERVICE_ROAD_M / 2 });
   for (let post = 0; post * POST.everyM < shape.lapM - POST.everyM / 2; post++) {
     build((post + 0.5) * POST.everyM, post % 2 ? 1 : -1, [9, 16, 24, 32, 40], POST.sizeM, POST.sizeM);
@@ -76,14 +78,21 @@ export function surroundingsOf(
 }
 
 /** Round the lap on its outside, behind the stands, and interrupted where there is no room. */
-function serviceRoad(shape: CircuitShape, halfM: number, lap: Occupied, others: Occupied): Point[][] {
+function serviceRoad(
+  shape: CircuitShape,
+  halfM: number,
+  lap: Occupied,
+  others: Occupied,
+  lakes: readonly Area[],
+): Point[][] {
   const turned = shape.sections.reduce((sum, section) => sum + (isBend(section) ? section.turn : 0), 0);
   const outside = turned > 0 ? -1 : 1;
   const count = Math.round(shape.lapM / 9);
   const awaysM = [30, 37, 44, 51, 58];
   const placeAt = (i: number, awayM: number) =>
     pointAt(shape, [(i * shape.lapM) / count, outside * (halfM + awayM)]);
-  const isFree = (place: Point, awayM: number) => lap.isFree(place, awayM - 3) && others.isFree(place, 5);
+  const isFree = (place: Point, awayM: number) =>
+    lap.isFree(place, awayM - 3) && others.isFree(place, 5) && !lakes.some((lake) => isWithin(lake, place));
   const wanted = Array.from(
     { length: count },
     (_, i) => awaysM.find((awayM) => isFree(placeAt(i, awayM), awayM)) ?? awaysM[0]!,
