@@ -478,8 +478,8 @@ export interface LivePointsRow extends Partial<LivePicture> {
 
 /** New values for the showing that runs; with `manual`, for the one called up by hand. */
 export interface LivePointsUpdate extends Partial<LivePointsModel> {
-  active?: boolean;
-  manual?: boolean;
+  eventId: string;
+  manual: boolean;
 }
 
 export type TowerMode = "normal" | "tyreAge" | "pitStops" | "surname" | "bestLap" | "lastLap" | "battle";

@@ -13,6 +13,7 @@ import { startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { benchReplay, HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
+import { benchSeason } from "./bench-season";
 import { benchTower } from "./bench-tower";
 import { benchTrackMap } from "./bench-trackmap";
 
@@ -41,6 +42,7 @@ async function measure(): Promise<void> {
     ...(await measureLive()),
     await measureRace(),
     ...benchReplay(),
+    benchSeason(),
     ...(await benchTower()),
     ...(await benchTrackMap()),
   ];

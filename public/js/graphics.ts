@@ -5,6 +5,7 @@ import { corner } from "./corner/graphic";
 import { information } from "./information/graphic";
 import { laptiming } from "./laptiming/graphic";
 import { last4laps } from "./last4laps/graphic";
+import { livepoints } from "./livepoints/graphic";
 import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
 import { poleposition } from "./poleposition/graphic";
@@ -36,6 +37,7 @@ export const GRAPHIC_PAGES: GraphicTable = {
   pitstop,
   racewinner,
   poleposition,
+  livepoints,
   information,
   championship,
   relative,

@@ -56,6 +56,8 @@ export interface Showing<Content> {
   readonly isHeld: boolean;
   /** On screen now. */
   readonly moment: DrawnMoment<Content> | null;
+  /** Who has the card: the live race, the operator or a replay. */
+  readonly source: "natural" | "preview" | "playback" | "none";
 }
 
 /** A showing on its way. Its time is that of one moment, and what has passed since then. */
@@ -249,6 +251,13 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
       const nowMs = performance.now();
       const run = shown();
       return run && !isOver(run, nowMs) ? momentOf(run, nowMs) : null;
+    },
+
+    get source() {
+      const run = shown();
+      if (!run) return "none";
+      if (run === byHand) return "preview";
+      return run === live ? "natural" : "playback";
     },
   };
 

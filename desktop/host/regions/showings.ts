@@ -140,6 +140,15 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     lastsMs: ({ last4laps }) => last4laps.showDuration * 1000,
     tell: (told) => ({ event: told.byHand ? "Last4LapsPreview" : "Last4LapsShow", data: timedShow(told) }),
   },
+  livepoints: {
+    hasPlace: "inShowings",
+    lastsMs: ({ livepoints }) => livepoints.showDuration * 1000,
+    exitMs: 500,
+    tell: (told) => ({
+      event: told.byHand ? "LivePointsPreview" : "LivePointsShow",
+      data: timedShow(told),
+    }),
+  },
   penalty: notice("penalty"),
   fastestLap: notice("fastestLap"),
   offTrack: notice("offTrack"),
@@ -162,15 +171,6 @@ function notice(kind: InformationKind): ShowingRules {
 
 /** Whoever builds a page for one of these moves its row up. Until then its region would be empty for so long. */
 export const COMING_SHOWINGS = Object.freeze({
-  livepoints: {
-    hasPlace: "inShowings",
-    lastsMs: ({ livepoints }) => livepoints.showDuration * 1000,
-    exitMs: 500,
-    tell: (told) => ({
-      event: told.byHand ? "LivePointsPreview" : "LivePointsShow",
-      data: timedShow(told),
-    }),
-  },
   pointsbyround: table("pointsbyround", "PointsByRoundShow"),
 } satisfies ShowingTable);
 

@@ -80,6 +80,6 @@ export function livePoints(
   };
 }
 
-function byIdentity(standings: readonly Standing[]): Map<string, Standing> {
+function byIdentity(standings: readonly Standing[]): Map<number | string, Standing> {
   return new Map(standings.map((standing) => [identityOf(standing.driver), standing]));
 }

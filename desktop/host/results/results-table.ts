@@ -5,6 +5,7 @@ import type { SessionMode } from "../../../contract/positions";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
+import { standingsTimes } from "../../../public/js/standings-timeline";
 import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
 import type { Content } from "../regions/regions";
 import type { BestLapTyres } from "./best-lap-tyres";
@@ -23,12 +24,8 @@ const TITLES: Record<SessionMode, { name: string; first: string }> = {
 };
 
 const PAGE_ROWS = 10;
-/** A page must be read, and the next one takes a second to come. */
+/** A page must be read. */
 const PAGE_MS = 3000;
-const TURN_MS = 1000;
-/** Until the table stands: with the winner's card alone, or with the podium too. */
-const OPENING_MS = { timed: 9100, race: 13_700 };
-const LEAVE_MS = 520;
 
 /** Until a session is over its result is not known, and the one before it is shown. */
 export function raceResults(moment: SeasonMoment, tyres: BestLapTyres, durationMs: number): Content {
@@ -88,8 +85,11 @@ function tableOf(
     };
   });
   const { name, first } = TITLES[mode];
-  const openingMs = timed ? OPENING_MS.timed : OPENING_MS.race;
-  const mostPages = Math.floor((durationMs - openingMs - LEAVE_MS + TURN_MS) / (PAGE_MS + TURN_MS));
+  const podium = !timed && rows.length >= 3 ? rows.slice(0, 3) : [];
+  const pages = inPages(rows);
+  const pageMs = () =>
+    standingsTimes({ winnerCard: true, podium: podium.length > 0, pages: pages.length, durationMs }).pageMs;
+  while (pages.length > 1 && pageMs() < PAGE_MS) pages.pop();
   return {
     featured: rows[0],
     round: season && raceToday(season, session).round,
@@ -99,12 +99,12 @@ function tableOf(
     track: session.WeekendInfo?.TrackDisplayShortName,
     title: `${name} RESULTS`,
     featuredTitle: first,
-    podium: !timed && rows.length >= 3 ? rows.slice(0, 3) : [],
+    podium,
     timed,
     columns: timed
       ? ["POS", "", "DRIVER", "TIME", "TYRE"]
       : ["POS", "", "DRIVER", "BEST LAP", "TIME", ...(season ? ["POINTS"] : [])],
-    pages: inPages(rows).slice(0, Math.max(1, mostPages)),
+    pages,
   };
 }
 

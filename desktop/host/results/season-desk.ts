@@ -153,7 +153,7 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
     const update = { rows, topLiveRows, ...(content.showLocalMoment && { localBaseRows, localRows }) };
     if (JSON.stringify({ ...content, ...update }) === JSON.stringify(content)) return;
     Object.assign(content, update);
-    feed.send("LivePointsUpdate", () => ({ ...update, manual: showing.byHand }));
+    feed.send("LivePointsUpdate", () => ({ ...update, eventId: showing.id, manual: showing.byHand }));
   }
 
   return {

@@ -41,8 +41,8 @@ export interface SeasonDriver {
   carDesign: string;
 }
 
-export function identityOf({ customerId, name }: SeasonDriver): string {
-  return customerId > 0 ? `#${customerId}` : name;
+export function identityOf({ customerId, name }: SeasonDriver): number | string {
+  return customerId > 0 ? customerId : name;
 }
 
 /** With this race, or with its newest result. */

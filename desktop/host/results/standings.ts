@@ -8,7 +8,7 @@ export interface Standing {
   driver: SeasonDriver;
   rank: number;
   points: number;
-  /** By round. */
+  /** By round, the best first. */
   scores: ReadonlyMap<number, Score>;
   /** Points that take him past the driver ahead; null for the leader. */
   minToGain: number | null;
@@ -33,15 +33,18 @@ export function standingsOf(
   carClassId: number | undefined,
   isListed: (driver: SeasonDriver) => boolean = () => true,
 ): Standing[] {
-  const books = new Map<string, { driver: SeasonDriver; places: Map<number, number> }>();
+  const books = new Map<number | string, { driver: SeasonDriver; places: Map<number, number> }>();
   for (const { round, classes } of races) {
     const own = classes.filter(({ id }) => carClassId === undefined || id === carClassId);
     for (const { drivers } of own) {
       for (const [at, driver] of drivers.entries()) {
-        const book = books.get(identityOf(driver)) ?? { driver, places: new Map<number, number>() };
-        book.driver = driver;
-        book.places.set(round, Math.min(at + 1, book.places.get(round) ?? Number.POSITIVE_INFINITY));
-        books.set(identityOf(driver), book);
+        const identity = identityOf(driver);
+        const book = books.get(identity);
+        if (!book) books.set(identity, { driver, places: new Map([[round, at + 1]]) });
+        else {
+          book.driver = driver;
+          book.places.set(round, Math.min(at + 1, book.places.get(round) ?? UNPLACED));
+        }
       }
     }
   }
@@ -49,10 +52,15 @@ export function standingsOf(
   const rows = [...books.values()]
     .filter(({ driver }) => isListed(driver))
     .map(({ driver, places }) => {
-      const scores = scoresOf(places, best?.counted ?? Number.POSITIVE_INFINITY);
-      const counting = [...scores.values()].filter(({ isDropped }) => !isDropped);
-      const points = counting.reduce((sum, score) => sum + score.points, 0);
-      return { driver, points, scores, finishes: [...places.values()].sort((one, other) => one - other) };
+      const bestFirst = [...places].sort(([, one], [, other]) => one - other);
+      const scores = new Map<number, Score>();
+      let points = 0;
+      for (const [at, [round, place]] of bestFirst.entries()) {
+        const isDropped = best !== undefined && at >= best.counted;
+        scores.set(round, { place, points: pointsFor(place), isDropped });
+        if (!isDropped) points += pointsFor(place);
+      }
+      return { driver, points, scores, finishes: bestFirst.map(([, place]) => place) };
     });
   rows.sort(
     (one, other) =>
@@ -67,17 +75,6 @@ export function standingsOf(
     scores,
     minToGain: at === 0 ? null : rows[at - 1]!.points - points + 1,
   }));
-}
-
-function scoresOf(places: ReadonlyMap<number, number>, counted: number): Map<number, Score> {
-  const byWorth = [...places].sort(([, one], [, other]) => one - other);
-  const dropped = new Set(byWorth.slice(counted).map(([round]) => round));
-  return new Map(
-    [...places].map(([round, place]) => [
-      round,
-      { place, points: pointsFor(place), isDropped: dropped.has(round) },
-    ]),
-  );
 }
 
 /** More wins, then more second places, and so on: the first better finish decides, and so does one more of the same. */

@@ -35,7 +35,7 @@ export function standingsTable(
       ...driverOf(standing, highlightPlayer ? camera : undefined),
       points,
       minToGain,
-      dropPoints: dropPoints.sort((one, other) => other - one),
+      dropPoints,
     };
   });
   const ownAt = rows.findIndex(({ isCamera }) => isCamera);

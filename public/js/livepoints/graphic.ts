@@ -1,0 +1,24 @@
+import type { Graphic } from "../graphics";
+import { motionBackgroundMarkup } from "../motion-background";
+
+const moment = (name: string) => `
+<div class="live-points__moment live-points__moment--${name}" data-moment="${name}">
+  <div class="live-points__ranks"></div>
+  <div class="live-points__rows"></div>
+</div>`;
+
+export const livepoints: Graphic = {
+  markup: `
+<section id="livePointsCard" aria-hidden="true">
+  ${motionBackgroundMarkup("live-points__background")}
+  <div class="live-points__driver-side">
+    <div id="livePointsOutline"></div>
+    <div id="livePointsNumber"></div>
+    <img id="livePointsCar" alt="">
+    <div id="livePointsTitle"></div>
+  </div>
+  <div class="live-points__table">${moment("top")}${moment("local")}</div>
+</section>`,
+  styles: ["/css/motion-background.css", "/css/livepoints.css"],
+  load: () => import("./main"),
+};

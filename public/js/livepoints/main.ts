@@ -1,0 +1,189 @@
+// The live points card: what the race is worth in the championship, if it ended now.
+
+import type { LivePointsShow, LivePointsUpdate } from "../../../contract/feed";
+import { loadFlagStore, setDriverFlag } from "../driver-flag";
+import {
+  type DriverColors,
+  driverAccentColor,
+  marqueFontText,
+  readableDriverColor,
+  surnameOf,
+} from "../driver-format";
+import { leanOn } from "../graphic-page";
+import { driveMotionBackground } from "../motion-background";
+import { placeMotions } from "../showing";
+import { writeFitted } from "../text-fit";
+import { openTimedCard } from "../timed-card";
+import {
+  createRowMotion,
+  type DrawnRow,
+  ENTER_MS,
+  gainText,
+  LEAVE_MS,
+  type LivePoints,
+  type PointsMoment,
+  ranksAt,
+  readLivePoints,
+} from "./points";
+
+const NAME_ROOM_PX = 282;
+const NUMBER_ROOM_PX = 210;
+/** Driver colours must be readable on it. */
+const CARD_BACKGROUND = "#0D0E18";
+const NO_COLORS: DriverColors = { primary: null, secondary: null, tertiary: null };
+
+const card = document.getElementById("livePointsCard")!;
+const background = card.querySelector(".live-points__background")!;
+const car = document.getElementById("livePointsCar") as HTMLImageElement;
+let flags: ParentNode | null = null;
+
+const { page, showing } = openTimedCard("livepoints", {
+  show: "LivePointsShow",
+  preview: "LivePointsPreview",
+  enterMs: ENTER_MS,
+  leaveMs: LEAVE_MS,
+  isMoving: () => true,
+  draw(moment) {
+    if (moment) draw(moment.content, moment.elapsedMs);
+    placeMotions(card, moment);
+    card.ariaHidden = String(moment === null);
+    if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
+  },
+  hears: {
+    RegionConfig: ({ regions }) => leanOn(card, regions.bottom),
+    LivePointsUpdate: update,
+  },
+});
+
+void loadFlagStore().then((store) => {
+  flags = store;
+  if (showing.moment) showing.update({ ...showing.moment.content });
+});
+
+function update({ eventId, manual: _, ...news }: LivePointsUpdate): void {
+  const content = showing.moment?.content;
+  if (content && content.eventId === eventId) showing.update({ ...content, ...news });
+}
+
+// For whoever looks into the page: shows a card of his own, and says what shows.
+Object.assign(globalThis, {
+  __livePointsPreview(payload: Partial<LivePointsShow>): boolean {
+    if (!payload?.rows?.length) return false;
+    const content = {
+      active: true,
+      eventId: `preview-${Date.now()}`,
+      durationMs: 8000,
+      elapsedMs: 0,
+      ...payload,
+    };
+    const { durationMs, elapsedMs } = content;
+    showing.show(content, { forMs: durationMs - LEAVE_MS, elapsedMs, byHand: true });
+    return true;
+  },
+  __livePointsState() {
+    const { moment, source } = showing;
+    return { source, active: moment !== null, ...moment?.content, elapsedMs: moment?.elapsedMs };
+  },
+});
+
+// ---- One moment of the card
+
+let drawn: { content: LivePointsShow; points: LivePoints } | undefined;
+
+function draw(content: LivePointsShow, elapsedMs: number): void {
+  if (drawn?.content !== content) {
+    drawn = { content, points: readLivePoints(content) };
+    writeHead(drawn.points);
+  }
+  const { top, local, switchAtMs } = drawn.points;
+  card.style.setProperty("--switch", `${Number.isFinite(switchAtMs) ? switchAtMs : 1e6}ms`);
+  drawRows("top", top, elapsedMs);
+  if (local) drawRows("local", local, elapsedMs);
+}
+
+function writeHead({ title, mode, featured }: LivePoints): void {
+  card.dataset["mode"] = mode;
+  document.getElementById("livePointsTitle")!.textContent = title.toLocaleUpperCase();
+  const { carNumber = "", colors = NO_COLORS, carImageUrl } = featured;
+  card.style.setProperty("--driver-color", readableDriverColor(colors, CARD_BACKGROUND));
+  card.style.setProperty("--accent-color", driverAccentColor(colors, "#37B6FF"));
+  for (const id of ["livePointsNumber", "livePointsOutline"]) {
+    writeFitted(document.getElementById(id)!, carNumber, NUMBER_ROOM_PX, 0.6);
+  }
+  void showCar(carImageUrl);
+}
+
+/** The card is whole without one, too. */
+async function showCar(address = ""): Promise<void> {
+  if (car.getAttribute("src") === address) return;
+  card.classList.remove("has-car");
+  car.src = address;
+  const isThere = await car.decode().then(
+    () => true,
+    () => false,
+  );
+  if (car.getAttribute("src") === address) card.classList.toggle("has-car", isThere);
+}
+
+const rowsOf = { top: createRowMotion(), local: createRowMotion() };
+
+function drawRows(name: keyof typeof rowsOf, moment: PointsMoment, elapsedMs: number): void {
+  const container = card.querySelector<HTMLElement>(`[data-moment="${name}"]`)!;
+  const ranks = ranksAt(moment, elapsedMs);
+  writeList(container.querySelector(".live-points__ranks")!, ranks.map(String));
+  const list = container.querySelector<HTMLElement>(".live-points__rows")!;
+  const known = new Map(
+    [...list.children].map((row) => [(row as HTMLElement).dataset["key"], row as HTMLElement]),
+  );
+  for (const row of rowsOf[name](moment, elapsedMs)) {
+    const element = known.get(row.key) ?? createRow(row.key);
+    known.delete(row.key);
+    if (!element.parentElement) list.append(element);
+    writeRow(element, row);
+  }
+  for (const gone of known.values()) gone.remove();
+}
+
+function writeList(container: Element, texts: readonly string[]): void {
+  while (container.children.length > texts.length) container.lastElementChild!.remove();
+  for (const [at, text] of texts.entries()) {
+    const cell = container.children[at] ?? container.appendChild(cellOf("live-points__rank"));
+    if (cell.textContent !== text) cell.textContent = text;
+    cell.classList.toggle("is-leader", text === "1");
+  }
+}
+
+function createRow(key: string): HTMLElement {
+  const row = cellOf("live-points__row");
+  row.dataset["key"] = key;
+  const gain = cellOf("live-points__gain");
+  gain.append(cellOf("live-points__gain-text"));
+  row.append(cellOf("live-points__flag"), cellOf("live-points__name"), gain, cellOf("live-points__points"));
+  return row;
+}
+
+function cellOf(className: string): HTMLElement {
+  const cell = document.createElement("div");
+  cell.className = className;
+  return cell;
+}
+
+function writeRow(
+  element: HTMLElement,
+  { row, place, total, gain, gainShown, climbs, lifted }: DrawnRow,
+): void {
+  const [flag, name, gainCell, points] = element.children as unknown as HTMLElement[];
+  element.style.setProperty("--place", String(place));
+  element.style.setProperty("--gain-shown", String(gainShown));
+  element.style.setProperty("--lifted", String(lifted));
+  element.classList.toggle("is-camera", row.isCamera);
+  element.classList.toggle("is-climbing", climbs);
+  if (flags) setDriverFlag(flag!, row.flairName, flags);
+  writeFitted(name!, marqueFontText(surnameOf(row.name)).toLocaleUpperCase(), NAME_ROOM_PX);
+  gainCell!.classList.toggle("is-empty", !gain);
+  const texts: [Element, string][] = [
+    [gainCell!.firstElementChild!, gainText(gain)],
+    [points!, String(total)],
+  ];
+  for (const [cell, text] of texts) if (cell.textContent !== text) cell.textContent = text;
+}

@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { LIVE_POINTS } from "../../../workshop/championship-samples";
+import { createRowMotion, gainText, ranksAt, readLivePoints, rowsAt } from "./points";
+
+const surnames = (rows: ReturnType<typeof rowsAt>) =>
+  [...rows].sort((one, other) => one.place - other.place).map(({ row }) => row.name.split(" ").at(-1));
+const totals = (rows: ReturnType<typeof rowsAt>) => rows.map(({ total }) => total);
+
+test("the official order, then the gains, the totals, and the new order at last", () => {
+  const { top, switchAtMs, local } = readLivePoints(LIVE_POINTS);
+  const official = ["Lehtovaara", "Meulen", "Monteverde", "Morikawa"];
+  const before = rowsAt(top, 600);
+  expect([surnames(before), totals(before)]).toEqual([official, [156, 149, 141, 138]]);
+  expect(before[0]!.gainShown).toBe(0);
+
+  const counted = rowsAt(top, top.reordersAtMs - 1);
+  expect([surnames(counted), totals(counted)]).toEqual([official, [160, 167, 148, 150]]);
+  expect(counted.map(({ gain }) => gainText(gain))).toEqual(["+4", "+18", "+7", "+12"]);
+
+  // It stands for a while before the next four come.
+  expect(surnames(rowsAt(top, switchAtMs - 900))).toEqual(["Meulen", "Lehtovaara", "Morikawa", "Monteverde"]);
+  expect(ranksAt(top, switchAtMs)).toEqual([1, 2, 3, 4]);
+  // One driver has left these rows, and another has come.
+  expect(surnames(rowsAt(local!, 7600))).toEqual(["Monteverde", "Adebanjo", "Carvalhal", "Strathearn"]);
+});
+
+test.each<[string, Parameters<typeof readLivePoints>[0], object]>([
+  ["nothing at all", {}, { title: "Live Points", switchAtMs: Number.POSITIVE_INFINITY, featured: {} }],
+  ["no rows around the driver on camera", { ...LIVE_POINTS, localRows: [] }, { local: undefined }],
+  ["a switch before the card has come", { ...LIVE_POINTS, momentSwitchMs: 0 }, { switchAtMs: 1070 }],
+  [
+    "too short a showing",
+    { ...LIVE_POINTS, durationMs: 100, momentSwitchMs: undefined },
+    { switchAtMs: 3000 },
+  ],
+])("%s", (_, show, expected) => {
+  expect(readLivePoints(show)).toMatchObject(expected);
+});
+
+test("a pass in the middle of the card moves the rows, and a jump in a replay finds them there", () => {
+  const [first, second, ...others] = LIVE_POINTS.topLiveRows!;
+  const before = readLivePoints(LIVE_POINTS).top;
+  const after = readLivePoints({
+    ...LIVE_POINTS,
+    topLiveRows: [{ ...second!, totalPoints: 170 }, first!, ...others],
+  }).top;
+  const placeOf = (rows: ReturnType<typeof rowsAt>) =>
+    rows.find(({ row }) => row.customerId === first!.customerId)!.place;
+  const rows = createRowMotion();
+  expect(placeOf(rows(before, 3500))).toBe(0);
+  expect(placeOf(rows(after, 3516))).toBe(0);
+  const onItsWay = placeOf(rows(after, 3600));
+  expect(onItsWay).toBeGreaterThan(0);
+  expect(onItsWay).toBeLessThan(1);
+  expect(placeOf(rows(after, 3500))).toBe(1);
+});

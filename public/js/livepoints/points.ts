@@ -1,0 +1,183 @@
+// What the live points card shows when: the official order, what each driver gains, the totals that count up, and the new order.
+// Twice, if the driver on camera is not among the first four.
+
+import type { LivePointsModel, LivePointsRow, LivePointsShow } from "../../../contract/feed";
+
+export const ENTER_MS = 550;
+export const LEAVE_MS = 350;
+/** From the first four to those around the driver on camera. */
+export const SWITCH_MS = 520;
+const MOVE_MS = 520;
+const GAIN_MS = 320;
+const COUNT_MS = 690;
+/** From the gains to the count, and from its end to the new order. */
+const PAUSE_MS = 500;
+const ROWS = 4;
+const LONGEST_STEP_MS = 1000;
+
+const SHORTEST_MS = 6000;
+const LONGEST_MS = 120_000;
+const USUAL_MS = 8000;
+
+/** One list of rows on its way from the official order to the live one. Times are those of the showing. */
+export interface PointsMoment {
+  base: readonly LivePointsRow[];
+  live: readonly LivePointsRow[];
+  gainsAtMs: number;
+  countsAtMs: number;
+  reordersAtMs: number;
+  isLocal: boolean;
+}
+
+export interface LivePoints {
+  title: string;
+  mode: string;
+  featured: Partial<LivePointsModel["featured"]>;
+  top: PointsMoment;
+  /** When the local moment takes over; never without one. */
+  switchAtMs: number;
+  local: PointsMoment | undefined;
+}
+
+export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
+  const durationMs = clamp(show.durationMs ?? USUAL_MS, SHORTEST_MS, LONGEST_MS);
+  const endsAt = durationMs - LEAVE_MS;
+  const switchAtMs = point(
+    show.momentSwitchMs ?? durationMs / 2,
+    ENTER_MS + SWITCH_MS,
+    endsAt - COUNT_MS - SWITCH_MS,
+  );
+  const [rows = [], topLive = rows] = [show.rows, show.topLiveRows].map((list) => list?.slice(0, ROWS));
+  const [localBase = [], localLive = []] = [show.localBaseRows, show.localRows].map((list) =>
+    list?.slice(0, ROWS),
+  );
+  const hasLocal = show.showLocalMoment === true && localBase.length > 0 && localLive.length > 0;
+  const all = [...localLive, ...localBase, ...topLive, ...rows];
+  const isOfficial = show.mode !== undefined && show.mode !== "RACE";
+  return {
+    title: show.title || (isOfficial ? "Championship" : "Live Points"),
+    mode: show.mode ?? "RACE",
+    featured: show.featured ?? all.find(({ isCamera }) => isCamera) ?? {},
+    top: {
+      base: rows,
+      live: topLive,
+      ...timesOf(show.topGainRevealMs ?? switchAtMs * 0.55, ENTER_MS, switchAtMs),
+      isLocal: false,
+    },
+    switchAtMs: hasLocal ? switchAtMs : Number.POSITIVE_INFINITY,
+    local: hasLocal
+      ? {
+          base: localBase,
+          live: localLive,
+          ...timesOf(
+            show.localGainRevealMs ?? switchAtMs + (durationMs - switchAtMs) * 0.45,
+            switchAtMs + SWITCH_MS,
+            endsAt,
+          ),
+          isLocal: true,
+        }
+      : undefined,
+  };
+}
+
+/** However late the gains are wanted, the new order comes within the moment. */
+function timesOf(gainsWantedMs: number, fromMs: number, untilMs: number) {
+  const gainsAtMs = point(gainsWantedMs, fromMs, untilMs - 2 * PAUSE_MS - COUNT_MS);
+  const countsAtMs = gainsAtMs + PAUSE_MS;
+  return { gainsAtMs, countsAtMs, reordersAtMs: countsAtMs + COUNT_MS + PAUSE_MS };
+}
+
+export interface DrawnRow {
+  key: string;
+  row: LivePointsRow;
+  /** From 0, and on the way between two. Rows that come or go do so from beyond the nearer end. */
+  place: number;
+  total: number;
+  gain: number | null;
+  /** How far the gain has come out, 0 to 1. */
+  gainShown: number;
+  /** He passes in front of the others. */
+  climbs: boolean;
+  /** 1 while he crosses another one, and 0 at rest. */
+  lifted: number;
+}
+
+export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
+  const { base, live, gainsAtMs, countsAtMs, reordersAtMs, isLocal } = moment;
+  const moved = soft((elapsedMs - reordersAtMs) / MOVE_MS);
+  const counted = soft((elapsedMs - countsAtMs) / COUNT_MS);
+  const gainShown = soft((elapsedMs - gainsAtMs) / GAIN_MS);
+  const baseAt = new Map(base.map((row, at) => [keyOf(row), at]));
+  const liveAt = new Map(live.map((row, at) => [keyOf(row), at]));
+  const beyond = (at: number) => (isLocal && at < ROWS / 2 ? -1 : ROWS);
+  const newcomers = live.filter((row) => !baseAt.has(keyOf(row)));
+  return [...base, ...newcomers].flatMap((row) => {
+    const key = keyOf(row);
+    const from = baseAt.get(key) ?? beyond(liveAt.get(key) ?? 0);
+    const to = liveAt.get(key) ?? beyond(from);
+    const place = from + (to - from) * moved;
+    if (place <= -1 || place >= ROWS) return [];
+    const now = live[liveAt.get(key) ?? -1];
+    const gain = now ? now.liveGain : (row.projectedLiveGain ?? null);
+    const total = now?.totalPoints ?? row.projectedTotalPoints ?? row.totalPoints;
+    const before = row.basePoints;
+    const lifted = to === from ? 0 : Math.min(1, 12 * moved * (1 - moved));
+    const shown = Math.trunc(before + (total - before) * counted);
+    return [{ key, row, place, total: shown, gain, gainShown, climbs: to < from, lifted }];
+  });
+}
+
+/** The rows of one picture after the other. A pass in the middle of the card moves them, too. */
+export function createRowMotion(): (moment: PointsMoment, elapsedMs: number) => DrawnRow[] {
+  let last: { moment: PointsMoment; elapsedMs: number; rows: readonly DrawnRow[] } | undefined;
+  let before = new Map<string, DrawnRow>();
+  let changedAtMs = Number.NEGATIVE_INFINITY;
+
+  return (moment, elapsedMs) => {
+    const stepMs = last ? elapsedMs - last.elapsedMs : Number.NaN;
+    // Whoever jumps to another moment, or to another card, finds it as it was.
+    if (!(stepMs >= 0 && stepMs < LONGEST_STEP_MS)) changedAtMs = Number.NEGATIVE_INFINITY;
+    else if (moment !== last!.moment && JSON.stringify(moment) !== JSON.stringify(last!.moment)) {
+      before = new Map(last!.rows.map((row) => [row.key, row]));
+      changedAtMs = elapsedMs;
+    }
+    const corrected = soft((elapsedMs - changedAtMs) / MOVE_MS);
+    const rows = rowsAt(moment, elapsedMs).map((row) => {
+      const from = before.get(row.key);
+      if (!from || corrected === 1) return row;
+      const total = Math.round(from.total + (row.total - from.total) * corrected);
+      return { ...row, total, place: from.place + (row.place - from.place) * corrected };
+    });
+    last = { moment, elapsedMs, rows };
+    return rows;
+  };
+}
+
+/** They stay where they are while the drivers change places. */
+export function ranksAt({ base, live, reordersAtMs }: PointsMoment, elapsedMs: number): number[] {
+  return (elapsedMs < reordersAtMs + MOVE_MS / 4 ? base : live).map(({ rank }) => rank);
+}
+
+export function keyOf({ customerId, carIdx, name }: LivePointsRow): string {
+  if (customerId > 0) return `customer ${customerId}`;
+  return carIdx >= 0 ? `car ${carIdx}` : name;
+}
+
+export function gainText(gain: number | null): string {
+  if (gain === null) return "";
+  return gain < 0 ? String(gain) : `+${gain}`;
+}
+
+/** In an empty window, its beginning. */
+function point(wanted: number, low: number, high: number): number {
+  return clamp(wanted, low, Math.max(low, high));
+}
+
+function clamp(value: number, low: number, high: number): number {
+  return Math.min(high, Math.max(low, value));
+}
+
+/** Fast start, soft landing. */
+export function soft(progress: number): number {
+  return 1 - (1 - clamp(progress, 0, 1)) ** 3;
+}

@@ -1,0 +1,63 @@
+import { afterEach, expect, test } from "vitest";
+import type { HostMessages } from "../contract/feed";
+import { LIVE_POINTS } from "../workshop/championship-samples";
+import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+let stage: TowerStage;
+afterEach(() => stage.stop());
+
+async function openCard(): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  const bottom = { status: "open", visible: ["livepoints"], manual: [], covered: [], enabled: {} };
+  stage.send("RegionState", { regions: { bottom }, enabled: {} } as unknown as HostMessages["RegionState"]);
+  const address = "/bottom.html?item=livepoints&target=game";
+  const page = await openPage(stage, address, { width: 960, height: 220 });
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  await page.clock.install();
+  await page.clock.pauseAt(Date.now() + 60_000);
+  return page;
+}
+
+test("the card counts the totals, follows the race, and is the same in a replay", async () => {
+  const page = await openCard();
+  const totals = () => page.locator(".show .live-points__moment--top .live-points__points").allTextContents();
+  stage.send("LivePointsShow", LIVE_POINTS);
+  await expect.poll(totals, PATIENTLY).toEqual(["156", "149", "141", "138"]);
+  await page.clock.runFor(3500);
+  expect(await totals()).toEqual(["160", "167", "148", "150"]);
+
+  const topLiveRows = LIVE_POINTS.topLiveRows!.map((row) => ({ ...row, totalPoints: row.totalPoints + 1 }));
+  stage.send("LivePointsUpdate", { eventId: "another showing", manual: false, topLiveRows: [] });
+  stage.send("LivePointsUpdate", { eventId: LIVE_POINTS.eventId, manual: false, topLiveRows });
+  await expect
+    .poll(async () => {
+      await page.clock.runFor(16);
+      return totals();
+    }, PATIENTLY)
+    .toEqual(["161", "168", "149", "151"]);
+  await page.clock.runFor(5000);
+  expect(await totals()).toEqual([]);
+
+  stage.send("PlaybackModeState", { livepoints: true });
+  stage.send("HighlightSnapshot", {
+    SessionNum: 2,
+    SessionTime: 90,
+    _playbackClock: { paused: true, speed: 0 },
+    _playbackTargets: { livepoints: true },
+    _presentation: { livepoints: { ...LIVE_POINTS, elapsedMs: 3500 } },
+  });
+  await expect.poll(totals, PATIENTLY).toEqual(["160", "167", "148", "150"]);
+  stage.send("PlaybackModeState", { livepoints: false });
+  await expect.poll(totals, PATIENTLY).toEqual([]);
+});
+
+test("whoever looks into the page can show a card of his own", async () => {
+  const page = await openCard();
+  const hook = (name: string, given?: object) =>
+    page.evaluate(`${name}(${JSON.stringify(given) ?? ""})`) as Promise<unknown>;
+  expect(await hook("__livePointsPreview", {})).toBe(false);
+  expect(await hook("__livePointsPreview", { ...LIVE_POINTS, elapsedMs: 5000 })).toBe(true);
+  expect(await hook("__livePointsState")).toMatchObject({ source: "preview", active: true, elapsedMs: 5000 });
+});
