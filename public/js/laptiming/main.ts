@@ -44,6 +44,8 @@ const views = new Map<number, CardView>();
 let flags: ParentNode | null = null;
 let nextPicture = 0;
 let nextTenth: ReturnType<typeof setTimeout> | undefined;
+/** Session time of the last picture. */
+let drawnTime = Number.NaN;
 
 const settings = {
   isVisible: true,
@@ -288,8 +290,12 @@ function drawMoment(): void {
     nextPicture = requestAnimationFrame(drawMoment);
     return;
   }
+  // While the simulator is paused, and at the end of a replayed file, a next tenth never comes.
+  const isStanding = sessionTime === drawnTime;
+  drawnTime = sessionTime;
   const dueMs = Math.min(...places.map(({ carIdx }) => nextTenthMs(session, carIdx, sessionTime)));
-  nextTenth = setTimeout(drawMoment, Math.ceil(dueMs / (page.race.clock?.speed ?? 1)));
+  const delayMs = isStanding ? 100 : Math.ceil(dueMs / (page.race.clock?.speed || 1));
+  nextTenth = setTimeout(drawMoment, delayMs);
 }
 
 /** It stands above the cards, and takes their edges. */
