@@ -16,6 +16,16 @@ export function movedPoint({ x, y, heading }: HeadedPoint, rightM: number, ahead
   };
 }
 
+/** Lying along the heading. */
+export function rectangle(middle: HeadedPoint, widthM: number, lengthM: number): Point[] {
+  return [
+    movedPoint(middle, -widthM / 2, -lengthM / 2),
+    movedPoint(middle, -widthM / 2, lengthM / 2),
+    movedPoint(middle, widthM / 2, lengthM / 2),
+    movedPoint(middle, widthM / 2, -lengthM / 2),
+  ];
+}
+
 /** A curve through the points, which closes when the last is the first. */
 export function smoothed(points: readonly Point[]): Point[] {
   const isRound = isClosed(points);

@@ -1,7 +1,15 @@
 // Draws what lies around a circuit, in the units of its outline and at its real size. Maps pick shapes by the ids of
 // their groups; the colours only serve those who look at the drawings themselves.
 import type { SceneryLayer } from "../contract/track";
-import { bandAround, essentialPoints, movedPoint, type Point, pointsEvery, smoothed } from "./track-curves";
+import {
+  bandAround,
+  essentialPoints,
+  movedPoint,
+  type Point,
+  pointsEvery,
+  rectangle,
+  smoothed,
+} from "./track-curves";
 import { type Bend, type CircuitDescription, isBend, type Surrounding } from "./track-description";
 import { type Disc, type Label, placeLabels } from "./track-labels";
 import type { DrawingFrame } from "./track-record";
@@ -39,8 +47,8 @@ export function drawScenery(
 ): Record<SceneryLayer, string> {
   const halfM = circuit.widthM / 2;
   const bends = shape.sections.filter(isBend);
-  // Where every bend goes to the left it is an oval, which has a wall instead of kerbs and room to run off.
-  const isOval = bends.every(({ turn }) => turn < 0);
+  // Where every bend goes the same way it is an oval, which has a wall instead of kerbs and room to run off.
+  const isOval = bends.every(({ turn }) => turn < 0) || bends.every(({ turn }) => turn > 0);
   const corners = isOval ? [] : bends.filter(({ number, turn }) => number && Math.abs(turn) > FLAT_OUT_DEG);
   const pitLane = smoothed(circuit.pitLane.map((place) => pointAt(shape, place)));
   const edges = [-halfM, halfM].map((rightM) => shape.line.map((point) => movedPoint(point, rightM)));
@@ -223,15 +231,6 @@ function startLine(shape: CircuitShape, widthM: number): { isDark: boolean; cell
     const middle = pointAt(shape, [0, (column + 0.5) * cellM - widthM / 2, (row + 0.5 - rows / 2) * rowM]);
     return { isDark: (row + column) % 2 === 1, cell: rectangle(middle, cellM, rowM) };
   });
-}
-
-function rectangle(middle: Point & { heading: number }, widthM: number, lengthM: number): Point[] {
-  return [
-    movedPoint(middle, -widthM / 2, -lengthM / 2),
-    movedPoint(middle, -widthM / 2, lengthM / 2),
-    movedPoint(middle, widthM / 2, lengthM / 2),
-    movedPoint(middle, widthM / 2, -lengthM / 2),
-  ];
 }
 
 /** Numbers and names of corners, as they lie on the ground. */

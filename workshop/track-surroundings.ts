@@ -1,6 +1,6 @@
 // What stands around every circuit and needs no description: stands where people would sit, the marshals' posts, and the
 // road that they and the rescuers use. All of it keeps off the lap, the pit lane and what a description names.
-import { type HeadedPoint, movedPoint, type Point, pointsEvery } from "./track-curves";
+import { type Point, pointsEvery, rectangle } from "./track-curves";
 import { type CircuitDescription, isBend } from "./track-description";
 import type { Disc } from "./track-labels";
 import { type CircuitShape, pointAt } from "./track-shape";
@@ -48,7 +48,7 @@ export function surroundingsOf(
   const build = (atM: number, side: number, awaysM: readonly number[], lengthM: number, depthM: number) => {
     for (const awayM of awaysM) {
       const middle = pointAt(shape, [atM, side * (halfM + awayM + depthM / 2)]);
-      const outline = rectangle(middle, lengthM, depthM);
+      const outline = rectangle(middle, depthM, lengthM);
       const edge = outline.flatMap((corner, i) => between(corner, outline[(i + 1) % 4]!, 4));
       if (!edge.every(isFree)) continue;
       buildings.push(outline);
@@ -147,15 +147,6 @@ function occupied(discs: readonly Disc[]): Occupied {
   };
   discs.forEach(ground.take);
   return ground;
-}
-
-function rectangle(middle: HeadedPoint, lengthM: number, depthM: number): Point[] {
-  return [
-    movedPoint(middle, -depthM / 2, -lengthM / 2),
-    movedPoint(middle, -depthM / 2, lengthM / 2),
-    movedPoint(middle, depthM / 2, lengthM / 2),
-    movedPoint(middle, depthM / 2, -lengthM / 2),
-  ];
 }
 
 function between(from: Point, to: Point, stepM: number): Point[] {
