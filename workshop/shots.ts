@@ -24,6 +24,7 @@ import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
 import { lapTimingFlipPosition } from "../public/js/laptiming/card-row";
 import { LAP_TIMING_EXIT_MS } from "../public/js/laptiming/card-selection";
 import { BROADCAST_PATH, broadcastPage } from "./broadcast";
+import { LIVE_POINTS } from "./championship-samples";
 import { paintFootage } from "./footage";
 import { storedCards } from "./lap-cards";
 import { findBrowser } from "./setup.mjs";
@@ -91,6 +92,29 @@ const WINNER_ENTERS = [80, 200, 350, 500, 700, 900, 1150, 1400, 1700, 2400];
 const WINNER_LEAVES = [200, 450, 650, 850];
 const POLE_CLIP = { x: 470, y: 940, width: 980, height: 140 };
 const POLE_MOMENTS = [120, 300, 500, 700, 950, 2000, 12_800, 14_200, 14_800, 18_000];
+const LIVE_POINTS_CLIP = { x: 470, y: 870, width: 980, height: 210 };
+/** Through both moments of the card. */
+const LIVE_POINTS_MOMENTS = [
+  ...[80, 200, 350, 700, 880, 1000, 1500, 1800, 2550, 2650, 2800, 3300],
+  ...[4080, 4180, 4300, 4600, 4950, 5600, 6550, 6700, 7300, 7750, 7850, 7950],
+];
+const LONG_ROWS = LIVE_POINTS.rows!.map((row, at) => ({
+  ...row,
+  name: ["Konstantinos Papadimitropoulos", "Mateo Quiroga-Ibáñez", "Jia Wu", "Björn Åkerhielm"][at]!,
+  totalPoints: [1250, 1249, 8, 0][at]!,
+  basePoints: [1250, 1249, 8, 0][at]!,
+}));
+const STANDING_POINTS: readonly Partial<typeof LIVE_POINTS>[] = [
+  { elapsedMs: 3500 },
+  { elapsedMs: 7500 },
+  { elapsedMs: 700, rows: LONG_ROWS },
+  {
+    ...{ elapsedMs: 5000, mode: "OFFICIAL", title: "Championship · Proto", showLocalMoment: false },
+    ...{ rows: LIVE_POINTS.rows!, topLiveRows: LIVE_POINTS.rows! },
+  },
+  { elapsedMs: 3500, featured: { ...LIVE_POINTS.featured!, carNumber: "199", carImageUrl: "" } },
+  { elapsedMs: 3500, featured: { ...LIVE_POINTS.featured!, carNumber: "7" } },
+];
 const PIT_CLIP = { x: 1700, y: 730, width: 220, height: 350 };
 const top = "/top.html?target=obs";
 const NOTICE_CLIP = { x: 480, y: 0, width: 960, height: 72 };
@@ -249,6 +273,13 @@ const MOMENTS: readonly Moment[] = [
   film("championship", "championship", CHAMPIONSHIP_FILM),
   film("raceresults", "raceResults", RESULTS_FILM, { at: inRace(chequered + 100) }),
   film("raceresults", "raceResults", [1500, 5500, 7500, 9000], { name: "raceresults-qualifying" }),
+  {
+    name: "livepoints-motion",
+    at: inRace(green + 500),
+    address: bottom,
+    ...livePoints(LIVE_POINTS_MOMENTS.map((elapsedMs) => ({ elapsedMs }))),
+  },
+  { name: "livepoints-standing", at: inRace(green + 500), address: bottom, ...livePoints(STANDING_POINTS) },
   { name: "notices-standing", at: inRace(green + 500), address: top, ...notices(STANDING_NOTICES) },
   ...INFORMATION_KINDS.map((kind) => ({
     name: `notices-motion-${kind}`,
@@ -530,7 +561,7 @@ function hearFeeds(client: RegionClientName, pages: number) {
   const feeds = new Promise<WebSocketRoute[]>((resolve) => {
     complete = resolve;
   });
-  const prepare: Moment["prepare"] = (_, page) =>
+  const prepare = (_: Call, page: Page) =>
     page.routeWebSocket(/./, (socket) => {
       const host = socket.connectToServer();
       socket.onMessage((message) => {
@@ -539,6 +570,40 @@ function hearFeeds(client: RegionClientName, pages: number) {
       });
     });
   return { prepare, feeds };
+}
+
+/** The card at these moments of its time, as a replay that stands still would show it. */
+function livePoints(moments: readonly Partial<typeof LIVE_POINTS>[]): Pick<Moment, "prepare" | "take"> {
+  const { prepare, feeds } = hearFeeds("livepoints", 1);
+  return {
+    async prepare(call, page) {
+      await prepare(call, page);
+      await call("setRegionItemOutputs", "bottom", "nametag", { game: false, obs: false });
+    },
+    async take(page) {
+      const [socket] = await feeds;
+      const tell = (event: HostMessageKind, data: object) => socket!.send(JSON.stringify({ event, data }));
+      const frame = frameOf(page, "livepoints");
+      const pictures: Buffer[] = [];
+      for (const moment of moments) {
+        const state = { ...LIVE_POINTS, ...moment };
+        tell("HighlightSnapshot", {
+          _playbackClock: { paused: true, speed: 0 },
+          _presentation: { livepoints: state },
+        });
+        // The host takes the region back whenever something else in it changes.
+        const isSeen = () => getComputedStyle(document.documentElement).opacity === "1";
+        do {
+          tell("RegionState", {
+            regions: { bottom: { status: "open", visible: ["livepoints"], enabled: {} } },
+          });
+          await page.waitForTimeout(pictures.length === 0 ? 1500 : 200);
+        } while (!(await frame.evaluate(isSeen)));
+        pictures.push(await page.screenshot({ clip: LIVE_POINTS_CLIP }));
+      }
+      return inRows(page, pictures, LIVE_POINTS_CLIP, 3);
+    },
+  };
 }
 
 /** Notices at these moments of their time, as a replay that stands still would show them. */
