@@ -138,14 +138,15 @@ def body_marks(points, normals):
     cover_joint = only((z > .55) & (y < .60), x + .95)
     lamp = only((x > 1.95) & (z > .3), polygon(
         y, z, [(.685, .420), (.80, .405), (.945, .560), (.945, .640), (.88, .665)], .012))
-    projectors = np.minimum.reduce([polygon(y, z, [(a, b), (a + .05, b + .052), (a + .032, b + .066), (a - .018, b + .014)])
-                                    for a, b in ((.768, .440), (.832, .508), (.896, .576))])
+    projectors = np.minimum.reduce([
+        polygon(y, z, [(a, b), (a + .05, b + .052), (a + .032, b + .066), (a - .018, b + .014)])
+        for a, b in ((.768, .440), (.832, .508), (.896, .576))])
     return {
         "dark": np.minimum.reduce([uncut(x, y, z) + .012, carved, foot, cabin(x, y, z) + .004]),
         "gap": cover_joint,
         "lamp": lamp,
         "light_line": lamp + .010,
-        "light_line_end": only(y > .2, (z - .42) - 1.18 * (y - .685) - .01) * -1,
+        "light_line_end": only(y > .2, 1.18 * (y - .685) - (z - .42) + .01),
         "projectors": only((x > 1.95) & (z > .3), projectors),
         "side_number": only((y > .5) & (z < .7), polygon(
             x, z, [(-.12, .300), (-.68, .300), (-.72, .595), (-.16, .595)], .03)),

@@ -90,9 +90,11 @@ def body_marks(points, normals):
         # d: the cover and the nose in the second colour
         "d2": np.where(z > .60, -1., np.where(x > .95, -1., 1.)), "d3": np.where(x > .95, np.abs(x - .99) - .03, 1.),
         # c: nose and engine cover striped, the pods' foot in the third colour
-        "c2": np.where((x > .62) | (z > .66), y - .055 - .02 * x, 1.), "c3": np.where((x < .62) & (y > .3), z - .205, 1.),
+        "c2": np.where((x > .62) | (z > .66), y - .055 - .02 * x, 1.),
+        "c3": np.where((x < .62) & (y > .3), z - .205, 1.),
         # b: rear in the second colour
-        "b2": np.where(z < .66, x - .60, x + .30), "b3": np.where(z < .66, np.abs(x - .64) - .03, np.abs(x + .26) - .03),
+        "b2": np.where(z < .66, x - .60, x + .30),
+        "b3": np.where(z < .66, np.abs(x - .64) - .03, np.abs(x + .26) - .03),
     }
 
 

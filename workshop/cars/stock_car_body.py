@@ -88,8 +88,9 @@ def body_marks(points, normals):
     front_bumper, rear_bumper = only((y > .5) & (z < .68), x - 1.90), only(z < .90, -1.96 - x)
     # Lamps are only stickers on such a car.
     lamp = only(x > 1.5, polygon(y, z, [(.56, .545), (.90, .560), (.925, .640), (.82, .650), (.58, .590)], .012))
-    projectors = np.minimum.reduce([polygon(y, z, [(a, b), (a + .07, b + .006), (a + .085, b + .030), (a + .015, b + .024)], .004)
-                                    for a, b in ((.640, .562), (.745, .575))])
+    projectors = np.minimum.reduce([
+        polygon(y, z, [(a, b), (a + .07, b + .006), (a + .085, b + .030), (a + .015, b + .024)], .004)
+        for a, b in ((.640, .562), (.745, .575))])
     return {
         "dark": np.minimum.reduce([uncut(x, y, z) + .012, carved, skirt, cabin(x, y, z) + .004]),
         "gap": np.minimum.reduce([bonnet, boot, fuel_cap]),

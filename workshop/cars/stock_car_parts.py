@@ -4,7 +4,7 @@ import math
 import numpy as np
 
 import materials
-from materials import carbon, dark, plain, second_colour, suit
+from materials import carbon, dark, plain, suit
 from shapes import ball, loft, skin, slab, tube, wheel
 
 
@@ -13,10 +13,10 @@ def nose_x(y):
 
 
 def build():
-    skin("body", materials.body(.6, ("stickers", .82, .40, .26), ("tarvel", -1.99, .50, .10)))
+    skin("body", materials.body(.6, ("stickers", .775, .40, .26), ("tarvel", -1.99, .50, .10)))
     skin("cabin", materials.cabin((.27, .13)))
     tyre = materials.tyre("tarvel", (.75, .55, .02, 1), .275, .050)
-    steel = plain("steel", color=materials.grey(.10), rough=.4, metal=.4, coat=.6)
+    steel = plain("steel", color=materials.grey(.24), rough=.35, metal=.6, coat=.6)
     for side in (1, -1):
         for x in (1.42, -1.40):
             wheel(x, side, .358, .31, .985, tyre, spokes=6, fork=0, metal=steel, spoke=.042, bowl=.030)
@@ -34,11 +34,17 @@ def ends():
     slab("splitter", [*edge, (1.95, .94), (1.95, -.94)], .065, .085, carbon)
     for s in (1, -1):
         tube("splitter stay", [(nose_x(.30) + .02, s * .30, .08), (nose_x(.30) - .01, s * .30, .16)], .005, dark)
-    rings = []
-    for y in np.linspace(-.86, .86, 25):
-        x = -2.30 + .06 * y**2
-        rings.append([(x, y, .94), (x - .07, y, 1.135), (x - .077, y, 1.135), (x - .008, y, .94)])
-    loft("spoiler", rings, second_colour)
+    spoiler = materials.painted(2, "tarvel", .985, .125)
+    for name, low, high, material in (("spoiler", .965, 1.135, spoiler), ("spoiler foot", .93, .965, carbon)):
+        rings = []
+        for y in np.linspace(-.88, .88, 25):
+            x = -2.28 + .10 * y**2 - .36 * (low - .94)
+            lean = .36 * (high - low)
+            rings.append([(x, y, low), (x - lean, y, high), (x - lean - .008, y, high), (x - .008, y, low)])
+        loft(name, rings, material)
+    for s in (1, -1):
+        slab("spoiler end", [(-2.10, .955), (-2.30, 1.140), (-2.37, 1.140), (-2.36, .94)], s * .875, s * .882,
+             carbon, "xz", .002)
     for y in (-.60, -.20, .20, .60):
         tube("spoiler stay", [(-2.44, y, .90), (-2.365, y, 1.08)], .008, dark)
     for z in (.19, .235, .28):
