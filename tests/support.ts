@@ -77,7 +77,10 @@ export async function openPanel(host: RunningHost, size = { width: 1280, height:
 }
 
 async function open(address: string, viewport: { width: number; height: number }): Promise<OpenedPage> {
-  browser ??= chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+  browser ??= chromium.launch({
+    executablePath: findBrowser(),
+    args: ["--no-sandbox", "--enable-unsafe-swiftshader"],
+  });
   const context = await (await browser).newContext({ viewport });
   const page = Object.assign(await context.newPage(), { errors: [] as string[] });
   page.on("pageerror", (error) => page.errors.push(error.message));

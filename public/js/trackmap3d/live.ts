@@ -139,8 +139,10 @@ export class LiveRace implements RaceSource {
     this.estimator.update(this.cars, dt, player?.active ? { idx: this.playerIdx, call } : undefined);
   }
 
-  catchUp(): void {
+  /** Nobody sees a few metres, but everybody sees a trail that is gone. */
+  catchUp(tolerance = 0): void {
     for (const car of this.cars as LiveCar[]) {
+      if (Math.abs(car.target - car.s) <= tolerance) continue;
       this.put(car, car.target);
       car.targetAt = this.time;
       car.speed = car.speedTarget;

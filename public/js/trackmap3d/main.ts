@@ -14,6 +14,7 @@ import { loadTrack, type TrackDescription, type TrackModel } from "./track";
 
 /** The host greets a page with the live race, and then with the replay that it is to show instead. */
 const GREETING_MS = 200;
+const PAUSED_WITHIN_M = 15;
 
 const viewport = document.getElementById("viewport")!;
 const earlySettings: unknown[] = [];
@@ -54,6 +55,8 @@ function takeSession({ sessionInfo }: Race): void {
 function takeFrame({ isLive, clock }: Race, changes: Race["frame"]): void {
   if (map) map.clock = isLive || !clock ? { playing: true, speed: 1 } : { ...clock, playing: !clock.paused };
   model?.feed("Telemetry", changes);
+  // Whoever steps through a replay that stands still wants to see each moment.
+  if (clock?.paused) model?.catchUp(PAUSED_WITHIN_M);
 }
 
 async function openMap(): Promise<void> {
