@@ -27,6 +27,9 @@ interface CarVisual {
 const WHEEL_RADIUS = 0.36;
 /** From the middle of the car to where its trail begins. */
 const TAIL = 2.6;
+const CAR_LENGTH = 5.4;
+/** Pixels. On a long lap, cars would vanish from the whole-track view. */
+const SMALLEST_CAR = 10;
 
 export class CarVisuals {
   readonly visuals = new Map<number, CarVisual>();
@@ -43,8 +46,8 @@ export class CarVisuals {
     private readonly view: MapView,
   ) {}
 
-  placeCars(race: RaceSource, dt: number, cameraDistance: number): void {
-    this.scale = clamp(cameraDistance / 230, 1, 5.5);
+  placeCars(race: RaceSource, dt: number, cameraDistance: number, pixelsPerMetre: number): void {
+    this.scale = Math.max(clamp(cameraDistance / 230, 1, 5.5), SMALLEST_CAR / (CAR_LENGTH * pixelsPerMetre));
     for (const visual of this.visuals.values()) visual.seen = false;
     for (const car of race.cars) this.place(car, this.visualFor(car), dt);
     for (const { seen, root, trail, ghost } of this.visuals.values()) {

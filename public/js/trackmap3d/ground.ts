@@ -67,7 +67,8 @@ export function flat(shapes: Shape[], y: number): ShapeGeometry {
 /** As far as the eye can see. */
 export function buildGrass({ scene, track, draw, dayTint }: Venue): void {
   const { minX, maxX, minZ, maxZ } = track.bounds;
-  const side = Math.max(maxX - minX, maxZ - minZ) + 2600;
+  // Pictures of the whole track show much ground beside it, most of all tall ones.
+  const side = 4 * Math.max(maxX - minX, maxZ - minZ) + 2600;
   const map = canvasTexture(512, (pen, size) => {
     grain(pen, size, GRASS, 26, 9000, draw, 0.2);
     mow(pen, size);
@@ -83,10 +84,10 @@ export function buildGrass({ scene, track, draw, dayTint }: Venue): void {
 function mow(pen: Pen, size: number): void {
   const draw = rng(PATCHES);
   for (let i = 0; i < 70; i++) {
-    const radius = size * (0.05 + 0.14 * draw());
+    const radius = size * (0.04 + 0.1 * draw());
     const [x, y] = [draw() * size, draw() * size];
     const tone = draw() > 0.5 ? "150,170,90" : "4,10,2";
-    const strength = 0.03 + 0.05 * draw();
+    const strength = 0.01 + 0.025 * draw();
     for (const shiftX of [-size, 0, size]) {
       for (const shiftY of [-size, 0, size]) {
         const patch = pen.createRadialGradient(x + shiftX, y + shiftY, 0, x + shiftX, y + shiftY, radius);

@@ -62,6 +62,7 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
   const tags = new Tags(viewport.querySelector("#labels")!, stage, track, view);
 
   let accumulator = 0;
+  let pixelsPerMetre = 1;
   let last = performance.now();
   let lastDraw = 0;
   let drawn = 0;
@@ -127,9 +128,10 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
     if (timeOfDay !== undefined && !view.hourManual && Math.abs(timeOfDay - view.hour) > HOUR_STEP) {
       map.setHour(timeOfDay);
     }
-    cars.placeCars(race, step, cam.dist);
+    cars.placeCars(race, step, cam.dist, pixelsPerMetre);
     cam.updateCamera(race, Math.max(step, 0.0001));
-    scenery.face(cam.heading, cam.dist, cam.groundPixelsPerMeter());
+    pixelsPerMetre = cam.groundPixelsPerMeter();
+    scenery.face(cam.heading, cam.dist, pixelsPerMetre);
     sky.follow(cam.look, cam.dist, level.shadows && cam.dist < SHADOWS_WITHIN_M);
     tags.updateLabels(race, cam, dt);
   }

@@ -6,7 +6,7 @@ import { clamp, rng } from "../scene/numbers";
 import { loadTrackLayers } from "../track-layers";
 import { buildCornerLabels, buildHouses, buildLamps, faceLabels } from "./buildings";
 import { buildGlossy, buildGrass, buildInactive, buildPaving, inGroup, layerShapes } from "./ground";
-import { buildPitRoad, buildRoad } from "./surface";
+import { buildFarView, buildPitRoad, buildRoad } from "./surface";
 import type { TrackModel } from "./track";
 import type { Venue } from "./venue";
 import { buildWoods } from "./woods";
@@ -26,6 +26,8 @@ export interface Scenery {
 const SEED = 7;
 /** Daylight under which the lamps are on. */
 const LAMPS_BELOW = 0.45;
+/** Pixels. */
+const THINNEST_ROAD = 3.5;
 
 export function loadLayers(trackId: number): Promise<VenueLayers> {
   return loadTrackLayers(trackId, LAYERS);
@@ -51,7 +53,8 @@ export async function buildScenery(scene: Scene, track: TrackModel, layers: Venu
     return { x: sum.x / points.length, z: -sum.y / points.length };
   });
   buildPitRoad(venue, pitMarks, tarmac);
-  const farView = buildRoad(venue);
+  buildRoad(venue);
+  const farView = buildFarView(venue);
   const lamps = buildLamps(venue);
   await buildWoods(venue, [layers.background, layers.inactive, layers.active]);
   const labels = buildCornerLabels(venue, layers.turns);
@@ -66,8 +69,9 @@ export async function buildScenery(scene: Scene, track: TrackModel, layers: Venu
     face(heading, distance, pixelsPerMetre = Number.POSITIVE_INFINITY) {
       faceLabels(labels, heading, distance, pixelsPerMetre);
       const away = clamp((distance - 500) / 900, 0, 1);
-      farView.visible = away > 0;
-      farView.material.opacity = away * (0.16 + 0.34 * daylight);
+      farView.mesh.visible = away > 0;
+      farView.mesh.material.opacity = away * (0.16 + 0.34 * daylight);
+      farView.widen.value = Math.max(0, THINNEST_ROAD / 2 / pixelsPerMetre - track.halfW);
     },
   };
 }

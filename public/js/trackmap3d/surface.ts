@@ -103,8 +103,7 @@ function bandOf(positions: number[], places: number[], triangles: number[]): Buf
   return geometry;
 }
 
-/** Returns the pale cover that lets the circuit stand out in the whole-track view. */
-export function buildRoad(venue: Venue): Mesh<BufferGeometry, MeshBasicMaterial> {
+export function buildRoad(venue: Venue): void {
   const { track, scene, draw, dayTint, dayValue } = venue;
   const { halfW, racing } = track;
   const map = canvasTexture(512, (pen, size) => grain(pen, size, ASPHALT, 110, 24_000, draw, 1.5));
@@ -152,6 +151,30 @@ export function buildRoad(venue: Venue): Mesh<BufferGeometry, MeshBasicMaterial>
     addSurface(scene, between(halfW, halfW + 0.9, HEIGHTS.edgeBands), band);
   }
 
+  buildKerbs(venue);
+  buildStart(venue, lines);
+}
+
+export interface FarView {
+  mesh: Mesh<BufferGeometry, MeshBasicMaterial>;
+  /** Metres added to either side of the road, which would be thinner than a pixel on a long lap. */
+  widen: { value: number };
+}
+
+/** A pale cover that lets the circuit stand out in the whole-track view. */
+export function buildFarView({ track, scene }: Venue): FarView {
+  const { halfW } = track;
+  const cover = ribbon(track, { from: () => -halfW, to: () => halfW, y: HEIGHTS.farView, every: 2 });
+  const { array } = cover.getAttribute("position");
+  const aside = new Float32Array(array.length);
+  for (let i = 0; i < array.length; i += 6) {
+    for (const axis of [0, 2]) {
+      const across = (array[i + 3 + axis]! - array[i + axis]!) / (2 * halfW);
+      aside[i + axis] = -across;
+      aside[i + 3 + axis] = across;
+    }
+  }
+  cover.setAttribute("aside", new Float32BufferAttribute(aside, 3));
   const pale = new MeshBasicMaterial({
     color: "#d7dbe8",
     opacity: 0,
@@ -159,13 +182,18 @@ export function buildRoad(venue: Venue): Mesh<BufferGeometry, MeshBasicMaterial>
     depthWrite: false,
     fog: false,
   });
-  const farView = new Mesh(ribbon(track, { ...wholeWidth, y: HEIGHTS.farView, every: 2 }), pale);
-  farView.visible = false;
-  scene.add(farView);
-
-  buildKerbs(venue);
-  buildStart(venue, lines);
-  return farView;
+  const widen = { value: 0 };
+  pale.onBeforeCompile = (shader) => {
+    shader.uniforms["widen"] = widen;
+    shader.vertexShader = `attribute vec3 aside;\nuniform float widen;\n${shader.vertexShader}`.replace(
+      "#include <begin_vertex>",
+      "#include <begin_vertex>\ntransformed += aside * widen;",
+    );
+  };
+  const mesh = new Mesh(cover, pale);
+  mesh.visible = false;
+  scene.add(mesh);
+  return { mesh, widen };
 }
 
 function buildKerbs({ track, scene, dayValue }: Venue): void {

@@ -74,7 +74,8 @@ export class Tags {
       dot.shape.dotRadius = dotRadius;
       this.setPlaces(dot, row, above + lift);
       // Half a tag at the edge of the picture can't be read.
-      if (dot.place >= 0 && dot.now.y + dot.shape.places[dot.place]!.y < 0) dot.isLeaving = true;
+      const top = dot.now.y + (dot.shape.places[dot.place]?.y ?? 0);
+      if (top < 0 || top + dot.shape.height > this.stage.size.height) dot.isLeaving = true;
       shown.set(tag, dot);
     }
     arrangeLabels([...shown.values()], elapsedS * 1000, this.stage.size, this.pictures++);
