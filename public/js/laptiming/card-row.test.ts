@@ -103,6 +103,16 @@ describe("automatic cards", () => {
     expect(cardsAfter(100)).toBe("2@0 3@389 1@778 -0@778");
   });
 
+  test("a car that has given up its lap makes way, but for the camera's", () => {
+    const { cardsAfter, look, turn } = startRow([0.5, 0.2, 0.9, 0.7]);
+    look(3);
+    cardsAfter(0);
+    for (const carIdx of [2, 3]) {
+      turn(carIdx, { sectors: [30.5, null, null], _catchSectors: [28, 29, 28] });
+    }
+    expect(cardsAfter(4000)).toBe("3@0 1@389 0@778 -2@389");
+  });
+
   test("nobody whose lap has not been measured yet", () => {
     const { cardsAfter, turn } = startRow([0.5, 0.2]);
     turn(0, { prevDist: -1 });

@@ -196,8 +196,10 @@ function selectFlyingLaps(
 
   for (const carIdx of cards.autoCardOwners) {
     const isOnCamera = carIdx === cameraCar;
-    const isOver = carState.get(carIdx)?.phase === "done";
-    const isFlying = isValidHotLapCar(session, carIdx, isOnCamera);
+    const state = carState.get(carIdx);
+    const isOver = state?.phase === "done";
+    const hasGivenUp = !isOnCamera && state?.phase === "timing" && isCoolingDown(state);
+    const isFlying = !hasGivenUp && isValidHotLapCar(session, carIdx, isOnCamera);
     if (!session.drivers.has(carIdx)) depart(carIdx, "no-flying-lap");
     else if (slotOf(carIdx) >= maxCards) depart(carIdx, "fewer-cards");
     // The camera's car would be back in a moment with its next lap.
