@@ -280,6 +280,7 @@ const MOMENTS: readonly Moment[] = [
     ...livePoints(LIVE_POINTS_MOMENTS.map((elapsedMs) => ({ elapsedMs }))),
   },
   { name: "livepoints-standing", at: inRace(green + 500), address: bottom, ...livePoints(STANDING_POINTS) },
+  film("pointsbyround", "pointsByRound", [1500, 4500, 4600, 4750, 4900, 5100, 5650, 8000]),
   { name: "notices-standing", at: inRace(green + 500), address: top, ...notices(STANDING_NOTICES) },
   ...INFORMATION_KINDS.map((kind) => ({
     name: `notices-motion-${kind}`,

@@ -8,6 +8,7 @@ import { last4laps } from "./last4laps/graphic";
 import { livepoints } from "./livepoints/graphic";
 import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
+import { pointsbyround } from "./pointsbyround/graphic";
 import { poleposition } from "./poleposition/graphic";
 import { raceresults } from "./raceresults/graphic";
 import { racewinner } from "./racewinner/graphic";
@@ -42,4 +43,5 @@ export const GRAPHIC_PAGES: GraphicTable = {
   championship,
   relative,
   raceresults,
+  pointsbyround,
 };

@@ -29,6 +29,10 @@ const CAR_MOVES_MS = 620;
 const UNWRITTEN = "inset(-30% 100% -30% -5%)";
 const WRITTEN = "inset(-30% -10% -30% -5%)";
 
+/** Bands that come from the left, cut along the family's slant. */
+const HIDDEN_BAND = "polygon(0 0, 0 0, -8cqh 100%, -8cqh 100%)";
+const FULL_BAND = "polygon(0 0, calc(100% + 8cqh) 0, 100% 100%, -8cqh 100%)";
+
 export function layMotions(scene: Scene): void {
   openCards(scene);
   uncover(scene);
@@ -302,8 +306,8 @@ function fillTable(scene: Scene): void {
       write(scene, cell, start + 520 + 130 * at + sweepMs, 320);
     }
     film.track(row.querySelector(".sm__band"), "clipPath", [
-      [fold + 14 * place, "polygon(0 0, 0 0, -8cqh 100%, -8cqh 100%)", OUT],
-      [fold + 14 * place + 400, "polygon(0 0, calc(100% + 8cqh) 0, 100% 100%, -8cqh 100%)"],
+      [fold + 14 * place, HIDDEN_BAND, OUT],
+      [fold + 14 * place + 400, FULL_BAND],
     ]);
   }
   // Dark on its light band, and light until then.
@@ -314,15 +318,13 @@ function fillTable(scene: Scene): void {
   fadeIn(scene, parts.classification.querySelector(".championship__columns"), fold + 120, 200);
 }
 
-/** The rows of a grid that has no pages. */
-function fillRounds(scene: Scene): void {
-  const { parts, times, film } = scene;
+/** The rows of a grid that has no pages, in the same sweep. */
+function fillRounds({ parts, times, film }: Scene): void {
   for (const [at, row] of parts.classification.querySelectorAll(".points-by-round__row").entries()) {
     const comesAt = times.start + 60 + 34 * at;
-    fadeIn(scene, row, comesAt, 150);
-    film.track(row, "translate", [
-      [comesAt, "5cqw 0", OUT],
-      [comesAt + 820, "0 0"],
+    film.track(row, "clipPath", [
+      [comesAt, HIDDEN_BAND, OUT],
+      [comesAt + 700, FULL_BAND],
     ]);
   }
 }

@@ -666,7 +666,7 @@ describe("asking for a graphic", () => {
   const withContent = (content: Content): Circumstances => ({ ...house(), contentOf: () => content });
   test.each<[string, Circumstances, string, object]>([
     ["comes at once", house(), "nametag", { ok: true, queued: false }],
-    ["not built yet", house(), "pointsbyround", { ok: false, code: "show.notAvailable" }],
+    ["not one to be called up", house(), "replay", { ok: false, code: "show.notAvailable" }],
     ["no graphic at all", house(), "constructor", { ok: false, code: "show.notAvailable" }],
     ["off in both outputs", house(switchedOff), "nametag", { ok: false, code: "show.switchedOff" }],
     ["nothing to show yet", withContent("notYet"), "livepoints", { ok: true, queued: true }],

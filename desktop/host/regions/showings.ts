@@ -156,6 +156,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   lapsToGo: notice("lapsToGo"),
   newRaceLeader: notice("newRaceLeader"),
   championship: table("championship", "ChampionshipShow"),
+  pointsbyround: table("pointsbyround", "PointsByRoundShow"),
   raceresults: table("raceresults", "RaceResultsShow"),
 });
 
@@ -168,11 +169,6 @@ function notice(kind: InformationKind): ShowingRules {
     exitMs: 500,
   };
 }
-
-/** Whoever builds a page for one of these moves its row up. Until then its region would be empty for so long. */
-export const COMING_SHOWINGS = Object.freeze({
-  pointsbyround: table("pointsbyround", "PointsByRoundShow"),
-} satisfies ShowingTable);
 
 /** A full-screen table. It is about more than this moment of the race, and goes on when the simulator is closed after it. */
 function table(

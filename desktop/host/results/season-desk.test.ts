@@ -13,7 +13,7 @@ import { withSwitches } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
 import { createSchedule } from "../regions/schedule";
-import { COMING_SHOWINGS, SHOWINGS } from "../regions/showings";
+import { SHOWINGS } from "../regions/showings";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import { createTiming } from "../timing/timing";
@@ -51,7 +51,7 @@ function openDesk({
   const schedule = createSchedule(
     feed,
     () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
-    { ...SHOWINGS, ...COMING_SHOWINGS },
+    SHOWINGS,
   );
   const books = openSeasonBooks(season, "", () => {});
   const desk = createSeasonDesk({

@@ -1,0 +1,3 @@
+import { standingsGraphic } from "../standings-stage";
+
+export const pointsbyround = standingsGraphic(() => import("./main"));

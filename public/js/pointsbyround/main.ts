@@ -1,0 +1,39 @@
+// The points of each round, for a few drivers side by side.
+
+import type { PointsByRoundShow } from "../../../contract/feed";
+import { scopeText } from "../season-scope";
+import { openStandingsPage } from "../standings-page";
+import type { StandingsView } from "../standings-screen";
+import { roundsGrid } from "./rounds-grid";
+
+/** From here on the frame gives some of its height to the rows. */
+const DENSE_FROM = 18;
+
+openStandingsPage("pointsbyround", {
+  show: "PointsByRoundShow",
+  viewOf,
+  dotsFly: [3300, 5000],
+  isLiveOnly: true,
+});
+
+function viewOf(show: PointsByRoundShow): StandingsView | null {
+  const { rounds = [], drivers = [], best, drops = 0, featured, seriesName = "", logo } = show;
+  if (rounds.length === 0 || drivers.length === 0) return null;
+  const last = rounds.findLast(({ isPending }) => !isPending) ?? rounds[0]!;
+  const counted = best ? `BEST ${best.counted} OF ${best.of}` : drops > 0 && countOf(drops, "DROP");
+  return {
+    kind: "rounds",
+    look: rounds.length >= DENSE_FROM ? "is-dense" : "",
+    logo,
+    cardLines: ["POINTS", "BY ROUND"],
+    kicker: ["AFTER ", `ROUND ${last.number}`],
+    series: seriesName,
+    scope: [scopeText(show), counted].filter(Boolean).join(" · "),
+    title: "POINTS BY ROUND",
+    featuredTitle: featured && featured.rank > 1 ? `P${featured.rank}` : "LEADER",
+    featured,
+    grid: roundsGrid(rounds, drivers),
+  };
+}
+
+const countOf = (count: number, what: string) => `${count} ${what}${count === 1 ? "" : "S"}`;

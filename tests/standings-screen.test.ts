@@ -1,0 +1,88 @@
+import { afterEach, expect, test } from "vitest";
+import type { HostMessages } from "../contract/feed";
+import { CHAMPIONSHIP, POINTS_BY_ROUND, RACE_RESULTS } from "../workshop/championship-samples";
+import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+let stage: TowerStage;
+afterEach(() => stage.stop());
+
+async function openTable(
+  item: "championship" | "raceresults" | "pointsbyround",
+  size = { width: 960, height: 540 },
+): Promise<OpenedPage> {
+  stage = await startTowerStage();
+  stage.send("RegionState", {
+    regions: { fullscreen: { status: "open", visible: [item], manual: [], covered: [], enabled: {} } },
+    enabled: {},
+  } as unknown as HostMessages["RegionState"]);
+  const page = await openPage(stage, `/fullscreen.html?item=${item}&target=game`, size);
+  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  return page;
+}
+
+/** Stops the film there. */
+const showAt = (page: OpenedPage, hook: string, content: object, elapsedMs: number) =>
+  page.evaluate(`__${hook}Preview(${JSON.stringify({ ...content, elapsedMs, paused: true })})`);
+
+test("a moment of the film looks the same, whatever was shown before it", async () => {
+  const page = await openTable("raceresults");
+  const pictures: string[] = [];
+  for (const before of [500, 20_000]) {
+    await showAt(page, "raceResults", RACE_RESULTS, before);
+    await page.screenshot();
+    await showAt(page, "raceResults", RACE_RESULTS, 12_300);
+    await page.waitForTimeout(300);
+    pictures.push((await page.screenshot()).toString("base64"));
+  }
+  expect(pictures[0] === pictures[1]).toBe(true);
+});
+
+test.each([
+  [960, 540],
+  [800, 600],
+  [1260, 540],
+])("at the impact dots cover every pixel of %i × %i", async (width, height) => {
+  const page = await openTable("championship", { width, height });
+  await showAt(page, "championship", CHAMPIONSHIP, 4200);
+  const uncovered = await page.evaluate(() => {
+    const canvas = document.querySelector<HTMLCanvasElement>(".championship__dots")!;
+    const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+    return data.filter((value, at) => at % 4 === 3 && value < 255).length;
+  });
+  expect(uncovered).toBe(0);
+});
+
+test("a replay shows the table again as it was, and the live one is there afterwards", async () => {
+  const page = await openTable("championship");
+  const state = () => page.evaluate("__championshipState()") as Promise<Record<string, unknown>>;
+  const leader = async () => (await state())["eventId"];
+  stage.send("ChampionshipShow", { ...CHAMPIONSHIP, elapsedMs: 10_000 });
+  await expect.poll(leader, PATIENTLY).toBe("championship-1");
+
+  stage.send("PlaybackModeState", { championship: true });
+  await expect.poll(state, PATIENTLY).toEqual({ active: false, pageIndex: -1 });
+  stage.send("HighlightSnapshot", {
+    SessionNum: 2,
+    SessionTime: 90,
+    _playbackClock: { paused: true, speed: 0 },
+    _playbackTargets: { championship: true },
+    _presentation: { championship: { ...CHAMPIONSHIP, eventId: "earlier", elapsedMs: 30_000 } },
+  });
+  await expect.poll(state, PATIENTLY).toMatchObject({ eventId: "earlier", elapsedMs: 30_000, pageIndex: 1 });
+
+  stage.send("PlaybackModeState", { championship: false });
+  await expect.poll(leader, PATIENTLY).toBe("championship-1");
+  expect((await state())["elapsedMs"]).toBeGreaterThan(10_000);
+});
+
+test("points by round go on as they are during a replay", async () => {
+  const page = await openTable("pointsbyround");
+  const isActive = () => page.evaluate("__pointsByRoundState().active");
+  stage.send("PointsByRoundShow", POINTS_BY_ROUND);
+  await expect.poll(isActive, PATIENTLY).toBe(true);
+  stage.send("PlaybackModeState", { pointsbyround: true });
+  await page.waitForTimeout(500);
+  expect(await isActive()).toBe(true);
+});
