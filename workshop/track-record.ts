@@ -17,7 +17,7 @@ const DRAWING = { width: 1920, height: 1080, margin: 24 };
 const BAND = 16;
 const NUMBER = 26;
 const NAME = 16;
-const LETTER_SIZES = [1, 0.7, 0.5, 0.35, 0.25];
+const LETTER_SIZES = [1, 0.7, 0.5, 0.35, 0.25, 0.17];
 
 export function frameFor({ line }: CircuitShape): DrawingFrame {
   const xs = line.map(({ x }) => x);

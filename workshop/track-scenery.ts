@@ -53,8 +53,10 @@ export function drawScenery(
   const pitLane = smoothed(circuit.pitLane.map((place) => pointAt(shape, place)));
   const edges = [-halfM, halfM].map((rightM) => shape.line.map((point) => movedPoint(point, rightM)));
 
+  // The longest laps have the most around them, and should not take longer to load.
+  const tolerance = 0.03 * Math.max(1, shape.lapM / 15_000);
   const pathOf = (points: readonly Point[]) => {
-    const steps = essentialPoints(points.map(frame.toDrawing), 0.03).map(
+    const steps = essentialPoints(points.map(frame.toDrawing), tolerance).map(
       ({ x, y }) => `${Number(x.toFixed(2))} ${Number(y.toFixed(2))}`,
     );
     return `M${steps.join("L")}`;

@@ -2,6 +2,7 @@ import { type CircuitDescription, grandstand, left, paddock, right, straight } f
 
 export default {
   id: 434,
+  alsoIds: [107],
   name: "Watkins Glen",
   lapM: 5552,
   widthM: 12,

@@ -1,0 +1,18 @@
+import { arena, forest, intoTheForest, lowerLoop, ravenol, upperCorners } from "../nuerburgring";
+import { type CircuitDescription, grandstand, inLapOrder, paddock, straight } from "../track-description";
+
+export default {
+  id: 264,
+  name: "Nürburgring Long",
+  lapM: 25947,
+  widthM: 12,
+  headingDeg: 137,
+  sections: [...inLapOrder(arena, lowerLoop, ravenol, upperCorners, intoTheForest, forest), straight(1090)],
+  pitLane: [
+    [-260, 7],
+    [-190, 20],
+    [190, 20],
+    [260, 7],
+  ],
+  around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],
+} satisfies CircuitDescription;
