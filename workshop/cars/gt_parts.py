@@ -18,7 +18,7 @@ def tail_x(y, z):
 
 def build():
     skin("body", materials.body(
-        .6, ("tarvel", .10, .205, .125), ("timing", -1.36, .815, .085), ("stickers", .605, .385, .20)))
+        .6, ("tarvel", .10, .205, .125), ("timing", -1.36, .815, .085), ("stickers", .605, .425, .175)))
     skin("cabin", materials.cabin((.170, .130)))
     tyre = materials.tyre("tarvel", materials.grey(.7), .268, .052)
     for side in (1, -1):

@@ -62,7 +62,7 @@ export async function setLettering(workshopFolder: string, digitsFile: string): 
     await page.evaluate(() => document.fonts.load("900 10px Car"));
     const ink = await page.evaluate(drawDigits, DIGITS);
     mkdirSync(dirname(digitsFile), { recursive: true });
-    writeFileSync(digitsFile, writePng(distances(ink), 9));
+    writeFileSync(digitsFile, writePng(distances(ink), { level: 9 }));
   } finally {
     await browser.close();
   }

@@ -41,7 +41,7 @@ interface PaintedCar extends CarLayers {
 const color: Rgb = new Float64Array(3);
 const seen: Rgb = new Float64Array(3);
 
-/** A function of its own, since an engine makes a short one fast long before it does so with a long loop. */
+/** Row by row, since an engine makes a short function fast long before it does so with a long loop. */
 function paintRow(car: PaintedCar, row: number): void {
   const { meta, base, paint, shadow, data } = car;
   const hue = paint.channels === 3 ? 1 : 0;
@@ -114,7 +114,7 @@ function paintColor(hex: string): Rgb {
 }
 
 // Several samples a pixel: the digits are small, and their edges would be ragged.
-const SAMPLES = [-0.33, 0, 0.33].flatMap((dx) => [-0.33, 0, 0.33].map((dy) => [dx, dy] as const));
+const SAMPLES = [-0.25, 0.25].flatMap((dx) => [-0.25, 0.25].map((dy) => [dx, dy] as const));
 
 /** Answers how much of the paint it covers. */
 function writeNumber(car: PaintedCar, panel: NumberPanel, share: number, pixel: number): number {

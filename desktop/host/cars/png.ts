@@ -1,7 +1,8 @@
-// Reads and writes PNGs as the workshop makes them for cars: eight bits a channel, and the two quickest filters.
+// Reads and writes PNGs as the workshop makes them for cars: eight bits a channel, in one piece,
+// and only with the two quickest filters.
 
 import { promisify } from "node:util";
-import { crc32, deflateSync, inflate, type ZlibOptions } from "node:zlib";
+import { constants, crc32, deflateSync, inflate, type ZlibOptions } from "node:zlib";
 
 export interface Pixels {
   width: number;
@@ -20,39 +21,31 @@ const FROM_ABOVE = 2;
 const COLOR_TYPES: Record<number, number> = { 1: 0, 2: 4, 3: 2, 4: 6 };
 
 export async function readPng(file: Buffer): Promise<Pixels> {
-  const parts: Buffer[] = [];
-  let width = 0;
-  let height = 0;
-  let channels = 0;
-  for (let at = SIGNATURE.length; at < file.length; ) {
-    const length = file.readUInt32BE(at);
-    const kind = file.toString("latin1", at + 4, at + 8);
-    const body = file.subarray(at + 8, at + 8 + length);
-    if (kind === "IHDR") {
-      width = body.readUInt32BE(0);
-      height = body.readUInt32BE(4);
-      channels = CHANNELS[body[9]!] ?? 0;
-    } else if (kind === "IDAT") parts.push(body);
-    at += length + 12;
-  }
+  const [header, body] = ["IHDR", "IDAT"].map((kind) => {
+    const at = file.indexOf(kind, 0, "latin1");
+    return at < 4 ? Buffer.alloc(13) : file.subarray(at + 4, at + 4 + file.readUInt32BE(at - 4));
+  }) as [Buffer, Buffer];
+  const width = header.readUInt32BE(0);
+  const height = header.readUInt32BE(4);
+  const channels = CHANNELS[header[9]!] ?? 0;
   const size = (width * channels + 1) * height;
   if (!size) throw new Error("Not a PNG of this kind");
   // In one piece: by itself it would come in thousands.
-  const rows = await unpack(Buffer.concat(parts), { chunkSize: size });
+  const rows = await unpack(body, { chunkSize: size });
   if (rows.length !== size) throw new Error(`A PNG holds ${rows.length} bytes instead of ${size}`);
   return { width, height, channels, data: withoutFilters(rows, width * channels, height) };
 }
 
-export function writePng({ width, height, channels, data }: Pixels, level = 4): Buffer {
+/** Takes half the time of the usual packing, for a seventh more bytes that never leave this machine. */
+const QUICKLY: ZlibOptions = { strategy: constants.Z_RLE };
+
+export function writePng({ width, height, channels, data }: Pixels, packing = QUICKLY): Buffer {
   const stride = width * channels;
-  const rows = Buffer.alloc((stride + 1) * height);
-  for (let y = 0; y < height; y++) {
-    // What changes from the row above is small, and packs better and faster than the colours themselves.
-    const to = y * (stride + 1) + 1;
-    const from = y * stride;
-    rows[to - 1] = y ? FROM_ABOVE : AS_IT_IS;
-    for (let i = 0; i < stride; i++) rows[to + i] = data[from + i]! - (y ? data[from + i - stride]! : 0);
-  }
+  const rows = Buffer.allocUnsafe((stride + 1) * height);
+  rows[0] = AS_IT_IS;
+  rows.set(data.subarray(0, stride), 1);
+  // What changes from the row above is small, and packs better and faster than the colours themselves.
+  for (let y = 1; y < height; y++) takeRowAbove(data, y * stride, stride, rows, y * (stride + 1));
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);
@@ -60,7 +53,7 @@ export function writePng({ width, height, channels, data }: Pixels, level = 4): 
   return Buffer.concat([
     SIGNATURE,
     chunk("IHDR", header),
-    chunk("IDAT", deflateSync(rows, { level, chunkSize: 2 ** 21 })),
+    chunk("IDAT", deflateSync(rows, { ...packing, chunkSize: 2 ** 21 })),
     chunk("IEND", Buffer.alloc(0)),
   ]);
 }
@@ -74,16 +67,24 @@ function chunk(kind: string, body: Buffer): Buffer {
   return whole;
 }
 
-/** A row holds its bytes as they are, or what changed from the row above. */
+function takeRowAbove(data: Uint8Array, from: number, stride: number, rows: Uint8Array, to: number): void {
+  rows[to] = FROM_ABOVE;
+  for (let i = 0; i < stride; i++) rows[to + 1 + i] = data[from + i]! - data[from + i - stride]!;
+}
+
+/** A row holds its bytes as they are, or what changed from the row above. Works in place: new memory takes time. */
 function withoutFilters(rows: Uint8Array, stride: number, height: number): Uint8Array {
-  const data = new Uint8Array(stride * height);
   for (let y = 0; y < height; y++) {
     const from = y * (stride + 1) + 1;
-    const to = y * stride;
     const filter = rows[from - 1];
     if (filter !== AS_IT_IS && filter !== FROM_ABOVE) throw new Error(`Unknown filter ${filter}`);
-    data.set(rows.subarray(from, from + stride), to);
-    if (filter === FROM_ABOVE && y) for (let i = to; i < to + stride; i++) data[i]! += data[i - stride]!;
+    rows.copyWithin(y * stride, from, from + stride);
+    if (filter === FROM_ABOVE && y) addRowAbove(rows, y * stride, stride);
   }
-  return data;
+  return rows.subarray(0, stride * height);
+}
+
+// A function of its own, like the one above: an engine makes a short one fast long before it does so with a long loop.
+function addRowAbove(data: Uint8Array, row: number, stride: number): void {
+  for (let i = row; i < row + stride; i++) data[i]! += data[i - stride]!;
 }
