@@ -587,16 +587,17 @@ function livePoints(moments: readonly Partial<typeof LIVE_POINTS>[]): Pick<Momen
       const frame = frameOf(page, "livepoints");
       const pictures: Buffer[] = [];
       for (const moment of moments) {
-        const state = { ...LIVE_POINTS, ...moment };
-        tell("HighlightSnapshot", {
-          _playbackClock: { paused: true, speed: 0 },
-          _presentation: { livepoints: state },
-        });
+        const isSeen = () =>
+          getComputedStyle(document.documentElement).opacity === "1" &&
+          document.querySelector("#livePointsCard.show") !== null;
         // The host takes the region back whenever something else in it changes.
-        const isSeen = () => getComputedStyle(document.documentElement).opacity === "1";
         do {
           tell("RegionState", {
             regions: { bottom: { status: "open", visible: ["livepoints"], enabled: {} } },
+          });
+          tell("HighlightSnapshot", {
+            _playbackClock: { paused: true, speed: 0 },
+            _presentation: { livepoints: { ...LIVE_POINTS, ...moment } },
           });
           await page.waitForTimeout(pictures.length === 0 ? 1500 : 200);
         } while (!(await frame.evaluate(isSeen)));

@@ -63,9 +63,11 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
     enter(session, race) {
       const book = bookOf(session);
       if (!book) return;
-      const before = seasonText(book.season);
+      const textOf = (races: readonly SeasonRace[]) => seasonText({ name: "", races });
+      const known = book.season.races.filter(({ event }) => event === race.event);
+      if (textOf(known) === textOf([race])) return;
       book.season = withRace(book.season, race);
-      if (seasonText(book.season) !== before) book.file.saveSoon();
+      book.file.saveSoon();
     },
     async close() {
       await Promise.all([...books.values()].map((book) => book?.file.close()));
