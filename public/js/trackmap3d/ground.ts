@@ -2,6 +2,7 @@
 
 import {
   CanvasTexture,
+  Mesh,
   MeshStandardMaterial,
   Path,
   PlaneGeometry,
@@ -10,14 +11,12 @@ import {
   type Texture,
   Vector2,
 } from "three";
-import { rng } from "../scene/numbers";
-import { canvasTexture, createCanvas, grain, type Pen } from "../scene/paint";
+import { canvasTexture, createCanvas, grain } from "../scene/paint";
 import { filledPaths, thinnedPoints } from "../track-layers";
 import type { TrackModel } from "./track";
 import { addSurface, HEIGHTS, repeated, type Venue } from "./venue";
 
 const GRASS = "#232f1d";
-const PATCHES = 11;
 const PAVED = "#2c2d31";
 const INACTIVE = "#2e2f35";
 const GLOSSY = "#1d2c4d";
@@ -69,36 +68,50 @@ export function buildGrass({ scene, track, draw, dayTint }: Venue): void {
   const { minX, maxX, minZ, maxZ } = track.bounds;
   // Pictures of the whole track show much ground beside it, most of all tall ones.
   const side = 4 * Math.max(maxX - minX, maxZ - minZ) + 2600;
-  const map = canvasTexture(512, (pen, size) => {
-    grain(pen, size, GRASS, 26, 9000, draw, 0.2);
-    mow(pen, size);
-  });
+  const map = canvasTexture(512, (pen, size) => grain(pen, size, GRASS, 26, 9000, draw, 0.2));
   const grass = new MeshStandardMaterial({ map: repeated(map, side / 60), roughness: 1 });
+  addPatches(grass);
   const plane = new PlaneGeometry(side, side);
   plane.rotateX(-Math.PI / 2);
-  const mesh = addSurface(scene, plane, dayTint(grass, 4, 3.7, 3.1));
+  const mesh = addSurface(scene, new Mesh(plane, dayTint(grass, 4, 3.7, 3.1)), HEIGHTS.ground);
   mesh.position.set((minX + maxX) / 2, HEIGHTS.ground, (minZ + maxZ) / 2);
 }
 
-/** Lighter and darker patches, which also go on over the edges of the texture. */
-function mow(pen: Pen, size: number): void {
-  const draw = rng(PATCHES);
-  for (let i = 0; i < 70; i++) {
-    const radius = size * (0.04 + 0.1 * draw());
-    const [x, y] = [draw() * size, draw() * size];
-    const tone = draw() > 0.5 ? "150,170,90" : "4,10,2";
-    const strength = 0.01 + 0.025 * draw();
-    for (const shiftX of [-size, 0, size]) {
-      for (const shiftY of [-size, 0, size]) {
-        const patch = pen.createRadialGradient(x + shiftX, y + shiftY, 0, x + shiftX, y + shiftY, radius);
-        patch.addColorStop(0, `rgba(${tone},${strength})`);
-        patch.addColorStop(1, `rgba(${tone},0)`);
-        pen.fillStyle = patch;
-        pen.fillRect(0, 0, size, size);
-      }
-    }
-  }
+/** Lighter and darker patches, made up anew wherever the eye goes: a texture of them would show its repetition from afar. */
+function addPatches(grass: MeshStandardMaterial): void {
+  grass.onBeforeCompile = (shader) => {
+    shader.vertexShader = `varying vec2 vGround;\n${shader.vertexShader}`.replace(
+      "#include <begin_vertex>",
+      "#include <begin_vertex>\nvGround = (modelMatrix * vec4(position, 1.0)).xz;",
+    );
+    shader.fragmentShader = `${PATCHES}\n${shader.fragmentShader}`.replace(
+      "#include <map_fragment>",
+      "#include <map_fragment>\ndiffuseColor.rgb *= patches();",
+    );
+  };
 }
+
+const PATCHES = `
+varying vec2 vGround;
+float speck(vec2 cell) {
+  return fract(sin(dot(cell, vec2(12.9898, 78.233))) * 43758.5453);
+}
+float waves(vec2 at) {
+  vec2 cell = floor(at);
+  vec2 share = smoothstep(0.0, 1.0, at - cell);
+  float near = mix(speck(cell), speck(cell + vec2(1.0, 0.0)), share.x);
+  float far = mix(speck(cell + vec2(0.0, 1.0)), speck(cell + 1.0), share.x);
+  return mix(near, far, share.y);
+}
+float patches() {
+  // Small ones would flicker where a pixel holds several.
+  vec2 pixel = fwidth(vGround);
+  float metres = max(pixel.x, pixel.y);
+  float large = (waves(vGround / 47.0) - 0.5) * (1.0 - smoothstep(2.0, 7.0, metres));
+  float small = (waves(vGround / 9.0) - 0.5) * (1.0 - smoothstep(0.7, 2.2, metres));
+  float tufts = (waves(vGround / 1.3) - 0.5) * (1.0 - smoothstep(0.12, 0.4, metres));
+  return 1.0 + 0.34 * large + 0.2 * small + 0.16 * tufts;
+}`;
 
 /** Metres for one copy of the texture. */
 const PAVED_TILE = 48;
@@ -121,7 +134,7 @@ export function buildPaving(venue: Venue, shapes: Shape[]): void {
   if (points >= TRACED_POINTS) tracePaving(venue, shapes, paved);
   else if (shapes.length > 0) {
     repeated(map, 1 / PAVED_TILE);
-    addSurface(scene, flat(shapes, HEIGHTS.paved), paved);
+    addSurface(scene, new Mesh(flat(shapes, HEIGHTS.paved), paved), HEIGHTS.paved);
   }
 }
 
@@ -167,7 +180,7 @@ function tracePaving({ scene, track }: Venue, shapes: readonly Shape[], paved: M
   const plane = new PlaneGeometry(width * scale, height * scale);
   plane.rotateX(-Math.PI / 2);
   const middle = track.toWorld(width / 2, height / 2);
-  addSurface(scene, plane, paved).position.set(middle.x, HEIGHTS.paved, middle.z);
+  addSurface(scene, new Mesh(plane, paved), HEIGHTS.paved).position.set(middle.x, HEIGHTS.paved, middle.z);
 }
 
 /** Fills small holes and removes small spots of a raster of zeros and ones. */
@@ -205,7 +218,8 @@ export function buildGlossy({ scene, dayTint, dayValue }: Venue, shapes: Shape[]
     metalness: 0.05,
   });
   dayValue(glossy, "emissive");
-  addSurface(scene, flat(shapes, HEIGHTS.glossy), dayTint(glossy, 2.9, 2.6, 1.95));
+  dayTint(glossy, 2.9, 2.6, 1.95);
+  addSurface(scene, new Mesh(flat(shapes, HEIGHTS.glossy), glossy), HEIGHTS.glossy);
 }
 
 /** Returns the texture, which the pit road shares. */
@@ -213,8 +227,9 @@ export function buildInactive({ scene, draw, dayTint }: Venue, shapes: Shape[]):
   const map = canvasTexture(256, (pen, size) => grain(pen, size, INACTIVE, 60, 7000, draw, 0.5));
   repeated(map, 1 / 18);
   const tarmac = new MeshStandardMaterial({ map, roughness: 0.9 });
+  dayTint(tarmac, 2.7, 2.7, 2.8);
   if (shapes.length > 0) {
-    addSurface(scene, flat(shapes, HEIGHTS.inactive), dayTint(tarmac, 2.7, 2.7, 2.8));
+    addSurface(scene, new Mesh(flat(shapes, HEIGHTS.inactive), tarmac), HEIGHTS.inactive);
   }
   return map;
 }

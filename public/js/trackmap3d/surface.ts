@@ -109,11 +109,8 @@ export function buildRoad(venue: Venue): void {
   const map = canvasTexture(512, (pen, size) => grain(pen, size, ASPHALT, 110, 24_000, draw, 1.5));
   const asphalt = new MeshStandardMaterial({ map, roughness: 0.8, metalness: 0.04 });
   const wholeWidth = { from: () => -halfW, to: () => halfW };
-  addSurface(
-    scene,
-    ribbon(track, { ...wholeWidth, y: HEIGHTS.asphalt, vTile: 2 * halfW }),
-    dayTint(asphalt, 1.85, 1.85, 1.9),
-  );
+  const road = ribbon(track, { ...wholeWidth, y: HEIGHTS.asphalt, vTile: 2 * halfW });
+  addSurface(scene, new Mesh(road, dayTint(asphalt, 1.85, 1.85, 1.9)), HEIGHTS.asphalt);
 
   // Rubber, most of it where most cars drive.
   for (const [width, opacity] of [
@@ -121,12 +118,9 @@ export function buildRoad(venue: Venue): void {
     [1.3, 0.16],
   ] as const) {
     const rubber = new MeshBasicMaterial({ color: "#000", opacity, transparent: true, depthWrite: false });
-    const line = ribbon(track, {
-      from: (j) => racing[j]! - width,
-      to: (j) => racing[j]! + width,
-      y: 0.014 + width * 0.001,
-    });
-    scene.add(new Mesh(line, rubber));
+    const y = 0.014 + width * 0.001;
+    const line = ribbon(track, { from: (j) => racing[j]! - width, to: (j) => racing[j]! + width, y });
+    addSurface(scene, new Mesh(line, rubber), y);
   }
 
   const lines = new MeshStandardMaterial({
@@ -147,8 +141,9 @@ export function buildRoad(venue: Venue): void {
   for (const side of SIDES) {
     const between = (from: number, to: number, y: number) =>
       ribbon(track, { from: () => side * from, to: () => side * to, y });
-    addSurface(scene, between(halfW - 0.5, halfW - 0.25, HEIGHTS.edgeLines), lines);
-    addSurface(scene, between(halfW, halfW + 0.9, HEIGHTS.edgeBands), band);
+    const { edgeLines, edgeBands } = HEIGHTS;
+    addSurface(scene, new Mesh(between(halfW - 0.5, halfW - 0.25, edgeLines), lines), edgeLines);
+    addSurface(scene, new Mesh(between(halfW, halfW + 0.9, edgeBands), band), edgeBands);
   }
 
   buildKerbs(venue);
@@ -192,7 +187,7 @@ export function buildFarView({ track, scene }: Venue): FarView {
   };
   const mesh = new Mesh(cover, pale);
   mesh.visible = false;
-  scene.add(mesh);
+  addSurface(scene, mesh, HEIGHTS.farView);
   return { mesh, widen };
 }
 
@@ -221,7 +216,7 @@ function buildKerbs({ track, scene, dayValue }: Venue): void {
       vTile: 3.4,
       mask: kerbMask(track, side),
     });
-    addSurface(scene, geometry, kerb);
+    addSurface(scene, new Mesh(geometry, kerb), HEIGHTS.kerbs);
   }
 }
 
@@ -247,11 +242,11 @@ function buildStart({ track, scene }: Venue, lines: Material): void {
     },
     false,
   );
-  const line = addSurface(
-    scene,
+  const line = new Mesh(
     lying(2 * track.halfW - 1, 2.2),
     new MeshStandardMaterial({ map: chequers, roughness: 0.6 }),
   );
+  addSurface(scene, line, HEIGHTS.startLine);
   const { x, z } = track.point(0);
   line.position.set(x, HEIGHTS.startLine, z);
   line.rotation.y = headingOf(track.tangent(0));
@@ -273,7 +268,7 @@ function buildStart({ track, scene }: Venue, lines: Material): void {
       sides.setMatrixAt(2 * slot + i, markAt(s - 0.6, offset + side * 1.25));
     }
   }
-  scene.add(fronts, sides);
+  for (const marks of [fronts, sides]) addSurface(scene, marks, HEIGHTS.gridMarks);
 }
 
 /** A flat rectangle on the ground: so wide across and so long along. */
@@ -293,7 +288,8 @@ export function buildPitRoad(
   const curve = new CatmullRomCurve3(chain(marks).map(({ x, z }) => new Vector3(x, 0, z)));
   const course = curve.getSpacedPoints(Math.round(curve.getLength() / 3));
   const road = new MeshStandardMaterial({ map: tarmac, color: "#d8d8de", roughness: 0.9 });
-  addSurface(scene, strip(course, 9, HEIGHTS.pitRoad), dayTint(road, 3, 3, 3.1));
+  dayTint(road, 3, 3, 3.1);
+  addSurface(scene, new Mesh(strip(course, 9, HEIGHTS.pitRoad), road), HEIGHTS.pitRoad);
 
   const paint = new MeshStandardMaterial({ color: LINES, emissive: LINE_GLOW, roughness: 0.6 });
   dayValue(paint, "emissive");
@@ -302,7 +298,7 @@ export function buildPitRoad(
       const along = directionAt(course, i);
       return { x: x + along.z * side * 4.3, z: z - along.x * side * 4.3 };
     });
-    addSurface(scene, strip(edge, 0.18, HEIGHTS.pitLines), paint);
+    addSurface(scene, new Mesh(strip(edge, 0.18, HEIGHTS.pitLines), paint), HEIGHTS.pitLines);
   }
 }
 

@@ -1,5 +1,15 @@
 // What all parts of the venue are built with.
-import { BufferAttribute, type BufferGeometry, Mesh, type Object3D, type Scene, type Texture } from "three";
+import {
+  BufferAttribute,
+  type BufferGeometry,
+  CustomBlending,
+  type Material,
+  type Mesh,
+  NormalBlending,
+  type Object3D,
+  type Scene,
+  type Texture,
+} from "three";
 import type { DayNight } from "../scene/day-night";
 import type { GroundPoint, TrackModel } from "./track";
 
@@ -30,8 +40,21 @@ export const HEIGHTS = Object.freeze({
   farView: 0.05,
 });
 
-export function addSurface(scene: Object3D, geometry: BufferGeometry, material: Mesh["material"]): Mesh {
-  const mesh = new Mesh(geometry, material);
+/**
+ * Flat surfaces are painted one over the other, from the lowest to the highest, and before all that stands on them. By their
+ * depth alone, far ones would flicker through each other.
+ */
+export function addSurface<Kind extends Mesh<BufferGeometry, Material>>(
+  scene: Object3D,
+  mesh: Kind,
+  height: number,
+): Kind {
+  const { material } = mesh;
+  material.depthWrite = false;
+  // Transparent materials wait until everything else is painted.
+  if (material.transparent && material.blending === NormalBlending) material.blending = CustomBlending;
+  material.transparent = false;
+  mesh.renderOrder = 1000 * (height - 1);
   mesh.receiveShadow = true;
   scene.add(mesh);
   return mesh;

@@ -22,7 +22,8 @@ const TRIES = TREES * 30;
 const AROUND = 260;
 /** Nobody sees those further from the road. */
 const NEAR_ROAD = 80;
-const CLEAR_OF_ROAD = 9;
+/** Closer trees hide cars in corners, as the camera looks over them. */
+const CLEAR_OF_ROAD = 16;
 const CLEAR_OF_THINGS = 5;
 
 export async function buildWoods(venue: Venue, drawings: readonly string[]): Promise<void> {
