@@ -1,6 +1,6 @@
 // Sums that every 3D graphic needs.
 
-export function clamp(value: number, low: number, high: number): number {
+export function clamp(value: number, low = 0, high = 1): number {
   return Math.max(low, Math.min(high, value));
 }
 
@@ -10,7 +10,7 @@ export function mix(from: number, to: number, share: number): number {
 
 /** From 0 to 1 between the edges, which may also stand in falling order. */
 export function smoothstep(from: number, to: number, value: number): number {
-  const share = clamp((value - from) / (to - from), 0, 1);
+  const share = clamp((value - from) / (to - from));
   return share * share * (3 - 2 * share);
 }
 
