@@ -4,7 +4,7 @@ import type { LivePointsModel, LivePointsRow } from "../../../contract/feed";
 import { parseDriverColors } from "../../../public/js/driver-format";
 import { type Championship, liveStandings, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
-import { identityOf, type SeasonDriver } from "./season";
+import { identityOf } from "./season";
 import type { Standing } from "./standings";
 import { windowAround } from "./tables";
 
@@ -12,21 +12,41 @@ const ROWS = 4;
 /** From the gains to the new order takes 2.2 seconds, which then stands for another one. */
 const REVEAL_MS = 3200;
 
-/** `subject` is whom the card is about, if he is in the standings. He stays the same while it stands. */
 export function livePoints(
   championship: Championship,
   moment: SeasonMoment,
   durationMs: number,
-  subject: SeasonDriver | undefined = championship.camera,
 ): LivePointsModel {
-  const { mode, preStart, raceOver, sessionNum } = moment.live.meta;
+  const { hasGains, isLocal, ...rows } = pointsRows(championship, moment);
+  const momentSwitchMs = durationMs * (isLocal ? 0.5 : 0.8);
+  const name = hasGains ? "Live Points" : "Championship";
+  return {
+    mode: hasGains ? "RACE" : "OFFICIAL",
+    title: [name, championship.className].filter(Boolean).join(" · "),
+    sessionNum: moment.live.meta.sessionNum,
+    featured: rows.localRows.find(({ isCamera }) => isCamera) ?? rows.topLiveRows[0]!,
+    ...rows,
+    showLocalMoment: isLocal,
+    momentSwitchMs,
+    // Long showings leave more time for the order before.
+    topGainRevealMs: Math.min(momentSwitchMs - REVEAL_MS, momentSwitchMs * 0.55),
+    localGainRevealMs: Math.min(
+      durationMs - REVEAL_MS,
+      momentSwitchMs + (durationMs - momentSwitchMs) * 0.45,
+    ),
+  };
+}
+
+/** The first four, and those around the driver who was on camera when the card came. */
+export function pointsRows(championship: Championship, moment: SeasonMoment) {
+  const { mode, preStart, raceOver } = moment.live.meta;
   const hasGains = mode === "RACE" && !preStart && !raceOver;
   const official = championship.standings;
   const live = hasGains ? liveStandings(championship, moment) : official;
   const officialOf = byIdentity(official);
   const liveOf = byIdentity(live);
   const cars = new Map([...entrantsOf(moment.session).values()].map((one) => [identityOf(one), one.carIdx]));
-  const subjectId = subject && identityOf(subject);
+  const subjectId = championship.camera && identityOf(championship.camera);
 
   function rowOf({ driver, rank, points }: Standing): LivePointsRow {
     const id = identityOf(driver);
@@ -56,27 +76,14 @@ export function livePoints(
   };
   const before = aroundSubject(official);
   const now = aroundSubject(live);
-  const isLocal = before.at >= 0 && now.at >= 0 && (before.at >= ROWS || now.at >= ROWS);
-  const momentSwitchMs = durationMs * (isLocal ? 0.5 : 0.8);
-  const topLiveRows = live.slice(0, ROWS).map(rowOf);
-  const name = hasGains ? "Live Points" : "Championship";
   return {
-    mode: hasGains ? "RACE" : "OFFICIAL",
-    title: [name, championship.className].filter(Boolean).join(" · "),
-    sessionNum,
-    featured: now.rows.find(({ isCamera }) => isCamera) ?? topLiveRows[0]!,
+    hasGains,
+    /** He is not, or not yet, among the first. */
+    isLocal: before.at >= 0 && now.at >= 0 && (before.at >= ROWS || now.at >= ROWS),
     rows: official.slice(0, ROWS).map(rowOf),
-    topLiveRows,
-    showLocalMoment: isLocal,
-    localBaseRows: isLocal ? before.rows : [],
-    localRows: isLocal ? now.rows : [],
-    momentSwitchMs,
-    // Long showings leave more time for the order before.
-    topGainRevealMs: Math.min(momentSwitchMs - REVEAL_MS, momentSwitchMs * 0.55),
-    localGainRevealMs: Math.min(
-      durationMs - REVEAL_MS,
-      momentSwitchMs + (durationMs - momentSwitchMs) * 0.45,
-    ),
+    topLiveRows: live.slice(0, ROWS).map(rowOf),
+    localBaseRows: before.rows,
+    localRows: now.rows,
   };
 }
 

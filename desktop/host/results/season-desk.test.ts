@@ -133,7 +133,8 @@ test("live points come five minutes after the green flag, and keep up with the r
   const updates = heard.filter(({ kind }) => kind === "LivePointsUpdate");
   for (const { time, data } of updates) {
     expect(time - begun!.time).toBeLessThan(8.5);
-    expect((data as LivePointsUpdate).manual).toBe(false);
+    const { manual, localRows } = data as LivePointsUpdate;
+    expect({ manual, rows: localRows?.length }).toEqual({ manual: false, rows: 4 });
   }
 });
 

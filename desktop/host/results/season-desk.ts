@@ -23,7 +23,7 @@ import {
   type SeasonMoment,
 } from "./championship";
 import { type Entrant, entrantsOf } from "./entrants";
-import { livePoints } from "./live-points";
+import { livePoints, pointsRows } from "./live-points";
 import { officialClasses } from "./race-result";
 import { raceResults } from "./results-table";
 import type { SeasonBooks } from "./season-books";
@@ -146,11 +146,9 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
     if (sessionTime - card.updatedAt < UPDATE_S) return;
     card.updatedAt = sessionTime;
     const { content, table } = card;
-    const next = livePoints(table, momentIn("bottom"), showing.lastsMs);
+    const { hasGains, isLocal: _, ...update } = pointsRows(table, momentIn("bottom"));
     // The race is over, and its points are being added to the official ones.
-    if (next.mode !== content.mode) return;
-    const { rows, topLiveRows, localBaseRows, localRows } = next;
-    const update = { rows, topLiveRows, ...(content.showLocalMoment && { localBaseRows, localRows }) };
+    if (!hasGains) return;
     if (JSON.stringify({ ...content, ...update }) === JSON.stringify(content)) return;
     Object.assign(content, update);
     feed.send("LivePointsUpdate", () => ({ ...update, eventId: showing.id, manual: showing.byHand }));
@@ -161,7 +159,10 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
       const { positions, meta } = live();
       const { sessionNum, sessionTime, camCarIdx, preStart } = meta;
       const isAnother = sessionNum !== running.sessionNum || sessionTime < running.last - 1;
-      if (isAnother && sessionNum <= running.sessionNum) tyres.forget();
+      if (isAnother && sessionNum <= running.sessionNum) {
+        tyres.forget();
+        camera = undefined;
+      }
       if (isAnother || preStart) running = { sessionNum, since: sessionTime, last: sessionTime };
       running.last = sessionTime;
       if (positions.length > 0) camera = entrantsOf(record).get(camCarIdx) ?? camera;

@@ -136,10 +136,8 @@ function drawRows(name: keyof typeof rowsOf, moment: PointsMoment, elapsedMs: nu
     [...list.children].map((row) => [(row as HTMLElement).dataset["key"], row as HTMLElement]),
   );
   for (const row of rowsOf[name](moment, elapsedMs)) {
-    const element = known.get(row.key) ?? createRow(row.key);
+    writeRow(known.get(row.key) ?? addRow(list, row), row);
     known.delete(row.key);
-    if (!element.parentElement) list.append(element);
-    writeRow(element, row);
   }
   for (const gone of known.values()) gone.remove();
 }
@@ -153,13 +151,15 @@ function writeList(container: Element, texts: readonly string[]): void {
   }
 }
 
-function createRow(key: string): HTMLElement {
-  const row = cellOf("live-points__row");
-  row.dataset["key"] = key;
+function addRow(list: HTMLElement, { key, row }: DrawnRow): HTMLElement {
+  const element = list.appendChild(cellOf("live-points__row"));
+  element.dataset["key"] = key;
+  const name = cellOf("live-points__name");
   const gain = cellOf("live-points__gain");
   gain.append(cellOf("live-points__gain-text"));
-  row.append(cellOf("live-points__flag"), cellOf("live-points__name"), gain, cellOf("live-points__points"));
-  return row;
+  element.append(cellOf("live-points__flag"), name, gain, cellOf("live-points__points"));
+  writeFitted(name, marqueFontText(surnameOf(row.name)).toLocaleUpperCase(), NAME_ROOM_PX);
+  return element;
 }
 
 function cellOf(className: string): HTMLElement {
@@ -172,14 +172,13 @@ function writeRow(
   element: HTMLElement,
   { row, place, total, gain, gainShown, climbs, lifted }: DrawnRow,
 ): void {
-  const [flag, name, gainCell, points] = element.children as unknown as HTMLElement[];
+  const [flag, , gainCell, points] = element.children as unknown as HTMLElement[];
   element.style.setProperty("--place", String(place));
   element.style.setProperty("--gain-shown", String(gainShown));
   element.style.setProperty("--lifted", String(lifted));
   element.classList.toggle("is-camera", row.isCamera);
   element.classList.toggle("is-climbing", climbs);
   if (flags) setDriverFlag(flag!, row.flairName, flags);
-  writeFitted(name!, marqueFontText(surnameOf(row.name)).toLocaleUpperCase(), NAME_ROOM_PX);
   gainCell!.classList.toggle("is-empty", !gain);
   const texts: [Element, string][] = [
     [gainCell!.firstElementChild!, gainText(gain)],

@@ -159,8 +159,7 @@ export function ranksAt({ base, live, reordersAtMs }: PointsMoment, elapsedMs: n
 }
 
 export function keyOf({ customerId, carIdx, name }: LivePointsRow): string {
-  if (customerId > 0) return `customer ${customerId}`;
-  return carIdx >= 0 ? `car ${carIdx}` : name;
+  return customerId > 0 ? `customer ${customerId}` : `car ${carIdx} ${name}`;
 }
 
 export function gainText(gain: number | null): string {
