@@ -16,6 +16,7 @@ import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
+import { createRaceKeeper } from "./replay/race-keeper";
 import { createReplay } from "./replay/replay";
 import { openSeasonBooks } from "./results/season-books";
 import { createSeasonDesk } from "./results/season-desk";
@@ -61,6 +62,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
     session: () => session.record,
     viewOf: (region) => ({ live: orderOf(classOf(region)), carClassId: classOf(region) }),
   });
+
+  const raceKeeper = simulator.sessionSoFar
+    ? undefined
+    : createRaceKeeper({
+        dataFolder: options.dataFolder,
+        memories: { ...replay.memories, raceLog },
+        complain: (reason) => log(`The race can't be kept for a restart: ${reason}`),
+      });
 
   const books = openSeasonBooks(simulator.seasonBefore?.(), options.dataFolder, log);
   const seasonDesk = createSeasonDesk({
@@ -127,6 +136,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
         replay.beginAfresh();
       }
       if (turn !== "same") endTowerMode();
+      if (raceKeeper?.follow(telemetry, session.record)) goOn(telemetry);
 
       timing.step(telemetry, session.record);
       followRace(telemetry, session.record);
@@ -155,6 +165,16 @@ export async function startHost(options: HostOptions): Promise<Host> {
       controlRoom.showConnection(connected);
     },
   });
+
+  /** The host was started again in the middle of an event: it saw all this before. */
+  function goOn(now: Telemetry): void {
+    let second = -1;
+    for (const { telemetry, session } of replay.goOn(now)) {
+      timing.step(telemetry, session);
+      if (Math.floor(telemetry.SessionTime) !== second) followRace(telemetry, session);
+      second = Math.floor(telemetry.SessionTime);
+    }
+  }
 
   function followRace(telemetry: Telemetry, record: SessionInfoRecord): void {
     const events = watchRace(telemetry, timing, playerClassOf(record));
@@ -191,7 +211,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       schedule.stop();
       feed.stop();
       await controlRoom.close();
-      await Promise.all([store.close(), books.close()]);
+      await Promise.all([store.close(), books.close(), raceKeeper?.close()]);
     },
   };
 }

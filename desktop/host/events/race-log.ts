@@ -2,6 +2,7 @@
 // follows from this log and the time alone: live it is asked for now, in a replay for the replayed moment.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Memory } from "../replay/race-file";
 import type { Timing } from "../timing/timing";
 import { type CardContents, cardContent } from "./card-content";
 import { createNewsDesk, type News, type NewsDesk, type NewsRules, raceNews } from "./news";
@@ -24,7 +25,7 @@ export interface SessionLog {
   readonly notices: AiredNotice[];
 }
 
-export interface RaceLog {
+export interface RaceLog extends Memory {
   /** Takes the live moment in that `timing` stands at, the view of the whole field first. */
   follow(
     views: readonly RaceView[],
@@ -64,7 +65,7 @@ export function createRaceLog(): RaceLog {
   return {
     follow(views, timing, session, rules) {
       const { SessionUniqueID } = views[0]!.telemetry;
-      if (event !== SessionUniqueID) logs.clear();
+      if (event !== undefined && event !== SessionUniqueID) logs.clear();
       event = SessionUniqueID;
       let laps: LapBooks | undefined;
       for (const view of views) {
@@ -89,6 +90,23 @@ export function createRaceLog(): RaceLog {
       const ofClass = [...logs].filter(([key]) => key.endsWith(` ${carClassId}`));
       const told = ofClass.flatMap(([, { news }]) => news.findLast((one) => one.kind === kind) ?? []);
       return told.at(-1);
+    },
+    // Everything else follows from the race itself.
+    *parts() {
+      for (const [key, { notices, until }] of logs) {
+        for (const notice of notices) if (notice.until < until) yield [notice, key];
+      }
+    },
+    takeUp(parts) {
+      logs.clear();
+      event = undefined;
+      for (const [part, key] of parts as [AiredNotice, string][]) {
+        const log = logs.get(key) ?? emptyLog();
+        logs.set(key, log);
+        // This time showings are counted from 1 again.
+        part.id = `${part.id} ${part.from}`;
+        log.notices.push(part);
+      }
     },
   };
 }

@@ -200,6 +200,21 @@ export function writeRow(
   writeCars(CLOCK_COLUMNS, (key, carIdx) => lapClocks[carIdx]?.[key as keyof LapClock]);
 }
 
+/** Without the order that the host made of it, which takes much longer to read. */
+export function readTelemetry(row: Int32Array): PastTelemetry & { CamCarIdx: number } {
+  const telemetry: Values = {};
+  SESSION_COLUMNS.forEach(([key, rule], at) => {
+    telemetry[key] = fromWhole(rule, row[at]!, []);
+  });
+  const camera = SESSION_COLUMNS.length + META_COLUMNS.findIndex(([key]) => key === "camCarIdx");
+  telemetry.CamCarIdx = row[camera];
+  let at = SESSION_COLUMNS.length + META_COLUMNS.length + 1;
+  for (const [key, rule] of CAR_COLUMNS) {
+    telemetry[key] = Array.from({ length: MAX_CARS }, () => fromWhole(rule, row[at++]!, []));
+  }
+  return telemetry as unknown as PastTelemetry & { CamCarIdx: number };
+}
+
 export function readRow(row: Int32Array, texts: readonly string[]): Moment {
   let at = 0;
   const readInto = (record: Values, key: string, rule: Rule) => {

@@ -2,9 +2,10 @@
 
 import { deflateRawSync, inflateRawSync } from "node:zlib";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Memory } from "./race-file";
 import { newestUntil } from "./search";
 
-export interface Documents {
+export interface Documents extends Memory {
   /** To be called with every frame, so that a change is kept even when no other follows. */
   keep(session: SessionInfoRecord, sessionNum: number, sessionTime: number): void;
   /** The same object for as long as the document is the same. */
@@ -65,6 +66,21 @@ export function createDocuments(limitBytes = LIMIT_BYTES): Documents {
       sessions.clear();
       lastKept = undefined;
       lastRead = undefined;
+    },
+
+    *parts() {
+      for (const [sessionNum, documents] of sessions) {
+        for (const document of documents) yield [document, sessionNum];
+      }
+    },
+
+    takeUp(parts) {
+      this.clear();
+      for (const [document, sessionNum] of parts as [Document, number][]) {
+        const documents = sessions.get(sessionNum) ?? [];
+        documents.push(document);
+        sessions.set(sessionNum, documents);
+      }
     },
 
     get bytes() {

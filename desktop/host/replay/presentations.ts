@@ -4,9 +4,10 @@ import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import type { TimelinePresentation } from "../../../contract/feed";
 import type { GraphicTimes } from "../../../contract/graphics";
 import { graphicOf } from "../../../contract/regions";
+import type { Memory } from "./race-file";
 import { newestUntil } from "./search";
 
-export interface Presentations {
+export interface Presentations extends Memory {
   keep(presentation: TimelinePresentation): void;
   /** The state of that moment; nothing when the page had been silent for longer than `maxAgeS` by then. */
   at(overlay: string, sessionNum: number, sessionTime: number, maxAgeS?: number): unknown;
@@ -38,6 +39,8 @@ interface Pack {
 interface History {
   packs: Pack[];
   open: Span[];
+  /** They as they were when somebody last asked for them. */
+  openCopy?: { until: number; spans: Span[] };
   /** A replay reads the same pack again and again. */
   lastRead?: { pack: Pack; spans: Span[] };
 }
@@ -93,6 +96,26 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
     },
 
     clear: () => histories.clear(),
+
+    *parts() {
+      for (const [key, history] of histories) {
+        for (const pack of history.packs) yield [pack, key];
+        const { open } = history;
+        const until = open.at(-1)?.until ?? 0;
+        if (history.openCopy?.until !== until) history.openCopy = { until, spans: [...open] };
+        yield [history.openCopy, key];
+      }
+    },
+
+    takeUp(parts) {
+      histories.clear();
+      for (const [part, place] of parts as [Pack | { spans: Span[] }, string][]) {
+        const history = histories.get(place) ?? { packs: [], open: [] };
+        histories.set(place, history);
+        if ("spans" in part) history.open = part.spans;
+        else history.packs.push(part);
+      }
+    },
 
     get bytes() {
       return packedBytes();

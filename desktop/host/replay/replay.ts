@@ -20,6 +20,7 @@ import { limitToClass } from "../timing/class-order";
 import { type Moment, VALUES_OF_NOW } from "./columns";
 import { createDocuments } from "./documents";
 import { createPresentations } from "./presentations";
+import type { Memory } from "./race-file";
 import { createTimeline, type RunningOrder } from "./timeline";
 
 export interface Replay {
@@ -29,6 +30,10 @@ export interface Replay {
   keepPresentation(presentation: TimelinePresentation): void;
   /** What to send at this frame, in this order; nothing while no region follows the replay. */
   step(telemetry: Telemetry, playback: PlaybackRegions, nowMs: number): ReplayMessage[];
+  /** What is worth keeping for a host that is started again. */
+  readonly memories: Record<string, Memory>;
+  /** Goes on with the memories of this frame's event, and tells of it until now, the running session frame by frame. */
+  goOn(telemetry: Telemetry): Iterable<{ telemetry: Telemetry; session: SessionInfoRecord }>;
   /** A page has opened, and knows neither drivers nor moment: the next step says all of it again. */
   beginAfresh(): void;
   /** The replay stands at a moment that the host never saw. */
@@ -59,6 +64,9 @@ const EVERY_MS = 90;
 const EVERY_RACE_MS = 400;
 // A page that was too slow for the last moment before a pause still gets it.
 const REPEAT_MS = 1000;
+
+/** Of a session that is over only what happened in it still counts. */
+const EARLIER_SESSIONS_EVERY_S = 1;
 
 /** Cards that the host itself knows of, for the pages of this region. */
 export type CardsOf = (
@@ -132,6 +140,17 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
         const sessionInfo = { targets: targetsOf(region), sessionInfo: session };
         return [{ region, kind: "PlaybackSessionInfo", data: sessionInfo }, ...messages];
       });
+    },
+
+    memories: { timeline, presentations, documents },
+
+    *goOn(now) {
+      live = now;
+      const everyS = (sessionNum: number) => (sessionNum === now.SessionNum ? 0 : EARLIER_SESSIONS_EVERY_S);
+      for (const then of timeline.telemetry(everyS)) {
+        const session = documents.at(then.SessionNum, then.SessionTime);
+        if (session) yield { telemetry: { ...now, ...then, SessionUniqueID: now.SessionUniqueID }, session };
+      }
     },
 
     beginAfresh: () => known.clear(),

@@ -3,14 +3,17 @@
 import type { Telemetry } from "../../../contract/telemetry";
 import type { Timing } from "../timing/timing";
 import { type Chunk, packRows, type Rows, sizeOf, unpackRows } from "./chunk";
-import { type Moment, ROW_LENGTH, readRow, writeRow } from "./columns";
+import { type Moment, type PastTelemetry, ROW_LENGTH, readRow, readTelemetry, writeRow } from "./columns";
 import { momentBetween } from "./glide";
+import type { Memory } from "./race-file";
 import { newestUntil } from "./search";
 
-export interface Timeline {
+export interface Timeline extends Memory {
   record(telemetry: Telemetry, order: RunningOrder): void;
   /** Nothing where the host saw nothing: it makes no race up. */
   at(sessionNum: number, sessionTime: number): Moment | undefined;
+  /** What was recorded of this race, by session and time. `everyS` leaves out what follows sooner. */
+  telemetry(everyS: (sessionNum: number) => number): Iterable<PastTelemetry & { CamCarIdx: number }>;
   /** Another event was loaded. */
   clear(): void;
   /** Memory taken by what is packed. */
@@ -117,9 +120,40 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       return sessionTime - time <= LASTS_S ? momentAt(block, place) : undefined;
     },
 
+    *telemetry(everyS) {
+      for (const [sessionNum, blocks] of sessions) {
+        let next = Number.NEGATIVE_INFINITY;
+        for (const block of blocks) {
+          const { times, rows } = isPacked(block) ? unpackRows(block) : block;
+          for (const [place, time] of times.entries()) {
+            if (time < next) continue;
+            next = time + everyS(sessionNum);
+            yield readTelemetry(rows[place]!);
+          }
+        }
+      }
+    },
+
     clear() {
       sessions.clear();
       lastRead = [];
+    },
+
+    *parts() {
+      for (const [sessionNum, blocks] of sessions) {
+        for (const block of blocks) if (isPacked(block)) yield [block, sessionNum];
+      }
+    },
+
+    takeUp(parts) {
+      this.clear();
+      const chunks = parts as [Chunk, number][];
+      chunks.sort(([one, its], [other, others]) => its - others || one.times[0]! - other.times[0]!);
+      for (const [chunk, sessionNum] of chunks) {
+        const blocks = sessions.get(sessionNum) ?? [];
+        blocks.push(chunk);
+        sessions.set(sessionNum, blocks);
+      }
     },
 
     get bytes() {

@@ -2,7 +2,7 @@
 // holds steady through slow corners, where the distance between two cars shrinks.
 
 export interface PassingTimes {
-  /** Takes in that the car drove evenly from one place to another. Places are laps, whole and part. */
+  /** Takes in that the car drove from one place to another. Places are laps, whole and part. */
   record(fromLaps: number, fromTime: number, toLaps: number, toTime: number): void;
   /** NaN for a place that the car was never seen to pass. */
   timeAt(laps: number): number;
@@ -11,6 +11,8 @@ export interface PassingTimes {
 /** Two, and a little more for a car that stays close to two laps behind. */
 const LAPS_KEPT = 2.25;
 const POINT_M = 5;
+const DRIVES_EVENLY_S = 2;
+const SAME_PACE = 0.1;
 
 export function createPassingTimes(trackLengthM: number): PassingTimes {
   const pointsPerLap = Math.min(4096, Math.max(256, Math.round(trackLengthM / POINT_M)));
@@ -53,8 +55,14 @@ export function createPassingTimes(trackLengthM: number): PassingTimes {
       const end = Math.floor(toLaps * pointsPerLap);
       const start = Math.max(Math.floor(from) + 1, end - size + 1);
       const secondsPerPoint = (toTime - fromTime) / (toLaps * pointsPerLap - from);
+      // Through corners and straights that nobody saw, the car drove as on its last lap, unless either had a stop in it.
+      const lastFromTime = recentTimeAt(fromLaps - 1);
+      const pace = (toTime - fromTime) / (recentTimeAt(toLaps - 1) - lastFromTime);
+      const isAsBefore = toTime - fromTime > DRIVES_EVENLY_S && Math.abs(pace - 1) < SAME_PACE;
       for (let point = start; point <= end; point++) {
-        const time = fromTime + (point - from) * secondsPerPoint;
+        const time = isAsBefore
+          ? fromTime + (recentTimeAt(point / pointsPerLap - 1) - lastFromTime) * pace
+          : fromTime + (point - from) * secondsPerPoint;
         times[slot(point)] = time;
         if (point >= 0 && point % pointsPerLap === 0) lapStarts[point / pointsPerLap] = time;
       }

@@ -1,0 +1,111 @@
+import { cpSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import type { LivePositions } from "../contract/positions";
+import type { Telemetry } from "../contract/telemetry";
+import { type Host, startHost } from "../desktop/host/host";
+import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
+import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
+import { type HostAddress, openBridge, openFeed } from "./support";
+
+const folders: string[] = [];
+const hosts: Host[] = [];
+afterAll(async () => {
+  await Promise.all(hosts.map((host) => host.stop()));
+  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
+});
+
+const RACE = 2;
+const KILLED_AT = 1500;
+const BACK_AT = 1512;
+const SHOWN_AT = 1400;
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** A host beside a simulator that only knows the present, and drives minutes in seconds. */
+async function open(dataFolder: string) {
+  let listeners: SimulatorListeners | undefined;
+  const simulator: Simulator = {
+    connected: true,
+    start: (given) => {
+      listeners = given;
+    },
+    stop() {},
+    send() {},
+  };
+  const host = await startHost({
+    ...{ port: 0, simulator, programFolder: process.cwd(), dataFolder, version: "" },
+    log() {},
+  });
+  hosts.push(host);
+  const drive = (from: number, until: number, replay: Partial<Telemetry> = {}) => {
+    for (let time = from; time < until; time += 0.2) {
+      const { telemetry, sessionText } = weekendMoment(RACE, time);
+      const isNew = time === from || Math.floor(time / 5) !== Math.floor((time - 0.2) / 5);
+      const frame = { telemetry: { ...telemetry, ...replay } };
+      listeners!.onFrame(isNew ? { ...frame, sessionText } : frame);
+    }
+  };
+  const address = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
+  return { address, drive };
+}
+
+async function orderOf(address: HostAddress): Promise<LivePositions> {
+  const { last, socket } = openFeed(address, "tower");
+  await expect.poll(() => last("LivePositions")).toBeTruthy();
+  socket.close();
+  return last("LivePositions") as unknown as LivePositions;
+}
+
+function newFolder(): string {
+  const folder = mkdtempSync(join(tmpdir(), "tarvel-restart-"));
+  folders.push(folder);
+  return folder;
+}
+
+test("a host that was killed in the middle of a race goes on where it was", async () => {
+  const [folder, copy] = [newFolder(), newFolder()];
+  const host = await open(folder);
+  host.drive(0, SHOWN_AT);
+  const page = openFeed(host.address, "tower", "game");
+  await expect.poll(() => page.last("LivePositions")).toBeTruthy();
+  const state = { shownRows: 12 };
+  page.send({
+    event: "TimelinePresentation",
+    data: { overlay: "tower", sessionNum: RACE, sessionTime: SHOWN_AT, state },
+  });
+  await pause(200);
+  host.drive(SHOWN_AT, KILLED_AT);
+  // What is on disk now is all that a killed host leaves behind.
+  await pause(6_000);
+  cpSync(folder, copy, { recursive: true });
+  const restarted = await open(copy);
+  host.drive(KILLED_AT, BACK_AT + 5);
+  restarted.drive(BACK_AT, BACK_AT + 5);
+
+  const [before, after] = await Promise.all([orderOf(host.address), orderOf(restarted.address)]);
+  const known = ({ positions }: LivePositions) =>
+    positions.map(({ carIdx, pos, pitStops, tyreAge, bestLapTime, lastLapTime, lapsComplete }) => ({
+      ...{ carIdx, pos, pitStops, tyreAge, bestLapTime, lastLapTime, lapsComplete },
+    }));
+  expect(known(after)).toEqual(known(before));
+  // How evenly a car drove while nobody looked is not known to a tenth.
+  after.positions.forEach(({ gapToLeader = -1, interval = -1 }, place) => {
+    expect(gapToLeader).toBeCloseTo(before.positions[place]!.gapToLeader ?? -1, 0);
+    expect(interval).toBeCloseTo(before.positions[place]!.interval ?? -1, 0);
+  });
+  const bestLapsOf = ({ sectorData }: LivePositions) =>
+    Object.values(sectorData!.cars).flatMap(({ bestLapSectors }) => bestLapSectors ?? []);
+  bestLapsOf(after).forEach((time, at) => {
+    expect(time).toBeCloseTo(bestLapsOf(before)[at]!, 3);
+  });
+
+  const panel = await openBridge(restarted.address);
+  await panel.call("setPlaybackMode", "left", true);
+  const tower = openFeed(restarted.address, "tower");
+  await expect.poll(() => tower.last("LivePositions")).toBeTruthy();
+  const view = { IsReplayPlaying: true, ReplaySessionNum: RACE, ReplaySessionTime: SHOWN_AT };
+  restarted.drive(BACK_AT + 5, BACK_AT + 5.1, view);
+  await expect.poll(() => tower.last("HighlightSnapshot")).toMatchObject({ SessionTime: SHOWN_AT });
+  expect(tower.last("LivePositions")).toMatchObject({ _presentation: { tower: state } });
+}, 120_000);
