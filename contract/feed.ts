@@ -19,6 +19,7 @@ export interface HostMessages {
   RegionConfig: RegionConfigRecord;
   OverlaysHiddenState: { on: boolean };
   MiniclipPresentation: { on: boolean; selective: boolean };
+  ReplayTransitionState: ReplayTransitionState;
 
   SessionInfo: SessionInfoRecord;
   /** The session was restarted or another one loaded: forget everything about the old one. */
@@ -88,6 +89,8 @@ export interface PageMessages {
   OverlayActivity: { active: boolean };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
+  /** The card can be shown, or why it never will be. */
+  ReplayTransitionReady: { id: number; error?: string };
   MirrorInput: { data: MirrorInput };
 }
 export type PageMessageKind = keyof PageMessages;
@@ -98,6 +101,34 @@ export interface TimelinePresentation {
   sessionNum: number;
   sessionTime: number;
   state: unknown;
+}
+
+/** The card that covers a change between live picture and replay, or opens a lap of a reel. Whole each time. */
+export interface ReplayTransitionState {
+  /** Of one transition, from the first state to the last. */
+  id: number;
+  /** On screen. */
+  active: boolean;
+  phase: "prepare" | "enter" | "exiting" | "release";
+  kind: "driver" | "start" | "live" | "lap";
+  /** The driver's car, or the series' logo. */
+  imageUrl?: string;
+  lap?: number;
+  driver?: { firstName: string; surname: string };
+  durationMs: number;
+  /** How far it runs by itself. There it stands until the exit begins. */
+  holdMs: number;
+  /** Like `exitAt` and `serverTime` on the host's clock, in milliseconds since the epoch. */
+  enterAt: number;
+  exitAt: number;
+  serverTime: number;
+  audio: {
+    enabled: boolean;
+    audioEnabled: boolean;
+    audioUrl: string;
+    audioMode: "entry" | "exit" | "both";
+    volume: number;
+  };
 }
 
 export interface RegionStatus {

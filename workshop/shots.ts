@@ -8,7 +8,12 @@ import { type Browser, chromium, type Frame, type Page, type WebSocketRoute } fr
 import { WebSocket } from "ws";
 import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
 import type { ConfigSections } from "../contract/configuration";
-import { FEED_PATH, type HighlightSnapshot, type HostMessageKind } from "../contract/feed";
+import {
+  FEED_PATH,
+  type HighlightSnapshot,
+  type HostMessageKind,
+  type ReplayTransitionState,
+} from "../contract/feed";
 import {
   INFORMATION_KINDS,
   type InformationKind,
@@ -158,6 +163,25 @@ const RESULTS_FILM = [
   ...[200, 500, 1500, 2900, 3300, 3700, 5500, 6700, 7000, 7190, 7350, 7500, 7700, 8500, 11_500, 11_900],
   ...[12_050, 12_200, 12_350, 12_550, 12_900, 13_300, 15_000, 39_700],
 ];
+const DRIVER_CARD = [40, 90, 160, 230, 330, 500, 800, 1100, 1160, 1210, 1260, 1320];
+const LOGO_CARD = [40, 90, 130, 200, 300, 500, 800, 1000, 1120, 1200, 1280, 1400];
+const LAP_CARD = [
+  ...[250, 400, 550, 700, 800, 900, 1000, 1100, 1180, 1340, 1450, 1660],
+  ...[1740, 1900, 2000, 2500, 3080, 3150, 3250, 3330, 3400, 3450, 3490, 3520],
+];
+const STANDING_CARD = {
+  active: true,
+  phase: "enter",
+  kind: "driver",
+  imageUrl: "/cars/front/gt_1769D2_E9E9EA_0B1F4D_3.png",
+  driver: { firstName: "Aino", surname: "Lehtovaara" },
+  durationMs: 4000,
+  enterAt: 0,
+  exitAt: 0,
+  audio: { enabled: true, audioEnabled: false, audioUrl: "", audioMode: "both", volume: 0 },
+} as const;
+const LONG_DRIVER = { firstName: "Konstantinos", surname: "Papadimitropoulos-Åkerhielm" };
+const SHORT_DRIVER = { firstName: "Léo", surname: "Wu" };
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
@@ -270,6 +294,20 @@ const MOMENTS: readonly Moment[] = [
     take: (page) =>
       showingRow(page, "poleposition", "#pole-position-card", POLE_CLIP, POLE_MOMENTS, [150, 300], 2),
   },
+  stinger("driver", DRIVER_CARD, [{ kind: "driver" }]),
+  stinger("start", LOGO_CARD, [{ kind: "start" }]),
+  stinger("live", LOGO_CARD, [{ kind: "live" }]),
+  stinger("lap", LAP_CARD, [{ kind: "lap", lap: 12 }]),
+  stinger(
+    "names",
+    [200, 400, 1000],
+    [LONG_DRIVER, SHORT_DRIVER].map((driver) => ({ kind: "driver", driver })),
+  ),
+  stinger(
+    "laps",
+    [1120, 1400, 2500],
+    [7, 20, 128].map((lap) => ({ kind: "lap", lap })),
+  ),
   film("championship", "championship", CHAMPIONSHIP_FILM),
   film("raceresults", "raceResults", RESULTS_FILM, { at: inRace(chequered + 100) }),
   film("raceresults", "raceResults", [1500, 5500, 7500, 9000], { name: "raceresults-qualifying" }),
@@ -556,7 +594,7 @@ function tagInClip(seconds: readonly number[], cars: number[] = []): Pick<Moment
 }
 
 /** The feeds of so many pages, to tell them what the host would not. */
-function hearFeeds(client: RegionClientName, pages: number) {
+function hearFeeds(client: RegionClientName | "region-app", pages: number) {
   const found: WebSocketRoute[] = [];
   let complete: (feeds: WebSocketRoute[]) => void;
   const feeds = new Promise<WebSocketRoute[]>((resolve) => {
@@ -641,6 +679,43 @@ function notices(
         pictures.push(await page.screenshot({ clip: NOTICE_CLIP }));
       }
       return inRows(page, pictures, NOTICE_CLIP, 2);
+    },
+  };
+}
+
+/** The card over a change of picture. It runs to a point that the host chooses, so any moment can be that point. */
+function stinger(
+  name: string,
+  moments: readonly number[],
+  cards: readonly Partial<ReplayTransitionState>[],
+): Moment {
+  const { prepare, feeds } = hearFeeds("region-app", 1);
+  return {
+    name: `stinger-${name}`,
+    at: inRace(green + 500),
+    address: "/fullscreen.html?target=obs",
+    prepare,
+    async take(page) {
+      const size = { width: 960, height: 540 };
+      await page.setViewportSize(size);
+      const [socket] = await feeds;
+      const pictures: Buffer[] = [];
+      for (const [id, card] of cards.entries()) {
+        for (const holdMs of moments) {
+          const data: ReplayTransitionState = {
+            ...STANDING_CARD,
+            id,
+            holdMs,
+            serverTime: Date.now(),
+            ...card,
+          };
+          if (card.kind !== "driver") data.imageUrl = "/images/wordmark.png";
+          socket!.send(JSON.stringify({ event: "ReplayTransitionState", data }));
+          await page.locator("#replay-transition").waitFor();
+          pictures.push(await page.screenshot());
+        }
+      }
+      return inRows(page, pictures, size, cards.length > 1 ? moments.length : 4);
     },
   };
 }

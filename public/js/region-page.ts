@@ -14,6 +14,7 @@ import type { Graphic, GraphicTable } from "./graphics";
 import { handColoursTo } from "./look";
 import { installRegionVisibility, regionShowing } from "./region-visibility";
 import { sourceRect } from "./source-layout";
+import { loadStyleSheet } from "./style-sheet";
 import { connectWS } from "./ws-client";
 
 export interface RegionVisibility {
@@ -51,17 +52,6 @@ async function mountGraphic(client: string, graphic: Graphic): Promise<void> {
   // Outside a frame nobody else would ever tell the graphic that it shows.
   if (window.frameElement) window.frameElement.dispatchEvent(new Event(GRAPHIC_READY));
   else tellVisibility(window, { visible: true, suspended: false, active: true });
-}
-
-function loadStyleSheet(href: string): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const link = document.createElement("link");
-    link.rel = "stylesheet";
-    link.href = href;
-    link.onload = () => resolve();
-    link.onerror = () => reject(new Error(`Style sheet ${href} could not be loaded`));
-    document.head.append(link);
-  });
 }
 
 interface FramePlace {
@@ -164,8 +154,16 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     tellVisibility(window, visibility);
   }
 
+  // It covers the whole picture, whatever the size and place of the region.
+  const transition =
+    region === "fullscreen"
+      ? import("./replay-transition/player").then(({ mountReplayTransition }) =>
+          mountReplayTransition((kind, payload) => feed.send(kind, payload)),
+        )
+      : undefined;
+
   let wasLost = false;
-  connectWS({
+  const feed = connectWS({
     client: "region-app",
     onOpen() {
       // A frame that was loading while the host went away has lost some of its files for good.
@@ -177,6 +175,10 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
         layOut();
       }
       if (kind === "RegionState") state = payload;
+      if (kind === "ReplayTransitionState" || kind === "Disconnected") {
+        const heardAtMs = performance.now();
+        void transition?.then((update) => update(kind === "Disconnected" ? undefined : payload, heardAtMs));
+      }
       if (kind === "Disconnected") {
         wasLost = true;
         state = undefined;

@@ -8,6 +8,7 @@ export interface PagePayloads {
   OverlayActivity: { active: boolean };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
+  ReplayTransitionReady: { id: number; error?: string };
 }
 export type PagePayloadKind = keyof PagePayloads;
 export type PageMessage =
@@ -35,6 +36,8 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
     if (!isWithinDepth(state, DEEPEST_STATE)) return undefined;
     return { overlay: name, sessionNum: sessionNum as number, sessionTime: sessionTime as number, state };
   },
+  ReplayTransitionReady: ({ id, error }) =>
+    Number.isInteger(id) ? { id: id as number, error: text(error, 500) } : undefined,
 };
 
 /** Nothing when the text is no message of a known kind, or lacks what its kind promises. */

@@ -1,0 +1,261 @@
+// The cards that cover a cut: the driver's, before a replay of him, and the logo's, before the start and on the way back to
+// live. Both are functions of time, and leave in slanted bands of dots under which the new picture shows.
+
+import { mix } from "../scene/numbers";
+import { createReplayBackdrop } from "./backdrop";
+import {
+  apart,
+  canvasOf,
+  clipTo,
+  dotPattern,
+  easeOut,
+  framesIn,
+  HEIGHT,
+  type Keys,
+  keyed,
+  penFor,
+  share,
+  slantedBands,
+  WIDTH,
+} from "./drawing";
+import { PALETTE } from "./palette";
+import { LOGO_MARGIN, solidLogo } from "./solid-logo";
+
+/** Clears the canvas and draws the whole card as it is that many milliseconds after its beginning. */
+export type RenderCard = (ms: number) => void;
+
+const SURNAME_FACE = `"Tarvel Name"`;
+const FIRST_NAME_FACE = `"Tarvel Script"`;
+const CAPTION_FONT = `92px "Tarvel Title"`;
+
+const SLITS = [-260, 340, 940, 1540, 2140].flatMap((centre) => [centre, centre + HEIGHT]);
+const DRIVER_WIPE = [150, 740, 1330, 1920, 2510];
+
+export function createDriverTransition(
+  canvas: HTMLCanvasElement,
+  picture: HTMLImageElement,
+  { firstName, surname }: { firstName: string; surname: string },
+): RenderCard {
+  const pen = penFor(canvas);
+  const backdrop = createReplayBackdrop(pen);
+  const dots = dotPattern(12, 5.5);
+  const capitals = surname
+    .normalize("NFD")
+    .replace(/[\u0300-\u036f]/g, "")
+    .toUpperCase();
+
+  function drawPortrait(time: number): void {
+    const settled = easeOut(time / 0.82);
+    const width = 0.9 * mix(1770, 1260, settled);
+    const height = (width * picture.naturalHeight) / picture.naturalWidth;
+    apart(pen, () => {
+      if (time < 0.23) pen.clip(slantedBands(SLITS, 325 * easeOut((time + 0.045) / 0.275)));
+      pen.globalAlpha = share((time + 0.035) / 0.16);
+      pen.drawImage(picture, mix(1090, 1010, settled) - width / 2, 410 - height / 2, width, height);
+    });
+  }
+
+  function drawNames(time: number): void {
+    const settled = easeOut((time - 0.02) / 0.72);
+    const size = mix(242, 138, settled);
+    pen.font = `${size}px ${SURNAME_FACE}`;
+    const ink = inkOf(pen, capitals);
+    const scale = Math.min(1, 1160 / Math.max(1, ink.width));
+    const x = mix(70, (WIDTH - ink.width * scale) / 2, settled);
+    const y = mix(855, 810, settled);
+    apart(pen, () => {
+      pen.translate(x, y);
+      pen.scale(scale, scale);
+      clipTo(pen, -5, -270, (ink.width + 10) * share((time - 0.035) / 0.62), 300);
+      pen.fillStyle = PALETTE.accent;
+      pen.fillText(capitals, ink.left, 0);
+      pen.strokeStyle = PALETTE.outline;
+      pen.lineWidth = 1.5;
+      pen.strokeText(capitals, ink.left, 0);
+      clipTo(pen, -5, -270, (ink.width + 10) * share((time - 0.28) / 0.55), 300);
+      pen.fillStyle = PALETTE.letters;
+      pen.fillText(capitals, ink.left, 0);
+    });
+    if (time <= 0.2) return;
+    apart(pen, () => {
+      pen.translate(x - 25, y - 0.91 * size);
+      pen.rotate((-3 * Math.PI) / 180);
+      pen.font = `${mix(198, 165, settled)}px ${FIRST_NAME_FACE}`;
+      clipTo(pen, -20, -230, (inkOf(pen, firstName).width + 40) * share((time - 0.2) / 0.52), 280);
+      pen.shadowBlur = 10;
+      pen.shadowOffsetY = 3;
+      pen.shadowColor = PALETTE.outline;
+      // It lies across the car, which may be of any colour.
+      pen.fillStyle = PALETTE.letters;
+      pen.fillText(firstName, 0, 0);
+    });
+  }
+
+  /** Dots punch holes first, and then the bands clear. */
+  function wipe(gone: number): void {
+    apart(pen, () => {
+      pen.globalCompositeOperation = "destination-out";
+      pen.clip(slantedBands(DRIVER_WIPE, 400 * easeOut(gone)));
+      pen.fillStyle = dots;
+      pen.fillRect(0, 0, WIDTH, HEIGHT);
+      pen.globalAlpha = share((gone - 0.25) / 0.7);
+      pen.fillStyle = "#fff";
+      pen.fillRect(0, 0, WIDTH, HEIGHT);
+    });
+  }
+
+  return (ms) => {
+    const time = ms / 1000;
+    pen.clearRect(0, 0, WIDTH, HEIGHT);
+    if (time <= 0 || time >= 1.34) return;
+    const frame = framesIn(ms);
+    apart(pen, () => {
+      pen.globalAlpha = share((frame - 1.5) / 3);
+      backdrop.draw(frame);
+    });
+    drawPortrait(time);
+    drawNames(time);
+    if (time >= 1.12) wipe(share((time - 1.12) / 0.22));
+  };
+}
+
+function inkOf(pen: CanvasRenderingContext2D, text: string): { left: number; width: number } {
+  const { actualBoundingBoxLeft: left, actualBoundingBoxRight: right } = pen.measureText(text);
+  return { left, width: left + right };
+}
+
+const TILT: Keys = [
+  [0, -0.14],
+  [8, -0.09],
+  [24, -0.035],
+  [50, 0],
+];
+const CENTRE: Keys = [
+  [0, 1320],
+  [12, 1130],
+  [35, 1000],
+  [60, 960],
+];
+const WIPE_REACH: Keys = [
+  [61, 0],
+  [66, 130],
+  [71, 400],
+  [76, 700],
+  [82, 1080],
+  [89, 1500],
+];
+const WIPE_DOTS: Keys = [
+  [61, 0],
+  [66, 2.8],
+  [71, 5.6],
+  [76, 7.5],
+  [83, 9],
+];
+const DOT_STEP = 0.36;
+const WIPE_BANDS = [
+  [640, 0.8],
+  [1370, 1],
+  [2100, 0.8],
+] as const;
+
+export function createLogoTransition(
+  canvas: HTMLCanvasElement,
+  picture: HTMLImageElement,
+  caption = "",
+): RenderCard {
+  const pen = penFor(canvas);
+  const backdrop = createReplayBackdrop(pen);
+  const logo = solidLogo(picture);
+  const dots = Array.from({ length: 25 }, (_, size) => dotPattern(12, DOT_STEP * size));
+  const [mask, maskPen] = canvasOf(WIDTH, HEIGHT);
+  const { naturalWidth, naturalHeight } = picture;
+  const baseWidth = caption ? 560 : 920;
+  const restingY = (caption ? 505 : 754) - (baseWidth * naturalHeight) / naturalWidth / 2;
+
+  function drawLogo(frame: number): void {
+    const zoom = backdrop.zoom(frame);
+    const width = baseWidth * zoom;
+    const height = (width * naturalHeight) / naturalWidth;
+    const margin = (LOGO_MARGIN * width) / naturalWidth;
+    const tilt = keyed(frame, TILT);
+    const centre = keyed(frame, CENTRE);
+    const bottom = restingY + (height * Math.cos(tilt)) / 2;
+    const box = [-width / 2 - margin, -height - margin, width + 2 * margin, height + 2 * margin] as const;
+    if (frame > 18) {
+      apart(pen, () => {
+        pen.translate(centre, bottom + 8);
+        pen.scale(1, -0.32);
+        pen.globalAlpha *= 0.09;
+        pen.drawImage(logo.reflected, ...box);
+      });
+    }
+    apart(pen, () => {
+      pen.translate(centre, bottom);
+      pen.rotate(tilt);
+      pen.drawImage(frame < 8 ? logo.blurred : logo.solid, ...box);
+      pen.scale(zoom, zoom);
+      if (caption) writeCaption(frame);
+    });
+  }
+
+  function writeCaption(frame: number): void {
+    pen.font = CAPTION_FONT;
+    pen.letterSpacing = "1px";
+    pen.textAlign = "center";
+    const { width } = pen.measureText(caption);
+    clipTo(pen, -width / 2 - 3, 0, (width + 6) * share((frame - 1) / 26), 180);
+    pen.lineWidth = 1.2;
+    pen.strokeStyle = PALETTE.outline;
+    pen.strokeText(caption, 0, 140);
+    pen.fillStyle = PALETTE.captionWriting;
+    pen.fillText(caption, 0, 140);
+    clipTo(pen, -width / 2 - 3, 0, (width + 6) * share((frame - 6) / 26), 180);
+    pen.fillStyle = PALETTE.letters;
+    pen.fillText(caption, 0, 140);
+  }
+
+  function wipe(frame: number): void {
+    const reach = keyed(frame, WIPE_REACH);
+    const size = Math.min(24, Math.round(keyed(frame, WIPE_DOTS) / DOT_STEP));
+    maskPen.clearRect(0, 0, WIDTH, HEIGHT);
+    maskPen.globalCompositeOperation = "source-over";
+    for (const [centre, reaches] of WIPE_BANDS) {
+      maskPen.fillStyle = softBand(maskPen, centre, reaches * reach);
+      maskPen.fillRect(0, 0, WIDTH, HEIGHT);
+    }
+    // The bands are of the same dots, so that one pass of them serves all three.
+    maskPen.globalCompositeOperation = "destination-in";
+    maskPen.fillStyle = dots[size]!;
+    maskPen.fillRect(0, 0, WIDTH, HEIGHT);
+    apart(pen, () => {
+      pen.globalCompositeOperation = "destination-out";
+      pen.drawImage(mask, 0, 0);
+    });
+  }
+
+  return (ms) => {
+    const frame = framesIn(ms);
+    pen.clearRect(0, 0, WIDTH, HEIGHT);
+    if (frame < 1.5 || frame >= 86) return;
+    apart(pen, () => {
+      pen.globalAlpha = share((frame - 1.5) / 3);
+      backdrop.draw(frame);
+      drawLogo(frame);
+    });
+    if (frame >= 61) wipe(frame);
+  };
+}
+
+/** Slanted like the other bands, with soft edges. */
+function softBand(pen: CanvasRenderingContext2D, centre: number, reach: number): CanvasGradient {
+  const length = 3000;
+  const shades = pen.createLinearGradient(0, 0, length / 2, length / 2);
+  const stops = [
+    [centre - reach - 130, "transparent"],
+    [centre - reach + 100, "#000"],
+    [centre + reach + 100, "#000"],
+    [centre + reach + 330, "transparent"],
+  ] as const;
+  for (const [at, colour] of stops) shades.addColorStop(share(at / length), colour);
+  return shades;
+}

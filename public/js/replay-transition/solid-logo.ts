@@ -1,0 +1,62 @@
+// Gives a flat logo depth: its shape fourteen times behind one another, a bright rim, and light across its face. Made once
+// for each card, since it takes far longer than a frame.
+
+import { canvasOf } from "./drawing";
+import { PALETTE } from "./palette";
+
+export interface SolidLogo {
+  solid: HTMLCanvasElement;
+  /** For the first moments, in which it flies in. */
+  blurred: HTMLCanvasElement;
+  /** As the floor shows it. */
+  reflected: HTMLCanvasElement;
+}
+
+/** Room around the picture for depth and shadow, in its own pixels. */
+export const LOGO_MARGIN = 36;
+const DEPTH = 14;
+
+type Picture = HTMLImageElement | HTMLCanvasElement;
+
+export function solidLogo(picture: HTMLImageElement): SolidLogo {
+  const { naturalWidth: width, naturalHeight: height } = picture;
+  const withMargin = () => canvasOf(width + 2 * LOGO_MARGIN, height + 2 * LOGO_MARGIN);
+
+  function shapeIn(fill: string | CanvasGradient): HTMLCanvasElement {
+    const [canvas, pen] = canvasOf(width, height);
+    pen.drawImage(picture, 0, 0);
+    pen.globalCompositeOperation = "source-in";
+    pen.fillStyle = fill;
+    pen.fillRect(0, 0, width, height);
+    return canvas;
+  }
+
+  function through(filter: string, drawn: Picture, at: number): HTMLCanvasElement {
+    const [canvas, pen] = withMargin();
+    pen.filter = filter;
+    pen.drawImage(drawn, at, at);
+    return canvas;
+  }
+
+  const [solid, pen] = withMargin();
+  const body = shapeIn(PALETTE.logoBody);
+  pen.shadowBlur = 16;
+  pen.shadowOffsetY = 8;
+  pen.shadowColor = PALETTE.logoShadow;
+  pen.drawImage(body, 48, 44);
+  pen.shadowColor = "transparent";
+  for (let layer = DEPTH; layer > 0; layer--) {
+    pen.drawImage(body, LOGO_MARGIN + 0.72 * layer, LOGO_MARGIN + 0.45 * layer);
+  }
+  pen.drawImage(shapeIn(PALETTE.logoRim), LOGO_MARGIN - 1, LOGO_MARGIN - 1);
+  pen.drawImage(picture, LOGO_MARGIN, LOGO_MARGIN);
+  const sheen = pen.createLinearGradient(0, 0, width, 0.4 * height);
+  for (const [at, colour] of PALETTE.logoSheen) sheen.addColorStop(at, colour);
+  pen.drawImage(shapeIn(sheen), LOGO_MARGIN, LOGO_MARGIN);
+
+  return {
+    solid,
+    blurred: through("blur(3px)", solid, 0),
+    reflected: through("blur(2px)", picture, LOGO_MARGIN),
+  };
+}
