@@ -113,7 +113,7 @@ export async function recordTrace(session: CDPSession, run: () => Promise<void>)
 }
 
 /** Scripting time of each update, without the layouts in it, which the page would need anyway. */
-function readCosts(events: readonly TraceEvent[]): { scriptingMs: number[]; forcedLayouts: number } {
+export function readCosts(events: readonly TraceEvent[]): { scriptingMs: number[]; forcedLayouts: number } {
   const received = events.find(({ name }) => name === "WebSocketReceive");
   const scriptingMs: number[] = [];
   let forcedLayouts = 0;

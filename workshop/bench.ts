@@ -12,6 +12,7 @@ import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../cont
 import { startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
+import { benchCards } from "./bench-cards";
 import { benchReplay, HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
 import { benchSeason } from "./bench-season";
 import { benchTower } from "./bench-tower";
@@ -45,6 +46,7 @@ async function measure(): Promise<void> {
     benchSeason(),
     ...(await benchTower()),
     ...(await benchTrackMap()),
+    ...(await benchCards()),
   ];
   for (const { name, value, unit, limit } of figures) {
     const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;

@@ -25,11 +25,13 @@ export function createRelative(host: HTMLElement) {
 
     update({ rows, referenceIndex, nameMode }: RelativeModel, flags: ParentNode | null): void {
       card.classList.toggle("is-code3", nameMode === "code3");
-      while (list.childElementCount > rows.length) list.lastElementChild!.remove();
-      while (list.childElementCount < rows.length) list.append(createRow());
+      const elements = rowElements(list, rows);
       for (const [at, row] of rows.entries()) {
-        writeRow(list.children[at] as HTMLElement, row, Math.sign(at - referenceIndex), flags);
+        const element = elements[at]!;
+        if (list.children[at] !== element) list.insertBefore(element, list.children[at] ?? null);
+        writeRow(element, row, Math.sign(at - referenceIndex), flags);
       }
+      while (list.childElementCount > rows.length) list.lastElementChild!.remove();
     },
 
     /** Plays its entrance. */
@@ -43,6 +45,16 @@ export function createRelative(host: HTMLElement) {
       card.animate(opening, { duration: ENTER_MS, easing: "cubic-bezier(0.22, 0.8, 0.22, 1)" });
     },
   };
+}
+
+/** A car takes its element along, since drawing a flag anew costs more than all the rest. */
+function rowElements(list: HTMLElement, rows: readonly (RelativeRow | null)[]): HTMLElement[] {
+  const standing = new Map(
+    [...(list.children as Iterable<HTMLElement>)].map((each) => [each.dataset["carIdx"], each]),
+  );
+  const own = rows.map((row) => row && standing.get(String(row.carIdx)));
+  const free = [...(list.children as Iterable<HTMLElement>)].filter((each) => !own.includes(each));
+  return own.map((element) => element ?? free.pop() ?? createRow());
 }
 
 function createRow(): HTMLElement {
@@ -68,7 +80,11 @@ function writeRow(
   if (!row) classes.push("is-empty");
   if (row?.position === 1) classes.push("is-leader");
   setClass(element, classes.join(" "));
-  element.ariaHidden = String(row === null);
+  const carIdx = row ? String(row.carIdx) : "";
+  if (element.dataset["carIdx"] !== carIdx) {
+    element.dataset["carIdx"] = carIdx;
+    element.ariaHidden = String(row === null);
+  }
   element.ariaLabel = row && spokenRow(row, side);
   write(position!, row ? String(row.position) : "");
   write(name!, row ? marqueFontText(row.displayName).toLocaleUpperCase() : "");
@@ -96,5 +112,7 @@ function setClass(element: HTMLElement, className: string): void {
 }
 
 function write(element: HTMLElement, text: string): void {
-  if (element.textContent !== text) element.textContent = text;
+  const node = element.firstChild as Text | null;
+  if (!node) element.textContent = text;
+  else if (node.data !== text) node.data = text;
 }
