@@ -11,11 +11,9 @@ import type {
 } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { carImageUrl } from "../../../public/js/car-picture";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sectorColor } from "../../../public/js/laptiming/timing";
-import { dynamicField, listIn, numberIn } from "../../../public/js/session-document";
-import { driversOf } from "./drivers";
+import { carPicture, driversOf } from "./drivers";
 import type { News } from "./news";
 import { type LapBooks, lastFourLaps } from "./official-laps";
 
@@ -73,9 +71,7 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
   },
   racewinner({ carIdx }, { session }) {
     const driver = shownDriver(carIdx, session);
-    const entries = listIn(session.DriverInfo?.Drivers);
-    const at = entries.findIndex((entry, at) => numberIn(dynamicField(entry, "CarIdx", at + 1)) === carIdx);
-    return driver && { driver: { ...driver, carImageUrl: carImageUrl(entries[at], at + 1) } };
+    return driver && { driver: { ...driver, carImageUrl: carPicture(carIdx, session) } };
   },
   last4laps({ carIdx, rivalCarIdx, endLap }, { session, live, laps }) {
     const order = live.positions.filter((position) => [carIdx, rivalCarIdx].includes(position.carIdx));

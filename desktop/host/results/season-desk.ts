@@ -1,18 +1,15 @@
 // Keeps the season's books while the host sees races finish, and says what its graphics show.
 
-import { existsSync } from "node:fs";
-import { join } from "node:path";
 import type { Configuration } from "../../../contract/configuration";
 import type { LivePointsModel } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import type { Region, RegionItem } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { dynamicField } from "../../../public/js/session-document";
-import { towerLogoSource } from "../../../public/js/tower/logo-source";
 import type { Feed } from "../feed/feed";
 import type { Content } from "../regions/regions";
 import type { Schedule } from "../regions/schedule";
-import { PICTURE_ENDINGS } from "../server/routes";
+import { logoOf } from "../server/logos";
 import { createBestLapTyres } from "./best-lap-tyres";
 import {
   type Championship,
@@ -50,7 +47,6 @@ export interface SeasonDesk {
 
 /** The simulator's documents may name the league or the series. */
 const SERIES_NAMES = ["LeagueName", "SeriesName"];
-const WORDMARK = "/images/wordmark.png";
 const UPDATE_S = 1;
 
 export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
@@ -86,12 +82,9 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
     const weekend = moment.session.WeekendInfo;
     const given = SERIES_NAMES.map((key) => dynamicField(weekend, key)).find(Boolean);
     const name = String(given ?? moment.season?.name ?? "");
-    const { src } = towerLogoSource(weekend, "");
-    const logo = new URL(src || WORDMARK, "http://localhost").pathname;
-    const hasOwn = PICTURE_ENDINGS.some((ending) => existsSync(join(parts.dataFolder, logo + ending)));
     return {
       seriesName: [name, classShown(moment).className].filter(Boolean).join(" · "),
-      logo: hasOwn ? src : WORDMARK,
+      logo: logoOf(weekend, parts.dataFolder),
     };
   }
 

@@ -1,0 +1,15 @@
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { towerLogoSource } from "../../../public/js/tower/logo-source";
+import { PICTURE_ENDINGS } from "./routes";
+
+const WORDMARK = "/images/wordmark.png";
+
+/** The address of the operator's own logo for this league or series, or of our wordmark. */
+export function logoOf(weekend: SessionInfoRecord["WeekendInfo"], dataFolder: string): string {
+  const { src } = towerLogoSource(weekend, "");
+  if (!src) return WORDMARK;
+  const { pathname } = new URL(src, "http://localhost");
+  return PICTURE_ENDINGS.some((ending) => existsSync(join(dataFolder, pathname + ending))) ? src : WORDMARK;
+}
