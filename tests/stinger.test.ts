@@ -1,0 +1,86 @@
+import { afterAll, beforeAll, expect, test } from "vitest";
+import type { ReplayTransitionState } from "../contract/feed";
+import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
+import { type OpenedPage, openPage } from "./support";
+
+const PATIENTLY = { timeout: 60_000 };
+const PICTURE = "/images/wordmark.png";
+let stage: TowerStage;
+let page: OpenedPage;
+let lastId = 0;
+
+beforeAll(async () => {
+  stage = await startTowerStage();
+  page = await openPage(stage, "/fullscreen.html?target=obs");
+}, 60_000);
+afterAll(() => stage.stop());
+
+/** A card that stands still at this moment, and what the page says of it. */
+async function show(
+  kind: ReplayTransitionState["kind"],
+  holdMs: number,
+  more: Partial<ReplayTransitionState> = {},
+) {
+  const id = ++lastId;
+  stage.send("ReplayTransitionState", {
+    ...{ id, kind, holdMs, active: true, phase: "enter", durationMs: 4000, enterAt: 1, exitAt: 0 },
+    ...{
+      serverTime: Date.now(),
+      imageUrl: PICTURE,
+      lap: 12,
+      driver: { firstName: "Léo", surname: "Åkerhielm" },
+    },
+    audio: { enabled: true, audioEnabled: false, audioUrl: "", audioMode: "both", volume: 70 },
+    ...more,
+  });
+  const answer = () =>
+    stage.heard.find((message) => message.event === "ReplayTransitionReady" && message["id"] === id);
+  await expect.poll(answer, PATIENTLY).toBeTruthy();
+  return answer()!;
+}
+
+/** The least and the most opaque pixel. */
+const opacity = () =>
+  page.locator("#replay-transition").evaluate((canvas: HTMLCanvasElement) => {
+    const { data } = canvas.getContext("2d")!.getImageData(0, 0, canvas.width, canvas.height);
+    let least = 255;
+    let most = 0;
+    for (let at = 3; at < data.length; at += 4) {
+      least = Math.min(least, data[at]!);
+      most = Math.max(most, data[at]!);
+    }
+    return [least, most];
+  });
+
+const EMPTY = [0, 0];
+const OPAQUE = [255, 255];
+test.each<[ReplayTransitionState["kind"], number[], number[]]>([
+  ["driver", [0, 1340], [75, 600, 1120]],
+  ["start", [0, 1434], [75, 600, 1016]],
+  ["live", [0, 1434], [75, 600, 1016]],
+  ["lap", [183, 3534, 4000], [1050, 1200, 2500, 3140]],
+])(
+  "the %s card hides every pixel while the picture changes, and leaves none behind",
+  async (kind, empty, opaque) => {
+    for (const ms of empty) {
+      await show(kind, ms);
+      expect([ms, await opacity()]).toEqual([ms, EMPTY]);
+    }
+    for (const ms of opaque) {
+      await show(kind, ms);
+      expect([ms, await opacity()]).toEqual([ms, OPAQUE]);
+    }
+  },
+  120_000,
+);
+
+test("a card without its picture never shows, and says so; nor does one stay when the host is lost", async () => {
+  const { error } = await show("driver", 600, { imageUrl: "/images/nobody.png" });
+  expect(error).toBeTruthy();
+  expect(await page.locator("#replay-transition").isVisible()).toBe(false);
+
+  await show("driver", 600);
+  expect(await page.locator("#replay-transition").isVisible()).toBe(true);
+  await stage.stop();
+  await expect.poll(() => page.locator("#replay-transition").isVisible(), PATIENTLY).toBe(false);
+}, 60_000);
