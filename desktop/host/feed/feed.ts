@@ -63,6 +63,8 @@ export interface Page {
   readonly id: number;
   /** The name it announced, empty until then. */
   readonly client: string;
+  /** Of its address, such as "/left.html". */
+  readonly path: string;
   readonly target: Target;
   readonly region: Region | undefined;
 }
@@ -97,6 +99,7 @@ export interface Feed extends SocketRoad {
 interface Reader extends Audience {
   id: number;
   client: string;
+  path: string;
   region: Region | undefined;
   socket: WebSocket;
   unansweredPings: number;
@@ -135,6 +138,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     const reader: Reader = {
       id: ++lastId,
       client: "",
+      path: "",
       target: DEFAULT_TARGET,
       region: undefined,
       get carClassId() {
@@ -163,11 +167,11 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       return;
     }
     if (message.kind === "ClientReady") {
-      const { client, target } = message.payload;
+      const { client, target, path } = message.payload;
       const region = Object.hasOwn(REGION_CLIENTS, client)
         ? REGION_CLIENTS[client as RegionClientName].region
         : undefined;
-      Object.assign(reader, { client, target, region });
+      Object.assign(reader, { client, target, path, region });
       greet(reader);
     } else if (message.kind === "Pong") {
       catchUp(reader);

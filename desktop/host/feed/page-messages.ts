@@ -4,7 +4,7 @@ import type { TimelinePresentation } from "../../../contract/feed";
 import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
 
 export interface PagePayloads {
-  ClientReady: { client: string; target: Target };
+  ClientReady: { client: string; target: Target; path: string };
   OverlayActivity: { active: boolean };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
@@ -20,9 +20,14 @@ const text = (value: unknown, longest: number) =>
   typeof value === "string" ? value.slice(0, longest) : undefined;
 
 const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kind] | undefined } = {
-  ClientReady({ client, target }) {
+  ClientReady({ client, target, path }) {
     const name = text(client, 60);
-    return name ? { client: name, target: target === "game" ? "game" : DEFAULT_TARGET } : undefined;
+    if (!name) return undefined;
+    return {
+      client: name,
+      target: target === "game" ? "game" : DEFAULT_TARGET,
+      path: text(path, 200) ?? "",
+    };
   },
   OverlayActivity: ({ active }) => ({ active: active === true }),
   ClientLog({ msg }) {

@@ -26,6 +26,9 @@ const OF_THE_SESSION: Record<NonNullable<GraphicRow["follows"]>, readonly HostMe
   time: ["SessionRestart", "Telemetry"],
 };
 
+/** The outer page of a region, which holds the frames of its graphics. */
+export const REGION_PAGE = "region-app";
+
 export function readsOnlyTime(client: string): boolean {
   return graphicOf(client)?.follows === "time";
 }
@@ -34,10 +37,10 @@ export function reads(client: string, kind: HostMessageKind): boolean {
   return (readBy.get(client) ?? EVERY_PAGE).includes(kind);
 }
 
-const readBy = new Map(
+const readBy = new Map<string, readonly HostMessageKind[]>(
   Object.keys(REGION_CLIENTS).map((client) => {
     const { follows, settings, hears = [] } = graphicOf(client)!;
     const own = settings ? [settings, ...hears] : hears;
     return [client, [...EVERY_GRAPHIC, ...(follows ? OF_THE_SESSION[follows] : []), ...own]];
   }),
-);
+).set(REGION_PAGE, [...EVERY_PAGE, "ReplayTransitionState"]);

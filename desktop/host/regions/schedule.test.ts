@@ -57,7 +57,7 @@ function openHouse() {
   );
   const open = (client: "racewinner" | "podium", target: Target) => {
     const region = client === "podium" ? ("fullscreen" as const) : ("right" as const);
-    const page = { id: pages.length + 1, client, target, region, heard: [] };
+    const page = { id: pages.length + 1, client, path: "", target, region, heard: [] };
     pages.push(page);
     listeners.greeted!(page);
     return page.heard;

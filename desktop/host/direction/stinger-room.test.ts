@@ -1,0 +1,106 @@
+import { EventEmitter } from "node:events";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { WebSocket } from "ws";
+import type { Configuration } from "../../../contract/configuration";
+import type { ReplayTransitionState } from "../../../contract/feed";
+import type { Target } from "../../../contract/regions";
+import { readConfiguration } from "../configuration/shape";
+import { createFeed, type Feed } from "../feed/feed";
+import { createStingerRoom, type StingerRoom } from "./stinger-room";
+
+const session = {
+  DriverInfo: { Drivers: [{ CarIdx: 4, UserName: "Joost van der Meulen", CarNumber: "07" }] },
+};
+let config: Configuration;
+let feed: Feed;
+let room: StingerRoom;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  config = readConfiguration({});
+  feed = createFeed({ classOf: () => undefined, log: () => {} });
+  room = createStingerRoom({ feed, dataFolder: "", config: () => config, session: () => session });
+});
+afterEach(() => {
+  room.stop();
+  feed.stop();
+  vi.useRealTimers();
+});
+
+/** A region's page that gets every card ready at once. */
+function open(path = "/fullscreen.html", target: Target = "obs") {
+  const heard: ReplayTransitionState[] = [];
+  const say = (event: string, fields: object) =>
+    socket.emit("message", Buffer.from(JSON.stringify({ event, ...fields })), false);
+  const socket = Object.assign(new EventEmitter(), {
+    bufferedAmount: 0,
+    send(text: Buffer) {
+      const { event, data } = JSON.parse(text.toString());
+      if (event !== "ReplayTransitionState") return;
+      heard.push(data);
+      if (data.phase === "prepare") queueMicrotask(() => say("ReplayTransitionReady", { id: data.id }));
+    },
+  });
+  feed.accept(socket as unknown as WebSocket);
+  say("ClientReady", { data: { client: "region-app", target, path } });
+  return heard;
+}
+const phases = (heard: readonly ReplayTransitionState[]) => heard.map(({ phase }) => phase);
+
+test("a card goes to the pages that show the whole picture, and names its driver", async () => {
+  const stream = open();
+  const left = open("/left.html");
+  const covered = room.cover({ kind: "driver", carIdx: 4 });
+  await vi.advanceTimersByTimeAsync(300);
+  const id = await covered;
+  // Opened later, it must find the same moment.
+  const late = open("/fullscreen.html", "game");
+  await vi.advanceTimersByTimeAsync(2000);
+  await room.uncover(id);
+  await vi.advanceTimersByTimeAsync(2000);
+
+  expect(phases(stream)).toEqual(["prepare", "enter", "exiting", "release"]);
+  expect(stream[1]).toMatchObject({
+    driver: { firstName: "Joost", surname: "van der Meulen" },
+    imageUrl: expect.stringContaining("_07.png"),
+  });
+  expect(phases(late)).toEqual(["enter", "exiting", "release"]);
+  expect(late[0]!.enterAt).toBe(stream[1]!.enterAt);
+  expect(late[0]!.serverTime).toBeGreaterThan(stream[1]!.serverTime + 100);
+  expect(left).toEqual([]);
+});
+
+test.each<[string, () => Parameters<StingerRoom["cover"]>[0]]>([
+  [
+    "the operator wants none between laps",
+    () => {
+      config.highlights.enabled = false;
+      return { kind: "lap", lap: 3 };
+    },
+  ],
+  [
+    "it is switched off for this output",
+    () => {
+      config.regions.fullscreen.items["replay"] = { game: true, obs: false };
+      return { kind: "live" };
+    },
+  ],
+  ["nobody knows the driver", () => ({ kind: "driver", carIdx: 63 })],
+])("the picture changes at once, without a card: %s", async (_, prepare) => {
+  const stream = open();
+  const id = await room.cover(prepare());
+  await room.uncover(id);
+  expect(stream).toEqual([]);
+});
+
+test("a second card takes the place of the first, whose picture need not wait any longer", async () => {
+  const stream = open();
+  const first = room.cover({ kind: "lap", lap: 3 });
+  await vi.advanceTimersByTimeAsync(500);
+  const second = room.cover({ kind: "live" });
+  expect(await first).toBeLessThan(stream.at(-1)!.id);
+  await vi.advanceTimersByTimeAsync(300);
+  await room.uncover(await first);
+  room.drop(await first);
+  expect(stream.at(-1)).toMatchObject({ id: await second, phase: "enter", kind: "live" });
+});

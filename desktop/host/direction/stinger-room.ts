@@ -1,0 +1,154 @@
+// Shows the cards between live picture and replay on the pages of the fullscreen region, for whoever changes the picture.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { ReplayTransitionState } from "../../../contract/feed";
+import { TARGETS } from "../../../contract/regions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { carPicture, driversOf } from "../events/drivers";
+import type { Feed, Page } from "../feed/feed";
+import { REGION_PAGE } from "../feed/readers";
+import { isOn } from "../regions/places";
+import { logoOf } from "../server/logos";
+import { soundAddress } from "../server/sounds";
+import {
+  beginStinger,
+  mayPictureChange,
+  STINGER_TIMES,
+  type Stinger,
+  type StingerEvent,
+  stepStinger,
+} from "./stinger";
+
+export type StingerCard =
+  { kind: "driver"; carIdx: number } | { kind: "start" | "live" } | { kind: "lap"; lap: number };
+
+export interface StingerRoom {
+  /** Resolves with the card's id once the picture may change: beneath the card, or without one if none can be shown. */
+  cover(card: StingerCard): Promise<number>;
+  /** The new picture is there. Resolves as the card begins to leave. */
+  uncover(id: number): Promise<void>;
+  /** Takes the card away at once. */
+  drop(id: number): void;
+  stop(): void;
+}
+
+export interface StingerRoomParts {
+  feed: Feed;
+  dataFolder: string;
+  config(): Configuration;
+  session(): SessionInfoRecord;
+}
+
+const STAGE = "/fullscreen.html";
+const STEP_MS = 10;
+
+type Content = Pick<ReplayTransitionState, "imageUrl" | "lap" | "driver" | "audio">;
+
+export function createStingerRoom({ feed, dataFolder, config, session }: StingerRoomParts): StingerRoom {
+  const stages = new Map<number, Page>();
+  // Another card may begin only after the last one's pages have been told of its end, so there is never more than one.
+  let stinger: Stinger | undefined;
+  let content: Content | undefined;
+  let audience: readonly Page["target"][] = [];
+  let waiting: { id: number; isOver(stinger: Stinger): boolean; resolve(): void }[] = [];
+  let lastId = 0;
+  let timer: ReturnType<typeof setInterval> | undefined;
+
+  function cover(card: StingerCard): Promise<number> {
+    if (stinger) drop(stinger.id);
+    const id = ++lastId;
+    content = contentOf(card);
+    const isWanted = content !== undefined && (card.kind !== "lap" || config().highlights.enabled);
+    audience = TARGETS.filter((target) => isWanted && isOn("replay", target, config()));
+    const pages = [...stages.values()].filter(isMeant).map((page) => page.id);
+    stinger = beginStinger(id, card.kind, pages, clock());
+    tell();
+    const covered = until(id, (now) => mayPictureChange(now, clock()));
+    timer = setInterval(happen, STEP_MS, { kind: "time" });
+    happen({ kind: "time" });
+    return covered.then(() => id);
+  }
+
+  function happen(event: StingerEvent): void {
+    if (!stinger) return;
+    const { phase } = stinger;
+    const next = stepStinger(stinger, event, clock());
+    stinger = next;
+    if (next.phase !== phase) tell();
+    const isStill = ({ id, isOver }: (typeof waiting)[number]) => id === next.id && !isOver(next);
+    const over = waiting.filter((each) => !isStill(each));
+    waiting = waiting.filter(isStill);
+    if (next.phase === "release") {
+      clearInterval(timer);
+      stinger = undefined;
+    }
+    for (const { resolve } of over) resolve();
+  }
+
+  async function until(id: number, isOver: (stinger: Stinger) => boolean): Promise<void> {
+    if (stinger?.id === id) await new Promise<void>((resolve) => waiting.push({ id, isOver, resolve }));
+  }
+
+  function drop(id: number): void {
+    if (stinger?.id === id) happen({ kind: "dropped" });
+  }
+
+  const isMeant = ({ id, target }: Page) => stages.has(id) && audience.includes(target);
+
+  function tell(isAddressed = isMeant): void {
+    if (!stinger || !content) return;
+    const { id, kind, phase, enterAt, exitAt } = stinger;
+    const { holdMs, durationMs } = STINGER_TIMES[kind];
+    const active = phase === "enter" || phase === "exiting";
+    const moment = { id, active, phase, kind, durationMs, holdMs, enterAt, exitAt, serverTime: clock() };
+    const state: ReplayTransitionState = { ...moment, ...content };
+    feed.send("ReplayTransitionState", () => state, isAddressed);
+  }
+
+  /** Nothing for a driver whom the session does not list. */
+  function contentOf(card: StingerCard): Content | undefined {
+    if (card.kind === "lap") {
+      const { enabled, audioEnabled, volume } = config().highlights;
+      const audioUrl = soundAddress(config(), "highlights");
+      return { lap: card.lap, audio: { enabled, audioEnabled, audioUrl, audioMode: "entry", volume } };
+    }
+    const { enabled, audioEnabled, audioMode, volume } = config().replay;
+    const audio = { enabled, audioEnabled, audioUrl: soundAddress(config(), "replay"), audioMode, volume };
+    if (card.kind !== "driver") return { imageUrl: logoOf(session().WeekendInfo, dataFolder), audio };
+    const driver = driversOf(session()).get(card.carIdx);
+    if (!driver) return undefined;
+    const { firstName, surname } = driver;
+    return { imageUrl: carPicture(card.carIdx, session()), driver: { firstName, surname }, audio };
+  }
+
+  feed.on("ReplayTransitionReady", ({ id, error }, page) => {
+    happen({ kind: "pageReady", page: page.id, id, failed: error !== undefined });
+  });
+  feed.onGreeted((page) => {
+    if (page.client !== REGION_PAGE || page.path !== STAGE) return;
+    stages.set(page.id, page);
+    // It joins in the middle.
+    tell((other) => other.id === page.id && isMeant(other));
+  });
+  feed.onGone(({ id }) => {
+    if (stages.delete(id)) happen({ kind: "pageGone", page: id });
+  });
+
+  return {
+    cover,
+    async uncover(id) {
+      const leaving = until(id, ({ phase }) => phase === "exiting" || phase === "release");
+      if (stinger?.id === id) happen({ kind: "pictureChanged" });
+      await leaving;
+    },
+    drop,
+    stop() {
+      if (stinger) drop(stinger.id);
+    },
+  };
+}
+
+/** Pages count in milliseconds since the epoch. Unlike the wall clock, this one never jumps while a card is up. */
+function clock(): number {
+  return performance.timeOrigin + performance.now();
+}
