@@ -61,6 +61,7 @@ test("a season survives a host that is killed while it writes, and takes each ra
 
 test.each<[string, object]>([
   ["a saved replay", { SimMode: "replay" }],
+  ["an offline race", { SubSessionID: 0 }],
   ["an event without league or series", { LeagueID: 0, SeriesID: 0 }],
   ["numbers that are none", { LeagueID: "../../settings", SeriesID: null }],
 ])("%s belongs to no season", async (_, weekend) => {

@@ -93,9 +93,9 @@ function openSimulatedSeason(before: Season): SeasonBooks {
   };
 }
 
-/** Saved replays and single events belong to no season. */
+/** Saved replays, offline races and single events belong to no season. */
 function seasonNameOf({ WeekendInfo = {} }: SessionInfoRecord): string | undefined {
-  if (WeekendInfo.SimMode === "replay") return undefined;
+  if (WeekendInfo.SimMode === "replay" || !(numberIn(WeekendInfo.SubSessionID) > 0)) return undefined;
   const [league, series, season] = [WeekendInfo.LeagueID, WeekendInfo.SeriesID, WeekendInfo.SeasonID].map(
     (id) => Math.max(0, Math.trunc(numberIn(id) || 0)),
   );
