@@ -11,9 +11,9 @@ export interface CarPictures {
 }
 
 /** About a megabyte each. */
-const KEPT = 32;
+const KEPT = 16;
 /** The layers take a lot of memory, and whoever shows cars shows several at once. */
-const IDLE_MS = 60_000;
+const IDLE_MS = 20_000;
 
 export function createCarPictures(programFolder: string): CarPictures {
   const pictures = new Map<string, Promise<Uint8Array>>();
