@@ -37,10 +37,10 @@ export interface Position {
   tyre?: number;
   /** The same compound's name. */
   tyreCompound?: string;
-  /** Laps on this set. */
-  tyreAge: number;
+  /** Laps on this set. Missing, like the stops, when the host was not there to see them. */
+  tyreAge?: number;
   /** Halts in the car's own stall during the race. */
-  pitStops: number;
+  pitStops?: number;
   pitStatus: PitStatus;
   isInPit: boolean;
   isOutLap: boolean;

@@ -23,6 +23,7 @@ export interface Car {
   isOutLap: boolean;
   /** It halted in its stall during this visit to the pits. */
   hasHalted: boolean;
+  /** NaN, like the lap below, when it may have stopped while nobody looked. */
   pitStops: number;
   /** The last way through the pit lane that it drove into; whoever was towed there has none. */
   pitVisit: PitVisit | undefined;
@@ -40,6 +41,8 @@ export interface Car {
 
 export interface SessionMoment {
   now: number;
+  /** Since the last frame. Longer than a moment, the host was away. */
+  unseenS: number;
   sessionState: number;
   isRace: boolean;
   /** The session's clock when its racing began; before that NaN. */
@@ -49,6 +52,8 @@ export interface SessionMoment {
 
 /** A driver whose connection breaks may come back. Outside a race, a car that is gone is in its garage. */
 const AWAY_FROM_RACE_S = 30;
+/** Less than the way through any pit lane. */
+const STOP_COSTS_S = 10;
 const STANDING_M_PER_S = 1;
 const CRAWLING_M_PER_S = 40 / 3.6;
 /** Whoever stops for a moment and drives on is no hazard. */
@@ -131,7 +136,7 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
 function followRacingLap(
   car: Car,
   frame: Telemetry,
-  { now, trackLengthM }: SessionMoment,
+  { now, unseenS, trackLengthM }: SessionMoment,
   lapDistPct: number,
 ): void {
   const { progress } = car;
@@ -144,6 +149,11 @@ function followRacingLap(
     isInPit: car.isInPit,
   });
   car.hasRaced ||= progress.wholeLaps > 0 || (lapDistPct >= 0 && !car.isInPit);
+  const lapTime = car.lastLapTime ?? car.bestLapTime ?? car.entrant.classLapTime;
+  const lostS = unseenS - (progress.laps - laps) * lapTime;
+  // Whoever stands in the pits by now is about to be counted, and whoever stood there was.
+  const hasPassedPits = lostS > STOP_COSTS_S && !car.isInPit && !car.hasHalted;
+  if (isFirstSight ? progress.wholeLaps > 0 : hasPassedPits) car.pitStops = car.tyresFittedAtLap = Number.NaN;
   // Unseen for that long, a car has not driven evenly: a gap to it would be seconds off.
   if (progress.at - at > AWAY_FROM_RACE_S) car.passed = createPassingTimes(trackLengthM);
   else if (progress.laps > laps && !isFirstSight) car.passed.record(laps, at, progress.laps, progress.at);

@@ -78,8 +78,8 @@ function positionOf({ frame, roster }: TimedSession, car: Car): Position {
     lastLapTime: car.lastLapTime,
     tyre: tyre >= 0 ? tyre : undefined,
     tyreCompound: roster.tyreNames.get(tyre),
-    tyreAge: Math.max(0, lapsComplete - car.tyresFittedAtLap),
-    pitStops: car.pitStops,
+    tyreAge: ifKnown(Math.max(0, lapsComplete - car.tyresFittedAtLap)),
+    pitStops: ifKnown(car.pitStops),
     pitStatus: pitStatusOf(car),
     isInPit: car.isInPit,
     isOutLap: isOnOutLap(car),
@@ -89,6 +89,10 @@ function positionOf({ frame, roster }: TimedSession, car: Car): Position {
     lapDistPct: isInWorld ? (frame.CarIdxLapDistPct[carIdx] ?? -1) : -1,
     estTime: isInWorld ? (frame.CarIdxEstTime?.[carIdx] ?? 0) : 0,
   };
+}
+
+function ifKnown(count: number): number | undefined {
+  return Number.isNaN(count) ? undefined : count;
 }
 
 function pitStatusOf(car: Car): PitStatus {

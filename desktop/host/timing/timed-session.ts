@@ -75,10 +75,12 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   const isRace = session.mode === "RACE";
   const isFirstRacingFrame = Number.isNaN(session.startedAt) && frame.SessionState >= SESSION_STATES.racing;
   if (isFirstRacingFrame) session.startedAt = now;
+  const unseenS = now - session.frame.SessionTime;
   session.frame = frame;
 
   const moment: SessionMoment = {
     now,
+    unseenS,
     sessionState: frame.SessionState,
     isRace,
     startedAt: session.startedAt,

@@ -221,6 +221,41 @@ test("a simulator that was gone for a while finds its race as it left it", () =>
   expect(byCar(timing, 1).gapToLeader).toBeDefined();
 });
 
+test("stops and tyres that nobody saw are unknown until the next stop", () => {
+  const stopsAt =
+    (...starts: number[]): Drive =>
+    (time) => {
+      const start = starts.findLast((from) => time >= from);
+      const stopped = starts.indexOf(start ?? 0) + 1;
+      if (start === undefined || time >= start + 25) return { laps: (time - 25 * stopped) / LAP_S };
+      return { laps: (start - 25 * (stopped - 1)) / LAP_S, surface: "InPitStall" };
+    };
+  const story = { drives: [steady(0), stopsAt(210, 400), stopsAt(110)] };
+  const session = documentOf(story);
+  const timing = play(story, -1, 200, () => {});
+  const follow = (from: number, until: number) => {
+    for (let time = from; time < until; time += FRAME_S) timing.step(frameAt(story, time), session);
+  };
+  const counts = () =>
+    [0, 1, 2].map((carIdx) => [byCar(timing, carIdx).pitStops, byCar(timing, carIdx).tyreAge]);
+  follow(240, 241);
+  expect(counts()).toEqual([
+    [0, 2],
+    [undefined, undefined],
+    [1, 1],
+  ]);
+  follow(241, 430);
+  expect(counts()).toEqual([
+    [0, 4],
+    [undefined, 0],
+    [1, 3],
+  ]);
+
+  timing.reset();
+  follow(300, 301);
+  expect(counts().flat()).toEqual(Array(6).fill(undefined));
+});
+
 test.each([
   ["the simulator's places", { places: [1, 3, 2] }],
   ["the qualifying result", { places: [0, 0, 0], qualified: [0, 2, 1] }],

@@ -111,7 +111,7 @@ test("a simulated race that is entered in the middle brings its stops and tyres 
     expect({ carIdx, pitStops }).toEqual({ carIdx, pitStops: stopsOf(race, carIdx, 1500) });
   }
   // Most came in during the caution, a few laps ago.
-  expect(positions.filter(({ tyreAge }) => tyreAge < 4).length).toBeGreaterThan(15);
+  expect(positions.filter(({ tyreAge = 99 }) => tyreAge < 4).length).toBeGreaterThan(15);
 });
 
 /** Visits to the stall between the green and the chequered flag, or until a moment before that. */

@@ -103,8 +103,8 @@ describe("gaps in a race", () => {
 });
 
 test.each<[typeof state.towerMode, string[]]>([
-  ["tyreAge", ["7", "0", "Out"]],
-  ["pitStops", ["2", "0", "Out"]],
+  ["tyreAge", ["7", "", "Out"]],
+  ["pitStops", ["2", "", "Out"]],
   ["surname", ["", "", ""]],
   ["bestLap", ["1:23.456", "No Time", "Out"]],
   ["lastLap", ["59.999", "No Time", "Out"]],

@@ -227,5 +227,7 @@ function lapTime(seconds: unknown): number {
 }
 
 function wholeText(count: unknown): string {
+  // The host was not there to count.
+  if (count === undefined) return "";
   return String(Math.trunc(Number(count)) || 0);
 }
