@@ -101,8 +101,8 @@ type RegionPatch = { [Field in keyof RegionSettings]?: Partial<RegionSettings[Fi
 /** Every operation with its arguments and its answer; over the bridge each answers a promise. */
 export interface BridgeOperations {
   getConfig(): Configuration;
-  /** The panel reads the chosen file and hands over its text. */
-  importConfig(fileText?: string): HostAnswer<{ config: Configuration }>;
+  /** The panel reads the chosen file and hands over its text. The settings before it stay in a file of their own. */
+  importConfig(fileText?: string): HostAnswer<{ config: Configuration; keptAs: string }>;
   /** The panel offers the text as a download. */
   exportConfig(): HostAnswer<{ fileName: string; text: string }>;
 
@@ -174,6 +174,7 @@ export interface BridgeOperations {
   getSDKStatus(): boolean;
   /** Why the maps can't show the circuit of the session. */
   getMapProblem(): HostMessage | null;
+  getSettingsTrouble(): HostMessage | null;
   openExternal(address: string): HostAnswer;
   getVersion(): string;
 
@@ -235,6 +236,8 @@ export interface BridgeNotices {
   onConfigChange: Configuration;
   onSDKStatus: boolean;
   onMapProblem: HostMessage | null;
+  /** The settings can't be saved or read; null once it is over. */
+  onSettingsTrouble: HostMessage | null;
   onUpdateStatus: UpdateStatus;
   onBrowserStatus: MirrorStatus;
   onStreamlabsStatus: MirrorStatus;

@@ -126,6 +126,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     panelAddress,
     log,
   });
+  store.onTrouble((trouble) => bridge.notify("onSettingsTrouble", trouble));
   windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
   mirrors.update();
 

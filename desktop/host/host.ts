@@ -14,6 +14,7 @@ import { createRaceWatch } from "./events/race-watch";
 import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
+import { lockFolder } from "./folder-lock";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
 import { createRaceKeeper } from "./replay/race-keeper";
@@ -36,6 +37,7 @@ export interface Host {
 export async function startHost(options: HostOptions): Promise<Host> {
   const { simulator, log } = options;
 
+  const unlockFolder = await lockFolder(options.dataFolder);
   const store = await openConfigurationStore(options.dataFolder, log);
   const session = createLiveSession(log);
   const timing = createTiming();
@@ -212,6 +214,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       feed.stop();
       await controlRoom.close();
       await Promise.all([store.close(), books.close(), raceKeeper?.close()]);
+      unlockFolder();
     },
   };
 }

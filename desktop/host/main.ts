@@ -35,7 +35,8 @@ try {
 
 async function run(): Promise<void> {
   const { port, data, at, track, headless } = readArguments();
-  const log = (line: string) => console.error(line);
+  // Pages and files have a say in it, and must neither add lines nor move the cursor.
+  const log = (line: string) => console.error(line.replace(/\p{Cc}+/gu, " "));
   const browser = findBrowser();
   const windows = headless
     ? NO_WINDOWS
@@ -78,7 +79,13 @@ async function run(): Promise<void> {
       // A second Ctrl+C means now.
       if (stopping) process.exit(1);
       stopping = true;
-      host.stop().finally(() => process.exit(0));
+      host.stop().then(
+        () => process.exit(0),
+        (error: Error) => {
+          log(error.message);
+          process.exit(1);
+        },
+      );
     });
   }
 }

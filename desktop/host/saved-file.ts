@@ -9,21 +9,25 @@ const WRITE_AFTER_MS = 300;
 /** A full disk may have room again. */
 const TRY_AGAIN_MS = 30_000;
 
+/** Of a file that is being written. One that is left behind was never finished. */
+export const FRESH_ENDING = ".new";
+
 export interface SavedFile {
   /** Writes what the file has to hold by then. */
   saveSoon(): void;
-  /** Writes what is not on disk yet. */
+  /** Writes what is not on disk yet, and rejects when it can't. */
   close(): Promise<void>;
 }
 
-/** `complain` hears once of each reason for which it can't be written. */
+/** `complain` hears once of each reason for which it can't be written, and `recover` when it could be after all. */
 export function createSavedFile(
   path: string,
   text: () => string,
   complain: (reason: string) => void,
+  recover = () => {},
 ): SavedFile {
-  // Another Tarvel, on another port, may write here too: whoever comes last wins, but with a whole file.
-  const freshPath = `${path}.${randomUUID()}.new`;
+  // Should another program write here too, whoever comes last wins, but with a whole file.
+  const freshPath = `${path}.${randomUUID()}${FRESH_ENDING}`;
   let timer: NodeJS.Timeout | undefined;
   let writing = Promise.resolve();
   let complaint = "";
@@ -36,6 +40,7 @@ export function createSavedFile(
       .then(() => replaceFile(path, freshPath, written))
       .then(
         () => {
+          if (complaint !== "") recover();
           complaint = "";
         },
         ({ message }: Error) => {
@@ -54,7 +59,9 @@ export function createSavedFile(
       if (timer) writeNow();
       await writing;
       clearTimeout(timer);
+      timer = undefined;
       await rm(freshPath, { force: true });
+      if (complaint !== "") throw new Error(complaint);
     },
   };
 }

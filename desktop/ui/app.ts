@@ -27,7 +27,7 @@ import { RegionSettings } from "./region-settings";
 import { bindSettings, buildSettings, drawSettings } from "./settings";
 import { bindSettingsFile } from "./settings-file";
 import { bindShortcuts, buildShortcuts, drawShortcuts, renderLast4Shortcuts } from "./shortcuts";
-import { renderSidebar, setSDK, setUpdate } from "./sidebar";
+import { renderSidebar, setSDK, setSettingsTrouble, setUpdate } from "./sidebar";
 import { bindTowerMode, updateTowerBtns } from "./tower-mode";
 
 // Whoever works on the page from outside this bundle finds these by name.
@@ -82,6 +82,7 @@ async function start(): Promise<void> {
   refreshMirrorStatuses();
   setSDK(await api.getSDKStatus().catch(() => false));
   showMapProblem(await api.getMapProblem().catch(() => null));
+  setSettingsTrouble(await api.getSettingsTrouble().catch(() => null));
   const version = await api.getVersion().catch(() => "");
   if (version) $("#verLabel")!.textContent = `v${version}`;
 }
@@ -91,6 +92,7 @@ function follow(): void {
   api.onConfigChange(applyUI);
   api.onDisplaysChanged(refreshDisplays);
   api.onSDKStatus(setSDK);
+  api.onSettingsTrouble(setSettingsTrouble);
   api.onUpdateStatus(setUpdate);
   i18n.onChange(renderSidebar);
   i18n.onChange(renderLast4Shortcuts);

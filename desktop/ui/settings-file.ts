@@ -16,7 +16,7 @@ export function bindSettingsFile(onImport: () => void): void {
     if (!file) return;
     const answer = await api
       .importConfig(await file.text())
-      .catch((): HostAnswer<{ config: Configuration }> => ({ ok: false }));
+      .catch((): HostAnswer<{ config: Configuration; keptAs: string }> => ({ ok: false }));
     if (!answer.ok || !answer.config) {
       const { code, params } = answer as { code?: string; params?: Record<string, unknown> };
       showNotice(t(code ?? "", params, { fallbackKey: "config.importFailed" }));
@@ -24,7 +24,7 @@ export function bindSettingsFile(onImport: () => void): void {
     }
     applyUI(answer.config);
     // Most of what has changed is on other pages than the one in view.
-    showNotice(t("config.imported"));
+    showNotice(t("config.imported", { file: answer.keptAs }));
     onImport();
   });
 }

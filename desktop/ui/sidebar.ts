@@ -1,17 +1,24 @@
-// The sidebar's status lines: is the simulator there, and is an update on its way.
+// The sidebar's status lines: is the simulator there, are the settings safe, and is an update on its way.
 
-import type { UpdateStatus } from "../../contract/bridge";
+import type { HostMessage, UpdateStatus } from "../../contract/bridge";
+import { serverText } from "./configuration";
 import { t } from "./i18n";
 import { $ } from "./page";
 
-const sidebarState: { sdkConnected: boolean; update: UpdateStatus | null } = {
+const sidebarState: { sdkConnected: boolean; trouble: HostMessage | null; update: UpdateStatus | null } = {
   sdkConnected: false,
+  trouble: null,
   update: null,
 };
 
 export function setSDK(isConnected: unknown): void {
   sidebarState.sdkConnected = Boolean(isConnected);
   renderSdkStatus();
+}
+
+export function setSettingsTrouble(trouble: HostMessage | null): void {
+  sidebarState.trouble = trouble;
+  renderSettingsTrouble();
 }
 
 export function setUpdate(update: UpdateStatus): void {
@@ -21,6 +28,7 @@ export function setUpdate(update: UpdateStatus): void {
 
 export function renderSidebar(): void {
   renderSdkStatus();
+  renderSettingsTrouble();
   renderUpdateStatus();
 }
 
@@ -30,6 +38,13 @@ function renderSdkStatus(): void {
   const label = $("#sdkLabel");
   if (dot) dot.className = `sdk-dot ${sdkConnected ? "on" : "off"}`;
   if (label) label.textContent = t(`sidebar.iracing${sdkConnected ? "Connected" : "Disconnected"}`);
+}
+
+function renderSettingsTrouble(): void {
+  const { trouble } = sidebarState;
+  const line = $("#settingsTrouble")!;
+  line.hidden = !trouble;
+  line.textContent = trouble ? serverText(trouble) : "";
 }
 
 function renderUpdateStatus(): void {

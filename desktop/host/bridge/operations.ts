@@ -63,9 +63,16 @@ export function createOperations(parts: OperationParts): Operations {
 
   return {
     getConfig: () => store.config,
-    importConfig(fileText) {
-      const answer = change((config) => importedSettings(fileText, config));
-      return answer.ok ? { ok: true, config: store.config } : answer;
+    async importConfig(fileText) {
+      const imported = importedSettings(fileText, store.config);
+      if (!imported.ok) return imported;
+      try {
+        const keptAs = await store.keepCopy();
+        const answer = change((config) => importedSettings(fileText, config));
+        return answer.ok ? { ok: true, config: store.config, keptAs } : answer;
+      } catch (error) {
+        return { ok: false, code: "config.notKept", error: (error as Error).message };
+      }
     },
     exportConfig: () => ({
       ok: true,
@@ -154,6 +161,7 @@ export function createOperations(parts: OperationParts): Operations {
     }),
     getSDKStatus: parts.isConnected,
     getMapProblem: () => parts.tracks.mapProblem,
+    getSettingsTrouble: () => store.trouble,
     openExternal(address) {
       const url = webAddress(address);
       if (!url) return refuse("link.notWeb");

@@ -174,8 +174,12 @@ describe("the store", () => {
     mkdirSync(join(file(), "in the way"), { recursive: true });
     store.change(showFor(9));
     await expect.poll(() => log.mock.calls.length).toBe(1);
+    expect(store.trouble).toMatchObject({ code: "saving.failed" });
+    await expect(store.close()).rejects.toThrow("The settings could not be saved");
     rmSync(file(), { recursive: true });
+    store.change(showFor(9));
     await store.close();
+    expect(store.trouble).toBeNull();
     expect((await openConfigurationStore(folder, log)).config.nametag.showDuration).toBe(9);
     expect(readdirSync(folder)).toEqual(["settings.json"]);
   });
@@ -196,13 +200,19 @@ describe("the store", () => {
     );
   });
 
-  test("a damaged file is kept aside", async () => {
-    writeFileSync(file(), '{"config": {"nam');
+  test.each([
+    ["damaged", '{"config": {"nam'],
+    ["of another shape", '{"settings": {}}'],
+  ])("a file that is %s is kept aside, and the panel can say where", async (_, text) => {
+    writeFileSync(file(), text);
+    writeFileSync(`${file()}.1234.new`, "the half of a secret");
     const log = vi.fn();
     const store = await openConfigurationStore(folder, log);
     expect(store.config).toEqual(fresh);
     expect(log).toHaveBeenCalledOnce();
-    const aside = readdirSync(folder).find((name) => name.includes("damaged"))!;
-    expect(readFileSync(join(folder, aside), "utf8")).toBe('{"config": {"nam');
+    const [aside, ...others] = readdirSync(folder);
+    expect(others).toEqual([]);
+    expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);
+    expect(store.trouble).toEqual({ code: "saving.damaged", params: { file: join(folder, aside!) } });
   });
 });

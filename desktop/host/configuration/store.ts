@@ -1,13 +1,22 @@
 // Keeps the operator's settings in one file.
 
-import { access, constants, mkdir, readFile, rename } from "node:fs/promises";
+import { access, constants, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { AUTOMATIC_LANGUAGE, type LanguageSetting, LOCALES, type Refusal } from "../../../contract/bridge";
+import {
+  AUTOMATIC_LANGUAGE,
+  type HostMessage,
+  type LanguageSetting,
+  LOCALES,
+  type Refusal,
+} from "../../../contract/bridge";
 import { type Configuration, SETTINGS_FILE_VERSION } from "../../../contract/configuration";
 import { isObject } from "../../../public/js/is-object";
-import { asideOf, createSavedFile } from "../saved-file";
+import { asideOf, createSavedFile, FRESH_ENDING } from "../saved-file";
 import { type Change, withSwitches } from "./changes";
+import { exportedSettings } from "./settings-file";
 import { readConfiguration } from "./shape";
+
+const FILE_NAME = "settings.json";
 
 export interface ConfigurationStore {
   readonly config: Configuration;
@@ -16,7 +25,12 @@ export interface ConfigurationStore {
   change(step: (config: Configuration) => Change): { ok: true } | Refusal;
   setLanguage(setting: LanguageSetting): void;
   onChange(listener: (config: Configuration, before: Configuration) => void): void;
-  /** Writes what is not on disk yet. */
+  /** What the operator has to know about the file, for as long as it is so. */
+  readonly trouble: HostMessage | null;
+  onTrouble(listener: (trouble: HostMessage | null) => void): void;
+  /** Keeps a copy of the settings as they are, to be imported again, and answers where. */
+  keepCopy(): Promise<string>;
+  /** Writes what is not on disk yet, and rejects when it can't. */
   close(): Promise<void>;
 }
 
@@ -24,13 +38,29 @@ export async function openConfigurationStore(
   folder: string,
   log: (line: string) => void,
 ): Promise<ConfigurationStore> {
-  const path = join(folder, "settings.json");
+  const path = join(folder, FILE_NAME);
   const found = await readFolder(folder, path, log);
-  let config = withSwitches(readConfiguration(found.config));
-  let language: LanguageSetting = LOCALES.find((locale) => locale === found.language) ?? AUTOMATIC_LANGUAGE;
+  let config = withSwitches(readConfiguration(found.settings.config));
+  let language: LanguageSetting =
+    LOCALES.find((locale) => locale === found.settings.language) ?? AUTOMATIC_LANGUAGE;
   const listeners: ((config: Configuration, before: Configuration) => void)[] = [];
   const text = () => JSON.stringify({ version: SETTINGS_FILE_VERSION, language, config }, null, 1);
-  const file = createSavedFile(path, text, (reason) => log(`The settings could not be saved: ${reason}`));
+  const troubleListeners: ((trouble: HostMessage | null) => void)[] = [];
+  let { trouble } = found;
+  function tell(now: HostMessage | null): void {
+    trouble = now;
+    for (const listener of troubleListeners) listener(now);
+  }
+  const notSaved = (reason: string) => `The settings could not be saved: ${reason}`;
+  const file = createSavedFile(
+    path,
+    text,
+    (reason) => {
+      log(notSaved(reason));
+      tell({ code: "saving.failed", params: { reason } });
+    },
+    () => tell(found.trouble),
+  );
 
   return {
     get config() {
@@ -53,19 +83,33 @@ export async function openConfigurationStore(
       file.saveSoon();
     },
     onChange: (listener) => listeners.push(listener),
-    close: file.close,
+    get trouble() {
+      return trouble;
+    },
+    onTrouble: (listener) => troubleListeners.push(listener),
+    async keepCopy() {
+      const copy = path.replace(/\.json$/, `.before-import-${Date.now()}.json`);
+      await writeFile(copy, exportedSettings(config), { mode: 0o600 });
+      return copy;
+    },
+    close: () =>
+      file.close().catch(({ message }: Error) => {
+        throw new Error(notSaved(message));
+      }),
   };
 }
 
-async function readFolder(
-  folder: string,
-  path: string,
-  log: (line: string) => void,
-): Promise<Record<string, unknown>> {
+interface FoundSettings {
+  settings: Record<string, unknown>;
+  trouble: HostMessage | null;
+}
+
+async function readFolder(folder: string, path: string, log: (line: string) => void): Promise<FoundSettings> {
   try {
     // The settings hold a secret, so other users of the machine have no business here.
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await access(folder, constants.W_OK);
+    await removeUnfinished(folder);
     return await readSettings(path, log);
   } catch (error) {
     const reason = (error as Error).message;
@@ -75,20 +119,27 @@ async function readFolder(
   }
 }
 
-async function readSettings(path: string, log: (line: string) => void): Promise<Record<string, unknown>> {
+/** A host that was killed while it wrote left the secret behind once more. */
+async function removeUnfinished(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    if (name.startsWith(FILE_NAME) && name.endsWith(FRESH_ENDING)) await rm(join(folder, name));
+  }
+}
+
+async function readSettings(path: string, log: (line: string) => void): Promise<FoundSettings> {
   const text = await readFile(path, "utf8").catch((error: NodeJS.ErrnoException) => {
     if (error.code === "ENOENT") return undefined;
     throw error;
   });
-  if (text === undefined) return {};
+  if (text === undefined) return { settings: {}, trouble: null };
   try {
     const found: unknown = JSON.parse(text);
-    if (isObject(found)) return found;
+    if (isObject(found) && isObject(found.config)) return { settings: found, trouble: null };
   } catch {
     // Kept aside below.
   }
   const aside = asideOf(path);
   await rename(path, aside);
   log(`The settings were damaged and start afresh. The damaged file is kept as ${aside}.`);
-  return {};
+  return { settings: {}, trouble: { code: "saving.damaged", params: { file: aside } } };
 }
