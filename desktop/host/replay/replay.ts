@@ -103,8 +103,11 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
     },
 
     keepPresentation(presentation) {
-      // A page must not be able to fill the memory under names of its own.
-      if (Object.hasOwn(REGION_CLIENTS, presentation.overlay)) presentations.keep(presentation);
+      const { overlay, sessionNum } = presentation;
+      // A page must not be able to fill the memory with graphics and sessions of its own.
+      const isSession =
+        Number.isInteger(sessionNum) && sessionNum >= 0 && sessionNum <= (live?.SessionNum ?? -1);
+      if (isSession && Object.hasOwn(REGION_CLIENTS, overlay)) presentations.keep(presentation);
     },
 
     step(telemetry, playback, nowMs) {

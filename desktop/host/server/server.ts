@@ -91,7 +91,8 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
     server.listen(port, LOOPBACK, resolve);
   });
   const ownPort = (server.address() as AddressInfo).port;
-  ownHosts = LOOPBACK_NAMES.map((name) => `${name}:${ownPort}`);
+  // Browsers leave the usual port out.
+  ownHosts = LOOPBACK_NAMES.map((name) => (ownPort === 80 ? name : `${name}:${ownPort}`));
 
   return {
     port: ownPort,
