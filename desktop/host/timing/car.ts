@@ -152,7 +152,7 @@ function followRacingLap(
   const lapTime = car.lastLapTime ?? car.bestLapTime ?? car.entrant.classLapTime;
   const lostS = unseenS - (progress.laps - laps) * lapTime;
   // Whoever stands in the pits by now is about to be counted, and whoever stood there was.
-  const hasPassedPits = lostS > STOP_COSTS_S && !car.isInPit && !car.hasHalted;
+  const hasPassedPits = lostS > STOP_COSTS_S && !isAway(car) && !car.isInPit && !car.hasHalted;
   if (isFirstSight ? progress.wholeLaps > 0 : hasPassedPits) car.pitStops = car.tyresFittedAtLap = Number.NaN;
   // Unseen for that long, a car has not driven evenly: a gap to it would be seconds off.
   if (progress.at - at > AWAY_FROM_RACE_S) car.passed = createPassingTimes(trackLengthM);
