@@ -32,7 +32,8 @@ export function createScore(): Score {
           [property]: value,
           easing,
         })),
-        { delay: from, duration: lastsMs, fill: "both" },
+        // A motion that stops at its very end may be a hair's breadth short of it, and a step would never be taken.
+        { delay: from, duration: lastsMs, endDelay: 100, fill: "both" },
       );
       motion.pause();
       motions.push(motion);

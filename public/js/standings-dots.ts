@@ -85,9 +85,10 @@ export function createStandingsDots(canvas: HTMLCanvasElement): StandingsDots {
       const isOver = elapsedMs < 0 || opening(elapsedMs) > 1 + OVERLAP + RIM;
       if (isOver && isClear) return;
       isClear = isOver;
-      pen.clearRect(0, 0, canvas.width, canvas.height);
+      canvas.hidden = isOver;
       if (isOver) return;
       layOut();
+      pen.clearRect(0, 0, canvas.width, canvas.height);
       let from = 0;
       for (const [upTo, color] of SHADES) {
         pen.beginPath();

@@ -12,8 +12,6 @@ export interface Scene {
   times: StandingsTimes;
   hasWinnerCard: boolean;
   film: Score;
-  /** Its time begins with the exit. */
-  exit: Score;
 }
 
 /** Comes to rest. */
@@ -42,7 +40,6 @@ export function layMotions(scene: Scene): void {
   fillTable(scene);
   fillRounds(scene);
   turnPages(scene);
-  leave(scene);
 }
 
 function fadeIn({ film }: Scene, element: Element | null, atMs: number, lastsMs = 200): void {
@@ -66,7 +63,9 @@ function openCards(scene: Scene): void {
   const leaves = hasWinnerCard ? WINNER_CARD_AT : impact;
   film.track(stage, "clipPath", [
     [0, slantedBand(0), "cubic-bezier(.5,0,.15,1)"],
-    [540, slantedBand(82)],
+    [540, slantedBand(82), STEP],
+    // A shape that clips nothing would cost time in every frame.
+    [541, "none"],
   ]);
   for (const [stripe, from, away] of [
     [stripeTop, "70cqw 0", "0 29cqh"],
@@ -150,9 +149,10 @@ function uncover({ parts, times, film }: Scene): void {
     return [
       times.dotsAt + sinceDots,
       `ellipse(${(a * 88).toFixed(2)}cqw ${(b * 88).toFixed(2)}cqw at 50% 50%)`,
+      at === 8 ? STEP : undefined,
     ] as const;
   });
-  film.track(parts.scene, "clipPath", eighths);
+  film.track(parts.scene, "clipPath", [...eighths, [eighths[8]![0] + 1, "none"]]);
 }
 
 function showPodium(scene: Scene, at: number): void {
@@ -356,7 +356,8 @@ function turnPages({ parts, times, film }: Scene): void {
   }
 }
 
-function leave({ stage, parts, exit }: Scene): void {
+/** Laid out apart, since a showing may be ended at any moment. */
+export function layExit(exit: Score, stage: HTMLElement, parts: StageParts): void {
   exit.track(parts.table, "opacity", [
     [0, 1, SOFT],
     [200, 0],

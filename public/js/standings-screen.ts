@@ -8,7 +8,7 @@ import { driveMotionBackground } from "./motion-background";
 import { createScore } from "./score";
 import type { DrawnMoment } from "./showing";
 import { createStandingsDots } from "./standings-dots";
-import { layMotions } from "./standings-motions";
+import { layExit, layMotions } from "./standings-motions";
 import { type StandingsTimes, standingsPageAt, standingsTimes } from "./standings-timeline";
 import { fitToWidth } from "./text-fit";
 
@@ -69,14 +69,13 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
   const background = stage.querySelector(".tv-motion-background")!;
   const dots = createStandingsDots(parts.dots as HTMLCanvasElement);
   const film = createScore();
-  /** Apart, since a showing may be ended at any moment. */
   const exit = createScore();
+  let isLeaving = false;
   let times: StandingsTimes | null = null;
 
   return {
     build(view, durationMs) {
       film.clear();
-      exit.clear();
       const { kind, look = "", pages, podium = [], winnerCard = false, grid } = view;
       stage.className = `standings-stage sm--${kind} ${look}`.trim();
       for (const name of ["series", "scope", "title", "featuredTitle"] as const) {
@@ -93,7 +92,7 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
       grid?.fit();
       shortenNames(parts.classification);
       times = standingsTimes({ winnerCard, podium: podium.length === 3, pages: pages?.length, durationMs });
-      layMotions({ stage, parts, times, hasWinnerCard: winnerCard, film, exit });
+      layMotions({ stage, parts, times, hasWinnerCard: winnerCard, film });
     },
 
     draw(moment) {
@@ -102,13 +101,19 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
       if (!moment || !times) {
         film.clear();
         exit.clear();
+        isLeaving = false;
         times = null;
         dots.draw(-1);
         return;
       }
       const { elapsedMs, leavingMs, speed } = moment;
       const isMoved = film.play(elapsedMs, speed);
-      exit.play(leavingMs ?? 0, leavingMs === null ? 0 : speed);
+      if (isLeaving !== (leavingMs !== null)) {
+        isLeaving = leavingMs !== null;
+        exit.clear();
+        if (isLeaving) layExit(exit, stage, parts);
+      }
+      if (leavingMs !== null) exit.play(leavingMs, speed);
       dots.draw(elapsedMs - times.dotsAt);
       if (isMoved) driveMotionBackground(background, elapsedMs, { paused: speed === 0, speed });
     },

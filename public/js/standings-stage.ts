@@ -33,7 +33,7 @@ export function standingsGraphic(load: Graphic["load"]): Graphic {
       </div>
     </div>
   </div>
-  <canvas class="championship__dots" data-part="dots"></canvas>
+  <canvas class="championship__dots" data-part="dots" hidden></canvas>
 </section>`,
     styles: ["/css/motion-background.css", "/css/standings-screen.css"],
     load,
