@@ -15,6 +15,7 @@ import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simula
 import { benchCards } from "./bench-cards";
 import { benchReplay, HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
 import { benchSeason } from "./bench-season";
+import { benchStinger } from "./bench-stinger";
 import { benchTower } from "./bench-tower";
 import { benchTrackMap } from "./bench-trackmap";
 
@@ -47,6 +48,7 @@ async function measure(): Promise<void> {
     ...(await benchTower()),
     ...(await benchTrackMap()),
     ...(await benchCards()),
+    ...(await benchStinger()),
   ];
   for (const { name, value, unit, limit } of figures) {
     const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;
