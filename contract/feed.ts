@@ -18,7 +18,7 @@ export interface HostMessages {
   RegionState: RegionStateRecord;
   RegionConfig: RegionConfigRecord;
   OverlaysHiddenState: { on: boolean };
-  MiniclipPresentation: { on: boolean; selective: boolean };
+  MiniclipPresentation: ReelPresentation;
   ReplayTransitionState: ReplayTransitionState;
 
   SessionInfo: SessionInfoRecord;
@@ -129,6 +129,20 @@ export interface ReplayTransitionState {
     audioMode: "entry" | "exit" | "both";
     volume: number;
   };
+}
+
+/** A short highlights reel. The last fields are there while one runs. */
+export interface ReelPresentation {
+  /** It takes graphics off the picture: all of them, or only some. */
+  on: boolean;
+  selective: boolean;
+  /** Of one run, from the first scene to the last. */
+  id?: number;
+  active?: boolean;
+  paused?: boolean;
+  /** How much of it was played so far. */
+  elapsedMs?: number;
+  audio?: { audioEnabled: boolean; audioUrl: string; volume: number };
 }
 
 export interface RegionStatus {

@@ -154,11 +154,10 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     tellVisibility(window, visibility);
   }
 
-  // It covers the whole picture, whatever the size and place of the region.
-  const transition =
+  const besideGraphics =
     region === "fullscreen"
-      ? import("./replay-transition/player").then(({ mountReplayTransition }) =>
-          mountReplayTransition((kind, payload) => feed.send(kind, payload)),
+      ? import("./fullscreen-page").then(({ mountBesideGraphics }) =>
+          mountBesideGraphics((...message) => feed.send(...message)),
         )
       : undefined;
 
@@ -169,16 +168,15 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       // A frame that was loading while the host went away has lost some of its files for good.
       for (const frame of frames) if (wasLost && !frame.ready) frame.element.src = frame.address;
     },
-    onEvent(kind, payload) {
+    onEvent(...event) {
+      const heardAtMs = performance.now();
+      void besideGraphics?.then((hear) => hear(event, heardAtMs));
+      const [kind, payload] = event;
       if (kind === "RegionConfig") {
         config = payload.regions[region];
         layOut();
       }
       if (kind === "RegionState") state = payload;
-      if (kind === "ReplayTransitionState" || kind === "Disconnected") {
-        const heardAtMs = performance.now();
-        void transition?.then((update) => update(kind === "Disconnected" ? undefined : payload, heardAtMs));
-      }
       if (kind === "Disconnected") {
         wasLost = true;
         state = undefined;
