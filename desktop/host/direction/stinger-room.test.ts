@@ -51,7 +51,7 @@ test("a card goes to the pages that show the whole picture, and names its driver
   const stream = open();
   const left = open("/left.html");
   const covered = room.cover({ kind: "driver", carIdx: 4 });
-  await vi.advanceTimersByTimeAsync(300);
+  await vi.advanceTimersByTimeAsync(600);
   const id = await covered;
   // Opened later, it must find the same moment.
   const late = open("/fullscreen.html", "game");
@@ -99,7 +99,7 @@ test("a second card takes the place of the first, whose picture need not wait an
   await vi.advanceTimersByTimeAsync(500);
   const second = room.cover({ kind: "live" });
   expect(await first).toBeLessThan(stream.at(-1)!.id);
-  await vi.advanceTimersByTimeAsync(300);
+  await vi.advanceTimersByTimeAsync(600);
   await room.uncover(await first);
   room.drop(await first);
   expect(stream.at(-1)).toMatchObject({ id: await second, phase: "enter", kind: "live" });

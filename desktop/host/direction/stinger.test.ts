@@ -25,28 +25,28 @@ function run(kind: StingerKind, pages: number[], events: Record<number, StingerE
 test.each<[string, ReturnType<typeof run>, object]>([
   [
     "all pages are ready, and the seek is quick",
-    run("driver", [7, 8], { 100: ready(7), 300: ready(8), 500: { kind: "pictureChanged" } }),
-    { enter: 400, cut: 480, exiting: 1400, release: 1740 },
+    run("driver", [7, 8], { 100: ready(7), 300: ready(8), 700: { kind: "pictureChanged" } }),
+    { enter: 400, cut: 630, exiting: 1400, release: 1740 },
   ],
   [
     "a lap's number is seen, however quick the seek",
-    run("lap", [7], { 100: ready(7), 1300: { kind: "pictureChanged" } }),
-    { enter: 200, cut: 1250, exiting: 2700, release: 4200 },
+    run("lap", [7], { 100: ready(7), 1500: { kind: "pictureChanged" } }),
+    { enter: 200, cut: 1400, exiting: 2700, release: 4200 },
   ],
   [
     "a slow seek keeps the card up",
     run("live", [7], { 0: ready(7), 4000: { kind: "pictureChanged" } }),
-    { enter: 100, cut: 180, exiting: 4000, release: 4440 },
+    { enter: 100, cut: 330, exiting: 4000, release: 4440 },
   ],
   [
     "the new picture never comes",
     run("start", [7], { 0: ready(7) }),
-    { enter: 100, cut: 180, exiting: 7100, release: 7540 },
+    { enter: 100, cut: 330, exiting: 7100, release: 7540 },
   ],
   [
     "one of two pages says nothing",
     run("driver", [7, 8], { 100: ready(7) }),
-    { enter: 1600, cut: 1680, exiting: 8600, release: 8940 },
+    { enter: 1600, cut: 1830, exiting: 8600, release: 8940 },
   ],
   [
     "one of two pages is closed, and the other shows it",
@@ -55,7 +55,7 @@ test.each<[string, ReturnType<typeof run>, object]>([
       200: { kind: "pageGone", page: 8 },
       900: { kind: "pictureChanged" },
     }),
-    { enter: 300, cut: 380, exiting: 1300, release: 1640 },
+    { enter: 300, cut: 530, exiting: 1300, release: 1640 },
   ],
   ["no page is open", run("driver", [], {}), { cut: 0, release: 0 }],
   ["no page answers", run("driver", [7], {}), { cut: 1500, release: 1500 }],

@@ -23,6 +23,8 @@ export const STINGER_TIMES: Readonly<Record<StingerKind, StingerTimes>> = {
 const PATIENCE_MS = 1500;
 /** A page that has just prepared a card has the browser's work with it still before it. */
 const HEAD_START_MS = 100;
+/** Pages draw a frame only after its time, and a streaming PC is busy. */
+const DRAWN_AFTER_MS = 150;
 /** Whatever became of the new picture, viewers have waited long enough. */
 const LONGEST_HOLD_MS = 6000;
 
@@ -75,7 +77,9 @@ export function stepStinger(before: Stinger, event: StingerEvent, nowMs: number)
 
 /** Also when there will be no card. */
 export function mayPictureChange({ phase, kind, enterAt }: Stinger, nowMs: number): boolean {
-  return phase === "enter" ? nowMs >= enterAt + STINGER_TIMES[kind].coversMs : phase !== "prepare";
+  return phase === "enter"
+    ? nowMs >= enterAt + STINGER_TIMES[kind].coversMs + DRAWN_AFTER_MS
+    : phase !== "prepare";
 }
 
 function prepare(stinger: Stinger, nowMs: number): Stinger {

@@ -49,6 +49,8 @@ export function mountReplayTransition(send: Send): UpdateTransition {
       const build = await cardOf(state);
       if (current?.id !== id || current.phase === "release") return;
       card = { id, render: build(canvas) };
+      // The first frame with something on it takes several times as long as any other, and would come too late.
+      card.render(state.holdMs);
       card.render(0);
       send("ReplayTransitionReady", { id });
       step();
