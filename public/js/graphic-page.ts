@@ -63,6 +63,8 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
       // Not every graphic reads telemetry.
       const { sessionNum = positions?.meta.sessionNum, sessionTime = positions?.meta.sessionTime } =
         momentOf(frame);
+      // A page that has just opened may have something to show before it knows when that is.
+      if (sessionNum === undefined || sessionTime === undefined) return;
       const moment = { sessionNum: Number(sessionNum), sessionTime: Number(sessionTime) };
       feed.send("TimelinePresentation", { overlay: client, ...moment, state });
     },
