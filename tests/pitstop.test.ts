@@ -51,6 +51,7 @@ const cards = (page: OpenedPage) =>
 
 test("a card's clock runs on between the host's lists, and the card leaves with its car", async () => {
   const page = await openCards();
+  stage.send("Telemetry", { SessionNum: 2, SessionTime: 500 });
   stage.send("PitstopShow", { cards: [null, card("1-5", 1, { pitLaneSeconds: 59.96 })] });
   await expect.poll(() => cards(page), PATIENTLY).toEqual(["1 LEHTOVAARA 59.9 at 0"]);
   await page.clock.runFor(160);
