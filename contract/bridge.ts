@@ -7,6 +7,8 @@ import type { Region } from "./regions";
 /** Where the panel's page lives, and the socket that carries its calls. Both need the token of this start. */
 export const PANEL_PATH = "/panel/";
 export const BRIDGE_PATH = "/bridge";
+/** Takes a chosen sound as the body of a POST request, with its file name under `name`. */
+export const SOUND_PATH = "/panel/sounds";
 /** Both addresses carry the token under this name: the panel hands on the one from its own address. */
 export const TOKEN_PARAMETER = "token";
 
@@ -225,10 +227,9 @@ export interface BridgeOperations {
 }
 export type OperationName = keyof BridgeOperations;
 
+/** A sound that the panel has sent to `SOUND_PATH`, by the path that was answered there. */
 export interface SoundFile {
-  name: string;
-  /** Base64. */
-  data: string;
+  filePath: string;
 }
 
 /** Each notice with its payload; `onDisplaysChanged` has none. */

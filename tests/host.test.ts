@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
-import { BRIDGE_PATH } from "../contract/bridge";
+import { BRIDGE_PATH, SOUND_PATH } from "../contract/bridge";
 import type { LivePositions } from "../contract/positions";
 import type { SessionInfoRecord } from "../contract/session-info";
 import { safeDriverName } from "../public/js/driver-format-core";
@@ -188,7 +188,14 @@ test("a sound that the operator chose is served without its path", async () => {
   const host = await startHost();
   const panel = await openBridge(host);
   const intro = openFeed(host, "intro");
-  const answer = await panel.call("chooseIntroMusic", { name: "../../My song.mp3", data: btoa("music") });
+  const send = async (name: string, search = new URL(host.panelAddress).search) => {
+    const address = new URL(SOUND_PATH + search, host.origin);
+    address.searchParams.set("name", name);
+    return fetch(address, { method: "POST", body: "music" });
+  };
+  expect((await send("My song.mp3", "")).status).toBe(405);
+  expect(await (await send("notes.txt")).json()).toMatchObject({ ok: false, code: "sound.notAudio" });
+  const answer = await panel.call("chooseIntroMusic", await (await send("../../My song.mp3")).json());
   if (!answer.ok) throw new Error(answer.code);
   expect(answer.filePath).toMatch(/^media\/\w+\/My song\.mp3$/);
   await panel.call("setIntroConfig", { musicPath: answer.filePath });

@@ -187,14 +187,22 @@ test("a file that is no settings file changes nothing; an exported one brings ev
 
 test("a chosen sound goes to the host, which says why it takes no other file", async () => {
   await showSettings("fullscreen", "intro", mine);
-  const choose = async (name: string) => {
+  const choose = async (name: string, buffer: Buffer) => {
     const choice = mine.waitForEvent("filechooser");
     await mine.locator("#btnIntroChooseMusic").click();
-    await (await choice).setFiles({ name, mimeType: "audio/mpeg", buffer: Buffer.from("sound") });
+    await (await choice).setFiles({ name, mimeType: "audio/mpeg", buffer });
   };
-  await choose("notes.txt");
-  await mine.getByRole("alert").getByText("Choose an audio file").waitFor();
-  await choose("Grid walk.mp3");
+  const sound = readFileSync("assets/audio/replay-transition.mp3");
+  const refusal = mine.getByRole("alert").getByText("Choose an audio file");
+  for (const [name, content] of [
+    ["notes.txt", sound],
+    ["notes.mp3", Buffer.from("sound")],
+  ] as const) {
+    await choose(name, content);
+    await refusal.waitFor();
+    await mine.evaluate(() => document.querySelector("#notice")!.toggleAttribute("hidden", true));
+  }
+  await choose("Grid walk.mp3", sound);
   const path = mine.locator("#inputIntroMusicPath");
   await expect.poll(() => path.inputValue()).toBe("Grid walk.mp3");
   await mine.locator("#btnIntroDefaultMusic").click();

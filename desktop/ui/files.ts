@@ -1,6 +1,6 @@
 // Files go through the browser's own means: a chosen one is read here and its content handed to the host.
 
-import type { HostAnswer, SoundFile } from "../../contract/bridge";
+import { type HostAnswer, SOUND_PATH, type SoundFile } from "../../contract/bridge";
 
 /** The chosen file, or none when the operator changed their mind. */
 export function chooseFile(accept: string): Promise<File | undefined> {
@@ -16,15 +16,33 @@ export function chooseFile(accept: string): Promise<File | undefined> {
 
 /** Hands a chosen sound to the host, which keeps a copy. No answer when none was chosen. */
 export async function chooseSound(
-  keep: (file: SoundFile) => Promise<HostAnswer<{ filePath: string }>>,
+  choose: (file: SoundFile) => Promise<HostAnswer<{ filePath: string }>>,
 ): Promise<HostAnswer<{ filePath: string }> | undefined> {
   const file = await chooseFile("audio/*");
   if (!file) return undefined;
+  if (!(await canPlay(file))) return { ok: false, code: "sound.notAudio" };
+  const address = new URL(SOUND_PATH + location.search, location.origin);
+  address.searchParams.set("name", file.name);
   try {
-    return await keep({ name: file.name, data: await base64(file) });
+    const response = await fetch(address, { method: "POST", body: file });
+    const answer: HostAnswer<SoundFile> = await response.json();
+    return answer.ok ? await choose({ filePath: answer.filePath }) : answer;
   } catch (failure) {
-    return { ok: false, error: (failure as Error).message };
+    return { ok: false, code: "sound.notSaved", error: (failure as Error).message };
   }
+}
+
+/** Whatever its name says. */
+function canPlay(file: File): Promise<boolean> {
+  const sound = new Audio();
+  const address = URL.createObjectURL(file);
+  const answer = new Promise<boolean>((resolve) => {
+    sound.addEventListener("loadedmetadata", () => resolve(true));
+    sound.addEventListener("error", () => resolve(false));
+  });
+  sound.preload = "metadata";
+  sound.src = address;
+  return answer.finally(() => URL.revokeObjectURL(address));
 }
 
 export function download(fileName: string, text: string): void {
@@ -33,13 +51,4 @@ export function download(fileName: string, text: string): void {
   link.download = fileName;
   link.click();
   setTimeout(() => URL.revokeObjectURL(link.href), 10_000);
-}
-
-function base64(file: File): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ""));
-    reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
-  });
 }

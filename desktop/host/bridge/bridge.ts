@@ -25,8 +25,8 @@ export interface Bridge extends SocketRoad {
   onDeserted(listener: () => void): void;
 }
 
-/** A chosen sound comes in one message. */
-const LARGEST_REQUEST = 100 * 1024 * 1024;
+/** Settings to import come in one message. Larger ones would hold up the race. */
+const LARGEST_REQUEST = 4 * 1024 * 1024;
 
 export function createBridge(
   operations: Operations,

@@ -146,9 +146,9 @@ export function createOperations(parts: OperationParts): Operations {
     setPodiumConfig: section("podium"),
     setReplayConfig: section("replay"),
     setHighlightsConfig: section("highlights"),
-    chooseIntroMusic: (file) => sounds.keep(file),
-    chooseReplayAudio: (file) => sounds.keep(file),
-    chooseHighlightsAudio: (_kind, file) => sounds.keep(file),
+    chooseIntroMusic: (file) => sounds.choose(file),
+    chooseReplayAudio: (file) => sounds.choose(file),
+    chooseHighlightsAudio: (_kind, file) => sounds.choose(file),
 
     getServerPort: port,
     getDrivers: () => ({ ok: true, drivers: driversOf(session()) }),

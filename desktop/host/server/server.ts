@@ -56,7 +56,7 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
       refuse(response, 403);
       return;
     }
-    if (request.method !== "GET" && request.method !== "HEAD") {
+    if (!["GET", "HEAD", "POST"].includes(request.method ?? "")) {
       refuse(response, 405);
       return;
     }

@@ -1,8 +1,11 @@
 // The sounds that graphics play. Pages ask for them by their role, so no path of this machine ever leaves the host.
 
-import { createHash } from "node:crypto";
-import { mkdir, rm, writeFile } from "node:fs/promises";
+import { createHash, randomUUID } from "node:crypto";
+import { createWriteStream } from "node:fs";
+import { mkdir, rename, rm } from "node:fs/promises";
 import { extname, join } from "node:path";
+import type { Readable } from "node:stream";
+import { pipeline } from "node:stream/promises";
 import type { HostAnswer, SoundFile } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import { type FoundFile, findFile } from "./static-files";
@@ -35,7 +38,9 @@ export interface Sounds {
   /** The file behind a served address, if it is the address of a sound. */
   find(address: string): Promise<FoundFile | undefined>;
   /** Stores a copy of a file that the operator chose, and answers the path for the settings. */
-  keep(file: unknown): Promise<HostAnswer<{ filePath: string }>>;
+  receive(name: string, body: Readable): Promise<HostAnswer<{ filePath: string }>>;
+  /** Answers the path again if such a copy is there. */
+  choose(file: unknown): Promise<HostAnswer<{ filePath: string }>>;
 }
 
 export function createSounds(
@@ -53,32 +58,44 @@ export function createSounds(
       if (path.startsWith(INCLUDED)) return findFile(programFolder, path);
       return path.startsWith(CHOSEN) ? findFile(dataFolder, path) : undefined;
     },
-    async keep(file) {
-      // The operator closed the file dialog.
-      if (!isSoundFile(file)) return { ok: false };
-      if (!AUDIO.test(file.name)) return { ok: false, code: "sound.notAudio" };
-      const data = Buffer.from(file.data, "base64");
-      if (data.length > LARGEST_MEGABYTES * 1024 * 1024) {
-        return { ok: false, code: "sound.tooLarge", params: { megabytes: LARGEST_MEGABYTES } };
+    async receive(name, body) {
+      const limit = LARGEST_MEGABYTES * 1024 * 1024;
+      const arriving = join(dataFolder, CHOSEN, `${randomUUID()}.new`);
+      const hash = createHash("sha256");
+      let bytes = 0;
+      // What is too much is read all the same: a browser hears no answer before it has said everything.
+      async function* upToLimit(chunks: AsyncIterable<Buffer>) {
+        for await (const chunk of chunks) {
+          bytes += chunk.length;
+          if (bytes > limit) continue;
+          hash.update(chunk);
+          yield chunk;
+        }
       }
-      // Two files of the same name stay apart, and the panel can still show the name that the operator knows.
-      const folder = `${CHOSEN}${createHash("sha256").update(data).digest("hex").slice(0, 12)}`;
-      const filePath = `${folder}/${safeName(file.name)}`;
       try {
+        await mkdir(join(dataFolder, CHOSEN), { recursive: true });
+        await pipeline(body, upToLimit, createWriteStream(arriving));
+        if (!AUDIO.test(name)) return { ok: false, code: "sound.notAudio" };
+        if (bytes > limit)
+          return { ok: false, code: "sound.tooLarge", params: { megabytes: LARGEST_MEGABYTES } };
+        // Two files of the same name stay apart, and the panel can still show the name that the operator knows.
+        const folder = `${CHOSEN}${hash.digest("hex").slice(0, 12)}`;
+        const filePath = `${folder}/${safeName(name)}`;
         await mkdir(join(dataFolder, folder), { recursive: true });
-        await writeFile(join(dataFolder, filePath), data);
+        await rename(arriving, join(dataFolder, filePath));
+        return { ok: true, filePath };
       } catch (error) {
-        await rm(join(dataFolder, filePath), { force: true });
         return { ok: false, code: "sound.notSaved", error: (error as Error).message };
+      } finally {
+        await rm(arriving, { force: true });
       }
-      return { ok: true, filePath };
+    },
+    async choose(file) {
+      const { filePath } = (file ?? {}) as Partial<SoundFile>;
+      const isKept = typeof filePath === "string" && filePath.startsWith(CHOSEN) && AUDIO.test(filePath);
+      return isKept && (await findFile(dataFolder, filePath)) ? { ok: true, filePath } : { ok: false };
     },
   };
-}
-
-function isSoundFile(file: unknown): file is SoundFile {
-  const { name, data } = (file ?? {}) as Partial<SoundFile>;
-  return typeof name === "string" && typeof data === "string";
 }
 
 function safeName(name: string): string {
