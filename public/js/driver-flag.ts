@@ -66,12 +66,17 @@ async function paintFlag(flair: string): Promise<string> {
   if (!drawing) return "";
   const size = { width: 192, height: 144 };
   const canvas = Object.assign(document.createElement("canvas"), size);
-  const copy = drawing.cloneNode(true) as SVGElement;
-  for (const [name, px] of Object.entries(size)) copy.setAttribute(name, String(px));
   const image = new Image();
   // The pages' policy refuses addresses of blobs.
-  image.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(copy))}`;
+  image.src = `data:image/svg+xml,${encodeURIComponent(standaloneDrawing(drawing, size))}`;
   await image.decode();
   canvas.getContext("2d")!.drawImage(image, 0, 0);
   return canvas.toDataURL();
+}
+
+/** Drawings in the store have no size of their own, and without one a picture made of them is empty. */
+export function standaloneDrawing(drawing: Element, size: { width: number; height: number }): string {
+  const copy = drawing.cloneNode(true) as Element;
+  for (const [name, px] of Object.entries(size)) copy.setAttribute(name, String(px));
+  return new XMLSerializer().serializeToString(copy);
 }

@@ -6,7 +6,7 @@ import type { RegionClientName } from "../../contract/regions";
 import { opacityIn } from "./graphic-settings";
 import { followRace, momentOf, type RaceListener, type RaceSource } from "./race-source";
 import type { RegionVisibility } from "./region-page";
-import { connectWS } from "./ws-client";
+import { connectWS, type FeedClient } from "./ws-client";
 
 export interface GraphicParts {
   race: RaceListener;
@@ -18,7 +18,7 @@ export interface GraphicParts {
   region?(visibility: RegionVisibility): void;
 }
 
-export interface GraphicPage extends Pick<RaceSource, "race" | "live"> {
+export interface GraphicPage extends Pick<RaceSource, "race" | "live">, Pick<FeedClient, "send"> {
   /** The host gives the region to graphics that are on screen. */
   reportActivity(isOnScreen: boolean): void;
   /** For replays, which show it again at the same moment of the session. */
@@ -46,6 +46,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
   });
 
   return {
+    send: feed.send,
     get race() {
       return source.race;
     },
