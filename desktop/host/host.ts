@@ -15,6 +15,7 @@ import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { lockFolder } from "./folder-lock";
+import { completeWeekend } from "./intro/weekend";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
 import { createRaceKeeper } from "./replay/race-keeper";
@@ -39,7 +40,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   const unlockFolder = await lockFolder(options.dataFolder);
   const store = await openConfigurationStore(options.dataFolder, log);
-  const session = createLiveSession(log);
+  const session = createLiveSession(log, complete);
   const timing = createTiming();
   const classOf = (region: Region) =>
     showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined;
@@ -116,7 +117,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   });
 
   // Stops, tyres and best laps of a race count from its start, wherever in it the simulated weekend begins.
-  const { record, frames } = simulator.sessionSoFar?.() ?? { record: {}, frames: [] };
+  const { record: document, frames } = simulator.sessionSoFar?.() ?? { record: {}, frames: [] };
+  const record = complete(document);
   for (const telemetry of frames) {
     timing.step(telemetry, record);
     // Cars that are in the pits by now have their cards from the first frame on.
@@ -176,6 +178,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
       if (Math.floor(telemetry.SessionTime) !== second) followRace(telemetry, session);
       second = Math.floor(telemetry.SessionTime);
     }
+  }
+
+  function complete(record: SessionInfoRecord): SessionInfoRecord {
+    return completeWeekend(record, books.seasonOf);
   }
 
   function followRace(telemetry: Telemetry, record: SessionInfoRecord): void {

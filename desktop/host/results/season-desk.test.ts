@@ -12,6 +12,7 @@ import { SESSION_STATES } from "../../../contract/telemetry";
 import { withSwitches } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
+import { completeWeekend } from "../intro/weekend";
 import { createSchedule } from "../regions/schedule";
 import { SHOWINGS } from "../regions/showings";
 import { readSessionText } from "../simulator/session-text";
@@ -64,7 +65,7 @@ function openDesk({
       const moment = weekendMoment(sessionNum, time);
       if (moment.sessionText !== text) {
         text = moment.sessionText;
-        session = readSessionText(text)!;
+        session = completeWeekend(readSessionText(text)!, () => undefined);
         session.WeekendInfo = { ...session.WeekendInfo, ...weekendInfo };
       }
       timing.step(moment.telemetry, session);

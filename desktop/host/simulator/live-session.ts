@@ -22,7 +22,11 @@ export interface LiveSession {
 
 const REPLAY_FRAMES_A_SECOND = 60;
 
-export function createLiveSession(log: (line: string) => void = () => {}): LiveSession {
+/** `complete` adds to the simulator's document what it leaves out. */
+export function createLiveSession(
+  log: (line: string) => void = () => {},
+  complete = (record: SessionInfoRecord) => record,
+): LiveSession {
   let record: SessionInfoRecord = {};
   let hasSkipped = false;
   let last: Telemetry | undefined;
@@ -48,7 +52,8 @@ export function createLiveSession(log: (line: string) => void = () => {}): LiveS
     },
     take({ telemetry, sessionText }) {
       // A document that can't be read leaves the last one in force.
-      if (sessionText !== undefined) record = readSessionText(sessionText, tellOfSkipped) ?? record;
+      const document = sessionText === undefined ? undefined : readSessionText(sessionText, tellOfSkipped);
+      if (document) record = complete(document);
       // A replay file has no live moment to go back from: there, the tape is the race.
       const hasLiveMoment = record.WeekendInfo?.SimMode !== "replay";
       if (last && hasLiveMoment && isReplayOf(last, telemetry)) return "replayed";

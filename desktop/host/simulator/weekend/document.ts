@@ -51,7 +51,6 @@ function weekendInfo({ circuit, lengthM }: Lap, sessionId: number): Node {
     TrackConfigName: circuit.configuration,
     TrackCity: circuit.city,
     TrackCountry: circuit.country,
-    TrackCountryName: circuit.country,
     TrackAltitude: `${circuit.altitudeM.toFixed(2)} m`,
     TrackLatitude: `${circuit.latitudeDeg.toFixed(6)} m`,
     TrackLongitude: `${circuit.longitudeDeg.toFixed(6)} m`,

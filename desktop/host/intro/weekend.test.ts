@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import type { Season, SeasonRace } from "../results/season";
+import { completeWeekend } from "./weekend";
+
+const race = (round: number, track: string, country: string): SeasonRace => ({
+  ...{ event: round, round, track, country, classes: [] },
+});
+const LIME_ROCK = { TrackID: 1, TrackCountry: "USA", TrackLatitude: "41.93 m", TrackLongitude: "-73.38 m" };
+const weekend = { ...LIME_ROCK, TrackDisplayShortName: "Lime Rock", LeagueID: 5, SubSessionID: 99 };
+
+function completed(races: SeasonRace[], WeekendInfo: Record<string, unknown> = weekend) {
+  const season: Season = { name: "Club Cup", races };
+  return completeWeekend({ WeekendInfo }, () => season).WeekendInfo!;
+}
+
+test("pages hear of the season around the event", () => {
+  const known = completed([
+    race(1, "Spa", "Belgium"),
+    race(2, "Nowhere", "Belgium"),
+    race(3, "Montreal", "Canada"),
+  ]);
+  expect(known).toMatchObject({ TrackCountryName: "United States", LeagueName: "Club Cup", RaceWeek: 3 });
+  const schedule = known["SeasonSchedule"] as { round: number; latitude: number }[];
+  expect(schedule.map(({ round, latitude }) => [round, Math.round(latitude)])).toEqual([
+    [1, 50],
+    [3, 46],
+    [4, 42],
+  ]);
+});
+
+test("tonight's venue alone is no calendar, and the simulator's own names stay", () => {
+  const known = completed([], { ...weekend, TrackID: 9001, LeagueID: 0, SeriesName: "GT Sprint" });
+  expect(known).toMatchObject({ TrackCountryName: "USA", SeriesName: "GT Sprint", SeasonSchedule: [] });
+  expect(known).not.toHaveProperty("LeagueName");
+});
