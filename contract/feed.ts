@@ -70,6 +70,8 @@ export interface HostMessages {
   TrackMapConfig: SettingsMessage<"trackmap">;
   TrackMap3dConfig: SettingsMessage<"trackmap3d">;
   IntroConfig: SettingsMessage<"intro">;
+  IntroShow: IntroShow;
+  IntroPreview: IntroShow;
   PodiumConfig: SettingsMessage<"podium">;
   ChampionshipConfig: SettingsMessage<"championship">;
   ChampionshipShow: ChampionshipShow;
@@ -92,6 +94,10 @@ export interface PageMessages {
   /** The card can be shown, or why it never will be. */
   ReplayTransitionReady: { id: number; error?: string };
   MirrorInput: { data: MirrorInput };
+  /** The film that opens the broadcast is ready: what took how many milliseconds. */
+  IntroTiming: { report: FilmReport };
+  /** How smoothly a stretch of it ran. */
+  IntroPerformanceReport: { report: FilmReport };
 }
 export type PageMessageKind = keyof PageMessages;
 
@@ -328,6 +334,22 @@ export interface NoticePayloads {
   /** The number on the leader's car. */
   newRaceLeader: NoticeDriver & { number: string };
 }
+
+/**
+ * Starts the film that opens the broadcast, or ends it. Only its pages know how long they take to prepare it, so a start says when
+ * it was and no more; a moment of the film is for whoever wants to see that one.
+ */
+export interface IntroShow {
+  active: boolean;
+  eventId: string;
+  /** Wall clock. */
+  startedAt: number;
+  elapsedMs?: number;
+  remainingMs?: number;
+  _controlRemainingMs?: number;
+}
+
+export type FilmReport = Readonly<Record<string, string | number>>;
 
 /** What the shows below have in common. One that is sent again keeps its id and says how far it is. */
 export interface TimedShow {

@@ -54,6 +54,7 @@ export const GRAPHICS = Object.freeze({
     label: "Intro",
     settings: "IntroConfig",
     follows: "cars",
+    hears: ["IntroShow", "IntroPreview"],
     takesPicture: true,
     times: SHOWING_TIMES,
   },

@@ -15,6 +15,7 @@ import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { lockFolder } from "./folder-lock";
+import { createIntroDesk } from "./intro/intro-desk";
 import { completeWeekend } from "./intro/weekend";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
@@ -93,6 +94,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   for (const kind of SETTINGS_KINDS) {
     feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
   }
+  createIntroDesk({ feed, schedule, config: () => store.config, log });
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
   feed.keep("SessionInfo", () => session.record);
   feed.keep("LivePositions", ({ carClassId }) => orderOf(carClassId));

@@ -3,6 +3,7 @@ import type { RegionClientName } from "../../contract/regions";
 import { championship } from "./championship/graphic";
 import { corner } from "./corner/graphic";
 import { information } from "./information/graphic";
+import { intro } from "./intro/graphic";
 import { laptiming } from "./laptiming/graphic";
 import { last4laps } from "./last4laps/graphic";
 import { livepoints } from "./livepoints/graphic";
@@ -44,4 +45,5 @@ export const GRAPHIC_PAGES: GraphicTable = {
   relative,
   raceresults,
   pointsbyround,
+  intro,
 };

@@ -1,6 +1,6 @@
 // Reads what pages send. The other rooms are handed only messages whose fields are of the promised kind.
 
-import type { TimelinePresentation } from "../../../contract/feed";
+import type { FilmReport, TimelinePresentation } from "../../../contract/feed";
 import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
 
 export interface PagePayloads {
@@ -9,6 +9,8 @@ export interface PagePayloads {
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
   ReplayTransitionReady: { id: number; error?: string };
+  IntroTiming: { report: FilmReport };
+  IntroPerformanceReport: { report: FilmReport };
 }
 export type PagePayloadKind = keyof PagePayloads;
 export type PageMessage =
@@ -43,7 +45,17 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
   },
   ReplayTransitionReady: ({ id, error }) =>
     Number.isInteger(id) ? { id: id as number, error: text(error, 500) } : undefined,
+  IntroTiming: readReport,
+  IntroPerformanceReport: readReport,
 };
+
+function readReport({ report }: Fields): { report: FilmReport } | undefined {
+  if (!isObject(report)) return undefined;
+  const figures = Object.entries(report)
+    .slice(0, 40)
+    .filter(([, value]) => typeof value === "number" || text(value, 60) === value);
+  return { report: Object.fromEntries(figures) as FilmReport };
+}
 
 /** Nothing when the text is no message of a known kind, or lacks what its kind promises. */
 export function readPageMessage(messageText: string): PageMessage | undefined {

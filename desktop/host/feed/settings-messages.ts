@@ -24,7 +24,8 @@ export function settingsMessage(kind: SettingsKind, config: Configuration, targe
     // Where the operator keeps the file is nobody's business on the feed.
     const { musicPath, ...intro } = config.intro;
     const derived = derivedSettings("intro", config, target);
-    return { ...intro, musicUrl: soundAddress(config, "intro"), enabled: derived.visible, ...derived };
+    const musicUrl = intro.musicEnabled ? soundAddress(config, "intro") : "";
+    return { ...intro, musicUrl, enabled: derived.visible, ...derived };
   }
   const section = SECTIONS[kind];
   const derived = derivedSettings(section, config, target);

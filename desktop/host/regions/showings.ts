@@ -155,6 +155,17 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   drsEnable: notice("drsEnable"),
   lapsToGo: notice("lapsToGo"),
   newRaceLeader: notice("newRaceLeader"),
+  intro: {
+    hasPlace: "inShowings",
+    prepares: "eachTarget",
+    endsWithItsPages: true,
+    // A page that hangs must not keep everything else off air.
+    lastsMs: () => 180_000,
+    tell: ({ byHand, active, eventId, startedAt }) => ({
+      event: byHand ? "IntroPreview" : "IntroShow",
+      data: { active, eventId, startedAt },
+    }),
+  },
   championship: table("championship", "ChampionshipShow"),
   pointsbyround: table("pointsbyround", "PointsByRoundShow"),
   raceresults: table("raceresults", "RaceResultsShow"),

@@ -67,7 +67,7 @@ test.each<[string, SessionInfoRecord, SessionMoment, Partial<IntroSessionModel>]
     "figures",
     weekend({ TrackLength: "5,793 km", TrackAltitude: "162.00 m" }),
     {},
-    { distance: "5.793 KM", distanceMiles: "3.60 MI", altitude: "162 M" },
+    { distance: "5.793 KM", distanceMiles: "3.60 MILES", altitude: "162 M" },
   ],
   [
     "one name for town and country",

@@ -108,7 +108,7 @@ export function buildIntroSessionModel(
     round: raceWeek === null || raceWeek < 0 ? null : Math.round(raceWeek) + 1,
     laps,
     distance: cleanUnit(length, "KM", 3),
-    distanceMiles: cleanUnit((finiteNumber(length) ?? Number.NaN) * MILES_IN_KM, "MI", 2),
+    distanceMiles: cleanUnit((finiteNumber(length) ?? Number.NaN) * MILES_IN_KM, "MILES", 2),
     altitude: cleanUnit(weekend["TrackAltitude"], "M"),
     turns,
     ...primaryMetric(laps, minutes, turns),

@@ -1,0 +1,72 @@
+// What the film that opens the broadcast needs of the host: room when its picture is there, one player for its music, and a line in
+// the log on how it ran.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { FilmReport } from "../../../contract/feed";
+import type { Target } from "../../../contract/regions";
+import type { Feed, Page } from "../feed/feed";
+import { settingsMessage } from "../feed/settings-messages";
+import { isOpenPage } from "../regions/activities";
+import type { Schedule } from "../regions/schedule";
+
+export interface IntroDeskParts {
+  feed: Feed;
+  schedule: Schedule;
+  config(): Configuration;
+  log(line: string): void;
+}
+
+export function createIntroDesk({ feed, schedule, config, log }: IntroDeskParts): void {
+  /** By page: what it said of the film that runs. */
+  const films = new Map<number, { timing: FilmReport; phases: FilmReport[] }>();
+  const isIntro = ({ client }: Page) => client === "intro";
+
+  function playsMusic(target: Target): boolean {
+    const { activities } = schedule.regions;
+    const isOnStream = activities.some(
+      (page) => page.item === "intro" && page.target === "obs" && isOpenPage(page),
+    );
+    // Streaming software records the PC's sound too, and would have the music twice.
+    return target === "obs" || !isOnStream;
+  }
+
+  function tellOfFilm(page: Page): void {
+    const film = films.get(page.id);
+    films.delete(page.id);
+    if (film)
+      log(`The intro ${page.target === "game" ? "over the game" : "on the stream"} ${summaryOf(film)}`);
+  }
+
+  feed.keep("IntroConfig", ({ target }) => {
+    const settings = settingsMessage("IntroConfig", config(), target);
+    return playsMusic(target) ? settings : { ...settings, musicUrl: "" };
+  });
+  const moveMusic = (page: Page) => isIntro(page) && feed.refresh("IntroConfig");
+  feed.onGreeted(moveMusic);
+  feed.onGone(moveMusic);
+
+  feed.on("IntroTiming", ({ report }, page) => {
+    if (!isIntro(page)) return;
+    films.set(page.id, { timing: report, phases: [] });
+    if (report["source"] === "preview") {
+      schedule.happen({ kind: "filmPrepared", item: "intro", page: page.id, succeeded: true });
+    }
+  });
+  feed.on("IntroPerformanceReport", ({ report }, page) => films.get(page.id)?.phases.push(report));
+  feed.on("OverlayActivity", ({ active }, page) => {
+    if (!active) tellOfFilm(page);
+  });
+  feed.onGone(tellOfFilm);
+}
+
+function summaryOf({ timing, phases }: { timing: FilmReport; phases: readonly FilmReport[] }): string {
+  const { source: _, totalMs, ...steps } = timing;
+  const [slowest] = Object.entries(steps).sort(([, one], [, other]) => Number(other) - Number(one));
+  const [worst] = [...phases].sort((one, other) => Number(other["frameMsMax"]) - Number(one["frameMsMax"]));
+  const prepared = `was ready after ${totalMs} ms`;
+  const part = slowest ? `, of which ${slowest[0].replace(/Ms$/, "")} took ${slowest[1]} ms` : "";
+  const frame = worst
+    ? `; its longest frame took ${worst["frameMsMax"]} ms, ${Number(worst["maxFrameAtMs"]) / 1000} s into the film`
+    : "";
+  return `${prepared}${part}${frame}.`;
+}

@@ -1,0 +1,134 @@
+// Shapes that the circuit's part is made of: pictures that fill the frame, and the circuit as a ribbon on the plane.
+
+import {
+  BufferGeometry,
+  Float32BufferAttribute,
+  type IUniform,
+  Mesh,
+  PlaneGeometry,
+  ShaderMaterial,
+} from "three";
+import { HEIGHT, WIDTH } from "./timeline";
+
+/** In units of the plane, from the middle of the road to its edge. */
+const HALF_ROAD = 6;
+/** A hairpin's inner edge would shoot far out otherwise. */
+const LONGEST_MITRE = 2;
+
+/**
+ * Lies over the whole frame, whatever camera draws it. `vUv` runs from 0 to 1, upwards. The uniforms are the caller's own and may
+ * change at any time.
+ */
+export function screenMesh(
+  fragmentShader: string,
+  uniforms: Record<string, IUniform>,
+  renderOrder = 0,
+): Mesh<PlaneGeometry, ShaderMaterial> {
+  const material = new ShaderMaterial({
+    uniforms,
+    vertexShader: `
+varying vec2 vUv;
+void main() {
+  vUv = uv;
+  gl_Position = vec4(position.xy, 0.0, 1.0);
+}`,
+    fragmentShader: `
+varying vec2 vUv;
+${fragmentShader}`,
+    transparent: true,
+    depthTest: false,
+    depthWrite: false,
+  });
+  const mesh = new Mesh(new PlaneGeometry(2, 2), material);
+  mesh.frustumCulled = false;
+  mesh.renderOrder = renderOrder;
+  return mesh;
+}
+
+/**
+ * A road with walls: `position` holds the place on the plane and, as its third number, 1 for what rises when the circuit is
+ * lifted. `lap` is the share of the lap and `side` runs across the road from -1 to 1.
+ */
+export function circuitGeometry(
+  points: readonly (readonly number[])[],
+  arc: readonly number[],
+): BufferGeometry {
+  const count = points.length;
+  const positions: number[] = [];
+  const laps: number[] = [];
+  const sides: number[] = [];
+  const faces: number[] = [];
+  // The first point comes twice, at both ends of the lap.
+  for (let i = 0; i <= count; i++) {
+    const [x, y] = points[i % count] as [number, number];
+    const [acrossX, acrossY] = mitreAt(points, i % count);
+    for (const [side, height] of EDGES) {
+      positions.push(x + side * acrossX * HALF_ROAD, y + side * acrossY * HALF_ROAD, height);
+      laps.push(i === count ? 1 : arc[i]!);
+      sides.push(side);
+    }
+    if (i === count) continue;
+    for (let edge = 0; edge < EDGES.length - 1; edge++) {
+      const here = i * EDGES.length + edge;
+      const next = here + EDGES.length;
+      faces.push(here, next, here + 1, here + 1, next, next + 1);
+    }
+  }
+  const geometry = new BufferGeometry();
+  geometry.setAttribute("position", new Float32BufferAttribute(positions, 3));
+  geometry.setAttribute("lap", new Float32BufferAttribute(laps, 1));
+  geometry.setAttribute("side", new Float32BufferAttribute(sides, 1));
+  geometry.setIndex(faces);
+  return geometry;
+}
+
+/** Up one wall, across the road and down the other. */
+const EDGES = [
+  [-1, 0],
+  [-1, 1],
+  [1, 1],
+  [1, 0],
+] as const;
+
+/** From the middle of the road to its edge, so that the road keeps its width around corners. */
+function mitreAt(points: readonly (readonly number[])[], i: number): [x: number, y: number] {
+  const [before, here, after] = [-1, 0, 1].map((step) => points.at((i + step) % points.length)!);
+  const [intoX, intoY] = directionOf(before!, here!);
+  const [outX, outY] = directionOf(here!, after!);
+  const [alongX, alongY] = directionOf([0, 0], [intoX + outX, intoY + outY]);
+  const length = Math.min(LONGEST_MITRE, 1 / Math.max(0.01, alongX * outX + alongY * outY));
+  return [-alongY * length, alongX * length];
+}
+
+function directionOf(from: readonly number[], to: readonly number[]): [x: number, y: number] {
+  const [x, y] = [to[0]! - from[0]!, to[1]! - from[1]!];
+  const length = Math.hypot(x, y) || 1;
+  return [x / length, y / length];
+}
+
+/**
+ * Lays shapes on the plane into the frame, and lifts what rises straight up the frame: on a plane that is seen at a slant,
+ * its normal would lead elsewhere.
+ */
+export const projectedVertex = `
+uniform mat3 worldToScreen;
+uniform float lift;
+uniform float cameraScale;
+attribute float lap;
+attribute float side;
+varying float vLap;
+varying float vSide;
+varying float vHeight;
+void main() {
+  vLap = lap;
+  vSide = side;
+  vHeight = position.z;
+  vec3 place = worldToScreen * vec3(position.xy, 1.0);
+  place.y -= position.z * lift * 34.0 * cameraScale * place.z;
+  gl_Position = vec4(
+    2.0 * place.x / ${WIDTH.toFixed(1)} - place.z,
+    place.z - 2.0 * place.y / ${HEIGHT.toFixed(1)},
+    0.0,
+    place.z
+  );
+}`;

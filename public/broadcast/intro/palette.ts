@@ -1,0 +1,17 @@
+// The film's colours, in one place: near-black where operators' logos stand, and one light grey in which every part of it meets
+// the next.
+
+export const PALETTE = Object.freeze({
+  /** Title, cards and everything else that is dark. */
+  stage: "#090715",
+  stageLit: "#1c1928",
+  /** Hall, haze and fades to light. The full-screen tables begin with the same grey. */
+  light: "#f0f0f0",
+  ink: "#15141b",
+  text: "#ffffff",
+  quietText: "#a9a7b3",
+  accent: "#f01206",
+});
+
+/** The light grey in every channel, for shaders. */
+export const LIGHT = 0.941;

@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { openBridge, openFeed, openPage, startHost } from "./support";
+
+interface FilmState {
+  active: boolean;
+  ready: boolean;
+  elapsedMs?: number;
+  model: { seriesName: string; country: string; schedule: unknown[] };
+  scene: { phase: string } | null;
+}
+
+test("the film has the picture from its first moment to its last, and gives everything back", async () => {
+  const host = await startHost({ at: "practice+600" });
+  const panel = await openBridge(host);
+  const tower = openFeed(host, "tower");
+  // Small pictures are drawn quickly, also without a graphics card.
+  const page = await openPage(host, "/fullscreen.html?target=obs", { width: 320, height: 180 });
+  const statusOfTower = () =>
+    (tower.last("RegionState")?.["regions"] as { left: { status: string } } | undefined)?.left.status;
+  await expect.poll(() => page.frames().some((each) => each.url().includes("item=intro"))).toBe(true);
+  const frame = page.frames().find((each) => each.url().includes("item=intro"))!;
+  await frame.waitForFunction(() => "__introState" in window);
+  const film = () => frame.evaluate<FilmState>("__introState()");
+
+  expect(await panel.call("showOverlayNow", "intro")).toMatchObject({ ok: true });
+  await expect.poll(async () => (await film()).scene?.phase).toBe("opening");
+  await expect.poll(async () => (await film()).elapsedMs).toBeGreaterThan(0);
+  await expect.poll(statusOfTower).toBe("blocked-by-intro");
+  const { model } = await film();
+  expect(model).toMatchObject({ seriesName: "Simulated Season", country: "Portugal" });
+  expect(model.schedule.length).toBeGreaterThan(5);
+
+  await frame.evaluate("__introPreview({ elapsedMs: 39_000 })");
+  await expect.poll(film).toMatchObject({ active: false, scene: null });
+  await expect.poll(statusOfTower).toBe("open");
+  expect(page.errors).toEqual([]);
+});
