@@ -182,6 +182,14 @@ const STANDING_CARD = {
 } as const;
 const LONG_DRIVER = { firstName: "Konstantinos", surname: "Papadimitropoulos-Åkerhielm" };
 const SHORT_DRIVER = { firstName: "Léo", surname: "Wu" };
+/** Seconds of the film that opens the broadcast: each has to say by itself where we are. */
+const INTRO_STILLS = [
+  ...[0.2, 2.1, 3.9, 5.4, 6.4, 9, 10, 12.6, 14.5, 17.7, 19.5, 22, 26.8, 30.2, 31.5, 37.5],
+];
+/** Where one part of it meets the next. */
+const INTRO_CUTS = [3.3, 5.8, 16.7, 24.8, 29.8].flatMap((from) =>
+  Array.from({ length: 12 }, (_, i) => from + i / 10),
+);
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
@@ -326,6 +334,9 @@ const MOMENTS: readonly Moment[] = [
     address: top,
     ...notices((kind === "offTrack" ? OFF_TRACK_MOMENTS : NOTICE_MOMENTS).map((ms) => [kind, ms])),
   })),
+  introFilm("stills", INTRO_STILLS, { width: 960, height: 540 }, 4),
+  introFilm("cuts", INTRO_CUTS, { width: 480, height: 270 }, 12),
+  introFilm("telephone", INTRO_STILLS, { width: 480, height: 270 }, 4),
   {
     name: "relative",
     at: inRace(green + 500),
@@ -642,6 +653,48 @@ function livePoints(moments: readonly Partial<typeof LIVE_POINTS>[]): Pick<Momen
         pictures.push(await page.screenshot({ clip: LIVE_POINTS_CLIP }));
       }
       return inRows(page, pictures, LIVE_POINTS_CLIP, 3);
+    },
+  };
+}
+
+/** The opening film, as a replay that stands still at one moment of it after the other. */
+function introFilm(
+  name: string,
+  seconds: readonly number[],
+  size: { width: number; height: number },
+  columns: number,
+): Moment {
+  const { prepare, feeds } = hearFeeds("intro", 1);
+  return {
+    name: `intro-${name}`,
+    at: "practice+60",
+    address: "/fullscreen.html?target=obs",
+    prepare,
+    async take(page) {
+      await page.setViewportSize(size);
+      const [socket] = await feeds;
+      const tell = (event: HostMessageKind, data: object) => socket!.send(JSON.stringify({ event, data }));
+      const frame = frameOf(page, "intro");
+      const pictures: Buffer[] = [];
+      for (const second of seconds) {
+        const elapsedMs = second * 1000;
+        const isDrawn = (ms: number) => {
+          const { ready, elapsedMs } = __introState() as { ready: boolean; elapsedMs: number };
+          return ready && Math.abs(elapsedMs - ms) < 1;
+        };
+        // The host takes the region back whenever something else in it changes.
+        do {
+          const fullscreen = { status: "open", visible: ["intro"], enabled: {} };
+          tell("RegionState", { regions: { fullscreen } });
+          tell("HighlightSnapshot", {
+            _playbackClock: { paused: true, speed: 0 },
+            _presentation: { intro: { active: true, eventId: "shots", elapsedMs } },
+          });
+          await page.waitForTimeout(250);
+        } while (!(await frame.evaluate(isDrawn, elapsedMs)));
+        pictures.push(await page.screenshot());
+      }
+      return inRows(page, pictures, size, columns);
     },
   };
 }
