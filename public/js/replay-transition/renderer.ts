@@ -152,6 +152,9 @@ const WIPE_DOTS: Keys = [
   [83, 9],
 ];
 const DOT_STEP = 0.36;
+/** The room that a logo at rest may take. */
+const LOGO_PLACE = { width: 920, height: 540, bottom: 754 };
+const CAPTIONED_PLACE = { width: 560, height: 310, bottom: 505 };
 const WIPE_BANDS = [
   [640, 0.8],
   [1370, 1],
@@ -168,15 +171,16 @@ export function createLogoTransition(
   const logo = solidLogo(picture);
   const dots = Array.from({ length: 25 }, (_, size) => dotPattern(12, DOT_STEP * size));
   const [mask, maskPen] = canvasOf(WIDTH, HEIGHT);
-  const { naturalWidth, naturalHeight } = picture;
-  const baseWidth = caption ? 560 : 920;
-  const restingY = (caption ? 505 : 754) - (baseWidth * naturalHeight) / naturalWidth / 2;
+  const place = caption ? CAPTIONED_PLACE : LOGO_PLACE;
+  // A square logo as wide as a wordmark would stand out of the picture.
+  const size = Math.min(place.width / logo.width, place.height / logo.height);
+  const restingY = place.bottom - (logo.height * size) / 2;
 
   function drawLogo(frame: number): void {
     const zoom = backdrop.zoom(frame);
-    const width = baseWidth * zoom;
-    const height = (width * naturalHeight) / naturalWidth;
-    const margin = (LOGO_MARGIN * width) / naturalWidth;
+    const width = logo.width * size * zoom;
+    const height = logo.height * size * zoom;
+    const margin = LOGO_MARGIN * size * zoom;
     const tilt = keyed(frame, TILT);
     const centre = keyed(frame, CENTRE);
     const bottom = restingY + (height * Math.cos(tilt)) / 2;

@@ -5,6 +5,9 @@ import { canvasOf } from "./drawing";
 import { PALETTE } from "./palette";
 
 export interface SolidLogo {
+  /** Of the logo itself, without its margin. */
+  width: number;
+  height: number;
   solid: HTMLCanvasElement;
   /** For the first moments, in which it flies in. */
   blurred: HTMLCanvasElement;
@@ -12,26 +15,31 @@ export interface SolidLogo {
   reflected: HTMLCanvasElement;
 }
 
-/** Room around the picture for depth and shadow, in its own pixels. */
+/** Room around the logo for depth and shadow. */
 export const LOGO_MARGIN = 36;
+/** Operators bring logos of any size. All get the same depth, and none more memory than the card needs. */
+const LONGER_SIDE = 1840;
 const DEPTH = 14;
 
-type Picture = HTMLImageElement | HTMLCanvasElement;
-
 export function solidLogo(picture: HTMLImageElement): SolidLogo {
-  const { naturalWidth: width, naturalHeight: height } = picture;
+  const { naturalWidth, naturalHeight } = picture;
+  const scale = LONGER_SIDE / Math.max(naturalWidth, naturalHeight);
+  const width = Math.max(1, Math.round(naturalWidth * scale));
+  const height = Math.max(1, Math.round(naturalHeight * scale));
+  const [flat, flatPen] = canvasOf(width, height);
+  flatPen.drawImage(picture, 0, 0, width, height);
   const withMargin = () => canvasOf(width + 2 * LOGO_MARGIN, height + 2 * LOGO_MARGIN);
 
   function shapeIn(fill: string | CanvasGradient): HTMLCanvasElement {
     const [canvas, pen] = canvasOf(width, height);
-    pen.drawImage(picture, 0, 0);
+    pen.drawImage(flat, 0, 0);
     pen.globalCompositeOperation = "source-in";
     pen.fillStyle = fill;
     pen.fillRect(0, 0, width, height);
     return canvas;
   }
 
-  function through(filter: string, drawn: Picture, at: number): HTMLCanvasElement {
+  function through(filter: string, drawn: HTMLCanvasElement, at: number): HTMLCanvasElement {
     const [canvas, pen] = withMargin();
     pen.filter = filter;
     pen.drawImage(drawn, at, at);
@@ -49,14 +57,16 @@ export function solidLogo(picture: HTMLImageElement): SolidLogo {
     pen.drawImage(body, LOGO_MARGIN + 0.72 * layer, LOGO_MARGIN + 0.45 * layer);
   }
   pen.drawImage(shapeIn(PALETTE.logoRim), LOGO_MARGIN - 1, LOGO_MARGIN - 1);
-  pen.drawImage(picture, LOGO_MARGIN, LOGO_MARGIN);
+  pen.drawImage(flat, LOGO_MARGIN, LOGO_MARGIN);
   const sheen = pen.createLinearGradient(0, 0, width, 0.4 * height);
   for (const [at, colour] of PALETTE.logoSheen) sheen.addColorStop(at, colour);
   pen.drawImage(shapeIn(sheen), LOGO_MARGIN, LOGO_MARGIN);
 
   return {
+    width,
+    height,
     solid,
     blurred: through("blur(3px)", solid, 0),
-    reflected: through("blur(2px)", picture, LOGO_MARGIN),
+    reflected: through("blur(2px)", flat, LOGO_MARGIN),
   };
 }
