@@ -39,6 +39,15 @@ async function show(
   return answer()!;
 }
 
+test("a typeface that could not be loaded costs one card, and not all that follow", async () => {
+  await page.route("**/fonts/**", (route) =>
+    route.request().frame() === page.mainFrame() ? route.abort() : route.continue(),
+  );
+  expect(await show("lap", 2500)).toHaveProperty("error");
+  await page.unroute("**/fonts/**");
+  expect(await show("lap", 2500)).not.toHaveProperty("error");
+}, 60_000);
+
 /** The least and the most opaque pixel. */
 const opacity = () =>
   page.locator("#replay-transition").evaluate((canvas: HTMLCanvasElement) => {

@@ -7,7 +7,7 @@ type Told = Partial<Omit<ReplayTransitionState, "audio">> & {
 };
 
 /** What the page does with its sound for these states of one card. */
-function hear(states: readonly Told[]): string[] {
+function hear(states: readonly (Told | undefined)[]): string[] {
   const done: string[] = [];
   const sound = {
     currentTime: 0,
@@ -19,7 +19,12 @@ function hear(states: readonly Told[]): string[] {
     },
   };
   const play = createTransitionAudio(sound as unknown as HTMLAudioElement);
-  for (const { audio, ...state } of states) {
+  for (const told of states) {
+    if (!told) {
+      play(undefined);
+      continue;
+    }
+    const { audio, ...state } = told;
     const settings = {
       enabled: true,
       audioEnabled: true,
@@ -35,7 +40,8 @@ function hear(states: readonly Told[]): string[] {
 
 const PREPARE: Told = { active: false, phase: "prepare" };
 const EXIT: Told = { phase: "exiting", serverTime: 2000 };
-test.each<[string, Told[], string[]]>([
+test.each<[string, (Told | undefined)[], string[]]>([
+  ["again after the host was away", [{}, undefined, {}], ["load", "play", "stop", "play"]],
   [
     "once, from the entry to the end",
     [PREPARE, {}, {}, EXIT, { active: false, phase: "release" }],

@@ -41,6 +41,8 @@ export function createTransitionAudio(
       sound.src = audioUrl;
       sound.load();
     }
+    // A host that starts again counts its cards from the beginning.
+    if (!state) judged = undefined;
     if (!state?.active || state.id === undefined || state.id === null || state.id === judged) return;
     judged = state.id;
     const isLate = state.serverTime - state.enterAt > LATEST_START_MS;
