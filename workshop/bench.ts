@@ -18,6 +18,7 @@ import { benchSeason } from "./bench-season";
 import { benchStinger } from "./bench-stinger";
 import { benchTower } from "./bench-tower";
 import { benchTrackMap } from "./bench-trackmap";
+import { benchTrackMap3d } from "./bench-trackmap3d";
 
 const CARS = 63; // The pace car is the 64th.
 const RACE = 2;
@@ -47,6 +48,7 @@ async function measure(): Promise<void> {
     benchSeason(),
     ...(await benchTower()),
     ...(await benchTrackMap()),
+    ...(await benchTrackMap3d()),
     ...(await benchCards()),
     ...(await benchStinger()),
   ];

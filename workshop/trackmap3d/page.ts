@@ -2,7 +2,7 @@
 
 import { ZOOM_MAX } from "../../public/js/trackmap3d/camera";
 import { createTrackMap, type TrackMap } from "../../public/js/trackmap3d/map";
-import { LoopbackRace, Race } from "../../public/js/trackmap3d/race";
+import { DRIVERS, LoopbackRace, Race } from "../../public/js/trackmap3d/race";
 import { loadLayers } from "../../public/js/trackmap3d/scenery";
 import { applySettings } from "../../public/js/trackmap3d/settings";
 import { loadTrack } from "../../public/js/trackmap3d/track";
@@ -33,7 +33,7 @@ async function openDemo(): Promise<TrackMap> {
   try {
     await document.fonts.load('96px "Tarvel Name"');
     const [track, layers] = await Promise.all([loadTrack(trackId), loadLayers(trackId)]);
-    const race = new (source === "loopback" ? LoopbackRace : Race)(track);
+    const race = source === "loopback" ? new LoopbackRace(track) : new Race(track, startingField());
     const performance = (address.get("perf") ?? "high") as "high";
     return await createTrackMap({ viewport, track, layers, race, performance, keepsPicture: true });
   } catch (error) {
@@ -41,6 +41,18 @@ async function openDemo(): Promise<TrackMap> {
     viewport.querySelector("span")!.textContent = `Track ${trackId}: ${(error as Error).message}`;
     throw error;
   }
+}
+
+/** As many cars as `cars` asks for, in two rows like on a grid. */
+function startingField(): typeof DRIVERS {
+  const count = Number(address.get("cars")) || DRIVERS.length;
+  if (count <= DRIVERS.length) return DRIVERS.slice(0, count);
+  return Array.from({ length: count }, (_, i) => ({
+    ...DRIVERS[i % DRIVERS.length]!,
+    number: String(i + 1),
+    perf: 1 + (((i * 37) % 11) - 5) / 1000,
+    startGap: 11 * i,
+  }));
 }
 
 function wireControls(map: TrackMap): void {
@@ -66,7 +78,7 @@ function wireControls(map: TrackMap): void {
   element("restart").onclick = () => {
     if (source === "live") return;
     const { lateralMode } = map.race;
-    map.replaceRace(new (source === "loopback" ? LoopbackRace : Race)(track));
+    map.replaceRace(source === "loopback" ? new LoopbackRace(track) : new Race(track, startingField()));
     map.race.lateralMode = lateralMode;
   };
 

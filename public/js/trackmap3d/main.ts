@@ -22,6 +22,7 @@ let map: TrackMap | undefined;
 let model: LiveRace | undefined;
 let track: TrackModel | undefined;
 let isOpening = false;
+let isLeaving = false;
 let isInRegion = true;
 let lastProblem = "";
 
@@ -48,8 +49,14 @@ function takeSession({ sessionInfo }: Race): void {
   const trackId = trackIdOf(sessionInfo);
   if (trackId === undefined) return;
   if (!track) void openMap();
-  else if (trackId !== track.id) location.reload();
+  else if (trackId !== track.id) leaveCircuit();
   else model?.feed("SessionInfo", sessionInfo!);
+}
+
+/** Once: each further message would only begin the reloading anew. */
+function leaveCircuit(): void {
+  if (!isLeaving) location.reload();
+  isLeaving = true;
 }
 
 function takeFrame({ isLive, clock }: Race, changes: Race["frame"]): void {
@@ -78,6 +85,7 @@ async function openMap(): Promise<void> {
     startMap(map);
   } catch (error) {
     // The next session record tries again.
+    viewport.querySelector("#stage")!.replaceChildren();
     report(`The 3D track map of track ${trackId} stays empty: ${(error as Error).message}`);
   }
   isOpening = false;

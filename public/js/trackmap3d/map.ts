@@ -6,6 +6,7 @@ import { Director } from "./camera";
 import { CarVisuals } from "./car-visuals";
 import type { RaceSource } from "./race-car";
 import { buildScenery, type VenueLayers } from "./scenery";
+import { applySettings } from "./settings";
 import { Tags } from "./tags";
 import type { TrackModel } from "./track";
 import { createView, FORMATS, type MapView, PERFORMANCE, type PerformanceName, type Shape } from "./view";
@@ -168,6 +169,7 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
       setFormat: map.setFormat,
       setHour: map.setHour,
       setPerformance: map.setPerformance,
+      applySettings: (settings: unknown) => applySettings(map, settings),
       setZoom: (factor: number) => {
         view.zoomFraction = undefined;
         cam.setZoom(factor);

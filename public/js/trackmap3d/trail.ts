@@ -25,8 +25,8 @@ const HEIGHT = 0.07;
 
 export class Trail {
   readonly mesh: Mesh<BufferGeometry, ShaderMaterial>;
-  /** Oldest first. */
-  points: GroundPoint[] = [];
+  /** Oldest first, with the metres that the car had travelled there. */
+  points: (GroundPoint & { travelled: number })[] = [];
   private readonly position = dynamic(3);
   private readonly age = dynamic(1);
 
@@ -66,45 +66,41 @@ export class Trail {
   push(x: number, z: number, minimumStep = 0.6): void {
     const { points } = this;
     const last = points.at(-1);
-    if (last) {
-      const step = Math.hypot(x - last.x, z - last.z);
-      if (step < minimumStep) return;
-      if (step > JUMP) this.reset();
-    }
-    points.push({ x, z });
-    let length = 0;
-    let oldest = points.length - 1;
-    while (oldest > 0 && length <= TRAIL_KEEP) {
-      length += distance(points[oldest]!, points[oldest - 1]!);
-      oldest--;
-    }
-    points.splice(0, Math.max(oldest, points.length - (TRAIL_MAX - 2)));
+    const step = last ? distance(x, z, last) : 0;
+    if (last && step < minimumStep) return;
+    if (step > JUMP) this.reset();
+    const travelled = (last?.travelled ?? 0) + step;
+    points.push({ x, z, travelled });
+    let tooOld = Math.max(0, points.length - (TRAIL_MAX - 2));
+    while (tooOld < points.length - 1 && travelled - points[tooOld + 1]!.travelled > TRAIL_KEEP) tooOld++;
+    if (tooOld > 0) points.splice(0, tooOld);
   }
 
   rebuild(head: GroundPoint, halfWidth: number, drawnLength = TRAIL_LEN): void {
     const { points, position, age, mesh } = this;
-    const at = (i: number) => (i <= 0 ? head : (points[points.length - i] ?? points[0] ?? head));
+    const count = points.length;
+    const last = points[count - 1];
+    const travelled = last ? last.travelled + distance(head.x, head.z, last) : 0;
     let length = 0;
     let i = 0;
-    for (; i <= points.length; i++) {
-      const { x, z } = at(i);
-      if (i > 0) length += distance(at(i - 1), at(i));
-      const share = length / drawnLength;
-      const newer = at(i - 1);
-      let older = at(i + 1);
-      if (distance(newer, older) < 0.05) older = at(i + 2);
-      const size = distance(newer, older) || 1;
-      const half = (halfWidth * (1 - 0.6 * Math.min(1, share))) / size;
-      const [asideX, asideZ] = [(newer.z - older.z) * half, (older.x - newer.x) * half];
-      position.setXYZ(2 * i, x + asideX, HEIGHT, z + asideZ);
-      position.setXYZ(2 * i + 1, x - asideX, HEIGHT, z - asideZ);
-      age.setX(2 * i, Math.min(1, share));
-      age.setX(2 * i + 1, Math.min(1, share));
-      if (length > drawnLength) break;
+    // The head comes first, and then the points from the newest to the oldest.
+    for (; i <= count && length <= drawnLength; i++) {
+      const here = i === 0 ? head : points[count - i]!;
+      const newer = i <= 1 ? head : points[count - i + 1]!;
+      let older = points[count - i - 1] ?? here;
+      if (distance(newer.x, newer.z, older) < 0.05) older = points[count - i - 2] ?? older;
+      length = i === 0 ? 0 : travelled - points[count - i]!.travelled;
+      const share = Math.min(1, length / drawnLength);
+      const half = (halfWidth * (1 - 0.6 * share)) / (distance(newer.x, newer.z, older) || 1);
+      const asideX = (newer.z - older.z) * half;
+      const asideZ = (older.x - newer.x) * half;
+      position.setXYZ(2 * i, here.x + asideX, HEIGHT, here.z + asideZ);
+      position.setXYZ(2 * i + 1, here.x - asideX, HEIGHT, here.z - asideZ);
+      age.setX(2 * i, share);
+      age.setX(2 * i + 1, share);
     }
-    const drawn = Math.min(i, points.length);
     position.needsUpdate = age.needsUpdate = true;
-    mesh.geometry.setDrawRange(0, drawn * 6);
+    mesh.geometry.setDrawRange(0, (i - 1) * 6);
     mesh.geometry.boundingSphere!.center.set(head.x, 0, head.z);
     mesh.geometry.boundingSphere!.radius = Math.min(length, drawnLength) + JUMP;
   }
@@ -120,8 +116,9 @@ function dynamic(itemSize: number): BufferAttribute {
   return attribute.setUsage(DynamicDrawUsage);
 }
 
-function distance(one: GroundPoint, other: GroundPoint): number {
-  return Math.hypot(one.x - other.x, one.z - other.z);
+/** `Math.hypot` takes several times as long, and this runs thousands of times for a picture. */
+function distance(x: number, z: number, to: GroundPoint): number {
+  return Math.sqrt((x - to.x) ** 2 + (z - to.z) ** 2);
 }
 
 const VERTEX = `
@@ -146,5 +143,6 @@ void main() {
   float strength = pow(1.0 - vT, 1.4) * middle;
   float heat = (1.0 - uSolid) * (1.0 - vT) * middle;
   vec3 light = mix(uColor, vec3(1.0), 0.06 * heat) * (1.0 + 0.9 * heat);
-  gl_FragColor = vec4(light * strength * uIntensity, strength * uSolid);
+  // The trails of a whole field would add up to a glare that hides it.
+  gl_FragColor = vec4(light * strength * uIntensity, strength * max(uSolid, 0.5));
 }`;
