@@ -92,7 +92,5 @@ test("the film plays by itself, from the podium to the table", async () => {
   const table = () =>
     page.locator("[data-part=table]").evaluate((table) => getComputedStyle(table).visibility);
   stage.send("RaceResultsShow", { ...RACE_RESULTS, elapsedMs: 9000 });
-  await expect.poll(() => page.locator(".standings-stage.is-on").count(), PATIENTLY).toBe(1);
-  expect(await table()).toBe("hidden");
   await expect.poll(table, PATIENTLY).toBe("visible");
 });

@@ -143,12 +143,14 @@ function kickerOf([plain, bold]: readonly [string, string]): HTMLElement {
   return box("sm__kicker", plain, strong);
 }
 
+/** The car stands before the large word, and the name before both. */
 function winnerCardOf({ featured, featuredTitle }: StandingsView): HTMLElement[] {
   if (!featured) return [];
-  return [picture("sm__winner-car", featured.carImageUrl), ...winnerOf(featured, featuredTitle)];
+  const [title, winner] = winnerOf(featured, featuredTitle);
+  return [title, carOf("sm__winner-car", featured), winner];
 }
 
-function winnerOf(driver: StandingsDriver, title: string): HTMLElement[] {
+function winnerOf(driver: StandingsDriver, title: string): [title: HTMLElement, winner: HTMLElement] {
   return [
     box("sm__winner-title", ...letters(title)),
     box("sm__winner", ...nameOf(driver), countryOf(driver)),
@@ -157,8 +159,8 @@ function winnerOf(driver: StandingsDriver, title: string): HTMLElement[] {
 
 function podiumOf(podium: readonly StandingsDriver[], title: string): HTMLElement[] {
   const [first, second, third] = podium as [StandingsDriver, StandingsDriver, StandingsDriver];
-  const car = (place: number, { carImageUrl }: StandingsDriver) =>
-    picture(`sm__podium-car sm__podium-car--${place}`, carImageUrl);
+  const car = (place: number, driver: StandingsDriver) =>
+    carOf(`sm__podium-car sm__podium-car--${place}`, driver);
   const place = (at: number, ending: string, driver: StandingsDriver) => {
     const raised = document.createElement("sup");
     raised.textContent = ending;
@@ -257,18 +259,23 @@ export function flagOf(country: string | undefined): HTMLElement {
 /** One element for each, so that they can come and move apart. */
 const letters = (text: string) => [...text].map((letter) => box("", letter === " " ? "\u00A0" : letter));
 
-function picture(className: string, address: string | undefined): HTMLImageElement {
+/** Its number stands for a car without a picture. */
+function carOf(className: string, { carNumber, carImageUrl }: StandingsDriver): HTMLElement {
+  const car = box(`sm__car ${className}`, box("sm__car-number", carNumber));
+  if (carImageUrl) car.append(picture("", carImageUrl));
+  return car;
+}
+
+function picture(className: string, address: string): HTMLImageElement {
   const image = new Image();
   image.className = className;
   image.alt = "";
   image.decoding = "sync";
   // The browser would draw a torn picture in the middle of the screen.
   image.onerror = () => image.remove();
-  if (address) {
-    image.src = address;
-    // Ready by the time it is to be seen.
-    image.decode().catch(() => {});
-  }
+  image.src = address;
+  // Ready by the time it is to be seen.
+  image.decode().catch(() => {});
   return image;
 }
 
