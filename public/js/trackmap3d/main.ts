@@ -28,7 +28,7 @@ let lastProblem = "";
 
 const page = openGraphic("trackmap3d", {
   race: {
-    begin: () => model?.feed("SessionRestart"),
+    begin: beginRace,
     sessionInfo: takeSession,
     frame: takeFrame,
     positions: ({ positions }) => model?.feed("LivePositions", positions!),
@@ -44,6 +44,12 @@ const page = openGraphic("trackmap3d", {
     if (map) map.isInRegion = active;
   },
 });
+
+function beginRace({ frame }: Race): void {
+  model?.feed("SessionRestart");
+  // The next frames only tell what changes, and whoever stands in the pits goes on standing there. Where cars are is new.
+  model?.feed("Telemetry", { ...frame, CarIdxLapDistPct: undefined });
+}
 
 function takeSession({ sessionInfo }: Race): void {
   const trackId = trackIdOf(sessionInfo);
