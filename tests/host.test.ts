@@ -1,4 +1,6 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
@@ -6,6 +8,7 @@ import { WebSocket } from "ws";
 import { BRIDGE_PATH, SOUND_PATH } from "../contract/bridge";
 import type { LivePositions } from "../contract/positions";
 import type { SessionInfoRecord } from "../contract/session-info";
+import { SHOW_PANEL_PATH } from "../desktop/host/running-host.mjs";
 import { safeDriverName } from "../public/js/driver-format-core";
 import { type OpenedPage, openBridge, openFeed, openPage, type RunningHost, startHost } from "./support";
 
@@ -209,8 +212,17 @@ test("a sound that the operator chose is served without its path", async () => {
   expect((await fetch(`${host.origin}/sounds/intro`)).status).toBe(404);
 });
 
-test("a port in use gives one clear sentence", async () => {
-  const { origin } = await startHost();
-  const port = Number(new URL(origin).port);
+test("a port in use gives one clear sentence, and a Tarvel that has it opens its panel again", async () => {
+  const stranger = createServer((_, response) => response.end("Hello"));
+  await new Promise<void>((resolve) => stranger.listen(0, "127.0.0.1", resolve));
+  const { port } = stranger.address() as AddressInfo;
   await expect(startHost({ port })).rejects.toThrow(new RegExp(`code 1: Port ${port} is in use: [^\n]+\n$`));
+  stranger.close();
+
+  const { origin } = await startHost();
+  await expect(startHost({ port: Number(new URL(origin).port) })).rejects.toThrow(
+    "code 0: Tarvel is running already",
+  );
+  const fromPage = { method: "POST", headers: { Origin: origin } };
+  expect((await fetch(origin + SHOW_PANEL_PATH, fromPage)).status).toBe(405);
 });

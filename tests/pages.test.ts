@@ -71,6 +71,7 @@ class Host {
       access: {} as PanelAccess,
       sounds,
       tracks: { isTrackAddress: () => false } as unknown as Tracks,
+      showPanel() {},
     });
     const http = createServer((request, response) => {
       const url = new URL(request.url!, "http://localhost");

@@ -17,16 +17,24 @@ export function run(command, args, options = {}) {
   return result.status ?? 1;
 }
 
-/** Installs the packages that the lock file names, unless just these are already there. */
-export function installPackages() {
+/**
+ * Installs the packages that the lock file names, unless just these are already there. Those with a binary part depend
+ * on the version of Node too. Who only races needs none of the tools.
+ */
+export function installPackages({ withTools = true } = {}) {
   const lock = createHash("sha256")
     .update(readFileSync(join(root, "package-lock.json")))
     .digest("hex");
   const mark = join(root, "node_modules", ".tarvel-installed");
-  if (existsSync(mark) && readFileSync(mark, "utf8") === lock) return;
-  console.log("Installing packages…");
-  if (run("npm", ["ci", "--no-audit", "--no-fund", "--loglevel=error"]) !== 0) process.exit(1);
-  writeFileSync(mark, lock);
+  const needed = `${process.versions.node.split(".")[0]} ${lock}`;
+  const present = existsSync(mark) ? readFileSync(mark, "utf8") : "";
+  if (present === `${needed} with tools` || (present === needed && !withTools)) return;
+  console.log(
+    withTools ? "Installing packages…" : "Downloading what Tarvel needs. This takes a minute, and only now…",
+  );
+  const without = withTools ? [] : ["--omit=dev"];
+  if (run("npm", ["ci", ...without, "--no-audit", "--no-fund", "--loglevel=error"]) !== 0) process.exit(1);
+  writeFileSync(mark, withTools ? `${needed} with tools` : needed);
 }
 
 /** Only where the user may install; whoever needs them looks afterwards whether they are there. */

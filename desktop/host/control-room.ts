@@ -9,6 +9,7 @@ import { languageState } from "./bridge/language";
 import { createOperations, type RegionActions } from "./bridge/operations";
 import type { ConfigurationStore } from "./configuration/store";
 import type { Feed } from "./feed/feed";
+import { openInBrowser } from "./open-in-browser";
 import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
 import { LOOPBACK, startServer } from "./server/server";
@@ -101,7 +102,10 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const bridge = createBridge(operations, access.hasToken, log);
   const server = await startServer({
     port: parts.port,
-    answer: createRoutes({ programFolder, dataFolder, access, sounds, tracks }),
+    answer: createRoutes({
+      ...{ programFolder, dataFolder, access, sounds, tracks },
+      showPanel: () => (windows.areAvailable ? arrangement.showPanel() : openInBrowser(panelAddress)),
+    }),
     sockets: { [FEED_PATH]: feed, [BRIDGE_PATH]: bridge, [MIRROR_PATH]: mirrors.viewers },
     log,
   });
@@ -118,7 +122,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
 
   const origin = `http://${LOOPBACK}:${server.port}`;
   const panelAddress = access.pageAddress(origin);
-  const placeWindows = arrangeWindows({
+  const arrangement = arrangeWindows({
     windows,
     config: () => store.config,
     mirrors,
@@ -126,6 +130,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     panelAddress,
     log,
   });
+  const placeWindows = arrangement.arrange;
   store.onTrouble((trouble) => bridge.notify("onSettingsTrouble", trouble));
   windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
   mirrors.update();

@@ -8,6 +8,7 @@ import { parseArgs } from "node:util";
 import { DEFAULT_PORT } from "../../contract/feed";
 import { startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
+import { showRunningPanel } from "./running-host.mjs";
 import { chooseSimulator } from "./simulator/choose-simulator";
 import { openNativeWindows } from "./windows/native-windows";
 import { findBrowser } from "./windows/outside/find-browser.mjs";
@@ -35,15 +36,21 @@ try {
 
 async function run(): Promise<void> {
   const { port, data, at, track, headless } = readArguments();
+  if (port > 0 && (await showRunningPanel(port))) {
+    console.log("Tarvel is running already: its control panel opens.");
+    return;
+  }
   // Pages and files have a say in it, and must neither add lines nor move the cursor.
   const log = (line: string) => console.error(line.replace(/\p{Cc}+/gu, " "));
   const browser = findBrowser();
+  let panelAddress = "";
   const windows = headless
     ? NO_WINDOWS
     : await openNativeWindows({
         programFile: join(PROGRAM_FOLDER, "dist", "windows.mjs"),
         dataFolder: join(data, "windows"),
         log,
+        onGone: () => panelAddress && openInBrowser(panelAddress),
       });
   const host = await startHost({
     port,
@@ -64,6 +71,7 @@ async function run(): Promise<void> {
     }
     throw error;
   });
+  panelAddress = host.panelAddress;
   // A race is on air: a fault in one frame or one message must not take all the others with it.
   const faults = new Set<string>();
   process.on("uncaughtException", (error) => {

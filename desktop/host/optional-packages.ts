@@ -37,6 +37,21 @@ interface OpenedHidDevice {
   close(): Promise<void>;
 }
 
+/**
+ * Their binary parts for Windows stand on a library of Microsoft's that not every PC has. Packages then advise to
+ * install them anew, which changes nothing.
+ */
+export function missingRuntime(error: unknown, platform: string = process.platform): string | undefined {
+  if (platform !== "win32") return undefined;
+  for (let cause = error; cause instanceof Error; cause = cause.cause) {
+    const isLoading = (cause as NodeJS.ErrnoException).code === "ERR_DLOPEN_FAILED";
+    if (isLoading || /specified module could not be found/i.test(cause.message)) {
+      return "Microsoft's Visual C++ runtime is missing. Install it from https://aka.ms/vs/17/release/vc_redist.x64.exe and start Tarvel again";
+    }
+  }
+  return undefined;
+}
+
 /** Throws where the package is not installed. */
 export function loadPackage<Name extends keyof Packages>(name: Name): Promise<Packages[Name]> {
   return import(name);

@@ -1,5 +1,6 @@
 // The simulator on the operator's PC, or the simulated weekend where there can be none.
 
+import { missingRuntime } from "../optional-packages";
 import { createRealSimulator } from "./real/real-simulator";
 import { createWindowsLink } from "./real/windows-link";
 import { readCircuit } from "./served-circuit";
@@ -24,6 +25,8 @@ export async function chooseSimulator(
     return createSimulatedWeekend({ at: at ?? "race", circuit });
   }
   const link = await createWindowsLink().catch((error: Error) => {
+    const runtime = missingRuntime(error);
+    if (runtime) throw new Error(`The simulator can't be read here: ${runtime}.`);
     throw new Error(
       `The simulator can't be read here (${error.message}). Delete the folder node_modules and start again, or try the simulated weekend with --at race.`,
     );

@@ -15,10 +15,17 @@ export interface ArrangementParts {
   log(line: string): void;
 }
 
-/** Gives the function that arranges them anew, after each change of what they depend on. */
-export function arrangeWindows(parts: ArrangementParts): () => void {
+export interface Arrangement {
+  /** After each change of what the windows depend on. */
+  arrange(): void;
+  /** Opens the control panel again, above everything that may cover it. */
+  showPanel(): void;
+}
+
+export function arrangeWindows(parts: ArrangementParts): Arrangement {
   const { windows, config, mirrors, origin, panelAddress, log } = parts;
-  let panel: PanelPlan[] = [{ kind: "panel", name: "panel", title: "Tarvel", address: panelAddress }];
+  const openPanel: PanelPlan[] = [{ kind: "panel", name: "panel", title: "Tarvel", address: panelAddress }];
+  let panel = openPanel;
 
   function arrange(): void {
     const regions = regionWindows(config(), windows.displays(), origin);
@@ -28,8 +35,16 @@ export function arrangeWindows(parts: ArrangementParts): () => void {
   windows.onDisplaysChanged(arrange);
   windows.onClosed(() => {
     panel = [];
-    log("The control panel was closed, and the graphics go on. The address above opens it again.");
+    log("The control panel was closed, and the graphics go on. Start Tarvel once more to open it again.");
   });
   arrange();
-  return arrange;
+  return {
+    arrange,
+    showPanel() {
+      panel = [];
+      arrange();
+      panel = openPanel;
+      arrange();
+    },
+  };
 }

@@ -16,6 +16,7 @@ test.each([
     programFile,
     dataFolder: folder,
     log: (line) => lines.push(line),
+    onGone() {},
   });
   rmSync(folder, { recursive: true });
   expect(windows.areAvailable).toBe(false);

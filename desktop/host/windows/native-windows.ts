@@ -29,6 +29,8 @@ export interface NativeWindowParts {
   /** Where the web engine keeps its files. */
   dataFolder: string;
   log(line: string): void;
+  /** They were there, and won't come back. */
+  onGone(): void;
 }
 
 /** `NO_WINDOWS`, with a line in the log that says why, where the desktop cannot show any. */
@@ -81,8 +83,10 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
         child = undefined;
         if (!isRunning) return;
         const fault = performance.now() - startedAt < SHORT_LIFE_MS ? lastWords : await start();
-        if (fault !== undefined) log(`The windows over the game are gone: ${fault}`);
-        else {
+        if (fault !== undefined) {
+          log(`The windows over the game are gone, and the control panel opens in the browser: ${fault}`);
+          parts.onGone();
+        } else {
           log(`The windows over the game had ended and were opened again: ${lastWords}`);
           send();
         }

@@ -2,6 +2,7 @@
 // fall over, while the host has a race on air.
 
 import { isDeepStrictEqual } from "node:util";
+import { missingRuntime } from "../optional-packages";
 import { displaysOf, type Monitor } from "./displays";
 import type { AnyWindowPlan, Bounds, FromWindowProcess, ToWindowProcess } from "./windows";
 
@@ -53,7 +54,9 @@ process.on("disconnect", () => process.exit(0));
 
 run(process.argv[2]!).catch((error: NodeJS.ErrnoException) => {
   const isMissing = error.code === "ERR_MODULE_NOT_FOUND";
-  const reason = isMissing ? `they need Node.js 24, and this is ${process.version}` : error.message;
+  const reason = isMissing
+    ? `they need Node.js 24, and this is ${process.version}`
+    : (missingRuntime(error) ?? error.message);
   tell({ unavailable: reason.split("\n")[0]! });
   process.disconnect();
 });
@@ -65,6 +68,10 @@ async function run(dataDirectory: string): Promise<void> {
   const context = application.createWebContext({ dataDirectory });
   // Only a window can say which monitors there are, and the application would end with its last one.
   const scout = application.createBrowserWindow({ visible: false, width: 1, height: 1 });
+  // Some gaming PCs were stripped of the system's web engine, which only shows with the first page.
+  const trial = application.createBrowserWindow({ visible: false, width: 1, height: 1 });
+  trial.createWebview({ url: "about:blank", webContext: context });
+  trial.dispose();
   const open = new Map<string, OpenWindow>();
 
   process.on("message", ({ plans }: ToWindowProcess) => {

@@ -1,0 +1,2 @@
+export const SHOW_PANEL_PATH: string;
+export function showRunningPanel(port: number): Promise<boolean>;
