@@ -28,6 +28,7 @@ const outside = createServer((request, response) => {
     return;
   }
   response.setHeader("Content-Type", "text/html");
+  if (url.pathname === "/missing") response.statusCode = 404;
   if (url.pathname === "/hangs-once" && !hasHung) {
     hasHung = true;
     response.end("<script>setTimeout(() => { for (;;); }, 500)</script>");
@@ -154,18 +155,21 @@ test("a web page shows in the stream as it is, and takes the operator's mouse an
   expect(askedOfClosed).toEqual([]);
 });
 
-test("a page that goes where it may not, by a redirect or by itself, is stopped and said so", async () => {
-  for (const url of [
-    `${address(outside)}redirect`,
-    address(closed),
-    "http://localhost:1/",
-    "http://[::1]/",
+test("a page at home shows when it was typed, and no page gets there by itself", async () => {
+  for (const [url, code] of [
+    [`${address(outside)}redirect`, "browser.blockedAddress"],
+    [hostAddress.origin, "browser.blockedAddress"],
+    [hostAddress.origin.replace("127.0.0.1", "localhost"), "browser.blockedAddress"],
+    [`${address(outside)}missing`, "browser.loadFailed"],
+    ["http://localhost:1/", "browser.loadFailed"],
   ]) {
     expect(await panel.call("setBrowserConfig", { url, outputs: both })).toMatchObject({ ok: true });
-    const blocked = { state: "error", code: "browser.blockedAddress" };
-    await expect.poll(() => panel.call("getBrowserStatus"), PATIENTLY).toEqual(blocked);
+    await expect.poll(() => panel.call("getBrowserStatus"), PATIENTLY).toEqual({ state: "error", code });
   }
   expect(askedOfClosed).toEqual([]);
+  await panel.call("setBrowserConfig", { url: address(closed), outputs: both });
+  await expect.poll(browserState, PATIENTLY).toBe("ready");
+  expect(askedOfClosed).toContain("/");
 });
 
 test("a page that crashes or hangs comes back by itself", async () => {
@@ -215,7 +219,7 @@ test("the chat shows in the operator's colours, with sample messages to place it
   await expect.poll(chatState, PATIENTLY).toBe("ready");
   await expect.poll(() => colourAt(inStream, 270, 755), PATIENTLY).toBe("0,0,0,0");
   expect(log.join()).not.toContain(CODE);
-  expect(askedOfClosed).toEqual([]);
+  expect(askedOfClosed).not.toContain("/chat");
 });
 
 test("the window is dragged over the game and stays where it was left", async () => {

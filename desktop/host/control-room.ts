@@ -76,6 +76,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const mirrors = createMirrors({
     browser: outsideBrowser,
     chatService: parts.chatService,
+    port: () => server.port,
     chatFonts: await readChatFonts(programFolder),
     config: () => store.config,
     onStatus: (kind, status) => bridge.notify(MIRROR_NOTICES[kind], status),

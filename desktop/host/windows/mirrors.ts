@@ -18,6 +18,8 @@ export interface MirrorParts {
   onPlansChange(): void;
   chatService?: string;
   chatFonts: readonly string[];
+  /** Of the local server. */
+  port(): number;
 }
 
 export interface Mirrors extends Readonly<Record<MirrorKind, MirrorWindow>> {
@@ -59,6 +61,7 @@ export function createMirrors(parts: MirrorParts): Mirrors {
     ...mirrors,
     viewers,
     update() {
+      browser.letThrough(typedAddress(config().browser.url, parts.port()));
       for (const kind of KINDS) mirrors[kind].update(config()[kind], pageToShow(kind, parts));
     },
     windows: (origin) =>
@@ -72,6 +75,12 @@ export function createMirrors(parts: MirrorParts): Mirrors {
       for (const kind of KINDS) mirrors[kind].close();
     },
   };
+}
+
+/** Whatever is typed, the control panel stays out of reach. */
+function typedAddress(address: string, ownPort: number): URL | undefined {
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  return url && Number(url.port || 80) !== ownPort ? url : undefined;
 }
 
 function pageToShow(kind: MirrorKind, parts: MirrorParts): PageToShow | undefined {

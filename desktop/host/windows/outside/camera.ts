@@ -9,6 +9,8 @@ export interface Camera {
 }
 
 const BETWEEN_PICTURES_MS = 40;
+/** The race has the rest. */
+const MOST_OF_THE_TIME = 0.4;
 /** A page that nothing happens on must not be photographed for ever, whatever its browser takes for a change. */
 const AFTER_SAME_PICTURE_MS = 1_000;
 /** The browser forgets a picture that it was asked for while the page gave way to another. */
@@ -31,12 +33,14 @@ export function createCamera(
     while (current === series && noticed > 0) {
       // Taking a picture draws the page once more, which is noticed as well.
       noticed = -1;
+      const begunMs = performance.now();
       const picture = await Promise.race([takePicture().catch(() => undefined), pause(FORGOTTEN_MS)]);
       if (current !== series) return;
       noticed = Math.max(noticed, 0);
+      const restMs = (performance.now() - begunMs) * (1 / MOST_OF_THE_TIME - 1);
       const isSame = !picture || last?.equals(picture);
       if (!isSame) onPicture((last = picture));
-      await pause(isSame ? AFTER_SAME_PICTURE_MS : BETWEEN_PICTURES_MS);
+      await pause(isSame ? AFTER_SAME_PICTURE_MS : Math.max(BETWEEN_PICTURES_MS, restMs));
     }
     if (current === series) isBusy = false;
   }

@@ -13,15 +13,22 @@ export interface GuardedProxy {
   stop(): void;
 }
 
-/** `door` names hosts with their ports that are let through wherever they are. */
-export async function startGuardedProxy(door: readonly string[]): Promise<GuardedProxy> {
+/** Names hosts with their ports that are let through although they are at home, and where each is to be found. */
+export type Door = ReadonlyMap<string, string>;
+
+export function doorOf({ protocol, hostname, port }: URL): string {
+  return `${hostname}:${port || (protocol === "https:" ? 443 : 80)}`;
+}
+
+export async function startGuardedProxy(door: Door): Promise<GuardedProxy> {
   const server = createServer(forward);
   const open = new Set<Duplex>();
 
   /** Where to connect to, or nothing for an address that is closed. */
   function destination(host: string, port: number) {
     const name = host.replace(/^\[|\]$/g, "");
-    if (door.includes(`${host}:${port}`)) return { host: name, port };
+    const behindDoor = door.get(`${host}:${port}`);
+    if (behindDoor !== undefined) return { host: behindDoor, port };
     if (isIP(name) && !isPublicAddress(name)) return undefined;
     return { host: name, port, lookup: publicLookup };
   }

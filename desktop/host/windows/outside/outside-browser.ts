@@ -4,8 +4,8 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { mkdir } from "node:fs/promises";
 import type { Readable, Writable } from "node:stream";
 import { createDevTools, type DevTools } from "./devtools";
-import { type GuardedProxy, startGuardedProxy } from "./guarded-proxy";
-import { isPublicHost } from "./public-address";
+import { doorOf, type GuardedProxy, startGuardedProxy } from "./guarded-proxy";
+import { homeAddressOf, isPublicHost } from "./public-address";
 
 export interface RunningBrowser {
   devTools: DevTools;
@@ -22,7 +22,9 @@ export interface OutsideBrowserParts {
 
 export interface OutsideBrowser {
   readonly isInstalled: boolean;
-  /** Whether the address is outside, and not on this PC or in the operator's network. */
+  /** The operator typed this address: it may be on this PC or in the home network. No other one there may. */
+  letThrough(url: URL | undefined): void;
+  /** Whether the address is outside, or the one that was let through. */
   mayOpen(url: URL): Promise<boolean>;
   /** Starts it when it does not run. */
   running(): Promise<RunningBrowser>;
@@ -31,6 +33,7 @@ export interface OutsideBrowser {
 
 export const NO_OUTSIDE_BROWSER: OutsideBrowser = {
   isInstalled: false,
+  letThrough() {},
   mayOpen: () => Promise.resolve(false),
   running: () => Promise.reject(new Error("There is no browser")),
   stop: () => Promise.resolve(),
@@ -47,9 +50,11 @@ export function createOutsideBrowser({
   let started: Promise<RunningBrowser> | undefined;
   let child: ChildProcess | undefined;
   let proxy: GuardedProxy | undefined;
+  const open = new Map(door.map((host) => [host, new URL(`http://${host}`).hostname]));
+  let typed = { door: "", isKnown: Promise.resolve() };
 
   async function start(): Promise<RunningBrowser> {
-    proxy ??= await startGuardedProxy(door);
+    proxy ??= await startGuardedProxy(open);
     await mkdir(profileFolder, { recursive: true, mode: 0o700 });
     const process = spawn(
       program,
@@ -94,7 +99,22 @@ export function createOutsideBrowser({
 
   return {
     isInstalled: true,
-    mayOpen: async ({ host, hostname }) => door.includes(host) || isPublicHost(hostname),
+    letThrough(url) {
+      const now = url ? doorOf(url) : "";
+      if (now === typed.door) return;
+      if (!door.includes(typed.door)) open.delete(typed.door);
+      // A name on the internet could lead home later: only where it leads now counts.
+      const isKnown = url
+        ? homeAddressOf(url.hostname).then((address) => {
+            if (address !== undefined && typed.door === now) open.set(now, address);
+          })
+        : Promise.resolve();
+      typed = { door: now, isKnown };
+    },
+    async mayOpen(url) {
+      await typed.isKnown;
+      return open.has(doorOf(url)) || isPublicHost(url.hostname);
+    },
     running() {
       started ??= start().catch((error) => {
         started = undefined;

@@ -62,6 +62,7 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
   let { size } = parts;
   let isOpen = true;
   let hasFailed = false;
+  let documents = 0;
   let isReady = false;
   let hasDocument = false;
   let isPhotographed = false;
@@ -73,6 +74,15 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
     tell("Page.stopScreencast");
     // Only a sign that something moved: its colours are wrong where a page is half transparent.
     tell("Page.startScreencast", { format: "jpeg", quality: 1, maxWidth: 64, maxHeight: 64 });
+  }
+
+  /** "404 Not Found" is a page too, but not the one that was asked for. */
+  async function answeredStatus(): Promise<number> {
+    const expression = 'performance.getEntriesByType("navigation")[0]?.responseStatus ?? 0';
+    const { result } = await send("Runtime.evaluate", { expression, returnByValue: true }).catch(() => ({
+      result: { value: 0 },
+    }));
+    return Number(result.value) || 0;
   }
 
   function lose(): void {
@@ -96,7 +106,7 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
       .finally(() => clearTimeout(answered));
   }, HEARTBEAT_MS);
 
-  const EVENTS: Record<string, (event: DevToolsResult) => void> = {
+  const EVENTS: Record<string, (event: DevToolsResult) => unknown> = {
     async "Fetch.requestPaused"({ requestId, frameId, request }) {
       const url = new URL(request.url);
       const isWholePage = frameId === targetId;
@@ -114,10 +124,16 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
       isReady = false;
       if (hasFailed) parts.onFault("loadFailed");
     },
-    "Page.domContentEventFired"() {
+    async "Page.domContentEventFired"() {
       hasDocument = true;
       photograph();
-      if (hasFailed) return;
+      const current = ++documents;
+      const status = await answeredStatus();
+      if (hasFailed || current !== documents || !isOpen) return;
+      if (status >= 400) {
+        hasFailed = true;
+        return parts.onFault("loadFailed");
+      }
       isReady = true;
       parts.onReady();
     },

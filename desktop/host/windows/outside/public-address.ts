@@ -1,6 +1,8 @@
-// Outside pages reach the public internet and nothing else: not this PC, not the operator's home network.
+// Outside pages reach the public internet and nothing else: not this PC, not the operator's home network. Only the one
+// address there that the operator has typed is let through.
 
 import { type LookupAddress, lookup } from "node:dns";
+import { lookup as lookupAny } from "node:dns/promises";
 import { BlockList, isIP, isIPv6, type LookupFunction } from "node:net";
 import { networkInterfaces } from "node:os";
 
@@ -51,6 +53,12 @@ export const publicLookup: LookupFunction = (name, options, callback) => {
     else callback(null, first.address, first.family);
   });
 };
+
+/** Where a host on this PC or in the operator's network is to be found; nothing for one on the internet. */
+export async function homeAddressOf(host: string): Promise<string | undefined> {
+  const { address } = await lookupAny(host.replace(/^\[|\]$/g, "")).catch(() => ({ address: undefined }));
+  return address === undefined || isPublicAddress(address) ? undefined : address;
+}
 
 /** Whether a page may ask for this host at all. A name that nobody knows may: it leads nowhere. */
 export async function isPublicHost(host: string): Promise<boolean> {
