@@ -174,6 +174,8 @@ export interface BridgeOperations {
   getDrivers(): HostAnswer<{ drivers: { carNumber: string; name: string }[] }>;
   cameraGetGroups(mode?: string): HostAnswer<{ groups: CameraGroup[] }>;
   getSDKStatus(): boolean;
+  /** The cars are made up, and nobody drives them. */
+  isSimulated(): boolean;
   /** Why the maps can't show the circuit of the session. */
   getMapProblem(): HostMessage | null;
   getSettingsTrouble(): HostMessage | null;

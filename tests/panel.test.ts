@@ -146,7 +146,7 @@ test("another language reaches every text, in every panel", async () => {
   await mine.locator("[data-language-select]").selectOption("pt-BR");
   await theirs.getByText("Mapa da pista 3D").first().waitFor();
   expect(await mine.locator("#valTm3dZoom").textContent()).toBe("pista inteira");
-  expect(await mine.locator("#sdkLabel").textContent()).toMatch(/^iRacing (des)?conectado$/);
+  expect(await mine.locator("#sdkLabel").textContent()).toBe("Corrida simulada");
   expect(await mine.locator("html").getAttribute("lang")).toBe("pt-BR");
   // A key that no catalogue holds shows itself.
   expect(await mine.locator("body").innerText()).not.toMatch(/\b(overlays|regions|common)\.\w/);

@@ -46,6 +46,7 @@ export interface ControlRoomParts extends ControlRoomOptions {
   regions: RegionActions;
   session(): SessionInfoRecord;
   isConnected(): boolean;
+  isSimulated: boolean;
   onShortcut(name: ShortcutName): void;
 }
 
@@ -96,6 +97,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     shortcuts,
     session: parts.session,
     isConnected: parts.isConnected,
+    isSimulated: parts.isSimulated,
     onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
     port: () => server.port,
     version: parts.version,

@@ -115,6 +115,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     regions: schedule,
     session: () => session.record,
     isConnected: () => simulator.connected,
+    isSimulated: simulator.seasonBefore !== undefined,
     onShortcut: newsroom.rivals.step,
   });
 

@@ -80,7 +80,7 @@ async function start(): Promise<void> {
   if (!isFollowing) follow();
   document.body.classList.remove("starting");
   refreshMirrorStatuses();
-  setSDK(await api.getSDKStatus().catch(() => false));
+  setSDK(await api.getSDKStatus().catch(() => false), await api.isSimulated().catch(() => false));
   showMapProblem(await api.getMapProblem().catch(() => null));
   setSettingsTrouble(await api.getSettingsTrouble().catch(() => null));
   const version = await api.getVersion().catch(() => "");

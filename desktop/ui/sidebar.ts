@@ -5,14 +5,16 @@ import { serverText } from "./configuration";
 import { t } from "./i18n";
 import { $ } from "./page";
 
-const sidebarState: { sdkConnected: boolean; trouble: HostMessage | null; update: UpdateStatus | null } = {
+const sidebarState = {
   sdkConnected: false,
-  trouble: null,
-  update: null,
+  isSimulated: false,
+  trouble: null as HostMessage | null,
+  update: null as UpdateStatus | null,
 };
 
-export function setSDK(isConnected: unknown): void {
+export function setSDK(isConnected: unknown, isSimulated = sidebarState.isSimulated): void {
   sidebarState.sdkConnected = Boolean(isConnected);
+  sidebarState.isSimulated = isSimulated;
   renderSdkStatus();
 }
 
@@ -33,11 +35,12 @@ export function renderSidebar(): void {
 }
 
 function renderSdkStatus(): void {
-  const { sdkConnected } = sidebarState;
+  const { sdkConnected, isSimulated } = sidebarState;
   const dot = $("#sdkDot");
   const label = $("#sdkLabel");
   if (dot) dot.className = `sdk-dot ${sdkConnected ? "on" : "off"}`;
-  if (label) label.textContent = t(`sidebar.iracing${sdkConnected ? "Connected" : "Disconnected"}`);
+  const connection = sdkConnected ? "iracingConnected" : "iracingDisconnected";
+  if (label) label.textContent = t(`sidebar.${sdkConnected && isSimulated ? "simulated" : connection}`);
 }
 
 function renderSettingsTrouble(): void {

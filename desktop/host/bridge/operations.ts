@@ -47,6 +47,7 @@ export interface OperationParts extends MirrorOperationParts {
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
+  isSimulated: boolean;
   displays(): DisplayInfo[];
   onLanguageChange(): void;
   port(): number;
@@ -160,6 +161,7 @@ export function createOperations(parts: OperationParts): Operations {
       })),
     }),
     getSDKStatus: parts.isConnected,
+    isSimulated: () => parts.isSimulated,
     getMapProblem: () => parts.tracks.mapProblem,
     getSettingsTrouble: () => store.trouble,
     openExternal(address) {

@@ -57,7 +57,7 @@ export async function openConfigurationStore(
     text,
     (reason) => {
       log(notSaved(reason));
-      tell({ code: "saving.failed", params: { reason } });
+      tell({ code: "saving.failed", params: { folder } });
     },
     () => tell(found.trouble),
   );

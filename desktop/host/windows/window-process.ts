@@ -51,6 +51,12 @@ const tell = (message: FromWindowProcess) => process.send?.(message);
 // Ctrl+C reaches every process of the terminal. The host decides when its windows go.
 process.on("SIGINT", () => {});
 process.on("disconnect", () => process.exit(0));
+// Some gaming PCs were stripped of the system's web engine, which only shows with the first page. The host tells the
+// operator the last line that it reads here.
+process.on("uncaughtException", (error) => {
+  console.error((missingRuntime(error) ?? error.message).split("\n")[0]);
+  process.exit(1);
+});
 
 run(process.argv[2]!).catch((error: NodeJS.ErrnoException) => {
   const isMissing = error.code === "ERR_MODULE_NOT_FOUND";
@@ -68,10 +74,6 @@ async function run(dataDirectory: string): Promise<void> {
   const context = application.createWebContext({ dataDirectory });
   // Only a window can say which monitors there are, and the application would end with its last one.
   const scout = application.createBrowserWindow({ visible: false, width: 1, height: 1 });
-  // Some gaming PCs were stripped of the system's web engine, which only shows with the first page.
-  const trial = application.createBrowserWindow({ visible: false, width: 1, height: 1 });
-  trial.createWebview({ url: "about:blank", webContext: context });
-  trial.dispose();
   const open = new Map<string, OpenWindow>();
 
   process.on("message", ({ plans }: ToWindowProcess) => {
