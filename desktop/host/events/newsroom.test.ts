@@ -75,7 +75,7 @@ function openNewsroom() {
     const [message] = newsroom.replayed(region, then, session, { paused: false, speed: 1 });
     return message!.data as Data;
   }
-  return { schedule, newsroom, heard, play, replayed };
+  return { config, schedule, newsroom, heard, play, replayed };
 }
 
 test("notices come one after the other, and a replay has them again at the same moment", () => {
@@ -127,6 +127,20 @@ test("pit cards leave while another graphic has their place, and their last list
   play(1102, 1120);
   expect(lists().at(-1)).toMatchObject([{ name: "Brancaleone", phase: "lane" }, null, null]);
   schedule.stop();
+});
+
+test("the winner's card comes after a table that took the whole picture for longer than news stays fresh", () => {
+  const { config, schedule, heard, play } = openNewsroom();
+  config.championship.showDuration = 30;
+  play(3024, 3034);
+  expect(schedule.showNow("championship")).toMatchObject({ ok: true });
+  play(3034, 3070);
+  schedule.stop();
+  const winners = heard.filter(({ kind }) => kind === "RaceWinnerShow");
+  expect(winners.map(({ data }) => data)).toMatchObject([
+    { active: true, driver: { lastName: "Monteverde" } },
+  ]);
+  expect(winners[0]!.time).toBeGreaterThan(3063);
 });
 
 test("the operator steps through those who can be compared, on the card that stands", () => {

@@ -7,7 +7,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Feed } from "../feed/feed";
 import type { Content } from "../regions/regions";
 import type { Schedule } from "../regions/schedule";
-import { regionOf } from "../regions/showings";
+import { regionOf, SHOWINGS } from "../regions/showings";
 import type { CardsOf } from "../replay/replay";
 import { cardContent } from "./card-content";
 import { GRAVITY, type News } from "./news";
@@ -37,7 +37,7 @@ export interface CardFeed {
 
 const CARDS: readonly News["kind"][] = [...INFORMATION_KINDS, "racewinner", "last4laps", "poleposition"];
 const CARD_REGIONS = new Set(CARDS.map(regionOf));
-/** A little longer than the schedule lets a card wait. */
+/** A little longer than the schedule lets a card wait that is old news then. The others are never too old. */
 const FRESH_S = 20;
 
 export interface Newsroom extends CardFeed {
@@ -68,7 +68,8 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
   }
 
   function nextContent(kind: News["kind"]): Content {
-    const waiting = newsOfLast(FRESH_S, regionOf(kind)).filter((one) => one.kind === kind && !told.has(one));
+    const freshS = SHOWINGS[kind]?.whenLate === "isOldNews" ? FRESH_S : Number.POSITIVE_INFINITY;
+    const waiting = newsOfLast(freshS, regionOf(kind)).filter((one) => one.kind === kind && !told.has(one));
     // A lighter incident never takes the place of a graver one.
     const next = waiting.sort((one, other) => gravityOf(one) - gravityOf(other)).at(-1);
     if (!next) return { refused: "show.nothingToShow" };
