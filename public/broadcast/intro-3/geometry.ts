@@ -57,7 +57,9 @@ export function circuitGeometry(
   const positions: number[] = [];
   const laps: number[] = [];
   const sides: number[] = [];
-  const faces: number[] = [];
+  // The road lies over its walls, also where the next piece of them is drawn later.
+  const walls: number[] = [];
+  const road: number[] = [];
   // The first point comes twice, at both ends of the lap.
   for (let i = 0; i <= count; i++) {
     const [x, y] = points[i % count] as [number, number];
@@ -71,14 +73,14 @@ export function circuitGeometry(
     for (let edge = 0; edge < EDGES.length - 1; edge++) {
       const here = i * EDGES.length + edge;
       const next = here + EDGES.length;
-      faces.push(here, next, here + 1, here + 1, next, next + 1);
+      (edge === 1 ? road : walls).push(here, next, here + 1, here + 1, next, next + 1);
     }
   }
   const geometry = new BufferGeometry();
   geometry.setAttribute("position", new Float32BufferAttribute(positions, 3));
   geometry.setAttribute("lap", new Float32BufferAttribute(laps, 1));
   geometry.setAttribute("side", new Float32BufferAttribute(sides, 1));
-  geometry.setIndex(faces);
+  geometry.setIndex([...walls, ...road]);
   return geometry;
 }
 

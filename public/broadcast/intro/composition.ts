@@ -4,6 +4,7 @@ import { PCFShadowMap, type Scene, SRGBColorSpace, WebGLRenderer } from "three";
 import { clamp } from "../../js/scene/numbers";
 import { createIntroScene as createOpening } from "../intro-1/scene";
 import { createIntroScene as createGlobe } from "../intro-2/scene";
+import { createIntroScene as createCircuit } from "../intro-3/scene";
 import { createCircuitSummary } from "./circuit-summary";
 import { type IntroModel, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
@@ -121,7 +122,11 @@ export async function createComposition(
       onProgress("Preparando globo e calendário…");
       made.push(await createGlobe(canvas, { renderer, content: { model: next, flag } }));
       onProgress("Preparando circuito 3D e transições…");
-      made.push(await createCircuitSummary(canvas, { renderer, model: next }));
+      made.push(
+        next.track.geometry?.points
+          ? await createCircuit(canvas, { renderer, content: { model: next } })
+          : await createCircuitSummary(canvas, { renderer, model: next }),
+      );
     } catch (error) {
       for (const part of made) part.dispose();
       throw error;

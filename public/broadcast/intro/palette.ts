@@ -11,6 +11,7 @@ export const PALETTE = Object.freeze({
   text: "#ffffff",
   quietText: "#a9a7b3",
   accent: "#f01206",
+  sectors: ["#f30620", "#24d1fe", "#e5fa39"],
 });
 
 /** The light grey in every channel, for shaders. */
