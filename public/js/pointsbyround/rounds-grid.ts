@@ -11,7 +11,7 @@ type Score = RoundsDriver["scores"][number];
 const DRIVERS_WIDTH = 43.1;
 const GAP = 1.2;
 const LARGEST_NAME = 1.4;
-const TRACK = { width: 10, largest: 1.2 };
+const TRACK = { width: 10, largest: 1.35 };
 
 export function roundsGrid(
   rounds: readonly SeasonRound[],
