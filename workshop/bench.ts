@@ -15,6 +15,7 @@ import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simula
 import { benchCards } from "./bench-cards";
 import { benchReplay, HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
 import { benchSeason } from "./bench-season";
+import { benchStandings } from "./bench-standings";
 import { benchStinger } from "./bench-stinger";
 import { benchTower } from "./bench-tower";
 import { benchTrackMap } from "./bench-trackmap";
@@ -51,6 +52,7 @@ async function measure(): Promise<void> {
     ...(await benchTrackMap3d()),
     ...(await benchCards()),
     ...(await benchStinger()),
+    ...(await benchStandings()),
   ];
   for (const { name, value, unit, limit } of figures) {
     const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;
