@@ -91,6 +91,7 @@ test("the film plays by itself, from the podium to the table", async () => {
   const page = await openTable("raceresults");
   const table = () =>
     page.locator("[data-part=table]").evaluate((table) => getComputedStyle(table).visibility);
-  stage.send("RaceResultsShow", { ...RACE_RESULTS, elapsedMs: 9000 });
+  // Long enough to be seen on a busy machine.
+  stage.send("RaceResultsShow", { ...RACE_RESULTS, durationMs: 120_000, elapsedMs: 9000 });
   await expect.poll(table, PATIENTLY).toBe("visible");
 });
