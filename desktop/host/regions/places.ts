@@ -112,9 +112,14 @@ function standTogether(one: RegionItem, other: RegionItem, showings: ShowingTabl
 
 function isStaying(item: RegionItem, { target, regions, circumstances }: View): boolean {
   const rules = circumstances.showings[item];
+  if (regions.playback[regionOf(item)] && rules?.hasPlace === "inShowings") {
+    // A replay may jump into the middle of a showing. It had its place then, whoever comes before it in the order.
+    return regions.activities.some(
+      (activity) => activity.from === "replay" && activity.item === item && activity.active,
+    );
+  }
   const isShowing = regions.showings.some((showing) => showing.item === item);
-  const wasShowing = regions.playback[regionOf(item)] && rules?.hasPlace === "inShowings";
-  return (isShowing || wasShowing || rules?.isNeverCut === true) && regions.placed[target].includes(item);
+  return (isShowing || rules?.isNeverCut === true) && regions.placed[target].includes(item);
 }
 
 function isByHand(item: RegionItem, view: View): boolean {

@@ -718,6 +718,26 @@ describe("regions that follow the replay", () => {
     ];
     expect(play(circumstances, story, expected)).toEqual(expected);
   });
+
+  test("a jump into the middle of a card finds it on air, whatever comes before it or was there until then", () => {
+    const replayed = new Map<string, unknown>([
+      ["laptiming", { active: true }],
+      ["penalty", { active: true }],
+    ]);
+    const jump = () => {
+      replayed.set("poleposition", { active: true });
+      replayed.set("penalty", { active: false });
+      replayed.set("offTrack", { active: true });
+    };
+    const expected: Moments = [
+      [2, "bottom", "open laptiming"],
+      [2, "top", "open penalty"],
+      [3.2, "bottom", "open poleposition"],
+      [3.2, "top", "open offTrack"],
+    ];
+    const story: Story = [follow("bottom"), follow("top"), [3, jump]];
+    expect(play({ ...house(), replayed }, story, expected)).toEqual(expected);
+  });
 });
 
 test("a graphic that is always there waits for cars", () => {
