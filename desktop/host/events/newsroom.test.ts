@@ -158,3 +158,19 @@ test("the operator steps through those who can be compared, on the card that sta
   expect(drivers).toEqual(["Monteverde – Strathearn", "Monteverde – Fontvieille", "Monteverde – Strathearn"]);
   expect(new Set([...cards, ...stepped].map(({ eventId }) => eventId)).size).toBe(1);
 });
+
+test("stepping back finds the first rival again, though the camera has cut to the second one", () => {
+  const { schedule, newsroom, heard, play } = openNewsroom();
+  play(1560, 2205, 1);
+  schedule.showNow("last4laps");
+  play(2205, 2206);
+  newsroom.rivals.step("next");
+  play(2206, 2209);
+  newsroom.rivals.step("previous");
+  schedule.stop();
+  const cards = heard.flatMap(({ kind, data }) =>
+    kind === "Last4LapsPreview" ? [data as Last4LapsShow] : [],
+  );
+  const drivers = cards.map(({ rows }) => rows!.map(({ surname }) => surname).join(" – "));
+  expect(drivers).toEqual(["Monteverde – Morikawa", "Monteverde – Strathearn", "Monteverde – Morikawa"]);
+});

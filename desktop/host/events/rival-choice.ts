@@ -18,6 +18,8 @@ const REGION = "bottom";
 
 export function createRivalChoice({ schedule, raceLog, session, viewOf }: NewsroomParts): RivalChoice {
   let choice: NewsRules["chosenRival"];
+  /** On a card that the operator steps through, one driver stays, though the camera may cut to the other. */
+  let staying: { card: string; carIdx: number } | undefined;
 
   function chosen(): NewsRules["chosenRival"] {
     if (choice?.carIdx !== viewOf(REGION).live.meta.camCarIdx) choice = undefined;
@@ -35,7 +37,8 @@ export function createRivalChoice({ schedule, raceLog, session, viewOf }: Newsro
         camCarIdx,
         chosen()?.rivalCarIdx ?? rivalOf(camCarIdx, live),
       ];
-      const carIdx = compared.find((one) => one === camCarIdx) ?? compared[0];
+      const stays = staying?.card === showing?.id ? staying?.carIdx : camCarIdx;
+      const carIdx = compared.find((one) => one === stays) ?? compared[0];
       const rival = compared.find((one) => one !== carIdx);
       if (carIdx === undefined || rival === undefined) return;
 
@@ -45,7 +48,7 @@ export function createRivalChoice({ schedule, raceLog, session, viewOf }: Newsro
       const inTurn = others
         .slice(1)
         .map((_, steps) => others.at((from + stride * (steps + 1)) % others.length)!.carIdx);
-      if (!card?.endLap) {
+      if (!showing || !card?.endLap) {
         choice = inTurn[0] === undefined ? undefined : { carIdx, rivalCarIdx: inTurn[0] };
         return;
       }
@@ -54,6 +57,7 @@ export function createRivalChoice({ schedule, raceLog, session, viewOf }: Newsro
         const news = { kind: ITEM, at, carIdx, rivalCarIdx, endLap: card.endLap } as const;
         const content = cardContent(news, { session: session(), live, laps });
         if (!content) continue;
+        staying = { card: showing.id, carIdx };
         schedule.happen({ kind: "newContent", item: ITEM, content });
         return;
       }
