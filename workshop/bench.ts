@@ -147,9 +147,11 @@ const FRAME_MARK = '"SessionTimeOfDay":';
 
 function frameTime(data: Buffer): number | undefined {
   const at = data.indexOf(FRAME_MARK);
-  return at < 0
-    ? undefined
-    : Number.parseFloat(data.toString("latin1", at + FRAME_MARK.length, at + FRAME_MARK.length + 20));
+  if (at < 0) return undefined;
+  const from = at + FRAME_MARK.length;
+  // The bare library sends as many bytes as the host did, and a short message ends in the middle of the number.
+  const whole = /^[\d.]+(?=[,}])/.exec(data.toString("latin1", from, from + 30));
+  return whole ? Number(whole[0]) : undefined;
 }
 
 function frameDelays(heard: Heard[][]): number[] {
