@@ -138,6 +138,8 @@ test("a graphic's settings are one key away from its row, and lead back to it", 
 
 test("another language reaches an open drawer, whose settings then still work", async () => {
   const panel = await openRegion("top");
+  // The host keeps the language that a first try has left.
+  await panel.locator("[data-language-select]").selectOption("en-US");
   await rowOf(panel, "offTrack").locator(".overlay-config-btn").click();
   const drawer = panel.locator("#pageTop .region-config-drawer");
   await drawer.getByText("Incidents config").waitFor();
@@ -146,6 +148,8 @@ test("another language reaches an open drawer, whose settings then still work", 
   await drawer.getByText("Ajustes de Incidents").waitFor();
   await drawer.getByRole("switch", { name: "Rodada" }).press("Space");
   await drawer.getByLabel("Duração de Incidents").fill("45");
+  // What is typed stays, though another setting changes before it is confirmed.
+  await panel.evaluate(() => window.api.setInformationConfig({ items: { penalty: { enabled: false } } }));
   await drawer.getByLabel("Duração de Incidents").press("Enter");
   await expect
     .poll(async () => (await stored(panel)).information.items.offTrack)

@@ -11,6 +11,7 @@ import { t } from "./i18n";
 import { $, explained, i18nElement } from "./page";
 import { itemLabel, regionItemLabels } from "./region-labels";
 import { capitalized } from "./region-markup";
+import { showNumber } from "./setting-controls";
 
 const extraNodesByItem = new Map<string, HTMLElement[]>();
 const holder = () => $("#regionExtraTemplates");
@@ -49,7 +50,7 @@ function createTopConfig(kind: InformationKind): HTMLElement {
   const rows = [row("overlays.common.showDuration", duration, "overlays.common.seconds")];
   const drawings = [
     () => {
-      duration.value = String(entryOf(kind).duration ?? DEFAULT_DURATION);
+      showNumber(duration, String(entryOf(kind).duration ?? DEFAULT_DURATION));
       duration.setAttribute("aria-label", t("overlays.top.durationAria", { name: itemLabel(kind) }));
     },
   ];
@@ -82,7 +83,7 @@ function createTopConfig(kind: InformationKind): HTMLElement {
     );
     rows.push(row("overlays.drsEnable.startLap", startLap, "overlays.drsEnable.hint"));
     drawings.push(() => {
-      startLap.value = String(entryOf(kind).startLap ?? DEFAULT_START_LAP);
+      showNumber(startLap, String(entryOf(kind).startLap ?? DEFAULT_START_LAP));
     });
   }
 

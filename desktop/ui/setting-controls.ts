@@ -218,6 +218,21 @@ export function followActiveSlider(): void {
   }
 }
 
+/** Fields that the operator has typed into and not yet confirmed. */
+const unconfirmedFields = new WeakSet<EventTarget>();
+
+/** Half a number under the operator's fingers stays, whatever the host tells meanwhile. */
+export function keepTypedNumbers(): void {
+  document.addEventListener("input", ({ target }) => target && unconfirmedFields.add(target), true);
+  for (const end of ["change", "focusout"]) {
+    document.addEventListener(end, ({ target }) => target && unconfirmedFields.delete(target), true);
+  }
+}
+
+export function showNumber(field: HTMLInputElement, shown: string): void {
+  if (!unconfirmedFields.has(field)) field.value = shown;
+}
+
 /** The browser turns a focused number up and down when the operator only wants to scroll the page. */
 export function keepNumbersFromWheel(): void {
   document.addEventListener("wheel", ({ target }) => {
@@ -249,7 +264,7 @@ function limits(control: Control): { min: number | ""; max: number | ""; step: n
 }
 
 function writeNumber(id: string, value: number, decimals?: number): void {
-  byId<HTMLInputElement>(id).value = decimals === undefined ? String(value) : value.toFixed(decimals);
+  showNumber(byId(id), decimals === undefined ? String(value) : value.toFixed(decimals));
 }
 
 const SESSION_NAMES: Record<SessionMode, { key: string; idEnding: string }> = {

@@ -17,7 +17,13 @@ import { element } from "./dom";
 import { api } from "./host";
 import { i18n } from "./i18n";
 import { $, explained, i18nElement } from "./page";
-import { followActiveSlider, keepNumbersFromWheel, kindOf, labelled } from "./setting-controls";
+import {
+  followActiveSlider,
+  keepNumbersFromWheel,
+  keepTypedNumbers,
+  kindOf,
+  labelled,
+} from "./setting-controls";
 import { storedValue } from "./setting-values";
 import { isTog } from "./toggle";
 
@@ -43,6 +49,7 @@ export function drawSettings(config: Partial<Configuration>): void {
 export function bindSettings(): void {
   followActiveSlider();
   keepNumbersFromWheel();
+  keepTypedNumbers();
   for (const control of CONTROLS) {
     kindOf(control).wire(control, (value) => {
       showDependentRows();
