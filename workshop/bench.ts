@@ -2,30 +2,19 @@
 // which are played here do not count.
 
 import { type ChildProcess, fork } from "node:child_process";
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { fileURLToPath } from "node:url";
-import { WebSocket, WebSocketServer } from "ws";
+import { WebSocket } from "ws";
 import { FEED_PATH } from "../contract/feed";
 import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
-import { startHost } from "../desktop/host/host";
-import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
-import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { benchCards } from "./bench-cards";
-import { benchReplay, HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
+import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./bench-process-talk";
+import { benchReplay } from "./bench-replay";
 import { benchSeason } from "./bench-season";
 import { benchStandings } from "./bench-standings";
 import { benchStinger } from "./bench-stinger";
 import { benchTower } from "./bench-tower";
 import { benchTrackMap } from "./bench-trackmap";
 import { benchTrackMap3d } from "./bench-trackmap3d";
-
-const CARS = 63; // The pace car is the 64th.
-const RACE = 2;
-const FRAME_MS = 62;
-const WARM_UP_MS = 4_000;
-const MEASURED_MS = 15_000;
+import { bundleScript } from "./bundle.mjs";
 
 interface Figure {
   name: string;
@@ -142,9 +131,6 @@ function openPage(port: number, client: string, target: Target, reports = false)
   return heard;
 }
 
-// The frames carry the time at which they were given in a field that no page of this bench needs.
-const FRAME_MARK = '"SessionTimeOfDay":';
-
 function frameTime(data: Buffer): number | undefined {
   const at = data.indexOf(FRAME_MARK);
   if (at < 0) return undefined;
@@ -164,20 +150,10 @@ function frameDelays(heard: Heard[][]): number[] {
 
 const percentile = (values: number[], share: number) =>
   values.toSorted((one, other) => one - other)[Math.floor(values.length * share)] ?? Number.NaN;
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-/** The same clock in every process of this machine. */
-const now = () => Number(process.hrtime.bigint()) / 1e6;
-
-// What follows runs in the other processes.
-
-interface Request {
-  measure: true;
-  /** For each page, when to send how many bytes. */
-  sendings?: { atMs: number; bytes: number }[][];
-}
 
 async function startChild(role: string) {
-  const child: ChildProcess = fork(fileURLToPath(import.meta.url), [role], { execArgv: ["--expose-gc"] });
+  const script = await bundleScript("workshop/bench-process.ts");
+  const child: ChildProcess = fork(script, [role], { execArgv: ["--expose-gc"] });
   const next = () =>
     new Promise<number>((resolve, reject) => {
       child.once("message", (value) => resolve(Number(value)));
@@ -194,105 +170,4 @@ async function startChild(role: string) {
   };
 }
 
-const nextRequest = () => new Promise<Request>((resolve) => process.once("message", resolve));
-const report = (value: number) => process.send?.(value);
-
-async function shareOfCore(): Promise<number> {
-  const before = process.cpuUsage();
-  await pause(MEASURED_MS);
-  const { user, system } = process.cpuUsage(before);
-  return (user + system) / 1000 / MEASURED_MS;
-}
-
-async function hostWith(simulator: Simulator): Promise<void> {
-  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-bench-"));
-  process.on("exit", () => rmSync(dataFolder, { recursive: true, force: true }));
-  process.on("SIGTERM", () => process.exit());
-  const host = await startHost({
-    port: 0,
-    simulator,
-    programFolder: process.cwd(),
-    dataFolder,
-    version: "bench",
-    log: (line) => console.error(line),
-  });
-  report(Number(new URL(host.panelAddress).port));
-}
-
-/** The race's frames are made beforehand: driving the cars is no work of the host. */
-async function playLive(): Promise<void> {
-  let lastText = "";
-  const frames = Array.from(
-    { length: (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100 },
-    (_, i): SimulatorFrame => {
-      const { telemetry, sessionText } = weekendMoment(RACE, 1800 + (i * FRAME_MS) / 1000, CARS);
-      if (sessionText === lastText) return { telemetry };
-      lastText = sessionText;
-      return { telemetry, sessionText };
-    },
-  );
-  let timer: NodeJS.Timeout;
-  await hostWith({
-    connected: true,
-    start({ onFrame }) {
-      timer = setInterval(() => {
-        const frame = frames.shift();
-        if (frame) onFrame({ ...frame, telemetry: { ...frame.telemetry, SessionTimeOfDay: now() } });
-      }, FRAME_MS);
-    },
-    stop: () => clearInterval(timer),
-    send() {},
-  });
-  await nextRequest();
-  report(await shareOfCore());
-}
-
-async function playRace(): Promise<void> {
-  let onFrame: (frame: SimulatorFrame) => void = () => {};
-  await hostWith({
-    connected: true,
-    start(listeners) {
-      onFrame = listeners.onFrame;
-    },
-    stop() {},
-    send() {},
-  });
-  await nextRequest();
-  for (let heat = 0; heat * HEAT_S < RECORDED_S; heat++) {
-    for (const { telemetry } of raceFrames(Math.min(HEAT_S, RECORDED_S - heat * HEAT_S))) {
-      const { SessionTime } = telemetry;
-      // The document is new every few seconds, as cars finish their laps.
-      const isNew = SessionTime % 4 < 0.1;
-      const sessionText = isNew ? weekendMoment(RACE, SessionTime, CARS).sessionText : undefined;
-      onFrame({ telemetry: { ...telemetry, SessionNum: heat }, sessionText });
-      await new Promise(setImmediate);
-    }
-  }
-  globalThis.gc?.();
-  report(process.memoryUsage().rss / 2 ** 20);
-}
-
-async function sendBare(): Promise<void> {
-  const server = new WebSocketServer({ host: "127.0.0.1", port: 0 });
-  const sockets: WebSocket[] = [];
-  server.on("connection", (socket) => sockets.push(socket));
-  await new Promise((resolve) => server.once("listening", resolve));
-  report((server.address() as { port: number }).port);
-
-  const { sendings = [] } = await nextRequest();
-  const filling = Buffer.alloc(Math.max(...sendings.flat().map((one) => one.bytes)), "x");
-  const due = sendings.flatMap((list, page) => list.map((one) => ({ ...one, page })));
-  due.sort((one, other) => one.atMs - other.atMs);
-  const startedMs = now();
-  setInterval(() => {
-    filling.write(`${FRAME_MARK}${now()},`);
-    while (due[0] && due[0].atMs <= now() - startedMs) {
-      const { page, bytes } = due.shift()!;
-      sockets[page]?.send(filling.subarray(0, bytes), { binary: false });
-    }
-  }, FRAME_MS);
-  report(await shareOfCore());
-}
-
-const ROLES: Record<string, () => Promise<void>> = { live: playLive, race: playRace, bare: sendBare };
-await (ROLES[process.argv[2] ?? ""] ?? measure)();
+await measure();

@@ -1,0 +1,17 @@
+// What the bench and the processes that it measures agree on.
+
+export const WARM_UP_MS = 4_000;
+export const MEASURED_MS = 15_000;
+
+/** The frames carry the time at which they were given in a field that no page of this bench needs. */
+export const FRAME_MARK = '"SessionTimeOfDay":';
+
+export interface Request {
+  measure: true;
+  /** For each page, when to send how many bytes. */
+  sendings?: { atMs: number; bytes: number }[][];
+}
+
+export const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+/** The same clock in every process of this machine. */
+export const now = () => Number(process.hrtime.bigint()) / 1e6;

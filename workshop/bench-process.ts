@@ -1,0 +1,119 @@
+// The processes that npm run bench measures: one file with what they need and no more, since whatever a process loads
+// counts in its memory. The first argument says which of them this is.
+
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type WebSocket, WebSocketServer } from "ws";
+import { startHost } from "../desktop/host/host";
+import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
+import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
+import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./bench-process-talk";
+import { HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
+
+const CARS = 63; // The pace car is the 64th.
+const RACE = 2;
+const FRAME_MS = 62;
+
+const nextRequest = () => new Promise<Request>((resolve) => process.once("message", resolve));
+const report = (value: number) => process.send?.(value);
+
+async function shareOfCore(): Promise<number> {
+  const before = process.cpuUsage();
+  await pause(MEASURED_MS);
+  const { user, system } = process.cpuUsage(before);
+  return (user + system) / 1000 / MEASURED_MS;
+}
+
+async function hostWith(simulator: Simulator): Promise<void> {
+  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-bench-"));
+  process.on("exit", () => rmSync(dataFolder, { recursive: true, force: true }));
+  process.on("SIGTERM", () => process.exit());
+  const host = await startHost({
+    port: 0,
+    simulator,
+    programFolder: process.cwd(),
+    dataFolder,
+    version: "bench",
+    log: (line) => console.error(line),
+  });
+  report(Number(new URL(host.panelAddress).port));
+}
+
+/** The race's frames are made beforehand: driving the cars is no work of the host. */
+async function playLive(): Promise<void> {
+  let lastText = "";
+  const frames = Array.from(
+    { length: (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100 },
+    (_, i): SimulatorFrame => {
+      const { telemetry, sessionText } = weekendMoment(RACE, 1800 + (i * FRAME_MS) / 1000, CARS);
+      if (sessionText === lastText) return { telemetry };
+      lastText = sessionText;
+      return { telemetry, sessionText };
+    },
+  );
+  let timer: NodeJS.Timeout;
+  await hostWith({
+    connected: true,
+    start({ onFrame }) {
+      timer = setInterval(() => {
+        const frame = frames.shift();
+        if (frame) onFrame({ ...frame, telemetry: { ...frame.telemetry, SessionTimeOfDay: now() } });
+      }, FRAME_MS);
+    },
+    stop: () => clearInterval(timer),
+    send() {},
+  });
+  await nextRequest();
+  report(await shareOfCore());
+}
+
+async function playRace(): Promise<void> {
+  let onFrame: (frame: SimulatorFrame) => void = () => {};
+  await hostWith({
+    connected: true,
+    start(listeners) {
+      onFrame = listeners.onFrame;
+    },
+    stop() {},
+    send() {},
+  });
+  await nextRequest();
+  for (let heat = 0; heat * HEAT_S < RECORDED_S; heat++) {
+    for (const { telemetry } of raceFrames(Math.min(HEAT_S, RECORDED_S - heat * HEAT_S))) {
+      const { SessionTime } = telemetry;
+      // The document is new every few seconds, as cars finish their laps.
+      const isNew = SessionTime % 4 < 0.1;
+      const sessionText = isNew ? weekendMoment(RACE, SessionTime, CARS).sessionText : undefined;
+      onFrame({ telemetry: { ...telemetry, SessionNum: heat }, sessionText });
+      await new Promise(setImmediate);
+    }
+  }
+  globalThis.gc?.();
+  report(process.memoryUsage().rss / 2 ** 20);
+}
+
+async function sendBare(): Promise<void> {
+  const server = new WebSocketServer({ host: "127.0.0.1", port: 0 });
+  const sockets: WebSocket[] = [];
+  server.on("connection", (socket) => sockets.push(socket));
+  await new Promise((resolve) => server.once("listening", resolve));
+  report((server.address() as { port: number }).port);
+
+  const { sendings = [] } = await nextRequest();
+  const filling = Buffer.alloc(Math.max(...sendings.flat().map((one) => one.bytes)), "x");
+  const due = sendings.flatMap((list, page) => list.map((one) => ({ ...one, page })));
+  due.sort((one, other) => one.atMs - other.atMs);
+  const startedMs = now();
+  setInterval(() => {
+    filling.write(`${FRAME_MARK}${now()},`);
+    while (due[0] && due[0].atMs <= now() - startedMs) {
+      const { page, bytes } = due.shift()!;
+      sockets[page]?.send(filling.subarray(0, bytes), { binary: false });
+    }
+  }, FRAME_MS);
+  report(await shareOfCore());
+}
+
+const ROLES: Record<string, () => Promise<void>> = { live: playLive, race: playRace, bare: sendBare };
+await ROLES[process.argv[2]!]!();
