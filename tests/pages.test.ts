@@ -273,7 +273,8 @@ test("a page that was not drawn for a while wakes up with the present, not with 
   host = await Host.start();
   host.state = regionState({ left: ["standings"] });
   const source = await openSource(`http://127.0.0.1:${host.port}/left.html`);
-  const opacity = `getComputedStyle(document.querySelector("iframe").contentDocument.documentElement).opacity`;
+  const root = `document.querySelector("iframe").contentDocument.documentElement`;
+  const opacity = `getComputedStyle(${root}).opacity`;
   await eventually(async () => expect(await source.evaluate(opacity)).toBe("1"));
   await source.evaluate(`addEventListener("visibilitychange", () => requestAnimationFrame(() => {
     if (!document.hidden) document.title = "woke with " + ${opacity};
@@ -282,7 +283,8 @@ test("a page that was not drawn for a while wakes up with the present, not with 
   await source.sleep();
   await eventually(async () => expect(await source.evaluate("document.hidden")).toBe(true));
   host.show(regionState({}, "blocked-by-intro"));
-  await new Promise((resolve) => setTimeout(resolve, 1000));
+  const hidden = `${root}.classList.contains("overlay-region-hidden")`;
+  await eventually(async () => expect(await source.evaluate(hidden)).toBe(true));
   await source.wake();
   await eventually(async () => expect(await source.evaluate("document.title")).toBe("woke with 0"));
   await source.close();

@@ -40,6 +40,7 @@ export function installRegionVisibility(client: string): (regionState: unknown) 
   if (typeof document === "undefined" || !isRegionClient(client)) return () => {};
   installStyle("overlay-region-style", REGION_STYLE);
   setRegionPending(client);
+  changeAtOnceWhileHidden();
   const { region } = REGION_CLIENTS[client];
   const item = itemOfPage(client);
   return (regionState) => {
@@ -51,6 +52,18 @@ export function installRegionVisibility(client: string): (regionState: unknown) 
     classList.toggle("overlay-region-hidden", !showing.visible);
     classList.toggle("overlay-region-manual", showing.manual);
   };
+}
+
+/** A source that no scene shows wakes up with the present, instead of fading from what it showed before. */
+function changeAtOnceWhileHidden(): void {
+  const root = document.documentElement;
+  const follow = () => {
+    // The changes count only once the page's style is asked for.
+    if (!document.hidden) void getComputedStyle(root).opacity;
+    root.style.transition = document.hidden ? "none" : "";
+  };
+  document.addEventListener("visibilitychange", follow);
+  follow();
 }
 
 /** What a region shows is unknown without the host, so its pages show nothing until they hear from it again. */
