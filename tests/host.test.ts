@@ -60,6 +60,9 @@ test("a source in the stream shows the race, and shows it again after the host w
 
 test("a page is greeted with the places first and the race last", async () => {
   const host = await startHost();
+  const earlier = openFeed(host, "tower");
+  // A host that has just started greets with less.
+  await expect.poll(() => earlier.last("LivePositions")).toBeTruthy();
   const { messages, last } = openFeed(host, "tower");
   await expect.poll(() => last("LivePositions")).toBeTruthy();
 
