@@ -1,34 +1,37 @@
 import { mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { createServer, get, type IncomingMessage } from "node:http";
-import type { AddressInfo } from "node:net";
+import { get, type IncomingMessage } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
 import { brotliDecompressSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test } from "vitest";
+import { type LocalServer, startServer } from "./server";
 import { findFile, sendFile } from "./static-files";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-files-"));
 const long = JSON.stringify(Array.from({ length: 40_000 }, (_, i) => i % 977));
-const server = createServer(async (request, response) => {
-  await sendFile(request, response, (await findFile(folder, request.url!.slice(1)))!);
-});
+let server: LocalServer;
 
 beforeAll(async () => {
   writeFileSync(join(folder, "people.json"), long);
   writeFileSync(join(folder, "hand.glb"), long);
   writeFileSync(join(folder, "short.json"), "[1, 2]");
-  await new Promise<void>((ready) => server.listen(0, "127.0.0.1", ready));
+  server = await startServer({
+    port: 0,
+    answer: async (request, response, { pathname }) =>
+      sendFile(request, response, (await findFile(folder, pathname.slice(1)))!),
+    sockets: {},
+    log: console.error,
+  });
 });
-afterAll(() => {
-  server.close();
+afterAll(async () => {
+  await server.stop();
   rmSync(folder, { recursive: true });
 });
 
 async function fetched(name: string, headers: Record<string, string>) {
-  const { port } = server.address() as AddressInfo;
   const response = await new Promise<IncomingMessage>((answer) => {
-    get({ port, path: `/${name}`, headers, agent: false }, answer);
+    get({ port: server.port, path: `/${name}`, headers, agent: false }, answer);
   });
   return { status: response.statusCode, headers: response.headers, body: await buffer(response) };
 }
