@@ -60,6 +60,21 @@ const placesAt = (x: number) => {
 };
 const standingAt = (x: number): LabelledDot => ({ ...labelledDot(), ...placesAt(x) });
 
+test("a label stays in the picture while its dot drives along the edge", () => {
+  const dot = standingAt(200);
+  const placeIn = (seconds: number) => ({ x: 240 + 225 * Math.sin(seconds / 8), y: 200 });
+  let cut = 0;
+  for (let turn = 0; turn < 60 * 50; turn++) {
+    const s = turn / 60;
+    Object.assign(dot, { now: placeIn(s), soon: placeIn(s + 1.5), later: placeIn(s + 4) });
+    arrangeLabels([dot], PICTURE_MS, PICTURE, turn);
+    const left = dot.now.x + (dot.shape.places[dot.place]?.x ?? 0);
+    if (dot.opacity > 0 && (left < 0 || left + dot.shape.width > PICTURE.width)) cut++;
+  }
+  expect(cut).toBe(0);
+  expect(dot.opacity).toBe(1);
+});
+
 test("a label goes back to its usual place once its dot is alone", () => {
   const leader = standingAt(200);
   const second = standingAt(205);

@@ -80,7 +80,8 @@ export function arrangeLabels(
       const isInTheWay =
         mayMove && !hasRightOfWay && dots.some((other, i) => staysHidden(dot, other, i < WITH_RIGHT_OF_WAY));
       const returns = mayMove && dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
-      dot.isLeaving ||= isInTheWay || returns || settled.some(touches);
+      const drivesOut = mayMove && !isInside(dot, dot.place, "soon", picture);
+      dot.isLeaving ||= isInTheWay || returns || drivesOut || settled.some(touches);
       // Whoever had to leave for this label may still be fading.
       const isWaiting = dot.opacity === 0 && dots.some((other) => other.opacity > 0 && touches(other));
       if (dot.isLeaving) dot.opacity = Math.max(0, dot.opacity - fade);
@@ -122,15 +123,19 @@ function isGoodPlace(
   picture: Size,
   space: number,
 ): boolean {
-  const { width, height, places } = dot.shape;
-  const left = dot.now.x + places[place]!.x;
-  const top = dot.now.y + places[place]!.y;
-  if (left < 0 || top < 0 || left + width > picture.width || top + height > picture.height) return false;
   return MOMENTS.every(
     (moment) =>
+      isInside(dot, place, moment, picture) &&
       !labels.some((other) => labelsTouch(dot, place, other, moment, space)) &&
       !uncovered.some((other) => hidesDot(dot, place, other, moment, UNCOVERED.come)),
   );
+}
+
+function isInside(dot: LabelledDot, place: number, moment: Moment, picture: Size): boolean {
+  const { width, height, places } = dot.shape;
+  const left = dot[moment].x + places[place]!.x;
+  const top = dot[moment].y + places[place]!.y;
+  return left >= 0 && top >= 0 && left + width <= picture.width && top + height <= picture.height;
 }
 
 function labelsTouch(
