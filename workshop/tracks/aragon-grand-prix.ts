@@ -1,12 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  type Section,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
+import { grandstand, paddock } from "../track-landmarks";
 
 /** Motorcycles take this too, and then other last corners. */
 export const toBackStraight: Section[] = [

@@ -1,4 +1,5 @@
-import { type CircuitDescription, grandstand, left, paddock, straight } from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { grandstand, paddock } from "../track-landmarks";
 import { toBackStraight } from "./aragon-grand-prix";
 
 export default {

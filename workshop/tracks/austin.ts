@@ -1,4 +1,5 @@
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 229,

@@ -1,14 +1,5 @@
-import {
-  bridge,
-  building,
-  type CircuitDescription,
-  grandstand,
-  lake,
-  left,
-  paddock,
-  right,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, building, grandstand, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 46,

@@ -1,4 +1,5 @@
-import { alongside, building, type CircuitDescription, left, straight, yard } from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, yard } from "../track-landmarks";
 
 export default {
   id: 365,

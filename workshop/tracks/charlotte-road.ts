@@ -1,13 +1,5 @@
-import {
-  building,
-  type CircuitDescription,
-  grandstand,
-  infield,
-  left,
-  right,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { building, grandstand, infield, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 350,

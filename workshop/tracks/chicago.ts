@@ -1,4 +1,5 @@
-import { building, type CircuitDescription, lake, left, right, road, straight } from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { building, lake, road } from "../track-landmarks";
 
 export default {
   id: 483,

@@ -1,13 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  grandstand,
-  infield,
-  lake,
-  left,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, grandstand, infield, lake } from "../track-landmarks";
 
 export default {
   id: 123,

@@ -1,12 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  infield,
-  lake,
-  left,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, infield, lake } from "../track-landmarks";
 
 export default {
   id: 115,

@@ -1,14 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  grandstand,
-  infield,
-  lake,
-  left,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, grandstand, infield, lake, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 191,

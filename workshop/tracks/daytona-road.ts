@@ -1,14 +1,5 @@
-import {
-  building,
-  type CircuitDescription,
-  grandstand,
-  infield,
-  lake,
-  left,
-  right,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { building, grandstand, infield, lake, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 192,

@@ -1,13 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  type Section,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
+import { grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 /** The national layout begins with this too. */
 export const toStarkeys: Section[] = [

@@ -1,12 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 444,

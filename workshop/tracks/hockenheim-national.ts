@@ -1,4 +1,5 @@
-import { building, type CircuitDescription, grandstand, left, right, straight } from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { building, grandstand } from "../track-landmarks";
 
 export default {
   id: 391,

@@ -1,13 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  infield,
-  lake,
-  left,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, infield, lake, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 20,

@@ -1,12 +1,5 @@
-import {
-  alongside,
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { alongside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 266,

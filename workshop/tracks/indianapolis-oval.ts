@@ -1,13 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  grandstand,
-  infield,
-  left,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, grandstand, infield, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 522,

@@ -1,11 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  left,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 232,

@@ -1,12 +1,5 @@
-import {
-  building,
-  type CircuitDescription,
-  left,
-  paddock,
-  right,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { building, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 448,

@@ -1,11 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  inLapOrder,
-  paddock,
-  right,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
+import { grandstand, paddock } from "../track-landmarks";
 import { fromCriville, toSenna } from "./jerez-grand-prix";
 
 export default {

@@ -1,4 +1,5 @@
-import { building, type CircuitDescription, left, ovalWithin, straight } from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { building, ovalWithin } from "../track-landmarks";
 
 export default {
   id: 201,

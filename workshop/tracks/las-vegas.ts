@@ -1,12 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  infield,
-  left,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, infield, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 103,

@@ -1,13 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  inLapOrder,
-  paddock,
-  right,
-  road,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
+import { grandstand, paddock, road, unusedTrack } from "../track-landmarks";
 import { fromMulsanne, toTertreRouge } from "./le-mans";
 
 export default {

@@ -1,14 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  road,
-  type Section,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
+import { grandstand, paddock, road, unusedTrack } from "../track-landmarks";
 
 /** The historic layout shares this and the next. Between them it has no chicanes. */
 export const toTertreRouge: Section[] = [

@@ -1,13 +1,5 @@
-import {
-  bridge,
-  type CircuitDescription,
-  left,
-  paddock,
-  right,
-  river,
-  road,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, paddock, river, road } from "../track-landmarks";
 
 export default {
   id: 352,

@@ -1,4 +1,5 @@
-import { alongside, building, type CircuitDescription, left, road, straight } from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, road } from "../track-landmarks";
 
 export default {
   id: 33,

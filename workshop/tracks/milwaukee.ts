@@ -1,12 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  lake,
-  left,
-  ovalWithin,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, lake, ovalWithin } from "../track-landmarks";
 
 export default {
   id: 94,

@@ -1,14 +1,5 @@
-import {
-  bridge,
-  type CircuitDescription,
-  grandstand,
-  left,
-  type Place,
-  paddock,
-  right,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, type Place, right, straight } from "../track-description";
+import { bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 /** One end of the old oval, half a circle from beside the start straight to the far side. */
 function banking(aheadM: number, direction: 1 | -1): Place[] {

@@ -1,4 +1,5 @@
-import { building, type CircuitDescription, infield, left, straight } from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { building, infield } from "../track-landmarks";
 
 export default {
   id: 198,

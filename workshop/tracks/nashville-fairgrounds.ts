@@ -1,11 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  left,
-  ovalWithin,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, ovalWithin } from "../track-landmarks";
 
 export default {
   id: 374,

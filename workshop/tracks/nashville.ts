@@ -1,4 +1,5 @@
-import { alongside, building, type CircuitDescription, infield, left, straight } from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, infield } from "../track-landmarks";
 
 export default {
   id: 400,

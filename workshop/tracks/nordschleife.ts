@@ -1,5 +1,6 @@
 import { forest } from "../nuerburgring";
-import { type CircuitDescription, grandstand, left, paddock, right, straight } from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 249,

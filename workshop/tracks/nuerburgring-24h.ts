@@ -1,5 +1,6 @@
 import { forest, intoTheForest, lowerLoop, pastTheArena, ravenol, upperCorners } from "../nuerburgring";
-import { type CircuitDescription, grandstand, inLapOrder, paddock, straight } from "../track-description";
+import { type CircuitDescription, inLapOrder, straight } from "../track-description";
+import { grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 252,

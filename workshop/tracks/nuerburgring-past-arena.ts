@@ -1,5 +1,6 @@
 import { lastCorners, lowerLoop, pastTheArena, ravenol, upperCorners } from "../nuerburgring";
-import { type CircuitDescription, grandstand, inLapOrder, paddock } from "../track-description";
+import { type CircuitDescription, inLapOrder } from "../track-description";
+import { grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 257,

@@ -1,12 +1,6 @@
 import { arena, forest, intoTheForest, shortCut, upperCorners } from "../nuerburgring";
-import {
-  type CircuitDescription,
-  grandstand,
-  inLapOrder,
-  left,
-  paddock,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, inLapOrder, left, straight } from "../track-description";
+import { grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 262,

@@ -1,12 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  inLapOrder,
-  paddock,
-  right,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
+import { grandstand, paddock, unusedTrack } from "../track-landmarks";
 import { avenue, fromDruids } from "./oulton-park";
 
 export default {

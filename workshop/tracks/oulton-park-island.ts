@@ -1,13 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  inLapOrder,
-  lake,
-  left,
-  paddock,
-  right,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, inLapOrder, left, right, straight } from "../track-description";
+import { grandstand, lake, paddock } from "../track-landmarks";
 import { avenue, fromDruids } from "./oulton-park";
 
 export default {

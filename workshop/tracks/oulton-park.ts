@@ -1,13 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  lake,
-  left,
-  paddock,
-  right,
-  type Section,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
+import { grandstand, lake, paddock } from "../track-landmarks";
 
 /** All layouts begin with this and end with the next. */
 export const avenue: Section[] = [

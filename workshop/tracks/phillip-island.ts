@@ -1,12 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  lake,
-  left,
-  paddock,
-  right,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { grandstand, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 152,

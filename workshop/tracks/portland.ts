@@ -1,14 +1,5 @@
-import {
-  bridge,
-  type CircuitDescription,
-  grandstand,
-  lake,
-  left,
-  paddock,
-  right,
-  river,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, grandstand, lake, paddock, river } from "../track-landmarks";
 
 export default {
   id: 536,

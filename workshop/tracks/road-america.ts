@@ -1,13 +1,5 @@
-import {
-  bridge,
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  straight,
-  yard,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, grandstand, paddock, yard } from "../track-landmarks";
 
 export default {
   id: 18,

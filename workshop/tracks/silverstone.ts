@@ -1,14 +1,5 @@
-import {
-  bridge,
-  building,
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, building, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 341,

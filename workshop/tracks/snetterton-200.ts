@@ -1,12 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  inLapOrder,
-  paddock,
-  right,
-  road,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
+import { grandstand, paddock, road } from "../track-landmarks";
 import { bentleyStraight } from "./snetterton";
 
 export default {

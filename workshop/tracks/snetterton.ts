@@ -1,13 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  road,
-  type Section,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
+import { grandstand, paddock, road } from "../track-landmarks";
 
 /** The 200 layout ends with this too. */
 export const bentleyStraight: Section[] = [

@@ -1,14 +1,5 @@
-import {
-  bridge,
-  building,
-  type CircuitDescription,
-  grandstand,
-  left,
-  right,
-  straight,
-  unusedTrack,
-  yard,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, building, grandstand, unusedTrack, yard } from "../track-landmarks";
 
 export default {
   id: 397,

@@ -1,14 +1,5 @@
-import {
-  building,
-  type CircuitDescription,
-  grandstand,
-  left,
-  right,
-  river,
-  straight,
-  unusedTrack,
-  yard,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { building, grandstand, river, unusedTrack, yard } from "../track-landmarks";
 
 export default {
   id: 523,

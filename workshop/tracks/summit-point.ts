@@ -1,13 +1,5 @@
-import {
-  bridge,
-  building,
-  type CircuitDescription,
-  lake,
-  left,
-  paddock,
-  right,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, building, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 9,

@@ -1,14 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  infield,
-  lake,
-  left,
-  ovalWithin,
-  straight,
-  unusedTrack,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, infield, lake, ovalWithin, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 357,

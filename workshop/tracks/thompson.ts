@@ -1,4 +1,5 @@
-import { building, type CircuitDescription, left, straight, unusedTrack } from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { building, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 161,

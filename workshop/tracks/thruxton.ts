@@ -1,12 +1,5 @@
-import {
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  road,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { grandstand, paddock, road } from "../track-landmarks";
 
 export default {
   id: 532,

@@ -1,4 +1,5 @@
-import { building, type CircuitDescription, lake, left, straight } from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { building, lake } from "../track-landmarks";
 
 export default {
   id: 16,

@@ -1,14 +1,6 @@
 import { CIRCUIT, LAP_LENGTH_M } from "../../desktop/host/simulator/weekend/circuit";
-import {
-  bridge,
-  building,
-  type CircuitDescription,
-  grandstand,
-  lake,
-  paddock,
-  river,
-  unusedTrack,
-} from "../track-description";
+import type { CircuitDescription } from "../track-description";
+import { bridge, building, grandstand, lake, paddock, river, unusedTrack } from "../track-landmarks";
 
 const { entryM, exitM } = CIRCUIT.pitLane;
 

@@ -1,15 +1,5 @@
-import {
-  bridge,
-  building,
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  river,
-  straight,
-  yard,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, building, grandstand, paddock, river, yard } from "../track-landmarks";
 
 export default {
   id: 465,

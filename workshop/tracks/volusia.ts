@@ -1,12 +1,5 @@
-import {
-  alongside,
-  building,
-  type CircuitDescription,
-  lake,
-  left,
-  straight,
-  yard,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, building, lake, yard } from "../track-landmarks";
 
 export default {
   id: 279,

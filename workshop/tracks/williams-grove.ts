@@ -1,13 +1,5 @@
-import {
-  alongside,
-  bridge,
-  building,
-  type CircuitDescription,
-  left,
-  river,
-  straight,
-  yard,
-} from "../track-description";
+import { type CircuitDescription, left, straight } from "../track-description";
+import { alongside, bridge, building, river, yard } from "../track-landmarks";
 
 export default {
   id: 274,

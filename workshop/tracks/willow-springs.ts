@@ -1,14 +1,5 @@
-import {
-  bridge,
-  building,
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  road,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { bridge, building, grandstand, paddock, road } from "../track-landmarks";
 
 export default {
   id: 481,

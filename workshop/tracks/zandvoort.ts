@@ -1,12 +1,5 @@
-import {
-  building,
-  type CircuitDescription,
-  grandstand,
-  left,
-  paddock,
-  right,
-  straight,
-} from "../track-description";
+import { type CircuitDescription, left, right, straight } from "../track-description";
+import { building, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 485,
