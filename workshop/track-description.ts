@@ -61,6 +61,15 @@ export const right = (turn: number, radiusM: number, number?: number, name?: str
 export const left = (turn: number, radiusM: number, number?: number, name?: string): Bend =>
   right(-turn, radiusM, number, name);
 
+/** Half the front straight leads to the first end; the way home from the other mirrors it. Each end has two corners. */
+export function oval(halfFront: readonly Section[], end: Bend, back: Section, otherEnd = end): Section[] {
+  const corners = (bend: Bend, number: number) => [
+    { ...bend, number },
+    { ...bend, number: number + 1 },
+  ];
+  return [...halfFront, ...corners(end, 1), back, ...corners(otherEnd, 3), ...halfFront.toReversed()];
+}
+
 /** For layouts that share roads: one after the other, with their corners numbered anew. */
 export function inLapOrder(...parts: readonly Section[][]): Section[] {
   let number = 0;

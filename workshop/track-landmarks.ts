@@ -12,6 +12,12 @@ export const unusedTrack = band("unused track");
 export const lake = (...places: Place[]): Surrounding => ({ group: "water", places });
 export const yard = (...places: Place[]): Surrounding => ({ group: "pavement", places });
 
+/** In one straight line, as most pit lanes run. */
+export const beside = (fromM: number, toM: number, rightM: number): Place[] => [
+  [fromM, rightM],
+  [toM, rightM],
+];
+
 /** Keeps its distance from the track through bends. */
 export function alongside(fromM: number, toM: number, rightM: number): Place[] {
   const steps = Math.ceil((toM - fromM) / 60);
@@ -19,7 +25,7 @@ export function alongside(fromM: number, toM: number, rightM: number): Place[] {
 }
 
 export const grandstand = (fromM: number, toM: number, rightM: number): Surrounding =>
-  building(15, [fromM, rightM], [toM, rightM]);
+  building(15, ...beside(fromM, toM, rightM));
 
 /** The garages beside the pit lane, and behind them the teams' yard with so many rows of tents. */
 export function paddock(fromM: number, toM: number, rightM: number, rows = 2): Surrounding[] {
@@ -37,7 +43,7 @@ export function paddock(fromM: number, toM: number, rightM: number, rows = 2): S
       [toM + 20, behind(yardM)],
       [fromM - 20, behind(yardM)],
     ),
-    building(18, [fromM, rightM], [toM, rightM]),
+    building(18, ...beside(fromM, toM, rightM)),
     ...tents,
   ];
 }

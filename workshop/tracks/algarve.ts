@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 509,
@@ -40,11 +40,6 @@ export default {
     right(126, 160, 15, "Galp"),
     straight(605),
   ],
-  pitLane: [
-    [-480, 7],
-    [-400, 20],
-    [275, 20],
-    [355, 7],
-  ],
+  pitLane: [[-480, 7], ...beside(-400, 275, 20), [355, 7]],
   around: [...paddock(-260, 140, 42, 1), grandstand(-300, 260, -30)],
 } satisfies CircuitDescription;

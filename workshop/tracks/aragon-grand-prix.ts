@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 /** Motorcycles take this too, and then other last corners. */
 export const toBackStraight: Section[] = [
@@ -52,12 +52,7 @@ export default {
     left(49, 92, 18),
     straight(260),
   ],
-  pitLane: [
-    [-200, -7],
-    [-150, -18],
-    [150, -18],
-    [220, -7],
-  ],
+  pitLane: [[-200, -7], ...beside(-150, 150, -18), [220, -7]],
   around: [
     ...paddock(-120, 120, -37),
     grandstand(-120, 120, 30),

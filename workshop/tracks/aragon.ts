@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 import { toBackStraight } from "./aragon-grand-prix";
 
 export default {
@@ -16,12 +16,7 @@ export default {
     left(76, 132, 17),
     straight(257),
   ],
-  pitLane: [
-    [-200, -7],
-    [-150, -18],
-    [150, -18],
-    [220, -7],
-  ],
+  pitLane: [[-200, -7], ...beside(-150, 150, -18), [220, -7]],
   around: [
     ...paddock(-120, 120, -37),
     grandstand(-120, 120, 30),

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield, ovalWithin, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -8,19 +8,7 @@ export default {
   lapM: 2478,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    straight(140),
-    left(19, 170),
-    straight(165),
-    left(80.5, 213, 1),
-    left(80.5, 213, 2),
-    straight(549),
-    left(80.5, 213, 3),
-    left(80.5, 213, 4),
-    straight(165),
-    left(19, 170),
-    straight(140),
-  ],
+  sections: oval([straight(140), left(19, 170), straight(165)], left(80.5, 213), straight(549)),
   pitLane: [
     [-520, -9],
     [-380, -24],

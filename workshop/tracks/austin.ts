@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 229,
@@ -45,11 +45,6 @@ export default {
     left(119, 20, 20),
     straight(570),
   ],
-  pitLane: [
-    [-500, -7],
-    [-420, -20],
-    [105, -20],
-    [185, -7],
-  ],
+  pitLane: [[-500, -7], ...beside(-420, 105, -20), [185, -7]],
   around: [...paddock(-380, 20, -42), grandstand(-380, 100, 32)],
 } satisfies CircuitDescription;

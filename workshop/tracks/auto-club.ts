@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, grandstand, infield, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -7,17 +7,7 @@ export default {
   lapM: 3219,
   widthM: 22,
   headingDeg: 0,
-  sections: [
-    left(16, 850),
-    straight(230),
-    left(82, 268, 1),
-    left(82, 268, 2),
-    straight(762),
-    left(82, 268, 3),
-    left(82, 268, 4),
-    straight(230),
-    left(16, 850),
-  ],
+  sections: oval([left(16, 850), straight(230)], left(82, 268), straight(762)),
   pitLane: [
     [-640, -11],
     [-480, -28],

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, building, grandstand, lake, paddock } from "../track-landmarks";
+import { beside, bridge, building, grandstand, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 46,
@@ -44,12 +44,7 @@ export default {
     right(78, 60, 16),
     straight(369),
   ],
-  pitLane: [
-    [-330, 7],
-    [-250, 22],
-    [180, 22],
-    [300, 7],
-  ],
+  pitLane: [[-330, 7], ...beside(-250, 180, 22), [300, 7]],
   around: [
     ...paddock(-180, 130, 42),
     // The museum of motorcycles.

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 345,
@@ -41,11 +41,6 @@ export default {
     right(90, 90, 16, "New Holland"),
     straight(408),
   ],
-  pitLane: [
-    [-320, 7],
-    [-240, 20],
-    [530, 20],
-    [610, 7],
-  ],
+  pitLane: [[-320, 7], ...beside(-240, 530, 20), [610, 7]],
   around: [...paddock(-200, 260, 42), grandstand(-260, 520, -30)],
 } satisfies CircuitDescription;

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 import { toCooper } from "./brands-hatch";
 
 export default {
@@ -19,12 +19,7 @@ export default {
     right(19, 400),
     straight(99, "Brabham Straight"),
   ],
-  pitLane: [
-    [-330, 7],
-    [-230, 16],
-    [190, 16],
-    [260, 7],
-  ],
+  pitLane: [[-330, 7], ...beside(-230, 190, 16), [260, 7]],
   around: [
     ...paddock(-70, 110, 39),
     grandstand(-60, 60, -30),

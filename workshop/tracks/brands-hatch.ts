@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 /** The Indy layout begins with this too. */
 export const toCooper: Section[] = [
@@ -39,12 +39,7 @@ export default {
     right(23, 400),
     straight(85, "Brabham Straight"),
   ],
-  pitLane: [
-    [-310, 7],
-    [-220, 16],
-    [170, 16],
-    [240, 7],
-  ],
+  pitLane: [[-310, 7], ...beside(-220, 170, 16), [240, 7]],
   around: [
     ...paddock(-60, 120, 40),
     grandstand(-60, 60, -30),

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, yard } from "../track-landmarks";
 
 export default {
@@ -8,15 +8,7 @@ export default {
   lapM: 858,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    straight(99),
-    left(90, 73.5, 1),
-    left(90, 73.5, 2),
-    straight(198),
-    left(90, 73.5, 3),
-    left(90, 73.5, 4),
-    straight(99),
-  ],
+  sections: oval([straight(99)], left(90, 73.5), straight(198)),
   // Cars stop on both sides of the infield.
   pitLane: [[-345, -8], ...alongside(-299, 299, -17), [345, -8]],
   around: [

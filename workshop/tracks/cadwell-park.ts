@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 527,
@@ -41,11 +41,6 @@ export default {
     right(73, 40, 15, "Barn"),
     straight(261),
   ],
-  pitLane: [
-    [-200, -7],
-    [-150, -16],
-    [90, -16],
-    [150, -7],
-  ],
+  pitLane: [[-200, -7], ...beside(-150, 90, -16), [150, -7]],
   around: [...paddock(-150, 80, -35), grandstand(2368, 2428, -50), grandstand(1403, 1428, -62)],
 } satisfies CircuitDescription;

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, grandstand, infield, ovalWithin, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -8,19 +8,12 @@ export default {
   lapM: 2414,
   widthM: 17,
   headingDeg: 0,
-  sections: [
-    straight(110),
-    left(17, 190),
-    straight(130),
-    left(81.5, 242, 1),
-    left(81.5, 242, 2),
+  sections: oval(
+    [straight(110), left(17, 190), straight(130)],
+    left(81.5, 242),
     straight(457),
-    left(81.5, 230, 3),
-    left(81.5, 230, 4),
-    straight(130),
-    left(17, 190),
-    straight(110),
-  ],
+    left(81.5, 230),
+  ),
   pitLane: [
     [-460, -9],
     [-330, -24],

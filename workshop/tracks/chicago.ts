@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { building, lake, road } from "../track-landmarks";
+import { beside, building, lake, road } from "../track-landmarks";
 
 export default {
   id: 483,
@@ -35,12 +35,7 @@ export default {
     right(90, 18, 12),
     straight(222),
   ],
-  pitLane: [
-    [-230, 8],
-    [-170, 20],
-    [150, 20],
-    [230, 8],
-  ],
+  pitLane: [[-230, 8], ...beside(-170, 150, 20), [230, 8]],
   around: [
     // Buckingham Fountain, in front of which the race begins.
     lake([0, -105, -26], [0, -131, 0], [0, -105, 26], [0, -79, 0]),

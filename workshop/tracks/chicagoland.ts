@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, grandstand, infield, lake } from "../track-landmarks";
 
 export default {
@@ -7,18 +7,8 @@ export default {
   lapM: 2414,
   widthM: 17,
   headingDeg: 0,
-  sections: [
-    left(20, 560),
-    straight(145),
-    left(77, 225, 1),
-    left(77, 225, 2),
-    // The back straight is none: it bends all the way.
-    left(12, 2450),
-    left(77, 225, 3),
-    left(77, 225, 4),
-    straight(145),
-    left(20, 560),
-  ],
+  // The back straight is none: it bends all the way.
+  sections: oval([left(20, 560), straight(145)], left(77, 225), left(12, 2450)),
   pitLane: [
     [-500, -9],
     [-370, -24],

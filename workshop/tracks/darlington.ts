@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield, lake } from "../track-landmarks";
 
 export default {
@@ -7,16 +7,8 @@ export default {
   lapM: 2198,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    straight(188),
-    left(94.5, 246, 1),
-    left(94.5, 246, 2),
-    straight(375),
-    // This end had to be tighter: a minnow pond lay in the way.
-    left(85.5, 214, 3),
-    left(85.5, 214, 4),
-    straight(188),
-  ],
+  // The second end had to be tighter: a minnow pond lay in the way.
+  sections: oval([straight(188)], left(94.5, 246), straight(375), left(85.5, 214)),
   pitLane: [[-400, -9], [-260, -24], [230, -24], ...alongside(380, 640, -13), [700, -9]],
   around: [
     ...infield(-110, 130, 62),

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, grandstand, infield, lake, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -8,17 +8,7 @@ export default {
   lapM: 4023,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    left(18, 420),
-    straight(470),
-    left(82, 325, 1),
-    left(82, 325, 2),
-    straight(940, "Superstretch"),
-    left(82, 325, 3),
-    left(82, 325, 4),
-    straight(470),
-    left(18, 420),
-  ],
+  sections: oval([left(18, 420), straight(470)], left(82, 325), straight(940, "Superstretch")),
   pitLane: [
     [-760, -8],
     [-600, -24],

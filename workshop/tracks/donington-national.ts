@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 import { toStarkeys } from "./donington";
 
 export default {
@@ -15,12 +15,7 @@ export default {
     right(69, 25, 10, "Fogarty Esses"),
     straight(400, "Wheatcroft Straight"),
   ],
-  pitLane: [
-    [-210, 7],
-    [-150, 18],
-    [150, 18],
-    [220, 7],
-  ],
+  pitLane: [[-210, 7], ...beside(-150, 150, 18), [220, 7]],
   around: [
     ...paddock(-120, 120, 37),
     grandstand(-140, 60, -28),

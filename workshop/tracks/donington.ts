@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 /** The national layout begins with this too. */
 export const toStarkeys: Section[] = [
@@ -41,12 +41,7 @@ export default {
     left(142, 23, 12, "Goddards"),
     straight(286, "Wheatcroft Straight"),
   ],
-  pitLane: [
-    [-210, 7],
-    [-150, 18],
-    [150, 18],
-    [220, 7],
-  ],
+  pitLane: [[-210, 7], ...beside(-150, 150, 18), [220, 7]],
   around: [
     ...paddock(-120, 120, 37),
     grandstand(-140, 60, -28),

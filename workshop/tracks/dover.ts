@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield, ovalWithin } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 1609,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    straight(164),
-    left(90, 152, 1),
-    left(90, 152, 2),
-    straight(328),
-    left(90, 152, 3),
-    left(90, 152, 4),
-    straight(164),
-  ],
+  sections: oval([straight(164)], left(90, 152), straight(328)),
   pitLane: [[-330, -9], [-200, -24], [200, -24], ...alongside(340, 480, -13), [540, -9]],
   around: [
     ...infield(-90, 90, 60),

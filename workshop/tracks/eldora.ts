@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { building, lake, yard } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 805,
   widthM: 20,
   headingDeg: 0,
-  sections: [
-    straight(55),
-    left(90, 93, 1),
-    left(90, 93, 2),
-    straight(110),
-    left(90, 93, 3),
-    left(90, 93, 4),
-    straight(55),
-  ],
+  sections: oval([straight(55)], left(90, 93), straight(110)),
   pitLane: [
     [300, 10],
     [330, 30],

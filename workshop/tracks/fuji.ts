@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 444,
@@ -42,12 +42,7 @@ export default {
     right(151, 59, 16, "Panasonic Corner"),
     straight(961, "Home Straight"),
   ],
-  pitLane: [
-    [-620, 9],
-    [-500, 26],
-    [360, 26],
-    [480, 9],
-  ],
+  pitLane: [[-620, 9], ...beside(-500, 360, 26), [480, 9]],
   around: [
     ...paddock(-250, 250, 45),
     grandstand(-300, 250, -34),

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, grandstand, infield, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 2012,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    straight(295),
-    left(86.3, 112, 1),
-    left(86.3, 112, 2),
-    straight(595),
-    left(93.7, 150, 3),
-    left(93.7, 150, 4),
-    straight(295),
-  ],
+  sections: oval([straight(295)], left(86.3, 112), straight(595), left(93.7, 150)),
   pitLane: [[-520, -9], [-380, -22], [260, -22], ...alongside(380, 540, -13), [600, -9]],
   around: [
     ...infield(-90, 150, 58),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { building, grandstand } from "../track-landmarks";
+import { beside, building, grandstand } from "../track-landmarks";
 
 export default {
   id: 391,
@@ -49,12 +49,7 @@ export default {
     right(100, 61, 14, "Südkurve"),
     straight(246),
   ],
-  pitLane: [
-    [-250, 7],
-    [-180, 20],
-    [160, 20],
-    [220, 7],
-  ],
+  pitLane: [[-250, 7], ...beside(-180, 160, 20), [220, 7]],
   around: [
     building(18, [-170, 39], [110, 39]),
     building(14, [-300, -60], [-260, -60]),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 390,
@@ -37,11 +37,6 @@ export default {
     right(97, 57, 17, "Südkurve"),
     straight(249),
   ],
-  pitLane: [
-    [-235, 7],
-    [-175, 20],
-    [170, 20],
-    [230, 7],
-  ],
+  pitLane: [[-235, 7], ...beside(-175, 170, 20), [230, 7]],
   around: [...paddock(-60, 150, 40, 1), grandstand(-190, 190, -30)],
 } satisfies CircuitDescription;

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield, lake, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -8,15 +8,7 @@ export default {
   lapM: 2414,
   widthM: 18,
   headingDeg: 0,
-  sections: [
-    straight(268),
-    left(90, 213, 1),
-    left(90, 213, 2),
-    straight(536),
-    left(90, 213, 3),
-    left(90, 213, 4),
-    straight(268),
-  ],
+  sections: oval([straight(268)], left(90, 213), straight(536)),
   pitLane: [[-480, -9], [-340, -26], [330, -26], ...alongside(500, 740, -14), [800, -9]],
   around: [
     ...infield(-200, 120, 66),

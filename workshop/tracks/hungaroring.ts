@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 413,
@@ -38,11 +38,6 @@ export default {
     right(180, 63, 14),
     straight(477),
   ],
-  pitLane: [
-    [-410, 7],
-    [-330, 20],
-    [220, 20],
-    [300, 7],
-  ],
+  pitLane: [[-410, 7], ...beside(-330, 220, 20), [300, 7]],
   around: [...paddock(-260, 40, 42, 1), grandstand(-320, 200, -30)],
 } satisfies CircuitDescription;

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 1104,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    straight(132),
-    left(90, 92, 1),
-    left(90, 92, 2),
-    straight(264),
-    left(90, 92, 3),
-    left(90, 92, 4),
-    straight(132),
-  ],
+  sections: oval([straight(132)], left(90, 92), straight(264)),
   pitLane: [[-250, -8], ...alongside(-150, 150, -19), [250, -8]],
   around: [
     building(8, [0, -40, -70], [0, -40, 70]),

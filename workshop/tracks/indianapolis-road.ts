@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { building, paddock, unusedTrack } from "../track-landmarks";
+import { beside, building, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 448,
@@ -38,12 +38,7 @@ export default {
     right(75, 45, 14),
     straight(461),
   ],
-  pitLane: [
-    [-420, 9],
-    [-330, 24],
-    [480, 24],
-    [540, 9],
-  ],
+  pitLane: [[-420, 9], ...beside(-330, 480, 24), [540, 9]],
   around: [
     ...paddock(90, 420, 72),
     building(24, [-340, -32], [520, -32]),

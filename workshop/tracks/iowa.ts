@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield } from "../track-landmarks";
 
 export default {
@@ -8,17 +8,7 @@ export default {
   lapM: 1379,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    left(13, 420),
-    straight(70),
-    left(83.5, 135, 1),
-    left(83.5, 135, 2),
-    straight(262),
-    left(83.5, 135, 3),
-    left(83.5, 135, 4),
-    straight(70),
-    left(13, 420),
-  ],
+  sections: oval([left(13, 420), straight(70)], left(83.5, 135), straight(262)),
   pitLane: [[-260, -9], [-170, -22], [0, -30], [170, -22], ...alongside(260, 410, -13), [470, -9]],
   around: [
     ...infield(-70, 70, 62),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 /** Motorcycles take this and the next too, but no chicane between them. */
 export const toSenna: Section[] = [
@@ -49,12 +49,7 @@ export default {
     straight(189),
     ...fromCriville,
   ],
-  pitLane: [
-    [-230, 7],
-    [-170, 18],
-    [200, 18],
-    [270, 7],
-  ],
+  pitLane: [[-230, 7], ...beside(-170, 200, 18), [270, 7]],
   around: [
     ...paddock(-130, 150, 37),
     grandstand(-150, 150, -28),

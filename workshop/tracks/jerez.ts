@@ -1,5 +1,5 @@
 import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 import { fromCriville, toSenna } from "./jerez-grand-prix";
 
 export default {
@@ -13,12 +13,7 @@ export default {
     [straight(218), right(78, 50, 9, "Peluqui"), straight(199), right(83, 60, 10, "Peluqui"), straight(185)],
     fromCriville,
   ),
-  pitLane: [
-    [-230, 7],
-    [-170, 18],
-    [200, 18],
-    [270, 7],
-  ],
+  pitLane: [[-230, 7], ...beside(-170, 200, 18), [270, 7]],
   around: [
     ...paddock(-130, 150, 37),
     grandstand(-150, 150, -28),

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield, lake, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -7,17 +7,7 @@ export default {
   lapM: 2414,
   widthM: 17,
   headingDeg: 0,
-  sections: [
-    left(18, 290),
-    straight(235),
-    left(81, 215, 1),
-    left(81, 215, 2),
-    straight(530),
-    left(81, 215, 3),
-    left(81, 215, 4),
-    straight(235),
-    left(18, 290),
-  ],
+  sections: oval([left(18, 290), straight(235)], left(81, 215), straight(530)),
   pitLane: [
     [-500, -9],
     [-360, -24],

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, grandstand, infield, lake } from "../track-landmarks";
 
 export default {
@@ -8,17 +8,7 @@ export default {
   lapM: 2414,
   widthM: 17,
   headingDeg: 0,
-  sections: [
-    left(14, 240),
-    straight(200),
-    left(83, 234, 1),
-    left(83, 234, 2),
-    straight(488),
-    left(83, 228, 3),
-    left(83, 228, 4),
-    straight(200),
-    left(14, 240),
-  ],
+  sections: oval([left(14, 240), straight(200)], left(83, 234), straight(488), left(83, 228)),
   pitLane: [
     [-460, -9],
     [-330, -24],

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 423,
@@ -28,12 +28,7 @@ export default {
     right(109, 14, 9, "Taylor's Hairpin"),
     straight(253),
   ],
-  pitLane: [
-    [-200, 7],
-    [-150, 16],
-    [90, 16],
-    [150, 7],
-  ],
+  pitLane: [[-200, 7], ...beside(-150, 90, 16), [150, 7]],
   around: [
     ...paddock(-100, 80, 35),
     grandstand(198, 219, -62),

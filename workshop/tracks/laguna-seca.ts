@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, grandstand, lake, paddock } from "../track-landmarks";
+import { beside, bridge, grandstand, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 47,
@@ -36,12 +36,7 @@ export default {
     left(107, 22, 11),
     straight(316),
   ],
-  pitLane: [
-    [-290, -7],
-    [-200, -20],
-    [190, -20],
-    [330, -7],
-  ],
+  pitLane: [[-290, -7], ...beside(-200, 190, -20), [330, -7]],
   around: [
     ...paddock(-170, 110, -40),
     grandstand(-180, 110, 26),

@@ -1,5 +1,5 @@
-import { type CircuitDescription, left, straight } from "../track-description";
-import { building, ovalWithin } from "../track-landmarks";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
+import { beside, building, ovalWithin } from "../track-landmarks";
 
 export default {
   id: 201,
@@ -7,21 +7,8 @@ export default {
   lapM: 636,
   widthM: 15,
   headingDeg: 0,
-  sections: [
-    straight(72),
-    left(90, 55, 1),
-    left(90, 55, 2),
-    straight(145),
-    left(90, 55, 3),
-    left(90, 55, 4),
-    straight(72),
-  ],
-  pitLane: [
-    [-140, -8],
-    [-80, -17],
-    [80, -17],
-    [140, -8],
-  ],
+  sections: oval([straight(72)], left(90, 55), straight(145)),
+  pitLane: [[-140, -8], ...beside(-80, 80, -17), [140, -8]],
   around: [
     building(18, [-90, 27], [90, 27]),
     building(10, [240, 25], [330, 25]),

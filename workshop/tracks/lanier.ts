@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { building } from "../track-landmarks";
 
 export default {
@@ -8,17 +8,7 @@ export default {
   lapM: 604,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    left(20, 200),
-    straight(10),
-    left(80, 58, 1),
-    left(80, 58, 2),
-    straight(102),
-    left(80, 58, 3),
-    left(80, 58, 4),
-    straight(10),
-    left(20, 200),
-  ],
+  sections: oval([left(20, 200), straight(10)], left(80, 58), straight(102)),
   pitLane: [
     [-140, -8],
     [-75, -17],

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -7,17 +7,7 @@ export default {
   lapM: 2414,
   widthM: 17,
   headingDeg: 0,
-  sections: [
-    left(22, 480),
-    straight(155),
-    left(79, 226, 1),
-    left(79, 226, 2),
-    straight(479),
-    left(79, 226, 3),
-    left(79, 226, 4),
-    straight(155),
-    left(22, 480),
-  ],
+  sections: oval([left(22, 480), straight(155)], left(79, 226), straight(479)),
   pitLane: [
     [-500, -9],
     [-370, -24],

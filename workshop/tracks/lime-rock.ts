@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, paddock, river, road } from "../track-landmarks";
+import { beside, bridge, paddock, river, road } from "../track-landmarks";
 
 export default {
   id: 352,
@@ -27,12 +27,7 @@ export default {
     right(67, 114, 7, "The Downhill"),
     straight(402, "Sam Posey Straight"),
   ],
-  pitLane: [
-    [-330, 7],
-    [-250, 20],
-    [150, 20],
-    [260, 7],
-  ],
+  pitLane: [[-330, 7], ...beside(-250, 150, 20), [260, 7]],
   around: [
     ...paddock(-200, 60, 40),
     bridge(5, [1390, -13], [1390, 13]),

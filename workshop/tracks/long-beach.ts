@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, building, grandstand, lake } from "../track-landmarks";
+import { beside, bridge, building, grandstand, lake } from "../track-landmarks";
 
 export default {
   id: 179,
@@ -36,12 +36,7 @@ export default {
     right(63, 10),
     straight(496, "Shoreline Drive"),
   ],
-  pitLane: [
-    [-330, 7],
-    [-260, 19],
-    [230, 19],
-    [330, 7],
-  ],
+  pitLane: [[-330, 7], ...beside(-260, 230, 19), [330, 7]],
   around: [
     // The convention centre and the arena stand inside the circuit.
     building(10, [-230, 36], [200, 36]),

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 402,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    straight(57),
-    left(90, 28, 1),
-    left(90, 28, 2),
-    straight(113),
-    left(90, 28, 3),
-    left(90, 28, 4),
-    straight(57),
-  ],
+  sections: oval([straight(57)], left(90, 28), straight(113)),
   pitLane: [[-100, -8], ...alongside(-50, 50, -14), [100, -8]],
   around: [
     // The bowl of the Olympic stadium, with the peristyle at one end.

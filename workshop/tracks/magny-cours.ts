@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 463,
@@ -44,11 +44,6 @@ export default {
     left(74, 14, 17),
     straight(265),
   ],
-  pitLane: [
-    [-250, -7],
-    [-190, -20],
-    [105, -20],
-    [165, -7],
-  ],
+  pitLane: [[-250, -7], ...beside(-190, 105, -20), [165, -7]],
   around: [...paddock(-170, 80, -42), grandstand(-200, 130, 30)],
 } satisfies CircuitDescription;

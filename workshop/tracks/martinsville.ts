@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, road } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 847,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    straight(122),
-    left(90, 57, 1),
-    left(90, 57, 2),
-    straight(244),
-    left(90, 57, 3),
-    left(90, 57, 4),
-    straight(122),
-  ],
+  sections: oval([straight(122)], left(90, 57), straight(244)),
   // The pit lane begins on the back straight and goes round the corner.
   pitLane: [[-368, -8], ...alongside(-322, 322, -17), [368, -8]],
   around: [

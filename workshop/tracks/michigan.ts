@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, grandstand, infield, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -8,15 +8,7 @@ export default {
   lapM: 3219,
   widthM: 22,
   headingDeg: 0,
-  sections: [
-    left(30, 1000),
-    left(75, 280, 1),
-    left(75, 280, 2),
-    straight(700),
-    left(75, 280, 3),
-    left(75, 280, 4),
-    left(30, 1000),
-  ],
+  sections: oval([left(30, 1000)], left(75, 280), straight(700)),
   pitLane: [
     [-680, -11],
     [-520, -28],

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, grandstand, lake, paddock } from "../track-landmarks";
+import { beside, bridge, grandstand, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 153,
@@ -35,12 +35,7 @@ export default {
     left(5, 200, 13),
     straight(351),
   ],
-  pitLane: [
-    [-350, 7],
-    [-270, 22],
-    [190, 22],
-    [300, 7],
-  ],
+  pitLane: [[-350, 7], ...beside(-270, 190, 22), [300, 7]],
   around: [
     ...paddock(-210, 150, 42),
     grandstand(-160, 130, -28),

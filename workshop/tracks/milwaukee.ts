@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, lake, ovalWithin } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 1609,
   widthM: 15,
   headingDeg: 0,
-  sections: [
-    straight(193),
-    left(90, 133, 1),
-    left(90, 133, 2),
-    straight(386),
-    left(90, 133, 3),
-    left(90, 133, 4),
-    straight(193),
-  ],
+  sections: oval([straight(193)], left(90, 133), straight(386)),
   pitLane: [[-360, -9], [-230, -22], [220, -22], ...alongside(350, 500, -13), [560, -9]],
   around: [
     building(8, [0, -38, -150], [0, -38, 150]),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 501,
@@ -43,12 +43,7 @@ export default {
     left(62, 70, 16, "Misano"),
     straight(251),
   ],
-  pitLane: [
-    [-230, 7],
-    [-170, 18],
-    [170, 18],
-    [240, 7],
-  ],
+  pitLane: [[-230, 7], ...beside(-170, 170, 18), [240, 7]],
   around: [
     ...paddock(-120, 80, 37),
     grandstand(-120, 120, -30),

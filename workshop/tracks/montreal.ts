@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 218,
@@ -34,11 +34,6 @@ export default {
     left(91, 17, 14),
     straight(262),
   ],
-  pitLane: [
-    [-330, -7],
-    [-250, -20],
-    [260, -20],
-    [340, -7],
-  ],
+  pitLane: [[-330, -7], ...beside(-250, 260, -20), [340, -7]],
   around: [...paddock(-180, 150, -40), grandstand(-170, 170, 30)],
 } satisfies CircuitDescription;

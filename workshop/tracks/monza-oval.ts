@@ -1,5 +1,5 @@
 import { type CircuitDescription, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 243,
@@ -16,11 +16,6 @@ export default {
     right(90, 310, 4, "Curva Sud"),
     straight(430, "Rettifilo Tribune"),
   ],
-  pitLane: [
-    [-390, 7],
-    [-310, 24],
-    [420, 24],
-    [540, 7],
-  ],
+  pitLane: [[-390, 7], ...beside(-310, 420, 24), [540, 7]],
   around: [...paddock(-200, 190, 44), grandstand(-260, 280, -30)],
 } satisfies CircuitDescription;

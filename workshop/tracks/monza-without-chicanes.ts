@@ -1,6 +1,6 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
 import { grandstand, paddock } from "../track-landmarks";
-import monza, { oval } from "./monza";
+import monza, { oldOval } from "./monza";
 
 export default {
   id: 242,
@@ -29,5 +29,5 @@ export default {
     straight(497, "Rettifilo Tribune"),
   ],
   pitLane: monza.pitLane,
-  around: [...paddock(-200, 190, 44), grandstand(-260, 280, -30), oval],
+  around: [...paddock(-200, 190, 44), grandstand(-260, 280, -30), oldOval],
 } satisfies CircuitDescription;

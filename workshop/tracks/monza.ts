@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, type Place, right, straight } from "../track-description";
-import { bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 /** One end of the old oval, half a circle from beside the start straight to the far side. */
 function banking(aheadM: number, direction: 1 | -1): Place[] {
@@ -12,7 +12,7 @@ function banking(aheadM: number, direction: 1 | -1): Place[] {
 }
 
 /** The banked oval of 1955, under which the track passes on its way to Ascari. */
-export const oval = unusedTrack(12, ...banking(830, 1), ...banking(-460, -1).reverse(), [0, -9, 700]);
+export const oldOval = unusedTrack(12, ...banking(830, 1), ...banking(-460, -1).reverse(), [0, -9, 700]);
 
 export default {
   id: 239,
@@ -49,12 +49,7 @@ export default {
     right(13, 1337),
     straight(372, "Rettifilo Tribune"),
   ],
-  pitLane: [
-    [-430, 7],
-    [-340, 24],
-    [420, 24],
-    [540, 7],
-  ],
+  pitLane: [[-430, 7], ...beside(-340, 420, 24), [540, 7]],
   around: [
     ...paddock(-200, 190, 44),
     grandstand(-260, 280, -30),
@@ -62,7 +57,7 @@ export default {
     grandstand(1650, 1730, -44),
     grandstand(2140, 2210, -62),
     grandstand(3480, 3560, 52),
-    oval,
+    oldOval,
     bridge(14, [3205, 25], [3269, -25]),
   ],
 } satisfies CircuitDescription;

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, grandstand, paddock } from "../track-landmarks";
+import { beside, bridge, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 144,
@@ -32,12 +32,7 @@ export default {
     right(120, 61, 10, "White's Corner"),
     straight(256),
   ],
-  pitLane: [
-    [-330, 7],
-    [-250, 22],
-    [180, 22],
-    [300, 7],
-  ],
+  pitLane: [[-330, 7], ...beside(-250, 180, 22), [300, 7]],
   around: [
     ...paddock(-210, 130, 42),
     grandstand(-120, 80, -28),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, straight } from "../track-description";
-import { building, infield } from "../track-landmarks";
+import { beside, building, infield } from "../track-landmarks";
 
 export default {
   id: 198,
@@ -8,12 +8,7 @@ export default {
   widthM: 15,
   headingDeg: 0,
   sections: [straight(290), left(176, 185, 1), straight(600), left(184, 215, 2), straight(290)],
-  pitLane: [
-    [-420, -8],
-    [-270, -24],
-    [270, -24],
-    [430, -8],
-  ],
+  pitLane: [[-420, -8], ...beside(-270, 270, -24), [430, -8]],
   around: [
     ...infield(-120, 120, 60),
     building(24, [-260, 36], [260, 36]),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 195,
@@ -38,12 +38,7 @@ export default {
     right(67, 50, 14, "Victory Corner"),
     straight(410),
   ],
-  pitLane: [
-    [-270, 7],
-    [-200, 22],
-    [220, 22],
-    [290, 7],
-  ],
+  pitLane: [[-270, 7], ...beside(-200, 220, 22), [290, 7]],
   around: [
     ...paddock(-140, 160, 42),
     grandstand(-200, 220, -60),

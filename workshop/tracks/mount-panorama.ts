@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 219,
@@ -58,12 +58,7 @@ export default {
     left(66, 28, 23, "Murray's Corner"),
     straight(264),
   ],
-  pitLane: [
-    [-250, -7],
-    [-190, -18],
-    [90, -18],
-    [140, -7],
-  ],
+  pitLane: [[-250, -7], ...beside(-190, 90, -18), [140, -7]],
   around: [
     ...paddock(-160, 70, -37),
     grandstand(-170, 60, 28),

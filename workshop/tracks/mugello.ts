@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 498,
@@ -37,11 +37,6 @@ export default {
     left(33, 110),
     straight(596),
   ],
-  pitLane: [
-    [-560, 7],
-    [-480, 20],
-    [550, 20],
-    [630, 7],
-  ],
+  pitLane: [[-560, 7], ...beside(-480, 550, 20), [630, 7]],
   around: [...paddock(-200, 240, 42), grandstand(-260, 360, -30)],
 } satisfies CircuitDescription;

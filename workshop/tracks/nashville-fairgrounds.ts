@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, ovalWithin } from "../track-landmarks";
 
 export default {
@@ -7,17 +7,7 @@ export default {
   lapM: 959,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    left(8, 330),
-    straight(62),
-    left(86, 86, 1),
-    left(86, 86, 2),
-    straight(196),
-    left(86, 86, 3),
-    left(86, 86, 4),
-    straight(62),
-    left(8, 330),
-  ],
+  sections: oval([left(8, 330), straight(62)], left(86, 86), straight(196)),
   pitLane: [[-215, -8], ...alongside(-125, 125, -18), [215, -8]],
   around: [
     // The quarter-mile oval within.

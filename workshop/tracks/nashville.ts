@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield } from "../track-landmarks";
 
 export default {
@@ -7,17 +7,7 @@ export default {
   lapM: 2145,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    left(13, 650),
-    straight(165),
-    left(83.5, 172, 1),
-    left(83.5, 172, 2),
-    straight(530),
-    left(83.5, 172, 3),
-    left(83.5, 172, 4),
-    straight(165),
-    left(13, 650),
-  ],
+  sections: oval([left(13, 650), straight(165)], left(83.5, 172), straight(530)),
   pitLane: [[-470, -9], [-340, -24], [0, -34], [340, -24], ...alongside(480, 700, -13), [760, -9]],
   around: [
     ...infield(-130, 130, 78),

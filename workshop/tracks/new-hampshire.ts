@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 1609,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    straight(228),
-    left(90, 111, 1),
-    left(90, 111, 2),
-    straight(457),
-    left(90, 111, 3),
-    left(90, 111, 4),
-    straight(228),
-  ],
+  sections: oval([straight(228)], left(90, 111), straight(457)),
   pitLane: [[-370, -9], [-240, -22], [240, -22], ...alongside(370, 500, -13), [560, -9]],
   around: [
     ...infield(-130, 110, 56),

@@ -1,6 +1,6 @@
 import { forest } from "../nuerburgring";
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 249,
@@ -20,12 +20,7 @@ export default {
     ...forest,
     straight(219),
   ],
-  pitLane: [
-    [-170, 7],
-    [-120, 16],
-    [60, 16],
-    [110, 7],
-  ],
+  pitLane: [[-170, 7], ...beside(-120, 60, 16), [110, 7]],
   around: [
     ...paddock(-110, 50, 35),
     grandstand(-100, 40, -26),

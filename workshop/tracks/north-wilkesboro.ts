@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 1006,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    straight(118),
-    left(91, 90, 1),
-    left(91, 90, 2),
-    straight(236),
-    left(89, 80, 3),
-    left(89, 80, 4),
-    straight(118),
-  ],
+  sections: oval([straight(118)], left(91, 90), straight(236), left(89, 80)),
   pitLane: [[-230, -8], ...alongside(-130, 130, -18), [230, -8]],
   around: [
     building(8, [0, -42, -60], [0, -42, 60]),

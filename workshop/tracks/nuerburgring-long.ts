@@ -1,6 +1,6 @@
 import { arena, forest, intoTheForest, lowerLoop, ravenol, upperCorners } from "../nuerburgring";
 import { type CircuitDescription, inLapOrder, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 264,
@@ -9,11 +9,6 @@ export default {
   widthM: 12,
   headingDeg: 137,
   sections: [...inLapOrder(arena, lowerLoop, ravenol, upperCorners, intoTheForest, forest), straight(1090)],
-  pitLane: [
-    [-260, 7],
-    [-190, 20],
-    [190, 20],
-    [260, 7],
-  ],
+  pitLane: [[-260, 7], ...beside(-190, 190, 20), [260, 7]],
   around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],
 } satisfies CircuitDescription;

@@ -1,6 +1,6 @@
 import { lastCorners, lowerLoop, pastTheArena, ravenol, upperCorners } from "../nuerburgring";
 import { type CircuitDescription, inLapOrder } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 257,
@@ -9,11 +9,6 @@ export default {
   widthM: 12,
   headingDeg: 137,
   sections: inLapOrder(pastTheArena, lowerLoop, ravenol, upperCorners, lastCorners),
-  pitLane: [
-    [-260, 7],
-    [-190, 20],
-    [190, 20],
-    [260, 7],
-  ],
+  pitLane: [[-260, 7], ...beside(-190, 190, 20), [260, 7]],
   around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],
 } satisfies CircuitDescription;

@@ -1,6 +1,6 @@
 import { arena, forest, intoTheForest, shortCut, upperCorners } from "../nuerburgring";
 import { type CircuitDescription, inLapOrder, left, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 262,
@@ -13,11 +13,6 @@ export default {
     ...inLapOrder(arena, shortCut, [left(84, 42)], upperCorners, intoTheForest, forest),
     straight(1090),
   ],
-  pitLane: [
-    [-260, 7],
-    [-190, 20],
-    [190, 20],
-    [260, 7],
-  ],
+  pitLane: [[-260, 7], ...beside(-190, 190, 20), [260, 7]],
   around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],
 } satisfies CircuitDescription;

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 250,
@@ -45,11 +45,6 @@ export default {
     right(143, 49, 15, "Coca-Cola-Kurve"),
     straight(348),
   ],
-  pitLane: [
-    [-280, 7],
-    [-200, 20],
-    [320, 20],
-    [400, 7],
-  ],
+  pitLane: [[-280, 7], ...beside(-200, 320, 20), [400, 7]],
   around: [...paddock(-180, 220, 42), grandstand(-220, 260, -30)],
 } satisfies CircuitDescription;

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 166,
@@ -34,12 +34,7 @@ export default {
     right(38, 70, 11, "Last Corner"),
     straight(262),
   ],
-  pitLane: [
-    [-260, 7],
-    [-170, 20],
-    [180, 20],
-    [250, 7],
-  ],
+  pitLane: [[-260, 7], ...beside(-170, 180, 20), [250, 7]],
   around: [
     ...paddock(-140, 120, 39),
     grandstand(-150, 100, -30),

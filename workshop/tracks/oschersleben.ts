@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 449,
@@ -39,12 +39,7 @@ export default {
     right(93, 60, 14, "Zeppelin"),
     straight(361),
   ],
-  pitLane: [
-    [-230, 7],
-    [-170, 18],
-    [170, 18],
-    [240, 7],
-  ],
+  pitLane: [[-230, 7], ...beside(-170, 170, 18), [240, 7]],
   around: [
     ...paddock(-120, 120, 37),
     grandstand(-160, 160, -30),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 import { avenue, fromDruids } from "./oulton-park";
 
 export default {
@@ -20,12 +20,7 @@ export default {
     ],
     fromDruids,
   ),
-  pitLane: [
-    [-190, 7],
-    [-120, 16],
-    [130, 16],
-    [200, 7],
-  ],
+  pitLane: [[-190, 7], ...beside(-120, 130, 16), [200, 7]],
   around: [
     ...paddock(-110, 110, 35),
     grandstand(-60, 60, -26),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, inLapOrder, left, right, straight } from "../track-description";
-import { grandstand, lake, paddock } from "../track-landmarks";
+import { beside, grandstand, lake, paddock } from "../track-landmarks";
 import { avenue, fromDruids } from "./oulton-park";
 
 export default {
@@ -30,12 +30,7 @@ export default {
     ],
     fromDruids,
   ),
-  pitLane: [
-    [-190, 7],
-    [-120, 16],
-    [130, 16],
-    [200, 7],
-  ],
+  pitLane: [[-190, 7], ...beside(-120, 130, 16), [200, 7]],
   around: [
     ...paddock(-110, 110, 35),
     grandstand(-60, 60, -26),

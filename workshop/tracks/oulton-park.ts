@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
-import { grandstand, lake, paddock } from "../track-landmarks";
+import { beside, grandstand, lake, paddock } from "../track-landmarks";
 
 /** All layouts begin with this and end with the next. */
 export const avenue: Section[] = [
@@ -54,12 +54,7 @@ export default {
     straight(334),
     ...fromDruids,
   ],
-  pitLane: [
-    [-190, 7],
-    [-120, 16],
-    [130, 16],
-    [200, 7],
-  ],
+  pitLane: [[-190, 7], ...beside(-120, 130, 16), [200, 7]],
   around: [
     ...paddock(-110, 110, 35),
     grandstand(-60, 60, -26),

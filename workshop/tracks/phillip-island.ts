@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, lake, paddock } from "../track-landmarks";
+import { beside, grandstand, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 152,
@@ -34,12 +34,7 @@ export default {
     left(142, 114, 12),
     straight(459, "Gardner Straight"),
   ],
-  pitLane: [
-    [-260, -7],
-    [-180, -18],
-    [180, -18],
-    [260, -7],
-  ],
+  pitLane: [[-260, -7], ...beside(-180, 180, -18), [260, -7]],
   around: [
     ...paddock(-120, 120, -37),
     grandstand(-100, 140, 30),

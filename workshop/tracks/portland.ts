@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, grandstand, lake, paddock, river } from "../track-landmarks";
+import { beside, bridge, grandstand, lake, paddock, river } from "../track-landmarks";
 
 export default {
   id: 536,
@@ -34,12 +34,7 @@ export default {
     right(104, 60, 12),
     straight(574),
   ],
-  pitLane: [
-    [-470, 7],
-    [-370, 22],
-    [260, 22],
-    [400, 7],
-  ],
+  pitLane: [[-470, 7], ...beside(-370, 260, 22), [400, 7]],
   around: [
     ...paddock(-230, 130, 42),
     grandstand(-260, 220, -28),

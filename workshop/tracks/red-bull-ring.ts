@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 403,
@@ -35,11 +35,6 @@ export default {
     right(18, 447),
     straight(312),
   ],
-  pitLane: [
-    [-290, 7],
-    [-210, 20],
-    [200, 20],
-    [280, 7],
-  ],
+  pitLane: [[-290, 7], ...beside(-210, 200, 20), [280, 7]],
   around: [...paddock(-200, 180, 42), grandstand(-260, 220, -30)],
 } satisfies CircuitDescription;

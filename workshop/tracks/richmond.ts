@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield } from "../track-landmarks";
 
 export default {
@@ -8,15 +8,7 @@ export default {
   lapM: 1207,
   widthM: 17,
   headingDeg: 0,
-  sections: [
-    left(26, 425),
-    left(77, 104, 1),
-    left(77, 104, 2),
-    straight(262),
-    left(77, 104, 3),
-    left(77, 104, 4),
-    left(26, 425),
-  ],
+  sections: oval([left(26, 425)], left(77, 104), straight(262)),
   pitLane: [[-260, -9], [-180, -22], [0, -26], [180, -22], ...alongside(260, 360, -13), [420, -9]],
   around: [
     ...infield(-80, 80, 56),

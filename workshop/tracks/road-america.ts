@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, grandstand, paddock, yard } from "../track-landmarks";
+import { beside, bridge, grandstand, paddock, yard } from "../track-landmarks";
 
 export default {
   id: 18,
@@ -44,12 +44,7 @@ export default {
     right(92, 59, 14),
     straight(638),
   ],
-  pitLane: [
-    [-570, 7],
-    [-470, 22],
-    [330, 22],
-    [430, 7],
-  ],
+  pitLane: [[-570, 7], ...beside(-470, 330, 22), [430, 7]],
   around: [
     ...paddock(-260, 120, 42),
     yard([-420, 190], [60, 190], [60, 330], [-420, 330]),

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield } from "../track-landmarks";
 
 export default {
@@ -7,17 +7,7 @@ export default {
   lapM: 1609,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    left(7, 420),
-    straight(150),
-    left(86.5, 128, 1),
-    left(86.5, 128, 2),
-    straight(410),
-    left(86.5, 128, 3),
-    left(86.5, 128, 4),
-    straight(150),
-    left(7, 420),
-  ],
+  sections: oval([left(7, 420), straight(150)], left(86.5, 128), straight(410)),
   pitLane: [[-350, -9], [-230, -22], [0, -27], [230, -22], ...alongside(350, 500, -13), [560, -9]],
   around: [
     ...infield(-110, 110, 60),

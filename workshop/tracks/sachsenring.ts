@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 521,
@@ -37,12 +37,7 @@ export default {
     left(93, 45, 13, "Queckenberg"),
     straight(449),
   ],
-  pitLane: [
-    [-230, -7],
-    [-170, -18],
-    [150, -18],
-    [220, -7],
-  ],
+  pitLane: [[-230, -7], ...beside(-170, 150, -18), [220, -7]],
   around: [
     ...paddock(-120, 110, -37),
     grandstand(-200, 100, 28),

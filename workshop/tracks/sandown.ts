@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock, road } from "../track-landmarks";
+import { beside, grandstand, paddock, road } from "../track-landmarks";
 
 export default {
   id: 443,
@@ -36,12 +36,7 @@ export default {
     left(36, 120, 13),
     straight(430),
   ],
-  pitLane: [
-    [-230, -7],
-    [-170, -18],
-    [170, -18],
-    [240, -7],
-  ],
+  pitLane: [[-230, -7], ...beside(-170, 170, -18), [240, -7]],
   around: [
     ...paddock(-120, 120, -37),
     grandstand(-160, 160, 34),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, building, grandstand, paddock, yard } from "../track-landmarks";
+import { beside, bridge, building, grandstand, paddock, yard } from "../track-landmarks";
 
 export default {
   id: 95,
@@ -47,12 +47,7 @@ export default {
     right(90, 75),
     straight(360),
   ],
-  pitLane: [
-    [-440, 8],
-    [-320, 24],
-    [260, 24],
-    [430, 8],
-  ],
+  pitLane: [[-440, 8], ...beside(-320, 260, 24), [430, 8]],
   around: [
     ...paddock(-240, 220, 46),
     grandstand(-200, 160, -30),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 342,
@@ -30,12 +30,7 @@ export default {
     right(81, 108, 8, "Club"),
     straight(287, "Hamilton Straight"),
   ],
-  pitLane: [
-    [-150, 7],
-    [-90, 20],
-    [150, 20],
-    [180, 7],
-  ],
+  pitLane: [[-150, 7], ...beside(-90, 150, 20), [180, 7]],
   around: [
     ...paddock(-80, 130, 39),
     grandstand(-80, 130, -34),

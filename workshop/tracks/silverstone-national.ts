@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 343,
@@ -27,12 +27,7 @@ export default {
     right(38, 169, 6, "Woodcote"),
     straight(170, "National Pits Straight"),
   ],
-  pitLane: [
-    [-200, 7],
-    [-130, 20],
-    [150, 20],
-    [220, 7],
-  ],
+  pitLane: [[-200, 7], ...beside(-130, 150, 20), [220, 7]],
   around: [
     ...paddock(-100, 130, 39),
     grandstand(-120, 130, -34),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
-import { grandstand, paddock, road } from "../track-landmarks";
+import { beside, grandstand, paddock, road } from "../track-landmarks";
 import { bentleyStraight } from "./snetterton";
 
 export default {
@@ -19,12 +19,7 @@ export default {
     ],
     bentleyStraight,
   ),
-  pitLane: [
-    [-260, 7],
-    [-180, 18],
-    [170, 18],
-    [240, 7],
-  ],
+  pitLane: [[-260, 7], ...beside(-180, 170, 18), [240, 7]],
   around: [
     ...paddock(-130, 110, 37),
     grandstand(-130, 30, -28),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
-import { grandstand, paddock, road } from "../track-landmarks";
+import { beside, grandstand, paddock, road } from "../track-landmarks";
 
 /** The 200 layout ends with this too. */
 export const bentleyStraight: Section[] = [
@@ -38,12 +38,7 @@ export default {
     right(52, 60, 7, "Williams"),
     ...bentleyStraight,
   ],
-  pitLane: [
-    [-260, 7],
-    [-180, 18],
-    [170, 18],
-    [240, 7],
-  ],
+  pitLane: [[-260, 7], ...beside(-180, 170, 18), [240, 7]],
   around: [
     ...paddock(-130, 110, 37),
     grandstand(-130, 30, -28),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, building, grandstand, unusedTrack, yard } from "../track-landmarks";
+import { beside, bridge, building, grandstand, unusedTrack, yard } from "../track-landmarks";
 
 export default {
   id: 397,
@@ -45,12 +45,7 @@ export default {
     left(5, 500, 12),
     straight(77),
   ],
-  pitLane: [
-    [-270, 7],
-    [-210, 20],
-    [150, 20],
-    [250, 7],
-  ],
+  pitLane: [[-270, 7], ...beside(-210, 150, 20), [250, 7]],
   around: [
     yard([-150, 30], [60, 30], [0, 90], [-150, 90]),
     building(12, [-140, 36], [50, 36]),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 98,
@@ -40,12 +40,7 @@ export default {
     left(5, 500, 12),
     straight(168),
   ],
-  pitLane: [
-    [-290, 7],
-    [-230, 20],
-    [170, 20],
-    [260, 7],
-  ],
+  pitLane: [[-290, 7], ...beside(-230, 170, 20), [260, 7]],
   around: [
     ...paddock(-190, 110, 40),
     grandstand(-200, 120, -30),

@@ -1,5 +1,5 @@
-import { type CircuitDescription, left, straight } from "../track-description";
-import { building } from "../track-landmarks";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
+import { beside, building } from "../track-landmarks";
 
 export default {
   id: 14,
@@ -7,21 +7,8 @@ export default {
   lapM: 644,
   widthM: 14,
   headingDeg: 0,
-  sections: [
-    straight(65),
-    left(90, 61, 1),
-    left(90, 61, 2),
-    straight(130),
-    left(90, 61, 3),
-    left(90, 61, 4),
-    straight(65),
-  ],
-  pitLane: [
-    [-140, -8],
-    [-70, -18],
-    [70, -18],
-    [140, -8],
-  ],
+  sections: oval([straight(65)], left(90, 61), straight(130)),
+  pitLane: [[-140, -8], ...beside(-70, 70, -18), [140, -8]],
   around: [
     building(20, [-80, 27], [80, 27]),
     building(7, [0, -42, -50], [0, -42, 50]),

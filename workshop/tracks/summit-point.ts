@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, building, lake, paddock } from "../track-landmarks";
+import { beside, bridge, building, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 9,
@@ -31,12 +31,7 @@ export default {
     right(113, 80, 10),
     straight(377),
   ],
-  pitLane: [
-    [-420, 7],
-    [-330, 20],
-    [230, 20],
-    [340, 7],
-  ],
+  pitLane: [[-420, 7], ...beside(-330, 230, 20), [340, 7]],
   around: [
     ...paddock(-240, 120, 40),
     building(10, [-60, -24], [40, -24]),

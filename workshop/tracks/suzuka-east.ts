@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 174,
@@ -28,12 +28,7 @@ export default {
     right(133, 28),
     straight(336),
   ],
-  pitLane: [
-    [-180, 7],
-    [-110, 20],
-    [200, 20],
-    [280, 7],
-  ],
+  pitLane: [[-180, 7], ...beside(-110, 200, 20), [280, 7]],
   around: [
     ...paddock(-80, 160, 39),
     grandstand(-110, 200, -34),

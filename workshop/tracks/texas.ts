@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, infield, lake, ovalWithin, unusedTrack } from "../track-landmarks";
 
 export default {
@@ -8,19 +8,12 @@ export default {
   lapM: 2414,
   widthM: 18,
   headingDeg: 0,
-  sections: [
-    straight(95),
-    left(25, 200),
-    straight(160),
-    left(77.5, 262, 1),
-    left(77.5, 262, 2),
+  sections: oval(
+    [straight(95), left(25, 200), straight(160)],
+    left(77.5, 262),
     straight(405),
-    left(77.5, 240, 3),
-    left(77.5, 240, 4),
-    straight(160),
-    left(25, 200),
-    straight(95),
-  ],
+    left(77.5, 240),
+  ),
   pitLane: [
     [-500, -10],
     [-350, -26],

@@ -1,5 +1,5 @@
-import { type CircuitDescription, left, straight } from "../track-description";
-import { building, unusedTrack } from "../track-landmarks";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
+import { beside, building, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 161,
@@ -7,21 +7,8 @@ export default {
   lapM: 1006,
   widthM: 15,
   headingDeg: 0,
-  sections: [
-    straight(125),
-    left(90, 80, 1),
-    left(90, 80, 2),
-    straight(250),
-    left(90, 80, 3),
-    left(90, 80, 4),
-    straight(125),
-  ],
-  pitLane: [
-    [-240, -8],
-    [-140, -18],
-    [140, -18],
-    [240, -8],
-  ],
+  sections: oval([straight(125)], left(90, 80), straight(250)),
+  pitLane: [[-240, -8], ...beside(-140, 140, -18), [240, -8]],
   around: [
     building(20, [-130, 28], [130, 28]),
     building(7, [0, -40, -80], [0, -40, 60]),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock, road } from "../track-landmarks";
+import { beside, grandstand, paddock, road } from "../track-landmarks";
 
 export default {
   id: 532,
@@ -33,12 +33,7 @@ export default {
     right(48, 25, 12, "Club"),
     straight(298),
   ],
-  pitLane: [
-    [-190, 7],
-    [-120, 18],
-    [130, 18],
-    [190, 7],
-  ],
+  pitLane: [[-190, 7], ...beside(-120, 130, 18), [190, 7]],
   around: [
     ...paddock(-110, 110, 37),
     grandstand(-60, 100, -28),

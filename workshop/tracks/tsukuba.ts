@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 324,
@@ -27,12 +27,7 @@ export default {
     right(168, 100, 8, "Final Corner"),
     straight(179),
   ],
-  pitLane: [
-    [-230, -7],
-    [-150, -18],
-    [130, -18],
-    [190, -7],
-  ],
+  pitLane: [[-230, -7], ...beside(-150, 130, -18), [190, -7]],
   around: [
     ...paddock(-110, 90, -37),
     grandstand(1690, 1746, -62),

@@ -1,5 +1,5 @@
-import { type CircuitDescription, left, straight } from "../track-description";
-import { building, lake } from "../track-landmarks";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
+import { beside, building, lake } from "../track-landmarks";
 
 export default {
   id: 16,
@@ -8,21 +8,8 @@ export default {
   lapM: 1207,
   widthM: 16,
   headingDeg: 0,
-  sections: [
-    straight(108),
-    left(90, 123, 1),
-    left(90, 123, 2),
-    straight(217),
-    left(90, 123, 3),
-    left(90, 123, 4),
-    straight(108),
-  ],
-  pitLane: [
-    [-250, -8],
-    [-130, -22],
-    [130, -22],
-    [250, -8],
-  ],
+  sections: oval([straight(108)], left(90, 123), straight(217)),
+  pitLane: [[-250, -8], ...beside(-130, 130, -22), [250, -8]],
   around: [
     building(20, [-120, 30], [120, 30]),
     building(8, [0, -48, -70], [0, -48, 70]),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, building, grandstand, paddock, river, yard } from "../track-landmarks";
+import { beside, bridge, building, grandstand, paddock, river, yard } from "../track-landmarks";
 
 export default {
   id: 465,
@@ -47,12 +47,7 @@ export default {
     right(49, 92, 17, "Hog Pen"),
     straight(443),
   ],
-  pitLane: [
-    [-460, 7],
-    [-360, 22],
-    [220, 22],
-    [380, 7],
-  ],
+  pitLane: [[-460, 7], ...beside(-360, 220, 22), [380, 7]],
   around: [
     ...paddock(-240, 140, 42),
     grandstand(-160, 40, -28),

@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, building, lake, yard } from "../track-landmarks";
 
 export default {
@@ -7,17 +7,7 @@ export default {
   lapM: 805,
   widthM: 20,
   headingDeg: 0,
-  sections: [
-    left(10, 350),
-    straight(45),
-    left(85, 78, 1),
-    left(85, 78, 2),
-    straight(140),
-    left(85, 78, 3),
-    left(85, 78, 4),
-    straight(45),
-    left(10, 350),
-  ],
+  sections: oval([left(10, 350), straight(45)], left(85, 78), straight(140)),
   pitLane: [[320, 10], [350, 26], ...alongside(380, 440, 30), [490, 10]],
   around: [
     building(20, [-110, 32], [-50, 32], [50, 32], [110, 32]),

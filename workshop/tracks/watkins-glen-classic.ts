@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { beside, bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
 export default {
   id: 432,
@@ -26,12 +26,7 @@ export default {
     right(91, 70, 7),
     straight(269),
   ],
-  pitLane: [
-    [-330, 7],
-    [-250, 22],
-    [230, 22],
-    [370, 7],
-  ],
+  pitLane: [[-330, 7], ...beside(-250, 230, 22), [370, 7]],
   around: [
     ...paddock(-230, 120, 44),
     grandstand(-240, 120, -30),

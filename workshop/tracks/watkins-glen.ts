@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 434,
@@ -41,11 +41,6 @@ export default {
     right(91, 79, 12),
     straight(358),
   ],
-  pitLane: [
-    [-340, 7],
-    [-260, 20],
-    [230, 20],
-    [310, 7],
-  ],
+  pitLane: [[-340, 7], ...beside(-260, 230, 20), [310, 7]],
   around: [...paddock(-220, 160, 42), grandstand(-240, 240, -30)],
 } satisfies CircuitDescription;

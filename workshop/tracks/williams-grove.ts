@@ -1,4 +1,4 @@
-import { type CircuitDescription, left, straight } from "../track-description";
+import { type CircuitDescription, left, oval, straight } from "../track-description";
 import { alongside, bridge, building, river, yard } from "../track-landmarks";
 
 export default {
@@ -7,15 +7,7 @@ export default {
   lapM: 805,
   widthM: 18,
   headingDeg: 0,
-  sections: [
-    straight(118),
-    left(90, 53, 1),
-    left(90, 53, 2),
-    straight(236),
-    left(90, 53, 3),
-    left(90, 53, 4),
-    straight(118),
-  ],
+  sections: oval([straight(118)], left(90, 53), straight(236)),
   pitLane: [[290, 9], [320, 24], ...alongside(350, 460, 28), [510, 9]],
   around: [
     building(20, [-110, 32], [90, 32]),

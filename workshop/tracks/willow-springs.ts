@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { bridge, building, grandstand, paddock, road } from "../track-landmarks";
+import { beside, bridge, building, grandstand, paddock, road } from "../track-landmarks";
 
 export default {
   id: 481,
@@ -33,12 +33,7 @@ export default {
     right(97, 110, 9),
     straight(762),
   ],
-  pitLane: [
-    [-430, 7],
-    [-330, 20],
-    [180, 20],
-    [290, 7],
-  ],
+  pitLane: [[-430, 7], ...beside(-330, 180, 20), [290, 7]],
   around: [
     ...paddock(-210, 110, 40),
     grandstand(-120, 60, -26),

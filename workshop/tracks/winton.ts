@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 439,
@@ -34,12 +34,7 @@ export default {
     right(106, 32, 12),
     straight(251),
   ],
-  pitLane: [
-    [-200, 7],
-    [-150, 16],
-    [90, 16],
-    [150, 7],
-  ],
+  pitLane: [[-200, 7], ...beside(-150, 90, 16), [150, 7]],
   around: [
     ...paddock(-100, 80, 35),
     grandstand(629, 650, -62),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { building, grandstand, paddock } from "../track-landmarks";
+import { beside, building, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 485,
@@ -37,12 +37,7 @@ export default {
     right(110, 133, 14, "Arie Luyendyk"),
     straight(296),
   ],
-  pitLane: [
-    [-280, 7],
-    [-200, 20],
-    [285, 20],
-    [365, 7],
-  ],
+  pitLane: [[-280, 7], ...beside(-200, 285, 20), [365, 7]],
   around: [
     ...paddock(90, 270, 38, 0),
     building(14, [-190, 36], [-70, 36]),

@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 199,
@@ -45,12 +45,7 @@ export default {
     right(35, 20),
     straight(272),
   ],
-  pitLane: [
-    [-230, 7],
-    [-170, 18],
-    [170, 18],
-    [240, 7],
-  ],
+  pitLane: [[-230, 7], ...beside(-170, 170, 18), [240, 7]],
   around: [
     ...paddock(-120, 130, 37),
     grandstand(-150, 150, -28),
