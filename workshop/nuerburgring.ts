@@ -1,5 +1,14 @@
 // The roads below the Nürburg, of which the simulator makes its many layouts there.
-import { left, right, type Section, straight } from "./track-description";
+import { type CircuitDescription, left, right, type Section, straight } from "./track-description";
+import { beside, grandstand, paddock } from "./track-landmarks";
+
+/** The layouts have the start line and what stands beside it in common. */
+export const start = {
+  widthM: 12,
+  headingDeg: 137,
+  pitLane: [[-260, 7], ...beside(-190, 190, 20), [260, 7]],
+  around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],
+} satisfies Partial<CircuitDescription>;
 
 /** Both ways from the start line to the straight down to the Valvoline-Kurve. */
 export const arena: Section[] = [

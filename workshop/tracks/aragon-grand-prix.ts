@@ -35,6 +35,12 @@ export const toBackStraight: Section[] = [
   right(61, 40, 15),
 ];
 
+/** The start line and what stands beside it are the same for every layout. */
+export const start = {
+  pitLane: [[-200, -7], ...beside(-150, 150, -18), [220, -7]],
+  around: [...paddock(-120, 120, -37), grandstand(-120, 120, 30)],
+} satisfies Partial<CircuitDescription>;
+
 export default {
   id: 475,
   alsoIds: [482],
@@ -52,12 +58,6 @@ export default {
     left(49, 92, 18),
     straight(260),
   ],
-  pitLane: [[-200, -7], ...beside(-150, 150, -18), [220, -7]],
-  around: [
-    ...paddock(-120, 120, -37),
-    grandstand(-120, 120, 30),
-    grandstand(321, 345, 62),
-    grandstand(3020, 3057, 62),
-    grandstand(4775, 4797, 62),
-  ],
+  pitLane: start.pitLane,
+  around: [...start.around, grandstand(321, 345, 62), grandstand(3020, 3057, 62), grandstand(4775, 4797, 62)],
 } satisfies CircuitDescription;

@@ -1,6 +1,6 @@
 import { type CircuitDescription, left, straight } from "../track-description";
-import { beside, grandstand, paddock } from "../track-landmarks";
-import { toBackStraight } from "./aragon-grand-prix";
+import { grandstand } from "../track-landmarks";
+import { start, toBackStraight } from "./aragon-grand-prix";
 
 export default {
   id: 478,
@@ -16,12 +16,6 @@ export default {
     left(76, 132, 17),
     straight(257),
   ],
-  pitLane: [[-200, -7], ...beside(-150, 150, -18), [220, -7]],
-  around: [
-    ...paddock(-120, 120, -37),
-    grandstand(-120, 120, 30),
-    grandstand(315, 338, 62),
-    grandstand(2959, 2996, 62),
-    grandstand(4524, 4566, 62),
-  ],
+  pitLane: start.pitLane,
+  around: [...start.around, grandstand(315, 338, 62), grandstand(2959, 2996, 62), grandstand(4524, 4566, 62)],
 } satisfies CircuitDescription;

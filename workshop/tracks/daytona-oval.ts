@@ -1,5 +1,12 @@
-import { type CircuitDescription, left, oval, straight } from "../track-description";
+import { type CircuitDescription, left, oval, type Surrounding, straight } from "../track-description";
 import { alongside, building, grandstand, infield, lake, unusedTrack } from "../track-landmarks";
+
+/** The road course goes through it. */
+export const inside: Surrounding[] = [
+  ...infield(-150, 150, 100),
+  // Lake Lloyd, dug for the sand of the banking.
+  lake([0, -450, -330], [0, -470, 330], [0, -650, 350], [0, -640, -340]),
+];
 
 export default {
   id: 191,
@@ -20,11 +27,9 @@ export default {
     [1420, -8],
   ],
   around: [
-    ...infield(-150, 150, 100),
+    ...inside,
     building(26, [-620, 40], [-420, 40], [-210, 40], [0, 40], [210, 40], [420, 40], [620, 40]),
     grandstand(1760, 2260, 32),
-    // Lake Lloyd, dug for the sand of the banking.
-    lake([0, -450, -330], [0, -470, 330], [0, -650, 350], [0, -640, -340]),
     // The road course.
     unusedTrack(
       12,

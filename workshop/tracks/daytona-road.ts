@@ -1,5 +1,6 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { building, grandstand, infield, lake, unusedTrack } from "../track-landmarks";
+import { building, grandstand, unusedTrack } from "../track-landmarks";
+import { inside } from "./daytona-oval";
 
 export default {
   id: 192,
@@ -58,11 +59,9 @@ export default {
     [400, -10],
   ],
   around: [
-    ...infield(-150, 150, 100),
+    ...inside,
     building(26, [-620, 40], [-420, 40], [-210, 40], [0, 40], [210, 40], [380, 40]),
     grandstand(3300, 3760, 32),
-    // Lake Lloyd, dug for the sand of the banking.
-    lake([0, -450, -330], [0, -470, 330], [0, -650, 350], [0, -640, -340]),
     // What only the oval uses.
     unusedTrack(
       15,

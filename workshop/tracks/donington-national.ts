@@ -1,6 +1,6 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
-import { toStarkeys } from "./donington";
+import { grandstand, unusedTrack } from "../track-landmarks";
+import { start, toStarkeys } from "./donington";
 
 export default {
   id: 234,
@@ -15,10 +15,9 @@ export default {
     right(69, 25, 10, "Fogarty Esses"),
     straight(400, "Wheatcroft Straight"),
   ],
-  pitLane: [[-210, 7], ...beside(-150, 150, 18), [220, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-120, 120, 37),
-    grandstand(-140, 60, -28),
+    ...start.around,
     grandstand(323, 371, -62),
     grandstand(1023, 1058, -62),
     grandstand(1770, 1796, -62),

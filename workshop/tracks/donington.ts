@@ -24,6 +24,12 @@ export const toStarkeys: Section[] = [
   straight(250, "Starkey's Straight"),
 ];
 
+/** The start line and what stands beside it are the same for every layout. */
+export const start = {
+  pitLane: [[-210, 7], ...beside(-150, 150, 18), [220, 7]],
+  around: [...paddock(-120, 120, 37), grandstand(-140, 60, -28)],
+} satisfies Partial<CircuitDescription>;
+
 export default {
   id: 233,
   name: "Donington Park",
@@ -41,10 +47,9 @@ export default {
     left(142, 23, 12, "Goddards"),
     straight(286, "Wheatcroft Straight"),
   ],
-  pitLane: [[-210, 7], ...beside(-150, 150, 18), [220, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-120, 120, 37),
-    grandstand(-140, 60, -28),
+    ...start.around,
     grandstand(332, 380, -62),
     grandstand(1045, 1080, -62),
     grandstand(3281, 3297, -62),

@@ -30,6 +30,12 @@ export const fromCriville: Section[] = [
   straight(357),
 ];
 
+/** The start line and what stands beside it are the same for every layout. */
+export const start = {
+  pitLane: [[-230, 7], ...beside(-170, 200, 18), [270, 7]],
+  around: [...paddock(-130, 150, 37), grandstand(-150, 150, -28)],
+} satisfies Partial<CircuitDescription>;
+
 export default {
   id: 473,
   name: "Jerez",
@@ -49,10 +55,9 @@ export default {
     straight(189),
     ...fromCriville,
   ],
-  pitLane: [[-230, 7], ...beside(-170, 200, 18), [270, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-130, 150, 37),
-    grandstand(-150, 150, -28),
+    ...start.around,
     grandstand(667, 691, -62),
     grandstand(2317, 2345, -62),
     grandstand(3901, 3943, -62),

@@ -1,6 +1,6 @@
 import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
-import { beside, grandstand, paddock } from "../track-landmarks";
-import { fromCriville, toSenna } from "./jerez-grand-prix";
+import { grandstand } from "../track-landmarks";
+import { fromCriville, start, toSenna } from "./jerez-grand-prix";
 
 export default {
   id: 474,
@@ -13,10 +13,9 @@ export default {
     [straight(218), right(78, 50, 9, "Peluqui"), straight(199), right(83, 60, 10, "Peluqui"), straight(185)],
     fromCriville,
   ),
-  pitLane: [[-230, 7], ...beside(-170, 200, 18), [270, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-130, 150, 37),
-    grandstand(-150, 150, -28),
+    ...start.around,
     grandstand(671, 695, -62),
     grandstand(2330, 2358, -62),
     grandstand(3894, 3936, -62),

@@ -1,6 +1,6 @@
 import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
-import { grandstand, paddock, road, unusedTrack } from "../track-landmarks";
-import { fromMulsanne, toTertreRouge } from "./le-mans";
+import { grandstand, road, unusedTrack } from "../track-landmarks";
+import { fromMulsanne, start, toTertreRouge } from "./le-mans";
 
 export default {
   id: 269,
@@ -20,17 +20,9 @@ export default {
     [straight(5287, "Hunaudières"), right(7, 700), straight(436)],
     fromMulsanne,
   ),
-  pitLane: [
-    [-480, 7],
-    [0, 58, -345],
-    [0, 42, -290],
-    [0, 26, -210],
-    [340, 26],
-    [450, 7],
-  ],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-200, 250, 47),
-    grandstand(-240, 230, -40),
+    ...start.around,
     grandstand(525, 622, -62),
     grandstand(1674, 1732, -62),
     grandstand(7596, 7630, -62),

@@ -47,6 +47,19 @@ export const fromMulsanne: Section[] = [
   straight(258),
 ];
 
+/** The start line and what stands beside it are the same for every layout. */
+export const start = {
+  pitLane: [
+    [-480, 7],
+    [0, 58, -345],
+    [0, 42, -290],
+    [0, 26, -210],
+    [340, 26],
+    [450, 7],
+  ],
+  around: [...paddock(-200, 250, 47), grandstand(-240, 230, -40)],
+} satisfies Partial<CircuitDescription>;
+
 export default {
   id: 268,
   name: "Le Mans",
@@ -81,17 +94,9 @@ export default {
     straight(430),
     ...fromMulsanne,
   ],
-  pitLane: [
-    [-480, 7],
-    [0, 58, -345],
-    [0, 42, -290],
-    [0, 26, -210],
-    [340, 26],
-    [450, 7],
-  ],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-200, 250, 47),
-    grandstand(-240, 230, -40),
+    ...start.around,
     grandstand(526, 623, -62),
     grandstand(1678, 1736, -62),
     grandstand(7651, 7684, -62),

@@ -1,5 +1,6 @@
 import { type CircuitDescription, right, straight } from "../track-description";
-import { beside, grandstand, paddock } from "../track-landmarks";
+import { beside } from "../track-landmarks";
+import { start } from "./monza";
 
 export default {
   id: 243,
@@ -17,5 +18,5 @@ export default {
     straight(430, "Rettifilo Tribune"),
   ],
   pitLane: [[-390, 7], ...beside(-310, 420, 24), [540, 7]],
-  around: [...paddock(-200, 190, 44), grandstand(-260, 280, -30)],
+  around: start.around,
 } satisfies CircuitDescription;

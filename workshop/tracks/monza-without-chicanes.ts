@@ -1,6 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { grandstand, paddock } from "../track-landmarks";
-import monza, { oldOval } from "./monza";
+import { oldOval, start } from "./monza";
 
 export default {
   id: 242,
@@ -28,6 +27,6 @@ export default {
     right(12, 1300),
     straight(497, "Rettifilo Tribune"),
   ],
-  pitLane: monza.pitLane,
-  around: [...paddock(-200, 190, 44), grandstand(-260, 280, -30), oldOval],
+  pitLane: start.pitLane,
+  around: [...start.around, oldOval],
 } satisfies CircuitDescription;

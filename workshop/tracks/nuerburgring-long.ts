@@ -1,14 +1,10 @@
-import { arena, forest, intoTheForest, lowerLoop, ravenol, upperCorners } from "../nuerburgring";
+import { arena, forest, intoTheForest, lowerLoop, ravenol, start, upperCorners } from "../nuerburgring";
 import { type CircuitDescription, inLapOrder, straight } from "../track-description";
-import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 264,
   name: "Nürburgring Long",
   lapM: 25947,
-  widthM: 12,
-  headingDeg: 137,
+  ...start,
   sections: [...inLapOrder(arena, lowerLoop, ravenol, upperCorners, intoTheForest, forest), straight(1090)],
-  pitLane: [[-260, 7], ...beside(-190, 190, 20), [260, 7]],
-  around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],
 } satisfies CircuitDescription;

@@ -1,6 +1,6 @@
 import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
-import { beside, grandstand, paddock, unusedTrack } from "../track-landmarks";
-import { avenue, fromDruids } from "./oulton-park";
+import { grandstand, unusedTrack } from "../track-landmarks";
+import { avenue, fromDruids, start } from "./oulton-park";
 
 export default {
   id: 181,
@@ -20,10 +20,9 @@ export default {
     ],
     fromDruids,
   ),
-  pitLane: [[-190, 7], ...beside(-120, 130, 16), [200, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-110, 110, 35),
-    grandstand(-60, 60, -26),
+    ...start.around,
     grandstand(270, 302, -62),
     grandstand(2083, 2114, -62),
     unusedTrack(

@@ -1,6 +1,6 @@
 import { type CircuitDescription, inLapOrder, left, right, straight } from "../track-description";
-import { beside, grandstand, lake, paddock } from "../track-landmarks";
-import { avenue, fromDruids } from "./oulton-park";
+import { grandstand, lake } from "../track-landmarks";
+import { avenue, fromDruids, start } from "./oulton-park";
 
 export default {
   id: 182,
@@ -30,10 +30,9 @@ export default {
     ],
     fromDruids,
   ),
-  pitLane: [[-190, 7], ...beside(-120, 130, 16), [200, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-110, 110, 35),
-    grandstand(-60, 60, -26),
+    ...start.around,
     grandstand(265, 298, -62),
     grandstand(1235, 1257, -62),
     grandstand(3058, 3089, -62),

@@ -20,6 +20,12 @@ export const fromDruids: Section[] = [
   straight(177),
 ];
 
+/** The start line and what stands beside it are the same for every layout. */
+export const start = {
+  pitLane: [[-190, 7], ...beside(-120, 130, 16), [200, 7]],
+  around: [...paddock(-110, 110, 35), grandstand(-60, 60, -26)],
+} satisfies Partial<CircuitDescription>;
+
 export default {
   id: 180,
   alsoIds: [183, 184, 185],
@@ -54,10 +60,9 @@ export default {
     straight(334),
     ...fromDruids,
   ],
-  pitLane: [[-190, 7], ...beside(-120, 130, 16), [200, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-110, 110, 35),
-    grandstand(-60, 60, -26),
+    ...start.around,
     grandstand(270, 302, -62),
     grandstand(1552, 1571, -62),
     grandstand(3743, 3774, -62),

@@ -1,6 +1,6 @@
 import { type CircuitDescription, inLapOrder, right, straight } from "../track-description";
-import { beside, grandstand, paddock, road } from "../track-landmarks";
-import { bentleyStraight } from "./snetterton";
+import { grandstand, road } from "../track-landmarks";
+import { bentleyStraight, start } from "./snetterton";
 
 export default {
   id: 298,
@@ -19,10 +19,9 @@ export default {
     ],
     bentleyStraight,
   ),
-  pitLane: [[-260, 7], ...beside(-180, 170, 18), [240, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-130, 110, 37),
-    grandstand(-130, 30, -28),
+    ...start.around,
     grandstand(294, 345, -62),
     grandstand(1632, 1702, 62),
     grandstand(2693, 2713, 62),

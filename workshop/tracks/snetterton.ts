@@ -15,6 +15,12 @@ export const bentleyStraight: Section[] = [
   straight(542, "Senna Straight"),
 ];
 
+/** The start line and what stands beside it are the same for every layout. */
+export const start = {
+  pitLane: [[-260, 7], ...beside(-180, 170, 18), [240, 7]],
+  around: [...paddock(-130, 110, 37), grandstand(-130, 30, -28)],
+} satisfies Partial<CircuitDescription>;
+
 export default {
   id: 297,
   name: "Snetterton",
@@ -38,10 +44,9 @@ export default {
     right(52, 60, 7, "Williams"),
     ...bentleyStraight,
   ],
-  pitLane: [[-260, 7], ...beside(-180, 170, 18), [240, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-130, 110, 37),
-    grandstand(-130, 30, -28),
+    ...start.around,
     grandstand(323, 374, -62),
     grandstand(3066, 3136, 62),
     grandstand(4211, 4231, 62),

@@ -1,5 +1,6 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { beside, bridge, grandstand, paddock } from "../track-landmarks";
+import { grandstand } from "../track-landmarks";
+import { start } from "./sonoma";
 
 export default {
   id: 48,
@@ -34,12 +35,6 @@ export default {
     right(134, 18, 11),
     straight(332),
   ],
-  pitLane: [[-290, 7], ...beside(-230, 170, 20), [260, 7]],
-  around: [
-    ...paddock(-190, 110, 40),
-    grandstand(-200, 120, -30),
-    grandstand(600, 640, -46),
-    grandstand(1660, 1690, -46),
-    bridge(6, [-40, -14], [-40, 14]),
-  ],
+  pitLane: start.pitLane,
+  around: [...start.around, grandstand(600, 640, -46), grandstand(1660, 1690, -46)],
 } satisfies CircuitDescription;

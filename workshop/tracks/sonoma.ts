@@ -1,6 +1,12 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
 import { beside, bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
+/** The start line and what stands beside it are the same for every layout. */
+export const start = {
+  pitLane: [[-290, 7], ...beside(-230, 170, 20), [260, 7]],
+  around: [...paddock(-190, 110, 40), grandstand(-200, 120, -30), bridge(6, [-40, -14], [-40, 14])],
+} satisfies Partial<CircuitDescription>;
+
 export default {
   id: 98,
   name: "Sonoma",
@@ -40,15 +46,13 @@ export default {
     left(5, 500, 12),
     straight(168),
   ],
-  pitLane: [[-290, 7], ...beside(-230, 170, 20), [260, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-190, 110, 40),
-    grandstand(-200, 120, -30),
+    ...start.around,
     grandstand(590, 630, -46),
     grandstand(2430, 2500, -50),
     grandstand(3730, 3745, -44),
     // The drag strip runs on beyond the hairpin.
     unusedTrack(14, [2410, 0], [2410, 0, 260]),
-    bridge(6, [-40, -14], [-40, 14]),
   ],
 } satisfies CircuitDescription;

@@ -1,5 +1,6 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { beside, bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
+import { grandstand, unusedTrack } from "../track-landmarks";
+import { start } from "./watkins-glen-classic";
 
 export default {
   id: 435,
@@ -40,14 +41,9 @@ export default {
     right(91, 70, 11),
     straight(267),
   ],
-  pitLane: [[-330, 7], ...beside(-250, 230, 22), [370, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-230, 120, 44),
-    grandstand(-240, 120, -30),
-    grandstand(500, 560, -44),
-    grandstand(1990, 2050, -32),
-    bridge(5, [-60, -14], [-60, 14]),
-    bridge(6, [1500, -14], [1500, 14]),
+    ...start.around,
     grandstand(3120, 3190, -50),
     // The short way home from the outer loop.
     unusedTrack(11, [0, 598, -1101], [0, 555, -1059], [0, 441, -680], [0, 432, -641]),

@@ -1,6 +1,19 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
 import { beside, bridge, grandstand, paddock, unusedTrack } from "../track-landmarks";
 
+/** What stands beside the road as far as the outer loop, where the layouts part. */
+export const start = {
+  pitLane: [[-330, 7], ...beside(-250, 230, 22), [370, 7]],
+  around: [
+    ...paddock(-230, 120, 44),
+    grandstand(-240, 120, -30),
+    grandstand(500, 560, -44),
+    grandstand(1990, 2050, -32),
+    bridge(5, [-60, -14], [-60, 14]),
+    bridge(6, [1500, -14], [1500, 14]),
+  ],
+} satisfies Partial<CircuitDescription>;
+
 export default {
   id: 432,
   alsoIds: [109],
@@ -26,14 +39,9 @@ export default {
     right(91, 70, 7),
     straight(269),
   ],
-  pitLane: [[-330, 7], ...beside(-250, 230, 22), [370, 7]],
+  pitLane: start.pitLane,
   around: [
-    ...paddock(-230, 120, 44),
-    grandstand(-240, 120, -30),
-    grandstand(500, 560, -44),
-    grandstand(1990, 2050, -32),
-    bridge(5, [-60, -14], [-60, 14]),
-    bridge(6, [1500, -14], [1500, 14]),
+    ...start.around,
     // The boot.
     unusedTrack(
       11,

@@ -1,4 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
+import { innerLoop } from "./watkins-glen";
 import classic from "./watkins-glen-classic";
 
 export default {
@@ -18,14 +19,7 @@ export default {
     straight(98),
     right(48, 262, 4, "Esses"),
     straight(668),
-    right(56, 24, 5, "Inner Loop"),
-    straight(11),
-    left(55, 26),
-    straight(17),
-    left(58, 26),
-    straight(8),
-    right(57, 30),
-    straight(34),
+    ...innerLoop,
     right(84, 120, 6, "Outer Loop"),
     right(84, 120),
     straight(641),

@@ -1,5 +1,17 @@
-import { type CircuitDescription, left, right, straight } from "../track-description";
+import { type CircuitDescription, left, right, type Section, straight } from "../track-description";
 import { beside, grandstand, paddock } from "../track-landmarks";
+
+/** The short layout takes this chicane too. */
+export const innerLoop: Section[] = [
+  right(56, 24, 5, "Inner Loop"),
+  straight(11),
+  left(55, 26),
+  straight(17),
+  left(58, 26),
+  straight(8),
+  right(57, 30),
+  straight(34),
+];
 
 export default {
   id: 434,
@@ -18,14 +30,7 @@ export default {
     straight(60),
     right(49, 331, 4, "Esses"),
     straight(638),
-    right(56, 24, 5, "Inner Loop"),
-    straight(11),
-    left(55, 26),
-    straight(17),
-    left(58, 26),
-    straight(8),
-    right(57, 30),
-    straight(34),
+    ...innerLoop,
     right(142, 121, 6, "Outer Loop"),
     straight(248),
     left(143, 78, 7),
