@@ -112,3 +112,17 @@ test.each<[string, (Frame | "…")[], number[]]>([
 ])("laps driven: %s", (_, frames, laps) => {
   expect(drive(frames)).toEqual(laps);
 });
+
+test("a car is seen to stop as soon where frames are far apart, as in the race so far", () => {
+  const paceAfterHalt = (framesPerS: number) => {
+    const progress = createLapProgress();
+    for (let frame = 0; frame <= 2.5 * framesPerS; frame++) {
+      const lapDistPct = 0.2 + 0.01 * Math.min(2, frame / framesPerS);
+      followLap(progress, 100 + frame / framesPerS, {
+        ...{ lapsCompleted: 4, lapsStarted: 5, lapDistPct, isInPit: true },
+      });
+    }
+    return progress.lapsPerS;
+  };
+  expect(paceAfterHalt(4)).toBeCloseTo(paceAfterHalt(16), 5);
+});

@@ -36,6 +36,8 @@ const CORRECTION_LAPS = 0.01;
 /** A lap counter that still disagrees after this long has not merely changed a frame later. */
 const SETTLED_S = 1;
 const LONGEST_STEP_S = 4;
+/** A new pace counts for two thirds after this time, however many frames tell of it. */
+const SMOOTHED_S = 0.12;
 
 export function createLapProgress(): LapProgress {
   return {
@@ -102,7 +104,9 @@ function drive(
   } else if (isAcrossLine) {
     progress.wholeLaps--;
   }
-  if (elapsedS > 0) progress.lapsPerS += (step / elapsedS - progress.lapsPerS) * 0.4;
+  if (elapsedS > 0) {
+    progress.lapsPerS += (step / elapsedS - progress.lapsPerS) * (1 - Math.exp(-elapsedS / SMOOTHED_S));
+  }
 
   if (Math.max(0, reading.lapsCompleted) === Math.max(0, progress.wholeLaps)) {
     progress.disagreesSince = Number.NaN;
