@@ -41,9 +41,15 @@ export function packRows({ times, rows, texts }: Rows, isThinned = false): Chunk
   return { times, packed: pack(bytes), packedTexts: pack(JSON.stringify(texts)), isThinned };
 }
 
-export function unpackRows({ times, packed, packedTexts }: Chunk): Rows {
+export function unpackRows(chunk: Chunk): Rows {
+  const texts = JSON.parse(inflateRawSync(chunk.packedTexts).toString());
+  return { times: [...chunk.times], rows: unpackColumns(chunk), texts };
+}
+
+/** Of each row the first so many, without the texts: together they take most of the time. */
+export function unpackColumns({ times, packed }: Chunk, count = Number.POSITIVE_INFINITY): Int32Array[] {
   const [lowest, low, high, highest] = planesOf(inflateRawSync(packed));
-  const width = lowest.length / times.length;
+  const width = Math.min(count, lowest.length / times.length);
   const rows = times.map(() => new Int32Array(width));
   let cell = 0;
   for (let column = 0; column < width; column++) {
@@ -59,7 +65,7 @@ export function unpackRows({ times, packed, packedTexts }: Chunk): Rows {
       cell++;
     }
   }
-  return { times: [...times], rows, texts: JSON.parse(inflateRawSync(packedTexts).toString()) };
+  return rows;
 }
 
 function pack(content: Uint8Array<ArrayBuffer> | string): Uint8Array {

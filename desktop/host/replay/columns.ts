@@ -163,11 +163,10 @@ const CAR_COLUMNS = Object.entries(CAR_RULES);
 const POSITION_COLUMNS = Object.entries(POSITION_RULES);
 const CLOCK_COLUMNS = Object.entries(CLOCK_RULES);
 
-export const ROW_LENGTH =
-  SESSION_COLUMNS.length +
-  META_COLUMNS.length +
-  1 +
-  (CAR_COLUMNS.length + POSITION_COLUMNS.length + CLOCK_COLUMNS.length) * MAX_CARS;
+/** So much of a row is all that `readTelemetry` reads. */
+export const TELEMETRY_LENGTH =
+  SESSION_COLUMNS.length + META_COLUMNS.length + 1 + CAR_COLUMNS.length * MAX_CARS;
+export const ROW_LENGTH = TELEMETRY_LENGTH + (POSITION_COLUMNS.length + CLOCK_COLUMNS.length) * MAX_CARS;
 
 type Values = Record<string, unknown>;
 type Columns = readonly [key: string, rule: Rule][];
@@ -204,13 +203,14 @@ export function writeRow(
 export function readTelemetry(row: Int32Array): PastTelemetry & { CamCarIdx: number } {
   const telemetry: Values = {};
   SESSION_COLUMNS.forEach(([key, rule], at) => {
-    telemetry[key] = fromWhole(rule, row[at]!, []);
+    telemetry[key] = fromWhole(rule, row[at]!);
   });
   const camera = SESSION_COLUMNS.length + META_COLUMNS.findIndex(([key]) => key === "camCarIdx");
   telemetry.CamCarIdx = row[camera];
   let at = SESSION_COLUMNS.length + META_COLUMNS.length + 1;
   for (const [key, rule] of CAR_COLUMNS) {
-    telemetry[key] = Array.from({ length: MAX_CARS }, () => fromWhole(rule, row[at++]!, []));
+    telemetry[key] = readCarList(row, at, rule);
+    at += MAX_CARS;
   }
   return telemetry as unknown as PastTelemetry & { CamCarIdx: number };
 }
@@ -236,7 +236,8 @@ export function readRow(row: Int32Array, texts: readonly string[]): Moment {
   const meta = readRecord(META_COLUMNS) as unknown as PositionsMeta;
   const { sectorData } = readRecord([["sectorData", "text"]]);
   for (const [key, rule] of CAR_COLUMNS) {
-    telemetry[key] = Array.from({ length: MAX_CARS }, () => fromWhole(rule, row[at++] as number, texts));
+    telemetry[key] = readCarList(row, at, rule);
+    at += MAX_CARS;
   }
   const positions = readCars(POSITION_COLUMNS)
     .map((position, carIdx) => ({ carIdx, ...position }) as Position)
@@ -250,12 +251,20 @@ export function readRow(row: Int32Array, texts: readonly string[]): Moment {
   };
 }
 
+/** A plain loop: a race that is taken up again has tens of millions of these values. */
+function readCarList(row: Int32Array, at: number, rule: Rule): unknown[] {
+  const values: unknown[] = [];
+  for (let carIdx = 0; carIdx < MAX_CARS; carIdx++) values.push(fromWhole(rule, row[at + carIdx]!));
+  return values;
+}
+
 function isSectorData(value: unknown): value is LivePositions["sectorData"] {
   return (value as LivePositions["sectorData"])?.model === SECTOR_MODEL;
 }
 
 const LARGEST = 2 ** 31 - 1;
 const MISSING = -(2 ** 31);
+const NO_TEXTS: readonly string[] = [];
 
 function toWhole(rule: Rule, value: unknown, texts: string[]): number {
   if (rule === "bits") return Number(value ?? 0) | 0;
@@ -273,7 +282,7 @@ function toWhole(rule: Rule, value: unknown, texts: string[]): number {
   return place < 0 ? MISSING : place;
 }
 
-function fromWhole(rule: Rule, whole: number, texts: readonly string[]): unknown {
+function fromWhole(rule: Rule, whole: number, texts: readonly string[] = NO_TEXTS): unknown {
   if (rule === "bits") return whole >>> 0;
   if (whole === MISSING) return undefined;
   if (typeof rule === "number") return whole / rule;

@@ -2,8 +2,16 @@
 
 import type { Telemetry } from "../../../contract/telemetry";
 import type { Timing } from "../timing/timing";
-import { type Chunk, packRows, type Rows, sizeOf, unpackRows } from "./chunk";
-import { type Moment, type PastTelemetry, ROW_LENGTH, readRow, readTelemetry, writeRow } from "./columns";
+import { type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
+import {
+  type Moment,
+  type PastTelemetry,
+  ROW_LENGTH,
+  readRow,
+  readTelemetry,
+  TELEMETRY_LENGTH,
+  writeRow,
+} from "./columns";
 import { momentBetween } from "./glide";
 import type { Memory } from "./race-file";
 import { newestUntil } from "./search";
@@ -124,8 +132,8 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       for (const [sessionNum, blocks] of sessions) {
         let next = Number.NEGATIVE_INFINITY;
         for (const block of blocks) {
-          const { times, rows } = isPacked(block) ? unpackRows(block) : block;
-          for (const [place, time] of times.entries()) {
+          const rows = isPacked(block) ? unpackColumns(block, TELEMETRY_LENGTH) : block.rows;
+          for (const [place, time] of block.times.entries()) {
             if (time < next) continue;
             next = time + everyS(sessionNum);
             yield readTelemetry(rows[place]!);
