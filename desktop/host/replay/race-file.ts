@@ -44,6 +44,15 @@ interface Entry {
   gone: number[];
 }
 
+interface OpenRace {
+  path: string;
+  /** Everything that the file holds. */
+  kept: Map<object, number>;
+  nextId: number;
+  /** Infinity for a file that has to be written anew. */
+  bytes: number;
+}
+
 const SAVE_EVERY_MS = 5_000;
 const LENGTH_BYTES = 4;
 /** Memories hold less than a hundred megabytes; beyond this the file is written anew, without the parts that have gone. */
@@ -57,42 +66,18 @@ const deflate = promisify(deflateRaw);
 
 export function createRaceFile(parts: RaceFileParts): RaceFile {
   const { folder, memories, saveEveryMs = SAVE_EVERY_MS } = parts;
-  let path: string | undefined;
-  /** Everything that the file holds. */
-  let kept = new Map<object, number>();
-  let nextId = 0;
-  let bytes = 0;
+  let race: OpenRace | undefined;
   let timer: NodeJS.Timeout | undefined;
   let writing = Promise.resolve();
   let complaint = "";
 
-  /** What has come and gone since the last time. */
-  function takeStock(): Entry {
-    const present = new Set<object>();
-    const added: Entry["added"] = [];
-    for (const [name, memory] of Object.entries(memories)) {
-      for (const [part, place] of memory.parts()) {
-        present.add(part);
-        if (kept.has(part)) continue;
-        kept.set(part, nextId);
-        added.push({ id: nextId++, memory: name, place, part });
-      }
-    }
-    const gone: number[] = [];
-    for (const [part, id] of kept) {
-      if (present.has(part)) continue;
-      kept.delete(part);
-      gone.push(id);
-    }
-    return { mark: parts.mark(), added, gone };
-  }
-
   function save(): void {
-    const target = path;
-    if (target === undefined) return;
-    const isAfresh = bytes > FILE_BYTES;
-    if (isAfresh) kept = new Map();
-    const entry = serialize(takeStock());
+    // The next race may be open before this one is written.
+    const own = race;
+    if (!own) return;
+    const isAfresh = own.bytes > FILE_BYTES;
+    if (isAfresh) own.kept = new Map();
+    const entry = serialize({ mark: parts.mark(), ...takeStock(own, memories) } satisfies Entry);
     writing = writing
       .then(async () => {
         await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -100,14 +85,14 @@ export function createRaceFile(parts: RaceFileParts): RaceFile {
         const length = Buffer.alloc(LENGTH_BYTES);
         length.writeUInt32LE(packed.length);
         const record = Buffer.concat([length, packed]);
-        if (isAfresh) await writeAfresh(target, record);
-        else await append(target, record);
-        bytes = (isAfresh ? 0 : bytes) + record.length;
+        if (isAfresh) await writeAfresh(own.path, record);
+        else await append(own.path, record);
+        own.bytes = (isAfresh ? 0 : own.bytes) + record.length;
         complaint = "";
       })
       .catch(({ message }: Error) => {
         // Parts of this entry may be on disk or not: the next one writes all of them.
-        bytes = Number.POSITIVE_INFINITY;
+        own.bytes = Number.POSITIVE_INFINITY;
         if (message !== complaint) parts.complain(message);
         complaint = message;
       });
@@ -117,7 +102,7 @@ export function createRaceFile(parts: RaceFileParts): RaceFile {
     open(name, isSameRace) {
       clearInterval(timer);
       save();
-      path = join(folder, name + ENDING);
+      const path = join(folder, name + ENDING);
       writing = writing.then(() => removeOldRaces(folder, name + ENDING)).catch(() => {});
       const found = readRace(path);
       const isKnown = found.mark !== undefined && isSameRace(found.mark);
@@ -127,19 +112,44 @@ export function createRaceFile(parts: RaceFileParts): RaceFile {
       }
       // A torn end would hide whatever is written behind it, and so would another race.
       const isWhole = isKnown && found.isWhole;
-      kept = new Map(isWhole ? found.parts.map(({ part, id }) => [part, id]) : []);
-      nextId = found.nextId;
-      bytes = isWhole ? found.bytes : Number.POSITIVE_INFINITY;
+      race = {
+        path,
+        kept: new Map(isWhole ? found.parts.map(({ part, id }) => [part, id]) : []),
+        nextId: found.nextId,
+        bytes: isWhole ? found.bytes : Number.POSITIVE_INFINITY,
+      };
       timer = setInterval(save, saveEveryMs);
       return isKnown;
     },
     async close() {
       clearInterval(timer);
       save();
-      path = undefined;
+      race = undefined;
       await writing;
     },
   };
+}
+
+/** What has come and gone since the last time. */
+function takeStock(race: OpenRace, memories: Record<string, Memory>): Omit<Entry, "mark"> {
+  const { kept } = race;
+  const present = new Set<object>();
+  const added: Entry["added"] = [];
+  for (const [name, memory] of Object.entries(memories)) {
+    for (const [part, place] of memory.parts()) {
+      present.add(part);
+      if (kept.has(part)) continue;
+      kept.set(part, race.nextId);
+      added.push({ id: race.nextId++, memory: name, place, part });
+    }
+  }
+  const gone: number[] = [];
+  for (const [part, id] of kept) {
+    if (present.has(part)) continue;
+    kept.delete(part);
+    gone.push(id);
+  }
+  return { added, gone };
 }
 
 async function append(path: string, record: Buffer): Promise<void> {

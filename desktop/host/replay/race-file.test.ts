@@ -1,0 +1,52 @@
+import { existsSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, expect, test } from "vitest";
+import { createRaceFile } from "./race-file";
+
+const folder = mkdtempSync(join(tmpdir(), "tarvel-race-file-"));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+/** A host whose only memory is a list of words. */
+function openHost() {
+  let words: object[] = [];
+  const file = createRaceFile({
+    folder,
+    mark: () => ({ sessionNum: 0, sessionTime: 0, wallMs: 0 }),
+    complain: (reason) => expect.fail(reason),
+    memories: {
+      words: {
+        parts: () => words.map((word) => [word, 0] as const) as [object, number][],
+        takeUp: (parts) => {
+          words = parts.map(([word]) => word);
+        },
+      },
+    },
+  });
+  return {
+    ...file,
+    see: (word: string) => words.push({ word }),
+    seen: () => words.map((one) => (one as { word: string }).word),
+  };
+}
+
+test("a race that takes the place of another one has nothing of it", async () => {
+  const first = openHost();
+  first.open("alone-523", () => true);
+  first.see("yesterday");
+  await first.close();
+
+  const host = openHost();
+  // The driver left this one at once, and it is still being written.
+  host.open("alone-18", () => true);
+  host.see("a moment ago");
+  expect(host.open("alone-523", () => false)).toBe(false);
+  host.see("today");
+  await expect.poll(() => existsSync(join(folder, "alone-18.race"))).toBe(true);
+  await host.close();
+
+  const again = openHost();
+  again.open("alone-523", () => true);
+  expect(again.seen()).toEqual(["today"]);
+  await again.close();
+});
