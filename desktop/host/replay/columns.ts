@@ -1,6 +1,7 @@
 // Turns a moment of the race into a row of whole numbers and back, so that hours of them pack into little memory.
 // Every value of telemetry and running order has its rule here; a new one is missed by the compiler until it has.
 
+import { createHash } from "node:crypto";
 import {
   type LapClock,
   type LivePositions,
@@ -156,6 +157,12 @@ const META_RULES: Record<keyof PositionsMeta, Rule> = {
   lapDeltaToOptimalLap: LAP_TIME,
   lapDeltaToOptimalLap_OK: YES_NO,
 };
+
+/** Changes with every rule: a host of another version would read wrong values from the rows that this one has kept. */
+export const ROW_LAYOUT = createHash("sha256")
+  .update(JSON.stringify([SESSION_RULES, META_RULES, CAR_RULES, POSITION_RULES, CLOCK_RULES]))
+  .digest("hex")
+  .slice(0, 8);
 
 const SESSION_COLUMNS = Object.entries(SESSION_RULES);
 const META_COLUMNS = Object.entries(META_RULES);

@@ -17,7 +17,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { withOneClass } from "../feed/telemetry-changes";
 import { limitToClass } from "../timing/class-order";
-import { type Moment, VALUES_OF_NOW } from "./columns";
+import { type Moment, ROW_LAYOUT, VALUES_OF_NOW } from "./columns";
 import { createDocuments } from "./documents";
 import { createPresentations } from "./presentations";
 import type { Memory } from "./race-file";
@@ -145,7 +145,7 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
       });
     },
 
-    memories: { timeline, presentations, documents },
+    memories: { [`timeline ${ROW_LAYOUT}`]: timeline, presentations, documents },
 
     *goOn(now) {
       live = now;
