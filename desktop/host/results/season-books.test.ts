@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { SeasonRace } from "./season";
 import { openSeasonBooks, type SeasonBooks } from "./season-books";
@@ -12,7 +12,10 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "tarvel-season-"));
   logged = [];
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(() => {
+  vi.useRealTimers();
+  return rm(folder, { recursive: true });
+});
 
 const open = (): SeasonBooks => openSeasonBooks(undefined, folder, (line) => logged.push(line));
 const league = (SubSessionID: number, more = {}): SessionInfoRecord => ({
@@ -98,4 +101,18 @@ test.each([
   const files = (await readdir(seasons)).sort();
   expect(files).toEqual([expect.stringMatching(/damaged/), "league-77-5.json", "league-78-5.json"]);
   expect(await readFile(join(seasons, files[0]!), "utf8")).toBe(text);
+});
+
+test("a damaged season that can't be kept aside is left alone, and the race goes on without it", async () => {
+  const path = join(folder, "seasons", "league-77-5.json");
+  vi.useFakeTimers({ toFake: ["Date"], now: 1000 });
+  // Another program may hold the file; here its place is taken.
+  await mkdir(path.replace(".json", ".damaged-1000.json"), { recursive: true });
+  await writeFile(path, "half a file");
+  const books = open();
+  expect(books.seasonOf(league(1))).toBeUndefined();
+  books.enter(league(1), race(1, 1, "Ann"));
+  await books.close();
+  expect(await readFile(path, "utf8")).toBe("half a file");
+  expect(logged).toHaveLength(1);
 });

@@ -103,24 +103,26 @@ function seasonNameOf({ WeekendInfo = {} }: SessionInfoRecord): string | undefin
   return series ? `series-${series}-${season}` : undefined;
 }
 
-/** Nothing when there is a file that can't be opened, or it would be taken for an empty one and overwritten. */
+/**
+ * Nothing when there is a file that can't be opened or, damaged, be kept aside: it would be taken for an empty one and
+ * overwritten.
+ */
 function readFile(path: string, log: (line: string) => void): Season | undefined {
   const fresh: Season = { name: "", races: [] };
-  let text: string;
   try {
-    text = readFileSync(path, "utf8");
+    const text = readFileSync(path, "utf8");
+    try {
+      return readSeason(JSON.parse(text));
+    } catch (error) {
+      const aside = asideOf(path);
+      renameSync(path, aside);
+      log(`The season in ${path} can't be read: ${(error as Error).message} The file is kept as ${aside}.`);
+      return fresh;
+    }
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     if (code === "ENOENT") return fresh;
     log(`The season can't be read: ${message}`);
     return undefined;
-  }
-  try {
-    return readSeason(JSON.parse(text));
-  } catch (error) {
-    const aside = asideOf(path);
-    renameSync(path, aside);
-    log(`The season in ${path} can't be read: ${(error as Error).message} The file is kept as ${aside}.`);
-    return fresh;
   }
 }
