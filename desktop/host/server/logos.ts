@@ -1,9 +1,11 @@
+// The operator's own pictures of leagues and series.
+
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { towerLogoSource } from "../../../public/js/tower/logo-source";
-import { PICTURE_ENDINGS } from "./routes";
 
+export const PICTURE_ENDINGS = [".png", ".webp", ".svg", ".jpg"];
 const WORDMARK = "/images/wordmark.png";
 
 /** The address of the operator's own logo for this league or series, or of our wordmark. */

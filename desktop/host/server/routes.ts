@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { PANEL_PATH, SOUND_PATH } from "../../../contract/bridge";
 import { createCarPictures } from "../cars/car-pictures";
 import { SHOW_PANEL_PATH } from "../running-host.mjs";
+import { PICTURE_ENDINGS } from "./logos";
 import type { PanelAccess } from "./panel-access";
 import { refuse } from "./server";
 import type { Sounds } from "./sounds";
@@ -34,7 +35,6 @@ const MIRROR_POLICY = pagePolicy("blob:");
 const OPERATORS_FILE = { "Content-Security-Policy": "sandbox" };
 // Its address says all that it shows, but the next version of the program may draw it better.
 const KEPT_PICTURE = { "Cache-Control": "max-age=3600" };
-export const PICTURE_ENDINGS = [".png", ".webp", ".svg", ".jpg"];
 
 export interface RouteParts {
   programFolder: string;

@@ -40,9 +40,11 @@ export function createTracks({ programFolder, dataFolder, log, onMapProblem }: T
   async function problemOf({ WeekendInfo = {} }: SessionInfoRecord): Promise<HostMessage | null> {
     const { TrackID: id, TrackDisplayName, TrackName = "?" } = WeekendInfo;
     if (!id) return null;
-    const file = await outline(id);
-    if (!file) return { code: "map.noOutline", params: { id, name: TrackDisplayName || TrackName } };
-    return (await hasOutline(file.path)) ? null : { code: "map.badOutline", params: { file: file.path } };
+    const own = await ownOutline(id);
+    // Those that come with the program are right, and this is asked with every lap of a car.
+    if (!own && (await outline(id))) return null;
+    if (!own) return { code: "map.noOutline", params: { id, name: TrackDisplayName || TrackName } };
+    return (await hasOutline(own.path)) ? null : { code: "map.badOutline", params: { file: own.path } };
   }
 
   return {
