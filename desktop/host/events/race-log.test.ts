@@ -168,3 +168,10 @@ test("the pole sitter is told when nobody can beat him any more, once", () => {
   expect(news[0]!.at).toBeGreaterThan(798);
   expect(news[0]!.at).toBeLessThan(808);
 });
+
+test("notices are kept while their race is still being taken up", () => {
+  const taken = createRaceLog();
+  const notice = { id: "lapsToGo-1", kind: "lapsToGo", payload: { text: "LAST LAP" }, from: 10, until: 18 };
+  taken.takeUp([[notice, "2 undefined"]]);
+  expect([...taken.parts()]).toEqual([[notice, "2 undefined"]]);
+});

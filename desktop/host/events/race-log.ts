@@ -50,6 +50,8 @@ export function createRaceLog(): RaceLog {
   const logs = new Map<string, OpenLog>();
   const keyOf = (sessionNum: number, carClassId?: number) => `${sessionNum} ${carClassId}`;
   let event: number | undefined;
+  /** Those of the race before the host's start. */
+  const takenUp = new WeakSet<AiredNotice>();
 
   function logFor({ live, carClassId }: RaceView): OpenLog {
     const { sessionNum, sessionTime } = live.meta;
@@ -94,7 +96,7 @@ export function createRaceLog(): RaceLog {
     // Everything else follows from the race itself.
     *parts() {
       for (const [key, { notices, until }] of logs) {
-        for (const notice of notices) if (notice.until < until) yield [notice, key];
+        for (const notice of notices) if (notice.until < until || takenUp.has(notice)) yield [notice, key];
       }
     },
     takeUp(parts) {
@@ -106,6 +108,7 @@ export function createRaceLog(): RaceLog {
         // This time showings are counted from 1 again.
         part.id = `${part.id} ${part.from}`;
         log.notices.push(part);
+        takenUp.add(part);
       }
     },
   };
