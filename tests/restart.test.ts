@@ -52,9 +52,11 @@ async function open(dataFolder: string) {
 
 async function orderOf(address: HostAddress): Promise<LivePositions> {
   const { last, socket } = openFeed(address, "tower");
-  await expect.poll(() => last("LivePositions")).toBeTruthy();
+  const order = () => last("LivePositions") as unknown as LivePositions | undefined;
+  // A host that takes a race up again shows no cars until it is done.
+  await expect.poll(() => order()?.positions.length, { timeout: 30_000 }).toBeGreaterThan(0);
   socket.close();
-  return last("LivePositions") as unknown as LivePositions;
+  return order()!;
 }
 
 function newFolder(): string {

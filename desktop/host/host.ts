@@ -23,8 +23,9 @@ import { createRaceKeeper } from "./replay/race-keeper";
 import { createReplay } from "./replay/replay";
 import { openSeasonBooks } from "./results/season-books";
 import { createSeasonDesk } from "./results/season-desk";
-import { createLiveSession, playerClassOf } from "./simulator/live-session";
-import type { Simulator } from "./simulator/simulator";
+import { createLiveSession, playerClassOf, type SessionTurn } from "./simulator/live-session";
+import type { Simulator, SimulatorFrame } from "./simulator/simulator";
+import { createQueue, inSlices } from "./taking-turns";
 import { createTiming } from "./timing/timing";
 
 export interface HostOptions extends ControlRoomOptions {
@@ -130,56 +131,65 @@ export async function startHost(options: HostOptions): Promise<Host> {
     if (telemetry.SessionTime % 2 === 0) replay.record(telemetry, timing, record);
   }
 
+  const inTurn = createQueue();
   simulator.start({
-    onFrame(frame) {
-      const { telemetry } = frame;
-      const turn = session.take(frame);
-      // The race on air goes on from where it was once the simulator is back at the live moment.
-      if (turn === "replayed") return sendReplay(telemetry);
-      if (turn !== "same") schedule.happen({ kind: "sessionEnded", by: turn });
-      if (turn === "restarted") {
-        timing.reset();
-        feed.startSession();
-        replay.beginAfresh();
-      }
-      if (turn !== "same") endTowerMode();
-      if (raceKeeper?.follow(telemetry, session.record)) goOn(telemetry);
-
-      timing.step(telemetry, session.record);
-      followRace(telemetry, session.record);
-      if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode: timing.positions().meta.mode });
-      feed.sendTelemetry(telemetry);
-      if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
-      newsroom.follow();
-      seasonDesk.follow();
-      // It is long, and must not hold up the cars.
-      if (frame.sessionText !== undefined) {
-        feed.refresh("SessionInfo");
-        void controlRoom.followTrack(session.record);
-      }
-      replay.record(telemetry, timing, session.record);
-      sendReplay(telemetry);
-    },
-    onConnection(connected) {
-      if (!connected) {
-        // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
-        timing.pause();
-        schedule.happen({ kind: "sessionEnded", by: "simulatorLost" });
-        feed.startSession();
-        endTowerMode();
-        feed.refresh("LivePositions");
-      }
-      controlRoom.showConnection(connected);
-    },
+    onFrame: (frame) => inTurn(() => takeFrame(frame)),
+    onConnection: (isConnected) => inTurn(() => takeConnection(isConnected)),
   });
 
-  /** The host was started again in the middle of an event: it saw all this before. */
-  function goOn(now: Telemetry): void {
+  function takeFrame(frame: SimulatorFrame): void | Promise<void> {
+    const { telemetry } = frame;
+    const turn = session.take(frame);
+    // The race on air goes on from where it was once the simulator is back at the live moment.
+    if (turn === "replayed") return sendReplay(telemetry);
+    if (turn !== "same") schedule.happen({ kind: "sessionEnded", by: turn });
+    if (turn === "restarted") {
+      timing.reset();
+      feed.startSession();
+      replay.beginAfresh();
+    }
+    if (turn !== "same") endTowerMode();
+    if (!raceKeeper?.follow(telemetry, session.record)) return followLive(frame, turn);
+    // The host was started again in the middle of an event. Until it knows all of it once more, nobody sees any cars.
+    return inSlices(followAgain(telemetry), timing.pause).then(() => followLive(frame, turn));
+  }
+
+  function followLive({ telemetry, sessionText }: SimulatorFrame, turn: SessionTurn): void {
+    timing.step(telemetry, session.record);
+    followRace(telemetry, session.record);
+    if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode: timing.positions().meta.mode });
+    feed.sendTelemetry(telemetry);
+    if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
+    newsroom.follow();
+    seasonDesk.follow();
+    // It is long, and must not hold up the cars.
+    if (sessionText !== undefined) {
+      feed.refresh("SessionInfo");
+      void controlRoom.followTrack(session.record);
+    }
+    replay.record(telemetry, timing, session.record);
+    sendReplay(telemetry);
+  }
+
+  function takeConnection(isConnected: boolean): void {
+    if (!isConnected) {
+      // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
+      timing.pause();
+      schedule.happen({ kind: "sessionEnded", by: "simulatorLost" });
+      feed.startSession();
+      endTowerMode();
+      feed.refresh("LivePositions");
+    }
+    controlRoom.showConnection(isConnected);
+  }
+
+  function* followAgain(now: Telemetry): Iterable<void> {
     let second = -1;
     for (const { telemetry, session } of replay.goOn(now)) {
       timing.step(telemetry, session);
       if (Math.floor(telemetry.SessionTime) !== second) followRace(telemetry, session);
       second = Math.floor(telemetry.SessionTime);
+      yield;
     }
   }
 
