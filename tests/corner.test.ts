@@ -1,5 +1,4 @@
 import { afterEach, expect, test } from "vitest";
-import type { HostMessages } from "../contract/feed";
 import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
 
@@ -11,10 +10,7 @@ afterEach(() => stage.stop());
 
 async function openCorner(): Promise<OpenedPage> {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { right: { status: "open", visible: ["corner"], manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("right", ["corner"]);
   stage.send("SessionInfo", { WeekendInfo: { TrackID: 9001, TrackNumTurns: 13 } });
   const page = await openPage(stage, "/right.html?item=corner&target=game", { width: 480, height: 610 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);

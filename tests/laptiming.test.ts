@@ -34,8 +34,7 @@ const cards = (page: { locator(selector: string): Locator }) =>
 async function openStage(moment: FollowedCards): Promise<[TowerStage, OpenedPage]> {
   const stage = await startTowerStage();
   cleanUps.push(() => stage.stop());
-  const bottom = { status: "open", visible: ["laptiming"], manual: [], enabled: {} };
-  stage.send("RegionState", { regions: { bottom }, enabled: {} } as unknown as RegionStateRecord);
+  stage.show("bottom", ["laptiming"]);
   stage.send("SessionInfo", moment.session.document as HostMessages["SessionInfo"]);
   return [stage, await openPage(stage, "/bottom.html?item=laptiming&target=obs", SIZE)];
 }

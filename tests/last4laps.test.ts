@@ -17,10 +17,7 @@ const row = (position: number, surname: string, ...values: number[]): ComparedLa
 
 test("two rivals' laps stand side by side, and another rival comes in place", async () => {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { bottom: { status: "open", visible: ["last4laps"], manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("bottom", ["last4laps"]);
   const page = await openPage(stage, "/bottom.html?item=last4laps&target=game", { width: 960, height: 220 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
   const parts = ["title", "lap", "position", "surname", "cell"].map((part) => `.show .last4-${part}`);

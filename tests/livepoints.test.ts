@@ -1,5 +1,4 @@
 import { afterEach, expect, test } from "vitest";
-import type { HostMessages } from "../contract/feed";
 import { LIVE_POINTS } from "../workshop/championship-samples";
 import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
@@ -10,8 +9,7 @@ afterEach(() => stage.stop());
 
 async function openCard(): Promise<OpenedPage> {
   stage = await startTowerStage();
-  const bottom = { status: "open", visible: ["livepoints"], manual: [], covered: [], enabled: {} };
-  stage.send("RegionState", { regions: { bottom }, enabled: {} } as unknown as HostMessages["RegionState"]);
+  stage.show("bottom", ["livepoints"]);
   const address = "/bottom.html?item=livepoints&target=game";
   const page = await openPage(stage, address, { width: 960, height: 220 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import type { HighlightSnapshot, HostMessages, TimelinePresentation } from "../contract/feed";
+import type { HighlightSnapshot, TimelinePresentation } from "../contract/feed";
 import { runningOrder, startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
 
@@ -19,10 +19,7 @@ afterEach(() => stage.stop());
 /** The page over the game, which answers each telemetry message with what it shows. Its clock stands still. */
 async function openTag(): Promise<OpenedPage> {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { bottom: { status: "open", visible: ["nametag"], manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("bottom", ["nametag"]);
   const page = await openPage(stage, "/bottom.html?item=nametag&target=game", { width: 960, height: 220 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
   // Only now, so that the connection keeps itself alive in real time.

@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import type { HostMessages, NoticeDisplay } from "../contract/feed";
+import type { NoticeDisplay } from "../contract/feed";
 import { INFORMATION_KINDS, type InformationKind } from "../contract/regions";
 import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
 import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
@@ -11,10 +11,7 @@ afterEach(() => stage.stop());
 
 async function openNotices(kind: InformationKind): Promise<OpenedPage> {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { top: { status: "open", visible: INFORMATION_KINDS, manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("top", INFORMATION_KINDS);
   const path = `/top.html?item=information&kind=${kind}&target=game`;
   const page = await openPage(stage, path, { width: 960, height: 200 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);

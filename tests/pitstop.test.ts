@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import type { HostMessages, PitCard } from "../contract/feed";
+import type { PitCard } from "../contract/feed";
 import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
 
@@ -9,10 +9,7 @@ afterEach(() => stage.stop());
 
 async function openCards(): Promise<OpenedPage> {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { right: { status: "open", visible: ["pitstop"], manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("right", ["pitstop"]);
   const page = await openPage(stage, "/right.html?item=pitstop&target=game", { width: 480, height: 610 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
   await page.clock.install();

@@ -1,5 +1,4 @@
 import { afterEach, expect, test } from "vitest";
-import type { HostMessages } from "../contract/feed";
 import type { LivePositions } from "../contract/positions";
 import { driverList, startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
@@ -10,10 +9,7 @@ afterEach(() => stage.stop());
 
 async function openBox(): Promise<OpenedPage> {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { extra: { status: "open", visible: ["relative"], manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("extra", ["relative"]);
   stage.send("SessionInfo", driverList(["Aino Lehtovaara", "Rafael Monteverde", "Xi Wu"]));
   stage.send("RelativeConfig", { aheadCount: 1, behindCount: 1, visible: true });
   const page = await openPage(stage, "/extra.html?item=relative&target=game", { width: 300, height: 256 });

@@ -1,5 +1,4 @@
 import { afterEach, expect, test } from "vitest";
-import type { HostMessages } from "../contract/feed";
 import { CHAMPIONSHIP, POINTS_BY_ROUND, RACE_RESULTS } from "../workshop/championship-samples";
 import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
@@ -13,10 +12,7 @@ async function openTable(
   size = { width: 960, height: 540 },
 ): Promise<OpenedPage> {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { fullscreen: { status: "open", visible: [item], manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("fullscreen", [item]);
   const page = await openPage(stage, `/fullscreen.html?item=${item}&target=game`, size);
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
   return page;

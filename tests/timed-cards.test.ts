@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from "vitest";
-import type { HostMessages, RaceWinnerShow } from "../contract/feed";
+import type { RaceWinnerShow } from "../contract/feed";
 import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
 
@@ -11,10 +11,7 @@ afterEach(() => stage.stop());
 
 async function openWinner(): Promise<OpenedPage> {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { right: { status: "open", visible: ["racewinner"], manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("right", ["racewinner"]);
   const page = await openPage(stage, "/right.html?item=racewinner&target=game", { width: 480, height: 610 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
   await page.clock.install();
@@ -87,10 +84,7 @@ test("the operator's card outranks a replay, and the replay's is there again aft
 
 test("pole position shows the driver, then nothing, then his sectors", async () => {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { bottom: { status: "open", visible: ["poleposition"], manual: [], covered: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("bottom", ["poleposition"]);
   const page = await openPage(stage, "/bottom.html?item=poleposition&target=obs", {
     width: 960,
     height: 220,

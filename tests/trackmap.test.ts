@@ -16,10 +16,7 @@ afterEach(() => stage.stop());
 
 async function openMap(): Promise<OpenedPage> {
   stage = await startTowerStage();
-  stage.send("RegionState", {
-    regions: { trackmap: { status: "open", visible: ["trackmap"], manual: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("trackmap", ["trackmap"]);
   stage.send("SessionInfo", {
     WeekendInfo: { TrackID: TRACK_ID },
     DriverInfo: { Drivers: [{ CarIdx: 0, UserName: "Ada Halvorsen", CarDesignStr: `0,${MAGENTA}` }] },

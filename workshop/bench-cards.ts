@@ -1,6 +1,6 @@
 // What the smaller graphics cost their pages while they are on screen.
 import type { Page } from "playwright-core";
-import type { HostMessages, PitCard } from "../contract/feed";
+import type { PitCard } from "../contract/feed";
 import type { Region } from "../contract/regions";
 import { SAMPLE_CARDS, SAMPLE_PIT_CARD } from "../desktop/host/events/sample-cards";
 import { readSessionText } from "../desktop/host/simulator/session-text";
@@ -22,11 +22,7 @@ export async function benchCards(): Promise<Figure[]> {
   stage.send("SessionInfo", readSessionText(sessionText)!);
 
   async function trace(region: Region, item: string, run: (page: Page) => Promise<void>): Promise<Trace> {
-    const [visible] = item.split("&kind=").slice(-1);
-    stage.send("RegionState", {
-      regions: { [region]: { status: "open", visible: [visible], manual: [], enabled: {} } },
-      enabled: {},
-    } as unknown as HostMessages["RegionState"]);
+    stage.show(region, item.split("&kind=").slice(-1));
     const page = await browser.newPage({ viewport: { width: 960, height: 1080 } });
     await page.goto(`${stage.origin}/${region}.html?item=${item}&target=obs`);
     await page.waitForTimeout(1000);

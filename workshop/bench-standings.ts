@@ -1,6 +1,5 @@
 // What the film of a full-screen table costs: to lay it out, to put it to another moment, and a frame of its dots.
 
-import type { HostMessages } from "../contract/feed";
 import { type Figure, launchBrowser } from "./bench-tower";
 import { CHAMPIONSHIP } from "./championship-samples";
 import { startTowerStage } from "./tower-stage";
@@ -9,12 +8,7 @@ export async function benchStandings(): Promise<Figure[]> {
   const stage = await startTowerStage();
   const browser = await launchBrowser();
   try {
-    stage.send("RegionState", {
-      regions: {
-        fullscreen: { status: "open", visible: ["championship"], manual: [], covered: [], enabled: {} },
-      },
-      enabled: {},
-    } as unknown as HostMessages["RegionState"]);
+    stage.show("fullscreen", ["championship"]);
     const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
     await page.goto(`${stage.origin}/fullscreen.html?item=championship&target=obs`);
     await page.waitForFunction("window.__championshipPreview");

@@ -1,5 +1,4 @@
 // What the track map costs its page: 63 cars in the thick of a race, all with labels, gliding at the display's rate.
-import type { HostMessages } from "../contract/feed";
 import { readSessionText } from "../desktop/host/simulator/session-text";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import { type Figure, launchBrowser, percentile, recordTrace } from "./bench-tower";
@@ -15,10 +14,7 @@ export async function benchTrackMap(): Promise<Figure[]> {
   const stage = await startTowerStage();
   const browser = await launchBrowser();
   try {
-    stage.send("RegionState", {
-      regions: { trackmap: { status: "open", visible: ["trackmap"], manual: [], enabled: {} } },
-      enabled: {},
-    } as unknown as HostMessages["RegionState"]);
+    stage.show("trackmap", ["trackmap"]);
     const { sessionText, telemetry } = weekendMoment(RACE, BEGINNING_S, CARS);
     stage.send("SessionInfo", readSessionText(sessionText)!);
     const order = telemetry.CarIdxPosition.flatMap((position, carIdx) => (position > 0 ? [carIdx] : []));

@@ -8,6 +8,7 @@ import { extname, join } from "node:path";
 import { type WebSocket, WebSocketServer } from "ws";
 import { FEED_PATH, type HostMessageKind, type HostMessages } from "../contract/feed";
 import type { LivePositions, Position, PositionsMeta } from "../contract/positions";
+import type { Region } from "../contract/regions";
 import { SESSION_STATES } from "../contract/telemetry";
 
 const TYPES: Record<string, string> = {
@@ -25,6 +26,8 @@ export interface TowerStage {
   heard: { event: string; [field: string]: unknown }[];
   /** To every page; the newest message of each kind also greets pages that come later. */
   send<Kind extends HostMessageKind>(kind: Kind, data: HostMessages[Kind]): void;
+  /** As the host does when it opens this region for these of its graphics. */
+  show(region: Region, visible: readonly string[]): void;
   stop(): Promise<void>;
 }
 
@@ -63,16 +66,18 @@ export async function startTowerStage(port = 0): Promise<TowerStage> {
       newest.set(kind, text);
       for (const page of pages) page.send(text);
     },
+    show(region, visible) {
+      const status = { status: "open", visible, manual: [], covered: [], enabled: {} };
+      const state = { regions: { [region]: status }, enabled: {} };
+      stage.send("RegionState", state as unknown as HostMessages["RegionState"]);
+    },
     async stop() {
       for (const page of pages) page.terminate();
       http.closeAllConnections();
       await new Promise((resolve) => http.close(resolve));
     },
   };
-  stage.send("RegionState", {
-    regions: { left: { status: "open", visible: ["standings"], manual: [], enabled: {} } },
-    enabled: {},
-  } as unknown as HostMessages["RegionState"]);
+  stage.show("left", ["standings"]);
   return stage;
 }
 

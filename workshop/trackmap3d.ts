@@ -39,8 +39,7 @@ if (process.argv[1]?.endsWith("trackmap3d.mjs")) {
 }
 
 function passOnLiveRace(stage: Awaited<ReturnType<typeof startMapStage>>): void {
-  const status = { status: "open", visible: ["trackmap3d"], manual: [], enabled: {} };
-  stage.send("RegionState", { regions: { trackmap3d: status }, enabled: {} } as never);
+  stage.show("trackmap3d", ["trackmap3d"]);
   const origin = `http://127.0.0.1:${DEFAULT_PORT}`;
   const host = new WebSocket(origin.replace("http", "ws") + FEED_PATH, { origin });
   const telemetry = {};
