@@ -11,13 +11,7 @@ import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import { telemetryAt, type View } from "../desktop/host/simulator/weekend/moment";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
 import { createTiming } from "../desktop/host/timing/timing";
-
-export interface Figure {
-  name: string;
-  value: number;
-  limit: number;
-  unit: string;
-}
+import type { Figure } from "./bench-tower";
 
 const CARS = 63; // and the pace car
 const RACE = 2;

@@ -2,12 +2,13 @@
 
 import type { Season } from "../desktop/host/results/season";
 import { standingsOf } from "../desktop/host/results/standings";
+import { type Figure, percentile } from "./bench-tower";
 
 const ROUNDS = 24;
 const DRIVERS = 500;
 const RUNS = 21;
 
-export function benchSeason() {
+export function benchSeason(): Figure {
   const drivers = Array.from({ length: DRIVERS }, (_, at) => ({
     ...{ customerId: at + 1, name: `Driver ${at}`, country: "", division: 1 + (at % 10) },
     ...{ carNumber: String(at), car: "", carDesign: "" },
@@ -31,6 +32,10 @@ export function benchSeason() {
     standingsOf(season, 1);
     return performance.now() - began;
   });
-  const value = times.sort((one, other) => one - other)[RUNS >> 1]!;
-  return { name: `season: ${ROUNDS} rounds, ${DRIVERS} drivers, counted`, value, unit: "ms", limit: 20 };
+  return {
+    name: `season: ${ROUNDS} rounds, ${DRIVERS} drivers, counted`,
+    value: percentile(times, 0.5),
+    unit: "ms",
+    limit: 20,
+  };
 }

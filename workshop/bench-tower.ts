@@ -1,6 +1,6 @@
 // What an update costs the tower's page: 24 rows in a race, with every gap running on. Updates come faster here than
 // on air, to save time.
-import type { Browser, CDPSession, Page } from "playwright-core";
+import { type Browser, type CDPSession, chromium, type Page } from "playwright-core";
 import { findBrowser } from "./setup.mjs";
 import { driverList, runningOrder, startTowerStage, type TowerStage } from "./tower-stage";
 
@@ -57,10 +57,8 @@ export async function benchTower(): Promise<Figure[]> {
   }
 }
 
-export async function launchBrowser(): Promise<Browser> {
-  // The processes whose memory is measured run this same script, and must not carry the library's eighty megabytes.
-  const { chromium } = await import("playwright-core");
-  return chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+export function launchBrowser(...more: string[]): Promise<Browser> {
+  return chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox", ...more] });
 }
 
 async function race(stage: TowerStage, page: Page, order: number[]): Promise<void> {
@@ -135,5 +133,5 @@ export function readCosts(events: readonly TraceEvent[]): { scriptingMs: number[
   return { scriptingMs, forcedLayouts };
 }
 
-export const percentile = (values: number[], share: number) =>
-  [...values].sort((one, other) => one - other)[Math.floor(values.length * share)]!;
+export const percentile = (values: readonly number[], share: number) =>
+  values.toSorted((one, other) => one - other)[Math.floor(values.length * share)] ?? Number.NaN;

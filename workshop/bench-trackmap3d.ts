@@ -1,7 +1,6 @@
 // What the 3D track map asks of a graphics card. There is none here, so its work is counted instead of timed.
-import { type Browser, chromium } from "playwright-core";
-import { type Figure, percentile } from "./bench-tower";
-import { findBrowser } from "./setup.mjs";
+import type { Browser } from "playwright-core";
+import { type Figure, launchBrowser, percentile } from "./bench-tower";
 import { startMapStage } from "./trackmap3d";
 
 interface Picture {
@@ -27,8 +26,7 @@ const TICKS = 15;
 
 export async function benchTrackMap3d(): Promise<Figure[]> {
   const stage = await startMapStage();
-  const args = ["--no-sandbox", "--use-angle=swiftshader", "--enable-unsafe-swiftshader"];
-  const browser = await chromium.launch({ executablePath: findBrowser(), args });
+  const browser = await launchBrowser("--use-angle=swiftshader", "--enable-unsafe-swiftshader");
   try {
     const figures: Figure[] = [];
     for (const picture of PICTURES) figures.push(...(await measurePicture(browser, stage.address, picture)));

@@ -11,17 +11,10 @@ import { benchReplay } from "./bench-replay";
 import { benchSeason } from "./bench-season";
 import { benchStandings } from "./bench-standings";
 import { benchStinger } from "./bench-stinger";
-import { benchTower } from "./bench-tower";
+import { benchTower, type Figure, percentile } from "./bench-tower";
 import { benchTrackMap } from "./bench-trackmap";
 import { benchTrackMap3d } from "./bench-trackmap3d";
 import { bundleScript } from "./bundle.mjs";
-
-interface Figure {
-  name: string;
-  value: number;
-  unit: string;
-  limit?: number;
-}
 
 interface Heard {
   atMs: number;
@@ -147,9 +140,6 @@ function frameDelays(heard: Heard[][]): number[] {
   }
   return [...delays.values()];
 }
-
-const percentile = (values: number[], share: number) =>
-  values.toSorted((one, other) => one - other)[Math.floor(values.length * share)] ?? Number.NaN;
 
 async function startChild(role: string) {
   const script = await bundleScript("workshop/bench-process.ts");

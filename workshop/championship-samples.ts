@@ -107,28 +107,6 @@ export const RACE_RESULTS: RaceResultsShow = {
   ),
 };
 
-export const QUALIFYING_RESULTS: RaceResultsShow = {
-  ...RACE_RESULTS,
-  ...shown("raceresults-2", 30_000),
-  cardTitle: "QUALIFYING",
-  title: "QUALIFYING RESULTS",
-  featuredTitle: "POLE POSITION",
-  podium: [],
-  timed: true,
-  columns: ["POS", "", "DRIVER", "TIME", "TYRE"],
-  pages: inPages(
-    DRIVERS.map(
-      (driver, at): ResultRow => ({
-        ...driver,
-        cells: [
-          { kind: "time", text: `1:2${3 + Math.floor(at / 6)}.${104 + 37 * at}` },
-          { kind: "tyre", text: at % 4 === 3 ? "M" : "S" },
-        ],
-      }),
-    ),
-  ),
-};
-
 const ROUNDS = [
   ["Imola", "Italy"],
   ["Spa", "Belgium"],

@@ -73,7 +73,7 @@ function wireControls(map: TrackMap): void {
 
   element("play").onclick = () => {
     map.clock.playing = !map.clock.playing;
-    element("play").textContent = map.clock.playing ? "Pausar" : "Continuar";
+    element("play").textContent = map.clock.playing ? "Pause" : "Go on";
   };
   element("restart").onclick = () => {
     if (source === "live") return;
@@ -121,7 +121,7 @@ function wireControls(map: TrackMap): void {
     const least = cam.zoomMin();
     zoom.value = String(Math.log(view.zoom / least) / Math.log(ZOOM_MAX / least));
     element("zoom-value").textContent =
-      view.zoom <= least * 1.001 ? "Pista inteira" : `${view.zoom.toFixed(2)}×`;
+      view.zoom <= least * 1.001 ? "Whole track" : `${view.zoom.toFixed(2)}×`;
     hour.value = String(view.hour);
     const minutes = String(Math.round((view.hour % 1) * 60)).padStart(2, "0");
     element("hour-value").textContent = `${String(Math.floor(view.hour)).padStart(2, "0")}:${minutes}`;
