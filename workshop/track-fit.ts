@@ -3,7 +3,7 @@
 import { leastSquares } from "./least-change";
 import { type HeadedPoint, type Point, pointsEvery } from "./track-curves";
 import { isBend, type Section } from "./track-description";
-import { drawnLap, lengthOf, turnOf } from "./track-shape";
+import { drawnLap, missedToClose, withValues } from "./track-shape";
 
 export interface RoughLap {
   lapM: number;
@@ -47,32 +47,21 @@ function fitOnce({ lapM, headingDeg, sections }: RoughLap, outline: readonly Poi
   const heading = (headingDeg * Math.PI) / 180;
   const start = laidOver(evenly(drawnLap(sections, heading).line, PLACES), outline);
   const known = start.outline;
-  const withValues = (values: readonly number[]): Section[] => {
-    const rest = values.values();
-    const next = () => rest.next().value!;
-    return sections.map((section) => {
-      if (!isBend(section)) return { ...section, straightM: Math.max(0, next()) };
-      const turn = next();
-      const tightestM = (SHORTEST_BEND_M * 180) / Math.PI / Math.max(1, Math.abs(turn));
-      return { ...section, turn, radiusM: Math.max(tightestM, next()) };
+  const lapOf = (values: readonly number[]) =>
+    withValues(sections, values).map((section) => {
+      if (!isBend(section)) return { ...section, straightM: Math.max(0, section.straightM) };
+      const tightestM = (SHORTEST_BEND_M * 180) / Math.PI / Math.max(1, Math.abs(section.turn));
+      return { ...section, radiusM: Math.max(tightestM, section.radiusM) };
     });
-  };
 
   const missedBy = ([x, y, turned, scale, ...values]: readonly number[]): number[] => {
-    const lap = withValues(values);
+    const lap = lapOf(values);
     const { line, end } = drawnLap(lap, heading + turned!);
     const away = Array.from({ length: PLACES }, (_, i) => {
       const place = line[Math.floor((i * line.length) / PLACES)]!;
       return awayFrom(known, i / PLACES, { x: place.x * scale! + x!, y: place.y * scale! + y! });
     });
-    const turn = turnOf(lap);
-    const missed = [
-      end.x,
-      end.y,
-      10 * (turn - Math.round(turn / 360) * 360),
-      lap.reduce((sum, section) => sum + lengthOf(section), -lapM),
-    ];
-    return [...away.flat(), ...missed.map((part) => part * CLOSURE_WEIGHT)];
+    return [...away.flat(), ...missedToClose(lap, end, lapM).map((part) => part * CLOSURE_WEIGHT)];
   };
   const values = leastSquares(
     [
@@ -96,7 +85,7 @@ function fitOnce({ lapM, headingDeg, sections }: RoughLap, outline: readonly Poi
   const beside = missedBy(values).filter((_, i) => i < 2 * PLACES && i % 2 === 0);
   return {
     headingDeg: ((heading + values[2]!) * 180) / Math.PI,
-    sections: withValues(values.slice(4)),
+    sections: lapOf(values.slice(4)),
     offM: Math.sqrt(beside.reduce((sum, part) => sum + part * part, 0) / PLACES),
   };
 }

@@ -154,20 +154,23 @@ function ringsOf(shape: CircuitShape, { group, widthM, places }: Surrounding): P
   return bandAround(isBuilt ? points : smoothed(points), widthM);
 }
 
-/** Between two distances from the centre line; both are given for a share of the way, and positive to the right. */
-function beside(
+/** At a distance from the centre line, which is given for a share of the way and positive to the right. */
+function edge(shape: CircuitShape, fromM: number, toM: number, rightM: (share: number) => number): Point[] {
+  const steps = Math.ceil((toM - fromM) / 3);
+  return Array.from({ length: steps + 1 }, (_, i) =>
+    pointAt(shape, [fromM + ((toM - fromM) * i) / steps, rightM(i / steps)]),
+  );
+}
+
+/** Between two such edges. */
+function strip(
   shape: CircuitShape,
   fromM: number,
   toM: number,
   near: (share: number) => number,
   far: (share: number) => number,
 ): Point[] {
-  const steps = Math.ceil((toM - fromM) / 3);
-  const edge = (rightM: (share: number) => number) =>
-    Array.from({ length: steps + 1 }, (_, i) =>
-      pointAt(shape, [fromM + ((toM - fromM) * i) / steps, rightM(i / steps)]),
-    );
-  return [...edge(near), ...edge(far).reverse()];
+  return [...edge(shape, fromM, toM, near), ...edge(shape, fromM, toM, far).reverse()];
 }
 
 /** Cars leave the road on the outside, wider where they arrive faster, and mostly after the corner's middle. */
@@ -176,7 +179,7 @@ function runOff(shape: CircuitShape, corner: Placed<Bend>, halfM: number): Point
   const widestM = Math.min(36, 14 + straightBeside(shape, corner, -1) * 0.04);
   const exitM = Math.min(90, 10 + straightBeside(shape, corner, 1) * 0.5);
   const swell = (share: number) => softStep(share / 0.45) * softStep((1 - share) / 0.55);
-  return beside(
+  return strip(
     shape,
     corner.fromM - 25,
     corner.toM + exitM,
@@ -189,7 +192,7 @@ function paintedEdge(shape: CircuitShape, corner: Placed<Bend>, halfM: number): 
   const outside = -Math.sign(corner.turn);
   const nearM = halfM + KERB_M;
   const exitM = Math.min(35, 5 + straightBeside(shape, corner, 1) * 0.3);
-  return beside(
+  return strip(
     shape,
     (corner.fromM + corner.toM) / 2,
     corner.toM + exitM,
@@ -201,12 +204,8 @@ function paintedEdge(shape: CircuitShape, corner: Placed<Bend>, halfM: number): 
 function kerbs(shape: CircuitShape, corner: Placed<Bend>, halfM: number): Point[][] {
   const lengthM = corner.toM - corner.fromM;
   const exitM = Math.min(25, straightBeside(shape, corner, 1) * 0.3);
-  const along = (fromM: number, toM: number, side: number) => {
-    const steps = Math.ceil((toM - fromM) / 3);
-    return Array.from({ length: steps + 1 }, (_, i) =>
-      pointAt(shape, [fromM + ((toM - fromM) * i) / steps, side * (halfM + KERB_M / 2)]),
-    );
-  };
+  const along = (fromM: number, toM: number, side: number) =>
+    edge(shape, fromM, toM, () => side * (halfM + KERB_M / 2));
   const inside = Math.sign(corner.turn);
   return [
     along(corner.fromM + lengthM * 0.2, corner.toM - lengthM * 0.2, inside),

@@ -62,24 +62,9 @@ function closedLap(described: readonly Section[], lapM: number): Section[] {
         ]
       : [{ value: section.straightM, give: 8 + section.straightM * 0.05 }],
   );
-  const withValues = (values: readonly number[]) => {
-    const rest = values.values();
-    const next = () => rest.next().value!;
-    return described.map((section) =>
-      isBend(section) ? { ...section, turn: next(), radiusM: next() } : { ...section, straightM: next() },
-    );
-  };
-  const fullTurns = Math.round(turnOf(described) / 360) * 360;
   const missedBy = (values: readonly number[]) => {
-    const lap = withValues(values);
-    const { end } = drawnLap(lap, 0);
-    // A degree at the line is worth more than a metre: the last straight must run into the first.
-    return [
-      end.x,
-      end.y,
-      (turnOf(lap) - fullTurns) * 10,
-      lap.reduce((sum, part) => sum + lengthOf(part), -lapM),
-    ];
+    const lap = withValues(described, values);
+    return missedToClose(lap, drawnLap(lap, 0).end, lapM);
   };
   const values = leastChange(adjustables, missedBy, TOLERANCE_M);
   if (!values) throw new Error("The lap does not close, however its sections are changed.");
@@ -89,7 +74,28 @@ function closedLap(described: readonly Section[], lapM: number): Section[] {
       `The lap does not close unless a section's ${value} is changed to ${values[i]!.toFixed()}.`,
     );
   }
-  return withValues(values);
+  return withValues(described, values);
+}
+
+/** The same sections with other lengths, angles and radii: two values for a bend, one for a straight. */
+export function withValues(sections: readonly Section[], values: readonly number[]): Section[] {
+  const rest = values.values();
+  const next = () => rest.next().value!;
+  return sections.map((section) =>
+    isBend(section) ? { ...section, turn: next(), radiusM: next() } : { ...section, straightM: next() },
+  );
+}
+
+/** Nothing but zeros for a lap that ends where and as it began, at its official length. */
+export function missedToClose(lap: readonly Section[], end: Point, lapM: number): number[] {
+  const turn = turnOf(lap);
+  return [
+    end.x,
+    end.y,
+    // A degree at the line is worth more than a metre: the last straight must run into the first.
+    10 * (turn - Math.round(turn / 360) * 360),
+    lap.reduce((sum, part) => sum + lengthOf(part), -lapM),
+  ];
 }
 
 export function drawnLap(
@@ -133,6 +139,6 @@ export function turnOf(sections: readonly Section[]): number {
   return sections.reduce((sum, section) => sum + (isBend(section) ? section.turn : 0), 0);
 }
 
-export function lengthOf(section: Section): number {
+function lengthOf(section: Section): number {
   return isBend(section) ? (Math.abs(section.turn) * Math.PI * section.radiusM) / 180 : section.straightM;
 }

@@ -3,7 +3,7 @@
 import { type Point, pointsEvery, rectangle } from "./track-curves";
 import { type CircuitDescription, isBend } from "./track-description";
 import type { Disc } from "./track-labels";
-import { type CircuitShape, pointAt } from "./track-shape";
+import { type CircuitShape, pointAt, turnOf } from "./track-shape";
 
 export interface Surroundings {
   buildings: Point[][];
@@ -85,8 +85,7 @@ function serviceRoad(
   others: Occupied,
   lakes: readonly Area[],
 ): Point[][] {
-  const turned = shape.sections.reduce((sum, section) => sum + (isBend(section) ? section.turn : 0), 0);
-  const outside = turned > 0 ? -1 : 1;
+  const outside = turnOf(shape.sections) > 0 ? -1 : 1;
   const count = Math.round(shape.lapM / 9);
   const awaysM = [30, 37, 44, 51, 58];
   const placeAt = (i: number, awayM: number) =>
