@@ -10,7 +10,7 @@ ${cells('<div class="last4-cell"><span></span></div>')}`;
 
 export const last4laps: Graphic = {
   markup: `
-<section class="last4-card" aria-hidden="true">
+<section class="timed-card last4-card" aria-hidden="true">
   ${motionBackgroundMarkup("last4-card__background")}
   <div class="last4-grid">
     <div class="last4-title">LAST 4 LAPS</div>

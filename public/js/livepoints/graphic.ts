@@ -9,11 +9,11 @@ const moment = (name: string) => `
 
 export const livepoints: Graphic = {
   markup: `
-<section id="livePointsCard" aria-hidden="true">
+<section id="livePointsCard" class="timed-card" aria-hidden="true">
   ${motionBackgroundMarkup("live-points__background")}
   <div class="live-points__driver-side">
-    <div id="livePointsOutline"></div>
-    <div id="livePointsNumber"></div>
+    <div id="livePointsOutline" class="large-outline"></div>
+    <div id="livePointsNumber" class="large-number"></div>
     <img id="livePointsCar" alt="">
     <div id="livePointsTitle"></div>
   </div>

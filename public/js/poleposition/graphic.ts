@@ -9,7 +9,7 @@ const sector = (number: number) => `
 
 export const poleposition: Graphic = {
   markup: `
-<section id="pole-position-card" aria-hidden="true">
+<section id="pole-position-card" class="timed-card" aria-hidden="true">
   <div class="pp-first">
     ${motionBackgroundMarkup("pp-background")}
     <div class="pp-title"><b>POLE</b><b>POSITION</b></div>

@@ -3,12 +3,12 @@ import { motionBackgroundMarkup } from "../motion-background";
 
 export const racewinner: Graphic = {
   markup: `
-<section class="race-winner-card" aria-hidden="true">
+<section class="timed-card race-winner-card" aria-hidden="true">
   <div class="race-winner-card__panel">
     ${motionBackgroundMarkup("race-winner-card__background")}
     <div class="race-winner-card__glow"></div>
-    <div class="race-winner-card__outline"></div>
-    <div class="race-winner-card__number"></div>
+    <div class="large-outline race-winner-card__outline"></div>
+    <div class="large-number race-winner-card__number"></div>
     <div class="race-winner-card__title">RACE WINNER</div>
     <div class="race-winner-card__flag"><img src="/images/chequered-flag.svg" alt=""></div>
   </div>
