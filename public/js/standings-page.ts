@@ -40,7 +40,7 @@ export function openStandingsPage<Kind extends TableKind>(
     screen.draw(moment);
   }
 
-  const { showing } = openTimedCard(client, {
+  const showing = openTimedCard(client, {
     show,
     enterMs: 0,
     movesAgain: [dotsFly],

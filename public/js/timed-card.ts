@@ -2,15 +2,26 @@
 // by the operator or shown again in a replay, it is the same card.
 
 import type { HostMessageKind, HostMessages, TimedShow } from "../../contract/feed";
-import type { RegionClientName } from "../../contract/regions";
-import { type GraphicPage, type GraphicParts, openGraphic } from "./graphic-page";
-import { createShowing, type DrawnMoment, type Moment, type Showing, type ShowingParts } from "./showing";
+import { REGION_CLIENTS, type RegionClientName } from "../../contract/regions";
+import { type GraphicPage, type GraphicParts, leanOn, openGraphic } from "./graphic-page";
+import { driveMotionBackground } from "./motion-background";
+import type { MaybeClock } from "./playback-clock";
+import {
+  createShowing,
+  type DrawnMoment,
+  type Moment,
+  placeMotions,
+  type Showing,
+  type ShowingParts,
+} from "./showing";
 
 type ShowKind = {
   [Kind in HostMessageKind]: HostMessages[Kind] extends TimedShow ? Kind : never;
 }[HostMessageKind];
 
 export interface TimedCardParts<Kind extends ShowKind> {
+  /** A card on the edge of its region, with its motions in the style sheet and a moving panel behind it. */
+  card?: HTMLElement;
   /** The message that announces it, and the one by which the operator calls it up, unless the first one says that itself. */
   show: Kind;
   preview?: Kind;
@@ -26,20 +37,19 @@ export interface TimedCardParts<Kind extends ShowKind> {
   isLiveOnly?: true;
 }
 
-export interface TimedCard<Content> {
-  page: GraphicPage;
-  showing: Showing<Content>;
-}
-
 export function openTimedCard<Kind extends ShowKind>(
   client: RegionClientName,
-  { show, preview, leaveMs, hears, isLiveOnly, ...parts }: TimedCardParts<Kind>,
-): TimedCard<HostMessages[Kind]> {
+  { card, show, preview, leaveMs, draw, hears, isLiveOnly, ...parts }: TimedCardParts<Kind>,
+): Showing<HostMessages[Kind]> {
   type Content = HostMessages[Kind];
   const showing = createShowing<Content>({
     ...parts,
     leaveMs,
     identityOf: ({ eventId }) => eventId,
+    draw(moment) {
+      draw(moment);
+      if (card) moveCard(card, moment, page.race.clock);
+    },
     onChange: (isOnScreen) => page.reportActivity(isOnScreen),
   });
 
@@ -68,12 +78,20 @@ export function openTimedCard<Kind extends ShowKind>(
       },
     },
     hears: {
+      ...(card && { RegionConfig: ({ regions }) => leanOn(card, regions[REGION_CLIENTS[client].region]) }),
       ...hears,
       [show]: (content: Content) => take(content, "preview" in content && content.preview === true),
       ...(preview && { [preview]: (content: Content) => take(content, true) }),
     },
   });
-  return { page, showing };
+  return showing;
+}
+
+function moveCard(card: HTMLElement, moment: Moment<unknown> | null, clock: MaybeClock): void {
+  placeMotions(card, moment);
+  card.ariaHidden = String(moment === null);
+  const background = card.querySelector(".tv-motion-background")!;
+  if (moment) driveMotionBackground(background, moment.elapsedMs, clock);
 }
 
 type StoredCard<Content> = { active: false } | (Content & { remainingMs: number });

@@ -3,9 +3,6 @@
 import type { ComparedLaps, Last4LapsShow } from "../../../contract/feed";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { marqueFontText } from "../driver-format";
-import { leanOn } from "../graphic-page";
-import { driveMotionBackground } from "../motion-background";
-import { placeMotions } from "../showing";
 import { writeFitted } from "../text-fit";
 import { truncatedClock, truncatedFixed } from "../time-format";
 import { openTimedCard } from "../timed-card";
@@ -17,7 +14,6 @@ const SURNAME_ROOM_PX = 208;
 const NEW_TEXT_MS = 240;
 
 const card = document.querySelector<HTMLElement>(".last4-card")!;
-const background = card.querySelector(".last4-card__background")!;
 const all = (name: string) => [...card.querySelectorAll<HTMLElement>(`.${name}`)];
 const drivers = all("last4-driver");
 const cells = all("last4-cell");
@@ -25,19 +21,16 @@ const laps = all("last4-lap");
 let flags: ParentNode | undefined;
 let written: Last4LapsShow["rows"];
 
-const { page, showing } = openTimedCard("last4laps", {
+const showing = openTimedCard("last4laps", {
+  card,
   show: "Last4LapsShow",
   preview: "Last4LapsPreview",
   enterMs: ENTER_MS,
   leaveMs: LEAVE_MS,
   draw(moment) {
     if (moment && moment.content.rows !== written) write(moment.content);
-    placeMotions(card, moment);
-    card.ariaHidden = String(moment === null);
-    if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
   },
   hears: {
-    RegionConfig: ({ regions }) => leanOn(card, regions.bottom),
     Last4LapsConfig({ enabled }) {
       if (enabled === false) showing.end();
     },
@@ -77,5 +70,5 @@ function lapTimeText(seconds: number): string {
 function setText(element: Element, text: string): void {
   if (element.textContent === text) return;
   element.textContent = text;
-  if (showing?.moment) element.animate([{ opacity: 0 }, { opacity: 1 }], NEW_TEXT_MS);
+  if (showing.moment) element.animate([{ opacity: 0 }, { opacity: 1 }], NEW_TEXT_MS);
 }

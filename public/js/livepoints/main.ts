@@ -9,9 +9,6 @@ import {
   readableDriverColor,
   surnameOf,
 } from "../driver-format";
-import { leanOn } from "../graphic-page";
-import { driveMotionBackground } from "../motion-background";
-import { placeMotions } from "../showing";
 import { writeFitted } from "../text-fit";
 import { openTimedCard } from "../timed-card";
 import {
@@ -33,11 +30,11 @@ const CARD_BACKGROUND = "#0D0E18";
 const NO_COLORS: DriverColors = { primary: null, secondary: null, tertiary: null };
 
 const card = document.getElementById("livePointsCard")!;
-const background = card.querySelector(".live-points__background")!;
 const car = document.getElementById("livePointsCar") as HTMLImageElement;
 let flags: ParentNode | null = null;
 
-const { page, showing } = openTimedCard("livepoints", {
+const showing = openTimedCard("livepoints", {
+  card,
   show: "LivePointsShow",
   preview: "LivePointsPreview",
   enterMs: ENTER_MS,
@@ -45,14 +42,8 @@ const { page, showing } = openTimedCard("livepoints", {
   isMoving: () => true,
   draw(moment) {
     if (moment) draw(moment.content, moment.elapsedMs);
-    placeMotions(card, moment);
-    card.ariaHidden = String(moment === null);
-    if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
   },
-  hears: {
-    RegionConfig: ({ regions }) => leanOn(card, regions.bottom),
-    LivePointsUpdate: update,
-  },
+  hears: { LivePointsUpdate: update },
 });
 
 void loadFlagStore().then((store) => {

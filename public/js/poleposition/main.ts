@@ -9,9 +9,6 @@ import {
   tyreColorFromLetter,
   tyreNameFromLetter,
 } from "../driver-format";
-import { leanOn } from "../graphic-page";
-import { driveMotionBackground } from "../motion-background";
-import { placeMotions } from "../showing";
 import { writeFitted } from "../text-fit";
 import { truncatedClock } from "../time-format";
 import { openTimedCard } from "../timed-card";
@@ -26,12 +23,12 @@ const NAME_ROOM_PX = 330;
 const UNKNOWN = "—";
 
 const card = document.getElementById("pole-position-card")!;
-const background = card.querySelector(".pp-background")!;
 const field = (name: string) => card.querySelector<HTMLElement>(`[data-pole-field="${name}"]`)!;
 let flags: ParentNode | null = null;
 let written = "";
 
-const { page, showing } = openTimedCard("poleposition", {
+const showing = openTimedCard("poleposition", {
+  card,
   show: "PolePositionShow",
   preview: "PolePositionPreview",
   enterMs: ENTER_MS,
@@ -39,11 +36,7 @@ const { page, showing } = openTimedCard("poleposition", {
   leaveMs: LEAVE_MS,
   draw(moment) {
     if (moment) write(moment.content);
-    placeMotions(card, moment);
-    card.ariaHidden = String(moment === null);
-    if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
   },
-  hears: { RegionConfig: ({ regions }) => leanOn(card, regions.bottom) },
 });
 
 void loadFlagStore().then((store) => {

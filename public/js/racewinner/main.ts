@@ -2,9 +2,6 @@
 
 import type { RaceWinnerShow } from "../../../contract/feed";
 import { driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
-import { leanOn } from "../graphic-page";
-import { driveMotionBackground } from "../motion-background";
-import { placeMotions } from "../showing";
 import { writeFitted } from "../text-fit";
 import { openTimedCard } from "../timed-card";
 
@@ -20,11 +17,11 @@ const NUMBER_ROOM_PX = 250;
 
 const card = document.querySelector<HTMLElement>(".race-winner-card")!;
 const part = (selector: string) => card.querySelector<HTMLElement>(selector)!;
-const background = part(".race-winner-card__background");
 const carPicture = part("#raceWinnerCar img") as HTMLImageElement;
 let shown: RaceWinnerShow["driver"];
 
-const { page, showing } = openTimedCard("racewinner", {
+const showing = openTimedCard("racewinner", {
+  card,
   show: "RaceWinnerShow",
   preview: "RaceWinnerPreview",
   // A picture that comes late still rolls in.
@@ -32,11 +29,7 @@ const { page, showing } = openTimedCard("racewinner", {
   leaveMs: LEAVE_MS,
   draw(moment) {
     if (moment?.content.driver) writeDriver(moment.content.driver);
-    placeMotions(card, moment);
-    card.ariaHidden = String(moment === null);
-    if (moment) driveMotionBackground(background, moment.elapsedMs, page.race.clock);
   },
-  hears: { RegionConfig: ({ regions }) => leanOn(card, regions.right) },
 });
 
 function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
