@@ -18,7 +18,11 @@ const stage = document.querySelector<HTMLElement>(".pitstop-stage")!;
 const showings = new Map<string, Showing<PitCard>>();
 let flags: ParentNode | null = null;
 
-void loadFlagStore().then((store) => void (flags = store));
+void loadFlagStore().then((store) => {
+  flags = store;
+  // A replay that stands still brings no more news.
+  for (const { moment, update } of showings.values()) if (moment) update(moment.content);
+});
 const page = openGraphic("pitstop", {
   race: { begin: clearCards },
   hears: {
