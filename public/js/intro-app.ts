@@ -135,13 +135,13 @@ async function startOverride(show: Partial<IntroShow>): Promise<boolean> {
 // ---- The session
 
 function refreshModel(): void {
-  const { sessionInfo, positions, frame } = page?.race ?? {};
+  const { sessionInfo, positions, frame } = page.race;
   const { mode, sessionTimeTotal } = positions?.meta ?? {};
   const next = buildIntroSessionModel(sessionInfo ?? undefined, {
     year: new Date().getFullYear(),
     sessionMode: mode,
-    sessionNum: frame?.SessionNum ?? positions?.meta.sessionNum,
-    sessionTimeTotal: sessionTimeTotal || frame?.SessionTimeTotal,
+    sessionNum: frame.SessionNum ?? positions?.meta.sessionNum,
+    sessionTimeTotal: sessionTimeTotal || frame.SessionTimeTotal,
   });
   if (JSON.stringify(next) === JSON.stringify(model)) return;
   model = next;
@@ -251,7 +251,7 @@ function stop({ isReported = true, fadesMusic = false } = {}): void {
   stage.hide();
   scene?.film.dispose();
   scene = null;
-  if (isReported) page?.reportActivity(false);
+  if (isReported) page.reportActivity(false);
 }
 
 /** The film is off, whoever started it. */

@@ -156,7 +156,7 @@ function draw(): void {
   graphic.style.setProperty("--moved", `${movedMs}ms`);
   if (currentLabel !== null && number.textContent !== currentLabel) number.textContent = currentLabel;
   if (isMoving) picture = requestAnimationFrame(draw);
-  page?.reportActivity(page.race.isLive && !preview && !stage.hidden && phase !== "hidden");
+  page.reportActivity(page.race.isLive && !preview && !stage.hidden && phase !== "hidden");
 }
 
 function liveAt(nowMs: number) {

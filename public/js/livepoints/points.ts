@@ -6,7 +6,7 @@ import type { LivePointsModel, LivePointsRow, LivePointsShow } from "../../../co
 export const ENTER_MS = 550;
 export const LEAVE_MS = 350;
 /** From the first four to those around the driver on camera. */
-export const SWITCH_MS = 520;
+const SWITCH_MS = 520;
 const MOVE_MS = 520;
 const GAIN_MS = 320;
 const COUNT_MS = 690;

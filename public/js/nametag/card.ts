@@ -93,10 +93,8 @@ function writeDriver(card: HTMLElement, driver: Driver): void {
 }
 
 /** The last driver's flag never stays beside a new name. */
-function setFlagInto(slot: HTMLElement, flairName: string): boolean {
-  const isShown = flairName !== "" && setDriverFlag(slot, flairName, flagStore);
-  if (!isShown) slot.replaceChildren();
-  return isShown;
+function setFlagInto(slot: HTMLElement, flairName: string): void {
+  if (flairName === "" || !setDriverFlag(slot, flairName, flagStore)) slot.replaceChildren();
 }
 
 function setNameTagNumber(card: HTMLElement, number: string): void {

@@ -99,10 +99,7 @@ function isPhase(value: unknown): value is NameTagPhase {
   return PHASES.includes(value as NameTagPhase);
 }
 
-function numberOf<Fallback extends number | null = number>(
-  value: unknown,
-  fallback: Fallback = 0 as Fallback,
-): number | Fallback {
+function numberOf(value: unknown, fallback = 0): number {
   const number = value === null || value === undefined || value === "" ? Number.NaN : Number(value);
   return Number.isFinite(number) ? number : fallback;
 }
