@@ -39,7 +39,7 @@ test.each([
   [960, 540],
   [800, 600],
   [1260, 540],
-])("at the impact dots cover every pixel of %i × %i", async (width, height) => {
+])("at the impact dots cover every pixel of %i × %i, and soon they are gone", async (width, height) => {
   const page = await openTable("championship", { width, height });
   await showAt(page, "championship", CHAMPIONSHIP, 4200);
   const uncovered = await page.evaluate(() => {
@@ -48,6 +48,9 @@ test.each([
     return data.filter((value, at) => at % 4 === 3 && value < 255).length;
   });
   expect(uncovered).toBe(0);
+  // From here on the film plays by itself, and would carry an empty canvas along.
+  await showAt(page, "championship", CHAMPIONSHIP, 5000);
+  expect(await page.locator(".championship__dots").isHidden()).toBe(true);
 });
 
 test("a replay shows the table again as it was, and the live one is there afterwards", async () => {

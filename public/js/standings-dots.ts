@@ -82,7 +82,7 @@ export function createStandingsDots(canvas: HTMLCanvasElement): StandingsDots {
 
   return {
     draw(elapsedMs) {
-      const isOver = elapsedMs < 0 || opening(elapsedMs) > 1 + OVERLAP + RIM;
+      const isOver = elapsedMs < 0 || opening(elapsedMs) > CORNERS + OVERLAP + RIM;
       if (isOver && isClear) return;
       isClear = isOver;
       canvas.hidden = isOver;
