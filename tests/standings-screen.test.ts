@@ -29,7 +29,8 @@ test("a moment of the film looks the same, whatever was shown before it", async 
     await showAt(page, "raceResults", RACE_RESULTS, before);
     await page.screenshot();
     await showAt(page, "raceResults", RACE_RESULTS, 12_300);
-    await page.waitForTimeout(300);
+    // Flags are painted when their store has come.
+    await page.waitForFunction(() => [...document.images].every(({ src, complete }) => src && complete));
     pictures.push((await page.screenshot()).toString("base64"));
   }
   expect(pictures[0] === pictures[1]).toBe(true);
@@ -78,12 +79,12 @@ test("a replay shows the table again as it was, and the live one is there afterw
 
 test("points by round go on as they are during a replay", async () => {
   const page = await openTable("pointsbyround");
-  const isActive = () => page.evaluate("__pointsByRoundState().active");
+  const series = () => page.evaluate("__pointsByRoundState().seriesName");
   stage.send("PointsByRoundShow", POINTS_BY_ROUND);
-  await expect.poll(isActive, PATIENTLY).toBe(true);
+  await expect.poll(series, PATIENTLY).toBe(POINTS_BY_ROUND.seriesName);
   stage.send("PlaybackModeState", { pointsbyround: true });
-  await page.waitForTimeout(500);
-  expect(await isActive()).toBe(true);
+  stage.send("PointsByRoundShow", { ...POINTS_BY_ROUND, seriesName: "Told after the replay began" });
+  await expect.poll(series, PATIENTLY).toBe("Told after the replay began");
 });
 
 test("the film plays by itself, from the podium to the table", async () => {
