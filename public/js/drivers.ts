@@ -6,6 +6,7 @@ import {
   code3Of,
   type DriverColors,
   firstNameOf,
+  marqueFontText,
   parseDriverColors,
   repairUtf8Mojibake,
   safeDriverName,
@@ -92,6 +93,21 @@ function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver
     isPaceCar,
     isSpectator: isSpectatorFlag(get("IsSpectator")),
   };
+}
+
+/**
+ * As cards name a driver, his first name above his surname. Of a name in another script only dashes are left, and his number
+ * stands for it.
+ */
+export function namesOnCard(
+  firstName: string,
+  surname: string,
+  carNumber = "",
+): [above: string, below: string] {
+  const isWritten = /\p{L}/u.test(surname);
+  if (!isWritten && carNumber) return ["", `#${carNumber}`];
+  const isOneName = firstName.toLocaleUpperCase() === surname.toLocaleUpperCase();
+  return [isOneName ? "" : marqueFontText(firstName), marqueFontText(surname).toLocaleUpperCase()];
 }
 
 /** `get` reads one field of the driver's entry. */

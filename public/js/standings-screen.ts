@@ -4,6 +4,7 @@
 import type { StandingsDriver } from "../../contract/feed";
 import { flagPicture } from "./driver-flag";
 import { marqueFontText, splitDriverName } from "./driver-format";
+import { namesOnCard } from "./drivers";
 import { driveMotionBackground } from "./motion-background";
 import { createScore } from "./score";
 import type { DrawnMoment } from "./showing";
@@ -241,9 +242,9 @@ function nameOf(driver: StandingsDriver): HTMLElement[] {
   return [box("championship__first-name", firstName), box("championship__last-name", ...letters(surname))];
 }
 
-function nameParts({ name }: StandingsDriver): [firstName: string, surname: string] {
+function nameParts({ name, carNumber }: StandingsDriver): [firstName: string, surname: string] {
   const { first, last } = splitDriverName(name);
-  return [first === last ? "" : first, last.toLocaleUpperCase()];
+  return namesOnCard(first, last, carNumber);
 }
 
 function countryOf({ country }: StandingsDriver): HTMLElement {

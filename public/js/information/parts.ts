@@ -2,7 +2,8 @@
 
 import type { NoticeDriver } from "../../../contract/feed";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
-import { marqueFontText, splitDriverName } from "../driver-format";
+import { splitDriverName } from "../driver-format";
+import { namesOnCard } from "../drivers";
 
 /** Texts go in as texts: names come from outside. */
 export function part(className: string, ...content: (string | Node)[]): HTMLElement {
@@ -12,24 +13,18 @@ export function part(className: string, ...content: (string | Node)[]): HTMLElem
   return element;
 }
 
-/** The driver as every card of the family names him: his first name above his surname. */
 export function nameParts(prefix: string, driver: NoticeDriver): HTMLElement[] {
-  const { first, last } = splitDriverName(driver.name);
-  const hasFirst = canWrite(last) && first.toLocaleUpperCase() !== last.toLocaleUpperCase();
-  return [
-    part(`${prefix}-first info-first`, hasFirst ? marqueFontText(first) : ""),
-    part(`${prefix}-last info-last`, surnameOn(driver)),
-  ];
+  const [firstName, surname] = namesOf(driver);
+  return [part(`${prefix}-first info-first`, firstName), part(`${prefix}-last info-last`, surname)];
 }
 
-export function surnameOn({ name, carNumber }: NoticeDriver): string {
-  const { last } = splitDriverName(name);
-  return canWrite(last) || !carNumber ? marqueFontText(last).toLocaleUpperCase() : `#${carNumber}`;
+export function surnameOn(driver: NoticeDriver): string {
+  return namesOf(driver)[1];
 }
 
-/** Of names in other scripts only dashes are left. */
-function canWrite(surname: string): boolean {
-  return /\p{L}/u.test(surname);
+function namesOf({ name, carNumber }: NoticeDriver): [string, string] {
+  const { first, last } = splitDriverName(name);
+  return namesOnCard(first, last, carNumber);
 }
 
 export function flagPart(className: string, flairName: string): HTMLElement {

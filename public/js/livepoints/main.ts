@@ -2,13 +2,8 @@
 
 import type { LivePointsShow, LivePointsUpdate } from "../../../contract/feed";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
-import {
-  type DriverColors,
-  driverAccentColor,
-  marqueFontText,
-  readableDriverColor,
-  surnameOf,
-} from "../driver-format";
+import { type DriverColors, driverAccentColor, readableDriverColor, surnameOf } from "../driver-format";
+import { namesOnCard } from "../drivers";
 import { writeFitted } from "../text-fit";
 import { openTimedCard } from "../timed-card";
 import {
@@ -149,7 +144,7 @@ function addRow(list: HTMLElement, { key, row }: DrawnRow): HTMLElement {
   const gain = cellOf("live-points__gain");
   gain.append(cellOf("live-points__gain-text"));
   element.append(cellOf("live-points__flag"), name, gain, cellOf("live-points__points"));
-  writeFitted(name, marqueFontText(surnameOf(row.name)).toLocaleUpperCase(), NAME_ROOM_PX);
+  writeFitted(name, namesOnCard("", surnameOf(row.name), row.carNumber)[1], NAME_ROOM_PX);
   return element;
 }
 

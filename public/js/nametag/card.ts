@@ -3,7 +3,7 @@
 
 import { setDriverFlag } from "../driver-flag";
 import { marqueFontText, readableDriverColor } from "../driver-format";
-import type { Driver } from "../drivers";
+import { type Driver, namesOnCard } from "../drivers";
 import { driveMotionBackground } from "../motion-background";
 import type { MaybeClock } from "../playback-clock";
 import { type Moment, placeMotions } from "../showing";
@@ -82,10 +82,9 @@ function writeDriver(card: HTMLElement, driver: Driver): void {
   card.style.setProperty("--nt-driver-color", color);
   // Browser sources of older streaming software cannot mix colours in a style sheet.
   card.style.setProperty("--nt-driver-glow", `${color}47`);
-  // Of names in other scripts nothing can be written but dashes.
-  const canWrite = /\p{L}/u.test(surname);
-  write(card, "nt-firstname", canWrite && firstName !== surname ? marqueFontText(firstName) : "");
-  write(card, "nt-lastname", canWrite ? marqueFontText(surname.toLocaleUpperCase()) : `#${carNumber}`);
+  const [above, below] = namesOnCard(firstName, surname, carNumber);
+  write(card, "nt-firstname", above);
+  write(card, "nt-lastname", below);
   write(card, "nt-country-name", marqueFontText(flairName));
   setFlagInto(partOf(card, "nt-country-flag"), flairName);
   fitSurname(card);

@@ -9,6 +9,7 @@ import {
   tyreColorFromLetter,
   tyreNameFromLetter,
 } from "../driver-format";
+import { namesOnCard } from "../drivers";
 import { writeFitted } from "../text-fit";
 import { truncatedClock } from "../time-format";
 import { openTimedCard } from "../timed-card";
@@ -50,12 +51,12 @@ function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: Po
   const content = JSON.stringify([driver, lapTime, sectors, sectorStatuses, tyreLetter]);
   if (content === written || !driver) return;
   written = content;
-  const { firstName, lastName, flairName, colors } = driver;
+  const { firstName, lastName, carNumber, flairName, colors } = driver;
   const accent = driverAccentColor(colors);
   card.style.setProperty("--pp-accent", readableDriverColor({ ...colors, primary: accent }, CARD_BACKGROUND));
-  const isOneName = firstName.toLocaleUpperCase() === lastName.toLocaleUpperCase();
-  field("first-name").textContent = isOneName ? "" : marqueFontText(firstName);
-  writeFitted(field("last-name"), marqueFontText(lastName).toLocaleUpperCase(), NAME_ROOM_PX);
+  const [above, below] = namesOnCard(firstName, lastName, carNumber);
+  field("first-name").textContent = above;
+  writeFitted(field("last-name"), below, NAME_ROOM_PX);
   field("country").textContent = marqueFontText(flairName);
   if (flairName && flags) setDriverFlag(field("country-flag"), flairName, flags);
   else field("country-flag").replaceChildren();

@@ -1,7 +1,8 @@
 // The race winner's card: his number, his car and his name.
 
 import type { RaceWinnerShow } from "../../../contract/feed";
-import { driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
+import { driverAccentColor, readableDriverColor } from "../driver-format";
+import { namesOnCard } from "../drivers";
 import { writeFitted } from "../text-fit";
 import { openTimedCard } from "../timed-card";
 
@@ -41,9 +42,9 @@ function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
   for (const name of ["number", "outline"]) {
     writeFitted(part(`.race-winner-card__${name}`), carNumber, NUMBER_ROOM_PX, 0.6);
   }
-  const isOneName = firstName.toLocaleUpperCase() === lastName.toLocaleUpperCase();
-  part("#raceWinnerFirstName").textContent = isOneName ? "" : marqueFontText(firstName);
-  writeFitted(part("#raceWinnerLastName"), marqueFontText(lastName).toLocaleUpperCase(), NAME_ROOM_PX);
+  const [above, below] = namesOnCard(firstName, lastName, carNumber);
+  part("#raceWinnerFirstName").textContent = above;
+  writeFitted(part("#raceWinnerLastName"), below, NAME_ROOM_PX);
   void showCar(carImageUrl);
 }
 
