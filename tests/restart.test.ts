@@ -1,4 +1,4 @@
-import { cpSync, mkdtempSync, rmSync } from "node:fs";
+import { cpSync, mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
@@ -20,7 +20,6 @@ const RACE = 2;
 const KILLED_AT = 1500;
 const BACK_AT = 1512;
 const SHOWN_AT = 1400;
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 /** A host beside a simulator that only knows the present, and drives minutes in seconds. */
 async function open(dataFolder: string) {
@@ -65,6 +64,14 @@ function newFolder(): string {
   return folder;
 }
 
+async function nextSaving(folder: string): Promise<void> {
+  const files = () => readdirSync(folder, { recursive: true, encoding: "utf8" });
+  const races = () => files().filter((name) => name.endsWith(".race"));
+  const bytes = () => races().reduce((sum, name) => sum + statSync(join(folder, name)).size, 0);
+  const before = bytes();
+  await expect.poll(bytes, { timeout: 30_000 }).not.toBe(before);
+}
+
 test("a host that was killed in the middle of a race goes on where it was", async () => {
   const [folder, copy] = [newFolder(), newFolder()];
   const host = await open(folder);
@@ -76,10 +83,10 @@ test("a host that was killed in the middle of a race goes on where it was", asyn
     event: "TimelinePresentation",
     data: { overlay: "tower", sessionNum: RACE, sessionTime: SHOWN_AT, state },
   });
-  await pause(200);
   host.drive(SHOWN_AT, KILLED_AT);
-  // What is on disk now is all that a killed host leaves behind.
-  await pause(6_000);
+  // What is on disk then is all that a killed host leaves behind. The first time it may still be an earlier moment.
+  await nextSaving(folder);
+  await nextSaving(folder);
   cpSync(folder, copy, { recursive: true });
   const restarted = await open(copy);
   host.drive(KILLED_AT, BACK_AT + 5);
