@@ -99,7 +99,6 @@ export interface PageMessages {
   /** How smoothly a stretch of it ran. */
   IntroPerformanceReport: { report: FilmReport };
 }
-export type PageMessageKind = keyof PageMessages;
 
 /** What a graphic showed at one moment, sent by its page over the game so that replays can show it again. */
 export interface TimelinePresentation {

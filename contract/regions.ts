@@ -56,7 +56,6 @@ const ROWS_FROM_BELOW = [...ROWS].reverse();
 export const REGION_COMPONENTS = byRegion(ROWS_FROM_BELOW, (row) =>
   clientsOf(row).length > 0 ? [row[0]] : [],
 ) as { readonly [In in Region]: readonly Exclude<GraphicIn<In>, "replay">[] };
-export type GraphicSection = (typeof REGION_COMPONENTS)[Region][number];
 
 export interface RegionClient {
   overlay: GraphicName;

@@ -10,7 +10,6 @@ export const TRACK_SURFACES = Object.freeze({
   AproachingPits: 2,
   OnTrack: 3,
 });
-export type TrackSurface = keyof typeof TRACK_SURFACES;
 
 export const SESSION_STATES = Object.freeze({
   invalid: 0,
