@@ -54,6 +54,14 @@ test.each([
   expect(await page.locator(".championship__dots").isHidden()).toBe(true);
 });
 
+test("in a wide picture the large title leaves the logo its room", async () => {
+  const page = await openTable("raceresults", { width: 1260, height: 540 });
+  await showAt(page, "raceResults", { ...RACE_RESULTS, logo: "/images/wordmark.png" }, 3000);
+  const logo = await page.locator(".sm__logo").boundingBox();
+  const event = await page.locator(".sm__kicker").boundingBox();
+  expect(event!.y - (logo!.y + logo!.height)).toBeGreaterThan(20);
+});
+
 test("a replay shows the table again as it was, and the live one is there afterwards", async () => {
   const page = await openTable("championship");
   const state = () => page.evaluate("__championshipState()") as Promise<Record<string, unknown>>;
