@@ -84,6 +84,8 @@ function tableOf(
       cells,
     };
   });
+  // The host may have been started after the session.
+  const hasTyres = rows.some(({ cells }) => cells.some(({ kind, text }) => kind === "tyre" && text));
   const { name, first } = TITLES[mode];
   const podium = !timed && rows.length >= 3 ? rows.slice(0, 3) : [];
   const pages = inPages(rows);
@@ -102,7 +104,7 @@ function tableOf(
     podium,
     timed,
     columns: timed
-      ? ["POS", "", "DRIVER", "TIME", "TYRE"]
+      ? ["POS", "", "DRIVER", "TIME", hasTyres ? "TYRE" : ""]
       : ["POS", "", "DRIVER", "BEST LAP", "TIME", ...(season ? ["POINTS"] : [])],
     pages,
   };

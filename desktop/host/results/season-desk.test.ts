@@ -146,6 +146,8 @@ test("results wait for the field, and are complete then", () => {
     cardTitle: "QUALIFYING",
     timed: true,
     podium: [],
+    // Nobody saw on which tyres.
+    columns: ["POS", "", "DRIVER", "TIME", ""],
   });
   play(2, 2001, 2035);
   play(2, 3080, 3081);
