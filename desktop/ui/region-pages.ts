@@ -14,7 +14,7 @@ import {
   drawTopConfig,
   parkExtraNodes,
 } from "./item-drawer";
-import { showNotice } from "./notice";
+import { hideNotice, showNotice } from "./notice";
 import { type ItemChoice, type OrderItem, type OrderReport, OverlayOrder } from "./overlay-order";
 import { $ } from "./page";
 import {
@@ -182,6 +182,8 @@ async function handleShowOverlayNow({ region, key }: ItemChoice): Promise<void> 
   try {
     const answer = await api.showOverlayNow(key);
     if (answer?.ok) {
+      // Why it was refused before is settled.
+      hideNotice();
       say(answer.queued ? "regions.order.waiting" : "regions.order.shown");
       setTimeout(() => {
         say("regions.order.showNow");
