@@ -2,6 +2,7 @@
 // scene behind. Their surface is the dark of the panels, since a whole red picture would be a flash.
 
 import { COLOURS } from "./look";
+import { clamp } from "./scene/numbers";
 
 /** From their start until they cover every pixel. */
 export const DOTS_IMPACT_MS = 900;
@@ -115,5 +116,3 @@ function sizeAt(reach: number, elapsedMs: number): number {
   const rim = CORNERS - passed * (CORNERS + RIM);
   return clamp((reach - rim) / RIM);
 }
-
-const clamp = (value: number) => Math.min(1, Math.max(0, value));

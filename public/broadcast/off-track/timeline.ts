@@ -1,6 +1,10 @@
 // How the off-track notice moves, for any moment of its film: it opens from a slanted slit, holds, turns white and fades.
 // Lengths are those of the card as it was designed, and scale with the card's width.
 
+import { clamp, mix, smoothstep as smooth } from "../../js/scene/numbers";
+
+export { clamp };
+
 /** The picture that the film was designed in. */
 export const WIDTH = 586;
 export const HEIGHT = 128;
@@ -76,19 +80,10 @@ export function stateAt(seconds: number, state = {} as TimelineState): TimelineS
   });
 }
 
-export function clamp(value: number, lowest = 0, highest = 1): number {
-  return Math.min(highest, Math.max(lowest, value));
-}
-
 function openedAt(time: number): [number, number, number] {
   const next = OPENING.findIndex(([at]) => time < at);
   const [from, ...start] = OPENING.at(next === -1 ? -1 : Math.max(0, next - 1))!;
   const [to, ...end] = OPENING.at(next)!;
   const share = to > from ? clamp((time - from) / (to - from)) : 0;
-  return start.map((value, at) => value + (end[at]! - value) * share) as [number, number, number];
-}
-
-function smooth(from: number, to: number, time: number): number {
-  const share = clamp((time - from) / (to - from));
-  return share * share * (3 - 2 * share);
+  return start.map((value, at) => mix(value, end[at]!, share)) as [number, number, number];
 }

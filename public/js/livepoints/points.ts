@@ -2,6 +2,7 @@
 // Twice, if the driver on camera is not among the first four.
 
 import type { LivePointsModel, LivePointsRow, LivePointsShow } from "../../../contract/feed";
+import { clamp, easeOut } from "../scene/numbers";
 
 export const ENTER_MS = 550;
 export const LEAVE_MS = 350;
@@ -104,9 +105,9 @@ export interface DrawnRow {
 
 export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
   const { base, live, gainsAtMs, countsAtMs, reordersAtMs, isLocal } = moment;
-  const moved = soft((elapsedMs - reordersAtMs) / MOVE_MS);
-  const counted = soft((elapsedMs - countsAtMs) / COUNT_MS);
-  const gainShown = soft((elapsedMs - gainsAtMs) / GAIN_MS);
+  const moved = easeOut((elapsedMs - reordersAtMs) / MOVE_MS);
+  const counted = easeOut((elapsedMs - countsAtMs) / COUNT_MS);
+  const gainShown = easeOut((elapsedMs - gainsAtMs) / GAIN_MS);
   const baseAt = new Map(base.map((row, at) => [keyOf(row), at]));
   const liveAt = new Map(live.map((row, at) => [keyOf(row), at]));
   const beyond = (at: number) => (isLocal && at < ROWS / 2 ? -1 : ROWS);
@@ -141,7 +142,7 @@ export function createRowMotion(): (moment: PointsMoment, elapsedMs: number) => 
       before = new Map(last!.rows.map((row) => [row.key, row]));
       changedAtMs = elapsedMs;
     }
-    const corrected = soft((elapsedMs - changedAtMs) / MOVE_MS);
+    const corrected = easeOut((elapsedMs - changedAtMs) / MOVE_MS);
     const rows = rowsAt(moment, elapsedMs).map((row) => {
       const from = before.get(row.key);
       if (!from || corrected === 1) return row;
@@ -170,13 +171,4 @@ export function gainText(gain: number | null): string {
 /** In an empty window, its beginning. */
 function point(wanted: number, low: number, high: number): number {
   return clamp(wanted, low, Math.max(low, high));
-}
-
-function clamp(value: number, low: number, high: number): number {
-  return Math.min(high, Math.max(low, value));
-}
-
-/** Fast start, soft landing. */
-export function soft(progress: number): number {
-  return 1 - (1 - clamp(progress, 0, 1)) ** 3;
 }

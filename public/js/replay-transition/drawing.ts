@@ -9,7 +9,6 @@ const FRAMES_PER_MS = 60 / 1000;
 /** The motions are laid out in frames, as television counts them. */
 export const framesIn = (ms: number) => ms * FRAMES_PER_MS;
 export const share = (value: number) => clamp(value, 0, 1);
-export const easeOut = (value: number) => 1 - (1 - share(value)) ** 3;
 
 export type Keys = readonly (readonly [at: number, value: number])[];
 

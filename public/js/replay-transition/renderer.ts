@@ -1,14 +1,13 @@
 // The cards that cover a cut: the driver's, before a replay of him, and the logo's, before the start and on the way back to
 // live. Both are functions of time, and leave in slanted bands of dots under which the new picture shows.
 
-import { mix } from "../scene/numbers";
+import { easeOut, mix } from "../scene/numbers";
 import { createReplayBackdrop } from "./backdrop";
 import {
   apart,
   canvasOf,
   clipTo,
   dotPattern,
-  easeOut,
   framesIn,
   HEIGHT,
   type Keys,

@@ -1,4 +1,4 @@
-// Sums that every 3D graphic needs.
+// Sums that every moving picture needs.
 
 export function clamp(value: number, low = 0, high = 1): number {
   return Math.max(low, Math.min(high, value));
@@ -12,6 +12,11 @@ export function mix(from: number, to: number, share: number): number {
 export function smoothstep(from: number, to: number, value: number): number {
   const share = clamp((value - from) / (to - from));
   return share * share * (3 - 2 * share);
+}
+
+/** Fast start, soft landing. */
+export function easeOut(share: number): number {
+  return 1 - (1 - clamp(share)) ** 3;
 }
 
 /** The same direction, from minus half a turn to half a turn. */

@@ -1,5 +1,6 @@
 // The cars on the map: a dot for each, with its label. Drawn anew for every picture, over a circuit that stays.
 
+import { clamp } from "../scene/numbers";
 import { arrangeLabels, type LabelledDot, labelShape } from "./label-places";
 import { labelOf, labelSize, paintLabel } from "./labels";
 import { pctAhead } from "./motion";
@@ -147,4 +148,3 @@ function drawLabel({ now, presence, picture, shape, place, opacity }: Mark): voi
 }
 
 const distance = ({ now }: Mark, other: Mark) => Math.hypot(now.x - other.now.x, now.y - other.now.y);
-const clamp = (share: number) => Math.min(1, Math.max(0, share));
