@@ -4,56 +4,51 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import { type Browser, chromium, type Frame, type Page, type WebSocketRoute } from "playwright-core";
+import { type Browser, chromium } from "playwright-core";
 import { WebSocket } from "ws";
-import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../contract/bridge";
+import { BRIDGE_PATH, type OperationName } from "../contract/bridge";
 import type { ConfigSections } from "../contract/configuration";
-import {
-  FEED_PATH,
-  type HighlightSnapshot,
-  type HostMessageKind,
-  type ReplayTransitionState,
-} from "../contract/feed";
-import {
-  INFORMATION_KINDS,
-  type InformationKind,
-  type RegionClientName,
-  TRACKMAP3D_SIZES,
-} from "../contract/regions";
+import { FEED_PATH } from "../contract/feed";
+import { INFORMATION_KINDS, TRACKMAP3D_SIZES } from "../contract/regions";
 import { SESSION_FLAG_BITS, SESSION_STATES } from "../contract/telemetry";
-import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
 import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator } from "../desktop/host/simulator/simulator";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
-import { lapTimingFlipPosition } from "../public/js/laptiming/card-row";
-import { LAP_TIMING_EXIT_MS } from "../public/js/laptiming/card-selection";
 import { BROADCAST_PATH, broadcastPage } from "./broadcast";
 import { LIVE_POINTS } from "./championship-samples";
 import { paintFootage } from "./footage";
 import { storedCards } from "./lap-cards";
 import { findBrowser } from "./setup.mjs";
+import {
+  BATTLES,
+  battleEntering,
+  type Call,
+  cardsMoving,
+  closeUp,
+  enter,
+  frameOf,
+  glideRow,
+  introFilm,
+  livePoints,
+  type Moment,
+  map3dStanding,
+  mapWithHazard,
+  notices,
+  overtake,
+  PICTURE,
+  showingRow,
+  stingers,
+  tableFilm,
+  tagInClip,
+  tagStanding,
+} from "./shot-takes";
 
-const PICTURE = { width: 1920, height: 1080 };
 const CARS = 30;
 const QUALIFYING = 1;
 const AT_ONCE = 3;
 /** Without a graphics card. */
 const DRAWS_3D = ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"];
-
-interface Moment {
-  name: string;
-  /** Where the weekend begins, such as "race+1200". */
-  at: string;
-  address: string;
-  /** Until the page shows what the picture is about. */
-  waitMs?: number;
-  prepare?: (call: Call, page: Page) => Promise<unknown>;
-  /** Instead of one picture. */
-  take?: (page: Page, call: Call) => Promise<Buffer>;
-  /** The second of the qualifying whose lap timing cards the replay shows. */
-  cardsAt?: number;
-}
 
 const race = weekendOf(CARS).session(2);
 /** Session time at which race control first showed this. */
@@ -66,13 +61,7 @@ const chequered = raceTime(({ state }) => state === SESSION_STATES.checkered);
 const inRace = (seconds: number) => `race+${Math.round(seconds)}`;
 
 const tower = "/left.html?target=obs";
-const TOWER_CLIP = { x: 0, y: 0, width: 280, height: 1080 };
-const BATTLES = { autoMode: false, battleEnabled: true, battleScope: "any" } as const;
 const bottom = "/bottom.html?target=obs";
-/** Where the tag stands in the picture. */
-const TAG_CLIP = { x: 480, y: 950, width: 960, height: 130 };
-/** Where the lap timing cards stand. */
-const CARDS_CLIP = { x: 470, y: 944, width: 980, height: 130 };
 /** Cards need a whole lap before they show. So the picture is of a replay, of which the host has been told. */
 const cards = (name: string, seconds: number, take?: Moment["take"]): Moment => ({
   name: `laptiming-${name}`,
@@ -97,7 +86,6 @@ const WINNER_ENTERS = [80, 200, 350, 500, 700, 900, 1150, 1400, 1700, 2400];
 const WINNER_LEAVES = [200, 450, 650, 850];
 const POLE_CLIP = { x: 470, y: 940, width: 980, height: 140 };
 const POLE_MOMENTS = [120, 300, 500, 700, 950, 2000, 12_800, 14_200, 14_800, 18_000];
-const LIVE_POINTS_CLIP = { x: 470, y: 870, width: 980, height: 210 };
 /** Through both moments of the card. */
 const LIVE_POINTS_MOMENTS = [
   ...[80, 200, 350, 700, 880, 1000, 1500, 1800, 2550, 2650, 2800, 3300],
@@ -122,7 +110,6 @@ const STANDING_POINTS: readonly Partial<typeof LIVE_POINTS>[] = [
 ];
 const PIT_CLIP = { x: 1700, y: 730, width: 220, height: 350 };
 const top = "/top.html?target=obs";
-const NOTICE_CLIP = { x: 480, y: 0, width: 960, height: 72 };
 const LONG_NAME = {
   name: "Konstantinos Papadimitropoulos-Åkerhielm",
   flairName: "Greece",
@@ -169,17 +156,6 @@ const LAP_CARD = [
   ...[250, 400, 550, 700, 800, 900, 1000, 1100, 1180, 1340, 1450, 1660],
   ...[1740, 1900, 2000, 2500, 3080, 3150, 3250, 3330, 3400, 3450, 3490, 3520],
 ];
-const STANDING_CARD = {
-  active: true,
-  phase: "enter",
-  kind: "driver",
-  imageUrl: "/cars/front/gt_1769D2_E9E9EA_0B1F4D_3.png",
-  driver: { firstName: "Aino", surname: "Lehtovaara" },
-  durationMs: 4000,
-  enterAt: 0,
-  exitAt: 0,
-  audio: { enabled: true, audioEnabled: false, audioUrl: "", audioMode: "both", volume: 0 },
-} as const;
 const LONG_DRIVER = { firstName: "Konstantinos", surname: "Papadimitropoulos-Åkerhielm" };
 const SHORT_DRIVER = { firstName: "Léo", surname: "Wu" };
 /** Seconds of the film that opens the broadcast: each has to say by itself where we are. */
@@ -194,7 +170,7 @@ const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
 const CORNERS_CLIP = { x: 1440, y: 20, width: 160, height: 120 };
-const map3d = (name: string, at: string, settings: Map3dSettings): Moment => ({
+const map3d = (name: string, at: string, settings: Partial<ConfigSections["trackmap3d"]>): Moment => ({
   name: `trackmap3d-${name}`,
   at,
   address: "/trackmap3d.html?target=obs",
@@ -203,6 +179,25 @@ const map3d = (name: string, at: string, settings: Map3dSettings): Moment => ({
     await call("setTrackMap3dConfig", settings);
   },
   take: (page) => map3dStanding(page, TRACKMAP3D_SIZES[settings.format ?? "column"]),
+});
+const fullscreen = "/fullscreen.html?target=obs";
+const stinger = (name: string, ...what: Parameters<typeof stingers>): Moment => ({
+  name: `stinger-${name}`,
+  at: inRace(green + 500),
+  address: fullscreen,
+  ...stingers(...what),
+});
+const film = (name: string, at: string, ...what: Parameters<typeof tableFilm>): Moment => ({
+  name,
+  at,
+  address: fullscreen,
+  ...tableFilm(...what),
+});
+const intro = (name: string, ...what: Parameters<typeof introFilm>): Moment => ({
+  name: `intro-${name}`,
+  at: "practice+60",
+  address: fullscreen,
+  ...introFilm(...what),
 });
 const MOMENTS: readonly Moment[] = [
   { name: "broadcast-race", at: inRace(green + 940), address: BROADCAST_PATH, waitMs: 12_000 },
@@ -316,9 +311,9 @@ const MOMENTS: readonly Moment[] = [
     [1120, 1400, 2500],
     [7, 20, 128].map((lap) => ({ kind: "lap", lap })),
   ),
-  film("championship", "championship", CHAMPIONSHIP_FILM),
-  film("raceresults", "raceResults", RESULTS_FILM, { at: inRace(chequered + 100) }),
-  film("raceresults", "raceResults", [1500, 5500, 7500, 9000], { name: "raceresults-qualifying" }),
+  film("championship-film", inRace(green - 60), "championship", "championship", CHAMPIONSHIP_FILM),
+  film("raceresults-film", inRace(chequered + 100), "raceresults", "raceResults", RESULTS_FILM),
+  film("raceresults-qualifying", inRace(green - 60), "raceresults", "raceResults", [1500, 5500, 7500, 9000]),
   {
     name: "livepoints-motion",
     at: inRace(green + 500),
@@ -326,7 +321,13 @@ const MOMENTS: readonly Moment[] = [
     ...livePoints(LIVE_POINTS_MOMENTS.map((elapsedMs) => ({ elapsedMs }))),
   },
   { name: "livepoints-standing", at: inRace(green + 500), address: bottom, ...livePoints(STANDING_POINTS) },
-  film("pointsbyround", "pointsByRound", [1500, 4500, 4600, 4750, 4900, 5100, 5650, 8000]),
+  film(
+    "pointsbyround-film",
+    inRace(green - 60),
+    "pointsbyround",
+    "pointsByRound",
+    [1500, 4500, 4600, 4750, 4900, 5100, 5650, 8000],
+  ),
   { name: "notices-standing", at: inRace(green + 500), address: top, ...notices(STANDING_NOTICES) },
   ...INFORMATION_KINDS.map((kind) => ({
     name: `notices-motion-${kind}`,
@@ -334,9 +335,9 @@ const MOMENTS: readonly Moment[] = [
     address: top,
     ...notices((kind === "offTrack" ? OFF_TRACK_MOMENTS : NOTICE_MOMENTS).map((ms) => [kind, ms])),
   })),
-  introFilm("stills", INTRO_STILLS, { width: 960, height: 540 }, 4),
-  introFilm("cuts", INTRO_CUTS, { width: 480, height: 270 }, 12),
-  introFilm("telephone", INTRO_STILLS, { width: 480, height: 270 }, 4),
+  intro("stills", INTRO_STILLS, { width: 960, height: 540 }, 4),
+  intro("cuts", INTRO_CUTS, { width: 480, height: 270 }, 12),
+  intro("telephone", INTRO_STILLS, { width: 480, height: 270 }, 4),
   {
     name: "relative",
     at: inRace(green + 500),
@@ -399,12 +400,6 @@ const MOMENTS: readonly Moment[] = [
     ...tagInClip([0.12, 0.23, 0.38, 3, 6.17, 6.29], [9, 12]),
   },
 ];
-
-type Map3dSettings = Partial<ConfigSections["trackmap3d"]>;
-type Call = <Name extends OperationName>(
-  operation: Name,
-  ...given: Parameters<BridgeOperations[Name]>
-) => Promise<void>;
 
 const wanted = process.argv.slice(2);
 const folder = resolve("shots");
@@ -497,422 +492,4 @@ async function paintedFootage(browser: Browser): Promise<string> {
   const picture = await page.evaluate(`(${paintFootage})(${PICTURE.width}, ${PICTURE.height})`);
   await page.close();
   return picture as string;
-}
-
-/** An overtake as a row of pictures. */
-async function overtake(page: Page): Promise<Buffer> {
-  const frame = frameOf(page, "tower");
-  await frame.locator(".pos-num--up").first().waitFor({ timeout: 60_000 });
-  return motionRow(page, frame, [0, 60, 130, 220, 360, 700, 1500, 2840], TOWER_CLIP, 8);
-}
-
-/** A battle as it opens: the page's clock goes from one moment to the next, and takes the style's animations along. */
-async function battleEntering(page: Page, call: Call): Promise<Buffer> {
-  const frame = frameOf(page, "tower");
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 1000);
-  await call("setTowerConfig", BATTLES);
-  while ((await frame.locator(".battle--active").count()) === 0) await page.clock.runFor(20);
-  const pictures: Buffer[] = [];
-  let last = 0;
-  for (const moment of [0, 520, 700, 1080, 1300, 1450, 1650, 2000]) {
-    await page.clock.runFor(moment - last);
-    await frame.evaluate(
-      ({ moment, step }) => {
-        for (const animation of document.getAnimations()) {
-          const isOpening =
-            animation instanceof CSSAnimation && animation.animationName.startsWith("battle-");
-          animation.pause();
-          animation.currentTime = isOpening ? moment : Number(animation.currentTime) + step;
-        }
-      },
-      { moment, step: moment - last },
-    );
-    last = moment;
-    pictures.push(await page.screenshot({ clip: TOWER_CLIP }));
-  }
-  return inRows(page, pictures, TOWER_CLIP, pictures.length);
-}
-
-/** Without a graphics card, a picture takes a second. So the map is told how far to go. */
-async function map3dStanding(page: Page, size: { width: number; height: number }): Promise<Buffer> {
-  const frame = frameOf(page, "trackmap3d");
-  await frame.locator("body.ready").waitFor({ state: "attached", timeout: 180_000 });
-  const advance = (seconds: number) =>
-    frame.evaluate((time) => {
-      (window as unknown as { __trackMap3d: { advance(seconds: number): void } }).__trackMap3d.advance(time);
-    }, seconds);
-  // The cars' speeds are known after some samples.
-  for (let second = 0; second < 4; second++) {
-    await advance(1);
-    await page.waitForTimeout(1000);
-  }
-  await advance(0.2);
-  return page.screenshot({ clip: { x: PICTURE.width - size.width, y: 0, ...size } });
-}
-
-async function mapWithHazard(page: Page): Promise<Buffer> {
-  await frameOf(page, "trackmap").locator("#track-hazards path").first().waitFor({ timeout: 60_000 });
-  await page.waitForTimeout(300);
-  return page.screenshot();
-}
-
-/** Cars on their way, as fast as pictures can be taken but no faster than this. */
-async function glideRow(page: Page, clip: typeof LINE_CLIP): Promise<Buffer> {
-  const pictures: Buffer[] = [];
-  for (let picture = 0; picture < 24; picture++) {
-    pictures.push(await page.screenshot({ clip }));
-    await page.waitForTimeout(250);
-  }
-  return inRows(page, pictures, clip, 6);
-}
-
-async function tagStanding(page: Page): Promise<Buffer> {
-  await frameOf(page, "nametag").locator(".nametag.show").waitFor({ timeout: 60_000 });
-  await page.waitForTimeout(1500);
-  return page.screenshot();
-}
-
-/**
- * The tag in a highlight clip, where it stands from 0 to 6 seconds; in an overtake's there are two. The replay is paused
- * for each picture. As long as the host cuts no clips itself, the page hears of them on the way from there.
- */
-function tagInClip(seconds: readonly number[], cars: number[] = []): Pick<Moment, "prepare" | "take"> {
-  const { prepare, feeds } = hearFeeds("nametag", 1);
-  return {
-    prepare,
-    async take(page) {
-      const [socket] = await feeds;
-      const frame = frameOf(page, "nametag");
-      const pictures: Buffer[] = [];
-      // The first one only brings the tag into its region.
-      for (const second of [3, ...seconds]) {
-        const data: HighlightSnapshot = {
-          SessionTime: 100 + second,
-          CamCarIdx: 9,
-          _playbackClock: { paused: true, speed: 0 },
-          _highlightClip: { startTime: 97, window: [100, 106], cars, positions: { 9: 4, 12: 5 } },
-        };
-        socket!.send(JSON.stringify({ event: "HighlightSnapshot", data }));
-        await frame.waitForFunction(() => getComputedStyle(document.documentElement).opacity === "1");
-        await page.waitForTimeout(200);
-        pictures.push(await page.screenshot({ clip: TAG_CLIP }));
-      }
-      pictures.shift();
-      return inRows(page, pictures, TAG_CLIP, 2);
-    },
-  };
-}
-
-/** The feeds of so many pages, to tell them what the host would not. */
-function hearFeeds(client: RegionClientName | "region-app", pages: number) {
-  const found: WebSocketRoute[] = [];
-  let complete: (feeds: WebSocketRoute[]) => void;
-  const feeds = new Promise<WebSocketRoute[]>((resolve) => {
-    complete = resolve;
-  });
-  const prepare = (_: Call, page: Page) =>
-    page.routeWebSocket(/./, (socket) => {
-      const host = socket.connectToServer();
-      socket.onMessage((message) => {
-        host.send(message);
-        if (String(message).includes(`"client":"${client}"`) && found.push(socket) === pages) complete(found);
-      });
-    });
-  return { prepare, feeds };
-}
-
-/** The card at these moments of its time, as a replay that stands still would show it. */
-function livePoints(moments: readonly Partial<typeof LIVE_POINTS>[]): Pick<Moment, "prepare" | "take"> {
-  const { prepare, feeds } = hearFeeds("livepoints", 1);
-  return {
-    async prepare(call, page) {
-      await prepare(call, page);
-      await call("setRegionItemOutputs", "bottom", "nametag", { game: false, obs: false });
-    },
-    async take(page) {
-      const [socket] = await feeds;
-      const tell = (event: HostMessageKind, data: object) => socket!.send(JSON.stringify({ event, data }));
-      const frame = frameOf(page, "livepoints");
-      const pictures: Buffer[] = [];
-      for (const moment of moments) {
-        const isSeen = () =>
-          getComputedStyle(document.documentElement).opacity === "1" &&
-          document.querySelector("#livePointsCard.show") !== null;
-        // The host takes the region back whenever something else in it changes.
-        do {
-          tell("RegionState", {
-            regions: { bottom: { status: "open", visible: ["livepoints"], enabled: {} } },
-          });
-          tell("HighlightSnapshot", {
-            _playbackClock: { paused: true, speed: 0 },
-            _presentation: { livepoints: { ...LIVE_POINTS, ...moment } },
-          });
-          await page.waitForTimeout(pictures.length === 0 ? 1500 : 200);
-        } while (!(await frame.evaluate(isSeen)));
-        pictures.push(await page.screenshot({ clip: LIVE_POINTS_CLIP }));
-      }
-      return inRows(page, pictures, LIVE_POINTS_CLIP, 3);
-    },
-  };
-}
-
-/** The opening film, as a replay that stands still at one moment of it after the other. */
-function introFilm(
-  name: string,
-  seconds: readonly number[],
-  size: { width: number; height: number },
-  columns: number,
-): Moment {
-  const { prepare, feeds } = hearFeeds("intro", 1);
-  return {
-    name: `intro-${name}`,
-    at: "practice+60",
-    address: "/fullscreen.html?target=obs",
-    prepare,
-    async take(page) {
-      await page.setViewportSize(size);
-      const [socket] = await feeds;
-      const tell = (event: HostMessageKind, data: object) => socket!.send(JSON.stringify({ event, data }));
-      const frame = frameOf(page, "intro");
-      const pictures: Buffer[] = [];
-      for (const second of seconds) {
-        const elapsedMs = second * 1000;
-        const isDrawn = (ms: number) => {
-          const { ready, elapsedMs } = __introState() as { ready: boolean; elapsedMs: number };
-          return ready && Math.abs(elapsedMs - ms) < 1;
-        };
-        // The host takes the region back whenever something else in it changes.
-        do {
-          const fullscreen = { status: "open", visible: ["intro"], enabled: {} };
-          tell("RegionState", { regions: { fullscreen } });
-          tell("HighlightSnapshot", {
-            _playbackClock: { paused: true, speed: 0 },
-            _presentation: { intro: { active: true, eventId: "shots", elapsedMs } },
-          });
-          await page.waitForTimeout(250);
-        } while (!(await frame.evaluate(isDrawn, elapsedMs)));
-        pictures.push(await page.screenshot());
-      }
-      return inRows(page, pictures, size, columns);
-    },
-  };
-}
-
-/** Notices at these moments of their time, as a replay that stands still would show them. */
-function notices(
-  shown: readonly [kind: InformationKind, elapsedMs: number, payload?: object][],
-): Pick<Moment, "prepare" | "take"> {
-  const { prepare, feeds } = hearFeeds("information", INFORMATION_KINDS.length);
-  return {
-    prepare,
-    async take(page) {
-      const sockets = await feeds;
-      const tell = (event: HostMessageKind, data: object) => {
-        for (const socket of sockets) socket.send(JSON.stringify({ event, data }));
-      };
-      const top = { status: "open", visible: INFORMATION_KINDS, enabled: {} };
-      const pictures: Buffer[] = [];
-      for (const [kind, timelineElapsedMs, payload] of shown) {
-        const clock = { _playback: true, _playbackClock: { paused: true, speed: 0 }, timelineElapsedMs };
-        const notice = { id: pictures.length, durationMs: 7000, ...clock };
-        const displays = { [kind]: { ...notice, payload: { ...SAMPLE_CARDS[kind], ...payload } } };
-        const isShown = () =>
-          frameOf(page, `information&kind=${kind}`).evaluate(() => {
-            const isVisible = getComputedStyle(document.documentElement).opacity === "1";
-            return isVisible && document.querySelector(".info-card") !== null;
-          });
-        // The host tells them otherwise whenever a region changes.
-        do {
-          tell("PlaybackModeState", { information: true });
-          tell("RegionState", { regions: { top } });
-          tell("InformationDisplay", { displays });
-          await page.waitForTimeout(250);
-        } while (!(await isShown()));
-        pictures.push(await page.screenshot({ clip: NOTICE_CLIP }));
-      }
-      return inRows(page, pictures, NOTICE_CLIP, 2);
-    },
-  };
-}
-
-/** The card over a change of picture. It runs to a point that the host chooses, so any moment can be that point. */
-function stinger(
-  name: string,
-  moments: readonly number[],
-  cards: readonly Partial<ReplayTransitionState>[],
-): Moment {
-  const { prepare, feeds } = hearFeeds("region-app", 1);
-  return {
-    name: `stinger-${name}`,
-    at: inRace(green + 500),
-    address: "/fullscreen.html?target=obs",
-    prepare,
-    async take(page) {
-      const size = { width: 960, height: 540 };
-      await page.setViewportSize(size);
-      const [socket] = await feeds;
-      const pictures: Buffer[] = [];
-      for (const [id, card] of cards.entries()) {
-        for (const holdMs of moments) {
-          const data: ReplayTransitionState = {
-            ...STANDING_CARD,
-            id,
-            holdMs,
-            serverTime: Date.now(),
-            ...card,
-          };
-          if (card.kind !== "driver") data.imageUrl = "/images/wordmark.png";
-          socket!.send(JSON.stringify({ event: "ReplayTransitionState", data }));
-          await page.locator("#replay-transition").waitFor();
-          pictures.push(await page.screenshot());
-        }
-      }
-      return inRows(page, pictures, size, cards.length > 1 ? moments.length : 4);
-    },
-  };
-}
-
-/** Pages of the full-screen tables bring any moment of their film on screen, and stop it there. */
-function film(
-  item: "championship" | "raceresults" | "pointsbyround",
-  hook: string,
-  moments: readonly number[],
-  more: Partial<Moment> = {},
-): Moment {
-  const size = { width: 960, height: 540 };
-  return {
-    name: `${item}-film`,
-    at: inRace(green - 60),
-    address: "/fullscreen.html?target=obs",
-    async take(page, call) {
-      await page.setViewportSize(size);
-      await call("showOverlayNow", item);
-      const frame = frameOf(page, item);
-      await frame.locator(".standings-stage.is-on").waitFor({ timeout: 60_000 });
-      const content = await frame.evaluate(`__${hook}State()`);
-      const pictures: Buffer[] = [];
-      for (const elapsedMs of moments) {
-        const shown = { ...(content as object), elapsedMs, durationMs: 40_000, paused: true };
-        await frame.evaluate(`__${hook}Preview(${JSON.stringify(shown)})`);
-        pictures.push(await page.screenshot());
-      }
-      return inRows(page, pictures, size, 4);
-    },
-    ...more,
-  };
-}
-
-/** What the styles of the three cards say at that many milliseconds. */
-type CardMotion = (ms: number) => Record<string, number>[];
-
-/** The third card comes in, and the other two make room for it. */
-function enter(ms: number): ReturnType<CardMotion> {
-  const left = [0, 389].map((px) => ({ "--left": lapTimingFlipPosition(px + 194.5, px, ms) }));
-  return [...left, { "--entry": ms }];
-}
-
-/** The first card leaves, and the others stand in the middle from then on. */
-function closeUp(ms: number): ReturnType<CardMotion> {
-  const left = [389, 778].map((px) => ({ "--left": lapTimingFlipPosition(px, px - 194.5, ms) }));
-  return [{ "--exit": Math.min(LAP_TIMING_EXIT_MS, ms) }, ...left];
-}
-
-/** Lap timing cards take the moment of every motion from their styles, so a copy of them can be set to any. */
-async function cardsMoving(page: Page, motion: CardMotion): Promise<Buffer> {
-  const frame = frameOf(page, "laptiming");
-  await frame.locator(".lt-card").nth(2).waitFor({ timeout: 60_000 });
-  await frame.locator("#lt-wrap").evaluate((wrap) => wrap.replaceWith(wrap.cloneNode(true)));
-  const pictures: Buffer[] = [];
-  for (const ms of [0, 60, 120, 180, 240, 300, 360, 400]) {
-    await frame.locator(".lt-card").evaluateAll((cards, styles) => {
-      for (const [place, card] of cards.entries()) {
-        card.classList.toggle("entering", "--entry" in styles[place]!);
-        card.classList.toggle("exiting", "--exit" in styles[place]!);
-        for (const [name, value] of Object.entries(styles[place]!)) {
-          (card as HTMLElement).style.setProperty(name, String(value));
-        }
-      }
-    }, motion(ms));
-    pictures.push(await page.screenshot({ clip: CARDS_CLIP }));
-  }
-  return inRows(page, pictures, CARDS_CLIP, 1);
-}
-
-/**
- * The cards of a graphic as they come and as they leave. Their motions take the moment from two variables, so a copy of them
- * can be set to any.
- */
-async function showingRow(
-  page: Page,
-  item: string,
-  cards: string,
-  clip: { x: number; y: number; width: number; height: number },
-  shownMs: readonly number[] = [0, 60, 120, 200, 280, 380, 500, 700],
-  leavingMs: readonly number[] = [60, 120, 200, 280],
-  columns = 6,
-): Promise<Buffer> {
-  const frame = frameOf(page, item);
-  await frame.locator(`${cards}.show`).first().waitFor({ timeout: 120_000 });
-  await frame.locator("body").evaluate((body) => {
-    for (const part of [...body.children]) part.replaceWith(part.cloneNode(true));
-  });
-  const pictures: Buffer[] = [];
-  const still = shownMs.at(-1)!;
-  for (const [shown, leaving] of [...shownMs.map((ms) => [ms]), ...leavingMs.map((ms) => [still, ms])]) {
-    await frame.locator(cards).evaluateAll(
-      (copies, [shown, leaving]) => {
-        for (const card of copies as HTMLElement[]) {
-          card.classList.toggle("hide", leaving !== undefined);
-          card.style.setProperty("--shown", `${shown}ms`);
-          card.style.setProperty("--leaving", `${leaving ?? 0}ms`);
-        }
-      },
-      [shown, leaving],
-    );
-    pictures.push(await page.screenshot({ clip }));
-  }
-  return inRows(page, pictures, clip, columns);
-}
-
-function frameOf(page: Page, item: string): Frame {
-  return page.frames().find((each) => each.url().includes(`item=${item}`))!;
-}
-
-/** Animations are stopped and set to one moment after the other. */
-async function motionRow(
-  page: Page,
-  frame: Frame,
-  moments: readonly number[],
-  clip: { x: number; y: number; width: number; height: number },
-  columns: number,
-): Promise<Buffer> {
-  const pictures: Buffer[] = [];
-  for (const moment of moments) {
-    await frame.evaluate((time) => {
-      for (const animation of document.getAnimations()) {
-        animation.pause();
-        if (!(animation instanceof CSSTransition)) animation.currentTime = time;
-      }
-    }, moment);
-    pictures.push(await page.screenshot({ clip }));
-  }
-  return inRows(page, pictures, clip, columns);
-}
-
-async function inRows(
-  page: Page,
-  pictures: readonly Buffer[],
-  { width, height }: { width: number; height: number },
-  columns: number,
-): Promise<Buffer> {
-  const size = { width: columns * width, height: Math.ceil(pictures.length / columns) * height };
-  const strip = await page.context().browser()!.newPage({ viewport: size });
-  const images = pictures.map((picture) => `<img src="data:image/png;base64,${picture.toString("base64")}">`);
-  await strip.setContent(
-    `<body style="margin: 0; display: grid; grid-template-columns: repeat(${columns}, 1fr)">${images.join("")}`,
-  );
-  const row = await strip.screenshot();
-  await strip.close();
-  return row;
 }
