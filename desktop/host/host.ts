@@ -20,7 +20,7 @@ import { completeWeekend } from "./intro/weekend";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
 import { createRaceKeeper } from "./replay/race-keeper";
-import { createReplay } from "./replay/replay";
+import { createReplay, type ReplayMessage } from "./replay/replay";
 import { openSeasonBooks } from "./results/season-books";
 import { createSeasonDesk } from "./results/season-desk";
 import { createLiveSession, playerClassOf, type SessionTurn } from "./simulator/live-session";
@@ -57,6 +57,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     replayed: replay.shown,
   }));
   const isTimeForPositions = createPositionsPace();
+  let newest: Telemetry | undefined;
   const orderOf = (carClassId: number | undefined) =>
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
   const newsroom = createNewsroom({
@@ -113,7 +114,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     ...options,
     store,
     feed,
-    regions: schedule,
+    regions: { showNow: schedule.showNow, playback: schedule.playback, setPlayback },
     session: () => session.record,
     isConnected: () => simulator.connected,
     isSimulated: simulator.seasonBefore !== undefined,
@@ -211,11 +212,29 @@ export async function startHost(options: HostOptions): Promise<Host> {
     store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
   }
 
+  /** The replay's moment is known first: a card that stands there too would else leave its region for a blink. */
+  function setPlayback(region: Region, on: boolean): ReturnType<typeof schedule.setPlayback> {
+    const messages = on && newest ? replayFor([...schedule.following(), region], newest) : [];
+    const answer = schedule.setPlayback(region, on);
+    sendReplayed(messages);
+    if (!on) feed.refresh("PitstopShow", "InformationDisplay");
+    return answer;
+  }
+
   function sendReplay(telemetry: Telemetry): void {
-    const playback = new Map(schedule.following().map((region) => [region, classOf(region)]));
-    const messages = replay.step(telemetry, playback, performance.now());
+    newest = telemetry;
+    const messages = replayFor(schedule.following(), telemetry);
     // What was on air then has its place first.
     if (messages.length > 0) schedule.happen({ kind: "time" });
+    sendReplayed(messages);
+  }
+
+  function replayFor(regions: readonly Region[], telemetry: Telemetry): ReplayMessage[] {
+    const playback = new Map(regions.map((region) => [region, classOf(region)]));
+    return replay.step(telemetry, playback, performance.now());
+  }
+
+  function sendReplayed(messages: readonly ReplayMessage[]): void {
     for (const { region, kind, data } of messages) {
       feed.send(
         kind,

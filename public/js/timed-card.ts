@@ -67,8 +67,8 @@ export function openTimedCard<Kind extends ShowKind>(
   const page: GraphicPage = openGraphic(client, {
     race: {
       begin({ isLive }, why) {
+        // A card that stands there too stays on air until the replay's first frame, which follows at once.
         if (isLive || isLiveOnly) showing.endReplay();
-        else showing.replay(null, null);
         if (why === "restart") showing.end();
       },
       frame(race) {

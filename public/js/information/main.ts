@@ -35,8 +35,8 @@ if (kind === "penalty") void loadFlagStore();
 const page = openGraphic("information", {
   race: {
     begin({ isLive }, why) {
+      // A card that stands there too stays on air until the replay's notices, which follow at once.
       if (isLive) showing.endReplay();
-      else showing.replay(null, null);
       if (why === "restart") showing.end();
     },
   },

@@ -13,10 +13,14 @@ interface StoredCards {
   departures: { card: PitCard; elapsedMs: number }[];
 }
 
+/** Cards that stand in the replay too stay where they are. At a moment that the host never saw, no list comes. */
+const LIST_FOLLOWS_WITHIN_MS = 300;
+
 const stage = document.querySelector<HTMLElement>(".pitstop-stage")!;
 /** By the card's id, and for as long as it is on screen. */
 const showings = new Map<string, Showing<PitCard>>();
 let flags: ParentNode | null = null;
+let clearing: ReturnType<typeof setTimeout> | undefined;
 
 void loadFlagStore().then((store) => {
   flags = store;
@@ -24,7 +28,13 @@ void loadFlagStore().then((store) => {
   for (const { moment, update } of showings.values()) if (moment) update(moment.content);
 });
 const page = openGraphic("pitstop", {
-  race: { begin: clearCards },
+  race: {
+    begin({ isLive }, why) {
+      clearTimeout(clearing);
+      if (!isLive && why === "other race") clearing = setTimeout(clearCards, LIST_FOLLOWS_WITHIN_MS);
+      else clearCards();
+    },
+  },
   hears: {
     PitstopShow: takeCards,
     PitstopConfig: (settings) => {
@@ -37,6 +47,7 @@ const page = openGraphic("pitstop", {
 
 function takeCards({ cards, playback = false, clock }: PitstopShow): void {
   if (playback === page.race.isLive) return;
+  clearTimeout(clearing);
   const standing = cards.filter((card) => card !== null);
   const stored = page.race.stored as StoredCards | undefined;
   const leaving = playback ? (stored?.departures ?? []) : [];
