@@ -112,9 +112,15 @@ const BASE_BIN = 10;
 const MARGIN = 1.15;
 /** Two cars side by side keep twice this apart. */
 const BESIDE = 2.2;
+/** The room that one takes up. */
+const CAR = { length: 7.5, width: 2.3 };
+/** How hard cars in the same place part: metres per second, gained in a second for each metre that is missing. */
+const PUSH = 8;
 /** Metres per second. Slower cars steer for other reasons than the bend. */
 const SLOW = 15;
 const MAX_CARS = 64;
+/** Each car makes room for the others, and they then for it. */
+const SETTLING_ROUNDS = 3;
 
 export class LateralEstimator {
   mode: LateralMode = "steer";
@@ -149,8 +155,24 @@ export class LateralEstimator {
     this.measureDistances(cars);
     for (const car of cars) this.readSteering(car, dt);
     for (const car of cars) car.latTarget = this.chooseTarget(car, cars, spotter);
+    this.keepApart(cars, dt);
     for (const key of this.pairs.keys()) this.forgetParted(key);
     for (const car of cars) this.move(car, dt);
+  }
+
+  /** Cars that were put somewhere stand at once where they would drive. A replay may be paused there, with two in one place. */
+  settle(
+    put: readonly (SideCar & LateralState)[],
+    cars: readonly (SideCar & LateralState)[],
+    spotter?: SpotterReport,
+  ): void {
+    this.measureDistances(cars);
+    for (let round = 0; round < SETTLING_ROUNDS; round++) {
+      for (const car of put) car.latTarget = this.chooseTarget(car, cars, spotter);
+      this.keepApart(cars);
+      for (const car of put) car.lat = car.latTarget;
+    }
+    for (const car of put) car.x = car.lat - (this.mode === "center" ? 0 : this.track.racingAt(car.s));
   }
 
   private measureDistances(cars: readonly SideCar[]): void {
@@ -260,6 +282,32 @@ export class LateralEstimator {
       if (closeness > 0.5) car.side = side;
     }
     return clamp(target, -band, band);
+  }
+
+  /** In a crowd each car has made room for one other only, and would be driven through by the next. */
+  private keepApart(cars: readonly (SideCar & LateralState)[], dt = 0): void {
+    if (this.mode === "center") return;
+    const band = this.track.halfW - MARGIN;
+    for (let i = 0; i < cars.length; i++) {
+      const one = cars[i]!;
+      if (this.nearest[one.idx]! > CAR.length) continue;
+      for (let j = i + 1; j < cars.length; j++) {
+        const other = cars[j]!;
+        if (this.nearest[other.idx]! > CAR.length) continue;
+        const distance = Math.abs(this.gap(one, other));
+        if (distance > CAR.length) continue;
+        const closeness = smoothstep(CAR.length, CAR.length - 2, distance);
+        const wanted = one.latTarget - other.latTarget;
+        const apart = one.lat - other.lat;
+        const side = Math.sign(wanted) || Math.sign(apart) || 1;
+        const missing = Math.max(0, CAR.width - Math.abs(wanted));
+        one.latTarget = clamp(one.latTarget + (side * missing * closeness) / 2, -band, band);
+        other.latTarget = clamp(other.latTarget - (side * missing * closeness) / 2, -band, band);
+        const push = side * Math.max(0, CAR.width - side * apart) * closeness * PUSH * dt;
+        one.xV += push;
+        other.xV -= push;
+      }
+    }
   }
 
   /** Of `low`, the car with the lower index. Once decided, it stays until there is better evidence. */

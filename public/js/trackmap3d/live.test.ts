@@ -51,6 +51,13 @@ test("a replay that stands still tells of the same moment again, and moves nothi
   expect(race.cars[0]).toMatchObject({ s, jumped: false });
 });
 
+test("three cars in one place stand beside each other, also where a replay is paused", () => {
+  race.feed("Telemetry", { SessionTime: 10, CarIdxLapDistPct: [0.2, 0.2003, 0.2005] });
+  const [left, middle, right] = race.cars.map(({ lat }) => lat).toSorted((one, other) => other - one);
+  expect(left! - middle!).toBeGreaterThan(2);
+  expect(middle! - right!).toBeGreaterThan(2);
+});
+
 test("only cars on the road are drawn, and none once the simulator has gone", () => {
   race.feed("SessionInfo", {
     DriverInfo: {

@@ -6,7 +6,7 @@ import { MAX_CARS, type TelemetryDelta, UNLIMITED_LAPS } from "../../../contract
 import { type DriverColors, relativeLuminance } from "../driver-format";
 import { type Driver, type DriverList, readDrivers } from "../drivers";
 import type { FeedEventKind, FeedEvents } from "../ws-client";
-import { LateralEstimator, type LateralMode } from "./estimator";
+import { LateralEstimator, type LateralMode, type SpotterReport } from "./estimator";
 import type { Livery, RaceCar, RaceSource } from "./race-car";
 import type { TrackModel } from "./track";
 
@@ -51,6 +51,8 @@ export class LiveRace implements RaceSource {
   private drivers: DriverList = new Map();
   /** Every car ever seen: whoever draws them goes by the record. */
   private readonly all = new Map<number, LiveCar>();
+  /** Put somewhere since the last picture, on the racing line so far. */
+  private readonly unsettled: LiveCar[] = [];
   private telemetryMap: TelemetryDelta = {};
   private readonly standing = new Map<number, Position>();
   private meta: Partial<PositionsMeta> = {};
@@ -117,6 +119,7 @@ export class LiveRace implements RaceSource {
       this.sample(idx, Number(places[idx] ?? -1), isMeasurable ? elapsed : undefined);
     }
     this.rebuildOrder();
+    this.settle();
   }
 
   livePositions(record: FeedEvents["LivePositions"] | undefined): void {
@@ -134,9 +137,7 @@ export class LiveRace implements RaceSource {
       const wanted = car.target + car.speedTarget * Math.min(this.time - car.targetAt, CARRIED_S);
       car.s += (wanted - car.s) * Math.min(1, 4 * dt);
     }
-    const player = this.all.get(this.playerIdx);
-    const call = this.telemetryMap.CarLeftRight;
-    this.estimator.update(this.cars, dt, player?.active ? { idx: this.playerIdx, call } : undefined);
+    this.estimator.update(this.cars, dt, this.spotter());
   }
 
   /** Nobody sees a few metres, but everybody sees a trail that is gone. */
@@ -147,6 +148,7 @@ export class LiveRace implements RaceSource {
       car.targetAt = this.time;
       car.speed = car.speedTarget;
     }
+    this.settle();
   }
 
   timeGap(a: RaceCar, b: RaceCar): number {
@@ -244,6 +246,18 @@ export class LiveRace implements RaceSource {
     car.lat = this.track.racingAt(s);
     car.x = car.xV = car.e = car.eV = 0;
     car.jumped = true;
+    this.unsettled.push(car);
+  }
+
+  private settle(): void {
+    if (this.unsettled.length === 0) return;
+    this.estimator.settle(this.unsettled, this.cars, this.spotter());
+    this.unsettled.length = 0;
+  }
+
+  private spotter(): SpotterReport | undefined {
+    const { playerIdx: idx, telemetryMap } = this;
+    return this.all.get(idx)?.active ? { idx, call: telemetryMap.CarLeftRight } : undefined;
   }
 
   private addCar(idx: number, pct: number): LiveCar {
