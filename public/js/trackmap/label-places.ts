@@ -36,7 +36,7 @@ const MOMENTS: readonly Moment[] = ["now", "soon", "later"];
 const FADE_MS = 140;
 /** Pictures. Looking for a place is most of the work. */
 const MOVES_EVERY = 6;
-/** The camera's car and the leader: the others' labels make room for theirs. */
+/** The camera's car and the leader. */
 const WITH_RIGHT_OF_WAY = 2;
 /** Pixels between two labels: few for one that is there, more for one that comes, many to return to the usual place. */
 const SPACE = { stay: 0.5, come: 6, goBack: 60 };
@@ -63,22 +63,23 @@ export function labelShape(dotRadius: number, { width, height }: Size, unit: num
   return { dotRadius, width, height, places };
 }
 
-/** Takes the dots in order of their importance. `turn` counts the pictures. */
+/** Takes the dots in order of their importance: the others' labels make room for the first ones. `turn` counts the pictures. */
 export function arrangeLabels(
   dots: readonly LabelledDot[],
   elapsedMs: number,
   picture: Size,
   turn: number,
+  withRightOfWay = WITH_RIGHT_OF_WAY,
 ): void {
   const fade = elapsedMs / FADE_MS;
   const mayMove = turn % MOVES_EVERY === 0;
   const settled: LabelledDot[] = [];
   for (const [rank, dot] of dots.entries()) {
-    const hasRightOfWay = rank < WITH_RIGHT_OF_WAY;
+    const hasRightOfWay = rank < withRightOfWay;
     const touches = (other: LabelledDot) => labelsTouch(dot, dot.place, other, "now", SPACE.stay);
     if (dot.place >= 0) {
       const isInTheWay =
-        mayMove && !hasRightOfWay && dots.some((other, i) => staysHidden(dot, other, i < WITH_RIGHT_OF_WAY));
+        mayMove && !hasRightOfWay && dots.some((other, i) => staysHidden(dot, other, i < withRightOfWay));
       const returns = mayMove && dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
       const drivesOut = mayMove && !isInside(dot, dot.place, "soon", picture);
       dot.isLeaving ||= isInTheWay || returns || drivesOut || settled.some(touches);

@@ -63,6 +63,7 @@ export class Tags {
     const lift = clamp(HALF_CAR * pixelsPerMetre - 10, 0, 40);
     const byImportance = [...followed, ...order.filter((car) => !followed.includes(car))];
     const shown = new Map<Tag, LabelledDot>();
+    let important = 0;
     for (const car of byImportance) {
       const tag = this.tagFor(car);
       const { dot } = tag;
@@ -70,6 +71,7 @@ export class Tags {
       this.project(car, (car.speed - carried) * SOON, dot.soon);
       this.project(car, (car.speed - carried) * LATER, dot.later);
       const isImportant = followed.includes(car) || car === order[0];
+      if (isImportant) important++;
       this.write(tag, car, isSmall, cam.dist > BARE_FROM && !isImportant);
       dot.shape.dotRadius = dotRadius;
       this.setPlaces(dot, row, above + lift);
@@ -78,7 +80,7 @@ export class Tags {
       if (top < 0 || top + dot.shape.height > this.stage.size.height) dot.isLeaving = true;
       shown.set(tag, dot);
     }
-    arrangeLabels([...shown.values()], elapsedS * 1000, this.stage.size, this.pictures++);
+    arrangeLabels([...shown.values()], elapsedS * 1000, this.stage.size, this.pictures++, important);
     for (const tag of this.tags.values()) {
       if (!shown.has(tag)) Object.assign(tag.dot, { place: -1, opacity: 0 });
       putTag(tag);
