@@ -24,8 +24,11 @@ import { canvasTexture, createCanvas, grain, textureOf } from "../scene/paint";
 import { addSurface, HEIGHTS, headingOf, repeated, type Venue, WINDOW_GLOW } from "./venue";
 
 const ROOF = "#33343c";
-const ROOF_LINE = "rgba(12,13,18,0.55)";
+const ROOF_LINE = "rgba(12,13,18,0.3)";
 const LABEL = "#e9eef0";
+
+/** One picture of windows for so much of a wall: twelve windows side by side on eight floors. */
+const WINDOWS = [1 / 30, 1 / 25] as const;
 
 /** Square metres. */
 const SMALLEST_HOUSE = 12;
@@ -64,8 +67,8 @@ export function buildHouses({ scene, draw, dayTint, dayValue }: Venue, footprint
   });
   const roof = new MeshStandardMaterial({ map: repeated(roofs, 1 / 22), roughness: 0.7, metalness: 0.15 });
   const wall = new MeshStandardMaterial({
-    map: repeated(windows, 1 / 9, 1 / 6.4),
-    emissiveMap: repeated(textureOf(lights, true), 1 / 9, 1 / 6.4),
+    map: repeated(windows, ...WINDOWS),
+    emissiveMap: repeated(textureOf(lights, true), ...WINDOWS),
     emissive: WINDOW_GLOW,
     emissiveIntensity: 0.4,
     roughness: 0.8,
@@ -75,9 +78,8 @@ export function buildHouses({ scene, draw, dayTint, dayValue }: Venue, footprint
   dayValue(wall, "emissiveIntensity", 0.02);
 
   const bodies = footprints.flatMap((footprint) => {
-    const area = Math.abs(ShapeUtils.area(footprint.getPoints()));
-    if (area < SMALLEST_HOUSE) return [];
-    const depth = clamp(3.5 + 0.09 * Math.sqrt(area), 4, 11);
+    if (areaOf(footprint) < SMALLEST_HOUSE) return [];
+    const depth = heightOf(footprint);
     const body = new ExtrudeGeometry(footprint, { depth, bevelEnabled: false, curveSegments: 4 });
     return [body.rotateX(-Math.PI / 2)];
   });
@@ -88,6 +90,15 @@ export function buildHouses({ scene, draw, dayTint, dayValue }: Venue, footprint
     houses.castShadow = houses.receiveShadow = true;
     scene.add(houses);
   }
+}
+
+/** In metres: whatever covers more ground is also higher. */
+export function heightOf(footprint: Shape): number {
+  return clamp(3.5 + 0.09 * Math.sqrt(areaOf(footprint)), 4, 11);
+}
+
+function areaOf(footprint: Shape): number {
+  return Math.abs(ShapeUtils.area(footprint.getPoints()));
 }
 
 /** The triangles of one of the materials that an extruded body asks for. */

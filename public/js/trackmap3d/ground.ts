@@ -107,7 +107,7 @@ float patches() {
   // Small ones would flicker where a pixel holds several.
   vec2 pixel = fwidth(vGround);
   float metres = max(pixel.x, pixel.y);
-  float large = (waves(vGround / 47.0) - 0.5) * (1.0 - smoothstep(2.0, 7.0, metres));
+  float large = (waves(vGround / 47.0) - 0.5) * (1.0 - smoothstep(0.8, 2.2, metres));
   float small = (waves(vGround / 9.0) - 0.5) * (1.0 - smoothstep(0.7, 2.2, metres));
   float tufts = (waves(vGround / 1.3) - 0.5) * (1.0 - smoothstep(0.12, 0.4, metres));
   return 1.0 + 0.34 * large + 0.2 * small + 0.16 * tufts;

@@ -4,8 +4,9 @@ import type { Group, Scene } from "three";
 import { createDayNight } from "../scene/day-night";
 import { clamp, rng } from "../scene/numbers";
 import { loadTrackLayers } from "../track-layers";
-import { buildCornerLabels, buildHouses, buildLamps, faceLabels } from "./buildings";
+import { buildCornerLabels, buildHouses, buildLamps, faceLabels, heightOf } from "./buildings";
 import { buildGlossy, buildGrass, buildInactive, buildPaving, inGroup, layerShapes } from "./ground";
+import { buildStands } from "./stands";
 import { buildFarView, buildPitRoad, buildRoad } from "./surface";
 import type { TrackModel } from "./track";
 import type { Venue } from "./venue";
@@ -42,16 +43,17 @@ export async function buildScenery(scene: Scene, track: TrackModel, layers: Venu
   const background = layerShapes(layers.background, track);
   buildPaving(venue, inGroup(background, "pavement"));
   buildGlossy(venue, inGroup(background, "glossy", "water"));
-  buildHouses(venue, inGroup(background, "building"));
-  const tarmac = buildInactive(
-    venue,
-    layerShapes(layers.inactive, track).map(({ shape }) => shape),
-  );
   const pitMarks = layerShapes(layers.pitroad, track).map(({ shape }) => {
     const points = shape.getPoints();
     const sum = points.reduce((total, point) => total.add(point), points[0]!.clone().set(0, 0));
     return { x: sum.x / points.length, z: -sum.y / points.length };
   });
+  const houses = buildStands(venue, inGroup(background, "building"), pitMarks, heightOf);
+  buildHouses(venue, houses);
+  const tarmac = buildInactive(
+    venue,
+    layerShapes(layers.inactive, track).map(({ shape }) => shape),
+  );
   buildPitRoad(venue, pitMarks, tarmac);
   buildRoad(venue);
   const farView = buildFarView(venue);
