@@ -10,6 +10,7 @@ import {
   Quaternion,
   Vector3,
 } from "three";
+import { mix } from "../scene/numbers";
 import { createCanvas } from "../scene/paint";
 import { DRAWING } from "./ground";
 import type { TrackModel } from "./track";
@@ -17,10 +18,8 @@ import type { Venue } from "./venue";
 
 const TREE = new Color("#e9eef0").multiplyScalar(3.2);
 const TREES = 520;
-const TRIES = TREES * 120;
-/** Metres around the circuit where trees are tried. */
-const AROUND = 260;
-/** Nobody sees those further from the road. */
+const TRIES = TREES * 40;
+/** Metres. Nobody sees those further from the road. */
 const NEAR_ROAD = 60;
 /** Closer trees hide cars in corners, as the camera looks over them. */
 const CLEAR_OF_ROAD = 16;
@@ -33,7 +32,6 @@ export async function buildWoods(venue: Venue, drawings: readonly string[]): Pro
   const foliage = new MeshStandardMaterial({ color: TREE, roughness: 0.95, flatShading: true });
   const blobs = new InstancedMesh(crown(), dayTint(foliage, 3, 3.1, 2.6), 2 * TREES);
   blobs.castShadow = blobs.receiveShadow = true;
-  const { minX, maxX, minZ, maxZ } = track.bounds;
   const turn = new Quaternion();
   let placed = 0;
   const addBlob = (x: number, y: number, z: number, radius: number, colour: Color) => {
@@ -43,14 +41,15 @@ export async function buildWoods(venue: Venue, drawings: readonly string[]): Pro
     blobs.setColorAt(placed++, colour);
   };
   for (let attempt = 0; attempt < TRIES && placed < 2 * TREES - 1; attempt++) {
-    const x = minX - AROUND + draw() * (maxX - minX + 2 * AROUND);
-    const z = minZ - AROUND + draw() * (maxZ - minZ + 2 * AROUND);
-    if (clumps(x, z) < 0.25 || groves(x, z) < 0.1) continue;
-    const distance = fromRoad(x, z);
-    if (distance < track.halfW + CLEAR_OF_ROAD || distance > NEAR_ROAD) continue;
+    const side = draw() < 0.5 ? -1 : 1;
+    const away = mix(track.halfW + CLEAR_OF_ROAD, NEAR_ROAD, draw());
+    const { x, z } = track.point(draw() * track.length, side * away);
+    if (clumps(x, z) < -0.3 || groves(x, z) < 0.2) continue;
+    // Another part of the lap may pass there.
+    if (fromRoad(x, z) < track.halfW + CLEAR_OF_ROAD - 0.5) continue;
     if (isCovered(x, z, CLEAR_OF_THINGS)) continue;
     const size = 2 + 2.4 * draw();
-    const height = 3 + 3.5 * draw();
+    const height = 1 + 1.4 * draw();
     const shade = 0.007 + 0.004 * draw();
     const colour = new Color(shade * (0.62 + 0.14 * draw()), shade, 0.55 * shade);
     const aside = [draw(), draw()].map((share) => 1.4 * size * (share - 0.5)) as [number, number];
