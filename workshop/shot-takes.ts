@@ -327,22 +327,25 @@ export function stingers(
 
 /** Pages of the full-screen tables bring any moment of their film on screen, and stop it there. */
 export function tableFilm(
-  item: "championship" | "raceresults" | "pointsbyround",
-  hook: string,
+  table: "Championship" | "RaceResults" | "PointsByRound",
   moments: readonly number[],
 ): Taking {
   const size = { width: 960, height: 540 };
+  const item = table.toLowerCase();
+  const hook = `__${table[0]!.toLowerCase()}${table.slice(1)}`;
   return {
+    // Taking the pictures takes its time.
+    prepare: (call) => call(`set${table}Config`, { showDuration: 300 }),
     async take(page, call) {
       await page.setViewportSize(size);
       await call("showOverlayNow", item);
       const frame = frameOf(page, item);
       await frame.locator(".standings-stage.is-on").waitFor({ timeout: 60_000 });
-      const content = await frame.evaluate(`__${hook}State()`);
+      const content = await frame.evaluate(`${hook}State()`);
       const pictures: Buffer[] = [];
       for (const elapsedMs of moments) {
         const shown = { ...(content as object), elapsedMs, durationMs: 40_000, paused: true };
-        await frame.evaluate(`__${hook}Preview(${JSON.stringify(shown)})`);
+        await frame.evaluate(`${hook}Preview(${JSON.stringify(shown)})`);
         pictures.push(await page.screenshot());
       }
       return inRows(page, pictures, size, 4);

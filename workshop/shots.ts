@@ -311,9 +311,9 @@ const MOMENTS: readonly Moment[] = [
     [1120, 1400, 2500],
     [7, 20, 128].map((lap) => ({ kind: "lap", lap })),
   ),
-  film("championship-film", inRace(green - 60), "championship", "championship", CHAMPIONSHIP_FILM),
-  film("raceresults-film", inRace(chequered + 100), "raceresults", "raceResults", RESULTS_FILM),
-  film("raceresults-qualifying", inRace(green - 60), "raceresults", "raceResults", [1500, 5500, 7500, 9000]),
+  film("championship-film", inRace(green - 60), "Championship", CHAMPIONSHIP_FILM),
+  film("raceresults-film", inRace(chequered + 100), "RaceResults", RESULTS_FILM),
+  film("raceresults-qualifying", inRace(green - 60), "RaceResults", [1500, 5500, 7500, 9000]),
   {
     name: "livepoints-motion",
     at: inRace(green + 500),
@@ -324,8 +324,7 @@ const MOMENTS: readonly Moment[] = [
   film(
     "pointsbyround-film",
     inRace(green - 60),
-    "pointsbyround",
-    "pointsByRound",
+    "PointsByRound",
     [1500, 4500, 4600, 4750, 4900, 5100, 5650, 8000],
   ),
   { name: "notices-standing", at: inRace(green + 500), address: top, ...notices(STANDING_NOTICES) },
