@@ -14,7 +14,7 @@ function banking(aheadM: number, direction: 1 | -1): Place[] {
 /** The banked oval of 1955, under which the track passes on its way to Ascari. */
 export const oldOval = unusedTrack(12, ...banking(830, 1), ...banking(-460, -1).reverse(), [0, -9, 700]);
 
-/** The start line and what stands beside it are the same for every layout. */
+/** What stands beside the start line is the same for every layout. */
 export const start = {
   pitLane: [[-430, 7], ...beside(-340, 420, 24), [540, 7]],
   around: [...paddock(-200, 190, 44), grandstand(-260, 280, -30)],
