@@ -225,6 +225,12 @@ test("pinned graphics stand behind one another, and stay where they are", async 
   await eventually(async () =>
     expect(await places()).toMatchObject({ lapsToGo: -66, fastestLap: 0, offTrack: -132 }),
   );
+  const grow = (frame: Element) =>
+    frame.dispatchEvent(new CustomEvent("tarvel:graphic-height", { detail: 100 }));
+  await page.locator("iframe[title=fastestLap]").evaluate(grow);
+  await eventually(async () =>
+    expect(await places()).toMatchObject({ fastestLap: 0, lapsToGo: -100, offTrack: -166 }),
+  );
 });
 
 test("a region fits its source, dims each graphic once and leaves the picture behind it free", async () => {

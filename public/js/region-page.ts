@@ -27,6 +27,9 @@ export interface RegionVisibility {
 }
 
 const GRAPHIC_READY = "tarvel:graphic-ready";
+/** From a graphic whose height changes while it shows. */
+export const GRAPHIC_HEIGHT = "tarvel:graphic-height";
+const MAKES_ROOM = { duration: 366, easing: "cubic-bezier(0.4, 0, 0.2, 1)" };
 const SHARED_STYLES = ["/css/type.css", "/css/graphics.css"];
 const ALIGNMENT = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 };
 
@@ -66,6 +69,7 @@ interface GraphicFrame extends FramePlace {
   hasPlace: boolean;
   /** Pixels from the region's edge. */
   inset: number;
+  height: number;
   ready: boolean;
   told: string;
 }
@@ -79,13 +83,26 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
 
   const frames = regionFrames(region, graphics).map((place): GraphicFrame => {
     const element = document.createElement("iframe");
-    const frame: GraphicFrame = { ...place, element, hasPlace: false, inset: 0, ready: false, told: "" };
+    const height = graphicOf(place.client)?.height ?? 0;
+    const frame: GraphicFrame = {
+      ...place,
+      element,
+      hasPlace: false,
+      inset: 0,
+      height,
+      ready: false,
+      told: "",
+    };
     element.title = frame.item;
     element.addEventListener(GRAPHIC_READY, () => {
       frame.ready = true;
       frame.told = "";
       element.classList.add("is-ready");
       tellShowing(frame);
+    });
+    element.addEventListener(GRAPHIC_HEIGHT, (event) => {
+      frame.height = (event as CustomEvent<number>).detail;
+      makeRoomBehind(frame);
     });
     element.src = frame.address;
     stage.append(element);
@@ -117,7 +134,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     }
   }
 
-  /** Pinned graphics stand behind one another, from the region's edge inwards. None moves while it shows. */
+  /** Pinned graphics stand behind one another, from the region's edge inwards. None moves while it shows, unless one before it grows. */
   function setApart(): void {
     const listed: readonly string[] = state?.regions[region]?.visible ?? [];
     for (const frame of frames) frame.hasPlace &&= listed.includes(frame.item);
@@ -127,14 +144,32 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       const standing = frames
         .filter(({ hasPlace }) => hasPlace)
         .sort((one, other) => one.inset - other.inset);
-      for (const { inset, client } of standing) {
-        const isInTheWay =
-          inset < frame.inset + heightOf(frame.client) && frame.inset < inset + heightOf(client);
-        if (isInTheWay) frame.inset = inset + heightOf(client);
+      for (const { inset, height } of standing) {
+        const isInTheWay = inset < frame.inset + frame.height && frame.inset < inset + height;
+        if (isInTheWay) frame.inset = inset + height;
       }
       frame.hasPlace = true;
-      frame.element.style.top = `${config?.alignY === "bottom" ? -frame.inset : frame.inset}px`;
+      frame.element.style.top = topOf(frame);
     }
+  }
+
+  function makeRoomBehind(grown: GraphicFrame): void {
+    if (!grown.hasPlace) return;
+    let free = grown.inset + grown.height;
+    const behind = frames.filter(({ hasPlace, inset }) => hasPlace && inset > grown.inset);
+    for (const frame of behind.sort((one, other) => one.inset - other.inset)) {
+      if (frame.inset < free) {
+        const from = topOf(frame);
+        frame.inset = free;
+        frame.element.style.top = topOf(frame);
+        frame.element.animate({ top: [from, topOf(frame)] }, MAKES_ROOM);
+      }
+      free = frame.inset + frame.height;
+    }
+  }
+
+  function topOf({ inset }: GraphicFrame): string {
+    return `${config?.alignY === "bottom" ? -inset : inset}px`;
   }
 
   function tellShowing(frame: GraphicFrame): void {
@@ -194,10 +229,6 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       element.contentWindow?.dispatchEvent(new KeyboardEvent("keydown", { key }));
   });
   layOut();
-}
-
-function heightOf(client: RegionClientName): number {
-  return graphicOf(client)?.height ?? 0;
 }
 
 /** One frame for each graphic of the region, but one for each kind of notice of the information graphic. */

@@ -4,6 +4,7 @@
 import type { PitCard, PitstopShow } from "../../../contract/feed";
 import { loadFlagStore } from "../driver-flag";
 import { dim, leanOn, openGraphic } from "../graphic-page";
+import { GRAPHIC_HEIGHT } from "../region-page";
 import { createShowing, placeMotions, type Showing } from "../showing";
 import { createPitCard, PIT_CARD_ENTER_MS, PIT_CARD_EXIT_MS } from "./card";
 
@@ -15,6 +16,9 @@ interface StoredCards {
 
 /** Cards that stand in the replay too stay where they are. At a moment that the host never saw, no list comes. */
 const LIST_FOLLOWS_WITHIN_MS = 300;
+
+/** With the gap to the next one. */
+const CARD_PX = 112;
 
 const stage = document.querySelector<HTMLElement>(".pitstop-stage")!;
 /** By the card's id, and for as long as it is on screen. */
@@ -93,10 +97,18 @@ function openCard({ id }: PitCard): Showing<PitCard> {
         card.element.remove();
         showings.delete(id);
       }
+      tellHeight();
     },
   });
   showings.set(id, showing);
   return showing;
+}
+
+/** What is pinned beside the cards stands behind the last of them. */
+function tellHeight(): void {
+  const places = [...showings.values()].map(({ moment }) => (moment?.content.slot ?? 0) + 1);
+  const detail = CARD_PX * Math.max(1, ...places);
+  window.frameElement?.dispatchEvent(new CustomEvent(GRAPHIC_HEIGHT, { detail }));
 }
 
 function clearCards(): void {
