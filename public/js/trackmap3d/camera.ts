@@ -14,6 +14,9 @@ const CLOSE_PITCH = MathUtils.degToRad(30);
 const FAR_PITCH = MathUtils.degToRad(79);
 const HALF_FIELD_OF_VIEW = MathUtils.degToRad(15);
 
+/** Fast cars are shown higher in the picture, by the metres that they drive in so many seconds. */
+const LESS_LEAD_S = 0.3;
+
 /** Seconds. */
 const FIGHT = 2.2;
 const LEADER_FIGHT = 1.6;
@@ -146,7 +149,8 @@ export class Director {
     this.dist += (target - this.dist) * (1 - Math.exp(-dt * 2.4));
 
     const pitch = mix(CLOSE_PITCH, FAR_PITCH, far);
-    const lead = this.dist * 0.2 * (1 - far);
+    const speed = focus?.speed ?? 0;
+    const lead = Math.max(0, this.dist * 0.2 - speed * LESS_LEAD_S) * (1 - far);
     const [ahead, aside] = [Math.cos(this.heading), Math.sin(this.heading)];
     goal.set(
       mix(centre.x + aside * lead, middle.x, wholeShare),
@@ -155,6 +159,13 @@ export class Director {
     );
     const back = this.dist * Math.cos(pitch);
     from.set(goal.x - aside * back, this.dist * Math.sin(pitch), goal.z - ahead * back);
+    if (focus && this.init) {
+      // It drives along with the cars. Gliding after them, it would lose them at the edge of a close or narrow picture.
+      const { x, z } = track.tangent(focus.s, this.one);
+      const driven = speed * dt * (1 - wholeShare);
+      for (const point of [this.look, this.pos])
+        point.set(point.x + x * driven, point.y, point.z + z * driven);
+    }
     const share = this.init ? 1 - Math.exp(-dt * (3.2 - 1.4 * far)) : 1;
     this.look.lerp(goal, share);
     this.pos.lerp(from, share);
