@@ -23,7 +23,7 @@ interface Stand {
 
 /** Metres. Whatever is shorter or much deeper is a house. */
 const SHORTEST = 40;
-const DEPTH = { least: 9, most: 40 };
+const DEPTH = { least: 9, most: 50 };
 const FURTHEST_FROM_ROAD = 75;
 /** Between two marks in the pit lane. */
 const PIT_MARKS_APART = 9;
@@ -82,7 +82,7 @@ function sidesOf(
   const sides = [corners.slice(0, half), corners.slice(half).reverse()] as const;
   const length = sides[0].slice(1).reduce((sum, place, i) => sum + apart(sides[0][i]!, place), 0);
   const depth = sides[0].reduce((sum, place, i) => sum + apart(place, sides[1][i]!), 0) / half;
-  if (length < SHORTEST || depth < DEPTH.least || depth > Math.min(DEPTH.most, length / 1.5))
+  if (length < SHORTEST || depth < DEPTH.least || depth > Math.min(DEPTH.most, length / 1.3))
     return undefined;
 
   const middles = sides.map((side) => middleOf(side));
