@@ -251,8 +251,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
       schedule.stop();
       feed.stop();
       await controlRoom.close();
-      await Promise.all([store.close(), books.close(), raceKeeper?.close()]);
+      // Settings that can't be saved must not cost the season or the race, which are still being written.
+      const closings = await Promise.allSettled([store.close(), books.close(), raceKeeper?.close()]);
       unlockFolder();
+      for (const closing of closings) if (closing.status === "rejected") throw closing.reason;
     },
   };
 }
