@@ -120,34 +120,25 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     whenLate: "comesFirst",
     // Settings of other versions may ask for more, or less, than the card's film has.
     lastsMs: ({ racewinner }) => Math.min(30, Math.max(8, racewinner.showDuration)) * 1000,
-    tell: (told) => ({
-      event: told.byHand ? "RaceWinnerPreview" : "RaceWinnerShow",
-      data: timedShow(told),
-    }),
+    tell: tellCard("RaceWinner"),
   },
   poleposition: {
     hasPlace: "inShowings",
     whenLate: "comesFirst",
     lastsMs: () => 21_000,
-    tell: (told) => ({
-      event: told.byHand ? "PolePositionPreview" : "PolePositionShow",
-      data: timedShow(told),
-    }),
+    tell: tellCard("PolePosition"),
   },
   last4laps: {
     hasPlace: "inShowings",
     whenLate: "isOldNews",
     lastsMs: ({ last4laps }) => last4laps.showDuration * 1000,
-    tell: (told) => ({ event: told.byHand ? "Last4LapsPreview" : "Last4LapsShow", data: timedShow(told) }),
+    tell: tellCard("Last4Laps"),
   },
   livepoints: {
     hasPlace: "inShowings",
     lastsMs: ({ livepoints }) => livepoints.showDuration * 1000,
     exitMs: 500,
-    tell: (told) => ({
-      event: told.byHand ? "LivePointsPreview" : "LivePointsShow",
-      data: timedShow(told),
-    }),
+    tell: tellCard("LivePoints"),
   },
   penalty: notice("penalty"),
   fastestLap: notice("fastestLap"),
@@ -192,6 +183,13 @@ function table(
     lastsMs: (config) => config[section].showDuration * 1000,
     exitMs: 500,
     tell: (told) => ({ event, data: { ...timedShow(told), preview: told.byHand } }),
+  };
+}
+
+function tellCard(name: "RaceWinner" | "PolePosition" | "Last4Laps" | "LivePoints") {
+  return (told: ToldShowing) => {
+    const event = told.byHand ? (`${name}Preview` as const) : (`${name}Show` as const);
+    return { event, data: timedShow(told) };
   };
 }
 
