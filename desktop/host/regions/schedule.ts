@@ -26,7 +26,7 @@ import {
   stepRegions,
   targetsOf,
 } from "./regions";
-import { isRegionItem, regionOf, SHOWINGS, type ShowingTable, type ToldShowing } from "./showings";
+import { isRegionItem, SHOWINGS, type ShowingTable, type ToldShowing } from "./showings";
 
 export interface Schedule extends RegionActions {
   happen(event: RegionEvent): void;
@@ -126,7 +126,6 @@ export function createSchedule(
       active,
       preparing: isPreparing,
       paused: pausedAtMs !== undefined,
-      duringReplay: regions.playback[regionOf(item)] === true,
       startedAt: Date.now() - (lastsMs - left),
       elapsedMs: lastsMs - left,
       leftMs: left,

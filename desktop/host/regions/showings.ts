@@ -63,8 +63,6 @@ export interface ToldShowing {
   /** Pages get the film ready, and show nothing yet. */
   preparing: boolean;
   paused: boolean;
-  /** Its region follows a replay. Its pages ignore what is not marked as part of it. */
-  duringReplay: boolean;
   /** Wall clock. */
   startedAt: number;
   elapsedMs: number;
