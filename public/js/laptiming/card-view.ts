@@ -3,6 +3,7 @@
 
 import { setDriverFlag } from "../driver-flag";
 import { motionBackgroundMarkup } from "../motion-background";
+import { writeRunningDigits } from "../running-digits";
 import type { CardContent, CardSector, CardValue } from "./card-content";
 import { type CardPlace, LAP_TIMING_ENTRY_MS, VALUE_DROP_MS } from "./card-row";
 
@@ -81,7 +82,7 @@ export function createLapTimingCard(carIdx: number): CardView {
       setClass(tyre, content.tyreLetter ? `lt-tyre tyre--${content.tyreLetter}` : "lt-tyre");
       setVariable(strip, "--driver", content.color);
 
-      setDigits(clock, content.clock.text);
+      writeRunningDigits(clock, content.clock.text);
       setSince(clock, content.clock);
       clock.classList.toggle("slide-out", !content.clock.isIn);
       setText(delta, content.delta.text);
@@ -90,7 +91,7 @@ export function createLapTimingCard(carIdx: number): CardView {
         delta,
         `lt-timer-text secondary delta-${content.delta.color}${content.delta.isIn ? " slide-in" : ""}`,
       );
-      setDigits(result, content.result.text);
+      writeRunningDigits(result, content.result.text);
       setSince(result, content.result);
       result.classList.toggle("visible", content.result.isIn);
       result.classList.toggle("is-split", content.result.isSplit);
@@ -109,17 +110,6 @@ export function createLapTimingCard(carIdx: number): CardView {
 
 function setSince(element: HTMLElement, { sinceMs }: CardValue): void {
   setVariable(element, "--since", Math.min(VALUE_DROP_MS, Math.max(0, sinceMs)));
-}
-
-/** Each digit has a cell: the face draws a "1" half as wide as a "0", and a running clock would tremble. */
-function setDigits(element: HTMLElement, text: string): void {
-  if (element.textContent === text) return;
-  while (element.childElementCount > text.length) element.lastElementChild!.remove();
-  for (const [index, character] of [...text].entries()) {
-    const cell = element.children[index] ?? element.appendChild(document.createElement("span"));
-    setText(cell, character);
-    cell.classList.toggle("lt-digit", character >= "0" && character <= "9");
-  }
 }
 
 function writeSector(element: HTMLElement, { label, color, isActive }: CardSector, isFresh: boolean): void {

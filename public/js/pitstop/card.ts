@@ -4,6 +4,7 @@ import type { PitCard } from "../../../contract/feed";
 import { setDriverFlag } from "../driver-flag";
 import { driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
 import { motionBackgroundMarkup } from "../motion-background";
+import { writeRunningDigits } from "../running-digits";
 import type { DrawnMoment } from "../showing";
 import { writeFitted } from "../text-fit";
 import { truncatedClock, truncatedFixed } from "../time-format";
@@ -56,7 +57,7 @@ export function createPitCard() {
       element.classList.toggle("lane-final", card.phase === "final" || card.phase === "driveThrough");
       write(label!, card.phase === "service" ? "STOP" : "PIT LANE");
       const runsOnMs = isLive ? Math.min(sinceNewsMs, LIVE_CLOCK_RUNS_ON_MS) : sinceNewsMs;
-      write(value!, timeOn(card, runsOnMs / 1000));
+      writeRunningDigits(value!, timeOn(card, runsOnMs / 1000));
     },
   };
 
