@@ -2,6 +2,7 @@
 
 import type { ConfigSections, Configuration, Outputs, RegionLayout, RegionSettings } from "./configuration";
 import type { MirrorKind, TowerMode } from "./feed";
+import type { ClipList, HighlightMode, HighlightsStatus } from "./highlights";
 import type { Region } from "./regions";
 
 /** Where the panel's page lives, and the socket that carries its calls. Both need the token of this start. */
@@ -204,16 +205,16 @@ export interface BridgeOperations {
   directorTrack(trackId: number): HostAnswer;
   setDirectorPlayback(on: boolean): HostAnswer;
   setDirectorCameraMix(mix: Record<string, number>): HostAnswer;
-  highlightsStatus(): HostAnswer;
+  highlightsStatus(): HostAnswer<HighlightsStatus>;
   highlightsScanReplay(speed: number): HostAnswer;
   highlightsCancelScan(): HostAnswer;
   highlightsGetEvents(): HostAnswer;
   highlightsStartRecording(): HostAnswer;
   highlightsStopRecording(): HostAnswer;
-  highlightsGenerate(mode: string): HostAnswer;
-  highlightsGetClips(): HostAnswer;
-  highlightsToggleClip(clipId: string, on: boolean): HostAnswer;
-  highlightsUpdateClipCamera(clipId: string, groupName: string): HostAnswer;
+  highlightsGenerate(mode: HighlightMode): HostAnswer;
+  highlightsGetClips(): HostAnswer<ClipList & { mode: HighlightMode }>;
+  highlightsToggleClip(clipId: string, included: boolean): HostAnswer<ClipList>;
+  highlightsUpdateClipCamera(clipId: string, groupName: string): HostAnswer<ClipList>;
   highlightsReset(): HostAnswer;
   highlightsValidatePlayback(clipId: string): HostAnswer;
   hlPlaybackStart(...request: unknown[]): HostAnswer;
