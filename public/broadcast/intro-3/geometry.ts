@@ -109,13 +109,25 @@ function directionOf(from: readonly number[], to: readonly number[]): [x: number
 }
 
 /**
- * Lays shapes on the plane into the frame, and lifts what rises straight up the frame: on a plane that is seen at a slant,
- * its normal would lead elsewhere.
+ * For vertex shaders: where a place on the plane is seen, and what stands there. Height leads straight up the frame, since on a
+ * plane that is drawn at a slant its normal would lead elsewhere. What stands lower in the frame hides what is behind it.
  */
-export const projectedVertex = `
+export const planeProjection = `
 uniform mat3 worldToScreen;
+uniform float heightScale;
+vec4 placeOnPlane(vec2 place, float height) {
+  vec3 foot = worldToScreen * vec3(place, 1.0);
+  return vec4(
+    2.0 * foot.x / ${WIDTH.toFixed(1)} - foot.z,
+    foot.z - 2.0 * (foot.y - height * heightScale) / ${HEIGHT.toFixed(1)},
+    0.25 * foot.z - 0.5 * foot.y / ${HEIGHT.toFixed(1)},
+    foot.z
+  );
+}`;
+
+export const projectedVertex = `
+${planeProjection}
 uniform float lift;
-uniform float cameraScale;
 attribute float lap;
 attribute float side;
 varying float vLap;
@@ -125,12 +137,5 @@ void main() {
   vLap = lap;
   vSide = side;
   vHeight = position.z;
-  vec3 place = worldToScreen * vec3(position.xy, 1.0);
-  place.y -= position.z * lift * 34.0 * cameraScale * place.z;
-  gl_Position = vec4(
-    2.0 * place.x / ${WIDTH.toFixed(1)} - place.z,
-    place.z - 2.0 * place.y / ${HEIGHT.toFixed(1)},
-    0.0,
-    place.z
-  );
+  gl_Position = placeOnPlane(position.xy, position.z * lift * 34.0);
 }`;

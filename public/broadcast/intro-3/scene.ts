@@ -29,7 +29,7 @@ export async function createIntroScene(
   const { points, arc } = fitCircuit(track.geometry!.points!);
   const uniforms = {
     worldToScreen: { value: new Matrix3() },
-    cameraScale: { value: 1 },
+    heightScale: { value: 1 },
     lift: { value: 0 },
     draw: { value: 0 },
     sectors: { value: 0 },

@@ -76,7 +76,7 @@ export const FRAMING_POSES: readonly { t: number; h: Homography; frame: PlaneBou
 ]);
 
 /** Seen at a slant, a circuit is lower than it is wide. */
-const SLANT = { shift: 0.24, squash: 0.56 };
+export const SLANT = { shift: 0.24, squash: 0.56 };
 const ROOM = { width: 990, height: 345 };
 
 export function fitCircuit(source: readonly (readonly number[])[]): FittedCircuit {
