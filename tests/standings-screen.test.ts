@@ -56,7 +56,12 @@ test.each([
 
 test("in a wide picture the large title leaves the logo its room", async () => {
   const page = await openTable("raceresults", { width: 1260, height: 540 });
-  await showAt(page, "raceResults", { ...RACE_RESULTS, logo: "/images/wordmark.png" }, 3000);
+  await showAt(
+    page,
+    "raceResults",
+    { ...RACE_RESULTS, logo: "/assets/branding/tarvel-logo-light.png" },
+    3000,
+  );
   const logo = await page.locator(".sm__logo").boundingBox();
   const event = await page.locator(".sm__kicker").boundingBox();
   expect(event!.y - (logo!.y + logo!.height)).toBeGreaterThan(20);

@@ -4,7 +4,7 @@ import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
 
 const PATIENTLY = { timeout: 60_000 };
-const PICTURE = "/images/wordmark.png";
+const PICTURE = "/assets/branding/tarvel-logo-light.png";
 let stage: TowerStage;
 let page: OpenedPage;
 let lastId = 0;

@@ -13,7 +13,7 @@ import { createLapTransition } from "./lap-renderer";
 export async function measure() {
   await loadTypefaces("LEHTOVAARA");
   const picture = new Image();
-  picture.src = "/images/wordmark.png";
+  picture.src = "/assets/branding/tarvel-logo-light.png";
   await picture.decode();
   const canvas = document.createElement("canvas");
   const driver = { firstName: "Aino", surname: "Lehtovaara" };

@@ -314,7 +314,7 @@ export function stingers(
             serverTime: Date.now(),
             ...card,
           };
-          if (card.kind !== "driver") data.imageUrl = "/images/wordmark.png";
+          if (card.kind !== "driver") data.imageUrl = "/assets/branding/tarvel-logo-light.png";
           socket!.send(JSON.stringify({ event: "ReplayTransitionState", data }));
           await page.locator("#replay-transition").waitFor();
           pictures.push(await page.screenshot());

@@ -10,7 +10,7 @@ import { findBrowser } from "./setup.mjs";
 const SIZE = { width: 176, height: 63 };
 const PICTURES = [
   { target: "public/images/iRacing-Inline-BW-White.png", scale: 2 },
-  { target: "public/images/wordmark.png", scale: 11 },
+  { target: "public/assets/branding/tarvel-logo-light.png", scale: 11 },
 ];
 const face = readFileSync(
   createRequire(import.meta.url).resolve(

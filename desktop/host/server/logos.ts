@@ -6,7 +6,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { towerLogoSource } from "../../../public/js/tower/logo-source";
 
 export const PICTURE_ENDINGS = [".png", ".webp", ".svg", ".jpg"];
-const WORDMARK = "/images/wordmark.png";
+const WORDMARK = "/assets/branding/tarvel-logo-light.png";
 
 /** The address of the operator's own logo for this league or series, or of our wordmark. */
 export function logoOf(weekend: SessionInfoRecord["WeekendInfo"], dataFolder: string): string {

@@ -10,7 +10,7 @@ import type { IntroSessionModel } from "./session-model";
 import type { IntroFrame } from "./timeline";
 
 export const INTRO_MAX_PIXELS = 1920 * 1080;
-const FALLBACK_LOGO = "/images/wordmark.png";
+const FALLBACK_LOGO = "/assets/branding/tarvel-logo-light.png";
 const OUTLINE_SAMPLES = 520;
 
 type DrawnFrame = Pick<IntroFrame, "sequenceSeconds">;
