@@ -95,6 +95,14 @@ export interface ReplayState {
   camCarIdx: number;
 }
 
+/** What the camera was really pointed at: not every track has every camera group. */
+export interface ChosenShot {
+  /** -1 for whoever leads. */
+  carIdx: number;
+  groupNum: number;
+  groupName: string;
+}
+
 type SectionSetter<Section extends keyof ConfigSections> = (
   patch: Partial<ConfigSections[Section]>,
 ) => HostAnswer;
@@ -194,11 +202,7 @@ export interface BridgeOperations {
   replayPlay(): HostAnswer;
   replayPause(): HostAnswer;
   replaySpeed(speed: number): HostAnswer;
-  replayCamera(
-    car: string | number,
-    group?: number | null,
-    groupName?: string,
-  ): HostAnswer<{ carIdx: number }>;
+  replayCamera(car: string | number, group?: number | null, groupName?: string): HostAnswer<ChosenShot>;
   directorConsole(): HostAnswer;
   directorCommand(request: unknown): HostAnswer;
   directorAuto(request: { enabled: boolean; playback: boolean }): HostAnswer;

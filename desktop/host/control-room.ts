@@ -8,6 +8,7 @@ import { createBridge } from "./bridge/bridge";
 import { languageState } from "./bridge/language";
 import { createOperations, type RegionActions } from "./bridge/operations";
 import type { ConfigurationStore } from "./configuration/store";
+import type { ReplayDesk } from "./direction/desk";
 import type { Feed } from "./feed/feed";
 import { openInBrowser } from "./open-in-browser";
 import { createPanelAccess } from "./server/panel-access";
@@ -44,6 +45,7 @@ export interface ControlRoomParts extends ControlRoomOptions {
   store: ConfigurationStore;
   feed: Feed;
   regions: RegionActions;
+  desk: ReplayDesk;
   session(): SessionInfoRecord;
   isConnected(): boolean;
   isSimulated: boolean;
@@ -94,6 +96,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     sounds,
     tracks,
     regions: parts.regions,
+    desk: parts.desk,
     shortcuts,
     session: parts.session,
     isConnected: parts.isConnected,

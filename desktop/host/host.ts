@@ -7,6 +7,7 @@ import type { Telemetry } from "../../contract/telemetry";
 import { changeSection } from "./configuration/changes";
 import { openConfigurationStore } from "./configuration/store";
 import { type ControlRoomOptions, openControlRoom } from "./control-room";
+import { createReplayDesk } from "./direction/desk";
 import { newsRules } from "./events/news";
 import { createNewsroom } from "./events/newsroom";
 import { createRaceLog } from "./events/race-log";
@@ -50,6 +51,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const watchRace = createRaceWatch();
   const raceLog = createRaceLog();
   const replay = createReplay((...moment) => newsroom.replayed(...moment));
+  const desk = createReplayDesk({ simulator, session: () => session.record });
   const schedule = createSchedule(feed, () => ({
     config: store.config,
     hasCars: timing.positions().positions.length > 0,
@@ -115,6 +117,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     store,
     feed,
     regions: { showNow: schedule.showNow, playback: schedule.playback, setPlayback },
+    desk,
     session: () => session.record,
     isConnected: () => simulator.connected,
     isSimulated: simulator.seasonBefore !== undefined,
@@ -141,6 +144,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   function takeFrame(frame: SimulatorFrame): void | Promise<void> {
     const { telemetry } = frame;
     const turn = session.take(frame);
+    desk.follow(telemetry);
     // The race on air goes on from where it was once the simulator is back at the live moment.
     if (turn === "replayed") return sendReplay(telemetry);
     if (turn !== "same") schedule.happen({ kind: "sessionEnded", by: turn });
@@ -174,6 +178,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   function takeConnection(isConnected: boolean): void {
     if (!isConnected) {
+      desk.close();
       // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
       timing.pause();
       schedule.happen({ kind: "sessionEnded", by: "simulatorLost" });
@@ -248,6 +253,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     panelAddress: controlRoom.panelAddress,
     async stop() {
       simulator.stop();
+      desk.close();
       schedule.stop();
       feed.stop();
       await controlRoom.close();

@@ -18,6 +18,7 @@ import {
   changeTower,
 } from "../configuration/changes";
 import { exportedSettings, importedSettings } from "../configuration/settings-file";
+import type { ReplayDesk } from "../direction/desk";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import type { Sounds } from "../server/sounds";
@@ -26,6 +27,7 @@ import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
 import { languageState } from "./language";
 import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
+import { createReplayOperations } from "./replay-operations";
 
 interface PlaybackModes {
   regions: Record<string, boolean>;
@@ -44,6 +46,7 @@ export interface OperationParts extends MirrorOperationParts {
   sounds: Sounds;
   tracks: Tracks;
   regions: RegionActions;
+  desk: ReplayDesk;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
@@ -173,6 +176,7 @@ export function createOperations(parts: OperationParts): Operations {
     getVersion: () => parts.version,
 
     ...createMirrorOperations(parts),
+    ...createReplayOperations(parts.desk),
     ...refusing(NOT_BUILT, "notAvailable"),
   };
 }
@@ -181,12 +185,6 @@ export function createOperations(parts: OperationParts): Operations {
 const NOT_BUILT = [
   "startServer",
   "stopServer",
-  "replayState",
-  "replayGoto",
-  "replayPlay",
-  "replayPause",
-  "replaySpeed",
-  "replayCamera",
   "directorConsole",
   "directorCommand",
   "directorAuto",

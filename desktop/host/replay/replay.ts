@@ -16,6 +16,7 @@ import {
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { withOneClass } from "../feed/telemetry-changes";
+import { playbackClock } from "../simulator/tape";
 import { limitToClass } from "../timing/class-order";
 import { type Moment, ROW_LAYOUT, VALUES_OF_NOW } from "./columns";
 import { createDocuments } from "./documents";
@@ -185,12 +186,6 @@ function overlaysOf(region: Region): string[] {
 
 function targetsOf(region: Region): Record<string, boolean> {
   return Object.fromEntries(REGION_COMPONENTS[region].map((section) => [section, true]));
-}
-
-export function playbackClock({ ReplayPlaySpeed, ReplayPlaySlowMotion }: Telemetry): PlaybackClock {
-  // In slow motion the simulator counts how much slower than normal it plays: 1 is half speed, 2 a third.
-  const speed = ReplayPlaySlowMotion && ReplayPlaySpeed > 0 ? 1 / (ReplayPlaySpeed + 1) : ReplayPlaySpeed;
-  return { paused: speed === 0, speed };
 }
 
 /** The cars are those of then; the camera that looks at them is today's. */

@@ -1,0 +1,52 @@
+// What the panel's highlights player asks of the simulator's replay. It polls `replayState` for the effect itself, so every
+// answer comes as soon as the command is on its way.
+
+import type { HostAnswer } from "../../../contract/bridge";
+import { isObject } from "../../../public/js/is-object";
+import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "../direction/desk";
+import type { Operations } from "./bridge";
+
+type ReplayOperation =
+  "replayState" | "replayGoto" | "replayPlay" | "replayPause" | "replaySpeed" | "replayCamera";
+
+export function createReplayOperations(desk: ReplayDesk): Pick<Operations, ReplayOperation> {
+  function command<Extra>(give: (controls: ReplayControls) => Command<Extra>): HostAnswer<Extra> {
+    const taken = desk.take("player");
+    return taken.ok ? give(taken.controls).sent : taken;
+  }
+
+  return {
+    replayState: desk.state,
+    replayGoto(sessionNum, sessionTimeMs, frameNum, options) {
+      const { afterSeconds, timeoutMs } = isObject(options) ? options : {};
+      const target =
+        typeof frameNum === "number"
+          ? { frameNum }
+          : { sessionNum: numberFrom(sessionNum), sessionTimeMs: numberFrom(sessionTimeMs) };
+      return command(({ seek }) =>
+        seek(target, { afterSeconds: optionalNumber(afterSeconds), timeoutMs: optionalNumber(timeoutMs) }),
+      );
+    },
+    replayPlay: () => command(({ setSpeed }) => setSpeed(1)),
+    replayPause: () => command(({ setSpeed }) => setSpeed(0)),
+    replaySpeed: (speed) => command(({ setSpeed }) => setSpeed(numberFrom(speed))),
+    replayCamera: (car, group, groupName) =>
+      command(({ pointCamera }) =>
+        pointCamera({
+          // The camera follows whoever leads where a clip is about no car of its own.
+          car: String(car ?? "") || LEADER,
+          group: optionalNumber(group) ?? null,
+          groupName: typeof groupName === "string" ? groupName : "",
+        }),
+      ),
+  };
+}
+
+/** What is no number is refused with the command. */
+function numberFrom(value: unknown): number {
+  return optionalNumber(value) ?? Number.NaN;
+}
+
+function optionalNumber(value: unknown): number | undefined {
+  return typeof value === "number" ? value : undefined;
+}

@@ -1,0 +1,132 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { readSessionText } from "../simulator/session-text";
+import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
+import type { SimulatorCommand } from "../simulator/simulator";
+import { type Command, createReplayDesk, type ReplayControls, type ReplayDesk } from "./desk";
+
+const session = readSessionText(weekendMoment(2, 1000).sessionText)!;
+const RACE = 2;
+let desk: ReplayDesk;
+let sent: SimulatorCommand[];
+/** A simulator that is busy with something else. */
+let isDeaf: boolean;
+let stop: () => void;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  sent = [];
+  isDeaf = false;
+  const simulator = createSimulatedWeekend({ at: "race+1000", clock: () => Date.now() });
+  const send = (command: SimulatorCommand) => {
+    sent.push(command);
+    if (!isDeaf) simulator.send(command);
+  };
+  desk = createReplayDesk({
+    simulator: {
+      get connected() {
+        return simulator.connected;
+      },
+      send,
+    },
+    session: () => session,
+  });
+  simulator.start({ onFrame: ({ telemetry }) => desk.follow(telemetry), onConnection: () => {} });
+  stop = () => simulator.stop();
+});
+
+afterEach(() => {
+  stop();
+  vi.useRealTimers();
+});
+
+function takeFor(owner: "player" | "scan" | "director", onLost?: () => void): ReplayControls {
+  const taken = desk.take(owner, onLost);
+  if (!taken.ok) throw new Error(`The desk was refused: ${taken.code}`);
+  return taken.controls;
+}
+
+async function answered(command: Command): Promise<[answer: unknown, afterMs: number]> {
+  const beganAt = Date.now();
+  let afterMs = Number.NaN;
+  command.done.then(() => {
+    afterMs = Date.now() - beganAt;
+  });
+  await vi.advanceTimersByTimeAsync(3000);
+  return [await command.done, afterMs];
+}
+
+test("a command is done when the frames show it, not when it was sent", async () => {
+  const controls = takeFor("player");
+  const paused = controls.setSpeed(0);
+  const sought = controls.seek({ sessionNum: RACE, sessionTimeMs: 600_000 });
+  expect([paused.sent, sought.sent]).toEqual([{ ok: true }, { ok: true }]);
+  expect(desk.state()).toMatchObject({ playing: false, speed: 1 });
+  const [answer, afterMs] = await answered(sought);
+  expect(answer).toEqual({ ok: true });
+  expect(afterMs).toBeGreaterThan(180);
+  // A clip that is held stands still, and the replay is there all the same.
+  expect(desk.state()).toMatchObject({ sessionNum: RACE, sessionTime: 600, playing: true, speed: 0 });
+
+  await answered(controls.setSpeed(0.5));
+  expect(desk.state()).toMatchObject({ speed: 0.5 });
+  expect(sent.at(-1)).toEqual({ kind: "replaySpeed", speed: 1, slowMotion: true });
+  await answered(controls.returnToLive());
+  expect(desk.state()).toMatchObject({ playing: false, speed: 1 });
+});
+
+test("a command without effect is sent once more, and then refused", async () => {
+  const controls = takeFor("player");
+  isDeaf = true;
+  const sought = controls.seek({ sessionNum: RACE, sessionTimeMs: 600_000 });
+  const slowed = controls.setSpeed(4);
+  expect(await answered(slowed)).toEqual([{ ok: false, code: "replay.notReached" }, 1500]);
+  expect(await sought.done).toEqual({ ok: false, code: "replay.notReached" });
+  expect(sent.map(({ kind }) => kind)).toEqual([
+    "replayToSessionTime",
+    "replaySpeed",
+    "replayToSessionTime",
+    "replaySpeed",
+  ]);
+});
+
+test.each<[string, Parameters<ReplayControls["pointCamera"]>[0], object]>([
+  ["07 is not 7", { car: "07", groupName: "TV2" }, { carIdx: 6, groupNum: 12, groupName: "TV2" }],
+  ["case and blanks", { car: "7", groupName: "roll bar " }, { groupNum: 3, groupName: "Roll Bar" }],
+  ["a group by number", { car: "7", group: 8 }, { groupName: "Chopper" }],
+  ["another track's group", { car: "leader", groupName: "TV Static" }, { carIdx: -1, groupName: "TV1" }],
+  ["no such car", { car: "007" }, { ok: false, code: "replay.unknownCar", params: { car: "007" } }],
+])("camera: %s", async (_, shot, expected) => {
+  const command = takeFor("player").pointCamera(shot);
+  expect(command.sent).toMatchObject(expected);
+  expect((await answered(command))[0]).toMatchObject(expected);
+});
+
+test.each([
+  ["a session that does not exist", { sessionNum: 7, sessionTimeMs: 0 }, "replay.unknownSession"],
+  ["no number", { sessionNum: RACE, sessionTimeMs: Number.NaN }, "config.invalidValue"],
+])("seek: %s moves nothing", (_, target, code) => {
+  expect(takeFor("player").seek(target).sent).toEqual({ ok: false, code });
+  expect(sent).toEqual([]);
+});
+
+test("one at a time sits at the desk, and only the director makes way", async () => {
+  const onLost = vi.fn();
+  const director = takeFor("director", onLost);
+  isDeaf = true;
+  const cut = director.pointCamera({ car: "7" });
+  const player = takeFor("player");
+  expect(onLost).toHaveBeenCalledOnce();
+  // Sent again, it would take the picture from the player.
+  expect(await cut.done).toMatchObject({ ok: false });
+  expect(director.setSpeed(1).sent).toMatchObject({
+    code: "replay.inUse",
+    params: { owner: { code: "replay.owner.player" } },
+  });
+  expect(desk.take("scan")).toMatchObject({ ok: false, code: "replay.inUse" });
+  desk.leave("scan");
+  expect(desk.owner).toBe("player");
+  desk.leave("player");
+  expect(player.setSpeed(1).sent).toMatchObject({ ok: false });
+  stop();
+  expect(desk.take("scan")).toEqual({ ok: false, code: "replay.notConnected" });
+});

@@ -1,0 +1,267 @@
+// The replay desk: the only place that commands the simulator's replay and cameras. One at a time may sit at it. The simulator
+// answers no command, so the desk watches the frames for the effect of each.
+
+import type { ChosenShot, HostAnswer, Refusal, ReplayState } from "../../../contract/bridge";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Telemetry } from "../../../contract/telemetry";
+import { driversOf } from "../events/drivers";
+import type { Simulator, SimulatorCommand } from "../simulator/simulator";
+import { isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
+
+export type DeskOwner = "director" | "player" | "scan";
+
+export interface ReplayDesk {
+  readonly owner: DeskOwner | undefined;
+  /** Whoever has it already gets it again. `onLost` is called once somebody else takes it. */
+  take(owner: DeskOwner, onLost?: () => void): HostAnswer<{ controls: ReplayControls }>;
+  /** Also for those who don't have it. */
+  leave(owner: DeskOwner): void;
+  /** As the last frame shows it. */
+  state(): HostAnswer<ReplayState>;
+  /** Takes every frame in, of the live race and of its replay. */
+  follow(telemetry: Telemetry): void;
+  /** The simulator has gone, and with it whatever was asked of it. */
+  close(): void;
+}
+
+/** They refuse once the desk belongs to somebody else. */
+export interface ReplayControls {
+  seek(target: ReplayTarget, options?: SeekOptions): Command;
+  /** 0 pauses, 0.5 is half speed. */
+  setSpeed(speed: number): Command;
+  pointCamera(shot: Shot): Command<ChosenShot>;
+  /** A saved replay has no live moment: it pauses. */
+  returnToLive(): Command;
+}
+
+export type ReplayTarget = { sessionNum: number; sessionTimeMs: number } | { frameNum: number };
+
+export interface SeekOptions {
+  /** So far beyond the target a replay that runs on may be, and still have landed. */
+  afterSeconds?: number | undefined;
+  timeoutMs?: number | undefined;
+}
+
+export interface Shot {
+  /** Its number as text, since "07" is not "7", or "leader". */
+  car: string;
+  group?: number | null;
+  groupName?: string;
+}
+
+export interface Command<Extra = unknown> {
+  /** At once: it was refused, or is on its way. */
+  sent: HostAnswer<Extra>;
+  /** As soon as frames show its effect, or none by its deadline. */
+  done: Promise<HostAnswer<Extra>>;
+}
+
+export interface DeskParts {
+  simulator: Pick<Simulator, "connected" | "send">;
+  session(): SessionInfoRecord;
+}
+
+/** Commands of different kinds run side by side; of the same kind only the newest counts. */
+type CommandKind = "position" | "speed" | "camera";
+
+interface Pending {
+  isDone(telemetry: Telemetry): boolean;
+  settle(answer: HostAnswer): void;
+}
+
+const SEND_AGAIN_MS = 1000;
+const SEEK_DEADLINE_MS = 2500;
+const DEADLINE_MS = 1500;
+const SEEK_TOLERANCE_S = 0.35;
+const FRAMES_A_SECOND = 60;
+/** A replay runs on until the next frame comes. */
+const LANDS_WITHIN_S = 0.2;
+const FASTEST = 16;
+const SLOWEST = 1 / 16;
+export const LEADER = "leader";
+const NOT_REACHED = refuse("replay.notReached");
+
+export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk {
+  const pending = new Map<CommandKind, Pending>();
+  let owner: DeskOwner | undefined;
+  let tellOwner: () => void = () => {};
+  let eventId: number | undefined;
+  let last: Telemetry | undefined;
+
+  function dropAll(answer: HostAnswer): void {
+    for (const { settle } of [...pending.values()]) settle(answer);
+  }
+
+  function command<Extra>(
+    kind: CommandKind,
+    order: SimulatorCommand,
+    isDone: (telemetry: Telemetry) => boolean,
+    deadlineMs: number,
+    extra: Extra,
+  ): Command<Extra> {
+    pending.get(kind)?.settle(NOT_REACHED);
+    const done = new Promise<HostAnswer<Extra>>((resolve) => {
+      const again = setTimeout(() => simulator.send(order), SEND_AGAIN_MS);
+      const deadline = setTimeout(() => settle(NOT_REACHED), deadlineMs);
+      const settle = (answer: HostAnswer) => {
+        clearTimeout(again);
+        clearTimeout(deadline);
+        pending.delete(kind);
+        resolve(answer.ok ? { ok: true, ...extra } : answer);
+      };
+      pending.set(kind, { isDone, settle });
+    });
+    simulator.send(order);
+    return { sent: { ok: true, ...extra }, done };
+  }
+
+  function seek(
+    target: ReplayTarget,
+    { afterSeconds, timeoutMs = SEEK_DEADLINE_MS }: SeekOptions = {},
+  ): Command {
+    if (!Object.values(target).every((value) => Number.isFinite(value) && value >= 0))
+      return refused(refuse("config.invalidValue"));
+    const after = (now: Telemetry) =>
+      afterSeconds ?? SEEK_TOLERANCE_S + playbackClock(now).speed * LANDS_WITHIN_S;
+    const isThere = (offsetS: number, now: Telemetry) =>
+      offsetS >= -SEEK_TOLERANCE_S && offsetS <= after(now);
+    if ("frameNum" in target) {
+      const { frameNum } = target;
+      const offset = (now: Telemetry) => (now.ReplayFrameNum - frameNum) / FRAMES_A_SECOND;
+      const isDone = (now: Telemetry) => isThere(offset(now), now);
+      return command("position", { kind: "replayToFrame", frameNum }, isDone, timeoutMs, {});
+    }
+    const { sessionNum, sessionTimeMs } = target;
+    const sessions = session().SessionInfo?.Sessions ?? [];
+    if (!sessions.some(({ SessionNum }) => SessionNum === sessionNum))
+      return refused(refuse("replay.unknownSession"));
+    const isDone = (now: Telemetry) =>
+      now.ReplaySessionNum === sessionNum && isThere(now.ReplaySessionTime - sessionTimeMs / 1000, now);
+    const order = { kind: "replayToSessionTime", sessionNum, sessionTimeMs } as const;
+    return command("position", order, isDone, timeoutMs, {});
+  }
+
+  function setSpeed(speed: number): Command {
+    if (!Number.isFinite(speed) || speed < 0 || speed > FASTEST || (speed > 0 && speed < SLOWEST))
+      return refused(refuse("config.invalidValue"));
+    // The simulator knows whole speeds, and in slow motion how much slower than normal it plays: 1 is half speed.
+    const slowMotion = speed > 0 && speed < 1;
+    const value = Math.round(slowMotion ? 1 / speed - 1 : speed);
+    const isDone = (now: Telemetry) =>
+      now.ReplayPlaySpeed === value && (now.ReplayPlaySlowMotion === slowMotion || value === 0);
+    return command("speed", { kind: "replaySpeed", speed: value, slowMotion }, isDone, DEADLINE_MS, {});
+  }
+
+  function pointCamera({ car, group, groupName = "" }: Shot): Command<ChosenShot> {
+    const isLeader = car.trim().toLowerCase() === LEADER;
+    const driver = [...driversOf(session()).values()].find(({ carNumber }) => carNumber === car);
+    if (!driver && !isLeader) return refused(refuse("replay.unknownCar", { car }));
+    const groups = (session().CameraInfo?.Groups ?? []).map(({ GroupNum = 0, GroupName = "" }) => ({
+      groupNum: GroupNum,
+      groupName: GroupName,
+    }));
+    const isMeant = (each: (typeof groups)[number]) =>
+      groupName === "" ? each.groupNum === group : compact(each.groupName) === compact(groupName);
+    // Not every track has every group.
+    const chosen =
+      groups.find(isMeant) ?? groups.find((each) => compact(each.groupName).startsWith("tv")) ?? groups[0];
+    if (!chosen) return refused(refuse("replay.notConnected"));
+    const carIdx = driver?.carIdx ?? -1;
+    const isDone = ({ CamGroupNumber, CamCarIdx }: Telemetry) =>
+      CamGroupNumber === chosen.groupNum && (isLeader || CamCarIdx === carIdx);
+    const order = { kind: "camera", carNumber: isLeader ? LEADER : car, group: chosen.groupNum } as const;
+    return command("camera", order, isDone, DEADLINE_MS, { carIdx, ...chosen });
+  }
+
+  function returnToLive(): Command {
+    if (isSavedReplay(session())) return setSpeed(0);
+    pending.get("speed")?.settle(NOT_REACHED);
+    return command("position", { kind: "replayToEnd" }, (now) => !isReplay(now), SEEK_DEADLINE_MS, {});
+  }
+
+  function notConnected(): Refusal | undefined {
+    return simulator.connected && last ? undefined : refuse("replay.notConnected");
+  }
+
+  function inUse(): Refusal {
+    return owner ? refuse("replay.inUse", { owner: { code: `replay.owner.${owner}` } }) : NOT_REACHED;
+  }
+
+  function controlsOf(seat: DeskOwner): ReplayControls {
+    // A scan that was cancelled may still be in the middle of its next step.
+    const ifMine =
+      <Given extends unknown[], Extra>(order: (...given: Given) => Command<Extra>) =>
+      (...given: Given): Command<Extra> => {
+        const fault = notConnected() ?? (owner === seat ? undefined : inUse());
+        return fault ? refused(fault) : order(...given);
+      };
+    return {
+      seek: ifMine(seek),
+      setSpeed: ifMine(setSpeed),
+      pointCamera: ifMine(pointCamera),
+      returnToLive: ifMine(returnToLive),
+    };
+  }
+
+  return {
+    get owner() {
+      return owner;
+    },
+    take(seat, onLost = () => {}) {
+      // Only the automatic director makes way: nobody is waiting for what it does.
+      const isFree = owner === undefined || owner === seat || owner === "director";
+      const fault = notConnected() ?? (isFree ? undefined : inUse());
+      if (fault) return fault;
+      if (owner !== seat) {
+        dropAll(NOT_REACHED);
+        const tellFormerOwner = tellOwner;
+        owner = seat;
+        eventId = last?.SessionUniqueID;
+        tellFormerOwner();
+      }
+      tellOwner = onLost;
+      return { ok: true, controls: controlsOf(seat) };
+    },
+    leave(seat) {
+      if (owner !== seat) return;
+      owner = undefined;
+      tellOwner = () => {};
+      dropAll(NOT_REACHED);
+    },
+    state() {
+      if (!last) return refuse("replay.notConnected");
+      const isSameEvent = owner === undefined || last.SessionUniqueID === eventId;
+      const hasReplay = isSavedReplay(session()) || isReplay(last);
+      return {
+        ok: true,
+        sessionNum: last.ReplaySessionNum,
+        sessionTime: last.ReplaySessionTime,
+        speed: playbackClock(last).speed,
+        // A replay that stands still goes on all the same.
+        playing: simulator.connected && isSameEvent && hasReplay,
+        frameNum: last.ReplayFrameNum,
+        camGroupNumber: last.CamGroupNumber,
+        camCarIdx: last.CamCarIdx,
+      };
+    },
+    follow(telemetry) {
+      last = telemetry;
+      for (const { isDone, settle } of [...pending.values()]) if (isDone(telemetry)) settle({ ok: true });
+    },
+    close() {
+      dropAll(refuse("replay.notConnected"));
+    },
+  };
+}
+
+function compact(groupName: string): string {
+  return groupName.replace(/\s/g, "").toLowerCase();
+}
+
+function refuse(code: string, params?: Refusal["params"]): Refusal {
+  return params ? { ok: false, code, params } : { ok: false, code };
+}
+
+function refused(refusal: Refusal): Command<never> {
+  return { sent: refusal, done: Promise.resolve(refusal) };
+}
