@@ -55,12 +55,19 @@ export interface Position {
   estTime: number;
 }
 
+export interface Hazard {
+  carIdx: number;
+  lapDistPct: number;
+  /** Session seconds at which the car slowed down. */
+  since: number;
+}
+
 export interface TrackHazard {
   /** Either of the two below. */
   active: boolean;
   /** The marshals show yellow; hazards alone are only the host's own reading of a stopped or crawling car. */
   explicitYellow: boolean;
-  hazards: { lapDistPct: number; carIdx: number }[];
+  hazards: Hazard[];
 }
 
 export interface PositionsMeta {

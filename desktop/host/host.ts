@@ -8,6 +8,7 @@ import { changeSection } from "./configuration/changes";
 import { openConfigurationStore } from "./configuration/store";
 import { type ControlRoomOptions, openControlRoom } from "./control-room";
 import { createReplayDesk } from "./direction/desk";
+import { createKeyMoments } from "./events/moments";
 import { newsRules } from "./events/news";
 import { createNewsroom } from "./events/newsroom";
 import { createRaceLog } from "./events/race-log";
@@ -50,6 +51,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const feed = createFeed({ classOf, log });
   const watchRace = createRaceWatch();
   const raceLog = createRaceLog();
+  const moments = createKeyMoments();
   const replay = createReplay((...moment) => newsroom.replayed(...moment));
   const desk = createReplayDesk({ simulator, session: () => session.record });
   const schedule = createSchedule(feed, () => ({
@@ -204,8 +206,9 @@ export async function startHost(options: HostOptions): Promise<Host> {
   }
 
   function followRace(telemetry: Telemetry, record: SessionInfoRecord): void {
-    const events = watchRace(telemetry, timing, playerClassOf(record));
-    raceLog.follow(events, timing, record, {
+    const views = watchRace(telemetry, timing, playerClassOf(record));
+    moments.follow(views[0]!, record);
+    raceLog.follow(views, timing, record, {
       ...newsRules(store.config),
       chosenRival: newsroom.rivals.chosen(),
     });

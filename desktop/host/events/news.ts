@@ -2,7 +2,8 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { NoticePayloads } from "../../../contract/feed";
-import { SESSION_FLAG_BITS, SESSION_STATES, TRACK_SURFACES } from "../../../contract/telemetry";
+import { SESSION_STATES, TRACK_SURFACES } from "../../../contract/telemetry";
+import { isUnderCaution } from "./race-events";
 import type { RaceView } from "./race-watch";
 
 export type Incident = NoticePayloads["offTrack"]["incident"];
@@ -58,7 +59,6 @@ const SHORTEST_EXCURSION_S = 1;
 /** A spin is not called "off track" first. Who is still beside the road by then may be about to stop. */
 const JUDGED_AFTER_S = 3;
 const JUDGED_OFF_ROAD_AFTER_S = 5;
-const CAUTION = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
 
 export function createNewsDesk(): NewsDesk {
   return {
@@ -132,7 +132,7 @@ function leaderNews(desk: NewsDesk, { live }: RaceView, { drsFromLap }: NewsRule
   if (Number.isNaN(desk.leaderLap)) desk.isDrsTold = leaderLap >= drsFromLap;
   const isNewLap = leaderLap > desk.leaderLap;
   desk.leaderLap = leaderLap;
-  if (!desk.isDrsTold && isNewLap && leaderLap >= drsFromLap && (sessionFlags & CAUTION) === 0) {
+  if (!desk.isDrsTold && isNewLap && leaderLap >= drsFromLap && !isUnderCaution(sessionFlags)) {
     desk.isDrsTold = true;
     news.push({ at, kind: "drsEnable" });
   }
@@ -141,7 +141,7 @@ function leaderNews(desk: NewsDesk, { live }: RaceView, { drsFromLap }: NewsRule
 
 function incidentNews(desk: NewsDesk, { live, telemetry, events }: RaceView): News[] {
   const { sessionTime: at, sessionFlags, camCarIdx } = live.meta;
-  const isCaution = (sessionFlags & CAUTION) !== 0;
+  const isCaution = isUnderCaution(sessionFlags);
   const { excursions, incidents } = desk;
   const news: News[] = [];
 
@@ -149,7 +149,6 @@ function incidentNews(desk: NewsDesk, { live, telemetry, events }: RaceView): Ne
     const last = incidents.get(carIdx);
     const isGraver = last && GRAVITY[incident] > GRAVITY[last.incident];
     if (last && at - last.at < SAME_CAR_AGAIN_S && !isGraver) return;
-    // Cars that close up behind the pace car stand, weave and run wide.
     if (isCaution && incident !== "crash") return;
     if (incident === "offTrack") {
       if (at - desk.offTrackToldAt < OFF_TRACK_AGAIN_S && carIdx !== camCarIdx) return;

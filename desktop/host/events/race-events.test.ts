@@ -96,16 +96,28 @@ test.each<[string, Change, Change, RaceEvent[]]>([
     { meta: { raceIsLapBased: false, leaderLap: 10, sessionFlags: 2 } },
     [{ kind: "lapsToGo", laps: 1 }],
   ],
+  ["the pace car comes out", {}, { meta: { sessionFlags: FLAG.cautionWaving } }, [{ kind: "caution" }]],
+  [
+    "the field closes up behind it",
+    { meta: { sessionFlags: FLAG.cautionWaving } },
+    { meta: { sessionFlags: FLAG.caution | FLAG.oneLapToGreen } },
+    [],
+  ],
+  ["racing again", { meta: { sessionFlags: FLAG.caution } }, {}, [{ kind: "restart" }]],
   ["off the track", {}, { offTrack: 11 }, [{ kind: "offTrack", carIdx: 11, lapDistPct: 0.5 }]],
   [
     "a spin",
     {},
     {
       meta: {
-        trackHazard: { active: true, explicitYellow: false, hazards: [{ carIdx: 11, lapDistPct: 0.5 }] },
+        trackHazard: {
+          active: true,
+          explicitYellow: false,
+          hazards: [{ carIdx: 11, lapDistPct: 0.5, since: 1198 }],
+        },
       },
     },
-    [{ kind: "spin", carIdx: 11, lapDistPct: 0.5 }],
+    [{ kind: "spin", carIdx: 11, lapDistPct: 0.5, since: 1198 }],
   ],
   ["a damaged car", {}, { flags: { 11: FLAG.repair } }, [{ kind: "crash", carIdx: 11, lapDistPct: 0.5 }]],
   [

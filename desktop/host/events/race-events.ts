@@ -1,7 +1,7 @@
 // What a commentator would call out, read off two successive moments. Nothing is remembered here: whoever shows the
 // events decides how often the same car may be news.
 
-import type { LivePositions, Position, SessionMode } from "../../../contract/positions";
+import type { Hazard, LivePositions, Position, SessionMode } from "../../../contract/positions";
 import {
   SESSION_FLAG_BITS,
   SESSION_STATES,
@@ -15,10 +15,14 @@ export type RaceEvent =
   | { kind: "overtake"; carIdx: number; passedCarIdx: number; fromPlace: number; place: number }
   | { kind: "newLeader"; carIdx: number; formerCarIdx: number }
   | { kind: "fastestLap"; carIdx: number; lapTime: number }
-  /** `spin`: the car nearly stands on track. `crash`: it has to be repaired. */
-  | { kind: "offTrack" | "spin" | "crash"; carIdx: number; lapDistPct: number }
+  /** `crash`: the car has to be repaired. */
+  | { kind: "offTrack" | "crash"; carIdx: number; lapDistPct: number }
+  /** The car has nearly stood on track for a moment, since a session time. */
+  | { kind: "spin"; carIdx: number; lapDistPct: number; since: number }
   | { kind: "penalty"; carIdx: number; penalty: "slowdown" | "black" | "disqualified" }
   | { kind: "pitIn" | "pitOut" | "retirement"; carIdx: number }
+  /** The pace car slows the whole field down, and lets it go again. */
+  | { kind: "caution" | "restart" }
   /** The leader has begun a lap; 1 is the last one. */
   | { kind: "lapsToGo"; laps: number }
   /** For the winner, or the fastest of a session without a race. */
@@ -27,6 +31,11 @@ export type RaceEvent =
 export interface RaceMoment {
   live: LivePositions;
   telemetry: Pick<Telemetry, "SessionUniqueID" | "CarIdxTrackSurface" | "CarIdxSessionFlags">;
+}
+
+/** Cars that close up behind the pace car stand, weave and run wide. */
+export function isUnderCaution(sessionFlags: number): boolean {
+  return (sessionFlags & (SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving)) !== 0;
 }
 
 export function eventsBetween(before: RaceMoment, now: RaceMoment): RaceEvent[] {
@@ -43,9 +52,11 @@ export function eventsBetween(before: RaceMoment, now: RaceMoment): RaceEvent[] 
     const former = formerly.get(position.carIdx);
     if (!former || position.isFinished) return;
     if (meta.mode === "RACE") {
-      const behind = now.live.positions[at + 1];
-      const overtake = behind && overtakeOf(position, former, behind, formerly.get(behind.carIdx));
-      if (overtake) events.push(overtake);
+      // Somebody else may have passed the same car too since the last look.
+      for (const behind of now.live.positions.slice(at + 1)) {
+        const overtake = overtakeOf(position, former, behind, formerly.get(behind.carIdx));
+        if (overtake) events.push(overtake);
+      }
     }
     events.push(...carEvents(before, former, now, position));
   });
@@ -63,6 +74,10 @@ function sessionEvents(before: LivePositions, now: LivePositions): RaceEvent[] {
   if (isRace && !now.meta.isCheckered) {
     if (leader !== undefined && former !== undefined && leader !== former) {
       events.push({ kind: "newLeader", carIdx: leader, formerCarIdx: former });
+    }
+    const isCaution = isUnderCaution(now.meta.sessionFlags);
+    if (isCaution !== isUnderCaution(before.meta.sessionFlags)) {
+      events.push({ kind: isCaution ? "caution" : "restart" });
     }
     const laps = lapsToGo(before, now);
     if (laps !== undefined) events.push({ kind: "lapsToGo", laps });
@@ -122,7 +137,10 @@ function carEvents(before: RaceMoment, former: Position, now: RaceMoment, positi
   if (isOffTrack(now, carIdx) && !isOffTrack(before, carIdx)) {
     events.push({ kind: "offTrack", carIdx, lapDistPct });
   }
-  if (isHazard(now, carIdx) && !isHazard(before, carIdx)) events.push({ kind: "spin", carIdx, lapDistPct });
+  const hazard = hazardOf(now, carIdx);
+  if (hazard && !hazardOf(before, carIdx)) {
+    events.push({ kind: "spin", carIdx, lapDistPct, since: hazard.since });
+  }
   return events;
 }
 
@@ -144,6 +162,6 @@ function isOffTrack({ telemetry }: RaceMoment, carIdx: number): boolean {
   return telemetry.CarIdxTrackSurface[carIdx] === TRACK_SURFACES.OffTrack;
 }
 
-function isHazard({ live }: RaceMoment, carIdx: number): boolean {
-  return live.meta.trackHazard.hazards.some((hazard) => hazard.carIdx === carIdx);
+function hazardOf({ live }: RaceMoment, carIdx: number): Hazard | undefined {
+  return live.meta.trackHazard.hazards.find((hazard) => hazard.carIdx === carIdx);
 }

@@ -31,7 +31,8 @@ export interface Car {
   tyresFittedAtLap: number;
   /** NaN unless it stands or crawls outside the pits. */
   slowSince: number;
-  /** Session time until which it counts as a hazard; NaN when it never was one. */
+  /** Session times from when and until when it counts as a hazard; NaN when it never was one. */
+  hazardSince: number;
   hazardUntil: number;
   /** When it took the chequered flag; NaN before. */
   finishedAt: number;
@@ -79,6 +80,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     pitVisit: undefined,
     tyresFittedAtLap: 0,
     slowSince: Number.NaN,
+    hazardSince: Number.NaN,
     hazardUntil: Number.NaN,
     finishedAt: Number.NaN,
     bestLapTime: undefined,
@@ -129,7 +131,7 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
     else if (car.pitVisit) followVisit(car.pitVisit, pitPlaceOf(car, moment), halfwayAt);
     followPits(car, moment, car.progress.crossedLineAt !== crossedLineAt);
   }
-  followPace(car, moment);
+  followPace(car, moment, halfwayAt);
   followLapTimes(car, frame);
 }
 
@@ -188,7 +190,11 @@ function followPits(car: Car, moment: SessionMoment, hasCrossedLine: boolean): v
   car.hasHalted = true;
 }
 
-function followPace(car: Car, { now, startedAt, sessionState, trackLengthM }: SessionMoment): void {
+function followPace(
+  car: Car,
+  { now, startedAt, sessionState, trackLengthM }: SessionMoment,
+  halfwayAt: number,
+): void {
   const isSlow =
     sessionState === SESSION_STATES.racing &&
     now - startedAt > STARTING_S &&
@@ -198,8 +204,10 @@ function followPace(car: Car, { now, startedAt, sessionState, trackLengthM }: Se
     !isFinished(car) &&
     Math.abs(car.progress.lapsPerS) * trackLengthM < CRAWLING_M_PER_S;
   if (!isSlow) car.slowSince = Number.NaN;
-  else if (Number.isNaN(car.slowSince)) car.slowSince = now;
-  if (now - car.slowSince >= HAZARD_AFTER_S) car.hazardUntil = now + HAZARD_LASTS_S;
+  else if (Number.isNaN(car.slowSince)) car.slowSince = halfwayAt;
+  if (!(now - car.slowSince >= HAZARD_AFTER_S)) return;
+  if (!(now <= car.hazardUntil)) car.hazardSince = car.slowSince;
+  car.hazardUntil = now + HAZARD_LASTS_S;
 }
 
 /** A car that left keeps its times, though the simulator may drop them. */

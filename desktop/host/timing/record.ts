@@ -146,7 +146,11 @@ const YELLOW =
 function trackHazardOf({ frame, order }: TimedSession): TrackHazard {
   const hazards = order
     .filter((car) => frame.SessionTime <= car.hazardUntil)
-    .map(({ entrant, progress }) => ({ carIdx: entrant.carIdx, lapDistPct: progress.lapDistPct }));
+    .map(({ entrant, progress, hazardSince }) => ({
+      carIdx: entrant.carIdx,
+      lapDistPct: progress.lapDistPct,
+      since: hazardSince,
+    }));
   const explicitYellow = (frame.SessionFlags & YELLOW) !== 0;
   return { active: explicitYellow || hazards.length > 0, explicitYellow, hazards };
 }

@@ -1,0 +1,140 @@
+import { expect, test } from "vitest";
+import type { LivePositions } from "../../../contract/positions";
+import { SESSION_FLAG_BITS as FLAG, TRACK_SURFACES } from "../../../contract/telemetry";
+import { createKeyMoments, type KeyMoments } from "./moments";
+import { createRaceWatch } from "./race-watch";
+
+/** A look at the race: each one keeps what it does not change. Cars 21 to 29 are another class. */
+interface Look {
+  at: number;
+  order?: number[];
+  state?: number;
+  flags?: number;
+  inPits?: number[];
+  offTrack?: number[];
+  damaged?: number[];
+  /** Where on the lap each car is that is not at its half. */
+  places?: Record<number, number>;
+}
+
+const CALM = { flags: 0, inPits: [], offTrack: [], damaged: [], places: {} };
+const START: Required<Look> = { at: 90, order: [1, 2, 3, 4, 5], state: 3, ...CALM };
+const GREEN: Look = { at: 91, state: 4 };
+const CAUTION = { flags: FLAG.caution };
+
+function watch(looks: Look[], moments = createKeyMoments()): KeyMoments {
+  const race = createRaceWatch();
+  let now = START;
+  for (const look of looks) {
+    now = { ...now, ...look };
+    const { at, order, state, flags, inPits, offTrack, damaged, places } = now;
+    const positions = order.map((carIdx, i) => ({
+      ...{ carIdx, pos: i + 1, carClassId: carIdx > 20 ? 2 : 1, lapDistPct: places[carIdx] ?? 0.5 },
+      ...{ isInPit: inPits.includes(carIdx), isOut: false, isFinished: false },
+    }));
+    const meta = {
+      ...{ mode: "RACE", sessionNum: 2, sessionTime: at, sessionState: state, sessionFlags: flags },
+      ...{ leaderLap: 7, isCheckered: state > 4, trackHazard: { hazards: [] } },
+    };
+    const live = { positions, meta } as unknown as LivePositions;
+    const telemetry = {
+      SessionUniqueID: 1,
+      CarIdxTrackSurface: Array.from({ length: 64 }, (_, carIdx) =>
+        offTrack.includes(carIdx) ? TRACK_SURFACES.OffTrack : TRACK_SURFACES.OnTrack,
+      ),
+      CarIdxSessionFlags: Array.from({ length: 64 }, (_, carIdx) =>
+        damaged.includes(carIdx) ? FLAG.repair : 0,
+      ),
+    } as never;
+    const timing = { positions: () => live, positionsOfClass: () => live };
+    moments.follow(race(telemetry, timing, undefined)[0]!, {});
+  }
+  return moments;
+}
+
+const told = ({ all }: KeyMoments) =>
+  all.map(({ type, sessionTime, cars }) => `${type} ${sessionTime} ${cars.map(({ carIdx }) => carIdx)}`);
+
+/** One look a second, from the first green on. */
+const seconds = (from: number, until: number, look: Partial<Look> = {}): Look[] =>
+  Array.from({ length: until - from + 1 }, (_, i) => ({ ...(i === 0 ? look : {}), at: from + i }));
+const RUNNING = [START, GREEN, ...seconds(92, 199)];
+
+test.each<[string, Look[], string[]]>([
+  ["a pass that holds", seconds(200, 203, { order: [2, 1, 3, 4, 5] }), ["OVERTAKE 200 2,1"]],
+  [
+    "a pass that is answered at once",
+    [...seconds(200, 202, { order: [2, 1, 3, 4, 5] }), ...seconds(203, 210, { order: [1, 2, 3, 4, 5] })],
+    ["OVERTAKE 203 1,2"],
+  ],
+  [
+    "two cars passed in one second, by two others",
+    seconds(200, 203, { order: [1, 3, 4, 2, 5] }),
+    ["OVERTAKE 200 3,2", "OVERTAKE 200 4,2"],
+  ],
+  [
+    "a car that slows for the pits",
+    [{ at: 200, order: [2, 1, 3, 4, 5] }, ...seconds(201, 210, { inPits: [1] })],
+    [],
+  ],
+  [
+    "a faster class that comes through",
+    [{ at: 200, order: [1, 21, 3, 4, 5] }, ...seconds(201, 210, { order: [1, 3, 21, 4, 5] })],
+    [],
+  ],
+  [
+    "an excursion that ends in the wall",
+    [...seconds(200, 205, { offTrack: [3] }), ...seconds(206, 210, { offTrack: [], damaged: [3] })],
+    ["INCIDENT 200 3"],
+  ],
+  [
+    "two cars that collide, and a third one far away",
+    [{ at: 200, offTrack: [3], places: { 3: 0.99, 4: 0.01 } }, ...seconds(201, 210, { offTrack: [3, 4, 5] })],
+    ["INCIDENT 200 3,4", "INCIDENT 201 5"],
+  ],
+  [
+    "a caution, behind which cars weave and close up, and the first half minute after it",
+    [
+      ...seconds(200, 209, CAUTION),
+      ...seconds(210, 259, { offTrack: [5], order: [2, 1, 3, 4, 5] }),
+      ...seconds(260, 269, { flags: 0 }),
+      ...seconds(270, 289, { order: [1, 2, 3, 4, 5] }),
+      ...seconds(290, 300, { order: [1, 2, 3, 5, 4] }),
+    ],
+    ["YELLOW 200 1", "RESTART 260 2", "OVERTAKE 290 5,4"],
+  ],
+  [
+    "minutes that nobody saw",
+    [{ at: 200, order: [2, 1, 3, 4, 5] }, ...seconds(500, 510, { order: [5, 4, 3, 1, 2], offTrack: [1] })],
+    [],
+  ],
+  [
+    "the flag, and what happens on the way home",
+    [...seconds(200, 215, { state: 5 }), ...seconds(216, 220, { offTrack: [4] })],
+    ["FINISH 200 1"],
+  ],
+])("moments: %s", (_, looks, expected) => {
+  expect(told(watch([...RUNNING, ...looks]))).toEqual(["START 91 1", ...expected]);
+});
+
+test("the next race starts a new list", () => {
+  const moments = watch([...RUNNING, ...seconds(200, 210, { order: [2, 1, 3, 4, 5] })]);
+  watch([START, GREEN], moments);
+  expect(told(moments)).toEqual(["START 91 1"]);
+});
+
+test("a recording adds only what nobody saw live", () => {
+  const moments = watch([...RUNNING, ...seconds(200, 203, { order: [2, 1, 3, 4, 5] })]);
+  const known = moments.all[1];
+  const found = watch([
+    { ...START, at: 90.5 },
+    { ...GREEN, at: 91.4 },
+    ...seconds(92, 149),
+    ...seconds(150, 190, { offTrack: [4] }),
+    ...seconds(191, 200),
+    ...seconds(201, 209, { order: [2, 1, 3, 4, 5] }),
+  ]);
+  moments.add(found.all);
+  expect(told(moments)).toEqual(["START 91 1", "INCIDENT 150 4", "OVERTAKE 200 2,1"]);
+  expect(moments.all).toContain(known);
+});

@@ -1,0 +1,244 @@
+// The moments of a race that are worth seeing again: highlight reels are cut from them, and the director shows them again.
+
+import type { ClipEventType } from "../../../contract/highlights";
+import type { LivePositions, Position } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { driversOf } from "./drivers";
+import { GRAVITY, type Incident } from "./news";
+import { isUnderCaution, type RaceEvent } from "./race-events";
+import type { RaceView } from "./race-watch";
+
+export interface KeyMoment {
+  /** Stays the same as long as the moment is remembered. */
+  readonly id: string;
+  readonly type: ClipEventType;
+  readonly sessionNum: number;
+  /** Session seconds; of an incident, when it began. */
+  readonly sessionTime: number;
+  /** The one that the leader was driving, from 1. */
+  readonly lap: number;
+  /**
+   * First the car that it is about: whoever overtook, had the incident, led at the start, or won. Then the one that was
+   * overtaken, or whoever else had a part in the incident. With the places that they then had.
+   */
+  readonly cars: readonly MomentCar[];
+  /** Of an incident: the gravest thing that happened in it. */
+  readonly incident?: Incident;
+}
+
+export interface MomentCar {
+  readonly carIdx: number;
+  readonly carNum: string;
+  readonly name: string;
+  readonly place: number;
+  readonly placeInClass: number;
+}
+
+export interface KeyMoments {
+  /** Those of the race that runs, or ran last, by time. The list is another one after each change. */
+  readonly all: readonly KeyMoment[];
+  /** Takes the next moment of the race, as whoever sees the whole field is told of it. */
+  follow(view: RaceView, session: SessionInfoRecord): void;
+  /** Adds what a recording has shown. A moment that is known already stays as it is. */
+  add(found: readonly KeyMoment[]): void;
+  clear(): void;
+}
+
+/** Until then a pass may be undone. */
+const PASS_HOLDS_S = 3;
+/** After a green flag everybody passes everybody. */
+const SETTLES_IN_S = 30;
+const SAME_CAR_AGAIN_S = 10;
+const SAME_ACCIDENT_S = 5;
+const SAME_ACCIDENT_LAP_SHARE = 0.03;
+/** The race is told once the first cars are home. */
+const TOLD_AFTER_FLAG_S = 10;
+/** Between two looks further apart anything may have happened. */
+const LONGEST_STEP_S = 3;
+/** A recording is looked at less often than the race was. */
+const SAME_MOMENT_S = 3;
+
+interface OpenIncident {
+  moment: KeyMoment;
+  lapDistPct: number;
+}
+
+/** What the next moments depend on. */
+interface Desk {
+  lastAt: number;
+  greenAt: number;
+  flagAt: number;
+  /** Passes that may still be undone. */
+  passes: KeyMoment[];
+  /** Those that somebody may still become a part of. */
+  incidents: OpenIncident[];
+}
+
+const newDesk = (lastAt: number, greenAt: number): Desk => ({
+  lastAt,
+  greenAt,
+  flagAt: Number.POSITIVE_INFINITY,
+  passes: [],
+  incidents: [],
+});
+
+export function createKeyMoments(): KeyMoments {
+  let all: readonly KeyMoment[] = [];
+  let desk = newDesk(Number.NaN, Number.NEGATIVE_INFINITY);
+
+  function tell(moment: KeyMoment): void {
+    const at = all.findLastIndex((other) => !isLater(other, moment)) + 1;
+    all = [...all.slice(0, at), moment, ...all.slice(at)];
+  }
+
+  function tellIncident({ carIdx, lapDistPct, incident, at }: Mishap, about: Telling): void {
+    desk.incidents = desk.incidents.filter(({ moment }) => at - moment.sessionTime <= SAME_CAR_AGAIN_S);
+    const open = desk.incidents.find(({ moment, lapDistPct: there }) => {
+      if (moment.cars.some((car) => car.carIdx === carIdx)) return true;
+      const apart = Math.abs(lapDistPct - there);
+      const isNear = Math.min(apart, 1 - apart) <= SAME_ACCIDENT_LAP_SHARE;
+      return isNear && at - moment.sessionTime <= SAME_ACCIDENT_S;
+    });
+    if (!open) {
+      const moment = { ...about("INCIDENT", [carIdx], at), incident };
+      desk.incidents.push({ moment, lapDistPct });
+      tell(moment);
+      return;
+    }
+    const { moment } = open;
+    const isKnown = moment.cars.some((car) => car.carIdx === carIdx);
+    const gravest = moment.incident && GRAVITY[moment.incident] >= GRAVITY[incident];
+    if (isKnown && gravest) return;
+    open.moment = {
+      ...moment,
+      cars: isKnown ? moment.cars : [...moment.cars, ...about("INCIDENT", [carIdx]).cars],
+      incident: gravest ? moment.incident : incident,
+    };
+    all = all.map((other) => (other === moment ? open.moment : other));
+  }
+
+  return {
+    get all() {
+      return all;
+    },
+
+    follow(view, session) {
+      const { events, live } = view;
+      const { sessionTime: now, mode, sessionNum } = live.meta;
+      if (events.some((event) => event.kind === "sessionStart" && event.mode === "RACE")) {
+        all = [];
+        desk = newDesk(now, now);
+      }
+      if (mode !== "RACE") return;
+      const hasSeenAll = now >= desk.lastAt && now - desk.lastAt <= LONGEST_STEP_S;
+      if (!hasSeenAll) desk = newDesk(now, desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
+      desk.lastAt = now;
+      if (now > desk.flagAt + TOLD_AFTER_FLAG_S) return;
+
+      const about: Telling = (type, cars, at = now) => ({
+        id: [sessionNum, at.toFixed(2), type, ...cars].join("-"),
+        ...{ type, sessionNum, sessionTime: at, lap: Math.max(1, live.meta.leaderLap) },
+        cars: cars.flatMap((carIdx) => carOf(carIdx, live, session) ?? []),
+      });
+      const leader = live.positions.slice(0, 1).map(({ carIdx }) => carIdx);
+
+      desk.passes = desk.passes.filter((pass) => {
+        if (!stillHolds(pass, live)) return false;
+        if (now - pass.sessionTime < PASS_HOLDS_S) return true;
+        tell(pass);
+        return false;
+      });
+      for (const event of events) {
+        switch (event.kind) {
+          case "sessionStart":
+            tell(about("START", leader));
+            break;
+          case "restart":
+            desk.greenAt = now;
+            tell(about("RESTART", leader));
+            break;
+          case "caution":
+            tell(about("YELLOW", leader));
+            break;
+          case "chequeredFlag":
+            desk.flagAt = now;
+            tell(about("FINISH", [event.carIdx]));
+            break;
+          case "overtake":
+            if (now - desk.greenAt < SETTLES_IN_S || isUnderCaution(live.meta.sessionFlags)) break;
+            if (!isWithinClass(event, live)) break;
+            desk.passes.push(about("OVERTAKE", [event.carIdx, event.passedCarIdx]));
+            break;
+          case "offTrack":
+          case "spin":
+          case "crash":
+            if (event.kind !== "crash" && isUnderCaution(live.meta.sessionFlags)) break;
+            tellIncident(
+              { ...event, incident: event.kind, at: event.kind === "spin" ? event.since : now },
+              about,
+            );
+        }
+      }
+    },
+
+    add(found) {
+      for (const moment of found) if (!all.some((known) => isSame(known, moment))) tell(moment);
+    },
+    clear() {
+      all = [];
+    },
+  };
+}
+
+/** The moment that is now. */
+type Telling = (type: ClipEventType, cars: number[], at?: number) => KeyMoment;
+
+interface Mishap {
+  carIdx: number;
+  lapDistPct: number;
+  incident: Incident;
+  at: number;
+}
+
+function carOf(carIdx: number, live: LivePositions, session: SessionInfoRecord): MomentCar | undefined {
+  const position = placed(carIdx, live);
+  if (!position) return undefined;
+  const driver = driversOf(session).get(carIdx);
+  const ahead = live.positions.filter(
+    ({ carClassId, pos }) => carClassId === position.carClassId && pos < position.pos,
+  );
+  return {
+    ...{ carIdx, carNum: driver?.carNumber ?? "", name: driver?.name ?? "" },
+    ...{ place: position.pos, placeInClass: ahead.length + 1 },
+  };
+}
+
+function placed(carIdx: number | undefined, live: LivePositions): Position | undefined {
+  return live.positions.find((position) => position.carIdx === carIdx);
+}
+
+function isWithinClass(
+  { carIdx, passedCarIdx }: Extract<RaceEvent, { kind: "overtake" }>,
+  live: LivePositions,
+): boolean {
+  return placed(carIdx, live)?.carClassId === placed(passedCarIdx, live)?.carClassId;
+}
+
+/** Whoever slows down to drive into the pits was not overtaken. */
+function stillHolds({ cars: [ahead, behind] }: KeyMoment, live: LivePositions): boolean {
+  const [first, second] = [placed(ahead?.carIdx, live), placed(behind?.carIdx, live)];
+  return first !== undefined && second !== undefined && first.pos < second.pos && !second.isInPit;
+}
+
+function isLater(one: KeyMoment, other: KeyMoment): boolean {
+  if (one.sessionNum !== other.sessionNum) return one.sessionNum > other.sessionNum;
+  return one.sessionTime > other.sessionTime;
+}
+
+function isSame(known: KeyMoment, moment: KeyMoment): boolean {
+  const isClose = Math.abs(known.sessionTime - moment.sessionTime) <= SAME_MOMENT_S;
+  const isAlike = known.type === moment.type && known.sessionNum === moment.sessionNum;
+  return (
+    isClose && isAlike && (known.cars[0]?.carIdx === moment.cars[0]?.carIdx || known.type !== "OVERTAKE")
+  );
+}
