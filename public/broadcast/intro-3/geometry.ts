@@ -10,8 +10,10 @@ import {
 } from "three";
 import { HEIGHT, WIDTH } from "./timeline";
 
-/** In units of the plane, from the middle of the road to its edge. */
+/** In units of the plane, from the middle to the edge. */
 const HALF_ROAD = 6;
+const HALF_WALL = 3.4;
+const WALL_HEIGHT = 36;
 /** A hairpin's inner edge would shoot far out otherwise. */
 const LONGEST_MITRE = 2;
 
@@ -46,8 +48,8 @@ ${fragmentShader}`,
 }
 
 /**
- * A road with walls: `position` holds the place on the plane and, as its third number, 1 for what rises when the circuit is
- * lifted. `lap` is the share of the lap and `side` runs across the road from -1 to 1.
+ * A road with walls: `position` holds the middle of the road and, as its third number, 1 for what rises when the circuit is
+ * lifted. `lap` is the share of the lap, `side` runs across the road from -1 to 1, and `across` leads from its middle to its edge.
  */
 export function circuitGeometry(
   points: readonly (readonly number[])[],
@@ -57,6 +59,7 @@ export function circuitGeometry(
   const positions: number[] = [];
   const laps: number[] = [];
   const sides: number[] = [];
+  const acrosses: number[] = [];
   // The road lies over its walls, also where the next piece of them is drawn later.
   const walls: number[] = [];
   const road: number[] = [];
@@ -65,7 +68,8 @@ export function circuitGeometry(
     const [x, y] = points[i % count] as [number, number];
     const [acrossX, acrossY] = mitreAt(points, i % count);
     for (const [side, height] of EDGES) {
-      positions.push(x + side * acrossX * HALF_ROAD, y + side * acrossY * HALF_ROAD, height);
+      positions.push(x, y, height);
+      acrosses.push(acrossX, acrossY);
       laps.push(i === count ? 1 : arc[i]!);
       sides.push(side);
     }
@@ -80,6 +84,7 @@ export function circuitGeometry(
   geometry.setAttribute("position", new Float32BufferAttribute(positions, 3));
   geometry.setAttribute("lap", new Float32BufferAttribute(laps, 1));
   geometry.setAttribute("side", new Float32BufferAttribute(sides, 1));
+  geometry.setAttribute("across", new Float32BufferAttribute(acrosses, 2));
   geometry.setIndex([...walls, ...road]);
   return geometry;
 }
@@ -125,17 +130,23 @@ vec4 placeOnPlane(vec2 place, float height) {
   );
 }`;
 
+/** The circuit lies on the ground as wide as the road that is painted there, and stands up as a narrower wall. */
 export const projectedVertex = `
 ${planeProjection}
 uniform float lift;
 attribute float lap;
 attribute float side;
+attribute vec2 across;
 varying float vLap;
 varying float vSide;
 varying float vHeight;
+varying vec2 vOutwards;
+varying vec2 vPlace;
 void main() {
   vLap = lap;
   vSide = side;
   vHeight = position.z;
-  gl_Position = placeOnPlane(position.xy, position.z * lift * 34.0);
+  vOutwards = normalize(across) * side;
+  vPlace = position.xy + side * across * mix(${HALF_ROAD.toFixed(1)}, ${HALF_WALL.toFixed(1)}, lift);
+  gl_Position = placeOnPlane(vPlace, position.z * lift * ${WALL_HEIGHT.toFixed(1)});
 }`;

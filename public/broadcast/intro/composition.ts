@@ -5,8 +5,9 @@ import { clamp } from "../../js/scene/numbers";
 import { createIntroScene as createOpening } from "../intro-1/scene";
 import { createIntroScene as createGlobe } from "../intro-2/scene";
 import { createIntroScene as createCircuit } from "../intro-3/scene";
+import { type CircuitContent, circuitContent } from "./circuit-content";
 import { createCircuitSummary } from "./circuit-summary";
-import { type IntroModel, validateModel } from "./model";
+import { type IntroModel, PREPARED_TERRAIN, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
 import { loadFonts, loadImage } from "./typography";
 
@@ -111,7 +112,12 @@ export async function createComposition(
       // Without its flag, a country is still a country.
       next.track.flag ? loadImage(next.track.flag).catch(() => null) : null,
     ]);
-    if (!isCurrent()) return false;
+    const hasCircuit = next.track.geometry || next.track.terrain === PREPARED_TERRAIN;
+    const circuit = hasCircuit ? await circuitContent(next) : null;
+    if (!isCurrent()) {
+      if (circuit) releasePictures(circuit);
+      return false;
+    }
     disposeParts();
 
     const made: IntroScenePart[] = [];
@@ -123,12 +129,13 @@ export async function createComposition(
       made.push(await createGlobe(canvas, { renderer, content: { model: next, flag } }));
       onProgress("Preparando circuito 3D e transições…");
       made.push(
-        next.track.geometry?.points
-          ? await createCircuit(canvas, { renderer, content: { model: next } })
+        circuit
+          ? await createCircuit(canvas, { renderer, content: circuit })
           : await createCircuitSummary(canvas, { renderer, model: next }),
       );
     } catch (error) {
       for (const part of made) part.dispose();
+      if (circuit) releasePictures(circuit);
       throw error;
     }
     if (!isCurrent()) {
@@ -177,4 +184,9 @@ export async function createComposition(
       return model;
     },
   };
+}
+
+/** Until the circuit's part has taken them over. */
+function releasePictures({ wall, opening, partners }: CircuitContent): void {
+  for (const picture of [wall, opening, partners]) picture.dispose();
 }

@@ -12,6 +12,8 @@ export const PALETTE = Object.freeze({
   quietText: "#a9a7b3",
   accent: "#f01206",
   sectors: ["#f30620", "#24d1fe", "#e5fa39"],
+  zone: "#fa0622",
+  detection: "#47ff13",
 });
 
 /** The light grey in every channel, for shaders. */

@@ -1,0 +1,196 @@
+// What accompanies the circuit: its name as the camera arrives, the event's partners, shadows at the feet of all that stands, and
+// the start line.
+
+import { BufferAttribute, BufferGeometry, CanvasTexture, Group, type Texture, Vector2 } from "three";
+import type { CircuitContent, CircuitData } from "../intro/circuit-content";
+import type { PlanePoint } from "../intro/track-layout";
+import { canvas, fittedText, loadImage } from "../intro/typography";
+import { planeProjection, screenMesh } from "./geometry";
+import { makeQuad, overlay } from "./plaques";
+import type { SceneUniforms } from "./scene-uniforms";
+import { HEIGHT, WIDTH } from "./timeline";
+
+export interface Accents {
+  group: Group;
+  textures: Texture[];
+  update(t: number): void;
+}
+
+interface Foot {
+  from: PlanePoint;
+  to: PlanePoint;
+  start: number;
+  end: number;
+}
+
+const ASSETS = "/broadcast/intro-3/assets";
+const NAME_UNTIL = 0.56;
+const PARTNERS = [0.65, 2.84] as const;
+const LINE_FROM = 1.8;
+const HALF_TILE = 17;
+/** Where the sun throws the shadow of a plaque, on the plane. */
+const SHADOW = [33, 29] as const;
+
+export async function createAccents(
+  data: CircuitData,
+  uniforms: SceneUniforms,
+  content?: CircuitContent,
+): Promise<Accents> {
+  const partners = content?.partners ?? new CanvasTexture(await paintPartners());
+  const name = content?.opening ?? new CanvasTexture(canvasOf(await loadImage(`${ASSETS}/opening.webp`)));
+  const hasPartners = !content || content.model.branding.partners.length > 0;
+  const bands = screenMesh(
+    BANDS,
+    {
+      ...uniforms,
+      ...{ partners: { value: partners }, wall: { value: name }, hasPartners: { value: hasPartners } },
+    },
+    45,
+  );
+  const feet = feetOf(data);
+  const shadows = overlay(shadowGeometry(feet), uniforms, SHADOW_VERTEX, SHADOW_FRAGMENT, 5);
+  const line = createLine(data, uniforms, content);
+  return {
+    group: new Group().add(bands, shadows, line),
+    textures: [partners, name],
+    update(t) {
+      bands.visible = t < NAME_UNTIL || (hasPartners && t > PARTNERS[0] && t < PARTNERS[1]);
+      shadows.visible = t > 3 && t < 21.6 && feet.some(({ start, end }) => t > start && t < end);
+      line.visible = t > LINE_FROM;
+    },
+  };
+}
+
+function feetOf({ labels, turns }: CircuitData): Foot[] {
+  return [
+    ...labels.map(({ base: [from, to], start, end }) => ({ from, to, start, end })),
+    ...turns.map(([x, y], i) => ({
+      ...{ from: [x - HALF_TILE, y] as PlanePoint, to: [x + HALF_TILE, y] as PlanePoint },
+      ...{ start: 17.04 + 0.057 * i, end: 22 },
+    })),
+  ];
+}
+
+function shadowGeometry(feet: readonly Foot[]): BufferGeometry {
+  const corners = [
+    [0, 0],
+    [1, 0],
+    [0, 1],
+    [1, 1],
+  ] as const;
+  const each = <Values extends readonly number[]>(valuesOf: (foot: Foot, u: number, v: number) => Values) =>
+    new Float32Array(feet.flatMap((foot) => corners.flatMap(([u, v]) => [...valuesOf(foot, u, v)])));
+  const places = each(({ from, to }, u, v) => [
+    from[0] + (to[0] - from[0]) * u + SHADOW[0] * v,
+    from[1] + (to[1] - from[1]) * u + SHADOW[1] * v,
+    0,
+  ]);
+  const geometry = new BufferGeometry();
+  geometry.setAttribute("position", new BufferAttribute(places, 3));
+  geometry.setAttribute(
+    "uv",
+    new BufferAttribute(
+      each((_, u, v) => [u, v]),
+      2,
+    ),
+  );
+  geometry.setAttribute(
+    "shows",
+    new BufferAttribute(
+      each(({ start, end }) => [start, end]),
+      2,
+    ),
+  );
+  return geometry.setIndex(feet.flatMap((_, i) => [0, 1, 2, 1, 3, 2].map((corner) => 4 * i + corner)));
+}
+
+const SHADOW_VERTEX = `
+${planeProjection}
+attribute vec2 shows;
+varying vec2 vUv;
+varying vec2 vShows;
+void main() {
+  vUv = uv;
+  vShows = shows;
+  gl_Position = placeOnPlane(position.xy, 0.0);
+}`;
+const SHADOW_FRAGMENT = `
+uniform float time;
+varying vec2 vUv;
+varying vec2 vShows;
+void main() {
+  float stands = smoothstep(vShows.x + 0.04, vShows.x + 0.28, time) * (1.0 - smoothstep(vShows.y - 0.22, vShows.y, time));
+  float sides = smoothstep(0.0, 0.05, vUv.x) * smoothstep(1.0, 0.95, vUv.x);
+  float length = 1.0 - smoothstep(0.55 * stands, stands, vUv.y);
+  gl_FragColor = vec4(0.06, 0.07, 0.11, 0.42 * sides * length * stands);
+}`;
+
+function createLine({ points }: CircuitData, uniforms: SceneUniforms, content?: CircuitContent) {
+  const [first, second] = points as [PlanePoint, PlanePoint];
+  const angle = content?.generated ? Math.atan2(second[1] - first[1], second[0] - first[0]) : 0;
+  const location = new Vector2(...(content?.finish ?? [1106, 517]));
+  const along = new Vector2(Math.cos(angle), Math.sin(angle));
+  const own = { location: { value: location }, along: { value: along } };
+  return overlay(makeQuad(), { ...uniforms, ...own }, LINE_VERTEX, LINE_FRAGMENT, 13);
+}
+
+const LINE_VERTEX = `
+${planeProjection}
+uniform vec2 location;
+uniform vec2 along;
+varying vec2 vPlace;
+void main() {
+  vPlace = (uv - 0.5) * vec2(17.0, 37.0);
+  gl_Position = placeOnPlane(location + vPlace.x * along + vPlace.y * vec2(-along.y, along.x), 0.0);
+}`;
+/** Chequered across the road, and a white beam to both sides of it. */
+const LINE_FRAGMENT = `
+uniform float time;
+uniform float lift;
+varying vec2 vPlace;
+void main() {
+  vec2 cell = floor(vPlace / 2.0 + 0.5);
+  float white = mod(cell.x + cell.y, 2.0);
+  vec2 away = abs(vPlace);
+  float road = step(away.x, 3.0) * step(away.y, 7.0);
+  float beam = smoothstep(1.3, 0.7, away.x) * smoothstep(18.5, 10.0, away.y) * (1.0 - road);
+  float shown = smoothstep(1.8, 2.0, time) * (1.0 - lift);
+  gl_FragColor = vec4(vec3(mix(0.1, 0.98, max(white, beam))), max(road, beam) * shown);
+}`;
+
+/**
+ * The name stands in the haze, hardly darker than it, and stays behind as the camera goes down. The partners come after it at the
+ * foot of the frame.
+ */
+const BANDS = `
+uniform sampler2D partners;
+uniform sampler2D wall;
+uniform bool hasPartners;
+uniform float time;
+void main() {
+  vec2 pixel = vec2(vUv.x, 1.0 - vUv.y) * vec2(${WIDTH.toFixed(1)}, ${HEIGHT.toFixed(1)});
+  if (time < ${NAME_UNTIL}) {
+    vec2 place = (pixel - vec2(90.0 - 60.0 * time, 330.0 - 420.0 * time)) / vec2(${WIDTH.toFixed(1)}, 148.0);
+    if (place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;
+    float letter = smoothstep(0.58, 0.82, texture2D(wall, vec2(place.x, 1.0 - place.y)).g);
+    gl_FragColor = vec4(vec3(0.62, 0.64, 0.68), 0.55 * letter * (1.0 - smoothstep(0.3, 0.54, time)));
+  } else {
+    vec2 place = (pixel - vec2(249.5, 760.0)) / vec2(1105.0, 91.0);
+    if (!hasPartners || place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;
+    gl_FragColor = texture2D(partners, vec2(place.x, 1.0 - place.y));
+    gl_FragColor.a *= smoothstep(0.65, 0.9, time) * (1.0 - smoothstep(2.6, 2.84, time));
+  }
+}`;
+
+async function paintPartners(): Promise<HTMLCanvasElement> {
+  const surface = canvas(1105, 91);
+  surface.drawImage(await loadImage(`${ASSETS}/partners.svg`), 0, 39);
+  fittedText(surface, "PARTNERS", { x: 552.5, y: 10, width: 1000, size: 12, align: "center" });
+  return surface.canvas;
+}
+
+function canvasOf(image: HTMLImageElement): HTMLCanvasElement {
+  const surface = canvas(image.naturalWidth, image.naturalHeight);
+  surface.drawImage(image, 0, 0);
+  return surface.canvas;
+}

@@ -1,0 +1,67 @@
+// The lens on the way out: the picture blurs along the camera's way, the more the faster it goes.
+
+import {
+  type Camera,
+  OrthographicCamera,
+  type Scene,
+  Scene as ThreeScene,
+  Vector2,
+  type WebGLRenderer,
+  WebGLRenderTarget,
+} from "three";
+import { screenMesh } from "./geometry";
+
+export interface ExitOptics {
+  /** Pixels of the drawing buffer. */
+  resize(width: number, height: number): void;
+  render(scene: Scene, camera: Camera, t: number): void;
+  dispose(): void;
+}
+
+const FROM = 21.4;
+
+export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
+  const target = new WebGLRenderTarget(1, 1, { samples: 4 });
+  const texel = new Vector2(1, 1);
+  const time = { value: 0 };
+  const lens = screenMesh(LENS, { map: { value: target.texture }, texel: { value: texel }, time });
+  const picture = new ThreeScene().add(lens);
+  const flat = new OrthographicCamera();
+  return {
+    resize(width, height) {
+      target.setSize(width, height);
+      texel.set(1 / width, 1 / height);
+    },
+    render(scene, camera, t) {
+      renderer.setRenderTarget(t < FROM ? null : target);
+      renderer.render(scene, camera);
+      if (t < FROM) return;
+      time.value = t;
+      renderer.setRenderTarget(null);
+      renderer.render(picture, flat);
+    },
+    dispose() {
+      target.dispose();
+      lens.geometry.dispose();
+      lens.material.dispose();
+    },
+  };
+}
+
+/** Nothing at first, so that the picture doesn't jump when it begins to go through here. */
+const LENS = `
+uniform sampler2D map;
+uniform vec2 texel;
+uniform float time;
+void main() {
+  float speed = smoothstep(21.4, 21.72, time);
+  vec2 way = (vUv - vec2(0.5, 0.52)) * 0.16 * speed;
+  vec3 sum = vec3(0.0);
+  float weights = 0.0;
+  for (float i = 0.0; i < 14.0; i++) {
+    float weight = 1.0 - i / 20.0;
+    sum += weight * texture2D(map, vUv - way * i / 14.0).rgb;
+    weights += weight;
+  }
+  gl_FragColor = vec4(sum / weights, 1.0);
+}`;

@@ -1,0 +1,342 @@
+// What stands beside the circuit: plaques for its sectors and zones, and the numbers of its corners.
+
+import {
+  BufferAttribute,
+  BufferGeometry,
+  CanvasTexture,
+  DoubleSide,
+  DynamicDrawUsage,
+  Group,
+  type IUniform,
+  Matrix3,
+  Mesh,
+  ShaderMaterial,
+  type Texture,
+  Vector2,
+} from "three";
+import type { CircuitContent, CircuitData } from "../intro/circuit-content";
+import { FINE } from "../intro/circuit-pictures";
+import { PALETTE } from "../intro/palette";
+import { type Homography, projectPoint } from "../intro/plane";
+import type { CircuitLabel, PlanePoint } from "../intro/track-layout";
+import { canvas, loadFonts, loadImage } from "../intro/typography";
+import { planeProjection } from "./geometry";
+import type { SceneUniforms } from "./scene-uniforms";
+import { type CameraKey, clamp, HEIGHT, interval, mix, smooth, WIDTH } from "./timeline";
+
+export interface Plaques {
+  group: Group;
+  textures: Texture[];
+  update(t: number): void;
+}
+
+/** Corners of a tile in the frame: top left, top right, bottom right, bottom left. */
+type Quad = readonly [PlanePoint, PlanePoint, PlanePoint, PlanePoint];
+interface QuadKey {
+  t: number;
+  quads: readonly Quad[];
+}
+
+const ASSETS = "/broadcast/intro-3/assets";
+const CELL = 64;
+const FIRST_TILE = 17.04;
+const DETECTION_SHOWS = [13.4, 16.8] as const;
+/** Seconds between which the prepared circuit has its tiles placed by hand. */
+const PLACED = [18, 21.4] as const;
+
+export async function createPlaques(
+  data: CircuitData,
+  uniforms: SceneUniforms,
+  camera: readonly CameraKey[],
+  content?: CircuitContent,
+): Promise<Plaques> {
+  const group = new Group();
+  const labels = await Promise.all(data.labels.map((label) => createLabel(label, uniforms, content)));
+  const tiles = await createTiles(data, uniforms, camera, content?.generated === true);
+  const detection = createDetection(uniforms, content?.detection ?? [1284, 510]);
+  group.add(...labels.map(({ mesh }) => mesh), tiles.mesh, detection);
+  const hasDetection = !content || content.detection !== null;
+  return {
+    group,
+    textures: [...labels.map(({ texture }) => texture), tiles.texture],
+    update(t) {
+      for (const label of labels) label.update(t);
+      tiles.update(t);
+      detection.visible = hasDetection && t > DETECTION_SHOWS[0] && t < DETECTION_SHOWS[1];
+    },
+  };
+}
+
+/** From 0 to 1 on both axes, with textures the same way. */
+export function makeQuad(): BufferGeometry {
+  const corners = new Float32Array([0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 1, 0]);
+  const geometry = new BufferGeometry();
+  geometry.setAttribute("position", new BufferAttribute(corners, 3));
+  geometry.setAttribute("uv", new BufferAttribute(new Float32Array([0, 0, 1, 0, 0, 1, 1, 1]), 2));
+  return geometry.setIndex([0, 1, 2, 1, 3, 2]);
+}
+
+async function createLabel(label: CircuitLabel, shared: SceneUniforms, content?: CircuitContent) {
+  const { name, start, end, riseHeight, base } = label;
+  const caption = content?.labelImages.get(name)?.canvas ?? (await loadImage(`${ASSETS}/${name}.svg`));
+  const texture = new CanvasTexture(paintPlaque(label, caption));
+  texture.anisotropy = 4;
+  const own = { rise: { value: 0 }, widthProgress: { value: 0 }, opacity: { value: 1 } };
+  const uniforms = {
+    ...shared,
+    ...own,
+    map: { value: texture },
+    left: { value: new Vector2(...base[0]) },
+    right: { value: new Vector2(...base[1]) },
+    height: { value: riseHeight },
+  };
+  const mesh = overlay(makeQuad(), uniforms, LABEL_VERTEX, LABEL_FRAGMENT, 30);
+  return {
+    mesh,
+    texture,
+    update(t: number) {
+      mesh.visible = t >= start && t <= end;
+      own.rise.value = smooth(start + 0.04, start + 0.28, t) * (1 - smooth(end - 0.22, end, t));
+      own.widthProgress.value = smooth(start, start + 0.2, t);
+      own.opacity.value = smooth(start, start + 0.08, t) * (1 - smooth(end - 0.08, end, t));
+    },
+  };
+}
+
+/** It comes out of the ground as a board through a slot: its caption never changes its size. */
+const LABEL_VERTEX = `
+${planeProjection}
+uniform vec2 left;
+uniform vec2 right;
+uniform float height;
+uniform float rise;
+uniform float widthProgress;
+varying vec2 vUv;
+void main() {
+  vUv = vec2(uv.x * widthProgress, 1.0 - (1.0 - uv.y) * rise);
+  gl_Position = placeOnPlane(mix(left, right, vUv.x), uv.y * rise * height);
+}`;
+const LABEL_FRAGMENT = `
+uniform sampler2D map;
+uniform float opacity;
+varying vec2 vUv;
+void main() {
+  gl_FragColor = texture2D(map, vUv);
+  gl_FragColor.a *= opacity;
+}`;
+
+function paintPlaque({ width, height, color }: CircuitLabel, caption: CanvasImageSource): HTMLCanvasElement {
+  const surface = canvas(width * FINE, height * FINE);
+  surface.scale(FINE, FINE);
+  const dark = surface.createLinearGradient(0, 0, 0, height);
+  dark.addColorStop(0, "#3a3848");
+  dark.addColorStop(0.1, "#1f1d2b");
+  dark.addColorStop(1, "#141422");
+  surface.fillStyle = dark;
+  surface.fillRect(0, 0, width, height);
+  surface.strokeStyle = "rgba(255, 255, 255, 0.16)";
+  surface.lineWidth = 0.9;
+  surface.strokeRect(0.5, 0.5, width - 1, height - 1);
+  surface.globalAlpha = 0.5;
+  surface.fillStyle = color;
+  surface.fillRect(0, 0, width, 1.1);
+  surface.globalAlpha = 1;
+  // Shadows don't take part in the surface's scale.
+  Object.assign(surface, { shadowColor: "rgba(0, 0, 0, 0.6)", shadowBlur: 1.2 * FINE });
+  Object.assign(surface, { shadowOffsetX: 1.3 * FINE, shadowOffsetY: 1.4 * FINE });
+  surface.drawImage(caption, 0, 0, width, height);
+  return surface.canvas;
+}
+
+async function createTiles(
+  { turns, turnLabels }: CircuitData,
+  uniforms: SceneUniforms,
+  camera: readonly CameraKey[],
+  generated: boolean,
+) {
+  const texture = new CanvasTexture(await paintTiles(turns.map((_, i) => turnLabels?.[i] ?? String(i + 1))));
+  const corners = new Float32Array(turns.length * 12);
+  const places = new BufferAttribute(corners, 3).setUsage(DynamicDrawUsage);
+  const geometry = new BufferGeometry();
+  geometry.setAttribute("position", places);
+  const uvs = turns.flatMap((_, i) => {
+    const [left, right] = [i / turns.length, (i + 1) / turns.length];
+    return [left, 1, right, 1, left, 0, right, 0];
+  });
+  geometry.setAttribute("uv", new BufferAttribute(new Float32Array(uvs), 2));
+  geometry.setIndex(turns.flatMap((_, i) => [0, 2, 1, 1, 2, 3].map((corner) => 4 * i + corner)));
+  const mesh = overlay(geometry, { ...uniforms, map: { value: texture } }, TILE_VERTEX, TILE_FRAGMENT, 31);
+
+  /** Pixels of the frame. */
+  function place(tile: number, corner: number, x: number, y: number): void {
+    corners[12 * tile + 3 * corner] = x;
+    corners[12 * tile + 3 * corner + 1] = y;
+  }
+  const placeTiles = generated
+    ? (t: number) => standTiles(turns, uniforms, t, place)
+    : await preparedTiles(uniforms, camera, place);
+  return {
+    mesh,
+    texture,
+    update(t: number) {
+      mesh.visible = t >= FIRST_TILE;
+      if (!mesh.visible) return;
+      placeTiles(t);
+      places.needsUpdate = true;
+    },
+  };
+}
+
+type Place = (tile: number, corner: number, x: number, y: number) => void;
+
+const TILE_VERTEX = `
+varying vec2 vUv;
+void main() {
+  vUv = uv;
+  gl_Position = vec4(position.x / ${(WIDTH / 2).toFixed(1)} - 1.0, 1.0 - position.y / ${(HEIGHT / 2).toFixed(1)}, 0.0, 1.0);
+}`;
+const TILE_FRAGMENT = `
+uniform sampler2D map;
+varying vec2 vUv;
+void main() {
+  gl_FragColor = texture2D(map, vUv);
+}`;
+
+/** One beside the other. */
+async function paintTiles(numbers: readonly string[]): Promise<HTMLCanvasElement> {
+  await loadFonts();
+  const surface = canvas(CELL * Math.max(1, numbers.length), CELL);
+  Object.assign(surface, { font: "900 30px IntroNumber", textAlign: "center", textBaseline: "middle" });
+  for (const [i, number] of numbers.entries()) {
+    const x = CELL * i;
+    const red = surface.createLinearGradient(0, 0, 0, CELL);
+    red.addColorStop(0, "#f00d23");
+    red.addColorStop(0.9, "#d30016");
+    red.addColorStop(1, "#94020e");
+    surface.fillStyle = red;
+    surface.fillRect(x, 0, CELL - 1, CELL - 1);
+    surface.strokeStyle = "rgba(255, 255, 255, 0.35)";
+    surface.strokeRect(x + 0.5, 0.5, CELL - 2, CELL - 2);
+    surface.fillStyle = "#f8f8f8";
+    surface.fillText(number, x + 31, 33, CELL - 10);
+  }
+  return surface.canvas;
+}
+
+/** Each grows out of its place on the ground, and faces the viewer however the camera is turned. */
+function standTiles(
+  turns: readonly PlanePoint[],
+  { worldToScreen }: SceneUniforms,
+  t: number,
+  place: Place,
+): void {
+  const view = rowsOf(worldToScreen.value);
+  for (const [i, [x, y]] of turns.entries()) {
+    const weight = view[6]! * x + view[7]! * y + view[8]!;
+    const [footX, footY] = projectPoint(view, x, y);
+    const side = clamp((42 * Math.hypot(view[0]!, view[3]!)) / weight, 28, 44);
+    const top = footY - side * smooth(FIRST_TILE + 0.025 * i, FIRST_TILE + 0.2 + 0.025 * i, t);
+    place(i, 0, footX - side / 2, top);
+    place(i, 1, footX + side / 2, top);
+    place(i, 2, footX - side / 2, footY);
+    place(i, 3, footX + side / 2, footY);
+  }
+}
+
+/** On the prepared circuit they follow a path of their own for a while, and the ground before and after it. */
+async function preparedTiles(
+  { worldToScreen }: SceneUniforms,
+  camera: readonly CameraKey[],
+  place: Place,
+): Promise<(t: number) => void> {
+  const response = await fetch(`${ASSETS}/number-quads.json`);
+  const keys: QuadKey[] = await response.json();
+  const [before, after] = PLACED.map((moment) => {
+    const { h } = camera.find(({ t }) => Math.abs(t - moment) < 0.001)!;
+    return new Matrix3().fromArray(Array.from(h)).transpose().invert();
+  });
+  const moved = new Matrix3();
+  return (t) => {
+    const [from, to, share] = interval(keys, t);
+    const carried = t < PLACED[0] ? before! : t > PLACED[1] ? after! : undefined;
+    const view = carried && rowsOf(moved.multiplyMatrices(worldToScreen.value, carried));
+    for (const [i, first] of keys[from]!.quads.entries()) {
+      const next = keys[to]!.quads[i]!;
+      const [topLeft, topRight, bottomRight, bottomLeft] = first.map((corner, at) =>
+        corner.map((value, axis) => mix(value, next[at]![axis]!, share)),
+      ) as unknown as Quad;
+      const reveal = smooth(FIRST_TILE + 0.057 * i, FIRST_TILE + 0.15 + 0.057 * i, t);
+      for (const [corner, top, bottom] of [
+        [0, topLeft, bottomLeft],
+        [1, topRight, bottomRight],
+      ] as const) {
+        const foot = view ? projectPoint(view, ...bottom) : bottom;
+        const head = !view
+          ? top
+          : t < PLACED[0]
+            ? projectPoint(view, ...top)
+            : above(view, foot, bottom, top);
+        place(i, corner, mix(foot[0], head[0], reveal), mix(foot[1], head[1], reveal));
+        place(i, corner + 2, ...foot);
+      }
+    }
+  };
+}
+
+function above(view: Homography, foot: PlanePoint, bottom: PlanePoint, top: PlanePoint): PlanePoint {
+  const weight = view[6]! * bottom[0] + view[7]! * bottom[1] + view[8]!;
+  const scale = clamp(Math.hypot(view[0]!, view[1]!) / weight, 0.94, 1.12);
+  return [foot[0] + (top[0] - bottom[0]) * scale, foot[1] + (top[1] - bottom[1]) * scale];
+}
+
+/** Matrices keep their columns one after the other. */
+function rowsOf({ elements: [a, d, g, b, e, h, c, f, i] }: Matrix3): number[] {
+  return [a, b, c, d, e, f, g, h, i];
+}
+
+function createDetection(uniforms: SceneUniforms, [x, y]: PlanePoint): Mesh {
+  const location = { value: new Vector2(x, y) };
+  return overlay(
+    makeQuad(),
+    { ...uniforms, location },
+    `
+${planeProjection}
+uniform vec2 location;
+varying vec2 vUv;
+void main() {
+  vUv = uv;
+  gl_Position = placeOnPlane(location + (uv - 0.5) * vec2(38.0, 25.0), 0.0);
+}`,
+    `
+uniform float detection;
+varying vec2 vUv;
+void main() {
+  float away = length(vUv - 0.5) * 2.0;
+  float ring = smoothstep(0.06, 0.0, abs(away - 0.8)) + smoothstep(0.4, 0.3, away);
+  gl_FragColor = vec4(${glslColour(PALETTE.detection)}, min(1.0, ring) * detection);
+}`,
+    15,
+  );
+}
+
+/** As it is written: nothing in this part goes through linear light. */
+export function glslColour(colour: string): string {
+  const channels = [1, 3, 5].map((at) => (Number.parseInt(colour.slice(at, at + 2), 16) / 255).toFixed(4));
+  return `vec3(${channels.join(", ")})`;
+}
+
+/** Lies over everything that is drawn before it. */
+export function overlay(
+  geometry: BufferGeometry,
+  uniforms: Record<string, IUniform>,
+  vertexShader: string,
+  fragmentShader: string,
+  renderOrder: number,
+): Mesh<BufferGeometry, ShaderMaterial> {
+  const material = new ShaderMaterial({ uniforms, vertexShader, fragmentShader, side: DoubleSide });
+  Object.assign(material, { transparent: true, depthTest: false, depthWrite: false });
+  const mesh = new Mesh(geometry, material);
+  mesh.frustumCulled = false;
+  mesh.renderOrder = renderOrder;
+  return mesh;
+}

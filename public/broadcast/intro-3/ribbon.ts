@@ -1,0 +1,115 @@
+// The circuit itself: a dark road with a bright rim, in its sectors' colours, and as a wall of frosted glass.
+
+import { DoubleSide, type IUniform, Mesh, ShaderMaterial, Vector2 } from "three";
+import type { CircuitData } from "../intro/circuit-content";
+import type { IntroTrack } from "../intro/model";
+import { PALETTE } from "../intro/palette";
+import { frostedWall } from "./frosted-glass";
+import { circuitGeometry, projectedVertex } from "./geometry";
+import { glslColour } from "./plaques";
+import type { SceneUniforms } from "./scene-uniforms";
+
+const MOST_ZONES = 8;
+const PREPARED = {
+  sectors: [0, 0.35, 0.59],
+  zones: [
+    { start: 0, end: 0.19 },
+    { start: 0.24, end: 0.378 },
+    { start: 0.5, end: 0.62 },
+    { start: 0.706, end: 0.88 },
+    { start: 0.949, end: 1 },
+  ],
+};
+
+export function createRibbon(
+  { points, arc }: CircuitData,
+  uniforms: SceneUniforms,
+  glass: Record<string, IUniform>,
+  { sectors, zones }: Pick<IntroTrack, "sectors" | "zones"> = PREPARED,
+): Mesh {
+  const slots = Array.from({ length: MOST_ZONES }, (_, i) => zones[i] ?? { start: 0, end: 0 });
+  const material = new ShaderMaterial({
+    uniforms: {
+      ...uniforms,
+      ...glass,
+      sectorEnds: { value: new Vector2(sectors[1], sectors[2]) },
+      zoneCount: { value: zones.length },
+      zones: { value: slots.map(({ start, end }) => new Vector2(start, end)) },
+    },
+    vertexShader: projectedVertex,
+    fragmentShader: RIBBON,
+    side: DoubleSide,
+    transparent: true,
+  });
+  const ribbon = new Mesh(circuitGeometry(points, arc), material);
+  ribbon.frustumCulled = false;
+  ribbon.renderOrder = 10;
+  return ribbon;
+}
+
+const [FIRST, SECOND, THIRD] = PALETTE.sectors.map(glslColour);
+
+const RIBBON = `
+${frostedWall}
+uniform float time;
+uniform float draw;
+uniform float sectors;
+uniform float aero;
+uniform float lift;
+uniform vec2 sectorEnds;
+uniform int zoneCount;
+uniform vec2 zones[${MOST_ZONES}];
+varying float vLap;
+varying float vSide;
+varying float vHeight;
+varying vec2 vOutwards;
+varying vec2 vPlace;
+
+/** Each sector fills from its beginning, and they all go out together. */
+vec4 sectorHere() {
+  vec3 colour = vLap < sectorEnds.x ? ${FIRST} : vLap < sectorEnds.y ? ${SECOND} : ${THIRD};
+  float begin = vLap < sectorEnds.x ? 0.0 : vLap < sectorEnds.y ? sectorEnds.x : sectorEnds.y;
+  float end = vLap < sectorEnds.x ? sectorEnds.x : vLap < sectorEnds.y ? sectorEnds.y : 1.0;
+  float along = (vLap - begin) / (end - begin);
+  float filled = time < 5.0 ? smoothstep(along - 0.04, along, sectors * 1.04) * step(0.001, sectors) : sectors;
+  return vec4(colour, filled);
+}
+
+bool isInZone() {
+  for (int i = 0; i < ${MOST_ZONES}; i++) {
+    if (i >= zoneCount) return false;
+    vec2 zone = zones[i];
+    if (zone.x < zone.y ? vLap >= zone.x && vLap < zone.y : vLap >= zone.x || vLap < zone.y) return true;
+  }
+  return false;
+}
+
+vec3 road() {
+  float side = abs(vSide);
+  float soft = fwidth(vSide);
+  vec3 asphalt = mix(vec3(0.17, 0.17, 0.2), vec3(0.11, 0.11, 0.135), smoothstep(0.0, 0.8, side));
+  vec4 sector = sectorHere();
+  vec3 colour = mix(asphalt, sector.rgb * mix(1.0, 0.82, side), sector.a);
+  if (aero > 0.0 && isInZone()) colour = mix(colour, ${glslColour(PALETTE.zone)}, aero);
+  float rim = smoothstep(0.74 - soft, 0.74 + soft, side);
+  colour = mix(colour, vec3(0.95, 0.96, 0.97), rim);
+  // The light that draws the lap runs ahead of it.
+  float ahead = smoothstep(draw - 0.05, draw, vLap) * (1.0 - smoothstep(0.97, 1.0, draw));
+  return mix(colour, vec3(1.0), ahead);
+}
+
+vec3 glass() {
+  float top = step(0.999, vHeight);
+  // The sun stands at the upper left.
+  float lit = dot(vOutwards, normalize(vec2(-0.76, -0.65)));
+  vec3 behind = throughGlass(vOutwards * vec2(14.0, 8.0));
+  vec3 wall = mix(behind, vec3(0.93, 0.96, 0.98), 0.34 + 0.12 * lit + 0.22 * vHeight * vHeight);
+  wall *= mix(0.82, 1.0, smoothstep(0.0, 0.35, vHeight));
+  wall = mix(wall, vec3(1.0), smoothstep(0.93, 0.97, vHeight) * 0.8);
+  return mix(wall, vec3(0.99), top);
+}
+
+void main() {
+  if (vLap > draw) discard;
+  gl_FragColor = vec4(mix(road(), glass(), smoothstep(0.0, 0.35, lift)), 1.0);
+}`;

@@ -1,0 +1,132 @@
+// The circuit's part as far as it is written and painted: plaques, figures, and the circuit's name on walls and bands.
+
+import { CanvasTexture, LinearFilter } from "three";
+import { coordinate, type IntroModel, type TrackFigure } from "./model";
+import { PALETTE } from "./palette";
+import { drawTrackHeader, drawTrackStat } from "./track-info-typography";
+import type { CircuitLabel } from "./track-layout";
+import { canvas, containImage, fittedText, type Surface } from "./typography";
+
+/** The plaques and the bar are seen up close in large formats. */
+export const FINE = 3;
+const HEADER = { width: 459, height: 34, flag: [432, 11, 24, 16] } as const;
+const CELL_WIDTHS = [140, 389, 250, 300, 496, 260];
+const CELL_HEIGHT = 60;
+const WALL = { width: 1904, height: 860, painted: 800 };
+const BANDS = [
+  { y: 300, name: 20, place: 980 },
+  { y: 442, name: -340, place: 610 },
+];
+const STRIP = { width: 1105, height: 91 };
+
+export function labelPicture({ width, height, color }: CircuitLabel, caption: string): Surface {
+  const surface = fineSurface(width, height);
+  const look = { size: 27, family: "IntroWide", color } as const;
+  fittedText(surface, caption, { x: 9, y: 31, width: width - 18, ...look });
+  return surface;
+}
+
+/** The header, the three figures, and three more entries that take their place. */
+export function barPictures({ event, track }: IntroModel, flag: HTMLImageElement | null): Surface[] {
+  const header = fineSurface(HEADER.width, HEADER.height);
+  const place = `${track.locationName || track.shortName}, ${track.country}`.toUpperCase();
+  drawTrackHeader(header, event.round, place, flag ? 426 : 454);
+  if (flag) containImage(header, flag, ...HEADER.flag);
+  const entries = [...track.stats, ...(track.history.length > 0 ? track.history : track.stats)];
+  const cells = entries.map((entry, i) => {
+    const width = CELL_WIDTHS[i]!;
+    const surface = fineSurface(width, CELL_HEIGHT);
+    if (i >= 3 && track.history.length > 0) drawHistory(surface, entry, width);
+    else drawTrackStat(surface, entry, { width });
+    return surface;
+  });
+  return [header, ...cells];
+}
+
+function drawHistory(surface: Surface, { label, value }: TrackFigure, width: number): void {
+  const look = { size: 15, family: "IntroBold", color: PALETTE.quietText } as const;
+  fittedText(surface, label.toUpperCase(), { y: 14, width: width - 4, ...look });
+  fittedText(surface, value, { y: 50, width: width - 6, size: 27, family: "IntroNumber" });
+}
+
+/** The circuit's name as high as a house, which the camera passes on its way out. */
+export function wallPicture({ series, event, track }: IntroModel): Surface {
+  const surface = canvas(WALL.width, WALL.height);
+  const wall = surface.createLinearGradient(0, 200, 0, 740);
+  for (const [stop, colour] of [
+    [0, PALETTE.stage],
+    [0.62, PALETTE.stageLit],
+    [1, "#34303f"],
+  ] as const) {
+    wall.addColorStop(stop, colour);
+  }
+  surface.fillStyle = wall;
+  surface.fillRect(0, 0, WALL.width, WALL.painted);
+  const places = [coordinate(track.latitude), coordinate(track.longitude, false)];
+  const line = `${series.name.toUpperCase()}  ·  ${event.year}`;
+  for (const band of BANDS) {
+    surface.fillStyle = "#4a4658";
+    surface.fillRect(0, band.y, WALL.width, 2);
+    fittedText(surface, track.shortName.toUpperCase(), {
+      ...{ x: band.name, y: band.y + 99, width: 880, size: 125, family: "IntroBlack" },
+    });
+    for (const [i, text] of places.entries()) {
+      fittedText(surface, text, {
+        ...{ x: band.place, y: band.y + 47 + 45 * i, width: 750, size: 43, family: "IntroWide" },
+        color: PALETTE.quietText,
+      });
+    }
+    fittedText(surface, line, {
+      ...{ x: 980, y: band.y + 120, width: 850, size: 16, spacing: 5, color: PALETTE.quietText },
+    });
+  }
+  // It ends in the air, without an edge.
+  const end = surface.createLinearGradient(0, 700, 0, WALL.height);
+  end.addColorStop(0, "rgba(0, 0, 0, 0)");
+  end.addColorStop(0.6, "#000");
+  surface.globalCompositeOperation = "destination-out";
+  surface.fillStyle = end;
+  surface.fillRect(0, 0, WALL.width, WALL.height);
+  return surface;
+}
+
+export function openingPicture({ track }: IntroModel): Surface {
+  const surface = canvas(1604, 148);
+  surface.fillStyle = "#888d90";
+  surface.fillRect(0, 0, 1604, 148);
+  const look = { family: "IntroBlack", color: "#dee0db" } as const;
+  fittedText(surface, track.shortName.toUpperCase(), { x: 0, y: 100, width: 850, size: 120, ...look });
+  const places = [coordinate(track.latitude), coordinate(track.longitude, false)].filter(Boolean);
+  fittedText(surface, places.join(" / "), {
+    x: 900,
+    y: 74,
+    width: 650,
+    size: 34,
+    ...look,
+    family: "IntroWide",
+  });
+  return surface;
+}
+
+export function partnerPicture({ series }: IntroModel, logos: readonly HTMLImageElement[]): Surface {
+  const surface = canvas(STRIP.width, STRIP.height);
+  if (logos.length === 0) return surface;
+  fittedText(surface, `PARTNERS OF ${series.name.toUpperCase()}`, {
+    ...{ x: STRIP.width / 2, y: 12, width: 1000, size: 12, spacing: 1.4, align: "center" },
+  });
+  const cell = STRIP.width / logos.length;
+  for (const [i, logo] of logos.entries()) containImage(surface, logo, i * cell + 16, 29, cell - 32, 56);
+  return surface;
+}
+
+/** Colours stay as they are written: nothing in this part goes through linear light. */
+export function pictureTexture({ canvas: picture }: Surface): CanvasTexture {
+  const texture = new CanvasTexture(picture);
+  return Object.assign(texture, { minFilter: LinearFilter, generateMipmaps: false });
+}
+
+function fineSurface(width: number, height: number): Surface {
+  const surface = canvas(width * FINE, height * FINE);
+  surface.scale(FINE, FINE);
+  return surface;
+}
