@@ -7,7 +7,10 @@ import { root } from "./setup.mjs";
 
 // Each graphic is loaded by the region page on demand, so these few entries reach every script there is.
 const PAGE_SCRIPTS = ["public/js/region-app.ts", "public/js/external-overlay-mirror.ts"];
-const PANEL_SCRIPTS = ["desktop/ui/app.ts"];
+const PANEL_SCRIPTS = {
+  app: "desktop/ui/app.ts",
+  "clock-worker": "desktop/ui/highlights/clock-worker.ts",
+};
 
 const FONTS = [
   ["@fontsource-variable/mona-sans/files", "mona-sans"],
@@ -39,9 +42,8 @@ export async function build() {
     }),
     esbuild({
       ...common,
-      entryPoints: present(PANEL_SCRIPTS),
+      entryPoints: PANEL_SCRIPTS,
       outdir: "dist/panel",
-      outbase: "desktop/ui",
       format: "esm",
     }),
     esbuild({
