@@ -23,8 +23,13 @@ test.each([
   ["panel", "../ui/", 100],
   ["host", "../host/", 20],
 ])("every text that the %s names is in the catalogue", (_, folder, atLeast) => {
-  // The host leaves the first word to the panel in most of its refusals.
-  const known = new Set(Object.keys(english).flatMap((key) => [key, key.replace(/^server\./, "")]));
+  // The host leaves the first word to the panel in most of its refusals, and a count chooses the last one.
+  const known = new Set(
+    Object.keys(english).flatMap((key) => [
+      ...[key, key.replace(/^server\./, "")],
+      key.replace(/\.(one|other)$/, ""),
+    ]),
+  );
   const families = new Set([...known].map((key) => key.split(".")[0]));
   const place = new URL(folder, import.meta.url);
   const named = readdirSync(place, { recursive: true, encoding: "utf8" })

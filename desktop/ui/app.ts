@@ -4,6 +4,9 @@ import type { Configuration } from "../../contract/configuration";
 import { TarvelI18n } from "../i18n/translator";
 import { applyUI, onRedraw, redrawFromHost } from "./configuration";
 import { UiDom } from "./dom";
+import { buildHighlightsPage } from "./highlights/markup";
+import { drawHighlightsTexts, HighlightSync } from "./highlights/page";
+import { HighlightPlayerCore } from "./highlights/player-core";
 import { api } from "./host";
 import { i18n, t } from "./i18n";
 import { bindLapTiming, buildLapTiming, drawLapTiming } from "./lap-timing";
@@ -31,7 +34,17 @@ import { renderSidebar, setSDK, setSettingsTrouble, setUpdate } from "./sidebar"
 import { bindTowerMode, updateTowerBtns } from "./tower-mode";
 
 // Whoever works on the page from outside this bundle finds these by name.
-const pageObjects = { api, TarvelI18n, i18n, t, UiDom, RegionSettings, OverlayOrder };
+const pageObjects = {
+  api,
+  TarvelI18n,
+  i18n,
+  t,
+  UiDom,
+  RegionSettings,
+  OverlayOrder,
+  HighlightPlayerCore,
+  HighlightSync,
+};
 Object.assign(window, pageObjects);
 declare global {
   interface Window extends Readonly<typeof pageObjects> {}
@@ -58,6 +71,8 @@ await i18n.ready;
 buildRegionPages();
 buildMapProblem();
 buildMirrorPages();
+buildHighlightsPage();
+drawHighlightsTexts();
 await start();
 
 /** Anything may have changed while the host was away, the language too. */
@@ -96,6 +111,7 @@ function follow(): void {
   api.onUpdateStatus(setUpdate);
   i18n.onChange(renderSidebar);
   i18n.onChange(renderLast4Shortcuts);
+  i18n.onChange(drawHighlightsTexts);
   bindSettings();
   bindTowerMode();
   bindShortcuts();

@@ -27,17 +27,22 @@ export const SECTION_SETTERS = {
   pointsbyround: "setPointsByRoundConfig",
   raceresults: "setRaceResultsConfig",
   replay: "setReplayConfig",
+  highlights: "setHighlightsConfig",
 } as const;
 export type EditedSection = keyof typeof SECTION_SETTERS;
 
 /** A key of the catalogue, or a text that is the same in every language. */
 export type Label = string | { fixed: string };
 
+/** Two of the highlight reels have settings of their own, as records within that section. */
+export type ReelName = "miniclip" | "dynamic";
+
 interface Setting {
   id: string;
   /** Long texts take the whole row, below their label. */
   isWide?: boolean;
   section: EditedSection;
+  reel?: ReelName;
   field: string;
   label: Label;
   /** Goes on from the control: "8" "seconds, including both moments". */
@@ -80,10 +85,13 @@ export interface SoundControl extends Setting {
   kind: "sound";
   placeholder: string;
   chooseId: string;
-  choose: "chooseIntroMusic" | "chooseReplayAudio";
-  chooseTitle: string;
+  choose: "chooseIntroMusic" | "chooseReplayAudio" | "chooseHighlightsAudio";
+  chooseLabel?: string;
+  chooseTitle?: string;
   defaultId: string;
-  defaultTitle: string;
+  defaultLabel?: string;
+  defaultTitle?: string;
+  /** Empty for no sound. */
   defaultPath: string;
 }
 export type Control =
@@ -104,22 +112,31 @@ export type Row =
   | { kind: "buttons"; label: string; buttons: readonly [id: string, label: Label][] };
 
 export interface SettingsCard {
-  item: RegionItem;
   title: Label;
   rows: readonly Row[];
 }
+/** In the drawer of this graphic. */
+export interface ItemCard extends SettingsCard {
+  item: RegionItem;
+}
 
-type FieldOf<Section extends EditedSection> = Section extends "standings"
-  ? TowerPatchName
-  : Extract<keyof (typeof CONFIG_FIELDS)[Section], string>;
+type FieldOf<Section extends EditedSection, Reel> = Reel extends ReelName
+  ? keyof (typeof CONFIG_FIELDS)["highlights"][Reel]["fields"]
+  : Section extends "standings"
+    ? TowerPatchName
+    : Extract<keyof (typeof CONFIG_FIELDS)[Section], string>;
 
-function settingsOf<Section extends EditedSection>(section: Section) {
-  type Field = FieldOf<Section>;
+function settingsOf<Section extends EditedSection, Reel extends ReelName | undefined = undefined>(
+  section: Section,
+  reel?: Reel,
+) {
+  type Field = FieldOf<Section, Reel>;
   return {
     toggle: (id: string, field: Field, label: Label, more: Partial<SwitchControl> = {}): SwitchControl => ({
       kind: "switch",
       id,
       section,
+      reel,
       field,
       label,
       ...more,
@@ -128,6 +145,7 @@ function settingsOf<Section extends EditedSection>(section: Section) {
       kind: "number",
       id,
       section,
+      reel,
       field,
       label,
       ...more,
@@ -138,7 +156,7 @@ function settingsOf<Section extends EditedSection>(section: Section) {
       label: Label,
       choices?: ListControl["choices"],
       more: Partial<ListControl> = {},
-    ): ListControl => ({ kind: "list", id, section, field, label, choices, ...more }),
+    ): ListControl => ({ kind: "list", id, section, reel, field, label, choices, ...more }),
     slider: (
       id: string,
       field: Field,
@@ -149,6 +167,7 @@ function settingsOf<Section extends EditedSection>(section: Section) {
       kind: "slider",
       id,
       section,
+      reel,
       field,
       label,
       shows,
@@ -164,14 +183,15 @@ function settingsOf<Section extends EditedSection>(section: Section) {
       kind: "sessions",
       id: `${section}Sessions`,
       section,
+      reel,
       field: "sessionFilter",
       label,
       boxes,
       ...more,
     }),
     sound: (
-      more: Omit<SoundControl, "kind" | "section" | "label" | "field"> & { field: Field },
-    ): SoundControl => ({ kind: "sound", section, label: "overlays.common.localFile", ...more }),
+      more: Omit<SoundControl, "kind" | "section" | "label" | "field"> & { field: Field; label?: Label },
+    ): SoundControl => ({ kind: "sound", section, reel, label: "overlays.common.localFile", ...more }),
   };
 }
 
@@ -198,6 +218,9 @@ const championship = settingsOf("championship");
 const pointsByRound = settingsOf("pointsbyround");
 const raceResults = settingsOf("raceresults");
 const replay = settingsOf("replay");
+const highlights = settingsOf("highlights");
+const miniclip = settingsOf("highlights", "miniclip");
+const dynamic = settingsOf("highlights", "dynamic");
 
 const BATTLE = { fixed: "Battle" };
 const INTERVAL = { emptyCountsAs: 0 };
@@ -245,7 +268,7 @@ function blockOthers(section: Sequence): Row {
   return settingsOf(section).toggle(`toggle${name}BlockOthers`, "blockOthers", "overlays.common.blockOthers");
 }
 
-export const SETTINGS_CARDS: readonly SettingsCard[] = [
+export const SETTINGS_CARDS: readonly ItemCard[] = [
   {
     item: "standings",
     title: "overlays.standings.dataTitle",
@@ -610,7 +633,96 @@ export const SETTINGS_CARDS: readonly SettingsCard[] = [
   },
 ];
 
-export const CONTROLS: readonly Control[] = SETTINGS_CARDS.flatMap((card) => controlsIn(card.rows));
+const WAITS = { waitsForHost: true };
+
+const highlightsSound = {
+  field: "audioPath",
+  label: "highlights.audio.file",
+  placeholder: "highlights.audio.none",
+  choose: "chooseHighlightsAudio",
+  chooseLabel: "highlights.audio.choose",
+} as const;
+const reelSound = {
+  ...highlightsSound,
+  defaultLabel: "highlights.audio.default",
+  defaultTitle: "highlights.audio.defaultTitle",
+  defaultPath: INCLUDED_SOUNDS.reel,
+} as const;
+
+/** They have a page of their own instead of a graphic's drawer. */
+export const HIGHLIGHTS_CARDS: readonly SettingsCard[] = [
+  {
+    title: "highlights.maxDuration.title",
+    rows: [
+      highlights.number(
+        "inputHighlightsMaxDuration",
+        "maxDurationSeconds",
+        "highlights.maxDuration.extended",
+        { emptyCountsAs: 1 },
+      ),
+      miniclip.number("inputMiniclipMaxDuration", "maxDurationSeconds", "highlights.maxDuration.miniclip", {
+        emptyCountsAs: 1,
+      }),
+      hint("highlights.maxDuration.hint"),
+    ],
+  },
+  {
+    title: "highlights.lapTransition.title",
+    rows: [
+      highlights.toggle("toggleHighlightsTransition", "enabled", "highlights.lapTransition.enable", WAITS),
+      highlights.toggle("toggleHighlightsAudio", "audioEnabled", "highlights.lapTransition.audio", WAITS),
+      highlights.sound({
+        ...highlightsSound,
+        id: "inputHighlightsAudioPath",
+        chooseId: "btnHighlightsChooseAudio",
+        defaultId: "btnHighlightsClearAudio",
+        defaultLabel: "highlights.audio.remove",
+        defaultPath: "",
+      }),
+      highlights.slider("sliderHighlightsVolume", "volume", "highlights.audio.volume", "percent"),
+      hint("highlights.lapTransition.hint"),
+    ],
+  },
+  {
+    title: "highlights.miniclipAudio.title",
+    rows: [
+      miniclip.toggle("toggleMiniclipAudio", "audioEnabled", "highlights.miniclipAudio.enable", WAITS),
+      miniclip.sound({
+        ...reelSound,
+        id: "inputMiniclipAudioPath",
+        chooseId: "btnMiniclipChooseAudio",
+        defaultId: "btnMiniclipDefaultAudio",
+      }),
+      miniclip.slider("sliderMiniclipVolume", "volume", "highlights.audio.volume", "percent"),
+      hint("highlights.miniclipAudio.hint"),
+    ],
+  },
+  {
+    title: "highlights.dynamicGraphics.title",
+    rows: [
+      dynamic.toggle("toggleDynamicGraphics", "graphics", "highlights.dynamicGraphics.enable", WAITS),
+      hint("highlights.dynamicGraphics.hint"),
+    ],
+  },
+  {
+    title: "highlights.dynamicAudio.title",
+    rows: [
+      dynamic.toggle("toggleDynamicAudio", "audioEnabled", "highlights.dynamicAudio.enable", WAITS),
+      dynamic.sound({
+        ...reelSound,
+        id: "inputDynamicAudioPath",
+        chooseId: "btnDynamicChooseAudio",
+        defaultId: "btnDynamicDefaultAudio",
+      }),
+      dynamic.slider("sliderDynamicVolume", "volume", "highlights.audio.volume", "percent"),
+      hint("highlights.dynamicAudio.hint"),
+    ],
+  },
+];
+
+export const CONTROLS: readonly Control[] = [...SETTINGS_CARDS, ...HIGHLIGHTS_CARDS].flatMap((card) =>
+  controlsIn(card.rows),
+);
 export const CONDITIONS: readonly { id: string; when: Condition }[] = SETTINGS_CARDS.flatMap((card) =>
   conditionsIn(card.rows),
 );
@@ -635,7 +747,9 @@ export function storedName({ section, field }: Setting): string {
 }
 
 export function fieldRule(control: Setting): ConfigField {
-  const fields: Record<string, ConfigField> = CONFIG_FIELDS[control.section];
+  const fields: Record<string, ConfigField> = control.reel
+    ? CONFIG_FIELDS.highlights[control.reel].fields
+    : CONFIG_FIELDS[control.section];
   const rule = fields[storedName(control)];
   if (!rule) throw new Error(`${control.id} edits ${control.section}.${control.field}, which is not stored`);
   return rule;

@@ -3,6 +3,7 @@
 import type { Region } from "../../contract/regions";
 import type { Label } from "./controls";
 import { element } from "./dom";
+import { showHighlights } from "./highlights/page";
 import { $ } from "./page";
 import { labelled } from "./setting-controls";
 
@@ -40,6 +41,12 @@ export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }
     pages: [
       { name: "browser", label: { fixed: "Browser" }, place: [12, 11, 50, 50] },
       { name: "streamlabs", label: { fixed: "Streamlabs" }, place: [80, 7, 16, 70] },
+      {
+        name: "highlights",
+        label: { fixed: "Highlights" },
+        place: [10, 60, 80, 18],
+        onShow: showHighlights,
+      },
     ],
   },
 ];

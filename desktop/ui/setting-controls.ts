@@ -143,41 +143,25 @@ const sessions: ControlKind<SessionsControl> = {
 };
 
 const sounds: ControlKind<SoundControl> = {
-  build: ({ id, placeholder, chooseId, chooseTitle, defaultId, defaultTitle }) => [
+  build: ({ id, placeholder, ...sound }) => [
     element("div", { className: "file-choice" }, [
       element("input", {
         type: "text",
         attributes: { id, readonly: "", placeholder: t(placeholder) },
         dataset: { i18nAttr: `placeholder:${placeholder}` },
       }),
-      i18nElement(
-        "button",
-        {
-          className: "btn-sm",
-          type: "button",
-          attributes: { id: chooseId, title: t(chooseTitle) },
-          dataset: { i18nAttr: `title:${chooseTitle}` },
-        },
-        "overlays.common.chooseFile",
-      ),
-      i18nElement(
-        "button",
-        {
-          className: "btn-sm",
-          type: "button",
-          attributes: { id: defaultId, title: t(defaultTitle) },
-          dataset: { i18nAttr: `title:${defaultTitle}` },
-        },
-        "overlays.common.useDefault",
-      ),
+      soundButton(sound.chooseId, sound.chooseLabel ?? "overlays.common.chooseFile", sound.chooseTitle),
+      soundButton(sound.defaultId, sound.defaultLabel ?? "overlays.common.useDefault", sound.defaultTitle),
     ]),
   ],
   draw({ id }, path: string) {
     byId<HTMLInputElement>(id).value = soundName(path);
   },
-  wire({ id, chooseId, choose, defaultId, defaultPath }, change) {
+  wire({ id, reel, chooseId, choose, defaultId, defaultPath }, change) {
     byId(chooseId).addEventListener("click", async () => {
-      const answer = await chooseSound((file) => api[choose](file));
+      const answer = await chooseSound((file) =>
+        choose === "chooseHighlightsAudio" ? api[choose](reel, file) : api[choose](file),
+      );
       if (answer?.ok) {
         byId<HTMLInputElement>(id).value = soundName(answer.filePath);
         change(answer.filePath);
@@ -186,6 +170,15 @@ const sounds: ControlKind<SoundControl> = {
     byId(defaultId).addEventListener("click", () => change(defaultPath));
   },
 };
+
+function soundButton(id: string, label: string, title?: string): HTMLElement {
+  const button = i18nElement("button", { className: "btn-sm", type: "button", attributes: { id } }, label);
+  if (title) {
+    button.title = t(title);
+    button.dataset["i18nAttr"] = `title:${title}`;
+  }
+  return button;
+}
 
 /** The operator's own sounds lie in a folder of the host's; their name is what tells them apart. */
 const soundName = (path: string) => path.replace(/^media\/.*\//, "");

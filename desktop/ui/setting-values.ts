@@ -6,7 +6,8 @@ import { type Control, fieldRule, type NumberControl, type SliderControl, stored
 /** The value that the panel shows: a field that is missing or makes no sense takes its default. */
 export function storedValue(control: Control, section: unknown): unknown {
   const rule = fieldRule(control);
-  const stored = isObject(section) ? section[storedName(control)] : undefined;
+  const record = control.reel && isObject(section) ? section[control.reel] : section;
+  const stored = isObject(record) ? record[storedName(control)] : undefined;
   switch (rule.kind) {
     case "flag":
       return flagOr(stored, rule.default);

@@ -12,6 +12,7 @@ import {
   type Row,
   SECTION_SETTERS,
   SETTINGS_CARDS,
+  type SettingsCard,
 } from "./controls";
 import { element } from "./dom";
 import { api } from "./host";
@@ -30,13 +31,19 @@ import { isTog } from "./toggle";
 /** The cards wait in the hidden holder until a drawer shows them. */
 export function buildSettings(holder: Element): void {
   holder.append(
-    ...SETTINGS_CARDS.map(({ item, title, rows }) =>
-      element("section", { className: "region-extra-card", dataset: { extraItem: item } }, [
-        labelled("h3", { className: "card-title" }, title),
-        ...rows.map(buildRow),
-      ]),
-    ),
+    ...SETTINGS_CARDS.map((card) => {
+      const built = buildCard(card);
+      built.dataset["extraItem"] = card.item;
+      return built;
+    }),
   );
+}
+
+export function buildCard({ title, rows }: SettingsCard): HTMLElement {
+  return element("section", { className: "region-extra-card" }, [
+    labelled("h3", { className: "card-title" }, title),
+    ...rows.map(buildRow),
+  ]);
 }
 
 export function drawSettings(config: Partial<Configuration>): void {
@@ -53,11 +60,20 @@ export function bindSettings(): void {
   for (const control of CONTROLS) {
     kindOf(control).wire(control, (value) => {
       showDependentRows();
-      sendSetting(control.section, { [control.field]: value });
+      sendSetting(control.section, patchOf(control, value));
     });
   }
   // Some sliders say their value in words.
   i18n.onChange(() => panel.config && drawSettings(panel.config));
+}
+
+/** The host takes the settings of a reel only as a whole. */
+function patchOf({ reel, field }: Control, value: unknown): Record<string, unknown> {
+  if (!reel) return { [field]: value };
+  const patch = { [reel]: { ...panel.config?.highlights?.[reel], [field]: value } };
+  // The next change may come before the host has answered, and builds on this one.
+  if (panel.config) panel.config = { ...panel.config, highlights: { ...panel.config.highlights, ...patch } };
+  return patch;
 }
 
 export function sendSetting(section: EditedSection, patch: Record<string, unknown>) {

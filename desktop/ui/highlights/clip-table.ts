@@ -1,0 +1,138 @@
+// The list of clips: what each shows, whom, and from which camera.
+
+import type { HighlightClip } from "../../../contract/highlights";
+import { writeRunningDigits } from "../../../public/js/running-digits";
+import { serverText } from "../configuration";
+import { element } from "../dom";
+import { i18n, t } from "../i18n";
+import { $ } from "../page";
+import { clipParticipants, filterClips, isFlashMode, participantLabel, typeCategory } from "./player-core";
+import type { PlayerState } from "./player-state";
+import { clockText, countText } from "./texts";
+
+export interface ClipActions {
+  play(clip: HighlightClip): void;
+  include(clip: HighlightClip, box: HTMLInputElement): void;
+  changeCamera(clip: HighlightClip, list: HTMLSelectElement): void;
+}
+
+const COLUMNS = 8;
+const KNOWN_TYPES = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH", "YELLOW"];
+
+export function drawClipTable(state: PlayerState, actions: ClipActions): void {
+  const body = $("#hlEventsBody");
+  if (!body) return;
+  const focused = document.activeElement as HTMLElement | null;
+  const place = body.contains(focused) && focused?.dataset["clipId"];
+  const pages = $("#pages");
+  const scrolled = pages?.scrollTop ?? 0;
+
+  const shown = filterClips(state.clips, { type: state.typeFilter, driver: state.pilotFilter });
+  body.replaceChildren(
+    ...(shown.length === 0 && state.clips.length > 0
+      ? [element("tr", {}, cell(t("highlights.filter.noMatch"), { colspan: COLUMNS }))]
+      : shown.map((clip) => row(clip, state, actions))),
+  );
+  const count = $("#hlFilterCount")!;
+  count.textContent = countText("highlights.filter.count", state.clips.length, { shown: shown.length });
+
+  pages?.scrollTo(0, scrolled);
+  if (!place) return;
+  const control = `.${focused!.className.split(" ")[0]}[data-clip-id="${CSS.escape(place)}"]`;
+  body.querySelector<HTMLElement>(control)?.focus({ preventScroll: true });
+}
+
+function row(clip: HighlightClip, state: PlayerState, actions: ClipActions): HTMLElement {
+  const dataset = { clipId: clip.id };
+  const play = element(
+    "button",
+    { className: "hl-play-cell", type: "button", title: t("highlights.table.play"), dataset },
+    element("i", { className: "hl-icon hl-icon--play", attributes: { "aria-hidden": true } }),
+  );
+  play.setAttribute("aria-label", t("highlights.table.play"));
+  play.addEventListener("click", () => actions.play(clip));
+
+  const include = element("input", {
+    className: "hl-toggle",
+    type: "checkbox",
+    checked: clip.included,
+    dataset,
+    attributes: { "aria-label": t("highlights.table.include") },
+  });
+  include.addEventListener("change", () => actions.include(clip, include));
+
+  const participants = clipParticipants(clip);
+  const driver = participants.find(({ role }) => role === "subject") ?? participants[0];
+  return element(
+    "tr",
+    { className: clip.included ? "" : "excluded", title: serverText(clip.description ?? clip.label) },
+    [
+      cell(play),
+      cell(element("span", { className: `hl-type-badge ${badge(clip)}`, text: t(eventTypeKey(clip.type)) })),
+      figures(clockText(clip.sessionTime)),
+      cell(driver ? participantLabel(driver, t) : "--"),
+      cell(clip.events[0]?.position ?? "--"),
+      cell(cameraList(clip, state, actions)),
+      figures(secondsText(clip.duration)),
+      cell(include),
+    ],
+  );
+}
+
+const cell = (content: Node | string | number, attributes = {}) => element("td", { attributes }, content);
+
+function figures(text: string): HTMLElement {
+  const made = element("td");
+  writeRunningDigits(made, text);
+  return made;
+}
+
+function badge(clip: HighlightClip): string {
+  const category = typeCategory(clip);
+  return category !== "YELLOW" && KNOWN_TYPES.includes(category) ? category : "OTHER";
+}
+
+export function eventTypeKey(type: unknown): string {
+  const category = typeCategory(String(type ?? ""));
+  return `highlights.eventType.${KNOWN_TYPES.includes(category) ? category : "UNKNOWN"}`;
+}
+
+function secondsText(seconds = 0): string {
+  return `${i18n.formatNumber(seconds, { minimumFractionDigits: 1, maximumFractionDigits: 1 })}s`;
+}
+
+function cameraList(clip: HighlightClip, state: PlayerState, actions: ClipActions): HTMLSelectElement {
+  const list = element("select", {
+    className: "hl-cam-select",
+    dataset: { clipId: clip.id },
+    attributes: { "aria-label": t("highlights.table.camera") },
+  });
+  const { cameraGroup, cameraGroupNum } = clip;
+  const only = (text: string) => {
+    list.append(element("option", { value: "", text }));
+    list.disabled = true;
+    return list;
+  };
+  // Start and finish of the short reels are cut from several cameras.
+  if (isFlashMode(clip.mode) && ["START", "FINISH"].includes(typeCategory(clip))) {
+    const nextCamera = clip.cameraCuts.at(-1)?.cameraGroup;
+    return only(
+      nextCamera ? t("highlights.table.cameraPair", { camera: cameraGroup, nextCamera }) : cameraGroup,
+    );
+  }
+  if (state.cameraGroups.length === 0) return only(t("highlights.table.cameraUnavailable"));
+  const isChosen = (number: number, name: string) =>
+    number === cameraGroupNum && name.toLowerCase() === cameraGroup.toLowerCase();
+  const chosen = state.cameraGroups.find(({ GroupNum, GroupName }) => isChosen(GroupNum, GroupName));
+  if (!chosen) {
+    const choose = element("option", { value: "", text: t("highlights.table.chooseCamera") });
+    choose.disabled = true;
+    list.append(choose);
+  }
+  list.append(
+    ...state.cameraGroups.map(({ GroupName }) => element("option", { value: GroupName, text: GroupName })),
+  );
+  list.value = chosen?.GroupName ?? "";
+  list.addEventListener("change", () => actions.changeCamera(clip, list));
+  return list;
+}
