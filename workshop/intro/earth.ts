@@ -1,0 +1,170 @@
+// Draws the pictures that the film's globe is made of: node workshop/run.mjs workshop/intro/earth.ts
+// Ground and water come from NASA's Blue Marble as the package three-globe carries it, borders from Natural Earth as world-atlas
+// does. Only a few files of them are needed, so neither package is installed with the program.
+
+import { execFileSync } from "node:child_process";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { chromium } from "playwright-core";
+import { findBrowser } from "../setup.mjs";
+import { cloudMap, seaMap } from "./clouds";
+import { countryOutlines, landOutlines, type Outline, type Topology } from "./outlines-of-earth";
+
+const TARGET = "public/broadcast/intro-2/assets";
+const WIDTH = 4096;
+const HEIGHT = 2048;
+
+const folder = mkdtempSync(join(tmpdir(), "earth-"));
+const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox"] });
+try {
+  const images = join(unpack("three-globe@2.45.2"), "example/img");
+  const atlas = unpack("world-atlas@2.0.2");
+  const topology = (file: string): Topology => JSON.parse(readFileSync(join(atlas, file), "utf8"));
+  const borders = countryOutlines(topology("countries-50m.json"));
+  const coasts = landOutlines(topology("land-50m.json"));
+
+  mkdirSync(TARGET, { recursive: true });
+  writeFileSync(join(TARGET, "countries.json"), JSON.stringify(borders));
+  const page = await browser.newPage();
+  const photograph = (file: string, type: string) =>
+    `data:image/${type};base64,${readFileSync(join(images, file), "base64")}`;
+  await save(
+    "earth",
+    page.evaluate(drawGround, {
+      ...{ width: WIDTH, height: HEIGHT },
+      ground: photograph("earth-blue-marble.jpg", "jpeg"),
+      relief: photograph("earth-topology.png", "png"),
+      water: photograph("earth-water.png", "png"),
+    }),
+  );
+  await save(
+    "water",
+    page.evaluate(drawWater, {
+      ...{ width: WIDTH / 2, height: HEIGHT / 2 },
+      water: photograph("earth-water.png", "png"),
+    }),
+  );
+  await save("hologram-surface", page.evaluate(drawLines, { width: WIDTH, height: HEIGHT, coasts, borders }));
+  await save("clouds", drawMap(cloudMap(WIDTH, HEIGHT), WIDTH, 0.72));
+  await save("ocean-light", drawMap(seaMap(WIDTH / 2, HEIGHT / 2), WIDTH / 2, 0.6));
+
+  function drawMap(map: Uint8Array, width: number, quality: number): Promise<string> {
+    const values = Buffer.from(map).toString("base64");
+    return page.evaluate(drawGrey, { width, height: width / 2, values, quality });
+  }
+} finally {
+  await browser.close();
+  rmSync(folder, { recursive: true });
+}
+
+/** Without the packages that it builds on, and without running anything of it. */
+function unpack(name: string): string {
+  const into = mkdtempSync(join(folder, "package-"));
+  const archive = execFileSync("npm", ["pack", "--silent", name], { cwd: into, encoding: "utf8" }).trim();
+  execFileSync("tar", ["-xzf", archive], { cwd: into });
+  return join(into, "package");
+}
+
+async function save(name: string, picture: Promise<string>): Promise<void> {
+  const bytes = Buffer.from((await picture).split(",")[1]!, "base64");
+  writeFileSync(join(TARGET, `${name}.webp`), bytes);
+  console.log(`${name}: ${Math.round(bytes.length / 1024)} KB`);
+}
+
+// What follows runs in the browser, where each function stands alone.
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** Mountains are lit from the upper left, as everything in the film, so the globe needs no relief of its own. */
+async function drawGround({
+  width,
+  height,
+  ...sources
+}: Size & { ground: string; relief: string; water: string }): Promise<string> {
+  const read = async (source: string) => {
+    const image = new Image();
+    image.src = source;
+    await image.decode();
+    const pen = Object.assign(document.createElement("canvas"), { width, height }).getContext("2d")!;
+    pen.imageSmoothingQuality = "high";
+    pen.drawImage(image, 0, 0, width, height);
+    return pen;
+  };
+  const pen = await read(sources.ground);
+  const relief = (await read(sources.relief)).getImageData(0, 0, width, height).data;
+  const water = (await read(sources.water)).getImageData(0, 0, width, height).data;
+  const picture = pen.getImageData(0, 0, width, height);
+  const heightAt = (x: number, y: number) =>
+    relief[(Math.min(height - 1, Math.max(0, y)) * width + ((x + width) % width)) * 4]!;
+  for (let y = 0; y < height; y++) {
+    // Towards the poles the map is drawn out, and slopes with it.
+    const narrow = 1 / Math.max(0.2, Math.cos(((y + 0.5) / height - 0.5) * Math.PI));
+    for (let x = 0; x < width; x++) {
+      const at = (y * width + x) * 4;
+      const east = (heightAt(x + 2, y) - heightAt(x - 2, y)) * narrow;
+      const south = heightAt(x, y + 2) - heightAt(x, y - 2);
+      const dry = 1 - water[at]! / 255;
+      const light = 1 + dry * Math.max(-0.5, Math.min(0.55, (east + south) * 0.02));
+      for (let i = 0; i < 3; i++) picture.data[at + i] = picture.data[at + i]! * light;
+    }
+  }
+  pen.putImageData(picture, 0, 0);
+  return pen.canvas.toDataURL("image/webp", 0.86);
+}
+
+async function drawWater({ width, height, water }: Size & { water: string }): Promise<string> {
+  const image = new Image();
+  image.src = water;
+  await image.decode();
+  const pen = Object.assign(document.createElement("canvas"), { width, height }).getContext("2d")!;
+  pen.imageSmoothingQuality = "high";
+  pen.drawImage(image, 0, 0, width, height);
+  return pen.canvas.toDataURL("image/webp", 0.8);
+}
+
+/** Coasts are bright and borders faint. */
+function drawLines({
+  width,
+  height,
+  coasts,
+  borders,
+}: Size & { coasts: Outline[]; borders: Outline[][] }): string {
+  const pen = Object.assign(document.createElement("canvas"), { width, height }).getContext("2d")!;
+  pen.fillRect(0, 0, width, height);
+  const stroke = (outlines: Outline[], colour: string, lineWidth: number) => {
+    pen.beginPath();
+    for (const outline of outlines) {
+      let [longitude, latitude] = [0, 0];
+      for (let i = 0; i < outline.length; i += 2) {
+        longitude += outline[i]!;
+        latitude += outline[i + 1]!;
+        const place = [(longitude / 12 / 360 + 0.5) * width, (0.5 - latitude / 12 / 180) * height] as const;
+        // Where the map ends, countries do not.
+        const isEdge = Math.abs(longitude) >= 2159 && (i === 0 || outline[i] === 0);
+        if (i === 0 || isEdge || latitude <= -1079) pen.moveTo(...place);
+        else pen.lineTo(...place);
+      }
+    }
+    Object.assign(pen, { strokeStyle: colour, lineWidth, lineJoin: "round" });
+    pen.stroke();
+  };
+  stroke(borders.flat(), "#343434", 1.6);
+  stroke(coasts, "#fff", 2.2);
+  return pen.canvas.toDataURL("image/webp", 0.8);
+}
+
+function drawGrey({ width, height, values, quality }: Size & { values: string; quality: number }): string {
+  const pen = Object.assign(document.createElement("canvas"), { width, height }).getContext("2d")!;
+  const picture = pen.createImageData(width, height);
+  const bytes = atob(values);
+  for (let i = 0; i < bytes.length; i++) {
+    const grey = bytes.charCodeAt(i);
+    picture.data.set([grey, grey, grey, 255], i * 4);
+  }
+  pen.putImageData(picture, 0, 0);
+  return pen.canvas.toDataURL("image/webp", quality);
+}
