@@ -7,6 +7,7 @@ import { createIntroScene as createGlobe } from "../intro-2/scene";
 import { createIntroScene as createCircuit } from "../intro-3/scene";
 import { type CircuitContent, circuitContent } from "./circuit-content";
 import { createCircuitSummary } from "./circuit-summary";
+import { globeContent } from "./globe-content";
 import { type IntroModel, PREPARED_TERRAIN, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
 import { loadFonts, loadImage } from "./typography";
@@ -107,11 +108,7 @@ export async function createComposition(
     isPreparing = true;
     onProgress("Carregando fontes…");
     await loadFonts();
-    const [logo, flag] = await Promise.all([
-      next.series.logo ? loadImage(next.series.logo) : null,
-      // Without its flag, a country is still a country.
-      next.track.flag ? loadImage(next.track.flag).catch(() => null) : null,
-    ]);
+    const logo = next.series.logo ? await loadImage(next.series.logo) : null;
     const hasCircuit = next.track.geometry || next.track.terrain === PREPARED_TERRAIN;
     const circuit = hasCircuit ? await circuitContent(next) : null;
     if (!isCurrent()) {
@@ -126,7 +123,7 @@ export async function createComposition(
       const title = { model: next, logos: logo ? [logo] : [] };
       made.push(await createOpening(canvas, { renderer, content: title }));
       onProgress("Preparando globo e calendário…");
-      made.push(await createGlobe(canvas, { renderer, content: { model: next, flag } }));
+      made.push(await createGlobe(canvas, { renderer, content: globeContent(next) }));
       onProgress("Preparando circuito 3D e transições…");
       made.push(
         circuit
