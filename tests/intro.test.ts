@@ -6,7 +6,7 @@ interface FilmState {
   ready: boolean;
   elapsedMs?: number;
   model: { seriesName: string; country: string; schedule: unknown[] };
-  scene: { phase: string } | null;
+  scene: { phase: string; tyres: { tyres: { name: string }[] } | null } | null;
 }
 
 test("the film has the picture from its first moment to its last, and gives everything back", async () => {
@@ -26,11 +26,12 @@ test("the film has the picture from its first moment to its last, and gives ever
   await expect.poll(async () => (await film()).scene?.phase).toBe("opening");
   await expect.poll(async () => (await film()).elapsedMs).toBeGreaterThan(0);
   await expect.poll(statusOfTower).toBe("blocked-by-intro");
-  const { model } = await film();
+  const { model, scene } = await film();
   expect(model).toMatchObject({ seriesName: "Simulated Season", country: "Portugal" });
   expect(model.schedule.length).toBeGreaterThan(5);
+  expect(scene?.tyres?.tyres.map(({ name }) => name)).toEqual(["SOFT", "MEDIUM", "HARD"]);
 
-  await frame.evaluate("__introPreview({ elapsedMs: 39_000 })");
+  await frame.evaluate("__introPreview({ elapsedMs: 53_000 })");
   await expect.poll(film).toMatchObject({ active: false, scene: null });
   await expect.poll(statusOfTower).toBe("open");
   expect(page.errors).toEqual([]);

@@ -11,6 +11,7 @@ import type { IntroScene } from "./intro/scene";
 import { buildIntroSessionModel, type IntroSessionModel } from "./intro/session-model";
 import { cleanText, openStage } from "./intro/stage";
 import { introTimeline } from "./intro/timeline";
+import { IntroTyreBadgeArtwork } from "./intro/tyre-badge-artwork";
 import { type MaybeClock, normalizePlaybackClock } from "./playback-clock";
 import type { Race } from "./race-source";
 import { clamp } from "./scene/numbers";
@@ -42,8 +43,6 @@ type StoredFilm = Partial<Omit<IntroShow, "startedAt">> & { durationMs?: number 
 /** A replay's frames come in fits and starts. Only one that stands still is followed to the millisecond. */
 const PLAYBACK_DRIFT_TOLERANCE_MS = 450;
 const SLOWEST = 0.05;
-// The card follows the circuit until there is something to show of the tyres.
-const SHOWS_TYRES = false;
 
 const stage = openStage();
 const music = createIntroMusic();
@@ -54,7 +53,7 @@ let wasAvailable = false;
 let presentation: Presentation | null = null;
 /** Somebody started the film. Replays are remembered meanwhile, and nothing more. */
 let isOverridden = false;
-let scene: { film: IntroScene; isReady: boolean } | null = null;
+let scene: { film: IntroScene; badges: IntroTyreBadgeArtwork; isReady: boolean } | null = null;
 let model: IntroSessionModel = buildIntroSessionModel();
 let animationFrame = 0;
 
@@ -146,18 +145,24 @@ function refreshModel(): void {
   if (JSON.stringify(next) === JSON.stringify(model)) return;
   model = next;
   stage.write(model);
-  if (scene?.isReady) void updateScene(scene.film);
+  if (scene?.isReady) void updateScene(scene);
 }
 
-async function updateScene(film: IntroScene): Promise<void> {
+async function updateScene({ film, badges }: NonNullable<typeof scene>): Promise<void> {
   try {
     const { country } = model;
+    void drawBadges(badges);
     if (!(await film.setData(model, await countryFlag(country))) || scene?.film !== film) return;
     stage.setLogo(film.model?.series.logo, model.seriesName);
     requestPicture();
   } catch (error) {
     console.warn("[intro] The film goes on with what it had:", messageOf(error));
   }
+}
+
+/** Without their pictures, badges keep the decoration that their style gives them. */
+async function drawBadges(badges: IntroTyreBadgeArtwork): Promise<void> {
+  await badges.prepare().catch((error) => console.warn("[intro] Badges stay undrawn:", messageOf(error)));
 }
 
 // ---- One showing
@@ -222,14 +227,17 @@ async function prepareScene(isCurrent: () => boolean): Promise<IntroScene | null
     const { IntroScene } = await import("./intro/scene");
     if (!isCurrent()) return null;
     const film = new IntroScene(stage.canvas);
-    const own = { film, isReady: false };
+    const badges = new IntroTyreBadgeArtwork(stage.tyreLabels);
+    const own = { film, badges, isReady: false };
     scene = own;
     let drawn: IntroSessionModel;
     // The session may change while its film is being prepared.
     do {
       drawn = model;
       const flag = await countryFlag(drawn.country);
-      if (!isCurrent() || !(await film.setData(drawn, flag)) || !isCurrent()) return null;
+      if (!isCurrent() || !(await film.setData(drawn, flag))) return null;
+      await drawBadges(badges);
+      if (!isCurrent()) return null;
     } while (drawn !== model);
     own.isReady = true;
     stage.setLogo(film.model?.series.logo, model.seriesName);
@@ -249,6 +257,7 @@ function stop({ isReported = true, fadesMusic = false } = {}): void {
   if (fadesMusic) music.fadeOut();
   else music.stop();
   stage.hide();
+  scene?.badges.dispose();
   scene?.film.dispose();
   scene = null;
   if (isReported) page.reportActivity(false);
@@ -330,7 +339,7 @@ function elapsedFromPayload(
 }
 
 function hasTyres(): boolean {
-  return SHOWS_TYRES && model.tyres.length > 0;
+  return model.tyres.length > 0;
 }
 
 function fullLengthMs(): number {
@@ -379,6 +388,7 @@ function tick(timestamp: number): void {
   const elapsedMs = elapsedPresentationMs(timestamp);
   const frame = stage.setPhase(elapsedMs, own.durationMs, hasTyres());
   if (frame.renderScene) scene.film.render(frame);
+  if (frame.tyreActive) stage.placeLabels(scene.film.tyreScene?.labelAnchors ?? []);
   if (isRunning) {
     const phase = frame.sessionCard ? "card" : frame.tyreActive ? "tyres" : frame.sequence.part.id;
     const calls = frame.renderScene ? scene.film.snapshot().renderCalls : 0;
@@ -413,6 +423,9 @@ globalThis.__introState = () => ({
   scene: scene?.film.snapshot() ?? null,
 });
 
-addEventListener("resize", () => scene?.film.resize());
+addEventListener("resize", () => {
+  scene?.film.resize();
+  if (scene) void drawBadges(scene.badges);
+});
 addEventListener("pagehide", () => stop({ isReported: false }));
 stage.write(model);

@@ -2,6 +2,7 @@
 
 import { marqueFontText } from "../driver-format-core";
 import { clamp } from "../scene/numbers";
+import { textWidth } from "../text-fit";
 import type { IntroSessionModel } from "./session-model";
 import { type IntroFrame, introFrame } from "./timeline";
 import type { AvailableTyre } from "./tyre-model";
@@ -9,15 +10,20 @@ import type { AvailableTyre } from "./tyre-model";
 export interface IntroStage {
   readonly element: HTMLElement;
   readonly canvas: HTMLCanvasElement;
+  readonly tyreLabels: HTMLElement;
   show(): void;
   hide(): void;
   /** Shows what belongs to this moment, and says what the canvas is to draw. */
   setPhase(elapsedMs: number, durationMs: number, hasTyres: boolean): IntroFrame;
   write(model: IntroSessionModel): void;
+  /** Moves the tyres' names over their wheels; in hundredths of the picture. */
+  placeLabels(anchors: readonly { x: number; y: number }[]): void;
   setLogo(address: string | null | undefined, series: string): void;
 }
 
 const FADE_MS = 550;
+/** Hundredths of the picture's width. */
+const LARGEST_NAME = 3.1;
 const PHASES = ["is-opening", "is-globe", "is-track"];
 const byId = <Element extends HTMLElement>(id: string) => document.getElementById(id) as Element;
 
@@ -28,6 +34,7 @@ export function cleanText(value: unknown, fallback = "--"): string {
 
 export function openStage(): IntroStage {
   const element = byId("introStage");
+  const tyreLabels = byId("introTyreLabels");
   const written = new Map<string, string>();
   let tyresKey = "";
 
@@ -42,12 +49,20 @@ export function openStage(): IntroStage {
     if (key === tyresKey) return;
     tyresKey = key;
     byId("introTyreChoices").replaceChildren(...tyres.map(chipOf));
-    byId("introTyreLabels").replaceChildren(...tyres.map((tyre) => labelOf(tyre, tyres.length)));
+    const width = Math.min(23, 82 / tyres.length);
+    const labels = tyres.map((tyre) => labelOf(tyre, width));
+    tyreLabels.replaceChildren(...labels);
+    // All in one size, so that the longest name decides. The letter before it takes as much room as two.
+    const names = labels.map(({ firstElementChild: name }) => name as HTMLElement);
+    const sizes = names.map((name) => width / (textWidth(name, name.textContent, 100) / 100 + 2.3));
+    const size = Math.min(LARGEST_NAME, ...sizes);
+    tyreLabels.style.setProperty("--name-size", `${size.toFixed(3)}cqw`);
   }
 
   return {
     element,
     canvas: byId<HTMLCanvasElement>("introCanvas"),
+    tyreLabels,
 
     show() {
       element.classList.remove("is-concealed");
@@ -92,6 +107,15 @@ export function openStage(): IntroStage {
       byId("introEndRound").replaceChildren(...round, ...between, ...place);
     },
 
+    placeLabels(anchors) {
+      const labels = tyreLabels.children as HTMLCollectionOf<HTMLElement>;
+      for (const [i, { x, y }] of anchors.entries()) {
+        const style = labels[i]?.style;
+        const [left, top] = [`${x.toFixed(2)}%`, `${y.toFixed(2)}%`];
+        if (style && (style.left !== left || style.top !== top)) Object.assign(style, { left, top });
+      }
+    },
+
     setLogo(address, series) {
       const logo = byId<HTMLImageElement>("introEndLogo");
       logo.hidden = !address;
@@ -110,13 +134,19 @@ function chipOf({ name, letter, color }: AvailableTyre): HTMLElement {
 }
 
 /** Stands over its wheel. */
-function labelOf({ name, color, description, badgeColor }: AvailableTyre, count: number): HTMLElement {
+function labelOf(
+  { name, letter, color, description, badgeColor }: AvailableTyre,
+  width: number,
+): HTMLElement {
   const label = Object.assign(document.createElement("div"), { className: "intro-tyre-label" });
-  label.style.width = `${Math.min(23, 82 / count)}cqw`;
+  label.style.width = `${width}cqw`;
   label.style.setProperty("--compound", color);
-  label.append(Object.assign(document.createElement("strong"), { textContent: name }));
+  const title = Object.assign(document.createElement("strong"), { textContent: name });
+  title.dataset["letter"] = letter;
+  label.append(title);
   if (description) {
-    const badge = Object.assign(document.createElement("span"), { textContent: description });
+    const badge = Object.assign(document.createElement("span"), { className: "intro-tyre-badge" });
+    badge.textContent = description;
     badge.style.setProperty("--badge", badgeColor);
     label.append(badge);
   }
