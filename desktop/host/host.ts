@@ -152,6 +152,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     if (turn !== "same") schedule.happen({ kind: "sessionEnded", by: turn });
     if (turn === "restarted") {
       timing.reset();
+      moments.clear();
       feed.startSession();
       replay.beginAfresh();
     }

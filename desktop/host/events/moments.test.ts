@@ -7,6 +7,7 @@ import { createRaceWatch } from "./race-watch";
 /** A look at the race: each one keeps what it does not change. Cars 21 to 29 are another class. */
 interface Look {
   at: number;
+  session?: number;
   order?: number[];
   state?: number;
   flags?: number;
@@ -18,7 +19,7 @@ interface Look {
 }
 
 const CALM = { flags: 0, inPits: [], offTrack: [], damaged: [], places: {} };
-const START: Required<Look> = { at: 90, order: [1, 2, 3, 4, 5], state: 3, ...CALM };
+const START: Required<Look> = { at: 90, session: 2, order: [1, 2, 3, 4, 5], state: 3, ...CALM };
 const GREEN: Look = { at: 91, state: 4 };
 const CAUTION = { flags: FLAG.caution };
 
@@ -27,13 +28,13 @@ function watch(looks: Look[], moments = createKeyMoments()): KeyMoments {
   let now = START;
   for (const look of looks) {
     now = { ...now, ...look };
-    const { at, order, state, flags, inPits, offTrack, damaged, places } = now;
+    const { at, session: sessionNum, order, state, flags, inPits, offTrack, damaged, places } = now;
     const positions = order.map((carIdx, i) => ({
       ...{ carIdx, pos: i + 1, carClassId: carIdx > 20 ? 2 : 1, lapDistPct: places[carIdx] ?? 0.5 },
       ...{ isInPit: inPits.includes(carIdx), isOut: false, isFinished: false },
     }));
     const meta = {
-      ...{ mode: "RACE", sessionNum: 2, sessionTime: at, sessionState: state, sessionFlags: flags },
+      ...{ mode: "RACE", sessionNum, sessionTime: at, sessionState: state, sessionFlags: flags },
       ...{ leaderLap: 7, isCheckered: state > 4, trackHazard: { hazards: [] } },
     };
     const live = { positions, meta } as unknown as LivePositions;
@@ -119,7 +120,7 @@ test.each<[string, Look[], string[]]>([
 
 test("the next race starts a new list", () => {
   const moments = watch([...RUNNING, ...seconds(200, 210, { order: [2, 1, 3, 4, 5] })]);
-  watch([START, GREEN], moments);
+  watch([{ ...START, session: 3 }, GREEN], moments);
   expect(told(moments)).toEqual(["START 91 1"]);
 });
 
@@ -134,7 +135,7 @@ test("a recording adds only what nobody saw live", () => {
     ...seconds(191, 200),
     ...seconds(201, 209, { order: [2, 1, 3, 4, 5] }),
   ]);
-  moments.add(found.all);
+  moments.add(found.all, 1);
   expect(told(moments)).toEqual(["START 91 1", "INCIDENT 150 4", "OVERTAKE 200 2,1"]);
   expect(moments.all).toContain(known);
 });

@@ -3,6 +3,7 @@
 import type { ClipEventType } from "../../../contract/highlights";
 import type { LivePositions, Position } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import { SESSION_STATES } from "../../../contract/telemetry";
 import { driversOf } from "./drivers";
 import { GRAVITY, type Incident } from "./news";
 import { isUnderCaution, type RaceEvent } from "./race-events";
@@ -37,10 +38,14 @@ export interface MomentCar {
 export interface KeyMoments {
   /** Those of the race that runs, or ran last, by time. The list is another one after each change. */
   readonly all: readonly KeyMoment[];
+  /** The simulator's event that they belong to. */
+  readonly eventId: number | undefined;
+  /** From the green flag until the first cars are home. */
+  readonly isRaceOn: boolean;
   /** Takes the next moment of the race, as whoever sees the whole field is told of it. */
   follow(view: RaceView, session: SessionInfoRecord): void;
-  /** Adds what a recording has shown. A moment that is known already stays as it is. */
-  add(found: readonly KeyMoment[]): void;
+  /** Adds what a recording of this event has shown. A moment that is known already stays as it is. */
+  add(found: readonly KeyMoment[], eventId: number | undefined): void;
   clear(): void;
 }
 
@@ -74,8 +79,8 @@ interface Desk {
   incidents: OpenIncident[];
 }
 
-const newDesk = (lastAt: number, greenAt: number): Desk => ({
-  lastAt,
+const newDesk = (greenAt: number): Desk => ({
+  lastAt: Number.NaN,
   greenAt,
   flagAt: Number.POSITIVE_INFINITY,
   passes: [],
@@ -84,9 +89,19 @@ const newDesk = (lastAt: number, greenAt: number): Desk => ({
 
 export function createKeyMoments(): KeyMoments {
   let all: readonly KeyMoment[] = [];
-  let desk = newDesk(Number.NaN, Number.NEGATIVE_INFINITY);
+  let eventId: number | undefined;
+  let isRaceOn = false;
+  let desk = newDesk(Number.NEGATIVE_INFINITY);
+
+  /** Whatever else was remembered belongs to another race. */
+  function turnTo(event: number | undefined, sessionNum: number): void {
+    if (event !== eventId || all.some((moment) => moment.sessionNum !== sessionNum)) all = [];
+    eventId = event;
+  }
 
   function tell(moment: KeyMoment): void {
+    // Somebody may have wound a recording back.
+    if (all.some((known) => isSame(known, moment))) return;
     const at = all.findLastIndex((other) => !isLater(other, moment)) + 1;
     all = [...all.slice(0, at), moment, ...all.slice(at)];
   }
@@ -121,19 +136,26 @@ export function createKeyMoments(): KeyMoments {
     get all() {
       return all;
     },
+    get eventId() {
+      return eventId;
+    },
+    get isRaceOn() {
+      return isRaceOn;
+    },
 
     follow(view, session) {
       const { events, live } = view;
-      const { sessionTime: now, mode, sessionNum } = live.meta;
-      if (events.some((event) => event.kind === "sessionStart" && event.mode === "RACE")) {
-        all = [];
-        desk = newDesk(now, now);
-      }
-      if (mode !== "RACE") return;
+      const { sessionTime: now, mode, sessionNum, sessionState, isCheckered } = live.meta;
+      isRaceOn = mode === "RACE" && sessionState >= SESSION_STATES.racing;
+      if (!isRaceOn) return;
+      turnTo(view.telemetry.SessionUniqueID, sessionNum);
       const hasSeenAll = now >= desk.lastAt && now - desk.lastAt <= LONGEST_STEP_S;
-      if (!hasSeenAll) desk = newDesk(now, desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
+      if (events.some(({ kind }) => kind === "sessionStart")) desk = newDesk(now);
+      else if (!hasSeenAll) desk = newDesk(desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
       desk.lastAt = now;
-      if (now > desk.flagAt + TOLD_AFTER_FLAG_S) return;
+      if (isCheckered) desk.flagAt = Math.min(desk.flagAt, now);
+      isRaceOn = now <= desk.flagAt + TOLD_AFTER_FLAG_S;
+      if (!isRaceOn) return;
 
       const about: Telling = (type, cars, at = now) => ({
         id: [sessionNum, at.toFixed(2), type, ...cars].join("-"),
@@ -161,7 +183,6 @@ export function createKeyMoments(): KeyMoments {
             tell(about("YELLOW", leader));
             break;
           case "chequeredFlag":
-            desk.flagAt = now;
             tell(about("FINISH", [event.carIdx]));
             break;
           case "overtake":
@@ -181,8 +202,9 @@ export function createKeyMoments(): KeyMoments {
       }
     },
 
-    add(found) {
-      for (const moment of found) if (!all.some((known) => isSame(known, moment))) tell(moment);
+    add(found, event) {
+      if (found[0]) turnTo(event, found[0].sessionNum);
+      for (const moment of found) tell(moment);
     },
     clear() {
       all = [];
@@ -236,9 +258,9 @@ function isLater(one: KeyMoment, other: KeyMoment): boolean {
 }
 
 function isSame(known: KeyMoment, moment: KeyMoment): boolean {
-  const isClose = Math.abs(known.sessionTime - moment.sessionTime) <= SAME_MOMENT_S;
-  const isAlike = known.type === moment.type && known.sessionNum === moment.sessionNum;
-  return (
-    isClose && isAlike && (known.cars[0]?.carIdx === moment.cars[0]?.carIdx || known.type !== "OVERTAKE")
-  );
+  if (known.type !== moment.type || known.sessionNum !== moment.sessionNum) return false;
+  if (Math.abs(known.sessionTime - moment.sessionTime) > SAME_MOMENT_S) return false;
+  const [one = [], other = []] = [known, moment].map(({ cars }) => cars.map(({ carIdx }) => carIdx));
+  if (moment.type === "OVERTAKE") return String(one) === String(other);
+  return moment.type !== "INCIDENT" || one.some((carIdx) => other.includes(carIdx));
 }
