@@ -70,7 +70,7 @@ export interface HighlightClip {
   cameraCuts: CameraCut[];
   /** Without doubles, the subject first. */
   participants: ClipParticipant[];
-  /** In order, at least one. */
+  /** First the one that the clip is about. */
   events: ClipEvent[];
 }
 

@@ -161,10 +161,9 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
       groupName: GroupName,
     }));
     const isMeant = (each: (typeof groups)[number]) =>
-      groupName === "" ? each.groupNum === group : compact(each.groupName) === compact(groupName);
+      groupName === "" ? each.groupNum === group : isSameGroup(each.groupName, groupName);
     // Not every track has every group.
-    const chosen =
-      groups.find(isMeant) ?? groups.find((each) => compact(each.groupName).startsWith("tv")) ?? groups[0];
+    const chosen = groups.find(isMeant) ?? groups.find((each) => isTvGroup(each.groupName)) ?? groups[0];
     if (!chosen) return refused(refuse("replay.notConnected"));
     const carIdx = driver?.carIdx ?? -1;
     const isDone = ({ CamGroupNumber, CamCarIdx }: Telemetry) =>
@@ -252,6 +251,14 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
       dropAll(refuse("replay.notConnected"));
     },
   };
+}
+
+export function isSameGroup(one: string, other: string): boolean {
+  return compact(one) === compact(other);
+}
+
+export function isTvGroup(groupName: string): boolean {
+  return compact(groupName).startsWith("tv");
 }
 
 function compact(groupName: string): string {

@@ -135,7 +135,7 @@ test("a recording adds only what nobody saw live", () => {
     ...seconds(191, 200),
     ...seconds(201, 209, { order: [2, 1, 3, 4, 5] }),
   ]);
-  moments.add(found.all, 1);
+  moments.add(found.all, { eventId: 1, sessionNum: 2 });
   expect(told(moments)).toEqual(["START 91 1", "INCIDENT 150 4", "OVERTAKE 200 2,1"]);
   expect(moments.all).toContain(known);
 });

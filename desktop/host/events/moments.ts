@@ -35,17 +35,23 @@ export interface MomentCar {
   readonly placeInClass: number;
 }
 
+export interface Race {
+  /** The simulator's own number for it. */
+  readonly eventId: number;
+  readonly sessionNum: number;
+}
+
 export interface KeyMoments {
   /** Those of the race that runs, or ran last, by time. The list is another one after each change. */
   readonly all: readonly KeyMoment[];
-  /** The simulator's event that they belong to. */
-  readonly eventId: number | undefined;
+  /** Another object for each race. */
+  readonly race: Race | undefined;
   /** From the green flag until the first cars are home. */
   readonly isRaceOn: boolean;
   /** Takes the next moment of the race, as whoever sees the whole field is told of it. */
   follow(view: RaceView, session: SessionInfoRecord): void;
-  /** Adds what a recording of this event has shown. A moment that is known already stays as it is. */
-  add(found: readonly KeyMoment[], eventId: number | undefined): void;
+  /** Adds what a recording of this race has shown. A moment that is known already stays as it is. */
+  add(found: readonly KeyMoment[], race: Race): void;
   clear(): void;
 }
 
@@ -89,14 +95,14 @@ const newDesk = (greenAt: number): Desk => ({
 
 export function createKeyMoments(): KeyMoments {
   let all: readonly KeyMoment[] = [];
-  let eventId: number | undefined;
+  let race: Race | undefined;
   let isRaceOn = false;
   let desk = newDesk(Number.NEGATIVE_INFINITY);
 
-  /** Whatever else was remembered belongs to another race. */
-  function turnTo(event: number | undefined, sessionNum: number): void {
-    if (event !== eventId || all.some((moment) => moment.sessionNum !== sessionNum)) all = [];
-    eventId = event;
+  function turnTo(next: Race): void {
+    if (race?.eventId === next.eventId && race.sessionNum === next.sessionNum) return;
+    race = next;
+    all = [];
   }
 
   function tell(moment: KeyMoment): void {
@@ -136,8 +142,8 @@ export function createKeyMoments(): KeyMoments {
     get all() {
       return all;
     },
-    get eventId() {
-      return eventId;
+    get race() {
+      return race;
     },
     get isRaceOn() {
       return isRaceOn;
@@ -148,7 +154,7 @@ export function createKeyMoments(): KeyMoments {
       const { sessionTime: now, mode, sessionNum, sessionState, isCheckered } = live.meta;
       isRaceOn = mode === "RACE" && sessionState >= SESSION_STATES.racing;
       if (!isRaceOn) return;
-      turnTo(view.telemetry.SessionUniqueID, sessionNum);
+      turnTo({ eventId: view.telemetry.SessionUniqueID, sessionNum });
       const hasSeenAll = now >= desk.lastAt && now - desk.lastAt <= LONGEST_STEP_S;
       if (events.some(({ kind }) => kind === "sessionStart")) desk = newDesk(now);
       else if (!hasSeenAll) desk = newDesk(desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
@@ -202,12 +208,13 @@ export function createKeyMoments(): KeyMoments {
       }
     },
 
-    add(found, event) {
-      if (found[0]) turnTo(event, found[0].sessionNum);
+    add(found, itsRace) {
+      turnTo(itsRace);
       for (const moment of found) tell(moment);
     },
     clear() {
       all = [];
+      race = undefined;
     },
   };
 }

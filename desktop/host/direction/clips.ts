@@ -1,0 +1,391 @@
+// Cuts a highlight reel from the moments of a race: which scenes there are, which of them make the reel, whom they follow and
+// through which cameras.
+
+import type { CameraGroup, HostMessage } from "../../../contract/bridge";
+import type {
+  CameraCut,
+  ClipEvent,
+  ClipEventType,
+  ClipParticipant,
+  ClipType,
+  HighlightClip,
+  HighlightMode,
+} from "../../../contract/highlights";
+import type { KeyMoment, MomentCar } from "../events/moments";
+import { isSameGroup, isTvGroup, LEADER } from "./desk";
+
+export interface ReelRules {
+  mode: HighlightMode;
+  /** The reel's length at most, in seconds. The dynamic one has no limit. */
+  maxSeconds: number;
+  /** Scenes that the operator has taken in or left out, by id. */
+  choices: ReadonlyMap<string, boolean>;
+}
+
+/** A stretch of the race that tells one thing. Times are session seconds. */
+export interface Scene {
+  readonly id: string;
+  readonly type: ClipType;
+  /** First the one that the scene is about. */
+  readonly moments: readonly KeyMoment[];
+  readonly from: number;
+  readonly until: number;
+  readonly cameras: Cameras;
+  /** TV groups take turns from one scene of the reel to the next. */
+  readonly turn: number;
+  readonly isIncluded: boolean;
+}
+
+/** The names of groups with the seconds into the scene at which they begin; TV groups take turns where there is none. */
+type Cameras = readonly (readonly [at: number, group: string | undefined])[];
+
+interface ScenePlan {
+  type?: ClipType;
+  /** Seconds from the moment. */
+  from: number;
+  until: number;
+  cameras?: Cameras;
+}
+
+const centred = (seconds: number): ScenePlan[] => [{ from: -seconds / 2, until: seconds / 2 }];
+const around = (from: number, until: number, cameras?: Cameras): ScenePlan[] => [
+  { from, until, ...(cameras && { cameras }) },
+];
+/** The winner has crossed the line when the picture changes. */
+const FINISH_CUT_S = 1;
+const finish = (from: number, until: number) =>
+  around(from, until, [
+    [0, undefined],
+    [FINISH_CUT_S - from, undefined],
+  ]);
+
+const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, readonly ScenePlan[]>>>> = {
+  extended: {
+    START: around(-4, 26),
+    RESTART: around(-3, 17),
+    OVERTAKE: around(-7, 5),
+    INCIDENT: around(-5, 8),
+    YELLOW: around(-5, 8),
+    FINISH: around(-10, 5),
+  },
+  miniclip: {
+    START: [
+      { type: "START_TV1", from: -2, until: 3, cameras: [[0, "TV1"]] },
+      { type: "START_CHOPPER", from: 3, until: 8, cameras: [[0, "Chopper"]] },
+      { type: "START_GYRO", from: 8, until: 13, cameras: [[0, "Gyro"]] },
+    ],
+    RESTART: around(-1, 4),
+    OVERTAKE: around(-3, 2),
+    INCIDENT: around(-1.5, 3.5),
+    YELLOW: around(-1.5, 3.5),
+    FINISH: finish(-2, 3),
+  },
+  dynamic: {
+    START: [
+      {
+        type: "START_TV1",
+        from: -4,
+        until: 20,
+        cameras: [
+          [0, "TV1"],
+          [8, "Chopper"],
+          [16, "Gyro"],
+        ],
+      },
+    ],
+    RESTART: centred(3.5),
+    OVERTAKE: centred(3.5),
+    INCIDENT: centred(3.5),
+    YELLOW: centred(3.5),
+    FINISH: finish(-5, 5),
+  },
+};
+
+/** The caution is told by what caused it. */
+const CAUSE_S = 20;
+/** Whoever passes a car in trouble belongs to its trouble. */
+const AFTERMATH_S = 8;
+const SHORTEST_S: Readonly<Record<HighlightMode, number>> = { extended: 4, miniclip: 2, dynamic: 0 };
+/** With less room than this the reel is full: what still fits into it is seldom what matters next. */
+const FULL_S: Readonly<Record<HighlightMode, number>> = { extended: 12, miniclip: 5, dynamic: 0 };
+const ONE_CAMERA_UNTIL_S = 12;
+const CAMERA_LASTS_S = 8;
+const CALM_S = 2;
+
+/** All scenes of the race in their order, those of the reel among them. */
+export function planReel(moments: readonly KeyMoment[], rules: ReelRules): Scene[] {
+  const { mode, choices } = rules;
+  const byImportance = importanceAmong(moments);
+  const told = moments.filter((moment) => moment.type !== "YELLOW" || !hasCause(moment, moments));
+  const scenes = told.flatMap((moment) => scenesOf(moment, mode));
+  // The dynamic reel shows every moment, though scenes may overlap.
+  const all = mode === "dynamic" ? scenes : joined(scenes, byImportance);
+  all.sort((one, other) => one.from - other.from || one.until - other.until);
+  const isWanted = ({ id }: Scene) => choices.get(id) !== false;
+  const reel = new Set(mode === "dynamic" ? all.filter(isWanted) : selected(all, rules, byImportance));
+  let turn = 0;
+  return all.map((scene) => {
+    const isIncluded = reel.has(scene);
+    return { ...scene, isIncluded, turn: isIncluded ? turn++ : turn };
+  });
+}
+
+/** Takes a scene into the reel or out of it; nothing if other scenes of the reel would lose their moment by it, or it its own. */
+export function withScene(
+  scenes: readonly Scene[],
+  id: string,
+  isIncluded: boolean,
+  mode: HighlightMode,
+): Scene[] | undefined {
+  const reel = scenes.filter((scene) => scene.isIncluded && scene.id !== id);
+  const scene = scenes.find((one) => one.id === id);
+  if (!scene || (isIncluded && mode !== "dynamic" && gainedSeconds(scene, reel, mode) === undefined)) {
+    return undefined;
+  }
+  return scenes.map((one) => (one.id === id ? { ...one, isIncluded } : one));
+}
+
+export interface ClipCameras {
+  /** Those of this circuit. */
+  groups: readonly CameraGroup[];
+  /** The names of those that the operator has chosen, by scene. */
+  chosen: ReadonlyMap<string, string>;
+}
+
+/** What the panel lists and plays: each second of the reel once, and through which cameras. */
+export function clipsOf(
+  scenes: readonly Scene[],
+  mode: HighlightMode,
+  cameras: ClipCameras,
+): HighlightClip[] {
+  let end = Number.NEGATIVE_INFINITY;
+  return scenes.map((scene) => {
+    const start = scene.isIncluded && mode !== "dynamic" ? Math.max(scene.from, end) : scene.from;
+    if (scene.isIncluded) end = scene.until;
+    const [main] = scene.moments as [KeyMoment];
+    const subject = main.cars[0];
+    const [first, ...cameraCuts] = camerasOf(scene, start, cameras);
+    return {
+      ...{ id: scene.id, mode, type: scene.type, included: scene.isIncluded },
+      ...{ label: labelOf(main), description: descriptionOf(main) },
+      ...{ sessionNum: main.sessionNum, sessionTime: main.sessionTime },
+      startOffset: rounded(start - main.sessionTime),
+      duration: rounded(scene.until - start),
+      frameNum: null,
+      carNum: subject?.carNum || LEADER,
+      ...{ cameraGroup: first!.cameraGroup, cameraGroupNum: first!.cameraGroupNum, cameraCuts },
+      participants: participantsOf(scene.moments),
+      events: scene.moments.map(eventOf),
+    };
+  });
+}
+
+function hasCause(yellow: KeyMoment, moments: readonly KeyMoment[]): boolean {
+  return moments.some(({ type, sessionTime }) => {
+    const beforeS = yellow.sessionTime - sessionTime;
+    return type === "INCIDENT" && beforeS >= 0 && beforeS <= CAUSE_S;
+  });
+}
+
+function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {
+  return SCENES[mode][moment.type].map(({ type = moment.type, from, until, cameras = [] }) => ({
+    id: [mode, moment.id, ...(type === moment.type ? [] : [type])].join("-"),
+    type,
+    moments: [moment],
+    from: Math.max(0, moment.sessionTime + from),
+    until: moment.sessionTime + until,
+    cameras,
+    turn: 0,
+    isIncluded: false,
+  }));
+}
+
+/** Overlapping scenes of the same cars become one. */
+function joined(scenes: readonly Scene[], byImportance: Comparison): Scene[] {
+  const all: Scene[] = [];
+  for (const scene of scenes) {
+    const at = all.findLastIndex((earlier) => earlier.until > scene.from && belongTogether(earlier, scene));
+    const earlier = all[at];
+    if (!earlier) all.push(scene);
+    else {
+      const moments = [...earlier.moments, ...scene.moments].sort(byImportance);
+      const { type } = moments[0] === scene.moments[0] ? scene : earlier;
+      all[at] = { ...earlier, type, moments, until: Math.max(earlier.until, scene.until) };
+    }
+  }
+  return all;
+}
+
+function belongTogether(earlier: Scene, { moments: [moment] }: Scene): boolean {
+  const isPart = ({ carIdx }: MomentCar) => moment!.cars.some((car) => car.carIdx === carIdx);
+  return earlier.moments.some(({ type, cars, sessionTime }) => {
+    const isAftermath = type === "INCIDENT" && moment!.sessionTime - sessionTime <= AFTERMATH_S;
+    return isAftermath ? cars.some(isPart) : cars.length === moment!.cars.length && cars.every(isPart);
+  });
+}
+
+/** The most important scenes that fit into the reel. */
+function selected(
+  scenes: readonly Scene[],
+  { mode, maxSeconds, choices }: ReelRules,
+  byImportance: Comparison,
+): Scene[] {
+  const reel: Scene[] = [];
+  let left = maxSeconds;
+  const take = (scene: Scene, mostSeconds: number) => {
+    const seconds = gainedSeconds(scene, reel, mode);
+    if (seconds === undefined || seconds > mostSeconds) return;
+    reel.splice(reel.findLastIndex(({ from }) => from <= scene.from) + 1, 0, scene);
+    left -= seconds;
+  };
+  for (const scene of scenes) if (choices.get(scene.id)) take(scene, Number.POSITIVE_INFINITY);
+  const offered = scenes.filter(({ id }) => !choices.has(id));
+  offered.sort((one, other) => byImportance(one.moments[0]!, other.moments[0]!));
+  for (const scene of offered) if (left >= FULL_S[mode]) take(scene, left);
+  return reel;
+}
+
+/**
+ * By how much the reel grows with this scene. No second is seen twice, so a scene begins where the one before it ends; nothing
+ * if too little of one would be left.
+ */
+function gainedSeconds(scene: Scene, reel: readonly Scene[], mode: HighlightMode): number | undefined {
+  const at = reel.findLastIndex(({ from }) => from <= scene.from);
+  const next = reel[at + 1];
+  const start = Math.max(scene.from, reel[at]?.until ?? 0);
+  if (!isWorthIt(scene, start, mode)) return undefined;
+  const seconds = scene.until - start;
+  if (!next || next.from >= scene.until) return seconds;
+  const nextStart = Math.max(next.from, reel[at]?.until ?? 0);
+  return isWorthIt(next, scene.until, mode) ? seconds - (scene.until - nextStart) : undefined;
+}
+
+function isWorthIt({ from, until, moments }: Scene, start: number, mode: HighlightMode): boolean {
+  return until - start >= SHORTEST_S[mode] && start <= Math.max(from, moments[0]!.sessionTime);
+}
+
+type Comparison = (one: KeyMoment, other: KeyMoment) => number;
+
+function importanceAmong(moments: readonly KeyMoment[]): Comparison {
+  const ranks = new Map<KeyMoment, readonly number[]>();
+  const passedAt = new Map<number, number>();
+  for (const moment of moments.toReversed()) {
+    const [car, passed] = moment.cars;
+    const heldS = (passedAt.get(car?.carIdx ?? -1) ?? Number.POSITIVE_INFINITY) - moment.sessionTime;
+    ranks.set(moment, importanceOf(moment, heldS));
+    if (moment.type === "OVERTAKE" && passed) passedAt.set(passed.carIdx, moment.sessionTime);
+  }
+  return (one, other) => {
+    const [its, others] = [ranks.get(one)!, ranks.get(other)!];
+    const at = its.findIndex((rank, i) => rank !== others[i]);
+    return at < 0 ? one.sessionTime - other.sessionTime : its[at]! - others[at]!;
+  };
+}
+
+/** The lower, the more important. A place that was soon lost again is worth less than one that was kept. */
+function importanceOf({ type, cars: [car], incident }: KeyMoment, heldS: number): readonly number[] {
+  const place = car?.place ?? Number.POSITIVE_INFINITY;
+  switch (type) {
+    case "START":
+    case "FINISH":
+      return [0];
+    case "OVERTAKE": {
+      if (place === 1) return [1, -heldS];
+      // Whoever takes the lead of a slower class is as good as second.
+      const isInFastestClass = car?.placeInClass === place;
+      return [4, isInFastestClass ? place : (car?.placeInClass ?? place) + 1, -heldS];
+    }
+    case "INCIDENT":
+      return incident === "offTrack" ? [5, place] : [2, place];
+    case "RESTART":
+    case "YELLOW":
+      return [3];
+  }
+}
+
+function camerasOf(scene: Scene, start: number, { groups, chosen }: ClipCameras): CameraCut[] {
+  const cut = (at: number, group: CameraGroup | undefined): CameraCut => ({
+    at: rounded(at),
+    cameraGroup: group?.GroupName ?? "",
+    cameraGroupNum: group?.GroupNum ?? null,
+  });
+  const named = (name = "") => groups.find(({ GroupName }) => isSameGroup(GroupName, name));
+  const choice = named(chosen.get(scene.id));
+  if (choice) return [cut(0, choice)];
+  const onTv = groups.filter(({ GroupName }) => isTvGroup(GroupName));
+  const inTurn = (step: number) => (onTv.length > 0 ? onTv[(scene.turn + step) % onTv.length] : groups[0]);
+  const plan: Cameras = scene.cameras.length > 0 ? scene.cameras : evenCuts(scene, start);
+  return plan.flatMap(([at, name], step) => {
+    // Of a scene that begins later, the first cameras may be over.
+    const next = plan[step + 1]?.[0] ?? Number.POSITIVE_INFINITY;
+    const cutFrom = start - scene.from;
+    if (next <= cutFrom) return [];
+    return [cut(Math.max(0, at - cutFrom), named(name) ?? inTurn(step))];
+  });
+}
+
+/** No cut comes just when something happens. */
+function evenCuts({ from, until, moments }: Scene, start: number): Cameras {
+  const seconds = until - start;
+  const count = seconds > ONE_CAMERA_UNTIL_S ? Math.round(seconds / CAMERA_LASTS_S) : 1;
+  return Array.from({ length: count }, (_, i) => {
+    const at = start + (i * seconds) / count;
+    const near = i > 0 && moments.find(({ sessionTime }) => Math.abs(sessionTime - at) < CALM_S);
+    return [(near ? near.sessionTime + CALM_S : at) - from, undefined];
+  });
+}
+
+function eventOf({ type, sessionTime, lap, cars }: KeyMoment): ClipEvent {
+  const participants = cars.map(({ carIdx, carNum, name, place }, i): ClipParticipant => {
+    const role = i === 0 ? "subject" : type === "OVERTAKE" ? "other" : "involved";
+    return { carIdx, carNum, name, role, position: place };
+  });
+  return { type, sessionTime, lap, position: cars[0]?.place ?? null, participants };
+}
+
+function participantsOf([main, ...others]: readonly KeyMoment[]): ClipParticipant[] {
+  const all = [...eventOf(main!).participants];
+  for (const participant of others.flatMap((moment) => eventOf(moment).participants)) {
+    const isKnown = all.some(({ carIdx }) => carIdx === participant.carIdx);
+    if (!isKnown) all.push({ ...participant, role: "involved" });
+  }
+  return all;
+}
+
+function labelOf({ type, cars: [car], incident }: KeyMoment): HostMessage {
+  const params = { driver: nameOf(car) };
+  switch (type) {
+    case "START":
+      return { code: "highlights.clip.start" };
+    case "RESTART":
+      return { code: "highlights.clip.restart" };
+    case "YELLOW":
+      return { code: "highlights.clip.yellow" };
+    case "FINISH":
+      return { code: "highlights.clip.finish", params };
+    case "OVERTAKE":
+      if (car?.place === 1) return { code: "highlights.clip.lead", params };
+      return { code: "highlights.clip.overtake", params: { ...params, place: car?.place ?? "" } };
+    case "INCIDENT":
+      return { code: `highlights.clip.${incident}`, params };
+  }
+}
+
+function descriptionOf(moment: KeyMoment): HostMessage {
+  const { type, lap, cars } = moment;
+  const [driver, other] = cars.map(nameOf);
+  const event: HostMessage =
+    type === "OVERTAKE"
+      ? { code: "highlights.clip.pass", params: { driver: driver!, other: other!, place: cars[0]!.place } }
+      : labelOf(moment);
+  return { code: "highlights.clip.onLap", params: { lap, event } };
+}
+
+function nameOf(car: MomentCar | undefined): string {
+  return car?.name || `#${car?.carNum ?? ""}`;
+}
+
+/** Milliseconds, without the dust of adding seconds up. */
+function rounded(seconds: number): number {
+  return Math.round(seconds * 1000) / 1000;
+}

@@ -1,0 +1,137 @@
+// The highlight reel that the control panel lists and plays: cut from the moments of the race, and changed by the operator.
+
+import type { CameraGroup, HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
+import type { ClipList, HighlightClip, HighlightMode, HighlightsStatus } from "../../../contract/highlights";
+import type { Telemetry } from "../../../contract/telemetry";
+import type { KeyMoments } from "../events/moments";
+import { clipsOf, planReel, type Scene, withScene } from "./clips";
+import { isSameGroup } from "./desk";
+
+export interface Highlights {
+  readonly mode: HighlightMode;
+  readonly list: ClipList;
+  status(): HighlightsStatus;
+  cut(mode: HighlightMode): HostAnswer;
+  include(clipId: string, isIncluded: boolean): HostAnswer<ClipList>;
+  chooseCamera(clipId: string, groupName: string): HostAnswer<ClipList>;
+  /** Forgets the race too. */
+  clear(): void;
+  /** Also one of an earlier reel: it may be playing while the next one is cut. */
+  clip(id: string): HighlightClip | undefined;
+  /** Why none of them can be played now. */
+  whyUnplayable(): HostMessage | undefined;
+  /** Cuts the reel by itself once the race is over. To be told of every frame, live or replayed. */
+  follow(telemetry: Telemetry): void;
+}
+
+export interface HighlightsParts {
+  moments: KeyMoments;
+  config(): Configuration;
+  cameraGroups(): CameraGroup[];
+  isConnected(): boolean;
+}
+
+export function createHighlights({
+  moments,
+  config,
+  cameraGroups,
+  isConnected,
+}: HighlightsParts): Highlights {
+  let mode: HighlightMode = "extended";
+  let scenes: readonly Scene[] = [];
+  // A panel that outlives the host's restart must see that the list is another one.
+  let list: ClipList = { clips: [], revision: Math.floor(Date.now() / 1000) };
+  /** The race that all of this is about. */
+  let race = moments.race;
+  let finishTold: string | undefined;
+  let eventId: number | undefined;
+  const choices = new Map<string, boolean>();
+  const cameras = new Map<string, string>();
+  const known = new Map<string, HighlightClip>();
+
+  function show(next: readonly Scene[]): ClipList {
+    scenes = next;
+    const clips = clipsOf(scenes, mode, { groups: cameraGroups(), chosen: cameras });
+    list = { clips, revision: list.revision + 1 };
+    for (const clip of clips) known.set(clip.id, clip);
+    return list;
+  }
+
+  function forget(): void {
+    race = moments.race;
+    for (const memory of [choices, cameras, known]) memory.clear();
+    mode = "extended";
+    if (scenes.length > 0) show([]);
+  }
+
+  function cut(wanted: HighlightMode): HostAnswer {
+    if (moments.all.length === 0) return refuse("highlights.nothingRecorded");
+    if (moments.race !== race) forget();
+    mode = wanted;
+    const { highlights } = config();
+    const { maxDurationSeconds } = mode === "miniclip" ? highlights.miniclip : highlights;
+    show(planReel(moments.all, { mode, maxSeconds: maxDurationSeconds, choices }));
+    return { ok: true };
+  }
+
+  return {
+    get mode() {
+      return mode;
+    },
+    get list() {
+      return list;
+    },
+    status() {
+      const included = list.clips.filter((clip) => clip.included);
+      const reason = this.whyUnplayable();
+      return {
+        status: moments.isRaceOn && isConnected() ? "active" : list.clips.length > 0 ? "ready" : "idle",
+        eventCount: moments.all.length,
+        buildCount: moments.all.length,
+        clipCount: list.clips.length,
+        revision: list.revision,
+        playable: reason === undefined,
+        ...(reason && { reason }),
+        totalSeconds: included.reduce((sum, { duration }) => sum + duration, 0),
+      };
+    },
+    cut,
+    include(clipId, isIncluded) {
+      if (!scenes.some(({ id }) => id === clipId)) return refuse("highlights.unknownClip");
+      const next = withScene(scenes, clipId, isIncluded, mode);
+      if (!next) return refuse("highlights.seenAlready");
+      choices.set(clipId, isIncluded);
+      return { ok: true, ...show(next) };
+    },
+    chooseCamera(clipId, groupName) {
+      if (!scenes.some(({ id }) => id === clipId)) return refuse("highlights.unknownClip");
+      const group = cameraGroups().find(({ GroupName }) => isSameGroup(GroupName, groupName));
+      if (!group) return refuse("highlights.unknownCamera");
+      cameras.set(clipId, group.GroupName);
+      return { ok: true, ...show(scenes) };
+    },
+    clear() {
+      moments.clear();
+      forget();
+    },
+    clip: (id) => known.get(id),
+    whyUnplayable() {
+      if (!isConnected()) return { code: "replay.notConnected" };
+      return race && race.eventId !== eventId ? { code: "highlights.otherEvent" } : undefined;
+    },
+    follow(telemetry) {
+      eventId = telemetry.SessionUniqueID;
+      // The next race has begun.
+      if (moments.isRaceOn && moments.race !== race) forget();
+      const finish = moments.isRaceOn ? undefined : moments.all.find(({ type }) => type === "FINISH");
+      if (!finish || finish.id === finishTold) return;
+      finishTold = finish.id;
+      cut("extended");
+    },
+  };
+}
+
+function refuse(code: string): Refusal {
+  return { ok: false, code };
+}
