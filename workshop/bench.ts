@@ -6,6 +6,7 @@ import { WebSocket } from "ws";
 import { FEED_PATH } from "../contract/feed";
 import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
 import { benchCards } from "./bench-cards";
+import { benchClips } from "./bench-clips";
 import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./bench-process-talk";
 import { benchReplay } from "./bench-replay";
 import { benchSeason } from "./bench-season";
@@ -29,6 +30,7 @@ async function measure(): Promise<void> {
     await measureRace(),
     ...benchReplay(),
     benchSeason(),
+    benchClips(),
     ...(await benchTower()),
     ...(await benchTrackMap()),
     ...(await benchTrackMap3d()),

@@ -9,6 +9,7 @@ import { languageState } from "./bridge/language";
 import { createOperations, type RegionActions } from "./bridge/operations";
 import type { ConfigurationStore } from "./configuration/store";
 import type { ReplayDesk } from "./direction/desk";
+import type { Highlights } from "./direction/highlights";
 import type { Feed } from "./feed/feed";
 import { openInBrowser } from "./open-in-browser";
 import { createPanelAccess } from "./server/panel-access";
@@ -46,6 +47,7 @@ export interface ControlRoomParts extends ControlRoomOptions {
   feed: Feed;
   regions: RegionActions;
   desk: ReplayDesk;
+  highlights: Highlights;
   session(): SessionInfoRecord;
   isConnected(): boolean;
   isSimulated: boolean;
@@ -97,6 +99,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     tracks,
     regions: parts.regions,
     desk: parts.desk,
+    highlights: parts.highlights,
     shortcuts,
     session: parts.session,
     isConnected: parts.isConnected,

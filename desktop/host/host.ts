@@ -7,7 +7,9 @@ import type { Telemetry } from "../../contract/telemetry";
 import { changeSection } from "./configuration/changes";
 import { openConfigurationStore } from "./configuration/store";
 import { type ControlRoomOptions, openControlRoom } from "./control-room";
+import { cameraGroupsOf } from "./direction/camera-groups";
 import { createReplayDesk } from "./direction/desk";
+import { createHighlights } from "./direction/highlights";
 import { createKeyMoments } from "./events/moments";
 import { newsRules } from "./events/news";
 import { createNewsroom } from "./events/newsroom";
@@ -54,6 +56,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const moments = createKeyMoments();
   const replay = createReplay((...moment) => newsroom.replayed(...moment));
   const desk = createReplayDesk({ simulator, session: () => session.record });
+  const highlights = createHighlights({
+    moments,
+    config: () => store.config,
+    cameraGroups: () => cameraGroupsOf(session.record),
+    isConnected: () => simulator.connected,
+  });
   const schedule = createSchedule(feed, () => ({
     config: store.config,
     hasCars: timing.positions().positions.length > 0,
@@ -120,6 +128,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     feed,
     regions: { showNow: schedule.showNow, playback: schedule.playback, setPlayback },
     desk,
+    highlights,
     session: () => session.record,
     isConnected: () => simulator.connected,
     isSimulated: simulator.seasonBefore !== undefined,
@@ -147,6 +156,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     const { telemetry } = frame;
     const turn = session.take(frame);
     desk.follow(telemetry);
+    highlights.follow(telemetry);
     // The race on air goes on from where it was once the simulator is back at the live moment.
     if (turn === "replayed") return sendReplay(telemetry);
     if (turn !== "same") schedule.happen({ kind: "sessionEnded", by: turn });

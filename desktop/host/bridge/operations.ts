@@ -18,13 +18,16 @@ import {
   changeTower,
 } from "../configuration/changes";
 import { exportedSettings, importedSettings } from "../configuration/settings-file";
+import { cameraGroupsOf } from "../direction/camera-groups";
 import type { ReplayDesk } from "../direction/desk";
+import type { Highlights } from "../direction/highlights";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import type { Sounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
+import { createHighlightOperations } from "./highlight-operations";
 import { languageState } from "./language";
 import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
 import { createReplayOperations } from "./replay-operations";
@@ -47,6 +50,7 @@ export interface OperationParts extends MirrorOperationParts {
   tracks: Tracks;
   regions: RegionActions;
   desk: ReplayDesk;
+  highlights: Highlights;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
@@ -156,13 +160,7 @@ export function createOperations(parts: OperationParts): Operations {
 
     getServerPort: port,
     getDrivers: () => ({ ok: true, drivers: driversOf(session()) }),
-    cameraGetGroups: () => ({
-      ok: true,
-      groups: (session().CameraInfo?.Groups ?? []).map(({ GroupNum = 0, GroupName = "" }) => ({
-        GroupNum,
-        GroupName,
-      })),
-    }),
+    cameraGetGroups: () => ({ ok: true, groups: cameraGroupsOf(session()) }),
     getSDKStatus: parts.isConnected,
     isSimulated: () => parts.isSimulated,
     getMapProblem: () => parts.tracks.mapProblem,
@@ -177,6 +175,7 @@ export function createOperations(parts: OperationParts): Operations {
 
     ...createMirrorOperations(parts),
     ...createReplayOperations(parts.desk),
+    ...createHighlightOperations(parts.highlights),
     ...refusing(NOT_BUILT, "notAvailable"),
   };
 }
@@ -191,17 +190,11 @@ const NOT_BUILT = [
   "directorTrack",
   "setDirectorPlayback",
   "setDirectorCameraMix",
-  "highlightsStatus",
   "highlightsScanReplay",
   "highlightsCancelScan",
   "highlightsGetEvents",
   "highlightsStartRecording",
   "highlightsStopRecording",
-  "highlightsGenerate",
-  "highlightsGetClips",
-  "highlightsToggleClip",
-  "highlightsUpdateClipCamera",
-  "highlightsReset",
   "highlightsValidatePlayback",
   "hlPlaybackStart",
   "hlPlaybackStop",

@@ -12,7 +12,8 @@ import type {
   HighlightMode,
 } from "../../../contract/highlights";
 import type { KeyMoment, MomentCar } from "../events/moments";
-import { isSameGroup, isTvGroup, LEADER } from "./desk";
+import { isSameGroup, isTvGroup } from "./camera-groups";
+import { LEADER } from "./desk";
 
 export interface ReelRules {
   mode: HighlightMode;
@@ -119,7 +120,7 @@ export function planReel(moments: readonly KeyMoment[], rules: ReelRules): Scene
   const told = moments.filter((moment) => moment.type !== "YELLOW" || !hasCause(moment, moments));
   const scenes = told.flatMap((moment) => scenesOf(moment, mode));
   // The dynamic reel shows every moment, though scenes may overlap.
-  const all = mode === "dynamic" ? scenes : joined(scenes, byImportance);
+  const all = mode === "dynamic" ? scenes : joined(scenes, mode, byImportance);
   all.sort((one, other) => one.from - other.from || one.until - other.until);
   const isWanted = ({ id }: Scene) => choices.get(id) !== false;
   const reel = new Set(mode === "dynamic" ? all.filter(isWanted) : selected(all, rules, byImportance));
@@ -163,17 +164,23 @@ export function clipsOf(
     const start = scene.isIncluded && mode !== "dynamic" ? Math.max(scene.from, end) : scene.from;
     if (scene.isIncluded) end = scene.until;
     const [main] = scene.moments as [KeyMoment];
-    const subject = main.cars[0];
     const [first, ...cameraCuts] = camerasOf(scene, start, cameras);
     return {
-      ...{ id: scene.id, mode, type: scene.type, included: scene.isIncluded },
-      ...{ label: labelOf(main), description: descriptionOf(main) },
-      ...{ sessionNum: main.sessionNum, sessionTime: main.sessionTime },
+      id: scene.id,
+      mode,
+      type: scene.type,
+      label: labelOf(main),
+      description: descriptionOf(main),
+      included: scene.isIncluded,
+      sessionNum: main.sessionNum,
+      sessionTime: main.sessionTime,
       startOffset: rounded(start - main.sessionTime),
       duration: rounded(scene.until - start),
       frameNum: null,
-      carNum: subject?.carNum || LEADER,
-      ...{ cameraGroup: first!.cameraGroup, cameraGroupNum: first!.cameraGroupNum, cameraCuts },
+      carNum: main.cars[0]?.carNum || LEADER,
+      cameraGroup: first?.cameraGroup ?? "",
+      cameraGroupNum: first?.cameraGroupNum ?? null,
+      cameraCuts,
       participants: participantsOf(scene.moments),
       events: scene.moments.map(eventOf),
     };
@@ -201,17 +208,23 @@ function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {
 }
 
 /** Overlapping scenes of the same cars become one. */
-function joined(scenes: readonly Scene[], byImportance: Comparison): Scene[] {
+function joined(scenes: readonly Scene[], mode: HighlightMode, byImportance: Comparison): Scene[] {
   const all: Scene[] = [];
   for (const scene of scenes) {
     const at = all.findLastIndex((earlier) => earlier.until > scene.from && belongTogether(earlier, scene));
     const earlier = all[at];
-    if (!earlier) all.push(scene);
-    else {
-      const moments = [...earlier.moments, ...scene.moments].sort(byImportance);
-      const { type } = moments[0] === scene.moments[0] ? scene : earlier;
-      all[at] = { ...earlier, type, moments, until: Math.max(earlier.until, scene.until) };
+    if (!earlier) {
+      all.push(scene);
+      continue;
     }
+    const moments = [...earlier.moments, ...scene.moments].sort(byImportance);
+    const { type, from, until } = moments[0] === scene.moments[0] ? scene : earlier;
+    // The short reel has no longer scenes than planned, and keeps the better one.
+    const stretch =
+      mode === "miniclip"
+        ? { from, until }
+        : { from: earlier.from, until: Math.max(earlier.until, scene.until) };
+    all[at] = { ...earlier, type, moments, ...stretch };
   }
   return all;
 }

@@ -1,12 +1,13 @@
 // The replay desk: the only place that commands the simulator's replay and cameras. One at a time may sit at it. The simulator
 // answers no command, so the desk watches the frames for the effect of each.
 
-import type { ChosenShot, HostAnswer, Refusal, ReplayState } from "../../../contract/bridge";
+import type { CameraGroup, ChosenShot, HostAnswer, Refusal, ReplayState } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { driversOf } from "../events/drivers";
 import type { Simulator, SimulatorCommand } from "../simulator/simulator";
 import { isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
+import { cameraGroupsOf, isSameGroup, isTvGroup } from "./camera-groups";
 
 export type DeskOwner = "director" | "player" | "scan";
 
@@ -156,20 +157,18 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
     const isLeader = car.trim().toLowerCase() === LEADER;
     const driver = [...driversOf(session()).values()].find(({ carNumber }) => carNumber === car);
     if (!driver && !isLeader) return refused(refuse("replay.unknownCar", { car }));
-    const groups = (session().CameraInfo?.Groups ?? []).map(({ GroupNum = 0, GroupName = "" }) => ({
-      groupNum: GroupNum,
-      groupName: GroupName,
-    }));
-    const isMeant = (each: (typeof groups)[number]) =>
-      groupName === "" ? each.groupNum === group : isSameGroup(each.groupName, groupName);
+    const groups = cameraGroupsOf(session());
+    const isMeant = ({ GroupNum, GroupName }: CameraGroup) =>
+      groupName === "" ? GroupNum === group : isSameGroup(GroupName, groupName);
     // Not every track has every group.
-    const chosen = groups.find(isMeant) ?? groups.find((each) => isTvGroup(each.groupName)) ?? groups[0];
+    const chosen = groups.find(isMeant) ?? groups.find((each) => isTvGroup(each.GroupName)) ?? groups[0];
     if (!chosen) return refused(refuse("replay.notConnected"));
     const carIdx = driver?.carIdx ?? -1;
+    const { GroupNum: groupNum } = chosen;
     const isDone = ({ CamGroupNumber, CamCarIdx }: Telemetry) =>
-      CamGroupNumber === chosen.groupNum && (isLeader || CamCarIdx === carIdx);
-    const order = { kind: "camera", carNumber: isLeader ? LEADER : car, group: chosen.groupNum } as const;
-    return command("camera", order, isDone, DEADLINE_MS, { carIdx, ...chosen });
+      CamGroupNumber === groupNum && (isLeader || CamCarIdx === carIdx);
+    const order = { kind: "camera", carNumber: isLeader ? LEADER : car, group: groupNum } as const;
+    return command("camera", order, isDone, DEADLINE_MS, { carIdx, groupNum, groupName: chosen.GroupName });
   }
 
   function returnToLive(): Command {
@@ -251,18 +250,6 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
       dropAll(refuse("replay.notConnected"));
     },
   };
-}
-
-export function isSameGroup(one: string, other: string): boolean {
-  return compact(one) === compact(other);
-}
-
-export function isTvGroup(groupName: string): boolean {
-  return compact(groupName).startsWith("tv");
-}
-
-function compact(groupName: string): string {
-  return groupName.replace(/\s/g, "").toLowerCase();
 }
 
 function refuse(code: string, params?: Refusal["params"]): Refusal {

@@ -5,8 +5,8 @@ import type { Configuration } from "../../../contract/configuration";
 import type { ClipList, HighlightClip, HighlightMode, HighlightsStatus } from "../../../contract/highlights";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { KeyMoments } from "../events/moments";
+import { isSameGroup } from "./camera-groups";
 import { clipsOf, planReel, type Scene, withScene } from "./clips";
-import { isSameGroup } from "./desk";
 
 export interface Highlights {
   readonly mode: HighlightMode;
