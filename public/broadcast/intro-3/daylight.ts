@@ -1,0 +1,47 @@
+// The light on the venue and the air above it. All that lies or stands there is shaded with this, and so belongs to one place.
+
+import { LIGHT } from "../intro/palette";
+
+/**
+ * For fragment shaders: `inHaze` is the colour of something at a place on the plane as the camera sees it. Reads the shared
+ * uniforms of the circuit's part, and declares them.
+ */
+export const planeLight = `
+uniform mat3 worldToScreen;
+uniform float heightScale;
+uniform float time;
+uniform vec3 greenTint;
+
+const vec3 HAZE = vec3(${(LIGHT - 0.045).toFixed(3)}, ${(LIGHT - 0.022).toFixed(3)}, ${LIGHT.toFixed(3)});
+
+float airHash(vec2 cell) {
+  vec3 p = fract(vec3(cell.xyx) * 0.1031);
+  p += dot(p, p.yzx + 33.33);
+  return fract((p.x + p.y) * p.z);
+}
+
+/** Soft patches, from 0 to 1. */
+float airPatches(vec2 place) {
+  vec2 cell = floor(place);
+  vec2 share = fract(place);
+  share *= share * (3.0 - 2.0 * share);
+  float near = mix(airHash(cell), airHash(cell + vec2(1.0, 0.0)), share.x);
+  float far = mix(airHash(cell + vec2(0.0, 1.0)), airHash(cell + vec2(1.0, 1.0)), share.x);
+  return mix(near, far, share.y);
+}
+
+/** 1 where the camera looks straight down from its usual height. */
+float awayFromCamera(vec2 place) {
+  return dot(vec3(worldToScreen[0].z, worldToScreen[1].z, worldToScreen[2].z), vec3(place, 1.0)) / heightScale;
+}
+
+vec3 inHaze(vec3 colour, vec2 place) {
+  vec2 drift = place / 520.0 + time * vec2(0.016, 0.007);
+  float cloud = smoothstep(0.5, 0.78, 0.68 * airPatches(drift) + 0.32 * airPatches(2.3 * drift + 7.0));
+  colour *= 1.0 - 0.22 * cloud;
+  // The hour tints the ground, and must not make it flicker.
+  vec3 tint = greenTint / dot(greenTint, vec3(0.333));
+  colour *= mix(vec3(1.0), tint, 0.22);
+  float haze = 1.0 - exp(-0.13 * max(0.0, awayFromCamera(place) - 0.35));
+  return mix(colour, HAZE, haze);
+}`;

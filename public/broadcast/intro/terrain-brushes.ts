@@ -1,0 +1,200 @@
+// What the ground's picture is painted with. Things of one colour are collected and filled together where they are many and small,
+// since each change of colour costs more than the thing itself.
+
+import { createCanvas } from "../../js/scene/paint";
+import {
+  insidePolygon,
+  meanOf,
+  placeIn,
+  rectanglePoints,
+  type VenueRect,
+  type VenueRoad,
+} from "./terrain-layout";
+import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
+import type { Surface } from "./typography";
+
+type Points = readonly (readonly [number, number])[];
+
+/** Of the whole picture, in pixels. */
+export const PICTURE = { width: 4096, height: 3032 };
+const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
+
+/** Paints in the plane's own units. `coarse` makes every side of the picture that much shorter. */
+export function planeSurface(coarse = 1): Surface {
+  const [width, height] = [PICTURE.width / coarse, PICTURE.height / coarse];
+  // So large a picture is painted fastest where it can also be read.
+  const surface = createCanvas(width, height).getContext("2d", { willReadFrequently: true })!;
+  const [scaleX, scaleY] = [width / (RIGHT - LEFT), height / (BOTTOM - TOP)];
+  surface.setTransform(scaleX, 0, 0, scaleY, -LEFT * scaleX, -TOP * scaleY);
+  surface.lineJoin = surface.lineCap = "round";
+  return surface;
+}
+
+/** Stretched over the whole map. */
+export function drawOverMap(surface: Surface, picture: CanvasImageSource): void {
+  surface.drawImage(picture, LEFT, TOP, RIGHT - LEFT, BOTTOM - TOP);
+}
+
+export function pathOf(points: Points, close = true): Path2D {
+  const path = new Path2D();
+  addLine(path, points);
+  if (close) path.closePath();
+  return path;
+}
+
+/** Each ring of an area, of which the inner ones are holes. */
+export function areaPath(rings: readonly Points[]): Path2D {
+  const path = new Path2D();
+  for (const ring of rings) addRing(path, ring);
+  return path;
+}
+
+export function addRing(path: Path2D, points: Points): void {
+  addLine(path, points);
+  path.closePath();
+}
+
+export function addLine(path: Path2D, points: Points): void {
+  for (const [i, [x, y]] of points.entries()) {
+    if (i === 0) path.moveTo(x, y);
+    else path.lineTo(x, y);
+  }
+}
+
+export interface ColourPaths {
+  add(colour: string, points: Points): void;
+  /** In the order in which the colours came. */
+  paint(surface: Surface): void;
+}
+
+export function colourPaths(): ColourPaths {
+  const paths = new Map<string, Path2D>();
+  return {
+    add(colour, points) {
+      let path = paths.get(colour);
+      if (!path) paths.set(colour, (path = new Path2D()));
+      addRing(path, points);
+    },
+    paint(surface) {
+      for (const [colour, path] of paths) {
+        surface.fillStyle = colour;
+        surface.fill(path);
+      }
+    },
+  };
+}
+
+/** Places along a line, so far apart. */
+export function placesAlong(points: Points, step: number): PlanePoint[] {
+  const places: PlanePoint[] = [];
+  let next = 0;
+  for (let i = 1; i < points.length; i++) {
+    const [[fromX, fromY], [toX, toY]] = [points[i - 1]!, points[i]!];
+    const length = Math.hypot(toX - fromX, toY - fromY);
+    for (; next < length; next += step) {
+      places.push([fromX + ((toX - fromX) * next) / length, fromY + ((toY - fromY) * next) / length]);
+    }
+    next -= length;
+  }
+  return places;
+}
+
+/** A road's verge, its edges and its surface, each under the whole net of the next one: so crossings stay open. */
+export function paintRoads(surface: Surface, roads: readonly VenueRoad[], colour: string): void {
+  const paths = roads.map(({ points, closed = false }) => pathOf(points, closed));
+  for (const [wider, stroke] of [
+    [4.2, "rgba(126,136,100,.45)"],
+    [1.4, "rgba(232,232,220,.8)"],
+    [0, colour],
+  ] as const) {
+    surface.strokeStyle = stroke;
+    for (const [i, { width }] of roads.entries()) {
+      surface.lineWidth = 0.75 * width + wider;
+      surface.stroke(paths[i]!);
+    }
+  }
+}
+
+export interface Standing {
+  outline: Points;
+  height: number;
+}
+
+/** Where the sun's shadow of something ends, for each unit of its height. */
+const SHADOW = { x: 0.76, y: 0.65 };
+const SHADE = "rgba(38,46,44,.42)";
+
+export function paintShadows(surface: Surface, things: readonly Standing[]): void {
+  surface.fillStyle = SHADE;
+  for (const { outline, height } of things) {
+    const moved = outline.map(([x, y]): PlanePoint => [x + SHADOW.x * height, y + SHADOW.y * height]);
+    const shadow = new Path2D();
+    addRing(shadow, turnedAlike(moved));
+    for (const [i, from] of outline.entries()) {
+      const next = (i + 1) % outline.length;
+      addRing(shadow, turnedAlike([from, outline[next]!, moved[next]!, moved[i]!]));
+    }
+    surface.fill(shadow);
+  }
+}
+
+/** Rings that run the same way round fill as one where they overlap. */
+function turnedAlike(ring: Points): Points {
+  let sum = 0;
+  for (const [i, [x, y]] of ring.entries()) {
+    const [nextX, nextY] = ring[(i + 1) % ring.length]!;
+    sum += x * nextY - nextX * y;
+  }
+  return sum >= 0 ? ring : ring.toReversed();
+}
+
+/** Lit on the slope that looks up the picture. */
+const ROOFS = [
+  ["#b98c72", "#8f6753"],
+  ["#b08069", "#865e4d"],
+  ["#c09a80", "#967260"],
+  ["#aaa79f", "#83817c"],
+  ["#c6c2b7", "#9e9b92"],
+  ["#9c9a97", "#787775"],
+] as const;
+
+export function addRoof(roofs: ColourPaths, house: VenueRect, look: number): void {
+  const [lit, shaded] = ROOFS[Math.floor(look * ROOFS.length)]!;
+  // The ridge runs along the longer side.
+  const isDeep = house.h > house.w;
+  const slopes = [-1, 1].map((side) => {
+    const [x, y] = isDeep ? placeIn(house, (side * house.w) / 4, 0) : placeIn(house, 0, (side * house.h) / 4);
+    const size = isDeep ? { w: house.w / 2, h: house.h } : { w: house.w, h: house.h / 2 };
+    return { ...size, x, y, angle: house.angle ?? 0 };
+  });
+  slopes.sort((one, other) => one.x + one.y - other.x - other.y);
+  roofs.add(lit, rectanglePoints(slopes[0]!));
+  roofs.add(shaded, rectanglePoints(slopes[1]!));
+}
+
+const PAINTWORK = [
+  ...["#e9eaea", "#e9eaea", "#dfe1e2", "#b9bdc1", "#b9bdc1", "#8b9096", "#3b3e44", "#3b3e44", "#2c2e33"],
+  ...["#a53a33", "#3f5f8f", "#5b7fa6", "#7d6a52"],
+];
+const CAR = { w: 1.7, h: 3.2 };
+
+/** In double rows with lanes between them, and gaps where somebody has left. */
+export function parkCars(
+  cars: ColourPaths,
+  lot: Points,
+  angle: number,
+  draw: () => number,
+  isFree: (x: number, y: number) => boolean = () => true,
+): void {
+  const [x, y] = meanOf(lot);
+  const radius = Math.max(...lot.map((corner) => Math.hypot(corner[0] - x, corner[1] - y)));
+  for (let v = -radius, row = 0; v < radius; v += row++ % 2 ? 7 : 3.8) {
+    for (let u = -radius; u < radius; u += 2.5) {
+      if (draw() < 0.2) continue;
+      const [carX, carY] = placeIn({ x, y, angle }, u, v + 0.5 * draw());
+      if (!insidePolygon([carX, carY], lot) || !isFree(carX, carY)) continue;
+      const colour = PAINTWORK[Math.floor(draw() * PAINTWORK.length)]!;
+      cars.add(colour, rectanglePoints({ ...CAR, x: carX, y: carY, angle }));
+    }
+  }
+}

@@ -1,0 +1,140 @@
+// Paints the country around a venue: its fields, lanes and hedges, its town, and the fields where spectators have parked.
+
+import { createCanvas } from "../../js/scene/paint";
+import {
+  addLine,
+  addRoof,
+  type ColourPaths,
+  colourPaths,
+  paintShadows,
+  parkCars,
+  pathOf,
+  placesAlong,
+  type Standing,
+} from "./terrain-brushes";
+import type { Country, LandUse } from "./terrain-country";
+import { meanOf, rectanglePoints } from "./terrain-layout";
+import type { Woodland } from "./terrain-trees";
+import type { PlanePoint } from "./track-layout";
+import type { Surface } from "./typography";
+
+type Draw = () => number;
+
+const LAND: Record<LandUse, readonly string[]> = {
+  pasture: ["#8d9d69", "#839462", "#959f6e"],
+  meadow: ["#a1a873", "#99a06d", "#a9ae7e"],
+  corn: ["#bfb28a", "#b7ab81", "#afa77b"],
+  stubble: ["#c7bd9b", "#bfb594", "#ccc3a6"],
+  ploughed: ["#a8967b", "#9f9074", "#af9d82"],
+  rape: ["#bdb770", "#b8b272", "#c2bc7b"],
+  wood: ["#46593a"],
+  town: ["#a3a68a", "#9da186", "#a8aa8f"],
+  parking: ["#a3a57c", "#a8a783", "#9c9f76"],
+};
+const WORKED = new Set<LandUse>(["meadow", "corn", "stubble", "ploughed", "rape"]);
+
+/** Machines leave their tracks in what grows, one as wide as the other. Cattle leave none. */
+const TRACKS = { spacings: [5, 6.5, 8], colour: "rgba(88,84,50,.15)" };
+
+export function paintFields(surface: Surface, { parcels }: Country): void {
+  const tracks = TRACKS.spacings.map((spacing) => {
+    const pen = createCanvas(64, 64).getContext("2d")!;
+    pen.fillStyle = TRACKS.colour;
+    pen.fillRect(0, 0, 64, 64 / (spacing + 1));
+    return { pattern: surface.createPattern(pen.canvas, "repeat")!, scale: spacing / 64 };
+  });
+  for (const { outline, use, tone, angle } of parcels) {
+    const colours = LAND[use];
+    const path = pathOf(outline);
+    surface.fillStyle = colours[Math.floor(tone * colours.length)]!;
+    surface.fill(path);
+    if (!WORKED.has(use)) continue;
+    const { pattern, scale } = tracks[Math.floor(tone * 97) % tracks.length]!;
+    pattern.setTransform(new DOMMatrix().rotate((angle * 180) / Math.PI).scale(scale));
+    surface.fillStyle = pattern;
+    surface.fill(path);
+    surface.strokeStyle = "rgba(235,232,200,.2)";
+    surface.lineWidth = 2.4;
+    surface.stroke(path);
+  }
+}
+
+export function paintLanes(surface: Surface, { boundaries }: Country): void {
+  const paths = { lane: new Path2D(), hedge: new Path2D() };
+  for (const { points, kind } of boundaries) addLine(paths[kind], points);
+  for (const [kind, width, colour] of [
+    ["hedge", 1.6, "rgba(78,98,58,.5)"],
+    ["lane", 5.4, "rgba(128,138,100,.5)"],
+    ["lane", 2.6, "#c2c1b6"],
+  ] as const) {
+    surface.lineWidth = width;
+    surface.strokeStyle = colour;
+    surface.stroke(paths[kind]);
+  }
+}
+
+/** Returns the places for trees in the gardens. */
+export function paintTown(
+  surface: Surface,
+  { parcels }: Country,
+  { isFree }: Woodland,
+  draw: Draw,
+): PlanePoint[] {
+  const roofs = colourPaths();
+  const houses: Standing[] = [];
+  const gardens = parcels
+    .filter(({ use }) => use === "town")
+    .flatMap(({ outline }) => buildBlock(outline, { houses, roofs, isFree, draw }));
+  paintShadows(surface, houses);
+  roofs.paint(surface);
+  return gardens;
+}
+
+/** Houses in rows along the streets around a block, with their gardens behind them. */
+function buildBlock(
+  outline: readonly PlanePoint[],
+  {
+    houses,
+    roofs,
+    isFree,
+    draw,
+  }: { houses: Standing[]; roofs: ColourPaths; isFree: Woodland["isFree"]; draw: Draw },
+): PlanePoint[] {
+  const [middleX, middleY] = meanOf(outline);
+  const street = placesAlong([...outline, outline[0]!], 10.5);
+  return street.slice(1).flatMap(([x, y], i): PlanePoint[] => {
+    const away = Math.hypot(middleX - x, middleY - y);
+    if (draw() < 0.1 || away < 14) return [];
+    const [inX, inY] = [(middleX - x) / away, (middleY - y) / away];
+    const angle = Math.atan2(y - street[i]![1], x - street[i]![0]);
+    const depth = 7 + 2 * draw();
+    const house = {
+      ...{ x: x + inX * depth, y: y + inY * depth, angle },
+      ...{ w: 5.5 + 3 * draw(), h: 4.4 + 1.6 * draw() },
+    };
+    if (!isFree(house.x, house.y)) return [];
+    houses.push({ outline: rectanglePoints(house), height: 3 });
+    addRoof(roofs, house, draw());
+    return [[house.x + 7 * inX + 4 * draw(), house.y + 6 * inY + 4 * draw()]];
+  });
+}
+
+export function paintParking(surface: Surface, { parcels }: Country, { isFree }: Woodland, draw: Draw): void {
+  const cars = colourPaths();
+  for (const { outline, use, angle } of parcels) {
+    if (use === "parking") parkCars(cars, outline, angle, draw, isFree);
+  }
+  cars.paint(surface);
+}
+
+/** Where trees stand along lanes and in hedges. */
+export function hedgeTrees({ boundaries }: Country, draw: Draw): PlanePoint[] {
+  return boundaries.flatMap(({ points, kind }): PlanePoint[] => {
+    const isLane = kind === "lane";
+    if (draw() < (isLane ? 0.7 : 0.3)) return [];
+    const aside = isLane ? 4.5 : 0;
+    return placesAlong(points, isLane ? 9 : 5).flatMap(([x, y]): PlanePoint[] =>
+      draw() < 0.4 ? [] : [[x + aside + 1.5 * draw(), y - 0.6 * aside + 1.5 * draw()]],
+    );
+  });
+}

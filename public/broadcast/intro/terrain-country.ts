@@ -1,0 +1,206 @@
+// Divides the land into fields, woods and a town, the way land is divided: by one boundary after the other, the oldest of which
+// are lanes and the youngest hedges.
+
+import { mix } from "../../js/scene/numbers";
+import { insidePolygon, meanOf, type TerrainLayout } from "./terrain-layout";
+import { MAP_BOUNDS, type PlanePoint, SLANT } from "./track-layout";
+
+export type LandUse =
+  | "pasture"
+  | "meadow"
+  | "corn"
+  | "stubble"
+  | "ploughed"
+  | "rape"
+  | "wood"
+  | "town"
+  /** Of those who have come to watch. */
+  | "parking";
+
+export interface Parcel {
+  outline: PlanePoint[];
+  use: LandUse;
+  /** Of its longest side on the plane: the way it is worked. */
+  angle: number;
+  /** From 0 to 1; no two fields have the same green. */
+  tone: number;
+}
+
+export interface Boundary {
+  points: PlanePoint[];
+  kind: "lane" | "hedge";
+}
+
+export interface Country {
+  parcels: Parcel[];
+  boundaries: Boundary[];
+  town: { x: number; y: number; radius: number };
+}
+
+type Draw = () => number;
+type Ground = [u: number, v: number];
+
+/** Square units on the ground itself. */
+const LARGEST_FIELD = 34_000;
+const SMALLEST_FIELD = 5_000;
+const OLDEST = 5;
+
+/** Nearest to the venue, fields are full of cars on a day like this. */
+const PARKING = { fields: 7, from: 34, to: 210 };
+
+export function divideCountry(
+  draw: Draw,
+  { estate, distance }: Pick<TerrainLayout, "estate" | "distance">,
+): Country {
+  const [left, top, right, bottom] = MAP_BOUNDS;
+  const parcels: Parcel[] = [];
+  const boundaries: Boundary[] = [];
+  const [middleX, middleY] = meanOf(estate);
+  const town = townSite(draw, [middleX, middleY], estate);
+
+  // On the ground itself fields have right angles; the plane shows them at a slant.
+  const corner = (x: number, y: number): Ground => {
+    const v = y / SLANT.squash;
+    return [x - SLANT.shift * v, v];
+  };
+  const onPlane = ([u, v]: Ground): PlanePoint => [u + SLANT.shift * v, SLANT.squash * v];
+  const split = (outline: Ground[], heading: number, age: number) => {
+    const area = Math.abs(areaOf(outline));
+    const plane = outline.map(onPlane);
+    const [x, y] = meanOf(plane);
+    const isTown = Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
+    const wanted = isTown ? 7000 : mix(SMALLEST_FIELD, LARGEST_FIELD, draw() ** 1.6);
+    if (area < wanted || area < SMALLEST_FIELD / 2) {
+      parcels.push({
+        outline: bent(plane, true),
+        use: isTown ? "town" : landUse(x, y, draw),
+        angle: longestSide(plane),
+        tone: draw(),
+      });
+      return;
+    }
+    // Across the longer way, and never quite at a right angle.
+    const across = longestAxis(outline, heading) + 0.16 * (draw() - 0.5);
+    const [normalU, normalV] = [Math.cos(across), Math.sin(across)];
+    const along = outline.map(([u, v]) => u * normalU + v * normalV);
+    const [from, to] = [Math.min(...along), Math.max(...along)];
+    const cut = mix(from, to, 0.32 + 0.36 * draw());
+    const [near, far, ends] = cutPolygon(outline, along, cut);
+    if (ends.length === 2) {
+      boundaries.push({
+        points: bent(ends.map(onPlane), false),
+        kind: age < OLDEST || (isTown && draw() < 0.8) ? "lane" : "hedge",
+      });
+    }
+    split(near, heading, age + 1);
+    split(far, heading, age + 1);
+  };
+  const margin = 60;
+  split(
+    [
+      corner(left - margin, top - margin),
+      corner(right + margin, top - margin),
+      corner(right + margin, bottom + margin),
+      corner(left - margin, bottom + margin),
+    ],
+    0.5 * (draw() - 0.5),
+    0,
+  );
+  const near = parcels
+    .filter(({ use }) => use !== "wood" && use !== "town")
+    .map((parcel) => ({ parcel, away: distance(...meanOf(parcel.outline)) }))
+    .filter(({ parcel, away }) => {
+      if (away > PARKING.to || insidePolygon(meanOf(parcel.outline), estate) !== away < 60) return false;
+      return parcel.outline.every(([x, y]) => distance(x, y) > PARKING.from);
+    })
+    .sort((one, other) => one.away - other.away);
+  for (const { parcel } of near.slice(0, PARKING.fields)) parcel.use = "parking";
+  return { parcels, boundaries, town };
+}
+
+/** No lane runs quite straight. Neighbours are bent alike, so that no gap opens between them. */
+function bent(points: readonly PlanePoint[], isClosed: boolean): PlanePoint[] {
+  const bend = ([x, y]: PlanePoint): PlanePoint => [
+    x + 26 * Math.sin(y / 157 + 1.3 * Math.sin(x / 311)) + 9 * Math.sin(y / 61 + x / 143),
+    y + 17 * Math.sin(x / 193 + 1.1 * Math.sin(y / 229)) + 6 * Math.sin(x / 71 - y / 97),
+  ];
+  const last = isClosed ? points.length : points.length - 1;
+  const way = points.slice(0, last).flatMap((from, i) => {
+    const to = points[(i + 1) % points.length]!;
+    const steps = Math.ceil(Math.hypot(to[0] - from[0], to[1] - from[1]) / 28);
+    return Array.from({ length: steps }, (_, step) =>
+      bend([mix(from[0], to[0], step / steps), mix(from[1], to[1], step / steps)]),
+    );
+  });
+  return isClosed ? way : [...way, bend(points.at(-1)!)];
+}
+
+/** Beside the venue, where the camera sees it at the picture's edge. */
+function townSite(draw: Draw, [x, y]: PlanePoint, estate: readonly PlanePoint[]): Country["town"] {
+  const angle = (draw() < 0.5 ? -0.55 : Math.PI + 0.5) + 0.5 * (draw() - 0.5);
+  let distance = 200;
+  while (insidePolygon([x + distance * Math.cos(angle), y + distance * Math.sin(angle)], estate))
+    distance += 20;
+  distance += 250;
+  return { x: x + distance * Math.cos(angle), y: y + distance * Math.sin(angle), radius: 250 + 90 * draw() };
+}
+
+function landUse(x: number, y: number, draw: Draw): LandUse {
+  // Woods stand together, on the land that is worst for anything else.
+  const poor = Math.sin(x / 331 + 1.7 * Math.sin(y / 417)) * Math.cos(y / 263 - 0.6 * Math.sin(x / 239));
+  const chance = draw();
+  if (poor > 0.42 ? chance < 0.8 : chance < 0.07) return "wood";
+  const crop = draw();
+  if (crop < 0.3) return "pasture";
+  if (crop < 0.52) return "meadow";
+  if (crop < 0.74) return "corn";
+  if (crop < 0.88) return "stubble";
+  return crop < 0.97 ? "ploughed" : "rape";
+}
+
+function areaOf(outline: readonly Ground[]): number {
+  let sum = 0;
+  for (const [i, [u, v]] of outline.entries()) {
+    const [nextU, nextV] = outline[(i + 1) % outline.length]!;
+    sum += u * nextV - nextU * v;
+  }
+  return sum / 2;
+}
+
+/** The direction of the two main ones in which it is longer. */
+function longestAxis(outline: readonly Ground[], heading: number): number {
+  const extent = (angle: number) => {
+    const along = outline.map(([u, v]) => u * Math.cos(angle) + v * Math.sin(angle));
+    return Math.max(...along) - Math.min(...along);
+  };
+  return extent(heading) > extent(heading + Math.PI / 2) ? heading : heading + Math.PI / 2;
+}
+
+function longestSide(outline: readonly PlanePoint[]): number {
+  let longest = { size: 0, angle: 0 };
+  for (const [i, [x, y]] of outline.entries()) {
+    const [nextX, nextY] = outline[(i + 1) % outline.length]!;
+    const size = Math.hypot(nextX - x, nextY - y);
+    if (size > longest.size) longest = { size, angle: Math.atan2(nextY - y, nextX - x) };
+  }
+  return longest.angle;
+}
+
+function cutPolygon(
+  outline: readonly Ground[],
+  along: readonly number[],
+  cut: number,
+): [near: Ground[], far: Ground[], ends: Ground[]] {
+  const near: Ground[] = [];
+  const far: Ground[] = [];
+  const ends: Ground[] = [];
+  for (const [i, from] of outline.entries()) {
+    const next = (i + 1) % outline.length;
+    (along[i]! <= cut ? near : far).push(from);
+    if (along[i]! <= cut === along[next]! <= cut) continue;
+    const share = (cut - along[i]!) / (along[next]! - along[i]!);
+    const crossing: Ground = [mix(from[0], outline[next]![0], share), mix(from[1], outline[next]![1], share)];
+    for (const list of [near, far, ends]) list.push(crossing);
+  }
+  return [near, far, ends];
+}

@@ -1,0 +1,425 @@
+// The country around a venue whose own grounds are drawn: roads that lead away from its gates, farms and yards along them, woods
+// and fields. The houses take their outlines from the venue's own, so that both look like one place.
+
+import { clamp } from "../../js/scene/numbers";
+import { colourPaths, paintRoads, paintShadows, parkCars, pathOf } from "./terrain-brushes";
+import type { TrackScenery } from "./terrain-layers";
+import {
+  insidePolygon,
+  meanOf,
+  polylineDistance,
+  rectanglePoints,
+  roadClearance,
+  seededRandom,
+  smoothPath,
+  type TerrainLayout,
+  type VenueCircuit,
+  type VenueRoad,
+} from "./terrain-layout";
+import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
+import type { Surface } from "./typography";
+
+export interface FootprintTemplate {
+  /** One unit long, around its middle. */
+  points: PlanePoint[];
+  /** How deep it is for its length. */
+  aspect: number;
+}
+
+export interface SurroundingsBuilding {
+  outline: PlanePoint[];
+  height: number;
+}
+
+export interface Tree {
+  x: number;
+  y: number;
+  radius: number;
+  lit: boolean;
+}
+
+export interface Field {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+  angle: number;
+  tone: number;
+}
+
+export interface Surroundings {
+  roads: VenueRoad[];
+  /** Paved, with four corners. */
+  lots: PlanePoint[][];
+  buildings: SurroundingsBuilding[];
+  woods: Tree[][];
+  fields: Field[];
+  /** Of the venue's grounds. */
+  centre: PlanePoint;
+}
+
+type Draw = () => number;
+
+const ACCESS_ROADS = 6;
+const SECTORS = 36;
+const MOST_WOODS = 34;
+const FIELDS = 130;
+const CELL = 40;
+const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
+
+export function footprintTemplates({ buildings }: Pick<TrackScenery, "buildings">): FootprintTemplate[] {
+  const templates = buildings.slice(0, 60).flatMap(({ outline }) => {
+    if (outline.length > 48) return [];
+    const [middleX, middleY] = meanOf(outline);
+    let [xx, xy, yy] = [0, 0, 0];
+    for (const [x, y] of outline) {
+      xx += (x - middleX) ** 2;
+      xy += (x - middleX) * (y - middleY);
+      yy += (y - middleY) ** 2;
+    }
+    const angle = -Math.atan2(2 * xy, xx - yy) / 2;
+    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+    const turned = outline.map(([x, y]): PlanePoint => {
+      const [u, v] = [x - middleX, y - middleY];
+      return [u * cos - v * sin, u * sin + v * cos];
+    });
+    const [across, down] = [0, 1].map((axis) => {
+      const values = turned.map((point) => point[axis]!);
+      const [from, to] = [Math.min(...values), Math.max(...values)];
+      return { size: to - from, middle: (from + to) / 2 };
+    });
+    const [w, h] = [across!.size, down!.size];
+    if (w < 4 || h < 2.5 || w / h > 9) return [];
+    const points = turned.map(([x, y]): PlanePoint => [(x - across!.middle) / w, (y - down!.middle) / w]);
+    return [{ points, aspect: h / w }];
+  });
+  if (templates.length > 0) return templates;
+  return [0.6, 0.4].map((aspect) => ({ points: rectanglePoints({ x: 0, y: 0, w: 1, h: aspect }), aspect }));
+}
+
+export function createSurroundings(
+  { points }: VenueCircuit,
+  scenery: TrackScenery,
+  { estate }: Pick<TerrainLayout, "estate">,
+): Surroundings {
+  const draw = seededRandom(points);
+  const centre = meanOf(estate);
+  const fromEstate = (x: number, y: number) => polylineDistance(x, y, estate, true);
+  const isOnMap = (x: number, y: number, margin: number) =>
+    x > LEFT + margin && x < RIGHT - margin && y > TOP + margin && y < BOTTOM - margin;
+  const isClear = (x: number, y: number, room: number) =>
+    isOnMap(x, y, 20) && !insidePolygon([x, y], estate) && fromEstate(x, y) > room;
+  const rayExit = (angle: number): PlanePoint => {
+    const at = (distance: number): PlanePoint => [
+      centre[0] + distance * Math.cos(angle),
+      centre[1] + distance * Math.sin(angle),
+    ];
+    let distance = 20;
+    while (distance < 2400 && insidePolygon(at(distance), estate)) distance += 6;
+    return at(distance);
+  };
+
+  const gates = accessPoints(scenery, estate, centre, fromEstate, draw);
+  const roads = gates.map(({ angle, point }): VenueRoad => {
+    const start = point ?? rayExit(angle);
+    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+    const way = [start];
+    let drift = 0;
+    for (let distance = 130; distance < 4200; distance += 170 + 90 * draw()) {
+      drift += 110 * (draw() - 0.5);
+      const x = start[0] + distance * cos - drift * sin;
+      const y = start[1] + distance * sin + drift * cos;
+      way.push([x, y]);
+      if (!isOnMap(x, y, -160)) break;
+    }
+    return { points: smoothPath(way, false, Math.max(40, 26 * way.length)), width: 5.4 };
+  });
+  for (const [offset, jitter, width] of [
+    [165, 70, 4.6],
+    [560, 230, 4.2],
+  ] as const) {
+    const ring = Array.from({ length: 22 }, (_, k): PlanePoint => {
+      const angle = (2 * Math.PI * k) / 22;
+      const [x, y] = rayExit(angle);
+      const away = offset + jitter * (draw() - 0.5);
+      return [x + away * Math.cos(angle), y + away * Math.sin(angle)];
+    });
+    roads.push({ points: smoothPath(ring, true, 180), width, closed: true });
+  }
+
+  const occupied = occupancy();
+  const templates = footprintTemplates(scenery);
+  const buildings: SurroundingsBuilding[] = [];
+  const build = (x: number, y: number, heading: number, size: number) => {
+    const { points: outline, aspect } = templates[Math.floor(draw() * templates.length)]!;
+    const depth = size * clamp(aspect, 0.32, 0.8);
+    const radius = 0.55 * size;
+    if (!isClear(x, y, 26 + radius)) return;
+    if (!occupied.isFree(x, y, radius, 1.5)) return;
+    if (roadClearance(roads, x, y) < 0.7 * radius + 1.5) return;
+    const [cos, sin] = [Math.cos(heading), Math.sin(heading)];
+    const deeper = depth / aspect;
+    buildings.push({
+      outline: outline.map(([u, v]) => [
+        x + u * size * cos - v * deeper * sin,
+        y + u * size * sin + v * deeper * cos,
+      ]),
+      height: 2.6 + 3 * draw() + 0.05 * size,
+    });
+    occupied.take(x, y, radius);
+  };
+
+  const lots: PlanePoint[][] = [];
+  const tracks: VenueRoad[] = [];
+  for (const { points: road } of roads.slice(0, gates.length)) {
+    let travelled = 0;
+    let nextStop = 45 + 40 * draw();
+    for (let i = 1; i < road.length - 1; i++) {
+      const [[beforeX, beforeY], [x, y], [afterX, afterY]] = [road[i - 1]!, road[i]!, road[i + 1]!];
+      travelled += Math.hypot(x - beforeX, y - beforeY);
+      if (travelled < nextStop) continue;
+      const remoteness = Math.min(1, fromEstate(x, y) / 1100);
+      nextStop = travelled + 52 + 52 * draw() + 120 * remoteness;
+      if (!isClear(x, y, 40)) continue;
+      const heading = Math.atan2(afterY - beforeY, afterX - beforeX);
+      const side = draw() < 0.5 ? -1 : 1;
+      const away = [-side * Math.sin(heading), side * Math.cos(heading)] as const;
+      const what = draw();
+      if (what < 0.18 + 0.4 * remoteness) continue;
+      if (what < 0.52 + 0.15 * remoteness) addLot([x, y], heading, away);
+      else addFarmTrack([x, y], away);
+    }
+  }
+
+  function addLot([x, y]: PlanePoint, angle: number, away: readonly [number, number]): void {
+    const w = 58 + 74 * draw();
+    const h = 36 + 44 * draw();
+    const lot = { x: x + away[0] * (h / 2 + 9), y: y + away[1] * (h / 2 + 9), w, h, angle };
+    const radius = Math.max(w, h) / 2;
+    if (!isClear(lot.x, lot.y, 36 + h / 2) || !occupied.isFree(lot.x, lot.y, radius)) return;
+    lots.push(rectanglePoints(lot));
+    const count = 1 + Math.floor(3 * draw());
+    for (let k = 0; k < count; k++) {
+      const u = (((k - (count - 1) / 2) * w) / count) * 0.86;
+      const v = 0.3 * h * (draw() - 0.5);
+      const size = Math.min((0.7 * w) / count, 22 + 24 * draw());
+      const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+      build(lot.x + u * cos - v * sin, lot.y + u * sin + v * cos, angle, size);
+    }
+    occupied.take(lot.x, lot.y, radius);
+  }
+
+  function addFarmTrack([x, y]: PlanePoint, [awayX, awayY]: readonly [number, number]): void {
+    const length = 70 + 130 * draw();
+    const bend = 36 * (draw() - 0.5);
+    const at = (share: number): PlanePoint => {
+      const aside = bend * Math.sin(share * Math.PI);
+      return [x + share * length * awayX - aside * awayY, y + share * length * awayY + aside * awayX];
+    };
+    const way = Array.from({ length: 9 }, (_, i) => at(i / 8));
+    if (!way.every(([wayX, wayY]) => isClear(wayX, wayY, 30))) return;
+    tracks.push({ points: way, width: 3 });
+    const heading = Math.atan2(awayY, awayX);
+    for (let s = 15; s < length - 4; s += 15 + 10 * draw()) {
+      for (const side of [-1, 1]) {
+        if (draw() < 0.22) continue;
+        const [atX, atY] = at(s / length);
+        const offset = side * (10 + 4 * draw());
+        build(
+          atX - offset * Math.sin(heading),
+          atY + offset * Math.cos(heading),
+          heading + 0.12 * (draw() - 0.5),
+          10 + 10 * draw(),
+        );
+      }
+    }
+  }
+  // Their own houses may stand closer to them than to other roads.
+  roads.push(...tracks);
+
+  const woods: Tree[][] = [];
+  for (let attempt = 0; attempt < 220 && woods.length < MOST_WOODS; attempt++) {
+    const x = LEFT + draw() * (RIGHT - LEFT);
+    const y = TOP + draw() * (BOTTOM - TOP);
+    if (!isClear(x, y, 60) || roadClearance(roads, x, y) < 34 || !occupied.isFree(x, y, 70)) continue;
+    const count = 16 + Math.floor(16 * draw());
+    const squash = 0.55 + 0.5 * draw();
+    const turn = Math.PI * draw();
+    const trees = Array.from({ length: count }, (): Tree => {
+      const angle = 2 * Math.PI * draw();
+      const distance = 95 * Math.sqrt(draw());
+      const [u, v] = [distance * Math.cos(angle), distance * Math.sin(angle) * squash];
+      return {
+        x: x + u * Math.cos(turn) - v * Math.sin(turn),
+        y: y + u * Math.sin(turn) + v * Math.cos(turn),
+        radius: 8 + 17 * draw(),
+        lit: draw() < 0.4,
+      };
+    });
+    woods.push(
+      trees.filter(
+        (tree) =>
+          isClear(tree.x, tree.y, 34 + tree.radius) &&
+          roadClearance(roads, tree.x, tree.y) > 0.6 * tree.radius,
+      ),
+    );
+  }
+
+  const fields = Array.from(
+    { length: FIELDS },
+    (_, k): Field => ({
+      x: LEFT + draw() * (RIGHT - LEFT),
+      y: TOP + draw() * (BOTTOM - TOP),
+      w: 110 + 260 * draw(),
+      h: 60 + 150 * draw(),
+      angle: 0.6 * (draw() - 0.5) + (k % 2 === 0 ? 0.1 * Math.PI : 0),
+      tone: k % 4,
+    }),
+  );
+  return { roads, lots, buildings, woods, fields, centre };
+}
+
+const FIELD_TONES = [
+  "rgba(206,200,150,.16)",
+  "rgba(120,140,86,.16)",
+  "rgba(168,152,112,.14)",
+  "rgba(190,196,182,.20)",
+];
+const ROOF = "#d0cec6";
+
+/** First the land, then what is built on it: other layers of the picture lie between them. */
+export function paintSurroundings(
+  surface: Surface,
+  { roads, lots, buildings, woods, fields }: Surroundings,
+  { paving, pass }: { paving: string; pass: "land" | "built" },
+): void {
+  surface.lineJoin = surface.lineCap = "round";
+  if (pass === "land") {
+    for (const { x, y, w, h, angle, tone } of fields) {
+      surface.save();
+      surface.translate(x, y);
+      surface.rotate(angle);
+      surface.fillStyle = FIELD_TONES[tone]!;
+      const corners = [
+        [-w / 2, -h / 2],
+        [0.47 * w, -0.42 * h],
+        [w / 2, 0.52 * h],
+        [-0.45 * w, h / 2],
+      ] as const;
+      surface.fill(pathOf(corners));
+      surface.restore();
+    }
+    surface.fill(crownPath(woods));
+    return;
+  }
+  paintRoads(surface, roads, paving);
+  surface.fillStyle = paving;
+  for (const lot of lots) surface.fill(pathOf(lot));
+  const cars = colourPaths();
+  const draw = seededRandom(lots[0] ?? []);
+  for (const lot of lots) {
+    const [from, to] = lot as [PlanePoint, PlanePoint];
+    parkCars(cars, lot, Math.atan2(to[1] - from[1], to[0] - from[0]), draw);
+  }
+  cars.paint(surface);
+  paintShadows(surface, buildings);
+  surface.fillStyle = ROOF;
+  for (const { outline } of buildings) surface.fill(pathOf(outline));
+}
+
+export function crownPath(woods: readonly Tree[][]): Path2D {
+  const crowns = new Path2D();
+  for (const { x, y, radius } of woods.flat()) {
+    crowns.moveTo(x + radius, y);
+    crowns.ellipse(x, y, radius, 0.82 * radius, 0, 0, 2 * Math.PI);
+  }
+  return crowns;
+}
+
+interface Gate {
+  angle: number;
+  /** Where the drawn roads end. */
+  point?: PlanePoint;
+}
+
+/** Where roads leave the grounds: at the ends of drawn ones if there are any, and otherwise spread around. */
+function accessPoints(
+  scenery: TrackScenery,
+  estate: PlanePoint[],
+  [middleX, middleY]: PlanePoint,
+  fromEstate: (x: number, y: number) => number,
+  draw: Draw,
+): Gate[] {
+  const sectors = Array.from({ length: SECTORS }, () => ({
+    gap: Number.POSITIVE_INFINITY,
+    point: undefined as PlanePoint | undefined,
+    away: 0,
+  }));
+  for (const { rings } of [...scenery.pavement, ...scenery.bridges]) {
+    for (const ring of rings) {
+      for (let i = 0; i < ring.length; i += ring.length < 64 ? 1 : 3) {
+        const [x, y] = ring[i]!;
+        const isInside = insidePolygon([x, y], estate);
+        const distance = fromEstate(x, y);
+        if (!isInside && distance > 160) continue;
+        const turn = Math.atan2(y - middleY, x - middleX) / (2 * Math.PI);
+        const sector = sectors[Math.floor((turn < 0 ? turn + 1 : turn) * SECTORS) % SECTORS]!;
+        const gap = isInside ? distance : 0;
+        const away = Math.hypot(x - middleX, y - middleY);
+        if (gap < sector.gap || (gap === sector.gap && away > sector.away)) {
+          Object.assign(sector, { gap, point: [x, y], away });
+        }
+      }
+    }
+  }
+  const gates: Gate[] = [];
+  const near = sectors.filter(({ gap }) => gap < 115).sort((one, other) => one.gap - other.gap);
+  for (const { point } of near) {
+    const angle = Math.atan2(point![1] - middleY, point![0] - middleX);
+    const isApart = gates.every((gate) => {
+      const between = Math.abs(gate.angle - angle) % (2 * Math.PI);
+      return Math.min(between, 2 * Math.PI - between) > 0.72;
+    });
+    if (gates.length < ACCESS_ROADS && isApart) gates.push({ angle, point });
+  }
+  if (gates.length === 0) gates.push({ angle: 2 * Math.PI * draw() });
+  while (gates.length < ACCESS_ROADS) {
+    const angles = gates.map(({ angle }) => angle).sort((one, other) => one - other);
+    let widest = { from: 0, size: Number.NEGATIVE_INFINITY };
+    for (const [i, from] of angles.entries()) {
+      const size = (angles[i + 1] ?? angles[0]! + 2 * Math.PI) - from;
+      if (size > widest.size) widest = { from, size };
+    }
+    gates.push({ angle: widest.from + widest.size / 2 + 0.2 * (draw() - 0.5) });
+  }
+  return gates;
+}
+
+interface Occupancy {
+  take(x: number, y: number, radius: number): void;
+  isFree(x: number, y: number, radius: number, gap?: number): boolean;
+}
+
+function occupancy(): Occupancy {
+  const cells = new Map<string, [x: number, y: number, radius: number][]>();
+  const cellOf = (value: number) => Math.floor(value / CELL);
+  return {
+    take(x, y, radius) {
+      const key = `${cellOf(x)}:${cellOf(y)}`;
+      const cell = cells.get(key);
+      if (cell) cell.push([x, y, radius]);
+      else cells.set(key, [[x, y, radius]]);
+    },
+    isFree(x, y, radius, gap = 0) {
+      for (let column = cellOf(x) - 1; column <= cellOf(x) + 1; column++) {
+        for (let row = cellOf(y) - 1; row <= cellOf(y) + 1; row++) {
+          const isTaken = cells
+            .get(`${column}:${row}`)
+            ?.some(([takenX, takenY, taken]) => Math.hypot(takenX - x, takenY - y) < radius + gap + taken);
+          if (isTaken) return false;
+        }
+      }
+      return true;
+    },
+  };
+}

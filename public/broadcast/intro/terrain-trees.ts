@@ -1,0 +1,147 @@
+// Trees as the camera sees them from the air: a handful of painted crowns that stand in woods, hedges and gardens.
+
+import { rng } from "../../js/scene/numbers";
+import { createCanvas } from "../../js/scene/paint";
+import { PICTURE, planeSurface } from "./terrain-brushes";
+import { MAP_BOUNDS } from "./track-layout";
+import type { Surface } from "./typography";
+
+export interface TreePlace {
+  x: number;
+  y: number;
+  radius: number;
+  /** Which of the painted crowns. */
+  look: number;
+}
+
+/** Leaves that the sun reaches, leaves in the shade, and the gaps between them. The last two are firs. */
+const LEAVES = [
+  ["#889a5d", "#627b45", "#3d5132"],
+  ["#7d925a", "#5a7341", "#394c2f"],
+  ["#909c64", "#687b46", "#415032"],
+  ["#778a55", "#556d3e", "#36492e"],
+  ["#979c69", "#70794a", "#464f32"],
+  ["#81965f", "#5c7544", "#3a4f32"],
+  ["#688060", "#486148", "#2f4334"],
+  ["#60795b", "#425a43", "#2b3e30"],
+] as const;
+const FIRST_FIR = 6;
+export const CROWNS = LEAVES.length;
+
+/** All crowns side by side, each so many pixels wide. */
+export function paintCrowns(size: number): HTMLCanvasElement {
+  const sheet = createCanvas(CROWNS * size, size);
+  const pen = sheet.getContext("2d", { willReadFrequently: true })!;
+  const draw = rng(41);
+  const reach = 0.46 * size;
+  for (const [i, [lit, shaded, deep]] of LEAVES.entries()) {
+    const isFir = i >= FIRST_FIR;
+    // From the dark foot to the lit top, each layer of leaves lies a little further up and to the left.
+    for (const [colour, spread, leafSize, shift, count] of [
+      [deep, 0.74, 0.27, 0.05, 26],
+      [shaded, 0.62, 0.2, -0.07, 34],
+      [lit, isFir ? 0.3 : 0.46, isFir ? 0.09 : 0.12, -0.24, isFir ? 22 : 40],
+    ] as const) {
+      pen.fillStyle = colour;
+      pen.beginPath();
+      for (let leaf = 0; leaf < count; leaf++) {
+        const angle = 2 * Math.PI * draw();
+        const away = Math.sqrt(draw()) * spread * reach;
+        const radius = leafSize * reach * (0.7 + 0.6 * draw());
+        const x = (i + 0.5) * size + shift * reach + away * Math.cos(angle);
+        const y = 0.5 * size + shift * reach + away * Math.sin(angle);
+        pen.moveTo(x + radius, y);
+        pen.arc(x, y, radius, 0, 2 * Math.PI);
+      }
+      pen.fill();
+    }
+  }
+  return sheet;
+}
+
+export function stampCrown(pen: Surface, crowns: HTMLCanvasElement, { x, y, radius, look }: TreePlace): void {
+  const size = crowns.height;
+  pen.drawImage(crowns, look * size, 0, size, size, x - radius, y - radius, 2 * radius, 2 * radius);
+}
+
+const CANOPY = { size: 512, step: 6 };
+
+/** A wood's roof of leaves, which repeats. */
+export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
+  const { size, step } = CANOPY;
+  const canvas = createCanvas(size, size);
+  const pen = canvas.getContext("2d", { willReadFrequently: true })!;
+  pen.fillStyle = "#42563a";
+  pen.fillRect(0, 0, size, size);
+  const draw = rng(7);
+  for (let row = 0; row < size; row += step) {
+    for (let column = 0; column < size; column += step) {
+      const tree = {
+        ...{ x: column + step * draw(), y: row + step * draw() },
+        ...{ radius: 4 + 2 * draw(), look: Math.floor(draw() * CROWNS) },
+      };
+      // What hangs over one edge comes in at the other.
+      for (const x of tree.x > size - 8 ? [tree.x, tree.x - size] : [tree.x]) {
+        for (const y of tree.y > size - 8 ? [tree.y, tree.y - size] : [tree.y]) {
+          stampCrown(pen, crowns, { ...tree, x, y });
+        }
+      }
+    }
+  }
+  return canvas;
+}
+
+const COARSE = 4;
+const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
+
+export interface Woodland {
+  /** Nothing is built, paved, flooded or mown there. */
+  isFree(x: number, y: number): boolean;
+  isWood(x: number, y: number): boolean;
+  /** Places in woods: all along their edges, and a share of those within. */
+  places(shareWithin: number, draw: () => number): [x: number, y: number][];
+}
+
+/** Both paint in white. */
+export function surveyWoodland(
+  paintWoods: (surface: Surface) => void,
+  paintTaken: (surface: Surface) => void,
+): Woodland {
+  const [width, height] = [PICTURE.width / COARSE, PICTURE.height / COARSE];
+  const read = (paint: (surface: Surface) => void) => {
+    const surface = planeSurface(COARSE);
+    surface.fillStyle = surface.strokeStyle = "#fff";
+    paint(surface);
+    const { data } = surface.getImageData(0, 0, width, height);
+    const cells = new Uint8Array(width * height);
+    for (let i = 0; i < cells.length; i++) cells[i] = data[4 * i + 3]! > 100 ? 1 : 0;
+    return cells;
+  };
+  const wood = read(paintWoods);
+  const taken = read(paintTaken);
+  for (let i = 0; i < wood.length; i++) if (taken[i]) wood[i] = 0;
+  const cellAt = (x: number, y: number) => {
+    const column = Math.floor(((x - LEFT) / (RIGHT - LEFT)) * width);
+    const row = Math.floor(((y - TOP) / (BOTTOM - TOP)) * height);
+    return column < 0 || row < 0 || column >= width || row >= height ? -1 : row * width + column;
+  };
+  return {
+    isFree: (x, y) => taken[cellAt(x, y)] === 0,
+    isWood: (x, y) => wood[cellAt(x, y)] === 1,
+    places(shareWithin, draw) {
+      const places: [number, number][] = [];
+      for (let row = 1, i = width + 1; row < height - 1; row++, i += 2) {
+        for (let column = 1; column < width - 1; column++, i++) {
+          if (!wood[i]) continue;
+          const isWithin = wood[i - 1] && wood[i + 1] && wood[i - width] && wood[i + width];
+          if (isWithin && draw() > shareWithin) continue;
+          places.push([
+            LEFT + ((column + draw()) / width) * (RIGHT - LEFT),
+            TOP + ((row + draw()) / height) * (BOTTOM - TOP),
+          ]);
+        }
+      }
+      return places;
+    },
+  };
+}
