@@ -12,8 +12,8 @@ import { HEIGHT, WIDTH } from "./timeline";
 
 /** In units of the plane, from the middle to the edge. */
 const HALF_ROAD = 6;
-const HALF_WALL = 3.4;
-const WALL_HEIGHT = 36;
+const HALF_WALL = 2.4;
+export const WALL_HEIGHT = 42;
 /** A hairpin's inner edge would shoot far out otherwise. */
 const LONGEST_MITRE = 2;
 

@@ -10,7 +10,7 @@ import { glslColour } from "./plaques";
 import type { SceneUniforms } from "./scene-uniforms";
 
 const MOST_ZONES = 8;
-const PREPARED = {
+export const PREPARED_LAP = {
   sectors: [0, 0.35, 0.59],
   zones: [
     { start: 0, end: 0.19 },
@@ -25,7 +25,7 @@ export function createRibbon(
   { points, arc }: CircuitData,
   uniforms: SceneUniforms,
   glass: Record<string, IUniform>,
-  { sectors, zones }: Pick<IntroTrack, "sectors" | "zones"> = PREPARED,
+  { sectors, zones }: Pick<IntroTrack, "sectors" | "zones"> = PREPARED_LAP,
 ): Mesh {
   const slots = Array.from({ length: MOST_ZONES }, (_, i) => zones[i] ?? { start: 0, end: 0 });
   const material = new ShaderMaterial({
@@ -49,6 +49,17 @@ export function createRibbon(
 
 const [FIRST, SECOND, THIRD] = PALETTE.sectors.map(glslColour);
 
+/** Each sector fills from its beginning, and they all go out together. */
+export const sectorColour = `
+vec4 sectorHere(float lap) {
+  int sector = lap < sectorEnds.x ? 0 : lap < sectorEnds.y ? 1 : 2;
+  float begin = sector == 0 ? 0.0 : sector == 1 ? sectorEnds.x : sectorEnds.y;
+  float end = sector == 0 ? sectorEnds.x : sector == 1 ? sectorEnds.y : 1.0;
+  float along = (lap - begin) / (end - begin);
+  float filled = time < 5.0 ? smoothstep(along - 0.06, along, sectors * 1.06) * step(0.001, sectors) : sectors;
+  return vec4(sector == 0 ? ${FIRST} : sector == 1 ? ${SECOND} : ${THIRD}, filled);
+}`;
+
 const RIBBON = `
 ${frostedWall}
 uniform float time;
@@ -64,16 +75,7 @@ varying float vSide;
 varying float vHeight;
 varying vec2 vOutwards;
 varying vec2 vPlace;
-
-/** Each sector fills from its beginning, and they all go out together. */
-vec4 sectorHere() {
-  vec3 colour = vLap < sectorEnds.x ? ${FIRST} : vLap < sectorEnds.y ? ${SECOND} : ${THIRD};
-  float begin = vLap < sectorEnds.x ? 0.0 : vLap < sectorEnds.y ? sectorEnds.x : sectorEnds.y;
-  float end = vLap < sectorEnds.x ? sectorEnds.x : vLap < sectorEnds.y ? sectorEnds.y : 1.0;
-  float along = (vLap - begin) / (end - begin);
-  float filled = time < 5.0 ? smoothstep(along - 0.04, along, sectors * 1.04) * step(0.001, sectors) : sectors;
-  return vec4(colour, filled);
-}
+${sectorColour}
 
 bool isInZone() {
   for (int i = 0; i < ${MOST_ZONES}; i++) {
@@ -88,7 +90,7 @@ vec3 road() {
   float side = abs(vSide);
   float soft = fwidth(vSide);
   vec3 asphalt = mix(vec3(0.17, 0.17, 0.2), vec3(0.11, 0.11, 0.135), smoothstep(0.0, 0.8, side));
-  vec4 sector = sectorHere();
+  vec4 sector = sectorHere(vLap);
   vec3 colour = mix(asphalt, sector.rgb * mix(1.0, 0.82, side), sector.a);
   if (aero > 0.0 && isInZone()) colour = mix(colour, ${glslColour(PALETTE.zone)}, aero);
   float rim = smoothstep(0.74 - soft, 0.74 + soft, side);
