@@ -143,19 +143,18 @@ void main() {
   vPlace = (uv - 0.5) * vec2(17.0, 37.0);
   gl_Position = placeOnPlane(location + vPlace.x * along + vPlace.y * vec2(-along.y, along.x), 0.0);
 }`;
-/** Chequered across the road, and a white beam to both sides of it. */
+/** Chequered, and a little wider than the road. */
 const LINE_FRAGMENT = `
 uniform float time;
 uniform float lift;
 varying vec2 vPlace;
 void main() {
-  vec2 cell = floor(vPlace / 2.0 + 0.5);
-  float white = mod(cell.x + cell.y, 2.0);
-  vec2 away = abs(vPlace);
-  float road = step(away.x, 3.0) * step(away.y, 7.0);
-  float beam = smoothstep(1.3, 0.7, away.x) * smoothstep(18.5, 10.0, away.y) * (1.0 - road);
+  vec2 soft = fwidth(vPlace);
+  vec2 cell = vPlace / 2.8;
+  vec2 wave = clamp(sin(3.14159 * cell) * 2.8 / (3.14159 * soft), -1.0, 1.0);
+  vec2 inside = smoothstep(vec2(2.8, 9.8) + soft, vec2(2.8, 9.8) - soft, abs(vPlace));
   float shown = smoothstep(1.8, 2.0, time) * (1.0 - lift);
-  gl_FragColor = vec4(vec3(mix(0.1, 0.98, max(white, beam))), max(road, beam) * shown);
+  gl_FragColor = vec4(vec3(mix(0.09, 0.98, 0.5 + 0.5 * wave.x * wave.y)), inside.x * inside.y * shown);
 }`;
 
 /**
@@ -173,7 +172,7 @@ void main() {
     vec2 place = (pixel - vec2(90.0 - 60.0 * time, 330.0 - 420.0 * time)) / vec2(${WIDTH.toFixed(1)}, 148.0);
     if (place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;
     float letter = smoothstep(0.58, 0.82, texture2D(wall, vec2(place.x, 1.0 - place.y)).g);
-    gl_FragColor = vec4(vec3(0.62, 0.64, 0.68), 0.55 * letter * (1.0 - smoothstep(0.3, 0.54, time)));
+    gl_FragColor = vec4(vec3(0.29, 0.29, 0.337), 0.5 * letter * (1.0 - smoothstep(0.3, 0.54, time)));
   } else {
     vec2 place = (pixel - vec2(249.5, 760.0)) / vec2(1105.0, 91.0);
     if (!hasPartners || place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;

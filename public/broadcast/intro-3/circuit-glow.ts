@@ -84,9 +84,12 @@ function paintGround(
     line(near, point, next(i), GLOW_REACH, "#0f0");
     line(lap, point, next(i), 4 * GLOW_REACH, `rgb(0, 0, ${Math.round(arc[i]! * 255)})`);
   }
-  // Once more where roads lie side by side: each keeps the ground beside it.
-  for (const [i, point] of points.entries()) {
-    line(lap, point, next(i), 1.4 * GLOW_REACH, `rgb(0, 0, ${Math.round(arc[i]! * 255)})`);
+  // Once more, since round ends reach back over the piece before, and where roads lie side by side each keeps the ground beside it.
+  lap.lineCap = "butt";
+  for (const reach of [4, 1.4]) {
+    for (const [i, point] of points.entries()) {
+      line(lap, point, next(i), reach * GLOW_REACH, `rgb(0, 0, ${Math.round(arc[i]! * 255)})`);
+    }
   }
 
   const ground = canvas(WIDTH, height);

@@ -4,6 +4,7 @@ import { type CanvasTexture, Matrix3, type Mesh, type Texture } from "three";
 import type { CircuitContent } from "../intro/circuit-content";
 import { pictureTexture } from "../intro/circuit-pictures";
 import type { CameraKey } from "../intro/plane";
+import { PLANE_CENTER } from "../intro/track-layout";
 import { canvas, loadImage } from "../intro/typography";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -44,14 +45,21 @@ async function preparedWall(): Promise<CanvasTexture> {
   return pictureTexture(surface);
 }
 
+/** It stands where the land vanishes in the haze, and comes at the camera in the end. */
 const WALL = `
 uniform sampler2D map;
 uniform mat3 screenToWall;
+uniform mat3 screenToWorld;
 uniform float time;
 void main() {
-  vec3 place = screenToWall * vec3(vUv.x * ${WIDTH.toFixed(1)}, (1.0 - vUv.y) * ${HEIGHT.toFixed(1)}, 1.0);
+  vec2 pixel = vec2(vUv.x, 1.0 - vUv.y) * vec2(${WIDTH.toFixed(1)}, ${HEIGHT.toFixed(1)});
+  vec3 ground = screenToWorld * vec3(pixel, 1.0);
+  float away = ground.z > 0.0 ? distance(ground.xy / ground.z, vec2(${PLANE_CENTER.join(".0, ")}.0)) : 1e6;
+  float far = smoothstep(1100.0, 2600.0, away);
+  float nearer = 1.0 + 1.6 * pow(smoothstep(21.42, 21.8, time), 2.0);
+  pixel = vec2(700.0, 250.0) + (pixel - vec2(700.0, 250.0)) / nearer;
+  vec3 place = screenToWall * vec3(pixel, 1.0);
   vec2 wall = place.xy / place.z / vec2(1904.0, 860.0);
-  if (wall.y > 1.0) discard;
-  gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - max(wall.y, 0.0)));
-  gl_FragColor.a *= smoothstep(21.2, 21.34, time);
+  gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - clamp(wall.y, 0.0, 0.81)));
+  gl_FragColor.a = far * smoothstep(21.2, 21.34, time);
 }`;

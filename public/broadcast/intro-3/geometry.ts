@@ -13,6 +13,8 @@ import { HEIGHT, WIDTH } from "./timeline";
 /** In units of the plane, from the middle to the edge. */
 const HALF_ROAD = 6;
 const HALF_WALL = 2.4;
+/** Half of it, in pixels of the frame: seen from low above the ground, the road's far side would fall apart into dots. */
+const THINNEST = 1.8;
 export const WALL_HEIGHT = 42;
 /** A hairpin's inner edge would shoot far out otherwise. */
 const LONGEST_MITRE = 2;
@@ -147,6 +149,10 @@ void main() {
   vSide = side;
   vHeight = position.z;
   vOutwards = normalize(across) * side;
-  vPlace = position.xy + side * across * mix(${HALF_ROAD.toFixed(1)}, ${HALF_WALL.toFixed(1)}, lift);
+  vec2 toEdge = across * mix(${HALF_ROAD.toFixed(1)}, ${HALF_WALL.toFixed(1)}, lift);
+  vec3 middle = worldToScreen * vec3(position.xy, 1.0);
+  vec3 edge = worldToScreen * vec3(position.xy + toEdge, 1.0);
+  float seen = distance(middle.xy / middle.z, edge.xy / edge.z);
+  vPlace = position.xy + side * toEdge * clamp(${THINNEST.toFixed(1)} / seen, 1.0, 6.0);
   gl_Position = placeOnPlane(vPlace, position.z * lift * ${WALL_HEIGHT.toFixed(1)});
 }`;

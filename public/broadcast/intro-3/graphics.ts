@@ -3,7 +3,7 @@
 import { CanvasTexture, LinearFilter, type Mesh, type Texture } from "three";
 import type { CircuitContent } from "../intro/circuit-content";
 import { PALETTE } from "../intro/palette";
-import { canvas, loadImage, type Surface } from "../intro/typography";
+import { loadImage, type Surface } from "../intro/typography";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
 import { HEIGHT, smooth, WIDTH } from "./timeline";
@@ -40,7 +40,11 @@ export async function createGraphics(
     ? content.graphicsImages.map((surface) => surface.canvas)
     : await Promise.all(ITEMS.map(([name]) => loadImage(`/broadcast/intro-3/assets/${name}.svg`)));
   const hasHistory = content?.showHistory !== false;
-  const surface = canvas(Math.round(WIDTH * FINE), BAR_HEIGHT * FINE);
+  const size = { width: Math.round(WIDTH * FINE), height: BAR_HEIGHT * FINE };
+  // It is copied to the graphics card again and again.
+  const surface = Object.assign(document.createElement("canvas"), size).getContext("2d", {
+    willReadFrequently: true,
+  })!;
   surface.scale(surface.canvas.width / WIDTH, FINE);
   const texture = new CanvasTexture(surface.canvas);
   Object.assign(texture, { minFilter: LinearFilter, generateMipmaps: false });
@@ -50,7 +54,8 @@ export async function createGraphics(
     mesh,
     textures: [texture],
     update(t) {
-      mesh.visible = t >= SHOWS[0] && t <= SHOWS[1];
+      // Of a canvas that has only been cleared, browsers hand over the picture before.
+      mesh.visible = panelAt(t).width > 0;
       const state = stateAt(t, hasHistory);
       if (state === painted) return;
       painted = state;
@@ -78,18 +83,23 @@ function stateAt(t: number, hasHistory: boolean): string | number {
   return t;
 }
 
+/** It comes in from its left edge, and leaves towards its right one. */
+function panelAt(t: number): { left: number; width: number } {
+  const leave = smooth(20.79, 21.16, t);
+  return { left: PANEL.x + PANEL.width * leave, width: PANEL.width * smooth(2.89, 3.12, t) * (1 - leave) };
+}
+
 function paintBar(
   surface: Surface,
   items: readonly CanvasImageSource[],
   t: number,
   hasHistory: boolean,
 ): void {
-  const enter = smooth(2.89, 3.12, t);
-  const leave = smooth(20.79, 21.16, t);
+  const { left, width } = panelAt(t);
   const height = 37 + 108 * smooth(3.35, 3.68, t) * (1 - smooth(20.52, 20.75, t));
   const swapped = (from: number, until: number) => (hasHistory ? smooth(from, until, t) : 0);
   surface.save();
-  clipTo(surface, PANEL.x + PANEL.width * leave, PANEL.y, PANEL.width * enter * (1 - leave), height);
+  clipTo(surface, left, PANEL.y, width, height);
   paintPanel(surface, t);
 
   const headerIn = smooth(3.29, 3.48, t);

@@ -206,7 +206,7 @@ void main() {
 async function paintTiles(numbers: readonly string[]): Promise<HTMLCanvasElement> {
   await loadFonts();
   const surface = canvas(CELL * Math.max(1, numbers.length), CELL);
-  Object.assign(surface, { font: "900 30px IntroNumber", textAlign: "center", textBaseline: "middle" });
+  Object.assign(surface, { font: "900 37px IntroNumber", textAlign: "center", textBaseline: "middle" });
   for (const [i, number] of numbers.entries()) {
     const x = CELL * i;
     const red = surface.createLinearGradient(0, 0, 0, CELL);

@@ -21,7 +21,7 @@ const STRIP = { width: 1105, height: 91 };
 
 export function labelPicture({ width, height, color }: CircuitLabel, caption: string): Surface {
   const surface = fineSurface(width, height);
-  const look = { size: 27, family: "IntroWide", color } as const;
+  const look = { size: 27, family: "IntroBlack", color } as const;
   fittedText(surface, caption, { x: 9, y: 31, width: width - 18, ...look });
   return surface;
 }
@@ -54,9 +54,9 @@ export function wallPicture({ series, event, track }: IntroModel): Surface {
   const surface = canvas(WALL.width, WALL.height);
   const wall = surface.createLinearGradient(0, 200, 0, 740);
   for (const [stop, colour] of [
-    [0, PALETTE.stage],
-    [0.62, PALETTE.stageLit],
-    [1, "#34303f"],
+    [0, "#dcdfe6"],
+    [0.62, "#e9ebef"],
+    [1, PALETTE.light],
   ] as const) {
     wall.addColorStop(stop, colour);
   }
@@ -65,19 +65,20 @@ export function wallPicture({ series, event, track }: IntroModel): Surface {
   const places = [coordinate(track.latitude), coordinate(track.longitude, false)];
   const line = `${series.name.toUpperCase()}  ·  ${event.year}`;
   for (const band of BANDS) {
-    surface.fillStyle = "#4a4658";
+    surface.fillStyle = "#b9bcc6";
     surface.fillRect(0, band.y, WALL.width, 2);
     fittedText(surface, track.shortName.toUpperCase(), {
       ...{ x: band.name, y: band.y + 99, width: 880, size: 125, family: "IntroBlack" },
+      color: PALETTE.wallInk,
     });
     for (const [i, text] of places.entries()) {
       fittedText(surface, text, {
         ...{ x: band.place, y: band.y + 47 + 45 * i, width: 750, size: 43, family: "IntroWide" },
-        color: PALETTE.quietText,
+        color: PALETTE.wallInk,
       });
     }
     fittedText(surface, line, {
-      ...{ x: 980, y: band.y + 120, width: 850, size: 16, spacing: 5, color: PALETTE.quietText },
+      ...{ x: 980, y: band.y + 120, width: 850, size: 16, spacing: 5, color: PALETTE.wallInk },
     });
   }
   // It ends in the air, without an edge.

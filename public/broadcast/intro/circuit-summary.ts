@@ -21,18 +21,13 @@ export async function createCircuitSummary(
   return { ...part, data: null };
 }
 
+/** Pixels for each unit of the frame: letters this large are looked at for long. */
+const FINE = 1.2;
+
 function paintCard({ series, event, track }: IntroModel): Surface {
-  const surface = canvas(WIDTH, HEIGHT);
-  surface.fillStyle = PALETTE.stage;
-  surface.fillRect(0, 0, WIDTH, HEIGHT);
-  surface.strokeStyle = PALETTE.stageLit;
-  surface.lineWidth = 32;
-  surface.beginPath();
-  for (let x = -900; x < 2400; x += 230) {
-    surface.moveTo(x, HEIGHT);
-    surface.lineTo(x + HEIGHT, 0);
-  }
-  surface.stroke();
+  const surface = canvas(Math.round(WIDTH * FINE), Math.round(HEIGHT * FINE));
+  surface.scale(FINE, FINE);
+  paintHall(surface, track.shortName.toUpperCase());
 
   const line = (
     text: string,
@@ -51,4 +46,60 @@ function paintCard({ series, event, track }: IntroModel): Surface {
     });
   }
   return surface;
+}
+
+/** The film's hall with its lights down: sunlight still falls in from the upper left, in bands. */
+function paintHall(surface: Surface, name: string): void {
+  surface.fillStyle = PALETTE.stage;
+  surface.fillRect(0, 0, WIDTH, HEIGHT);
+  const light = surface.createRadialGradient(330, 60, 0, 520, 260, 1250);
+  for (const [stop, colour] of [
+    [0, "#3b364c"],
+    [0.4, PALETTE.stageLit],
+    [1, "rgba(9, 7, 21, 0)"],
+  ] as const) {
+    light.addColorStop(stop, colour);
+  }
+  surface.fillStyle = light;
+  surface.fillRect(0, 0, WIDTH, HEIGHT);
+
+  const letters = { x: WIDTH / 2, y: 572, width: 1540, size: 520, align: "center" } as const;
+  fittedText(surface, name, { ...letters, family: "IntroBlack", color: "rgba(9, 7, 21, 0.4)" });
+
+  const bands = surface.createLinearGradient(0, 0, WIDTH, HEIGHT);
+  bands.addColorStop(0, "rgba(214, 208, 240, 0.17)");
+  bands.addColorStop(0.55, "rgba(190, 182, 226, 0.06)");
+  bands.addColorStop(1, "rgba(190, 182, 226, 0.015)");
+  surface.strokeStyle = bands;
+  surface.lineWidth = 32;
+  surface.beginPath();
+  for (let x = -900; x < 2400; x += 230) {
+    surface.moveTo(x, HEIGHT);
+    surface.lineTo(x + HEIGHT, 0);
+  }
+  surface.stroke();
+
+  // The figures stand on a floor of their own, which reflects a little.
+  const floor = surface.createLinearGradient(0, 590, 0, HEIGHT);
+  floor.addColorStop(0, "rgba(9, 7, 21, 0.82)");
+  floor.addColorStop(1, "rgba(9, 7, 21, 0.35)");
+  surface.fillStyle = floor;
+  surface.fillRect(0, 590, WIDTH, HEIGHT);
+  const edge = surface.createLinearGradient(0, 0, WIDTH, 0);
+  edge.addColorStop(0, "rgba(255, 255, 255, 0)");
+  edge.addColorStop(0.35, "rgba(255, 255, 255, 0.5)");
+  edge.addColorStop(1, "rgba(255, 255, 255, 0)");
+  surface.fillStyle = edge;
+  surface.fillRect(0, 589, WIDTH, 1.5);
+  surface.fillStyle = PALETTE.accent;
+  surface.beginPath();
+  for (const [x, y] of [
+    [WIDTH / 2 - 45, 592],
+    [WIDTH / 2 - 37, 584],
+    [WIDTH / 2 + 45, 584],
+    [WIDTH / 2 + 37, 592],
+  ] as const) {
+    surface.lineTo(x, y);
+  }
+  surface.fill();
 }

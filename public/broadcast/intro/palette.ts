@@ -8,6 +8,8 @@ export const PALETTE = Object.freeze({
   /** Hall, haze and fades to light. The full-screen tables begin with the same grey. */
   light: "#f0f0f0",
   ink: "#15141b",
+  /** Letters on light walls and in haze. */
+  wallInk: "#4a4a56",
   text: "#ffffff",
   quietText: "#a9a7b3",
   accent: "#f01206",
