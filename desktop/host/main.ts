@@ -22,7 +22,8 @@ const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 52
 
   --port N      the local port, ${DEFAULT_PORT} unless given; 0 takes any free one
   --data DIR    where settings, sounds and recorded races are kept
-  --at WHEN     shows the simulated weekend from here on: practice, qualify or race, and seconds into it
+  --at WHEN     shows the simulated weekend from here on: practice, qualify or race, and seconds into it;
+                "recording" opens all of it as a saved replay
   --track ID    lets it take place on another circuit: 523 is Spa, 249 the Nordschleife, and each file in
                 public/data/tracks has the name of its id
   --headless    open neither the control panel nor windows over the game`;

@@ -1,6 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { readSessionText } from "./session-text";
-import { createSimulatedWeekend, parseWeekendTime, weekendMoment } from "./simulated-weekend";
+import {
+  createSimulatedWeekend,
+  parseWeekendTime,
+  type SimulatedWeekendOptions,
+  weekendMoment,
+} from "./simulated-weekend";
 import type { Simulator, SimulatorFrame } from "./simulator";
 import { weekendOf } from "./weekend/weekend";
 
@@ -112,4 +117,49 @@ test("the document can be read", () => {
   expect(record.SessionInfo!.Sessions!.map(({ ResultsPositions }) => ResultsPositions!.length)).toEqual([
     30, 28, 30,
   ]);
+});
+
+function startAgain(options: SimulatedWeekendOptions): void {
+  simulator.stop();
+  frames = [];
+  simulator = createSimulatedWeekend({ ...options, clock: () => Date.now() });
+  simulator.start({ onFrame: (frame) => frames.push(frame), onConnection: () => {} });
+}
+const clocks = () => [now().SessionTime, now().ReplaySessionTime].map(Math.round);
+
+test("frames may tell of the replayed cars while a replay runs", () => {
+  startAgain({ at: "race+1000", tellsOfReplay: true });
+  expect(clocks()).toEqual([1000, 1000]);
+  simulator.send({ kind: "replayToSessionTime", sessionNum: 2, sessionTimeMs: 600_000 });
+  vi.advanceTimersByTime(2000);
+  expect(clocks()).toEqual([602, 602]);
+  const { telemetry } = weekendMoment(2, now().SessionTime);
+  expect(now().CarIdxLapDistPct).toEqual(telemetry.CarIdxLapDistPct);
+  simulator.send({ kind: "replayToEnd" });
+  vi.advanceTimersByTime(1000);
+  expect(clocks()).toEqual([1003, 1003]);
+});
+
+test("a recording is the whole weekend, and stops at its end", () => {
+  startAgain({ at: "recording" });
+  expect(readSessionText(frames[0]!.sessionText)?.WeekendInfo?.SimMode).toBe("replay");
+  vi.advanceTimersByTime(5000);
+  expect([now().SessionNum, ...clocks()]).toEqual([0, 5, 5]);
+  simulator.send({ kind: "replayToEnd" });
+  vi.advanceTimersByTime(5000);
+  const end = Math.round(weekendOf(30).session(2).durationS);
+  expect([now().SessionNum, now().ReplayFrameNumEnd, ...clocks()]).toEqual([2, 0, end, end]);
+});
+
+test("nobody loses the race while he still watches its replay", () => {
+  startAgain({ at: `race+${Math.floor(weekendOf(30).session(2).durationS) - 1}` });
+  const { SessionUniqueID } = now();
+  simulator.send({ kind: "replayToSessionTime", sessionNum: 2, sessionTimeMs: 600_000 });
+  vi.advanceTimersByTime(480_000);
+  expect([now().SessionUniqueID, now().ReplaySessionNum]).toEqual([SessionUniqueID, 2]);
+  simulator.send({ kind: "replayToEnd" });
+  vi.advanceTimersByTime(120_000);
+  expect(now().SessionUniqueID).toBe(SessionUniqueID);
+  vi.advanceTimersByTime(120_000);
+  expect([now().SessionUniqueID, now().SessionNum]).toEqual([SessionUniqueID + 1, 0]);
 });

@@ -25,6 +25,10 @@ const CARS = 30;
 const FRAME_MS = 62;
 /** Sector times still come out right to a thousandth. */
 const PAST_FRAME_S = 0.25;
+/** The next weekend waits until nobody has looked at a replay of this one for so long. */
+const REPLAY_REST_MS = 180_000;
+/** In place of a moment of the weekend: all of it, as a saved replay. */
+const RECORDING = "recording";
 const FIRST_SESSION_ID = 81_000;
 
 const CAMERA_DELAY_MS = 100;
@@ -33,8 +37,13 @@ const SEARCH_DELAY_MS = 180;
 const LONGEST_SEARCH_MS = 480;
 
 export interface SimulatedWeekendOptions {
-  /** Where to begin, such as "race+1200": a session and the seconds into it. The default is the weekend's beginning. */
+  /**
+   * Where to begin, such as "race+1200": a session and the seconds into it. "recording" is a saved replay of the whole weekend.
+   * The default is the weekend's beginning.
+   */
   at?: string;
+  /** While its replay runs, frames tell of the replayed cars, as those of some simulators do. */
+  tellsOfReplay?: boolean;
   /** Where the cars race, if not where they usually do. */
   circuit?: Circuit;
   /** 3 to 63; the pace car comes on top. */
@@ -81,10 +90,18 @@ function liveTelemetry(weekend: Weekend, session: SessionRecord, sessionTime: nu
 
 export function createSimulatedWeekend(options: SimulatedWeekendOptions = {}): Simulator {
   const { at = "practice", cars = CARS, circuit, clock = () => performance.now() } = options;
-  const begin = parseWeekendTime(at);
+  const isSaved = at.trim().toLowerCase() === RECORDING;
+  const begin = parseWeekendTime(isSaved ? "practice" : at);
   if (!begin) throw new Error(`The simulated weekend can't begin at "${at}"; say it like "race+1200".`);
   const weekend = weekendOf(Math.max(3, Math.min(63, Math.round(cars))), circuit);
-  return new SimulatedWeekend(weekend, weekend.offsetsS[begin.sessionNum]! + begin.sessionTime, clock);
+  const startSeconds = weekend.offsetsS[begin.sessionNum]! + begin.sessionTime;
+  return new SimulatedWeekend({
+    weekend,
+    startSeconds,
+    clock,
+    isSaved,
+    tellsOfReplay: isSaved || options.tellsOfReplay === true,
+  });
 }
 
 interface Camera {
@@ -103,6 +120,14 @@ interface PlaySpeed {
 
 const NORMAL_SPEED: PlaySpeed = { speed: 1, slowMotion: false };
 
+interface WeekendParts {
+  weekend: Weekend;
+  startSeconds: number;
+  clock(): number;
+  isSaved: boolean;
+  tellsOfReplay: boolean;
+}
+
 class SimulatedWeekend implements Simulator {
   connected = false;
   private timer: ReturnType<typeof setInterval> | undefined;
@@ -120,22 +145,23 @@ class SimulatedWeekend implements Simulator {
   private camera: Camera | undefined;
   private orders: { dueMs: number; carryOut: () => void }[] = [];
   private documentSent = "";
+  private replayEndedMs = Number.NEGATIVE_INFINITY;
+  private readonly weekend: Weekend;
 
-  constructor(
-    private readonly weekend: Weekend,
-    private readonly startSeconds: number,
-    private readonly clock: () => number,
-  ) {}
+  constructor(private readonly parts: WeekendParts) {
+    this.weekend = parts.weekend;
+  }
 
   start(listeners: SimulatorListeners): void {
     if (this.timer) return;
-    this.startedMs = this.clock();
+    this.startedMs = this.parts.clock();
     this.lastFrameMs = this.startedMs;
-    this.live = this.startSeconds;
+    this.live = this.parts.startSeconds;
     this.roundBeganS = 0;
     this.orders = [];
     this.camera = undefined;
     this.returnToLive();
+    if (this.parts.isSaved) this.replayAt = 0;
     this.documentSent = "";
     this.connected = true;
     listeners.onConnection(true);
@@ -150,7 +176,7 @@ class SimulatedWeekend implements Simulator {
   }
 
   sessionSoFar(): SessionSoFar {
-    const { sessionNum, sessionTime } = weekendTime(this.weekend, this.startSeconds);
+    const { sessionNum, sessionTime } = weekendTime(this.weekend, this.parts.startSeconds);
     const session = this.weekend.session(sessionNum);
     const text = sessionDocument(this.weekend, session, 0, FIRST_SESSION_ID);
     // Beyond the end of the race lies another event, which has no past yet.
@@ -164,23 +190,20 @@ class SimulatedWeekend implements Simulator {
 
   send(command: SimulatorCommand): void {
     const [delayMs, carryOut] = this.order(command);
-    this.orders.push({ dueMs: this.clock() + delayMs, carryOut });
+    this.orders.push({ dueMs: this.parts.clock() + delayMs, carryOut });
   }
 
   private frame(): SimulatorFrame {
-    const nowMs = this.clock();
-    let live = this.startSeconds + (nowMs - this.startedMs) / 1000 - this.roundBeganS;
-    while (live >= this.weekend.offsetsS[RACE.num]! && live >= this.weekendSeconds()) {
-      live -= this.weekendSeconds();
-      this.beginNextRound();
-    }
+    const nowMs = this.parts.clock();
     this.moveReplay((nowMs - this.lastFrameMs) / 1000);
-    this.live = live;
+    this.live = this.liveAt(nowMs);
     this.lastFrameMs = nowMs;
     this.carryOutOrders(nowMs);
-    if (this.replayAt !== undefined && this.replayAt > live) this.returnToLive();
+    const { live, replayAt } = this;
+    if (replayAt !== undefined && replayAt > live) this.returnToLive();
 
-    const { sessionNum, sessionTime } = weekendTime(this.weekend, live);
+    const told = this.parts.tellsOfReplay ? (this.replayAt ?? live) : live;
+    const { sessionNum, sessionTime } = weekendTime(this.weekend, told);
     const session = this.weekend.session(sessionNum);
     this.weekend.prepare((sessionNum + 1) % this.weekend.offsetsS.length);
     const telemetry = telemetryAt(session, sessionTime, {
@@ -196,9 +219,20 @@ class SimulatedWeekend implements Simulator {
     return this.weekend.offsetsS[RACE.num]! + this.weekend.session(RACE.num).durationS;
   }
 
+  private liveAt(nowMs: number): number {
+    if (this.parts.isSaved) return this.weekendSeconds();
+    if (this.replayAt !== undefined) this.replayEndedMs = nowMs;
+    const live = this.parts.startSeconds + (nowMs - this.startedMs) / 1000 - this.roundBeganS;
+    // The race is computed only once it is near.
+    if (live < this.weekend.offsetsS[RACE.num]! || live < this.weekendSeconds()) return live;
+    if (nowMs - this.replayEndedMs < REPLAY_REST_MS) return live;
+    this.beginNextRound(live);
+    return 0;
+  }
+
   /** The same weekend again, as another event. */
-  private beginNextRound(): void {
-    this.roundBeganS += this.weekendSeconds();
+  private beginNextRound(lastedS: number): void {
+    this.roundBeganS += lastedS;
     this.round++;
     this.camera = undefined;
     this.returnToLive();
@@ -261,7 +295,8 @@ class SimulatedWeekend implements Simulator {
   }
 
   private returnToLive(): void {
-    this.replayAt = undefined;
+    // A saved replay stops at its end.
+    this.replayAt = this.parts.isSaved ? this.live : undefined;
     this.play = NORMAL_SPEED;
     if (this.camera?.isForReplay) this.camera = undefined;
   }
@@ -281,7 +316,8 @@ class SimulatedWeekend implements Simulator {
     const version = `${this.round}/${session.num}/${publishedLaps(session, time)}`;
     if (version === this.documentSent) return undefined;
     this.documentSent = version;
-    return sessionDocument(this.weekend, session, time, FIRST_SESSION_ID + this.round);
+    const { isSaved } = this.parts;
+    return sessionDocument(this.weekend, session, time, FIRST_SESSION_ID + this.round, isSaved);
   }
 }
 

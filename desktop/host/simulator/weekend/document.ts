@@ -20,10 +20,11 @@ export function sessionDocument(
   current: SessionRecord,
   time: number,
   sessionId: number,
+  isSavedReplay = false,
 ): string {
   const sessions = weekend.timetable.map((session) => sessionNode(weekend, session, current, time));
   const document: Node = {
-    WeekendInfo: weekendInfo(weekend.lap, sessionId),
+    WeekendInfo: { ...weekendInfo(weekend.lap, sessionId), SimMode: isSavedReplay ? "replay" : "full" },
     SessionInfo: { CurrentSessionNum: current.num, Sessions: sessions },
     CameraInfo: {
       Groups: CAMERA_GROUPS.map((name, i) => ({
@@ -40,7 +41,7 @@ export function sessionDocument(
   return `---\n${write(document, "")}...\n`;
 }
 
-function weekendInfo({ circuit, lengthM }: Lap, sessionId: number): Node {
+function weekendInfo({ circuit, lengthM }: Lap, sessionId: number) {
   return {
     TrackName: circuit.name,
     TrackID: circuit.trackId,
@@ -71,7 +72,6 @@ function weekendInfo({ circuit, lengthM }: Lap, sessionId: number): Node {
     RaceWeek: 0,
     EventType: "Race",
     Category: "Road",
-    SimMode: "full",
     TeamRacing: 0,
     NumCarClasses: 2,
     NumCarTypes: 2,

@@ -22,6 +22,7 @@ export const CAMERA_GROUPS = Object.freeze([
   "TV2",
   "TV3",
   "Scenic",
+  "Gyro",
 ]);
 
 export interface Shot {
