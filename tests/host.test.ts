@@ -67,7 +67,7 @@ test("a page is greeted with the places first and the race last", async () => {
   await expect.poll(() => last("LivePositions")).toBeTruthy();
 
   const kinds = [...new Set(messages.map(({ event }) => event))];
-  expect(kinds.slice(0, 11)).toEqual([
+  expect(kinds.slice(0, 12)).toEqual([
     "ServerReady",
     "OverlaysHiddenState",
     "MiniclipPresentation",
@@ -75,6 +75,7 @@ test("a page is greeted with the places first and the race last", async () => {
     "RegionState",
     "TowerConfig",
     "TowerMode",
+    "TowerPreviewState",
     "SessionInfo",
     "PlaybackModeState",
     "Telemetry",

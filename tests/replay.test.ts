@@ -48,9 +48,12 @@ test("the left region follows the simulator's replay and comes back, the others 
     ok: true,
     regions: { left: true },
   });
-  await expect.poll(replayed, PATIENTLY).toBeTruthy();
+  // Over the live picture the switch changes nothing.
+  expect(await leader()).toBe(after);
+  expect(replayed()).toBeUndefined();
   simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
   seek(BEGINNING_S + 2);
+  await expect.poll(replayed, PATIENTLY).toBeTruthy();
   await expect.poll(() => replayed()?._playbackClock, PATIENTLY).toEqual({ paused: true, speed: 0 });
   await expect.poll(leader, PATIENTLY).toBe(before);
   expect(replayed()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);

@@ -113,7 +113,12 @@ test("a host that was killed in the middle of a race goes on where it was", asyn
   await panel.call("setPlaybackMode", "left", true);
   const tower = openFeed(restarted.address, "tower");
   await expect.poll(() => tower.last("LivePositions")).toBeTruthy();
-  const view = { IsReplayPlaying: true, ReplaySessionNum: RACE, ReplaySessionTime: SHOWN_AT };
+  const view = {
+    IsReplayPlaying: true,
+    ReplaySessionNum: RACE,
+    ReplaySessionTime: SHOWN_AT,
+    ReplayFrameNumEnd: 60 * (BACK_AT - SHOWN_AT),
+  };
   restarted.drive(BACK_AT + 5, BACK_AT + 5.1, view);
   await expect.poll(() => tower.last("HighlightSnapshot")).toMatchObject({ SessionTime: SHOWN_AT });
   expect(tower.last("LivePositions")).toMatchObject({ _presentation: { tower: state } });

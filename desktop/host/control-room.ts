@@ -6,10 +6,8 @@ import { FEED_PATH, MIRROR_PATH } from "../../contract/feed";
 import type { SessionInfoRecord } from "../../contract/session-info";
 import { createBridge } from "./bridge/bridge";
 import { languageState } from "./bridge/language";
-import { createOperations, type RegionActions } from "./bridge/operations";
+import { createOperations, type DirectionParts, type RegionActions } from "./bridge/operations";
 import type { ConfigurationStore } from "./configuration/store";
-import type { ReplayDesk } from "./direction/desk";
-import type { Highlights } from "./direction/highlights";
 import type { Feed } from "./feed/feed";
 import { openInBrowser } from "./open-in-browser";
 import { createPanelAccess } from "./server/panel-access";
@@ -46,8 +44,7 @@ export interface ControlRoomParts extends ControlRoomOptions {
   store: ConfigurationStore;
   feed: Feed;
   regions: RegionActions;
-  desk: ReplayDesk;
-  highlights: Highlights;
+  direction: DirectionParts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
   isSimulated: boolean;
@@ -98,8 +95,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     sounds,
     tracks,
     regions: parts.regions,
-    desk: parts.desk,
-    highlights: parts.highlights,
+    direction: parts.direction,
     shortcuts,
     session: parts.session,
     isConnected: parts.isConnected,
@@ -120,6 +116,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   });
 
   bridge.onDeserted(shortcuts.cancelCapture);
+  bridge.onDeserted(parts.direction.player.abandon);
   shortcuts.register(store.config.last4laps);
 
   store.onChange((config, before) => {

@@ -8,8 +8,11 @@ import { changeSection } from "./configuration/changes";
 import { openConfigurationStore } from "./configuration/store";
 import { type ControlRoomOptions, openControlRoom } from "./control-room";
 import { cameraGroupsOf } from "./direction/camera-groups";
+import { createClipPlayer } from "./direction/clip-player";
 import { createReplayDesk } from "./direction/desk";
 import { createHighlights } from "./direction/highlights";
+import { createReel } from "./direction/reel";
+import { createStingerRoom } from "./direction/stinger-room";
 import { createKeyMoments } from "./events/moments";
 import { newsRules } from "./events/news";
 import { createNewsroom } from "./events/newsroom";
@@ -24,11 +27,13 @@ import { completeWeekend } from "./intro/weekend";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
 import { createRaceKeeper } from "./replay/race-keeper";
-import { createReplay, type ReplayMessage } from "./replay/replay";
+import { createReplay, type Replay } from "./replay/replay";
+import { createReplayFeed } from "./replay/replay-feed";
 import { openSeasonBooks } from "./results/season-books";
 import { createSeasonDesk } from "./results/season-desk";
 import { createLiveSession, playerClassOf, type SessionTurn } from "./simulator/live-session";
 import type { Simulator, SimulatorFrame } from "./simulator/simulator";
+import { isSavedReplay } from "./simulator/tape";
 import { createQueue, inSlices } from "./taking-turns";
 import { createTiming } from "./timing/timing";
 
@@ -69,7 +74,6 @@ export async function startHost(options: HostOptions): Promise<Host> {
     replayed: replay.shown,
   }));
   const isTimeForPositions = createPositionsPace();
-  let newest: Telemetry | undefined;
   const orderOf = (carClassId: number | undefined) =>
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
   const newsroom = createNewsroom({
@@ -79,6 +83,29 @@ export async function startHost(options: HostOptions): Promise<Host> {
     config: () => store.config,
     session: () => session.record,
     viewOf: (region) => ({ live: orderOf(classOf(region)), carClassId: classOf(region) }),
+  });
+
+  const stingers = createStingerRoom({
+    feed,
+    dataFolder: options.dataFolder,
+    config: () => store.config,
+    session: () => session.record,
+  });
+  const reel = createReel(feed, () => store.config);
+  const player = createClipPlayer({
+    desk,
+    stingers,
+    reel,
+    clips: highlights,
+    session: () => session.record,
+  });
+  const replayFeed = createReplayFeed({
+    feed,
+    schedule,
+    replay,
+    classOf,
+    isSavedReplay: () => isSavedReplay(session.record),
+    clipAt: player.view,
   });
 
   const raceKeeper = simulator.sessionSoFar
@@ -103,15 +130,16 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   // What a page hears when it opens.
   feed.keep("OverlaysHiddenState", () => ({ on: false }));
-  feed.keep("MiniclipPresentation", () => ({ on: false, selective: false }));
   feed.keep("RegionConfig", ({ target }) => regionConfig(store.config, target));
   for (const kind of SETTINGS_KINDS) {
     feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
   }
   createIntroDesk({ feed, schedule, config: () => store.config, log });
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
+  feed.keep("TowerPreviewState", () => ({ collapsed: player.isTowerCollapsed }));
   feed.keep("SessionInfo", () => session.record);
-  feed.keep("LivePositions", ({ carClassId }) => orderOf(carClassId));
+  // Pages in the middle of a highlight clip would take it for theirs.
+  feed.keep("LivePositions", ({ carClassId }) => (player.isOpen ? undefined : orderOf(carClassId)));
   feed.keep("LivePresentationBaseline", ({ target }) => (target === "obs" ? replay.baseline() : undefined));
   store.onChange(() => feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS));
 
@@ -126,9 +154,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
     ...options,
     store,
     feed,
-    regions: { showNow: schedule.showNow, playback: schedule.playback, setPlayback },
-    desk,
-    highlights,
+    regions: { showNow: schedule.showNow, playback: schedule.playback, setPlayback: replayFeed.setPlayback },
+    direction: { desk, player, reel, highlights },
     session: () => session.record,
     isConnected: () => simulator.connected,
     isSimulated: simulator.seasonBefore !== undefined,
@@ -154,22 +181,32 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   function takeFrame(frame: SimulatorFrame): void | Promise<void> {
     const { telemetry } = frame;
-    const turn = session.take(frame);
+    const turn = session.take(frame, desk.owner === "player" || desk.owner === "scan");
     desk.follow(telemetry);
     highlights.follow(telemetry);
     // The race on air goes on from where it was once the simulator is back at the live moment.
-    if (turn === "replayed") return sendReplay(telemetry);
-    if (turn !== "same") schedule.happen({ kind: "sessionEnded", by: turn });
-    if (turn === "restarted") {
+    if (turn === "replayed") return replayFeed.follow(telemetry);
+    if (turn !== "same") {
+      schedule.happen({ kind: "sessionEnded", by: turn === "wound" ? "restarted" : turn });
+      endTowerMode();
+    }
+    if (turn === "restarted" || turn === "wound") {
       timing.reset();
-      moments.clear();
       feed.startSession();
       replay.beginAfresh();
     }
-    if (turn !== "same") endTowerMode();
+    if (turn === "restarted") {
+      replay.forget(telemetry.SessionNum);
+      moments.clear();
+    }
+    if (turn === "wound") {
+      return inSlices(followPast(replay.until(telemetry)), timing.pause).then(() =>
+        followLive(frame, "same"),
+      );
+    }
     if (!raceKeeper?.follow(telemetry, session.record)) return followLive(frame, turn);
     // The host was started again in the middle of an event. Until it knows all of it once more, nobody sees any cars.
-    return inSlices(followAgain(telemetry), timing.pause).then(() => followLive(frame, turn));
+    return inSlices(followPast(replay.goOn(telemetry)), timing.pause).then(() => followLive(frame, turn));
   }
 
   function followLive({ telemetry, sessionText }: SimulatorFrame, turn: SessionTurn): void {
@@ -186,12 +223,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
       void controlRoom.followTrack(session.record);
     }
     replay.record(telemetry, timing, session.record);
-    sendReplay(telemetry);
+    replayFeed.follow(telemetry);
   }
 
   function takeConnection(isConnected: boolean): void {
     if (!isConnected) {
       desk.close();
+      void player.abandon();
+      replayFeed.end();
       // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
       timing.pause();
       schedule.happen({ kind: "sessionEnded", by: "simulatorLost" });
@@ -202,9 +241,9 @@ export async function startHost(options: HostOptions): Promise<Host> {
     controlRoom.showConnection(isConnected);
   }
 
-  function* followAgain(now: Telemetry): Iterable<void> {
+  function* followPast(past: ReturnType<Replay["until"]>): Iterable<void> {
     let second = -1;
-    for (const { telemetry, session } of replay.goOn(now)) {
+    for (const { telemetry, session } of past) {
       timing.step(telemetry, session);
       if (Math.floor(telemetry.SessionTime) !== second) followRace(telemetry, session);
       second = Math.floor(telemetry.SessionTime);
@@ -231,43 +270,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
     store.change((config) => changeSection(config, "standings", { towerMode: "normal" }));
   }
 
-  /** The replay's moment is known first: a card that stands there too would else leave its region for a blink. */
-  function setPlayback(region: Region, on: boolean): ReturnType<typeof schedule.setPlayback> {
-    const messages = on && newest ? replayFor([...schedule.following(), region], newest) : [];
-    const answer = schedule.setPlayback(region, on);
-    sendReplayed(messages);
-    if (!on) feed.refresh("PitstopShow", "InformationDisplay");
-    return answer;
-  }
-
-  function sendReplay(telemetry: Telemetry): void {
-    newest = telemetry;
-    const messages = replayFor(schedule.following(), telemetry);
-    // What was on air then has its place first.
-    if (messages.length > 0) schedule.happen({ kind: "time" });
-    sendReplayed(messages);
-  }
-
-  function replayFor(regions: readonly Region[], telemetry: Telemetry): ReplayMessage[] {
-    const playback = new Map(regions.map((region) => [region, classOf(region)]));
-    return replay.step(telemetry, playback, performance.now());
-  }
-
-  function sendReplayed(messages: readonly ReplayMessage[]): void {
-    for (const { region, kind, data } of messages) {
-      feed.send(
-        kind,
-        () => data,
-        (page) => page.region === region,
-      );
-    }
-  }
-
   return {
     panelAddress: controlRoom.panelAddress,
     async stop() {
       simulator.stop();
       desk.close();
+      stingers.stop();
       schedule.stop();
       feed.stop();
       await controlRoom.close();

@@ -19,14 +19,17 @@ import {
 } from "../configuration/changes";
 import { exportedSettings, importedSettings } from "../configuration/settings-file";
 import { cameraGroupsOf } from "../direction/camera-groups";
+import type { ClipPlayer } from "../direction/clip-player";
 import type { ReplayDesk } from "../direction/desk";
 import type { Highlights } from "../direction/highlights";
+import type { Reel } from "../direction/reel";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import type { Sounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
+import { createClipOperations } from "./clip-operations";
 import { createHighlightOperations } from "./highlight-operations";
 import { languageState } from "./language";
 import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
@@ -44,13 +47,20 @@ export interface RegionActions {
   playback(): HostAnswer<PlaybackModes>;
 }
 
+/** What works the simulator's replay and cameras. */
+export interface DirectionParts {
+  desk: ReplayDesk;
+  player: ClipPlayer;
+  reel: Reel;
+  highlights: Highlights;
+}
+
 export interface OperationParts extends MirrorOperationParts {
   feed: Feed;
   sounds: Sounds;
   tracks: Tracks;
   regions: RegionActions;
-  desk: ReplayDesk;
-  highlights: Highlights;
+  direction: DirectionParts;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
@@ -64,6 +74,7 @@ export interface OperationParts extends MirrorOperationParts {
 export function createOperations(parts: OperationParts): Operations {
   const { store, feed, sounds, regions, shortcuts, session, port } = parts;
   const { change } = store;
+  const { desk, player, reel, highlights } = parts.direction;
 
   const section = (name: SectionName) => (patch: unknown) =>
     change((config) => changeSection(config, name, patch));
@@ -124,9 +135,8 @@ export function createOperations(parts: OperationParts): Operations {
     },
     previewTowerConfig(look) {
       if (!isObject(look) || typeof look.collapsed !== "boolean") return refuse("config.invalidValue");
-      // The header would say "REPLAY" over the live race from then on: only a clip may ask for that, and none plays yet.
-      if (look.collapsed) return refuse("notAvailable");
-      feed.send("TowerPreviewState", () => ({ collapsed: false }));
+      player.collapseTower(look.collapsed);
+      feed.refresh("TowerPreviewState");
       return { ok: true };
     },
     setNametagConfig: section("nametag"),
@@ -174,8 +184,9 @@ export function createOperations(parts: OperationParts): Operations {
     getVersion: () => parts.version,
 
     ...createMirrorOperations(parts),
-    ...createReplayOperations(parts.desk),
-    ...createHighlightOperations(parts.highlights),
+    ...createReplayOperations(desk, player),
+    ...createClipOperations(player, reel),
+    ...createHighlightOperations(highlights),
     ...refusing(NOT_BUILT, "notAvailable"),
   };
 }
@@ -195,17 +206,6 @@ const NOT_BUILT = [
   "highlightsGetEvents",
   "highlightsStartRecording",
   "highlightsStopRecording",
-  "highlightsValidatePlayback",
-  "hlPlaybackStart",
-  "hlPlaybackStop",
-  "hlPlaybackPause",
-  "hlPlaybackResume",
-  "hlPlaybackSpeed",
-  "hlPlaybackSeek",
-  "hlReturnLive",
-  "hlTransitionBegin",
-  "hlTransitionFinish",
-  "miniclipPresentation",
 ] as const;
 
 function refusing<Name extends string>(names: readonly Name[], code: string): Record<Name, () => Refusal> {

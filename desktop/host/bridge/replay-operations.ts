@@ -3,20 +3,27 @@
 
 import type { HostAnswer } from "../../../contract/bridge";
 import { isObject } from "../../../public/js/is-object";
+import type { ClipPlayer } from "../direction/clip-player";
 import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "../direction/desk";
 import type { Operations } from "./bridge";
 
 type ReplayOperation =
   "replayState" | "replayGoto" | "replayPlay" | "replayPause" | "replaySpeed" | "replayCamera";
 
-export function createReplayOperations(desk: ReplayDesk): Pick<Operations, ReplayOperation> {
+export function createReplayOperations(
+  desk: ReplayDesk,
+  player: ClipPlayer,
+): Pick<Operations, ReplayOperation> {
   function command<Extra>(give: (controls: ReplayControls) => Command<Extra>): HostAnswer<Extra> {
     const taken = desk.take("player");
     return taken.ok ? give(taken.controls).sent : taken;
   }
 
   return {
-    replayState: desk.state,
+    replayState() {
+      player.notePoll();
+      return desk.state();
+    },
     replayGoto(sessionNum, sessionTimeMs, frameNum, options) {
       const { afterSeconds, timeoutMs } = isObject(options) ? options : {};
       const target =

@@ -25,8 +25,8 @@ export type StingerCard =
 export interface StingerRoom {
   /** Resolves with the card's id once the picture may change: beneath the card, or without one if none can be shown. */
   cover(card: StingerCard): Promise<number>;
-  /** The new picture is there. Resolves as the card begins to leave. */
-  uncover(id: number): Promise<void>;
+  /** The new picture is there. Resolves as the card begins to leave, or with false if there is none. */
+  uncover(id: number): Promise<boolean>;
   /** Takes the card away at once. */
   drop(id: number): void;
   stop(): void;
@@ -140,6 +140,7 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
       const leaving = until(id, ({ phase }) => phase === "exiting" || phase === "release");
       if (stinger?.id === id) happen({ kind: "pictureChanged" });
       await leaving;
+      return stinger?.id === id && stinger.phase === "exiting";
     },
     drop,
     stop() {

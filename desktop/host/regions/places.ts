@@ -40,7 +40,7 @@ function statusOf(region: Region, view: View): RegionStatus {
   const empty = { status: "open" as const, visible: [], manual: [], covered: [], enabled };
   const blockedBy = region === "fullscreen" ? undefined : blockingItem(view);
   if (blockedBy) return { ...empty, status: `blocked-by-${blockedBy}` };
-  if (regions.playback[region] && isReplayBlank) return empty;
+  if (regions.replayed.includes(region) && isReplayBlank) return empty;
 
   const visible = placesOf(region, view);
   const isCovered = (item: RegionItem) =>
@@ -112,7 +112,7 @@ function standTogether(one: RegionItem, other: RegionItem, showings: ShowingTabl
 
 function isStaying(item: RegionItem, { target, regions, circumstances }: View): boolean {
   const rules = circumstances.showings[item];
-  if (regions.playback[regionOf(item)] && rules?.hasPlace === "inShowings") {
+  if (regions.replayed.includes(regionOf(item)) && rules?.hasPlace === "inShowings") {
     // A replay may jump into the middle of a showing. It had its place then, whoever comes before it in the order.
     return regions.activities.some(
       (activity) => activity.from === "replay" && activity.item === item && activity.active,
@@ -134,7 +134,7 @@ function wantsPlace(item: RegionItem, view: View): boolean {
   if (!rules || !isOn(item, target, circumstances.config)) return false;
   // Before the simulator runs and after it has gone, only an empty frame would stand there.
   if (rules.hasPlace === "always") return circumstances.hasCars;
-  const isReplayed = regions.playback[regionOf(item)] === true;
+  const isReplayed = regions.replayed.includes(regionOf(item));
   const counts = ({ from }: Activity) => {
     if (from === "replay") return isReplayed;
     return rules.hasPlace === "whileActive" && (from !== "race" || !isReplayed);
@@ -157,7 +157,7 @@ function isListed(showing: Showing, { target, regions, circumstances }: View): b
   if (isPreparing || endedOn.includes(target) || !isOn(item, target, circumstances.config)) return false;
   const comesWhenReady = circumstances.showings[item]?.prepares === "allTogether";
   if (comesWhenReady && !readyOn.includes(target)) return false;
-  return !regions.playback[regionOf(item)] || (byHand && pausedAtMs === undefined);
+  return !regions.replayed.includes(regionOf(item)) || (byHand && pausedAtMs === undefined);
 }
 
 /** The sequence that has the whole picture. */
@@ -165,7 +165,7 @@ export function blockingItem(view: View): BlockingItem | undefined {
   const { target, regions, circumstances } = view;
   const { config } = circumstances;
   const isReplayed = (item: BlockingItem) =>
-    regions.playback.fullscreen === true &&
+    regions.replayed.includes("fullscreen") &&
     isOn(item, target, config) &&
     regions.activities.some(
       ({ from, item: replayed, active }) => from === "replay" && replayed === item && active,

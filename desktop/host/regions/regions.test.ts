@@ -645,8 +645,8 @@ describe("a film, whose pages need time before the first picture", () => {
       [
         [5, prepared("podium", "game")],
         [5, prepared("podium")],
-        [20, { kind: "playbackMode", region: "fullscreen", on: true }],
-        [40, { kind: "playbackMode", region: "fullscreen", on: false }],
+        [20, { kind: "replay", regions: ["fullscreen"], isClipOn: false }],
+        [40, { kind: "replay", regions: [], isClipOn: false }],
       ],
       [
         [21, "left", "open standings"],
@@ -688,7 +688,10 @@ describe("asking for a graphic", () => {
 });
 
 describe("regions that follow the replay", () => {
-  const follow = (region: Region): [number, Happening] => [1, { kind: "playbackMode", region, on: true }];
+  const follow = (...regions: Region[]): [number, Happening] => [
+    1,
+    { kind: "replay", regions, isClipOn: false },
+  ];
 
   test("one is empty where the host saw nothing; the others go on", () => {
     const expected: Moments = [
@@ -703,8 +706,7 @@ describe("regions that follow the replay", () => {
     const replayed = new Map<string, unknown>([["livepoints", { active: true }]]);
     const circumstances = { ...house(), replayed };
     const story: Story = [
-      follow("bottom"),
-      follow("fullscreen"),
+      follow("bottom", "fullscreen"),
       [2, comes("last4laps")],
       [5, () => replayed.set("championship", { active: true })],
       [9, () => replayed.clear()],
@@ -717,6 +719,26 @@ describe("regions that follow the replay", () => {
       [10.4, "bottom", "open"],
     ];
     expect(play(circumstances, story, expected)).toEqual(expected);
+  });
+
+  test("what the live race would show waits until the highlight clip is over", () => {
+    const clip = (regions: readonly Region[], isClipOn: boolean): Happening => ({
+      kind: "replay",
+      regions,
+      isClipOn,
+    });
+    const story: Story = [
+      [1, clip(REGIONS, true)],
+      [2, comes("livepoints")],
+      [2, comes("championship")],
+      [8, clip([], false)],
+    ];
+    const expected: Moments = [
+      [7, "bottom", "open"],
+      [7, "fullscreen", "open"],
+      [9, "fullscreen", "open championship"],
+    ];
+    expect(play(house(), story, expected)).toEqual(expected);
   });
 
   test("a jump into the middle of a card finds it on air, whatever comes before it or was there until then", () => {
@@ -735,7 +757,7 @@ describe("regions that follow the replay", () => {
       [3.2, "bottom", "open poleposition"],
       [3.2, "top", "open offTrack"],
     ];
-    const story: Story = [follow("bottom"), follow("top"), [3, jump]];
+    const story: Story = [follow("bottom", "top"), [3, jump]];
     expect(play({ ...house(), replayed }, story, expected)).toEqual(expected);
   });
 });

@@ -4,14 +4,7 @@
 import type { HostAnswer } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { SessionMode } from "../../../contract/positions";
-import {
-  REGION_COMPONENTS,
-  REGIONS,
-  type Region,
-  type RegionItem,
-  TARGETS,
-  type Target,
-} from "../../../contract/regions";
+import { REGIONS, type Region, type RegionItem, TARGETS, type Target } from "../../../contract/regions";
 import {
   type Activity,
   closePage,
@@ -43,8 +36,10 @@ export interface Regions {
   readonly placed: Readonly<Record<Target, readonly RegionItem[]>>;
   /** Sequences that came by themselves in this session; they come once. */
   readonly cameByThemselves: readonly RegionItem[];
-  /** Regions that follow the simulator's replay. Off at every start, never stored. */
-  readonly playback: Readonly<Partial<Record<Region, boolean>>>;
+  /** Regions that show the race of the simulator's replay now. */
+  readonly replayed: readonly Region[];
+  /** A highlight clip plays to all of them: what the live race would show waits until it ends. */
+  readonly isClipOn: boolean;
   /** How many showings have begun so far. */
   readonly begun: number;
 }
@@ -98,7 +93,7 @@ export type RegionEvent =
   | { kind: "newContent"; item: RegionItem; content: object }
   | { kind: "sessionEnded"; by: SessionEnd }
   | { kind: "sessionBegan"; mode: SessionMode }
-  | { kind: "playbackMode"; region: Region; on: boolean };
+  | { kind: "replay"; regions: readonly Region[]; isClipOn: boolean };
 
 /** What a graphic has to show now: content for its pages, nothing yet, or a reason why there will be nothing. */
 export type Content = { ready: object } | "notYet" | { refused: string };
@@ -121,7 +116,8 @@ export const REGIONS_AT_START: Regions = Object.freeze({
   waiting: [],
   placed: { game: [], obs: [] },
   cameByThemselves: [],
-  playback: {},
+  replayed: [],
+  isClipOn: false,
   begun: 0,
 });
 
@@ -171,15 +167,6 @@ export function showNow(
   return { regions: next, answer: { ok: true, queued } };
 }
 
-/** The feed names graphics where the panel names regions. */
-export function playbackTargets(regions: Regions): Record<string, boolean> {
-  return Object.fromEntries(
-    REGIONS.flatMap((region) =>
-      REGION_COMPONENTS[region].map((section) => [section, regions.playback[region] === true]),
-    ),
-  );
-}
-
 /** Without the exit. A film has all of its time left while it gets ready. */
 export function leftMs({ beganAtMs, lastsMs, isPreparing, pausedAtMs }: Showing, nowMs: number): number {
   return isPreparing ? lastsMs : Math.max(0, beganAtMs + lastsMs - (pausedAtMs ?? nowMs));
@@ -217,8 +204,8 @@ function take(regions: Regions, event: RegionEvent, circumstances: Circumstances
       return endSession(regions, event.by, circumstances);
     case "sessionBegan":
       return beginSession(regions, event.mode, circumstances, nowMs);
-    case "playbackMode":
-      return { ...regions, playback: { ...regions.playback, [event.region]: event.on } };
+    case "replay":
+      return { ...regions, replayed: event.regions, isClipOn: event.isClipOn };
   }
 }
 

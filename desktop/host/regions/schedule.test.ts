@@ -73,6 +73,7 @@ test("whoever comes late, or has forgotten, hears of a card that came by itself 
   const late = open("racewinner", "game");
   restart();
   vi.advanceTimersByTime(1000);
+  schedule.setPicture("replay");
   schedule.setPlayback("right", true);
   schedule.setPlayback("right", false);
   vi.advanceTimersByTime(4000);

@@ -3,6 +3,7 @@
 import type { HostAnswer } from "../../../contract/bridge";
 import {
   REGION_CLIENTS,
+  REGION_COMPONENTS,
   REGIONS,
   type Region,
   type RegionClientName,
@@ -17,7 +18,6 @@ import {
   type Circumstances,
   type Content,
   leftMs,
-  playbackTargets,
   REGIONS_AT_START,
   type RegionEvent,
   type Regions,
@@ -32,12 +32,17 @@ export interface Schedule extends RegionActions {
   happen(event: RegionEvent): void;
   /** Asked before each showing of this graphic begins. Without it, there is something to show whenever there are cars. */
   provide(item: RegionItem, provider: Provider): void;
-  /** The regions that follow the simulator's replay. */
-  following(): Region[];
+  /** The regions that show the race of the simulator's replay while this is the picture, or now. */
+  following(picture?: Picture): readonly Region[];
+  /** What the simulator shows, or what is made of it. */
+  setPicture(picture: Picture): void;
   /** What has begun, and what has a place, for whoever keeps a record of it. */
   readonly regions: Regions;
   stop(): void;
 }
+
+/** Regions follow a replay when they are switched to it, and a highlight clip always. */
+export type Picture = "live" | "replay" | "clip";
 
 export type Provider = (asked: { byHand: boolean; hasPages: boolean }) => Content;
 
@@ -53,6 +58,9 @@ export function createSchedule(
 ): Schedule {
   const providers = new Map<RegionItem, Provider>();
   let regions = REGIONS_AT_START;
+  /** Off at every start, never stored. */
+  const switchedToReplay = new Set<Region>();
+  let picture: Picture = "live";
   /** What pages know of, and on which targets. */
   let told: { showing: Showing; targets: Target[] }[] = [];
 
@@ -139,13 +147,38 @@ export function createSchedule(
 
   const playback = (): HostAnswer<{ regions: Record<string, boolean> }> => ({
     ok: true,
-    regions: Object.fromEntries(REGIONS.map((region) => [region, regions.playback[region] === true])),
+    regions: Object.fromEntries(REGIONS.map((region) => [region, switchedToReplay.has(region)])),
   });
+
+  function followersOf(picture: Picture): Region[] {
+    return REGIONS.filter(
+      (region) => picture === "clip" || (picture === "replay" && switchedToReplay.has(region)),
+    );
+  }
+
+  function changeOver(): void {
+    const before = regions;
+    const isClipOn = picture === "clip";
+    happen({ kind: "replay", regions: followersOf(picture), isClipOn });
+    const hasLeft = ({ region }: Page) =>
+      region !== undefined && before.replayed.includes(region) && !regions.replayed.includes(region);
+    const hearsEnd = (page: Page) => (before.isClipOn && !isClipOn) || hasLeft(page);
+    feed.send("HighlightSnapshotEnd", () => ({}), hearsEnd);
+    feed.refresh("PlaybackModeState");
+    tellAgain(hasLeft);
+  }
 
   feed.keep("RegionState", ({ target }) =>
     regionState({ target, regions, circumstances: circumstances(), nowMs: performance.now() }),
   );
-  feed.keep("PlaybackModeState", () => playbackTargets(regions));
+  // The feed names graphics where the panel names regions.
+  feed.keep("PlaybackModeState", () => {
+    const follows = (region: Region) => picture !== "live" && switchedToReplay.has(region);
+    const targets = REGIONS.flatMap((region) =>
+      REGION_COMPONENTS[region].map((section) => [section, follows(region)]),
+    );
+    return Object.fromEntries(targets);
+  });
   feed.on("OverlayActivity", ({ active }, page) => {
     const item = itemOf(page);
     if (item) happen({ kind: "pageActivity", page: page.id, item, target: page.target, active });
@@ -165,18 +198,21 @@ export function createSchedule(
     },
     happen,
     provide: (item, provider) => providers.set(item, provider),
-    following: () => REGIONS.filter((region) => regions.playback[region]),
+    following: (other) => (other ? followersOf(other) : regions.replayed),
+    setPicture(next) {
+      if (next === picture) return;
+      picture = next;
+      changeOver();
+    },
     showNow(item) {
       const { answer, regions: next } = showNow(regions, item, circumstances(), performance.now());
       take(next);
       return answer;
     },
     setPlayback(region, on) {
-      happen({ kind: "playbackMode", region, on });
-      const inRegion = (page: Page) => page.region === region;
-      if (!on) feed.send("HighlightSnapshotEnd", () => ({}), inRegion);
-      feed.refresh("PlaybackModeState");
-      if (!on) tellAgain(inRegion);
+      if (on) switchedToReplay.add(region);
+      else switchedToReplay.delete(region);
+      changeOver();
       return playback();
     },
     playback,

@@ -114,7 +114,7 @@ export function leaveToSequences(regions: Regions, circumstances: Circumstances,
 export function goOn(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
   const showings = regions.showings.map((showing) => {
     const rules = circumstances.showings[showing.item];
-    const isPaused = rules?.waitsForReplay === true && regions.playback[regionOf(showing.item)] === true;
+    const isPaused = rules?.waitsForReplay === true && regions.replayed.includes(regionOf(showing.item));
     const timed = isPaused === (showing.pausedAtMs !== undefined) ? showing : turnClock(showing, nowMs);
     return rules?.prepares ? getReady(timed, regions, circumstances, nowMs) : timed;
   });
@@ -224,13 +224,14 @@ function turnOf(
 }
 
 function hasRoom({ item, byHand }: WaitingShowing, comesFirst: boolean, view: View): boolean {
-  const { showings, playback } = view.regions;
+  const { showings, replayed, isClipOn } = view.regions;
   const region = regionOf(item);
   const isTaken = showings.some((showing) => regionOf(showing.item) === region);
+  if (isClipOn && !byHand) return false;
   if (region === "fullscreen") return !isTaken;
   if (byHand) return true;
   // What a replay hides in its region takes its time there all the same.
-  if (playback[region]) return !isTaken;
+  if (replayed.includes(region)) return !isTaken;
   // A graphic doesn't cut itself either.
   if (showings.some((showing) => showing.item === item)) return false;
   return comesFirst ? isRoomForFirst(item, view) : isRoomFor(item, view);

@@ -6,10 +6,12 @@ import type { Memory } from "./race-file";
 import { newestUntil } from "./search";
 
 export interface Documents extends Memory {
-  /** To be called with every frame, so that a change is kept even when no other follows. */
+  /** To be called with every frame, so that a change is kept even when no other follows. Moments may come in any order. */
   keep(session: SessionInfoRecord, sessionNum: number, sessionTime: number): void;
   /** The same object for as long as the document is the same. */
   at(sessionNum: number, sessionTime: number): SessionInfoRecord | undefined;
+  /** The session was started again. */
+  forget(sessionNum: number): void;
   clear(): void;
   readonly bytes: number;
 }
@@ -33,13 +35,15 @@ export function createDocuments(limitBytes = LIMIT_BYTES): Documents {
 
   return {
     keep(session, sessionNum, sessionTime) {
-      let documents = sessions.get(sessionNum) ?? [];
-      // The session was started again.
-      if (sessionTime < (documents.at(-1)?.from ?? 0)) documents = [];
-      const newest = documents.at(-1);
-      if (newest && (session === lastKept || sessionTime - newest.from < EVERY_S)) return;
+      const documents = sessions.get(sessionNum) ?? [];
+      const place = newestUntil(documents, sessionTime, ({ from }) => from);
+      const before = documents[place];
+      if (before && (session === lastKept || sessionTime - before.from < EVERY_S)) return;
+      const after = documents[place + 1];
+      if (after && after.from - sessionTime < EVERY_S) return;
       lastKept = session;
-      documents.push({ from: sessionTime, packed: new Uint8Array(deflateRawSync(JSON.stringify(session))) });
+      const packed = new Uint8Array(deflateRawSync(JSON.stringify(session)));
+      documents.splice(place + 1, 0, { from: sessionTime, packed });
       sessions.set(sessionNum, documents);
       if (bytes() <= limitBytes) return;
       for (const [num, all] of sessions) {
@@ -61,6 +65,8 @@ export function createDocuments(limitBytes = LIMIT_BYTES): Documents {
       }
       return lastRead.session;
     },
+
+    forget: (sessionNum) => sessions.delete(sessionNum),
 
     clear() {
       sessions.clear();

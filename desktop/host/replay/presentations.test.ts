@@ -104,6 +104,8 @@ test("a graphic that never stands still cannot fill the memory", () => {
 });
 
 test("a session that starts again forgets what its first attempt showed", () => {
-  const presentations = report(report(createPresentations(), 0, 60), 0, 5);
+  const presentations = report(createPresentations(), 0, 60);
+  presentations.forget(0);
+  report(presentations, 0, 5);
   expect(presentations.at("nametag", 0, 12)).toBeUndefined();
 });

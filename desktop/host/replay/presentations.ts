@@ -11,6 +11,8 @@ export interface Presentations extends Memory {
   keep(presentation: TimelinePresentation): void;
   /** The state of that moment; nothing when the page had been silent for longer than `maxAgeS` by then. */
   at(overlay: string, sessionNum: number, sessionTime: number, maxAgeS?: number): unknown;
+  /** The session was started again. */
+  forget(sessionNum: number): void;
   /** Another event was loaded. */
   clear(): void;
   /** Memory taken by what is packed. */
@@ -57,10 +59,9 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
   return {
     keep({ overlay, sessionNum, sessionTime, state }) {
       const key = keyOf(overlay, sessionNum);
-      const newest = histories.get(key)?.open.at(-1);
-      // The session was started again.
-      if (newest && sessionTime < newest.until - MAX_AGE_S) histories.delete(key);
       const history = histories.get(key) ?? { packs: [], open: [] };
+      // A tape that is wound back shows nothing new.
+      if (sessionTime < (history.open.at(-1)?.until ?? 0) - MAX_AGE_S) return;
       histories.set(key, history);
 
       const { open, packs } = history;
@@ -95,6 +96,9 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
         : JSON.parse(span.text);
     },
 
+    forget(sessionNum) {
+      for (const key of histories.keys()) if (key.startsWith(`${sessionNum} `)) histories.delete(key);
+    },
     clear: () => histories.clear(),
 
     *parts() {

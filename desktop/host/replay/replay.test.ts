@@ -8,7 +8,7 @@ import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend } from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";
 import { createTiming } from "../timing/timing";
-import { createReplay, type Replay, type ReplayMessage } from "./replay";
+import { createReplay, type Replay, type ReplayMessage, viewOfReplay } from "./replay";
 
 let simulator: Simulator;
 let replay: Replay;
@@ -34,7 +34,7 @@ beforeEach(() => {
       timing.step(telemetry, session);
       liveOrder = timing.positions();
       replay.record(telemetry, timing, session);
-      sent.push(...replay.step(telemetry, playback, Date.now()));
+      sent.push(...replay.step(viewOfReplay(telemetry), playback, Date.now()));
     },
   });
 });

@@ -4,6 +4,7 @@ import type {
   HighlightSnapshot,
   HostMessages,
   PlaybackClock,
+  ReplayedClip,
   TimelinePresentation,
 } from "../../../contract/feed";
 import { type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
@@ -27,14 +28,20 @@ import { createTimeline, type RunningOrder } from "./timeline";
 export interface Replay {
   /** Takes one live frame in, with the order that it makes. */
   record(telemetry: Telemetry, order: RunningOrder, session: SessionInfoRecord): void;
+  /** Takes a frame of the tape in: only what the host has missed live is new. */
+  fill(telemetry: Telemetry, order: RunningOrder, session: SessionInfoRecord): void;
+  /** The session was started again; what was seen of it never happened. */
+  forget(sessionNum: number): void;
   /** Keeps what a graphic showed over the game. */
   keepPresentation(presentation: TimelinePresentation): void;
   /** What to send at this frame, in this order; nothing while no region follows the replay. */
-  step(telemetry: Telemetry, playback: PlaybackRegions, nowMs: number): ReplayMessage[];
+  step(view: ReplayView, playback: PlaybackRegions, nowMs: number): ReplayMessage[];
   /** What is worth keeping for a host that is started again. */
   readonly memories: Record<string, Memory>;
   /** Goes on with the memories of this frame's event, and tells of it until now, the running session frame by frame. */
-  goOn(telemetry: Telemetry): Iterable<{ telemetry: Telemetry; session: SessionInfoRecord }>;
+  goOn(telemetry: Telemetry): Iterable<PastFrame>;
+  /** What is known of this frame's session before it. */
+  until(telemetry: Telemetry): Iterable<PastFrame>;
   /** A page has opened, and knows neither drivers nor moment: the next step says all of it again. */
   beginAfresh(): void;
   /** The replay stands at a moment that the host never saw. */
@@ -43,6 +50,22 @@ export interface Replay {
   readonly shown: ReadonlyMap<string, unknown>;
   /** What the graphics over the game show now, so that a page in the stream can join them in the middle. */
   baseline(): HostMessages["LivePresentationBaseline"] | undefined;
+}
+
+export interface PastFrame {
+  telemetry: Telemetry;
+  session: SessionInfoRecord;
+}
+
+/** The moment that is looked at, and how it runs on. */
+export interface ReplayView {
+  sessionNum: number;
+  sessionTime: number;
+  clock: PlaybackClock;
+  /** With the camera that looks at it. */
+  telemetry: Telemetry;
+  /** It plays to all graphics, whatever their regions follow. */
+  clip?: ReplayedClip;
 }
 
 /** The regions that follow the replay, each with the class that it is limited to. */
@@ -68,6 +91,8 @@ const REPEAT_MS = 1000;
 
 /** Of a session that is over only what happened in it still counts. */
 const EARLIER_SESSIONS_EVERY_S = 1;
+/** Order, stops, tyres and best laps are right at this pace too, and whoever winds a tape wants to see it at once. */
+const WOUND_EVERY_S = 1;
 
 /** Cards that the host itself knows of, for the pages of this region. */
 export type CardsOf = (
@@ -81,12 +106,20 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
   const timeline = createTimeline();
   const presentations = createPresentations();
   const documents = createDocuments();
+  const stores = [timeline, presentations, documents];
   let live: Telemetry | undefined;
   let isBlank = false;
   let told = { moment: "", atMs: Number.NEGATIVE_INFINITY };
   const shown = new Map<string, unknown>();
   /** The session document that each region has. */
   const known = new Map<Region, SessionInfoRecord>();
+
+  function* past(now: Telemetry, everyS: (sessionNum: number) => number): Iterable<PastFrame> {
+    for (const then of timeline.telemetry(everyS)) {
+      const session = documents.at(then.SessionNum, then.SessionTime);
+      if (session) yield { telemetry: { ...now, ...then, SessionUniqueID: now.SessionUniqueID }, session };
+    }
+  }
 
   function statesAt(overlays: string[], sessionNum: number, sessionTime: number): Record<string, unknown> {
     const states = overlays.map((overlay) => [overlay, presentations.at(overlay, sessionNum, sessionTime)]);
@@ -96,31 +129,39 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
   return {
     record(telemetry, order, session) {
       if (live && live.SessionUniqueID !== telemetry.SessionUniqueID) {
-        for (const store of [timeline, presentations, documents]) store.clear();
+        for (const store of stores) store.clear();
       }
       live = telemetry;
+      this.fill(telemetry, order, session);
+    },
+
+    fill(telemetry, order, session) {
       timeline.record(telemetry, order);
       documents.keep(session, telemetry.SessionNum, telemetry.SessionTime);
     },
 
+    forget(sessionNum) {
+      for (const store of stores) store.forget(sessionNum);
+    },
+
     keepPresentation(presentation) {
-      const { overlay, sessionNum } = presentation;
+      const { overlay, sessionNum, sessionTime } = presentation;
+      // It was on its way while the session was started again.
+      if (live && sessionNum === live.SessionNum && sessionTime > live.SessionTime + 1) return;
       // A page must not be able to fill the memory with graphics and sessions of its own.
       const isSession =
         Number.isInteger(sessionNum) && sessionNum >= 0 && sessionNum <= (live?.SessionNum ?? -1);
       if (isSession && Object.hasOwn(REGION_CLIENTS, overlay)) presentations.keep(presentation);
     },
 
-    step(telemetry, playback, nowMs) {
+    step({ sessionNum, sessionTime, clock, telemetry, clip }, playback, nowMs) {
       for (const region of known.keys()) if (!playback.has(region)) known.delete(region);
       if (playback.size === 0) {
         isBlank = false;
         shown.clear();
         return [];
       }
-      const { ReplaySessionNum: sessionNum, ReplaySessionTime: sessionTime } = telemetry;
-      const clock = playbackClock(telemetry);
-      const asked = [sessionNum, sessionTime, clock.speed, telemetry.CamCarIdx].join();
+      const asked = [sessionNum, sessionTime, clock.speed, telemetry.CamCarIdx, clip?.startTime].join();
       const restMs =
         asked === told.moment ? REPEAT_MS : Math.min(EVERY_MS, EVERY_RACE_MS / Math.abs(clock.speed));
       if (known.size === playback.size && nowMs - told.atMs < restMs) return [];
@@ -138,7 +179,7 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
         const seen = asSeenNow(moment, telemetry, carClassId);
         const cards = cardsOf(region, seen.positions, session, clock);
         for (const item of cards.flatMap(itemsIn)) shown.set(item, { active: true });
-        const messages = [...replayedFrame(region, seen, clock, states), ...cards];
+        const messages = [...replayedFrame(region, seen, clock, states, clip), ...cards];
         if (known.get(region) === session) return messages;
         known.set(region, session);
         const sessionInfo = { targets: targetsOf(region), sessionInfo: session };
@@ -150,10 +191,17 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
 
     *goOn(now) {
       live = now;
-      const everyS = (sessionNum: number) => (sessionNum === now.SessionNum ? 0 : EARLIER_SESSIONS_EVERY_S);
-      for (const then of timeline.telemetry(everyS)) {
-        const session = documents.at(then.SessionNum, then.SessionTime);
-        if (session) yield { telemetry: { ...now, ...then, SessionUniqueID: now.SessionUniqueID }, session };
+      // The session was started again while the host was away.
+      if (timeline.newest(now.SessionNum) > now.SessionTime + 1) this.forget(now.SessionNum);
+      yield* past(now, (sessionNum) => (sessionNum === now.SessionNum ? 0 : EARLIER_SESSIONS_EVERY_S));
+    },
+
+    *until(now) {
+      const everyS = (sessionNum: number) =>
+        sessionNum === now.SessionNum ? WOUND_EVERY_S : Number.POSITIVE_INFINITY;
+      for (const frame of past(now, everyS)) {
+        const { SessionNum, SessionTime } = frame.telemetry;
+        if (SessionNum === now.SessionNum && SessionTime < now.SessionTime) yield frame;
       }
     },
 
@@ -171,6 +219,12 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
       return { baselineSessionNum: live.SessionNum, presentations: states };
     },
   };
+}
+
+/** The simulator's own replay as it stands. */
+export function viewOfReplay(telemetry: Telemetry): ReplayView {
+  const { ReplaySessionNum: sessionNum, ReplaySessionTime: sessionTime } = telemetry;
+  return { sessionNum, sessionTime, clock: playbackClock(telemetry), telemetry };
 }
 
 function itemsIn(message: ReplayMessage): string[] {
@@ -208,12 +262,14 @@ function replayedFrame(
   { telemetry, positions, lapClocks }: ReplayedMoment,
   clock: PlaybackClock,
   { tower, ...others }: Record<string, unknown>,
+  clip: ReplayedClip | undefined,
 ): ReplayMessage[] {
   const _playbackTargets = targetsOf(region);
   const snapshot: HighlightSnapshot = {
     ...telemetry,
     _playbackClock: clock,
-    _playbackTargets,
+    // Without targets it is a clip's, but pages would take an order without them for the live one.
+    ...(clip ? { _highlightClip: clip } : { _playbackTargets }),
     _presentation: others,
     _camCarPosition: positions.positions.find(({ carIdx }) => carIdx === telemetry.CamCarIdx)?.pos,
   };

@@ -128,9 +128,26 @@ describe("what the host did not see does not exist", () => {
 
 test("a session that starts again forgets its first attempt", () => {
   const timeline = recorded(0, 100);
+  timeline.forget(2);
   recorded(0, 10, timeline);
   expect(timeline.at(2, 5)).toBeDefined();
   expect(timeline.at(2, 50)).toBeUndefined();
+});
+
+test("a tape that is read later fills what the host missed, and changes nothing that it saw", () => {
+  const timeline = recorded(100, 200);
+  recorded(300, 310, timeline);
+  // Sixteen times as fast as the race, and with an order of its own.
+  for (let time = 0; time < 320; time++) {
+    const { telemetry, positions } = frame(time + 0.5);
+    positions.positions.reverse().forEach((position, at) => {
+      position.pos = at + 1;
+    });
+    timeline.record(telemetry, { positions: () => positions, lapClocks: () => ({}) });
+  }
+  const leaderAt = (time: number) => timeline.at(2, time)?.positions.positions[0]?.carIdx;
+  expect([1, 98, 101, 199, 202, 298, 301, 309, 312].map(leaderAt)).toEqual([5, 5, 3, 3, 5, 5, 3, 3, 5]);
+  for (let time = 1; time < 319; time += 0.7) expect(leaderAt(time), `${time}`).toBeDefined();
 });
 
 test("a long day stays within its limit: old hours get coarser before any is lost", () => {

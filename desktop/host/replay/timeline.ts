@@ -17,11 +17,16 @@ import type { Memory } from "./race-file";
 import { newestUntil } from "./search";
 
 export interface Timeline extends Memory {
+  /** Moments may come in any order. */
   record(telemetry: Telemetry, order: RunningOrder): void;
   /** Nothing where the host saw nothing: it makes no race up. */
   at(sessionNum: number, sessionTime: number): Moment | undefined;
   /** What was recorded of this race, by session and time. `everyS` leaves out what follows sooner. */
   telemetry(everyS: (sessionNum: number) => number): Iterable<PastTelemetry & { CamCarIdx: number }>;
+  /** Session time of the newest recorded moment; before all others where there is none. */
+  newest(sessionNum: number): number;
+  /** The session was started again; what was recorded of it never happened. */
+  forget(sessionNum: number): void;
   /** Another event was loaded. */
   clear(): void;
   /** Memory taken by what is packed. */
@@ -45,7 +50,7 @@ const LASTS_S = 1;
 const LIMIT_BYTES = 48 * 2 ** 20;
 const THINNED_BY = 10;
 
-/** The newest block of a session is still being filled; the others are packed. */
+/** One block of a session at most is still being filled; the others are packed. */
 type Block = Rows | Chunk;
 
 export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
@@ -89,31 +94,36 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
   return {
     record(telemetry, order) {
       const { SessionNum: sessionNum, SessionTime: sessionTime } = telemetry;
-      let blocks = sessions.get(sessionNum) ?? [];
-      const newest = blocks.at(-1)?.times.at(-1) ?? Number.NEGATIVE_INFINITY;
-      // The session was started again; what was recorded of it never happened.
-      if (sessionTime < newest - LASTS_S) blocks = [];
+      const blocks = sessions.get(sessionNum) ?? [];
+      const place = newestUntil(blocks, sessionTime, startOf);
+      const last = blocks[place]?.times.at(-1) ?? Number.NEGATIVE_INFINITY;
+      const next = blocks[place + 1]?.times[0] ?? Number.POSITIVE_INFINITY;
+      // A tape may be played again and again: what is known of the race stays as it was seen first.
+      const isKnown = sessionTime <= last || next - last <= LONGEST_STEP_S;
+      if (isKnown || next - sessionTime < EVERY_S) return;
       const positions = order.positions();
       const carsInOrder = positions.positions.map(({ carIdx }) => carIdx).join();
       // Graphics were told of a change at once. Replayed later than their answer to it, it would be answered twice.
-      const isDue = sessionTime >= newest + EVERY_S || (sessionTime > newest && carsInOrder !== lastOrder);
-      if (blocks.length > 0 && !isDue) return;
+      if (sessionTime < last + EVERY_S && carsInOrder === lastOrder) return;
       lastOrder = carsInOrder;
       sessions.set(sessionNum, blocks);
 
-      let block = blocks.at(-1);
-      if (!block || isPacked(block) || block.times.length >= ROWS_IN_CHUNK) {
-        if (block && !isPacked(block)) blocks[blocks.length - 1] = packRows(block);
+      let block = blocks[place];
+      // Absences lie between two blocks, where others may fill them in one day.
+      const goesOn = block && !isPacked(block) && sessionTime - last <= LONGEST_STEP_S;
+      if (!block || isPacked(block) || !goesOn || block.times.length >= ROWS_IN_CHUNK) {
+        const open = blocks.findIndex((each) => !isPacked(each));
+        if (open >= 0) blocks[open] = packRows(blocks[open] as Rows);
         while (bytesOf(isPacked) > limitBytes) makeRoom();
         block = emptyRows();
-        blocks.push(block);
+        blocks.splice(newestUntil(blocks, sessionTime, startOf) + 1, 0, block);
       }
       addRow(block, sessionTime, { telemetry, positions, lapClocks: order.lapClocks() });
     },
 
     at(sessionNum, sessionTime) {
       const blocks = sessions.get(sessionNum) ?? [];
-      const blockPlace = newestUntil(blocks, sessionTime, (block) => block.times[0] ?? 0);
+      const blockPlace = newestUntil(blocks, sessionTime, startOf);
       const block = blocks[blockPlace];
       if (!block) return undefined;
       const place = newestUntil(block.times, sessionTime, (time) => time);
@@ -142,6 +152,10 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       }
     },
 
+    newest: (sessionNum) => sessions.get(sessionNum)?.at(-1)?.times.at(-1) ?? Number.NEGATIVE_INFINITY,
+
+    forget: (sessionNum) => sessions.delete(sessionNum),
+
     clear() {
       sessions.clear();
       lastRead = [];
@@ -168,6 +182,10 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       return bytesOf(isPacked);
     },
   };
+}
+
+function startOf({ times }: Block): number {
+  return times[0] ?? 0;
 }
 
 function isPacked(block: Block): block is Chunk {

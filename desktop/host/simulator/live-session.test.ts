@@ -26,6 +26,12 @@ function frame(SessionNum: number, SessionTime: number, state: keyof typeof SESS
   return { SessionNum, SessionTime, SessionState, SessionUniqueID: event } as Telemetry;
 }
 
+/** Of the replay, which stands ten seconds or more behind the live moment. */
+function taped(SessionNum: number, SessionTime: number): Telemetry {
+  const where = { ReplaySessionNum: SessionNum, ReplaySessionTime: SessionTime, ReplayFrameNumEnd: 600 };
+  return { ...frame(SessionNum, SessionTime, "racing"), ...where };
+}
+
 test.each<[string, Telemetry[], SessionTurn[]]>([
   ["a practice begins for the host that finds it", [frame(PRACTICE, 900, "racing")], ["next"]],
   ["so does a race on its grid", [frame(RACE, 30, "getincar")], ["next"]],
@@ -41,19 +47,41 @@ test.each<[string, Telemetry[], SessionTurn[]]>([
     ["same", "restarted", "restarted"],
   ],
   [
-    "looking back at the race does not end it",
+    "looking back at the race does not end it, nor does what nobody saw live",
     [
       frame(RACE, 900, "racing"),
-      { ...frame(RACE, 300, "racing"), ReplayFrameNumEnd: 36_000 },
-      { ...frame(PRACTICE, 800, "racing"), ReplayFrameNumEnd: 90_000 },
+      taped(RACE, 300),
+      taped(PRACTICE, 800),
+      taped(RACE, 930),
       frame(RACE, 960, "racing"),
     ],
-    ["same", "replayed", "replayed", "same"],
+    ["same", "replayed", "replayed", "replayed", "same"],
+  ],
+  [
+    "frames that go on telling of the live race while its replay runs",
+    [frame(RACE, 900, "racing"), { ...taped(RACE, 300), SessionTime: 901 }],
+    ["same", "same"],
   ],
 ])("%s", (_, frames, turns) => {
   const session = createLiveSession();
   const sessionText = documentWith(0);
   expect(frames.map((telemetry) => session.take({ telemetry, sessionText }))).toEqual(turns);
+});
+
+test("a saved replay is wound to and fro, and never started again", () => {
+  const session = createLiveSession();
+  const sessionText = `WeekendInfo:\n SimMode: replay\n${documentWith(0)}`;
+  const turns = [
+    taped(PRACTICE, 1190),
+    // At sixteen times its speed it runs on into the race.
+    taped(RACE, 1),
+    taped(RACE, 2),
+    taped(RACE, 900),
+    taped(RACE, 300),
+    taped(PRACTICE, 300),
+  ].map((telemetry) => session.take({ telemetry, sessionText }));
+  expect(turns).toEqual(["next", "next", "same", "wound", "wound", "wound"]);
+  expect(session.take({ telemetry: taped(RACE, 40), sessionText }, true)).toBe("replayed");
 });
 
 test("whoever only watches has no class to limit a region to", () => {

@@ -6,21 +6,25 @@ import { sessionModeForTiming } from "../../../public/js/laptiming/session-info"
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import { readSessionText } from "./session-text";
 import type { SimulatorFrame } from "./simulator";
+import { isOfTape, isSavedReplay } from "./tape";
 
 /**
  * `next` is the race after the qualifying; `restarted` also stands for another event altogether. `replayed` frames show
- * the race as it was: the simulator may turn its clock and cars back while somebody looks at its replay.
+ * the race as it was: the simulator may turn its clock and cars back while somebody looks at its replay. In a saved replay
+ * the tape is the race, and may be `wound` to another moment of it.
  */
-export type SessionTurn = "same" | "next" | "restarted" | "replayed";
+export type SessionTurn = "same" | "next" | "restarted" | "wound" | "replayed";
 
 export interface LiveSession {
   readonly record: SessionInfoRecord;
   /** Nothing while the operator only watches. */
   readonly playerClassId: number | undefined;
-  take(frame: SimulatorFrame): SessionTurn;
+  /** `isPlayed`: the host itself works the tape, and shows what it wants of it. */
+  take(frame: SimulatorFrame, isPlayed?: boolean): SessionTurn;
 }
 
-const REPLAY_FRAMES_A_SECOND = 60;
+/** A tape that runs on by itself covers less between two frames, however fast. */
+const LONGEST_STEP_S = 3;
 
 /** `complete` adds to the simulator's document what it leaves out. */
 export function createLiveSession(
@@ -50,14 +54,15 @@ export function createLiveSession(
     get playerClassId() {
       return playerClassOf(record);
     },
-    take({ telemetry, sessionText }) {
+    take({ telemetry, sessionText }, isPlayed = false) {
       // A document that can't be read leaves the last one in force.
       const document = sessionText === undefined ? undefined : readSessionText(sessionText, tellOfSkipped);
       if (document) record = complete(document);
-      // A replay file has no live moment to go back from: there, the tape is the race.
-      const hasLiveMoment = record.WeekendInfo?.SimMode !== "replay";
-      if (last && hasLiveMoment && isReplayOf(last, telemetry)) return "replayed";
-      const turn = last ? turnBetween(last, telemetry) : firstTurn(telemetry);
+      const isSaved = isSavedReplay(record);
+      const isSameEvent = last?.SessionUniqueID === telemetry.SessionUniqueID;
+      if (isSameEvent && (isSaved ? isPlayed : isOfTape(telemetry))) return "replayed";
+      const isWound = last && isSaved && isSameEvent && isElsewhere(last, telemetry);
+      const turn = isWound ? "wound" : last ? turnBetween(last, telemetry) : firstTurn(telemetry);
       last = telemetry;
       return turn;
     },
@@ -69,13 +74,16 @@ export function playerClassOf({ DriverInfo }: SessionInfoRecord): number | undef
   return isSpectatorFlag(own?.IsSpectator) ? undefined : own?.CarClassID;
 }
 
-/** A restart turns the clock back too, but then the simulator stands at the end of its tape. */
-function isReplayOf(live: Telemetry, now: Telemetry): boolean {
-  const isBehind = now.ReplayFrameNumEnd > REPLAY_FRAMES_A_SECOND;
-  const wasEarlier =
-    now.SessionNum < live.SessionNum ||
-    (now.SessionNum === live.SessionNum && now.SessionTime < live.SessionTime - 1);
-  return isBehind && wasEarlier && now.SessionUniqueID === live.SessionUniqueID;
+function isElsewhere(before: Telemetry, now: Telemetry): boolean {
+  // A session that the tape runs on into begins at its start.
+  const isNext = now.SessionNum === before.SessionNum + 1;
+  const since = now.SessionTime - (isNext ? 0 : before.SessionTime);
+  return (
+    now.SessionNum < before.SessionNum ||
+    now.SessionNum > before.SessionNum + 1 ||
+    since < 0 ||
+    since > LONGEST_STEP_S
+  );
 }
 
 function turnBetween(before: Telemetry, now: Telemetry): SessionTurn {

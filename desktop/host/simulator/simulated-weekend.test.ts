@@ -142,7 +142,7 @@ test("frames may tell of the replayed cars while a replay runs", () => {
 
 test("a recording is the whole weekend, and stops at its end", () => {
   startAgain({ at: "recording" });
-  expect(readSessionText(frames[0]!.sessionText)?.WeekendInfo?.SimMode).toBe("replay");
+  expect(readSessionText(frames[0]!.sessionText!)?.WeekendInfo?.SimMode).toBe("replay");
   vi.advanceTimersByTime(5000);
   expect([now().SessionNum, ...clocks()]).toEqual([0, 5, 5]);
   simulator.send({ kind: "replayToEnd" });

@@ -6,8 +6,8 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 
 const FRAMES_A_SECOND = 60;
-/** Live pictures may trail the end of the tape by a few frames. */
-const LIVE_FRAMES = 30;
+/** Live pictures may trail the end of the tape a little. */
+const LIVE_FRAMES = 60;
 /** While the frames tell of the live race, the replay's clock is further from theirs than this. */
 const SAME_CLOCK_S = 0.25;
 

@@ -1,0 +1,75 @@
+// A short highlights reel as its pages hear of it: which graphics it takes off the picture, and how far its music is.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { ReelPresentation } from "../../../contract/feed";
+import type { Feed } from "../feed/feed";
+import { soundAddress } from "../server/sounds";
+
+export type ReelMode = "miniclip" | "dynamic";
+
+export interface Reel {
+  readonly isOn: boolean;
+  /** The music waits for the first scene. */
+  begin(mode: ReelMode): void;
+  /** Also with every further scene: it plays on then. */
+  goOn(): void;
+  pause(): void;
+  end(): void;
+}
+
+interface Running {
+  id: number;
+  mode: ReelMode;
+  /** Of what was played before `sinceMs`. */
+  playedMs: number;
+  /** Undefined while it waits. */
+  sinceMs: number | undefined;
+}
+
+export function createReel(feed: Feed, config: () => Configuration): Reel {
+  let running: Running | undefined;
+  let lastId = 0;
+
+  function presentation(): ReelPresentation {
+    if (!running) return { on: false, selective: false };
+    const { id, mode, sinceMs } = running;
+    const { highlights } = config();
+    const { audioEnabled, volume } = highlights[mode];
+    return {
+      on: true,
+      selective: mode === "dynamic" && highlights.dynamic.graphics,
+      id,
+      active: true,
+      paused: sinceMs === undefined,
+      elapsedMs: Math.round(playedMs(running)),
+      audio: { audioEnabled, audioUrl: soundAddress(config(), mode), volume },
+    };
+  }
+
+  function change(next: Running | undefined): void {
+    running = next;
+    feed.refresh("MiniclipPresentation");
+  }
+
+  feed.keep("MiniclipPresentation", presentation);
+
+  return {
+    get isOn() {
+      return running !== undefined;
+    },
+    begin: (mode) => change({ id: ++lastId, mode, playedMs: 0, sinceMs: undefined }),
+    goOn() {
+      if (running && running.sinceMs === undefined) change({ ...running, sinceMs: performance.now() });
+    },
+    pause() {
+      if (running) change({ ...running, playedMs: playedMs(running), sinceMs: undefined });
+    },
+    end() {
+      if (running) change(undefined);
+    },
+  };
+}
+
+function playedMs({ playedMs, sinceMs }: Running): number {
+  return playedMs + (sinceMs === undefined ? 0 : performance.now() - sinceMs);
+}

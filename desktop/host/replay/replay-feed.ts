@@ -1,0 +1,83 @@
+// Keeps pages told of replays: those of regions that are switched to the simulator's, and all of them while a highlight
+// clip plays.
+
+import type { Region } from "../../../contract/regions";
+import type { Telemetry } from "../../../contract/telemetry";
+import type { RegionActions } from "../bridge/operations";
+import type { Feed } from "../feed/feed";
+import type { Picture, Schedule } from "../regions/schedule";
+import { isReplay } from "../simulator/tape";
+import { type Replay, type ReplayMessage, type ReplayView, viewOfReplay } from "./replay";
+
+export interface ReplayFeed extends Pick<RegionActions, "setPlayback"> {
+  /** For every frame, of the live race and of its replay. */
+  follow(telemetry: Telemetry): void;
+  /** The simulator has gone, and its replay with it. */
+  end(): void;
+}
+
+export interface ReplayFeedParts {
+  feed: Feed;
+  schedule: Schedule;
+  replay: Replay;
+  classOf(region: Region): number | undefined;
+  /** There is no live race behind the replay. */
+  isSavedReplay(): boolean;
+  clipAt(telemetry: Telemetry): ReplayView | undefined;
+}
+
+export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
+  const { feed, schedule, replay, classOf, isSavedReplay, clipAt } = parts;
+  let newest: Telemetry | undefined;
+  let picture: Picture = "live";
+
+  function messagesFor(regions: readonly Region[], view: ReplayView): ReplayMessage[] {
+    const playback = new Map(regions.map((region) => [region, classOf(region)]));
+    return replay.step(view, playback, performance.now());
+  }
+
+  function send(messages: readonly ReplayMessage[]): void {
+    for (const { region, kind, data } of messages) {
+      feed.send(
+        kind,
+        () => data,
+        (page) => page.region === region,
+      );
+    }
+  }
+
+  function changeOver(next: Picture): void {
+    picture = next;
+    schedule.setPicture(next);
+    // Live orders and cards were held back until now.
+    feed.refresh("TowerPreviewState", "LivePositions", "PitstopShow", "InformationDisplay");
+  }
+
+  return {
+    follow(telemetry) {
+      newest = telemetry;
+      const clip = clipAt(telemetry);
+      const next = clip ? "clip" : isReplay(telemetry) || isSavedReplay() ? "replay" : "live";
+      // The replay's moment is known first: a card that stands there too would else leave its region for a blink.
+      const messages = messagesFor(schedule.following(next), clip ?? viewOfReplay(telemetry));
+      if (next !== picture) changeOver(next);
+      // What was on air then has its place first.
+      else if (messages.length > 0) schedule.happen({ kind: "time" });
+      send(messages);
+    },
+    end() {
+      newest = undefined;
+      changeOver("live");
+    },
+    setPlayback(region, on) {
+      const messages =
+        on && newest && picture === "replay"
+          ? messagesFor([...schedule.following(), region], viewOfReplay(newest))
+          : [];
+      const answer = schedule.setPlayback(region, on);
+      send(messages);
+      if (!on) feed.refresh("PitstopShow", "InformationDisplay");
+      return answer;
+    },
+  };
+}
