@@ -1,4 +1,8 @@
-// How the film writes and draws on flat surfaces.
+// How the film writes and draws on flat surfaces, and the outlines that its solid letters are made from.
+
+import { splitTitleByMeasure } from "../../js/intro/title-layout";
+import type { IntroModel } from "./model";
+import { WIDTH } from "./plane";
 
 const LATIN =
   "U+0000-00FF, U+0131, U+0152-0153, U+02BB-02BC, U+02C6, U+02DA, U+02DC, U+2000-206F, U+20AC, U+2122, U+2212, U+2215";
@@ -126,4 +130,119 @@ export function containImage(
     drawnWidth,
     drawnHeight,
   );
+}
+
+// ---- Outlines
+
+/** Lengths in thousandths of the type size, from the pen's place on the baseline; y points up. */
+export interface GlyphOutline {
+  path: string;
+  /** Left, bottom, right and top. A blank has none. */
+  bounds: Bounds | null;
+  advance: number;
+}
+export interface OutlineFont {
+  glyphs: Record<string, GlyphOutline>;
+}
+type Bounds = [left: number, bottom: number, right: number, top: number];
+
+export interface OutlineLayout {
+  text: string;
+  bounds: Bounds;
+  /** Those with ink; `x` is where the pen stands. */
+  glyphs: { char: string; path: string; x: number; bounds: Bounds }[];
+}
+
+/** One line of the title: where its ink goes on the plane, the second at which each letter comes, and how thick the letters are. */
+export type OpeningDefinition = [
+  layout: OutlineLayout,
+  rectangle: [x: number, y: number, width: number, height: number],
+  reveals: number[],
+  depth: number,
+];
+
+/** Pixels for each unit of the letters, and the widest a line may be. */
+const TITLE = { scale: 87 / 800, width: 1040, depth: 18, lineHeight: 102 };
+const SMALL = { depth: 8, seconds: 0.3 };
+const SUBTITLE = { ...SMALL, y: 343, width: 850, height: 32, start: 0.749 };
+const YEAR = { ...SMALL, y: 638, width: 192, height: 43, start: 0.866 };
+
+let outlinesPromise: Promise<[black: OutlineFont, regular: OutlineFont]> | undefined;
+
+function loadOutlines(): Promise<[OutlineFont, OutlineFont]> {
+  outlinesPromise ??= Promise.all([loadOutlineFont("black"), loadOutlineFont("regular")]).catch((error) => {
+    outlinesPromise = undefined;
+    throw error;
+  });
+  return outlinesPromise;
+}
+
+async function loadOutlineFont(cut: string): Promise<OutlineFont> {
+  const answer = await fetch(`/broadcast/intro/assets/font-${cut}.json`);
+  if (!answer.ok) throw new Error(`font-${cut}.json: ${answer.status}`);
+  return answer.json();
+}
+
+/** A letter that nobody has drawn is written as a plain one, or not at all. */
+function drawnLetters(text: string, { glyphs }: OutlineFont): [char: string, outline: GlyphOutline][] {
+  return [...text.normalize("NFC")].flatMap((char) => {
+    const letter = glyphs[char] ? [char] : [...char.normalize("NFKD")];
+    return letter.flatMap((each) => (glyphs[each] ? [[each, glyphs[each]] as [string, GlyphOutline]] : []));
+  });
+}
+
+export function outlineText(text: string, font: OutlineFont): OutlineLayout {
+  const layout: OutlineLayout = { text, bounds: [Infinity, Infinity, -Infinity, -Infinity], glyphs: [] };
+  let x = 0;
+  for (const [char, { path, bounds, advance }] of drawnLetters(text, font)) {
+    if (path && bounds) {
+      const placed: Bounds = [bounds[0] + x, bounds[1], bounds[2] + x, bounds[3]];
+      layout.glyphs.push({ char, path, x, bounds: placed });
+      layout.bounds = layout.bounds.map((edge, i) =>
+        i < 2 ? Math.min(edge, placed[i]!) : Math.max(edge, placed[i]!),
+      ) as Bounds;
+    }
+    x += advance;
+  }
+  return layout;
+}
+
+/** From top to bottom: the title's lines, the series, the year. */
+export async function openingDefinitions({ series, event }: IntroModel): Promise<OpeningDefinition[]> {
+  const [black, regular] = await loadOutlines();
+  const advanceOf = (text: string) =>
+    drawnLetters(text, black).reduce((sum, [, { advance }]) => sum + advance, 0);
+  const lines = splitTitleByMeasure(event.title.toUpperCase(), advanceOf)
+    .map((line) => outlineText(line, black))
+    .filter(({ glyphs }) => glyphs.length > 0);
+  const scale = Math.min(TITLE.scale, TITLE.width / Math.max(...lines.map((line) => sizeOf(line)[0])));
+  const title = lines.map((line, row) => {
+    const y = lines.length === 1 ? 456 : 412 + TITLE.lineHeight * row;
+    return definition(line, scale, { y, depth: TITLE.depth, start: 0.646 + 0.107 * row, seconds: 0.42 });
+  });
+  const small = [
+    { line: outlineText(series.name, regular), place: SUBTITLE },
+    { line: outlineText(String(event.year), regular), place: YEAR },
+  ]
+    .filter(({ line }) => line.glyphs.length > 0)
+    .map(({ line, place }) => {
+      const [width, height] = sizeOf(line);
+      return definition(line, Math.min(place.height / height, place.width / width), place);
+    });
+  return [...title, ...small];
+}
+
+function definition(
+  line: OutlineLayout,
+  scale: number,
+  { y, depth, start, seconds }: { y: number; depth: number; start: number; seconds: number },
+): OpeningDefinition {
+  const [width, height] = sizeOf(line).map((length) => length * scale) as [number, number];
+  const last = Math.max(1, line.glyphs.length - 1);
+  const reveals = line.glyphs.map((_, i) => start + (seconds * i) / last);
+  return [line, [(WIDTH - width) / 2, y, width, height], reveals, depth];
+}
+
+function sizeOf({ bounds: [left, bottom, right, top] }: OutlineLayout): [width: number, height: number] {
+  return [right - left, top - bottom];
 }
