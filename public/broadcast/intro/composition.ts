@@ -10,7 +10,7 @@ import { createCircuitSummary } from "./circuit-summary";
 import { globeContent } from "./globe-content";
 import { type IntroModel, PREPARED_TERRAIN, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
-import { loadFonts, loadImage } from "./typography";
+import { loadFonts, loadImage, openingDefinitions } from "./typography";
 
 export interface IntroScenePart {
   /** Shared by all parts, and freed by none of them. */
@@ -108,7 +108,10 @@ export async function createComposition(
     isPreparing = true;
     onProgress("Carregando fontes…");
     await loadFonts();
-    const logo = next.series.logo ? await loadImage(next.series.logo) : null;
+    const [definitions, logo] = await Promise.all([
+      openingDefinitions(next),
+      next.series.logo ? loadImage(next.series.logo) : null,
+    ]);
     const hasCircuit = next.track.geometry || next.track.terrain === PREPARED_TERRAIN;
     const circuit = hasCircuit ? await circuitContent(next) : null;
     if (!isCurrent()) {
@@ -120,7 +123,7 @@ export async function createComposition(
     const made: IntroScenePart[] = [];
     try {
       onProgress("Preparando abertura…");
-      const title = { model: next, logos: logo ? [logo] : [] };
+      const title = { definitions, logos: logo ? [logo] : [] };
       made.push(await createOpening(canvas, { renderer, content: title }));
       onProgress("Preparando globo e calendário…");
       made.push(await createGlobe(canvas, { renderer, content: globeContent(next) }));

@@ -1,0 +1,228 @@
+// Two lines of red light on the wall. They stop for the sign, as if it had been pushed in between; in the dive the lower one becomes
+// a road, and what hung from the upper one falls from the sky.
+
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Color,
+  DoubleSide,
+  DynamicDrawUsage,
+  ExtrudeGeometry,
+  Group,
+  type Matrix4,
+  Mesh,
+  OrthographicCamera,
+  ShaderMaterial,
+  Vector4,
+} from "three";
+import { SVGLoader } from "three/addons/loaders/SVGLoader.js";
+import { PALETTE } from "../intro/palette";
+import { HEIGHT, mix, smooth, WIDTH } from "./timeline";
+
+export interface Accents {
+  group: Group;
+  ribbons: Mesh;
+  ribbonCamera: OrthographicCamera;
+  /** For the wall, on which they shine: where the upper one ends, how bright it is, and the same of the lower one. */
+  lamps: Vector4;
+  update(t: number, projection: Matrix4): void;
+}
+
+const HOUSING = "#12060b";
+const SIDE = "#2a0508";
+const HOT = "#ff6a4d";
+const DEPTH = 4;
+/** Behind the letters. */
+const PLACE = 24;
+/** Drawings lie so close over one another that far away they would fight for the same pixels. */
+const LAYER = 0.35;
+
+/** Each line is two bars wide. Its ends are cut along y = x + end. */
+const UPPER = {
+  bars: [
+    [761, 799],
+    [803, 839],
+  ],
+  end: -688,
+  way: -1,
+} as const;
+const LOWER = {
+  bars: [
+    [765, 801],
+    [805, 843],
+  ],
+  end: -20,
+  way: 1,
+} as const;
+/** Bars consist of pieces, from and to in pixels from their end. In the dive they rush by. */
+const PIECES = [
+  [0, 158],
+  [163, 224],
+  [231, 330],
+  [343, 520],
+  [526, 760],
+  [772, 2400],
+] as const;
+
+export function createAccents(): Accents {
+  const [falling, rising] = [UPPER, LOWER].map((line) => extruded(drawingOf(line), DEPTH)) as [Group, Group];
+  const { ribbons, ribbonCamera, hang } = createRibbons();
+  const group = new Group().add(falling, rising);
+  falling.position.z = rising.position.z = PLACE;
+  const lamps = new Vector4();
+
+  return {
+    ...{ group, ribbons, ribbonCamera, lamps },
+    update(t, projection) {
+      falling.visible = t >= 1.12 && t <= 3.74;
+      falling.position.y = -200 * (1 - smooth(1.12, 1.48, t));
+      rising.visible = t >= 1.2;
+      rising.position.y = 220 * (1 - smooth(1.2, 1.55, t));
+      rising.scale.x = 1 + 0.14 * smooth(3.9, 4.2, t);
+      rising.position.x = (WIDTH / 2) * (1 - rising.scale.x);
+      lamps.set(
+        ...[UPPER.end + falling.position.y, smooth(1.12, 1.3, t)],
+        ...[LOWER.end + rising.position.y, smooth(1.2, 1.4, t)],
+      );
+      ribbons.visible = t > 3.7;
+      if (ribbons.visible) hang(t, projection);
+    },
+  };
+}
+
+function drawingOf({ bars, end, way }: typeof UPPER | typeof LOWER): string {
+  const piecesOf = (inset: number) =>
+    bars.flatMap(([left, right]) =>
+      PIECES.map(([from, to]) => {
+        const [near, far] = [from + inset, to - inset].map((distance) => end + way * distance) as [
+          number,
+          number,
+        ];
+        const [l, r] = [left + inset, right - inset];
+        return `M${l} ${l + near}L${r} ${r + near}V${r + far}L${l} ${l + far}Z`;
+      }),
+    );
+  const layer = (colour: string, inset: number) => `<path fill="${colour}" d="${piecesOf(inset).join("")}"/>`;
+  return `<svg>${layer(HOUSING, 0)}${layer(PALETTE.accent, 3)}${layer(HOT, 15)}</svg>`;
+}
+
+/** Faces give light themselves and take none. */
+function faceMaterial(colour: string): ShaderMaterial {
+  return new ShaderMaterial({
+    side: DoubleSide,
+    uniforms: { color: { value: new Color(colour) } },
+    vertexShader: `
+void main() {
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
+}`,
+    fragmentShader: `
+uniform vec3 color;
+void main() {
+  gl_FragColor = vec4(color, 1.0);
+  #include <colorspace_fragment>
+}`,
+  });
+}
+
+function extruded(drawing: string, depth: number): Group {
+  const group = new Group();
+  for (const [i, path] of new SVGLoader().parse(drawing).paths.entries()) {
+    const solid = new ExtrudeGeometry(path.toShapes(), {
+      ...{ depth, bevelEnabled: false, curveSegments: 16, steps: 1 },
+    });
+    const { position } = solid.attributes as { position: BufferAttribute };
+    // First the fronts and then the sides of all pieces, so that they are drawn at once.
+    const places: number[] = [];
+    const geometry = new BufferGeometry();
+    for (const material of [0, 1]) {
+      const first = places.length / 3;
+      for (const { start, count, materialIndex } of solid.groups) {
+        for (let vertex = start; materialIndex === material && vertex < start + count; vertex++) {
+          places.push(position.getX(vertex), position.getY(vertex), depth - position.getZ(vertex));
+        }
+      }
+      geometry.addGroup(first, places.length / 3 - first, material);
+    }
+    solid.dispose();
+    geometry.setAttribute("position", new BufferAttribute(new Float32Array(places), 3));
+    const { fill } = path.userData!["style"] as { fill: string };
+    const materials = [faceMaterial(fill), faceMaterial(SIDE)];
+    for (const material of materials) {
+      Object.assign(material, { polygonOffset: true, polygonOffsetUnits: -40 * i, polygonOffsetFactor: -i });
+    }
+    const mesh = new Mesh(geometry, materials);
+    mesh.position.z = -LAYER * i;
+    mesh.frustumCulled = false;
+    group.add(mesh);
+  }
+  return group;
+}
+
+// ---- Ribbons
+
+const ROWS = 31;
+/** Where they hang on the plane, and how far to the right they come from. */
+const RIBBONS = [
+  { top: 793, corners: [761, 73, 799, 111] },
+  { top: 803, corners: [803, 115, 839, 153] },
+] as const;
+
+function createRibbons() {
+  const geometry = new BufferGeometry();
+  const position = new BufferAttribute(new Float32Array(RIBBONS.length * ROWS * 2 * 3), 3);
+  position.usage = DynamicDrawUsage;
+  geometry.setAttribute("position", position);
+  const faces: number[] = [];
+  const sides = new Float32Array(position.count);
+  for (let row = 0; row < RIBBONS.length * ROWS; row++) {
+    const first = row * 2;
+    sides[first + 1] = 1;
+    if (row % ROWS < ROWS - 1) faces.push(first, first + 1, first + 2, first + 1, first + 3, first + 2);
+  }
+  geometry.setAttribute("side", new BufferAttribute(sides, 1));
+  geometry.setIndex(faces);
+  const ribbons = new Mesh(geometry, ribbonMaterial());
+  ribbons.frustumCulled = false;
+  const corner = new Vector4();
+
+  function hang(t: number, projection: Matrix4): void {
+    const topWidth = mix(16, 7, smooth(3.7, 4.17, t));
+    const depth = PLACE * (1 - smooth(4.02, 4.18, t));
+    for (const [ribbon, { top, corners }] of RIBBONS.entries()) {
+      for (let edge = 0; edge < 2; edge++) {
+        corner.set(corners[edge * 2]!, corners[edge * 2 + 1]!, depth, 1).applyMatrix4(projection);
+        const x = ((corner.x / corner.w + 1) * WIDTH) / 2;
+        const y = ((1 - corner.y / corner.w) * HEIGHT) / 2;
+        for (let row = 0; row < ROWS; row++) {
+          const share = row / (ROWS - 1);
+          const vertex = (ribbon * ROWS + row) * 2 + edge;
+          position.setXYZ(vertex, mix(top + edge * topWidth, x, share ** 9), mix(-80, y, share), 0);
+        }
+      }
+    }
+    position.needsUpdate = true;
+  }
+  return { ribbons, ribbonCamera: new OrthographicCamera(0, WIDTH, 0, HEIGHT, -100, 100), hang };
+}
+
+function ribbonMaterial(): ShaderMaterial {
+  return new ShaderMaterial({
+    side: DoubleSide,
+    uniforms: { color: { value: new Color(PALETTE.accent) }, hot: { value: new Color(HOT) } },
+    vertexShader: `
+attribute float side;
+varying float vSide;
+void main() {
+  vSide = side;
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(position, 1.0);
+}`,
+    fragmentShader: `
+uniform vec3 color;
+uniform vec3 hot;
+varying float vSide;
+void main() {
+  gl_FragColor = vec4(mix(color, hot, smoothstep(0.3, 0.12, abs(vSide - 0.5))), 1.0);
+  #include <colorspace_fragment>
+}`,
+  });
+}

@@ -1,0 +1,68 @@
+// The light of the title, as shader code: everything that stands on the wall is lit by the same sun, and goes under in the same
+// white in the end. Places are on the plane: x to the right, y down, z into the wall.
+
+import { HEIGHT } from "./timeline";
+
+export const NOISE = `
+float random(vec2 cell) {
+  vec3 mixed = fract(vec3(cell.xyx) * 0.1031);
+  mixed += dot(mixed, mixed.yzx + 33.33);
+  return fract((mixed.x + mixed.y) * mixed.z);
+}
+float noise(vec2 place) {
+  vec2 cell = floor(place);
+  vec2 part = fract(place);
+  part *= part * (3.0 - 2.0 * part);
+  return mix(
+    mix(random(cell), random(cell + vec2(1.0, 0.0)), part.x),
+    mix(random(cell + vec2(0.0, 1.0)), random(cell + vec2(1.0, 1.0)), part.x),
+    part.y
+  );
+}`;
+
+export const LIGHT = `
+uniform float time;
+const vec3 TO_SUN = vec3(-0.62, -0.62, -0.48);
+/** Between the sun and whoever looks at the wall. */
+const vec3 SHINE = vec3(-0.36, -0.36, -0.86);
+
+/** The grey in which the parts of the film meet, before it is written for a screen. */
+const vec3 HALL = vec3(0.871);
+const vec3 GLOW = vec3(1.0, 0.055, 0.016);
+
+/** A beam from the upper left. It rests on the logo, then opens over the whole sign. */
+float beam(vec2 place) {
+  float open = smoothstep(0.25, 1.5, time);
+  vec2 away = place - mix(vec2(630.0, 225.0), vec2(690.0, 400.0), open);
+  vec2 along = vec2(away.x + away.y, away.x - away.y) * 0.7071 / mix(vec2(380.0, 250.0), vec2(640.0, 520.0), open);
+  return exp(-dot(along, along));
+}
+
+/** Slats far above break the beam. Their shafts wander, so that a sign at rest is still alive. */
+float shafts(vec2 place) {
+  float across = (place.x + place.y) * 0.7071 - 60.0 * time - 700.0;
+  float light = 0.5 + 0.34 * cos(across / 92.0) + 0.16 * cos(across / 41.0 + 0.6);
+  return mix(0.42, 1.3, smoothstep(0.2, 0.78, light));
+}
+
+/**
+ * How much of the light behind the wall's far edge lies over a place, and in the end over everything. "below" is the distance from
+ * that horizon in pixels of the frame.
+ */
+float haze(float below) {
+  float flood = smoothstep(4.0, 4.36, time);
+  return exp(-abs(below) / mix(34.0, 230.0, flood * flood)) * smoothstep(3.45, 3.75, time);
+}`;
+
+/** For vertices: where the wall's horizon lies, and how far below it a place is seen. */
+export const HORIZON = `
+varying float vBelow;
+void seenBelowHorizon() {
+  float horizon = projectionMatrix[1].y / min(projectionMatrix[1].w, -1e-6);
+  vBelow = (horizon - gl_Position.y / gl_Position.w) * ${(HEIGHT / 2).toFixed(1)};
+}`;
+
+/** Dark gradients would fall into bands without a little noise, even more after a stream's compression. */
+export const WRITE = `
+#include <colorspace_fragment>
+gl_FragColor.rgb += (random(gl_FragCoord.xy) - 0.5) / 170.0;`;

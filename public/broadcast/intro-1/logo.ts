@@ -1,0 +1,124 @@
+// The series' logo as a part of the wall: worn by its grain and lit by its light, with a body and a shadow.
+
+import {
+  CanvasTexture,
+  DoubleSide,
+  type IUniform,
+  Mesh,
+  PlaneGeometry,
+  ShaderMaterial,
+  SRGBColorSpace,
+  Vector2,
+} from "three";
+import { canvas, type Surface } from "../intro/typography";
+import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
+import { openingLogoPlacement } from "./timeline";
+
+const MOST_TEXELS = 1024;
+/** Fainter than this is the dust that programs leave around a drawing. */
+const LEAST_INK = 10;
+/** Room around the picture for its shadow, in pixels of the plane. */
+const MARGIN = 24;
+
+export function createLogo(image: HTMLImageElement, time: IUniform<number>): Mesh {
+  const surface = cutToInk(image);
+  const { center, size } = openingLogoPlacement(surface.canvas.width, surface.canvas.height);
+  const map = new CanvasTexture(surface.canvas);
+  Object.assign(map, { colorSpace: SRGBColorSpace, anisotropy: 8 });
+  const logo = new Mesh(
+    new PlaneGeometry(...size),
+    new ShaderMaterial({
+      ...{ transparent: true, depthWrite: false, side: DoubleSide, forceSinglePass: true },
+      uniforms: { time, map: { value: map }, size: { value: new Vector2(...size) } },
+      vertexShader: VERTICES,
+      fragmentShader: FACE,
+    }),
+  );
+  logo.position.set(...center, 0);
+  // The plane's y leads down.
+  logo.rotation.x = Math.PI;
+  logo.frustumCulled = false;
+  return logo;
+}
+
+/** With empty borders, a logo would stand smaller than it may. */
+function cutToInk(image: HTMLImageElement): Surface {
+  const scale = Math.min(1, MOST_TEXELS / Math.max(image.naturalWidth, image.naturalHeight));
+  const whole = canvas(Math.ceil(image.naturalWidth * scale), Math.ceil(image.naturalHeight * scale));
+  const { width, height } = whole.canvas;
+  whole.drawImage(image, 0, 0, width, height);
+  const { data } = whole.getImageData(0, 0, width, height);
+  let [left, top, right, bottom] = [width, height, 0, 0];
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    if (data[pixel * 4 + 3]! < LEAST_INK) continue;
+    const [x, y] = [pixel % width, Math.floor(pixel / width)];
+    left = Math.min(left, x);
+    right = Math.max(right, x + 1);
+    top = Math.min(top, y);
+    bottom = Math.max(bottom, y + 1);
+  }
+  if (right <= left) return whole;
+  const cut = canvas(right - left, bottom - top);
+  cut.drawImage(whole.canvas, -left, -top);
+  return cut;
+}
+
+const VERTICES = `
+${HORIZON}
+uniform vec2 size;
+varying vec2 vSpot;
+varying vec2 vPlace;
+void main() {
+  vec2 grown = (size + ${(2 * MARGIN).toFixed(1)}) / size;
+  vSpot = (uv - 0.5) * grown + 0.5;
+  vec4 at = modelMatrix * vec4(position.xy * grown, position.z, 1.0);
+  vPlace = at.xy;
+  gl_Position = projectionMatrix * at;
+  seenBelowHorizon();
+}`;
+
+const FACE = `
+${LIGHT}
+${NOISE}
+uniform sampler2D map;
+uniform vec2 size;
+varying vec2 vSpot;
+varying vec2 vPlace;
+varying float vBelow;
+
+vec4 ink(vec2 at, float blur) {
+  vec2 inside = step(vec2(0.0), at) * step(at, vec2(1.0));
+  return texture2D(map, clamp(at, 0.0, 1.0), blur) * inside.x * inside.y;
+}
+
+void main() {
+  // The picture's rows run up, the wall's run down.
+  vec2 unit = vec2(1.0, -1.0) / size;
+  // The body leads down to the right as with the letters, and in the dive towards the viewer.
+  vec2 depth = mix(vec2(3.6, 4.6), vec2(0.0, 15.0), smoothstep(3.3, 4.0, time));
+  vec4 logo = ink(vSpot, -0.5);
+  float body = 0.0;
+  float deep = 0.0;
+  for (int layer = 8; layer >= 1; layer--) {
+    float way = float(layer) / 8.0;
+    float here = ink(vSpot - depth * way * unit, 0.0).a;
+    body = max(body, here);
+    deep = mix(deep, way, here);
+  }
+  float shadow = 0.0;
+  for (int layer = 0; layer < 5; layer++) {
+    shadow += ink(vSpot - (depth + vec2(2.0, 2.2) * float(layer)) * unit, 3.8).a * 0.2;
+  }
+
+  float edge = clamp(logo.a - ink(vSpot + vec2(-0.9) * unit, 0.0).a, 0.0, 1.0);
+  float lit = beam(vPlace) * (0.5 + 0.5 * shafts(vPlace));
+  vec3 front = logo.rgb * (0.36 + 0.62 * lit) * (0.92 + 0.12 * noise(vPlace * 1.7));
+  front += vec3(0.5) * edge * logo.a;
+  vec3 side = vec3(0.13, 0.122, 0.16) * (1.0 - 0.8 * deep) * (0.25 + 0.6 * lit);
+  vec3 color = mix(mix(side, front, logo.a), HALL, haze(vBelow));
+
+  float solid = max(logo.a, body);
+  float all = solid + (1.0 - solid) * shadow * 0.9;
+  gl_FragColor = vec4(color * solid / max(all, 1e-4), all);
+  ${WRITE}
+}`;
