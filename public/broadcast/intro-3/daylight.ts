@@ -38,7 +38,8 @@ float awayFromCamera(vec2 place) {
 vec3 inHaze(vec3 colour, vec2 place) {
   vec2 drift = place / 520.0 + time * vec2(0.016, 0.007);
   float cloud = smoothstep(0.5, 0.78, 0.68 * airPatches(drift) + 0.32 * airPatches(2.3 * drift + 7.0));
-  colour *= 1.0 - 0.22 * cloud;
+  colour = mix(vec3(dot(colour, vec3(0.3, 0.59, 0.11))), colour, 0.82);
+  colour *= mix(vec3(1.19, 1.15, 1.1), vec3(0.93, 0.95, 0.98), cloud);
   // The hour tints the ground, and must not make it flicker.
   vec3 tint = greenTint / dot(greenTint, vec3(0.333));
   colour *= mix(vec3(1.0), tint, 0.22);

@@ -46,7 +46,7 @@ const SMALLEST_FIELD = 5_000;
 const OLDEST = 5;
 
 /** Nearest to the venue, fields are full of cars on a day like this. */
-const PARKING = { fields: 7, from: 34, to: 210 };
+const PARKING = { fields: 9, from: 30, to: 210 };
 
 export function divideCountry(
   draw: Draw,
@@ -106,15 +106,15 @@ export function divideCountry(
     0.5 * (draw() - 0.5),
     0,
   );
-  const near = parcels
+  const free = parcels
     .filter(({ use }) => use !== "wood" && use !== "town")
     .map((parcel) => ({ parcel, away: distance(...meanOf(parcel.outline)) }))
-    .filter(({ parcel, away }) => {
-      if (away > PARKING.to || insidePolygon(meanOf(parcel.outline), estate) !== away < 60) return false;
-      return parcel.outline.every(([x, y]) => distance(x, y) > PARKING.from);
-    })
+    .filter(
+      ({ parcel, away }) =>
+        away < PARKING.to && parcel.outline.every(([x, y]) => distance(x, y) > PARKING.from),
+    )
     .sort((one, other) => one.away - other.away);
-  for (const { parcel } of near.slice(0, PARKING.fields)) parcel.use = "parking";
+  for (const { parcel } of free.slice(0, PARKING.fields)) parcel.use = "parking";
   return { parcels, boundaries, town };
 }
 

@@ -32,6 +32,7 @@ import { area, type SceneryBuilding, type TrackScenery } from "./terrain-layers"
 import {
   type BuildingKind,
   placeIn,
+  polylineDistance,
   type TerrainLayout,
   type VenueBuilding,
   type VenueRect,
@@ -51,7 +52,8 @@ export function createTerrainScenery(
   const group = new Group();
   if (scenery) {
     const buildings = venueBuildings(scenery, layout);
-    if (buildings.length > 0) group.add(officialBuildings(buildings, uniforms, layout.distance));
+    if (buildings.length > 0)
+      group.add(officialBuildings(buildings, uniforms, { distance: layout.distance, pit: scenery.pit }));
     group.userData = { buildings: buildings.length, batches: group.children.length, official: true };
   } else {
     for (const batch of plannedBuildings(layout.buildings, uniforms)) group.add(batch);
@@ -65,11 +67,17 @@ export function createTerrainScenery(
   return group;
 }
 
-/** With the distance from the circuit, long buildings beside it become grandstands. */
+interface Lookout {
+  /** From the middle of the circuit's road. */
+  distance: TerrainLayout["distance"];
+  pit: TrackScenery["pit"];
+}
+
+/** Where it is known what they look at, long buildings beside the circuit become grandstands. */
 export function officialBuildings(
   buildings: readonly SceneryBuilding[],
   uniforms: SceneUniforms,
-  distance?: TerrainLayout["distance"],
+  lookout?: Lookout,
 ): Mesh<BufferGeometry, ShaderMaterial> {
   const positions: number[] = [];
   const normals: number[] = [];
@@ -104,7 +112,7 @@ export function officialBuildings(
       }
     }
     const corners = [outline, ...holes].flat();
-    const stand = distance && seatingOf(outline, distance);
+    const stand = lookout && seatingOf(outline, lookout);
     const [shape, ...yards] = [outline, ...holes].map((ring) => ring.map(([x, y]) => new Vector2(x, y)));
     for (const corner of ShapeUtils.triangulateShape(shape!, yards).flat()) {
       add(corners[corner]!, height, [0, 0, 1], 1.045 * tone, stand?.[corner]);
@@ -129,7 +137,7 @@ const NO_SEAT: Seat = [0, -1];
 const STAND = { furthest: 34, slimmest: 2.4 };
 
 /** For each corner of a grandstand: how far along it, and how far from the front, from 0 to 1. */
-function seatingOf(outline: readonly PlanePoint[], distance: TerrainLayout["distance"]): Seat[] | undefined {
+function seatingOf(outline: readonly PlanePoint[], { distance, pit }: Lookout): Seat[] | undefined {
   if (outline.length !== 4) return undefined;
   const sides = outline.map(([x, y], i) => {
     const [nextX, nextY] = outline[(i + 1) % 4]!;
@@ -142,6 +150,10 @@ function seatingOf(outline: readonly PlanePoint[], distance: TerrainLayout["dist
   // People look at the road, and not at one that only passes the short side.
   if (Math.abs(one - other) < 0.5 * depth) return undefined;
   const front = one < other ? first : first + 2;
+  // Behind the pit lane stand garages.
+  const [from, to] = [outline[front]!, outline[(front + 1) % 4]!];
+  const middle = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2] as const;
+  if (pit.some((lane) => polylineDistance(...middle, lane) < Math.min(one, other))) return undefined;
   return outline.map((_, i): Seat => {
     const corner = (i - front + 4) % 4;
     return [corner === 1 || corner === 2 ? length : 0, corner > 1 ? 1 : 0];

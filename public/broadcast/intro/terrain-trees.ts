@@ -64,7 +64,7 @@ export function stampCrown(pen: Surface, crowns: HTMLCanvasElement, { x, y, radi
   pen.drawImage(crowns, look * size, 0, size, size, x - radius, y - radius, 2 * radius, 2 * radius);
 }
 
-const CANOPY = { size: 512, step: 6 };
+const CANOPY = { size: 512, step: 5 };
 
 /** A wood's roof of leaves, which repeats. */
 export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
@@ -78,7 +78,7 @@ export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
     for (let column = 0; column < size; column += step) {
       const tree = {
         ...{ x: column + step * draw(), y: row + step * draw() },
-        ...{ radius: 4 + 2 * draw(), look: Math.floor(draw() * CROWNS) },
+        ...{ radius: 3.1 + 1.6 * draw(), look: Math.floor(draw() * CROWNS) },
       };
       // What hangs over one edge comes in at the other.
       for (const x of tree.x > size - 8 ? [tree.x, tree.x - size] : [tree.x]) {

@@ -4,6 +4,7 @@
 import { CanvasTexture, type WebGLRenderer } from "three";
 import { ImprovedNoise } from "three/addons/math/ImprovedNoise.js";
 import { clamp } from "../../js/scene/numbers";
+import { createCanvas } from "../../js/scene/paint";
 import {
   areaPath,
   colourPaths,
@@ -21,6 +22,7 @@ import { hedgeTrees, paintFields, paintLanes, paintParking, paintTown } from "./
 import type { SceneryShape, TrackScenery } from "./terrain-layers";
 import {
   createTerrainLayout,
+  insidePolygon,
   rectanglePoints,
   seededRandom,
   type TerrainLayout,
@@ -28,6 +30,7 @@ import {
   type VenueRoad,
   venueBuildings,
 } from "./terrain-layout";
+import { riverCourses } from "./terrain-rivers";
 import { createSurroundings, crownPath, paintSurroundings } from "./terrain-surroundings";
 import {
   CROWNS,
@@ -69,6 +72,8 @@ interface Grounds {
   paved: Path2D[];
   bridges: Path2D[];
   water: Path2D[];
+  /** Goes on beyond what was drawn. */
+  rivers: VenueRoad[];
   /** Parts of the circuit that nobody drives today. */
   inactive: Path2D[];
   pit: PlanePoint[][];
@@ -84,7 +89,7 @@ export function generatedTerrain(
 ): TerrainResult {
   const { points } = circuit;
   const layout = createTerrainLayout(circuit, scenery);
-  const grounds = scenery ? drawnGrounds(scenery, layout) : plannedGrounds(layout);
+  const grounds = scenery ? drawnGrounds(scenery, layout, seededRandom(points)) : plannedGrounds(layout);
   const surroundings = scenery && createSurroundings(circuit, scenery, layout);
   const country = divideCountry(seededRandom(points), layout);
   const draw = seededRandom(points);
@@ -105,6 +110,10 @@ export function generatedTerrain(
         surface.stroke(pathOf(way, closed));
       }
       for (const area of grounds.water) surface.fill(area);
+      for (const { points: course, width } of grounds.rivers) {
+        surface.lineWidth = width + 4;
+        surface.stroke(pathOf(course, false));
+      }
       for (const { outline } of [...(surroundings?.buildings ?? [])]) surface.fill(pathOf(outline));
       for (const lot of surroundings?.lots ?? []) surface.fill(pathOf(lot));
     },
@@ -113,13 +122,14 @@ export function generatedTerrain(
   const surface = planeSurface();
   paintFields(surface, country);
   if (surroundings) paintSurroundings(surface, surroundings, { paving: PAVING, pass: "land" });
-  paintGrass(surface, grounds, road, layout);
   paintLanes(surface, country);
+  paintGrass(surface, grounds, road, layout);
   const crowns = paintCrowns(24);
   surface.fillStyle = surface.createPattern(paintCanopy(crowns), "repeat")!;
   surface.fill(woods);
   surface.strokeStyle = surface.fillStyle = GRASS;
   strokeAround(surface, grounds, road, { track: 2 * TRACK_VERGE - 14, paving: PAVING_VERGE });
+  paintWater(surface, grounds);
   const gardens = paintTown(surface, country, woodland, draw);
   paintParking(surface, country, woodland, draw);
   if (surroundings) {
@@ -141,12 +151,14 @@ export function generatedTerrain(
   }
   paintShadows(surface, grounds.standing);
 
-  const trees = [
-    ...woodland.places(0.12, draw),
-    ...[...hedgeTrees(country, draw), ...gardens].filter(
-      ([x, y]) => woodland.isFree(x, y) && !woodland.isWood(x, y),
-    ),
-  ].map(([x, y]): TreePlace => ({ x, y, radius: 2.3 + 2.2 * draw(), look: Math.floor(draw() * CROWNS) }));
+  // In the infield nobody needs hedges, and a few trees have been left standing.
+  const hedges = hedgeTrees(country, draw).filter((place) => draw() < 0.3 || !insidePolygon(place, points));
+  const alone = [...hedges, ...gardens].filter(
+    (place) => woodland.isFree(...place) && !woodland.isWood(...place),
+  );
+  const trees = [...woodland.places(0.16, draw), ...alone].map(
+    ([x, y]): TreePlace => ({ x, y, radius: 1.8 + 1.8 * draw(), look: Math.floor(draw() * CROWNS) }),
+  );
   const isNear = ({ x, y }: TreePlace) => x > NEAR[0] && y > NEAR[1] && x < NEAR[2] && y < NEAR[3];
   for (const tree of trees) if (!isNear(tree)) stampCrown(surface, crowns, tree);
   layout.trees = trees.filter(isNear);
@@ -161,11 +173,12 @@ export function generatedTerrain(
   };
 }
 
-function drawnGrounds(scenery: TrackScenery, layout: TerrainLayout): Grounds {
+function drawnGrounds(scenery: TrackScenery, layout: TerrainLayout, draw: () => number): Grounds {
   const areas = (shapes: readonly SceneryShape[]) => shapes.map(({ rings }) => areaPath(rings));
   return {
     ...{ paved: areas(scenery.pavement), bridges: areas(scenery.bridges), water: areas(scenery.water) },
     ...{ inactive: areas(scenery.inactive), pit: scenery.pit, roads: [] },
+    rivers: riverCourses(scenery.water, layout, draw),
     yards: scenery.pavement.flatMap(({ rings }) => rings.filter((ring) => ring.length === 4)),
     standing: venueBuildings(scenery, layout),
   };
@@ -174,15 +187,8 @@ function drawnGrounds(scenery: TrackScenery, layout: TerrainLayout): Grounds {
 function plannedGrounds({ paved, roads, buildings }: TerrainLayout): Grounds {
   const yards = paved.map((area) => rectanglePoints(area));
   return {
-    ...{
-      paved: yards.map((yard) => pathOf(yard)),
-      bridges: [],
-      water: [],
-      inactive: [],
-      pit: [],
-      roads,
-      yards,
-    },
+    ...{ roads, yards, paved: yards.map((yard) => pathOf(yard)) },
+    ...{ bridges: [], water: [], rivers: [], inactive: [], pit: [] },
     standing: buildings.map((building) => ({ outline: rectanglePoints(building), height: building.z })),
   };
 }
@@ -213,15 +219,42 @@ function paintGrass(surface: Surface, grounds: Grounds, road: Path2D, { estate }
   grass.fill(road);
   strokeAround(grass, grounds, road, { track: 2 * TRACK_VERGE, paving: PAVING_VERGE });
   drawOverMap(surface, grass.canvas);
+  surface.fillStyle = mowing(surface);
+  surface.fill(road);
+}
+
+/** Stripes of grass that was cut there and back. */
+function mowing(surface: Surface): CanvasPattern {
+  const pen = createCanvas(64, 64).getContext("2d")!;
+  pen.fillStyle = "rgba(214,222,160,.13)";
+  pen.fillRect(0, 0, 64, 32);
+  const pattern = surface.createPattern(pen.canvas, "repeat")!;
+  pattern.setTransform(new DOMMatrix().rotate(-24).scale(0.2));
+  return pattern;
+}
+
+/** Banks first, so that nothing separates waters that meet. */
+function paintWater(surface: Surface, { water, rivers }: Grounds): void {
+  const courses = rivers.map(({ points, width }) => ({ path: pathOf(points, false), width }));
+  for (const [bank, colour] of [
+    [3.4, "#7f8d66"],
+    [0, WATER],
+  ] as const) {
+    surface.strokeStyle = surface.fillStyle = colour;
+    for (const { path, width } of courses) {
+      surface.lineWidth = width + bank;
+      surface.stroke(path);
+    }
+    surface.lineWidth = bank;
+    for (const path of water) {
+      surface.fill(path, "evenodd");
+      if (bank > 0) surface.stroke(path);
+    }
+  }
 }
 
 function paintGrounds(surface: Surface, grounds: Grounds, draw: () => number): void {
-  const { paved, bridges, water, inactive, pit, roads, yards } = grounds;
-  surface.strokeStyle = "rgba(96,110,72,.6)";
-  surface.lineWidth = 3.4;
-  for (const path of water) surface.stroke(path);
-  surface.fillStyle = WATER;
-  for (const path of water) surface.fill(path, "evenodd");
+  const { paved, bridges, inactive, pit, roads, yards } = grounds;
   paintRoads(surface, roads, PAVING);
   surface.fillStyle = PAVING;
   for (const path of paved) surface.fill(path, "evenodd");
