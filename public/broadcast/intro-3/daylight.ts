@@ -1,6 +1,7 @@
 // The light on the venue and the air above it. All that lies or stands there is shaded with this, and so belongs to one place.
 
 import { LIGHT } from "../intro/palette";
+import { WIDTH } from "./timeline";
 
 /**
  * For fragment shaders: `inHaze` is the colour of something at a place on the plane as the camera sees it. Reads the shared
@@ -14,6 +15,8 @@ uniform vec3 greenTint;
 
 const vec3 HAZE = vec3(${(LIGHT - 0.045).toFixed(3)}, ${(LIGHT - 0.022).toFixed(3)}, ${LIGHT.toFixed(3)});
 
+const float WIDE = ${WIDTH.toFixed(1)};
+
 float airHash(vec2 cell) {
   vec3 p = fract(vec3(cell.xyx) * 0.1031);
   p += dot(p, p.yzx + 33.33);
@@ -22,6 +25,8 @@ float airHash(vec2 cell) {
 
 /** Soft patches, from 0 to 1. */
 float airPatches(vec2 place) {
+  // Turned, or rows of them would lie along the frame.
+  place = mat2(0.8, 0.6, -0.6, 0.8) * place;
   vec2 cell = floor(place);
   vec2 share = fract(place);
   share *= share * (3.0 - 2.0 * share);
@@ -30,19 +35,26 @@ float airPatches(vec2 place) {
   return mix(near, far, share.y);
 }
 
-/** 1 where the camera looks straight down from its usual height. */
-float awayFromCamera(vec2 place) {
-  return dot(vec3(worldToScreen[0].z, worldToScreen[1].z, worldToScreen[2].z), vec3(place, 1.0)) / heightScale;
+/** What is left to see of the ground at the beginning, when the camera comes down through the last clouds. */
+float throughClouds(vec2 framePixel) {
+  float descent = 1.0 - smoothstep(0.1, 1.75, time);
+  if (descent <= 0.0) return 1.0;
+  // They pass on all sides.
+  vec2 drift = (framePixel / WIDE - 0.5) * mix(0.5, 2.0, descent);
+  float cloud = 0.65 * airPatches(3.0 * drift + 4.0) + 0.35 * airPatches(7.0 * drift + 9.0);
+  float cover = smoothstep(0.0, 0.5, descent);
+  return 1.0 - cover * smoothstep(0.85 - 1.1 * descent, 1.75 - 1.1 * descent, cloud);
 }
 
 vec3 inHaze(vec3 colour, vec2 place) {
+  vec3 seen = worldToScreen * vec3(place, 1.0);
   vec2 drift = place / 520.0 + time * vec2(0.016, 0.007);
   float cloud = smoothstep(0.5, 0.78, 0.68 * airPatches(drift) + 0.32 * airPatches(2.3 * drift + 7.0));
   colour = mix(vec3(dot(colour, vec3(0.3, 0.59, 0.11))), colour, 0.82);
   colour *= mix(vec3(1.19, 1.15, 1.1), vec3(0.93, 0.95, 0.98), cloud);
-  // The hour tints the ground, and must not make it flicker.
-  vec3 tint = greenTint / dot(greenTint, vec3(0.333));
-  colour *= mix(vec3(1.0), tint, 0.22);
-  float haze = 1.0 - exp(-0.13 * max(0.0, awayFromCamera(place) - 0.35));
-  return mix(colour, HAZE, haze);
+  // The hour only tints the ground: its brightness would flicker.
+  colour *= mix(vec3(1.0), greenTint / dot(greenTint, vec3(0.333)), 0.1);
+  // The distance is 1 where the camera looks straight down from its usual height.
+  float clear = exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
+  return mix(HAZE, colour, clear);
 }`;

@@ -20,13 +20,28 @@ const GROUND = `
 ${planeLight}
 uniform sampler2D map;
 uniform mat3 screenToWorld;
+const float STRIP = 440.0;
 
-/** Goes back and forth within the country at the picture's edge, so that there is no end to it. */
-float folded(float at, float from, float to, float strip) {
-  float over = max(from - at, at - to);
-  if (over <= 0.0) return at;
-  float back = strip - abs(mod(over, 2.0 * strip) - strip);
-  return at < from ? from + back : to - back;
+/** Back and forth between the two edges. */
+float folded(float at, float from, float to) {
+  float size = to - from;
+  return from + size - abs(mod(at - from, 2.0 * size) - size);
+}
+
+/** Beyond the picture the country at its edge goes on. It is sheared, or it would be seen to be mirrored. */
+vec2 onPicture(vec2 place) {
+  float west = ${LEFT} - place.x;
+  float east = place.x - ${RIGHT};
+  float north = ${TOP} - place.y;
+  float south = place.y - ${BOTTOM};
+  vec2 at = place + vec2(0.8 * max(0.0, max(north, south)), -0.6 * max(0.0, max(west, east)));
+  if (west > 0.0) at.x = folded(place.x, ${LEFT}, ${LEFT} + STRIP);
+  else if (east > 0.0) at.x = folded(place.x, ${RIGHT} - STRIP, ${RIGHT});
+  else at.x = folded(at.x, ${LEFT}, ${RIGHT});
+  if (north > 0.0) at.y = folded(place.y, ${TOP}, ${TOP} + STRIP);
+  else if (south > 0.0) at.y = folded(place.y, ${BOTTOM} - STRIP, ${BOTTOM});
+  else at.y = folded(at.y, ${TOP}, ${BOTTOM});
+  return at;
 }
 
 void main() {
@@ -34,20 +49,11 @@ void main() {
   vec3 seen = screenToWorld * vec3(pixel, 1.0);
   vec2 place = seen.xy / max(seen.z, 0.0001);
   vec2 size = vec2(${RIGHT} - ${LEFT}, ${BOTTOM} - ${TOP});
-  vec2 flat_ = vec2(place.x - ${LEFT}, ${BOTTOM} - place.y) / size;
-  vec2 across = dFdx(flat_);
-  vec2 down = dFdy(flat_);
-  vec2 at = vec2(folded(place.x, ${LEFT}, ${RIGHT}, 420.0), folded(place.y, ${TOP}, ${BOTTOM}, 460.0));
-  vec3 colour = textureGrad(map, vec2(at.x - ${LEFT}, ${BOTTOM} - at.y) / size, across, down).rgb;
+  vec2 unit = vec2(1.0, -1.0) / size;
+  vec2 at = (onPicture(place) - vec2(${LEFT}, ${BOTTOM})) * unit;
+  vec3 colour = textureGrad(map, at, dFdx(place) * unit, dFdy(place) * unit).rgb;
   colour = inHaze(colour, place);
   // Above the horizon nothing answers.
   colour = mix(HAZE, colour, smoothstep(0.0, 0.04, seen.z));
-  // The camera comes down through the last clouds.
-  float descent = 1.0 - smoothstep(0.1, 1.7, time);
-  if (descent > 0.0) {
-    vec2 drift = (vUv - 0.5) * (2.0 - 1.5 * smoothstep(0.0, 1.7, time));
-    float mist = 0.6 * airPatches(3.0 * drift + 4.0) + 0.4 * airPatches(7.0 * drift + 9.0);
-    colour = mix(colour, HAZE, descent * smoothstep(0.75 - 0.9 * descent, 1.2 - 0.9 * descent, mist));
-  }
   gl_FragColor = vec4(colour, 1.0);
 }`;
