@@ -12,6 +12,7 @@ import { createClipPlayer } from "./direction/clip-player";
 import { createReplayDesk } from "./direction/desk";
 import { createHighlights } from "./direction/highlights";
 import { createReel } from "./direction/reel";
+import { createScan } from "./direction/scan";
 import { createStingerRoom } from "./direction/stinger-room";
 import { createKeyMoments } from "./events/moments";
 import { newsRules } from "./events/news";
@@ -66,6 +67,13 @@ export async function startHost(options: HostOptions): Promise<Host> {
     config: () => store.config,
     cameraGroups: () => cameraGroupsOf(session.record),
     isConnected: () => simulator.connected,
+  });
+  const scan = createScan({
+    desk,
+    session: () => session.record,
+    record: replay.fill,
+    onFound: highlights.takeScan,
+    onChange: () => feed.refresh("OverlaysHiddenState"),
   });
   const schedule = createSchedule(feed, () => ({
     config: store.config,
@@ -129,7 +137,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   });
 
   // What a page hears when it opens.
-  feed.keep("OverlaysHiddenState", () => ({ on: false }));
+  feed.keep("OverlaysHiddenState", () => ({ on: scan.isRunning }));
   feed.keep("RegionConfig", ({ target }) => regionConfig(store.config, target));
   for (const kind of SETTINGS_KINDS) {
     feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
@@ -155,7 +163,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     store,
     feed,
     regions: { showNow: schedule.showNow, playback: schedule.playback, setPlayback: replayFeed.setPlayback },
-    direction: { desk, player, reel, highlights },
+    direction: { desk, player, reel, highlights, scan },
     session: () => session.record,
     isConnected: () => simulator.connected,
     isSimulated: simulator.seasonBefore !== undefined,
@@ -184,6 +192,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     const turn = session.take(frame, desk.owner === "player" || desk.owner === "scan");
     desk.follow(telemetry);
     highlights.follow(telemetry);
+    scan.follow(telemetry);
     // The race on air goes on from where it was once the simulator is back at the live moment.
     if (turn === "replayed") return replayFeed.follow(telemetry);
     if (turn !== "same") {
@@ -228,6 +237,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   function takeConnection(isConnected: boolean): void {
     if (!isConnected) {
+      scan.lose();
       desk.close();
       void player.abandon();
       replayFeed.end();
@@ -274,6 +284,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     panelAddress: controlRoom.panelAddress,
     async stop() {
       simulator.stop();
+      scan.lose();
       desk.close();
       stingers.stop();
       schedule.stop();

@@ -23,6 +23,7 @@ import type { ClipPlayer } from "../direction/clip-player";
 import type { ReplayDesk } from "../direction/desk";
 import type { Highlights } from "../direction/highlights";
 import type { Reel } from "../direction/reel";
+import type { Scan } from "../direction/scan";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import type { Sounds } from "../server/sounds";
@@ -53,6 +54,7 @@ export interface DirectionParts {
   player: ClipPlayer;
   reel: Reel;
   highlights: Highlights;
+  scan: Scan;
 }
 
 export interface OperationParts extends MirrorOperationParts {
@@ -74,7 +76,7 @@ export interface OperationParts extends MirrorOperationParts {
 export function createOperations(parts: OperationParts): Operations {
   const { store, feed, sounds, regions, shortcuts, session, port } = parts;
   const { change } = store;
-  const { desk, player, reel, highlights } = parts.direction;
+  const { desk, player, reel, highlights, scan } = parts.direction;
 
   const section = (name: SectionName) => (patch: unknown) =>
     change((config) => changeSection(config, name, patch));
@@ -186,7 +188,7 @@ export function createOperations(parts: OperationParts): Operations {
     ...createMirrorOperations(parts),
     ...createReplayOperations(desk, player),
     ...createClipOperations(player, reel),
-    ...createHighlightOperations(highlights),
+    ...createHighlightOperations(highlights, scan),
     ...refusing(NOT_BUILT, "notAvailable"),
   };
 }
@@ -201,11 +203,6 @@ const NOT_BUILT = [
   "directorTrack",
   "setDirectorPlayback",
   "setDirectorCameraMix",
-  "highlightsScanReplay",
-  "highlightsCancelScan",
-  "highlightsGetEvents",
-  "highlightsStartRecording",
-  "highlightsStopRecording",
 ] as const;
 
 function refusing<Name extends string>(names: readonly Name[], code: string): Record<Name, () => Refusal> {

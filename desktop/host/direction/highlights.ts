@@ -4,17 +4,21 @@ import type { CameraGroup, HostAnswer, HostMessage, Refusal } from "../../../con
 import type { Configuration } from "../../../contract/configuration";
 import type { ClipList, HighlightClip, HighlightMode, HighlightsStatus } from "../../../contract/highlights";
 import type { Telemetry } from "../../../contract/telemetry";
-import type { KeyMoments } from "../events/moments";
+import type { KeyMoment, KeyMoments } from "../events/moments";
 import { isSameGroup } from "./camera-groups";
 import { clipsOf, planReel, type Scene, withScene } from "./clips";
 
 export interface Highlights {
+  /** What a reel can be cut from. */
+  readonly moments: readonly KeyMoment[];
   readonly mode: HighlightMode;
   readonly list: ClipList;
   status(): HighlightsStatus;
   cut(mode: HighlightMode): HostAnswer;
   include(clipId: string, isIncluded: boolean): HostAnswer<ClipList>;
   chooseCamera(clipId: string, groupName: string): HostAnswer<ClipList>;
+  /** Adds what a scan has found, and cuts the whole race if it was read to its end. */
+  takeScan(found: KeyMoments, isComplete: boolean): void;
   /** Forgets the race too. */
   clear(): void;
   /** Also one of an earlier reel: it may be playing while the next one is cut. */
@@ -50,6 +54,8 @@ export function createHighlights({
   const cameras = new Map<string, string>();
   const known = new Map<string, HighlightClip>();
 
+  const isTold = () => finishTold !== undefined && finishOf(moments)?.id === finishTold;
+
   function show(next: readonly Scene[]): ClipList {
     scenes = next;
     const clips = clipsOf(scenes, mode, { groups: cameraGroups(), chosen: cameras });
@@ -76,6 +82,9 @@ export function createHighlights({
   }
 
   return {
+    get moments() {
+      return moments.all;
+    },
     get mode() {
       return mode;
     },
@@ -85,8 +94,10 @@ export function createHighlights({
     status() {
       const included = list.clips.filter((clip) => clip.included);
       const reason = this.whyUnplayable();
+      const isCut = list.clips.length > 0;
       return {
-        status: moments.isRaceOn && isConnected() ? "active" : list.clips.length > 0 ? "ready" : "idle",
+        // A saved replay may be wound back into a race that has been told.
+        status: moments.isRaceOn && !isTold() && isConnected() ? "active" : isCut ? "ready" : "idle",
         eventCount: moments.all.length,
         buildCount: moments.all.length,
         clipCount: list.clips.length,
@@ -111,6 +122,12 @@ export function createHighlights({
       cameras.set(clipId, group.GroupName);
       return { ok: true, ...show(scenes) };
     },
+    takeScan(found, isComplete) {
+      if (!found.race || found.all.length === 0) return;
+      moments.add(found.all, found.race);
+      finishTold = finishOf(moments)?.id;
+      if (isComplete) cut("extended");
+    },
     clear() {
       moments.clear();
       forget();
@@ -124,12 +141,16 @@ export function createHighlights({
       eventId = telemetry.SessionUniqueID;
       // The next race has begun.
       if (moments.isRaceOn && moments.race !== race) forget();
-      const finish = moments.isRaceOn ? undefined : moments.all.find(({ type }) => type === "FINISH");
+      const finish = moments.isRaceOn ? undefined : finishOf(moments);
       if (!finish || finish.id === finishTold) return;
       finishTold = finish.id;
       cut("extended");
     },
   };
+}
+
+function finishOf({ all }: KeyMoments): KeyMoment | undefined {
+  return all.find(({ type }) => type === "FINISH");
 }
 
 function refuse(code: string): Refusal {

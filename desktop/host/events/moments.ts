@@ -159,7 +159,11 @@ export function createKeyMoments(): KeyMoments {
       if (events.some(({ kind }) => kind === "sessionStart")) desk = newDesk(now);
       else if (!hasSeenAll) desk = newDesk(desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
       desk.lastAt = now;
-      if (isCheckered) desk.flagAt = Math.min(desk.flagAt, now);
+      // Whoever comes later than the flag has missed the race.
+      const hasSeenFlag = events.some(({ kind }) => kind === "chequeredFlag");
+      if (isCheckered && desk.flagAt === Number.POSITIVE_INFINITY) {
+        desk.flagAt = hasSeenFlag ? now : Number.NEGATIVE_INFINITY;
+      }
       isRaceOn = now <= desk.flagAt + TOLD_AFTER_FLAG_S;
       if (!isRaceOn) return;
 

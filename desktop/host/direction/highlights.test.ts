@@ -1,0 +1,127 @@
+import { beforeEach, expect, test } from "vitest";
+import type { Configuration } from "../../../contract/configuration";
+import type { HighlightMode } from "../../../contract/highlights";
+import type { Telemetry } from "../../../contract/telemetry";
+import type { KeyMoment, KeyMoments, Race } from "../events/moments";
+import { createHighlights, type Highlights } from "./highlights";
+
+const GROUPS = [
+  { GroupNum: 11, GroupName: "TV1" },
+  { GroupNum: 8, GroupName: "Chopper" },
+];
+const config = {
+  highlights: { maxDurationSeconds: 480, miniclip: { maxDurationSeconds: 59 } },
+} as Configuration;
+
+let race: { -readonly [Key in keyof KeyMoments]: KeyMoments[Key] };
+let isConnected: boolean;
+let highlights: Highlights;
+
+function moment(type: KeyMoment["type"], sessionTime: number): KeyMoment {
+  const cars = [3, 4].map((carIdx) => ({
+    ...{ carIdx, carNum: `${carIdx}`, name: "", place: carIdx, placeInClass: carIdx },
+  }));
+  return { id: `${type}${sessionTime}`, type, sessionNum: 2, sessionTime, lap: 5, cars };
+}
+
+const frameOf = (eventId: number) => highlights.follow({ SessionUniqueID: eventId } as Telemetry);
+const included = () => highlights.list.clips.flatMap((clip) => (clip.included ? [clip.sessionTime] : []));
+
+beforeEach(() => {
+  isConnected = true;
+  race = {
+    race: { eventId: 1, sessionNum: 2 },
+    isRaceOn: true,
+    all: [moment("START", 100), moment("OVERTAKE", 300)],
+    follow: () => {},
+    add(found, itsRace) {
+      race.all = found;
+      race.race = itsRace;
+    },
+    clear() {
+      race.all = [];
+      race.race = undefined;
+    },
+  };
+  highlights = createHighlights({
+    moments: race,
+    config: () => config,
+    cameraGroups: () => GROUPS,
+    isConnected: () => isConnected,
+  });
+  frameOf(1);
+});
+
+test("the reel is cut by itself after the race, and only once", () => {
+  expect(highlights.status()).toMatchObject({ status: "active", clipCount: 0, buildCount: 2 });
+  race.all = [...race.all, moment("FINISH", 900)];
+  frameOf(1);
+  expect(highlights.list.clips).toEqual([]);
+  race.isRaceOn = false;
+  frameOf(1);
+  expect(highlights.status()).toMatchObject({
+    status: "ready",
+    clipCount: 3,
+    totalSeconds: 57,
+    playable: true,
+  });
+  const { revision } = highlights.list;
+  highlights.cut("dynamic");
+  frameOf(1);
+  expect([highlights.mode, highlights.list.revision]).toEqual(["dynamic", revision + 1]);
+});
+
+test("what the operator has changed survives as the race goes on, also behind another reel", () => {
+  highlights.cut("extended");
+  const [start, pass] = highlights.list.clips.map(({ id }) => id) as [string, string];
+  expect(highlights.include(start, false)).toMatchObject({ ok: true, clips: [{ included: false }, {}] });
+  expect(highlights.chooseCamera(pass, "chopper")).toMatchObject({ ok: true });
+  race.all = [...race.all, moment("OVERTAKE", 500)];
+  for (const mode of ["miniclip", "extended"] satisfies HighlightMode[]) highlights.cut(mode);
+  expect(included()).toEqual([300, 500]);
+  expect(highlights.clip(pass)).toMatchObject({ cameraGroup: "Chopper", cameraGroupNum: 8, cameraCuts: [] });
+});
+
+test("a clip that is being played is still known while the next reel is cut", () => {
+  highlights.cut("miniclip");
+  const [clip] = highlights.list.clips;
+  highlights.cut("extended");
+  expect(highlights.clip(clip!.id)).toEqual(clip);
+});
+
+test.each<[string, () => unknown, string]>([
+  ["a clip that does not exist", () => highlights.include("7", true), "highlights.unknownClip"],
+  [
+    "a camera that this circuit lacks",
+    () => highlights.chooseCamera(highlights.list.clips[0]!.id, "Blimp"),
+    "highlights.unknownCamera",
+  ],
+  [
+    "a reel of nothing",
+    () => {
+      race.all = [];
+      return highlights.cut("miniclip");
+    },
+    "highlights.nothingRecorded",
+  ],
+])("%s is refused, and no clip is lost", (_, act, code) => {
+  highlights.cut("extended");
+  const { list } = highlights;
+  expect(act()).toEqual({ ok: false, code });
+  expect([highlights.list, highlights.mode]).toEqual([list, "extended"]);
+});
+
+test("clips can't be played over another event, and go when the next race starts", () => {
+  highlights.cut("extended");
+  const next: Race = { eventId: 2, sessionNum: 2 };
+  race.isRaceOn = false;
+  frameOf(2);
+  expect(highlights.status()).toMatchObject({ playable: false, reason: { code: "highlights.otherEvent" } });
+  expect(highlights.list.clips).toHaveLength(2);
+  race.add([moment("START", 95)], next);
+  race.isRaceOn = true;
+  frameOf(2);
+  expect(highlights.status()).toMatchObject({ status: "active", clipCount: 0, playable: true });
+  isConnected = false;
+  expect(highlights.status()).toMatchObject({ status: "idle", reason: { code: "replay.notConnected" } });
+});

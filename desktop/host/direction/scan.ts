@@ -1,0 +1,244 @@
+// Reads a race off the simulator's recording, at up to sixteen times its speed: for whoever was not there when it was driven.
+
+import type { HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
+import type { HighlightsStatus } from "../../../contract/highlights";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Telemetry } from "../../../contract/telemetry";
+import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
+import { createKeyMoments, type KeyMoments } from "../events/moments";
+import { createRaceWatch, type RaceWatch } from "../events/race-watch";
+import type { RunningOrder } from "../replay/timeline";
+import { isOfTape, isReplay } from "../simulator/tape";
+import { createTiming, type Timing } from "../timing/timing";
+import type { Command, ReplayControls, ReplayDesk } from "./desk";
+
+export interface Scan {
+  /** The graphics would show a race at sixteen times its speed, so they hide. */
+  readonly isRunning: boolean;
+  status(): Partial<HighlightsStatus>;
+  begin(speed: number): HostAnswer;
+  /** What was found stays. Resolves once the picture is back. */
+  cancel(): Promise<void>;
+  /** For every frame. */
+  follow(telemetry: Telemetry): void;
+  /** The simulator has gone. */
+  lose(): void;
+}
+
+export interface ScanParts {
+  desk: ReplayDesk;
+  session(): SessionInfoRecord;
+  /** Takes a moment of the tape in for later replays. */
+  record(telemetry: Telemetry, order: RunningOrder, session: SessionInfoRecord): void;
+  /** `isComplete`: the race was read to its end. */
+  onFound(found: KeyMoments, isComplete: boolean): void;
+  /** It has begun or ended. */
+  onChange(): void;
+}
+
+export const SCAN_SPEEDS: readonly number[] = Object.freeze([1, 2, 4, 8, 12, 16]);
+
+/** The simulator may have to load a distant moment first. */
+const PATIENCE_MS = 10_000;
+/** Frames that still tell of the live race by then go on doing so. */
+const TURNS_TO_TAPE_MS = 3000;
+const RACE_BEGINS_MS = 1000;
+const CANCELLED = "cancelled";
+/** With fewer frames in a lap, a third of it can't be timed any more. */
+const FASTEST_FOR_SECTORS = 4;
+
+interface Reading {
+  controls: ReplayControls;
+  speed: number;
+  phase: NonNullable<HighlightsStatus["scanPhase"]>;
+  found: KeyMoments;
+  timing: Timing;
+  watch: RaceWatch;
+  /** Takes the next frame, for as long as the scan waits for one. */
+  look: (telemetry: Telemetry) => void;
+  stopLooking: () => void;
+  /** Back to the picture from before. */
+  ending?: Promise<void>;
+}
+
+/** Ends a scan with a text for the operator. */
+class ScanFault extends Error {
+  constructor(readonly code: string) {
+    super(code);
+  }
+}
+
+export function createScan({ desk, session, record, onFound, onChange }: ScanParts): Scan {
+  let reading: Reading | undefined;
+  let newest: Telemetry | undefined;
+  let scanError: HostMessage | undefined;
+
+  async function read(scan: Reading): Promise<void> {
+    const { seek, setSpeed } = scan.controls;
+    const now = newest!;
+    const tapeEnd = { frameNum: now.ReplayFrameNum + now.ReplayFrameNumEnd };
+    if (isReplay(now)) await reached(scan, seek(tapeEnd, { timeoutMs: PATIENCE_MS }));
+    const race = lastRace(session(), newest!.ReplaySessionNum);
+    if (race === undefined) throw new ScanFault("highlights.scan.noRace");
+
+    scan.phase = "locating-start";
+    const options = { afterSeconds: RACE_BEGINS_MS / 1000, timeoutMs: PATIENCE_MS };
+    const raceStart = { sessionNum: race, sessionTimeMs: RACE_BEGINS_MS };
+    const hasStart = (await answerTo(scan, seek(raceStart, options))).ok;
+    // A long recording drops its beginning.
+    if (!hasStart) await reached(scan, seek({ frameNum: 0 }, options));
+    await look(scan, TURNS_TO_TAPE_MS, "highlights.scan.notReadable", (telemetry) =>
+      isOfTape(telemetry) ? "done" : "still",
+    );
+
+    scan.phase = "scanning";
+    await reached(scan, setSpeed(scan.speed));
+    await look(scan, PATIENCE_MS, "highlights.scan.stalled", readerOf(scan, race));
+  }
+
+  function readerOf({ speed, timing, watch, found }: Reading, race: number): Look {
+    const documentAt = createDocumentReader();
+    let lastTime = Number.NEGATIVE_INFINITY;
+    let hasRun = false;
+    return (telemetry) => {
+      const { SessionNum, SessionTime } = telemetry;
+      if (SessionNum !== race || !isOfTape(telemetry)) return "done";
+      if (SessionTime <= lastTime) return "still";
+      lastTime = SessionTime;
+      const document = documentAt(session(), telemetry);
+      timing.step(telemetry, document);
+      found.follow(watch(telemetry, timing, undefined)[0]!, document);
+      record(telemetry, speed > FASTEST_FOR_SECTORS ? withoutSectors(timing) : timing, document);
+      if (hasRun && !found.isRaceOn) return "done";
+      hasRun ||= found.isRaceOn;
+      return "moved";
+    };
+  }
+
+  function end(scan: Reading, outcome: { isComplete: boolean; reason?: HostMessage }): Promise<void> {
+    scan.ending ??= (async () => {
+      scan.stopLooking();
+      scanError = outcome.reason;
+      onFound(scan.found, outcome.isComplete);
+      await scan.controls.returnToLive().done;
+      desk.leave("scan");
+      reading = undefined;
+      onChange();
+    })();
+    return scan.ending;
+  }
+
+  return {
+    get isRunning() {
+      return reading !== undefined;
+    },
+    status() {
+      if (!reading) return scanError ? { scanError } : {};
+      return { status: "scanning", scanPhase: reading.phase, eventCount: reading.found.all.length };
+    },
+    begin(speed) {
+      if (!SCAN_SPEEDS.includes(speed)) return refuse("config.invalidValue");
+      if (reading) return refuse("highlights.scanning");
+      const taken = desk.take("scan");
+      if (!taken.ok) return taken;
+      scanError = undefined;
+      const scan: Reading = {
+        controls: taken.controls,
+        speed,
+        phase: "locating-end",
+        found: createKeyMoments(),
+        timing: createTiming(),
+        watch: createRaceWatch(),
+        look: () => {},
+        stopLooking: () => {},
+      };
+      reading = scan;
+      onChange();
+      void read(scan).then(
+        () => end(scan, { isComplete: true }),
+        (fault) => {
+          if (!(fault instanceof ScanFault)) throw fault;
+          return end(scan, { isComplete: false, reason: { code: fault.code } });
+        },
+      );
+      return { ok: true };
+    },
+    async cancel() {
+      if (reading) await end(reading, { isComplete: false });
+    },
+    follow(telemetry) {
+      newest = telemetry;
+      reading?.look(telemetry);
+    },
+    lose() {
+      if (reading) void end(reading, { isComplete: false, reason: { code: "replay.notConnected" } });
+    },
+  };
+}
+
+type Look = (telemetry: Telemetry) => "still" | "moved" | "done";
+
+/** Shows it each frame until it is done, or has been still for too long. */
+function look(scan: Reading, patienceMs: number, fault: string, see: Look): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(new ScanFault(fault)), patienceMs);
+    scan.stopLooking = () => {
+      clearTimeout(timer);
+      scan.look = () => {};
+      reject(new ScanFault(CANCELLED));
+    };
+    scan.look = (telemetry) => {
+      const seen = see(telemetry);
+      if (seen === "moved") timer.refresh();
+      if (seen !== "done") return;
+      resolve();
+      scan.stopLooking();
+    };
+  });
+}
+
+async function answerTo(scan: Reading, command: Command): Promise<HostAnswer> {
+  const answer = await command.done;
+  // Another command now would take the picture away again.
+  if (scan.ending) throw new ScanFault(CANCELLED);
+  return answer;
+}
+
+/** What the simulator does not reach in all that time, it never will. */
+async function reached(scan: Reading, command: Command): Promise<void> {
+  if (!(await answerTo(scan, command)).ok) throw new ScanFault("highlights.scan.stalled");
+}
+
+function lastRace(session: SessionInfoRecord, until: number): number | undefined {
+  const sessions = (session.SessionInfo?.Sessions ?? []).flatMap(({ SessionNum }) => SessionNum ?? []);
+  return sessions.findLast((num) => num <= until && sessionModeForTiming(session, num) === "RACE");
+}
+
+function withoutSectors(timing: Timing): RunningOrder {
+  const { sectorData: _, ...order } = timing.positions();
+  return { positions: () => order, lapClocks: () => ({}) };
+}
+
+/** A simulator may list the final result while its tape plays the race's beginning. */
+function createDocumentReader(): (session: SessionInfoRecord, telemetry: Telemetry) => SessionInfoRecord {
+  let last: { from: SessionInfoRecord; isOfLater: boolean; document: SessionInfoRecord } | undefined;
+  return (session, { SessionNum, CarIdxLapCompleted }) => {
+    const sessions = session.SessionInfo?.Sessions ?? [];
+    const results = sessions.find((each) => each.SessionNum === SessionNum)?.ResultsPositions ?? [];
+    const laps = Math.max(...CarIdxLapCompleted);
+    const isOfLater = results.some(({ LapsComplete = 0 }) => LapsComplete > laps + 1);
+    if (last?.from === session && last.isOfLater === isOfLater) return last.document;
+    const stripped = sessions.map((each) =>
+      each.SessionNum === SessionNum ? { ...each, ResultsPositions: null } : each,
+    );
+    const document = isOfLater
+      ? { ...session, SessionInfo: { ...session.SessionInfo, Sessions: stripped } }
+      : session;
+    last = { from: session, isOfLater, document };
+    return document;
+  };
+}
+
+function refuse(code: string): Refusal {
+  return { ok: false, code };
+}
