@@ -23,7 +23,10 @@ const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
 export function planeSurface(coarse = 1): Surface {
   const [width, height] = [PICTURE.width / coarse, PICTURE.height / coarse];
   // So large a picture is painted fastest where it can also be read.
-  const surface = createCanvas(width, height).getContext("2d", { willReadFrequently: true })!;
+  const surface = createCanvas(width, height).getContext("2d", {
+    willReadFrequently: true,
+    alpha: coarse > 1,
+  })!;
   const [scaleX, scaleY] = [width / (RIGHT - LEFT), height / (BOTTOM - TOP)];
   surface.setTransform(scaleX, 0, 0, scaleY, -LEFT * scaleX, -TOP * scaleY);
   surface.lineJoin = surface.lineCap = "round";

@@ -1,7 +1,7 @@
 // Drawings show as much of a river as lies beside the circuit. It has to come from somewhere, and lead somewhere.
 
 import type { SceneryShape } from "./terrain-layers";
-import { insidePolygon, smoothPath, type TerrainLayout, type VenueRoad } from "./terrain-layout";
+import { insidePolygon, polylineDistance, smoothPath, type VenueRoad } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
 
 const STEP = 70;
@@ -15,14 +15,15 @@ const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
 /** From each open end to the edge of the map. */
 export function riverCourses(
   water: readonly SceneryShape[],
-  { distance }: Pick<TerrainLayout, "distance">,
+  circuit: readonly PlanePoint[],
   draw: () => number,
 ): VenueRoad[] {
+  const lap = circuit.filter((_, i) => i % 8 === 0);
   const rings = water.flatMap((shape) => shape.rings);
   return rings.flatMap((ring) =>
     openEnds(ring)
       .filter(({ at }) => !rings.some((other) => other !== ring && insidePolygon(at, other)))
-      .map((end) => ({ points: courseFrom(end, distance, draw), width: end.width })),
+      .map((end) => ({ points: courseFrom(end, lap, draw), width: end.width })),
   );
 }
 
@@ -54,11 +55,7 @@ function openEnds(ring: readonly PlanePoint[]): End[] {
   });
 }
 
-function courseFrom(
-  { at, heading }: End,
-  distance: TerrainLayout["distance"],
-  draw: () => number,
-): PlanePoint[] {
+function courseFrom({ at, heading }: End, lap: readonly PlanePoint[], draw: () => number): PlanePoint[] {
   const course: PlanePoint[] = [[at[0] - 4 * Math.cos(heading), at[1] - 4 * Math.sin(heading)], at];
   let [x, y] = at;
   let way = heading;
@@ -67,7 +64,9 @@ function courseFrom(
     const wished = heading + 0.9 * Math.sin(step / 2.3 + at[0]) + 0.3 * (draw() - 0.5);
     way += 0.6 * Math.atan2(Math.sin(wished - way), Math.cos(wished - way));
     const free = [0, 0.35, -0.35, 0.7, -0.7, 1.1, -1.1, 1.6, -1.6, 2.2, -2.2].find(
-      (aside) => distance(x + STEP * Math.cos(way + aside), y + STEP * Math.sin(way + aside)) > CLEARANCE,
+      (aside) =>
+        polylineDistance(x + STEP * Math.cos(way + aside), y + STEP * Math.sin(way + aside), lap, true) >
+        CLEARANCE,
     );
     way += free ?? 0;
     x += STEP * Math.cos(way);

@@ -3,7 +3,7 @@
 import { rng } from "../../js/scene/numbers";
 import { createCanvas } from "../../js/scene/paint";
 import { PICTURE, planeSurface } from "./terrain-brushes";
-import { MAP_BOUNDS } from "./track-layout";
+import { MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
 
 export interface TreePlace {
@@ -64,7 +64,7 @@ export function stampCrown(pen: Surface, crowns: HTMLCanvasElement, { x, y, radi
   pen.drawImage(crowns, look * size, 0, size, size, x - radius, y - radius, 2 * radius, 2 * radius);
 }
 
-const CANOPY = { size: 512, step: 5 };
+const CANOPY = { size: 400, step: 5 };
 
 /** A wood's roof of leaves, which repeats. */
 export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
@@ -93,32 +93,33 @@ export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
 
 const COARSE = 4;
 const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
+/** Of the places within a wood, where trees stand up from its painted roof. */
+const RISING = 0.16;
 
 export interface Woodland {
   /** Nothing is built, paved, flooded or mown there. */
   isFree(x: number, y: number): boolean;
   isWood(x: number, y: number): boolean;
-  /** Places in woods: all along their edges, and a share of those within. */
-  places(shareWithin: number, draw: () => number): [x: number, y: number][];
+  /** With the places along the woods' edges come some from within. */
+  places(draw: () => number): PlanePoint[];
 }
 
-/** Both paint in white. */
+/** Both fill and stroke what they know of. */
 export function surveyWoodland(
-  paintWoods: (surface: Surface) => void,
-  paintTaken: (surface: Surface) => void,
+  claimWoods: (surface: Surface) => void,
+  claimRest: (surface: Surface) => void,
 ): Woodland {
   const [width, height] = [PICTURE.width / COARSE, PICTURE.height / COARSE];
-  const read = (paint: (surface: Surface) => void) => {
+  const read = (claim: (surface: Surface) => void) => {
     const surface = planeSurface(COARSE);
-    surface.fillStyle = surface.strokeStyle = "#fff";
-    paint(surface);
+    claim(surface);
     const { data } = surface.getImageData(0, 0, width, height);
     const cells = new Uint8Array(width * height);
     for (let i = 0; i < cells.length; i++) cells[i] = data[4 * i + 3]! > 100 ? 1 : 0;
     return cells;
   };
-  const wood = read(paintWoods);
-  const taken = read(paintTaken);
+  const wood = read(claimWoods);
+  const taken = read(claimRest);
   for (let i = 0; i < wood.length; i++) if (taken[i]) wood[i] = 0;
   const cellAt = (x: number, y: number) => {
     const column = Math.floor(((x - LEFT) / (RIGHT - LEFT)) * width);
@@ -128,20 +129,38 @@ export function surveyWoodland(
   return {
     isFree: (x, y) => taken[cellAt(x, y)] === 0,
     isWood: (x, y) => wood[cellAt(x, y)] === 1,
-    places(shareWithin, draw) {
-      const places: [number, number][] = [];
-      for (let row = 1, i = width + 1; row < height - 1; row++, i += 2) {
-        for (let column = 1; column < width - 1; column++, i++) {
+    places(draw) {
+      const places: PlanePoint[] = [];
+      for (let row = 1; row < height - 1; row++) {
+        for (let column = 1, i = row * width + 1; column < width - 1; column++, i++) {
           if (!wood[i]) continue;
           const isWithin = wood[i - 1] && wood[i + 1] && wood[i - width] && wood[i + width];
-          if (isWithin && draw() > shareWithin) continue;
-          places.push([
-            LEFT + ((column + draw()) / width) * (RIGHT - LEFT),
-            TOP + ((row + draw()) / height) * (BOTTOM - TOP),
-          ]);
+          if (isWithin && draw() > RISING) continue;
+          const [x, y] = [(column + draw()) / width, (row + draw()) / height];
+          places.push([LEFT + x * (RIGHT - LEFT), TOP + y * (BOTTOM - TOP)]);
         }
       }
       return places;
     },
   };
+}
+
+/** In woods, and alone wherever there is room. */
+export function plantTrees(
+  woodland: Woodland,
+  alone: readonly PlanePoint[],
+  [left, top, right, bottom]: PlaneBounds,
+  draw: () => number,
+): { near: TreePlace[]; far: TreePlace[] } {
+  const trees: { near: TreePlace[]; far: TreePlace[] } = { near: [], far: [] };
+  const plant = ([x, y]: PlanePoint) => {
+    const isNear = x > left && y > top && x < right && y < bottom;
+    // Fewer and larger ones will do where nobody looks closely.
+    if (!isNear && draw() < 0.5) return;
+    const radius = (1.8 + 1.8 * draw()) * (isNear ? 1 : 1.3);
+    trees[isNear ? "near" : "far"].push({ x, y, radius, look: Math.floor(draw() * CROWNS) });
+  };
+  woodland.places(draw).forEach(plant);
+  for (const place of alone) if (woodland.isFree(...place) && !woodland.isWood(...place)) plant(place);
+  return trees;
 }

@@ -1,0 +1,251 @@
+// The venue's own ground: what it consists of, whether it was drawn or made up, and how it is painted.
+
+import { createCanvas } from "../../js/scene/paint";
+import {
+  areaPath,
+  colourPaths,
+  drawOverMap,
+  paintRoads,
+  parkCars,
+  pathOf,
+  planeSurface,
+  type Standing,
+} from "./terrain-brushes";
+import type { SceneryShape, TrackScenery } from "./terrain-layers";
+import {
+  rectanglePoints,
+  type TerrainLayout,
+  type VenueCircuit,
+  type VenueRoad,
+  venueBuildings,
+} from "./terrain-layout";
+import { riverCourses } from "./terrain-rivers";
+import type { PlanePoint } from "./track-layout";
+import type { Surface } from "./typography";
+
+export interface Grounds {
+  circuit: Path2D;
+  /** Where cars leave the road and come to rest. */
+  gravel: PlanePoint[][];
+  kerbs: PlanePoint[][];
+  paved: Path2D[];
+  bridges: Path2D[];
+  water: Path2D[];
+  /** Go on beyond what was drawn. */
+  rivers: VenueRoad[];
+  /** Parts of the circuit that nobody drives today. */
+  inactive: Path2D[];
+  pit: PlanePoint[][];
+  roads: VenueRoad[];
+  yards: PlanePoint[][];
+  standing: Standing[];
+}
+
+export const PAVING = "#bcc3ba";
+const WATER = "#86a5ad";
+const GRASS = "#8ba06a";
+const GRAVEL = "#cdc3a4";
+const TRACK = { road: "#53565b", width: 9.4, rim: "#d4d9c4", rimWidth: 12.2 };
+/** Grass on both sides of the circuit, and around what else is paved. */
+const VERGE = { track: 22, paving: 10 };
+
+export function drawnGrounds(
+  circuit: VenueCircuit,
+  scenery: TrackScenery,
+  layout: TerrainLayout,
+  draw: () => number,
+): Grounds {
+  const areas = (shapes: readonly SceneryShape[]) => shapes.map(({ rings }) => areaPath(rings));
+  return {
+    ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: [] },
+    ...{ paved: areas(scenery.pavement), bridges: areas(scenery.bridges), water: areas(scenery.water) },
+    ...{ inactive: areas(scenery.inactive), pit: scenery.pit, roads: [] },
+    rivers: riverCourses(scenery.water, circuit.points, draw),
+    yards: scenery.pavement.flatMap(({ rings }) => rings.filter((ring) => ring.length === 4)),
+    standing: venueBuildings(scenery, layout),
+  };
+}
+
+export function plannedGrounds(circuit: VenueCircuit, layout: TerrainLayout): Grounds {
+  const yards = layout.paved.map((area) => rectanglePoints(area));
+  return {
+    ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: runOffsOf(circuit, layout) },
+    ...{ yards, paved: yards.map((yard) => pathOf(yard)) },
+    ...{ bridges: [], water: [], rivers: [], inactive: [], pit: [] },
+    roads: layout.roads.flatMap((road) => (road.service ? [road] : outside(road, layout))),
+    standing: layout.buildings.map((building) => ({
+      outline: rectanglePoints(building),
+      height: building.z,
+    })),
+  };
+}
+
+/** Only what serves the venue leads across its grounds. */
+function outside({ points, width }: VenueRoad, { contains }: TerrainLayout): VenueRoad[] {
+  const pieces: PlanePoint[][] = [[]];
+  for (const point of points) {
+    if (!contains(...point)) pieces.at(-1)!.push(point);
+    else if (pieces.at(-1)!.length > 0) pieces.push([]);
+  }
+  return pieces.filter((piece) => piece.length > 1).map((piece) => ({ points: piece, width }));
+}
+
+interface Bend {
+  /** The circuit's point in its middle. */
+  at: number;
+  /** On which side of the road its outside lies. */
+  outside: 1 | -1;
+}
+
+/** Kinks need neither kerbs nor gravel. */
+const SHARP = 0.28;
+
+function bendsOf({ points, turns = [] }: VenueCircuit): Bend[] {
+  return turns.flatMap(([x, y]): Bend[] => {
+    const away = points.map((point) => Math.hypot(point[0] - x, point[1] - y));
+    const at = away.indexOf(Math.min(...away));
+    const [before, here, after] = [-8, 0, 8].map((step) => points.at((at + step) % points.length)!);
+    const [inX, inY] = [here![0] - before![0], here![1] - before![1]];
+    const [outX, outY] = [after![0] - here![0], after![1] - here![1]];
+    const turn = Math.atan2(inX * outY - inY * outX, inX * outX + inY * outY);
+    return Math.abs(turn) < SHARP ? [] : [{ at, outside: turn > 0 ? -1 : 1 }];
+  });
+}
+
+/** Along the road from one of its points to another, at a distance that may change on the way. */
+function besideRoad(
+  { points }: VenueCircuit,
+  from: number,
+  to: number,
+  aside: (share: number) => number,
+): PlanePoint[] {
+  return Array.from({ length: to - from + 1 }, (_, i): PlanePoint => {
+    const [before, here, after] = [-2, 0, 2].map((step) => points.at((from + i + step) % points.length)!);
+    const [alongX, alongY] = [after![0] - before![0], after![1] - before![1]];
+    const away = aside(i / (to - from)) / (Math.hypot(alongX, alongY) || 1);
+    return [here![0] - alongY * away, here![1] + alongX * away];
+  });
+}
+
+function kerbsOf(circuit: VenueCircuit): PlanePoint[][] {
+  const edge = TRACK.width / 2 + 0.5;
+  return bendsOf(circuit).flatMap(({ at, outside }) => [
+    besideRoad(circuit, at - 5, at + 5, () => -outside * edge),
+    besideRoad(circuit, at + 6, at + 13, () => outside * edge),
+  ]);
+}
+
+function runOffsOf(circuit: VenueCircuit, { contains, distance }: TerrainLayout): PlanePoint[][] {
+  return bendsOf(circuit).flatMap(({ at, outside }, i) => {
+    const widest = 8 + 2 * (i % 3);
+    const far = besideRoad(
+      circuit,
+      at - 10,
+      at + 10,
+      (share) => outside * (7.5 + widest * Math.sin(Math.PI * share)),
+    );
+    if (far.some(([x, y]) => !contains(x, y) || distance(x, y) < 6)) return [];
+    return [[...besideRoad(circuit, at - 10, at + 10, () => 7 * outside), ...far.toReversed()]];
+  });
+}
+
+/** Fills all that belongs to the venue, with a verge around it, in the colours that the surface has. */
+export function claimGrounds(surface: Surface, grounds: Grounds, share = 1): void {
+  surface.lineWidth = 2 * VERGE.track * share;
+  surface.stroke(grounds.circuit);
+  surface.lineWidth = 2 * VERGE.paving * share;
+  for (const path of [...grounds.paved, ...grounds.inactive, ...grounds.bridges]) {
+    surface.fill(path, "evenodd");
+    surface.stroke(path);
+  }
+  for (const line of grounds.pit) surface.stroke(pathOf(line, false));
+  for (const { outline } of grounds.standing) surface.stroke(pathOf(outline));
+}
+
+/** Mown, in the infield and along everything that belongs to the venue. Softly it becomes the country's own green. */
+export function paintGrass(surface: Surface, grounds: Grounds, { estate }: TerrainLayout): void {
+  const grass = planeSurface(4);
+  grass.clip(pathOf(estate));
+  grass.fillStyle = grass.strokeStyle = GRASS;
+  grass.fill(grounds.circuit);
+  claimGrounds(grass, grounds);
+  drawOverMap(surface, grass.canvas);
+  surface.fillStyle = mowing(surface);
+  surface.fill(grounds.circuit);
+}
+
+/** Stripes of grass that was cut there and back. */
+function mowing(surface: Surface): CanvasPattern {
+  const pen = createCanvas(64, 64).getContext("2d")!;
+  pen.fillStyle = "rgba(214,222,160,.13)";
+  pen.fillRect(0, 0, 64, 32);
+  const pattern = surface.createPattern(pen.canvas, "repeat")!;
+  pattern.setTransform(new DOMMatrix().rotate(-24).scale(0.2));
+  return pattern;
+}
+
+/** What was woods until somebody built here. */
+export function clearVerges(surface: Surface, grounds: Grounds): void {
+  surface.fillStyle = surface.strokeStyle = GRASS;
+  claimGrounds(surface, grounds, 0.68);
+}
+
+/** Banks first, so that nothing separates waters that meet. */
+export function paintWater(surface: Surface, { water, rivers }: Grounds): void {
+  const courses = rivers.map(({ points, width }) => ({ path: pathOf(points, false), width }));
+  for (const [bank, colour] of [
+    [3.4, "#7f8d66"],
+    [0, WATER],
+  ] as const) {
+    surface.strokeStyle = surface.fillStyle = colour;
+    for (const { path, width } of courses) {
+      surface.lineWidth = width + bank;
+      surface.stroke(path);
+    }
+    surface.lineWidth = bank;
+    for (const path of water) {
+      surface.fill(path, "evenodd");
+      if (bank > 0) surface.stroke(path);
+    }
+  }
+}
+
+export function paintGrounds(surface: Surface, grounds: Grounds, draw: () => number): void {
+  const { paved, bridges, inactive, pit, roads, yards, gravel } = grounds;
+  paintRoads(surface, roads, PAVING);
+  surface.fillStyle = GRAVEL;
+  for (const area of gravel) surface.fill(pathOf(area));
+  surface.fillStyle = PAVING;
+  for (const path of paved) surface.fill(path, "evenodd");
+  surface.strokeStyle = "rgba(226,229,220,.8)";
+  surface.lineWidth = 0.55;
+  for (const path of paved) surface.stroke(path);
+  surface.fillStyle = "#a2a5a0";
+  for (const path of inactive) surface.fill(path, "evenodd");
+  const cars = colourPaths();
+  for (const yard of yards) {
+    const [from, to] = yard as [PlanePoint, PlanePoint];
+    parkCars(cars, yard, Math.atan2(to[1] - from[1], to[0] - from[0]), draw);
+  }
+  cars.paint(surface);
+  surface.fillStyle = "#c8cbc5";
+  for (const path of bridges) surface.fill(path, "evenodd");
+  const lanes = pit.map((line) => pathOf(line, false));
+  strokeAll(surface, lanes, "#c9cdc4", 6.6);
+  strokeAll(surface, lanes, TRACK.road, 4.6);
+  strokeAll(surface, [grounds.circuit], TRACK.rim, TRACK.rimWidth);
+  strokeAll(surface, [grounds.circuit], TRACK.road, TRACK.width);
+  const kerbs = grounds.kerbs.map((kerb) => pathOf(kerb, false));
+  surface.lineCap = "butt";
+  strokeAll(surface, kerbs, "#e6e4dc", 1.5);
+  surface.setLineDash([2.6, 2.6]);
+  strokeAll(surface, kerbs, "#b5443b", 1.5);
+  surface.setLineDash([]);
+  surface.lineCap = "round";
+}
+
+function strokeAll(surface: Surface, paths: readonly Path2D[], colour: string, width: number): void {
+  surface.strokeStyle = colour;
+  surface.lineWidth = width;
+  for (const path of paths) surface.stroke(path);
+}
