@@ -137,16 +137,17 @@ function drawLines({
   pen.fillRect(0, 0, width, height);
   const stroke = (outlines: Outline[], colour: string, lineWidth: number) => {
     pen.beginPath();
-    for (const outline of outlines) {
-      let [longitude, latitude] = [0, 0];
-      for (let i = 0; i < outline.length; i += 2) {
-        longitude += outline[i]!;
-        latitude += outline[i + 1]!;
-        const place = [(longitude / 12 / 360 + 0.5) * width, (0.5 - latitude / 12 / 180) * height] as const;
-        // Where the map ends, countries do not.
-        const isEdge = Math.abs(longitude) >= 2159 && (i === 0 || outline[i] === 0);
-        if (i === 0 || isEdge || latitude <= -1079) pen.moveTo(...place);
-        else pen.lineTo(...place);
+    // Three times side by side, for what reaches over an end of the map.
+    for (const shift of [-width, 0, width]) {
+      for (const outline of outlines) {
+        let [longitude, latitude] = [0, 0];
+        for (let i = 0; i < outline.length; i += 2) {
+          longitude += outline[i]!;
+          latitude += outline[i + 1]!;
+          const [x, y] = [(longitude / 12 / 360 + 0.5) * width + shift, (0.5 - latitude / 12 / 180) * height];
+          if (i === 0 || latitude < -1070) pen.moveTo(x, y);
+          else pen.lineTo(x, y);
+        }
       }
     }
     Object.assign(pen, { strokeStyle: colour, lineWidth, lineJoin: "round" });

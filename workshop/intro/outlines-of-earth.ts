@@ -12,6 +12,7 @@ export interface Topology {
 type Shape = { type: "Polygon"; arcs: number[][] } | { type: "MultiPolygon"; arcs: number[][][] };
 
 const STEPS_A_DEGREE = 12;
+const ROUND_THE_EARTH = 360 * STEPS_A_DEGREE;
 
 /** Each country as the outlines of its pieces. */
 export function countryOutlines(topology: Topology): Outline[][] {
@@ -45,7 +46,10 @@ function inSteps(places: (readonly [number, number])[]): Outline {
   const outline: Outline = [];
   let [x, y] = [0, 0];
   for (const [longitude, latitude] of [...places, places[0]!]) {
-    const [nextX, nextY] = [Math.round(longitude * STEPS_A_DEGREE), Math.round(latitude * STEPS_A_DEGREE)];
+    const nextY = Math.round(latitude * STEPS_A_DEGREE);
+    let nextX = Math.round(longitude * STEPS_A_DEGREE);
+    // Where the map ends, countries do not.
+    if (outline.length > 0) nextX += Math.round((x - nextX) / ROUND_THE_EARTH) * ROUND_THE_EARTH;
     if (outline.length > 0 && nextX === x && nextY === y) continue;
     outline.push(nextX - x, nextY - y);
     [x, y] = [nextX, nextY];

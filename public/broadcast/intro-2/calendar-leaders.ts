@@ -74,7 +74,8 @@ export function createCalendarLeaders(
       const { world, screen, visible, opacity, junction, target } = routes[i]!;
       const panel = panels[i]!;
       panelCorner(panel, target);
-      const shown = regionFade(region, t);
+      // Without their board the lines would lead nowhere.
+      const shown = regionFade(region, t) * panel.mesh.material.uniforms["line"]!.value;
       let seen = 0;
       let strongest = 0;
       for (const [j, place] of world.entries()) {
@@ -93,7 +94,7 @@ export function createCalendarLeaders(
         lines.write(segment++, spot, junction, isLine ? STRENGTH * opacity[j]! : 0);
       }
       const reaches = seen > 0 && panel.mesh.visible;
-      const strength = panel.opacity.value * strongest * panel.mesh.material.uniforms["line"]!.value;
+      const strength = panel.opacity.value * strongest;
       lines.write(segment++, junction, target, reaches ? STRENGTH * strength : 0);
     }
     lines.upload();

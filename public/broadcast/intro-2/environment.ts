@@ -200,7 +200,7 @@ function paintOutline({ country, round }: Texts): Surface {
   const outline = canvas(2048, 256);
   outline.fillRect(0, 0, 2048, 256);
   outline.font = "150px IntroBlack";
-  Object.assign(outline, { strokeStyle: "#fff", lineWidth: 1.5, lineJoin: "round" });
+  Object.assign(outline, { strokeStyle: "#fff", lineWidth: 5, lineJoin: "round" });
   outline.save();
   outline.translate(180, 0);
   outline.scale(Math.min(1.78, 1680 / outline.measureText(country).width), 1);

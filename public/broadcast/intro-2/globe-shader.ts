@@ -59,7 +59,7 @@ vec3 wallColour(vec3 at, float soft) {
   vec2 uv = vec2(around, 1.0 - (720.0 - (height - 0.34) * ${(4096 / (2 * Math.PI * 8)).toFixed(4)}) / 1024.0);
   float ink = wallInk(uv, soft);
   // The letters stand off the wall, and their shadow falls to the lower right.
-  float shadow = wallInk(uv + vec2(-0.0014, 0.0050), soft + 1.3);
+  float shadow = wallInk(uv + vec2(-0.0012, 0.0045), soft + 2.0);
 
   vec3 plaster = mix(vec3(0.36, 0.385, 0.455), vec3(0.66, 0.685, 0.735), exp(-height * 0.30));
   // Daylight falls in through slits in the roof, at the slant of the whole family.
@@ -72,7 +72,7 @@ vec3 wallColour(vec3 at, float soft) {
   plaster *= 1.0 - 0.30 * shadow * (1.0 - ink);
 
   vec3 letters = vec3(0.024, 0.027, 0.050) + vec3(0.05, 0.05, 0.055) * (beam + exp(-height * 0.8));
-  vec3 colour = mix(plaster, letters, ink) + 0.16 * max(ink - shadow, 0.0);
+  vec3 colour = mix(plaster, letters, ink) + 0.08 * max(ink - shadow, 0.0);
   colour = mix(colour, HAZE, 0.10);
   colour *= mix(vec3(0.050, 0.050, 0.088), vec3(1.0), lights);
   // A line of light along the foot of the wall, and the dark joint beneath it. It stays lit to the end.
@@ -113,7 +113,7 @@ vec3 hallColour(vec3 from, vec3 ray, float soft) {
   // Polished: the wall stands in it upside down, softer with distance from its foot.
   vec3 mirrored = vec3(wall.x, 2.0 * FLOOR - wall.y, wall.z);
   float gloss = 0.16 + 0.70 * pow(1.0 - abs(ray.y), 6.0);
-  vec3 reflection = wallColour(mirrored, soft + 1.2 + 0.9 * (mirrored.y - FLOOR));
+  vec3 reflection = wallColour(mirrored, soft + 2.0 + 1.0 * (mirrored.y - FLOOR));
 
   // The globe's own reflection: the ray goes on upwards and may meet it.
   vec3 up = vec3(ray.x, -ray.y, ray.z);
@@ -132,6 +132,7 @@ uniform float time, perspective, sweep, arrival, cleanEarth;
 uniform vec2 center, radius;
 uniform mat3 orientation;
 uniform vec4 homeFrame;
+uniform vec3 venue;
 uniform sampler2D earthMap, landMask, cloudMap, oceanLight, hologramMap, gridMap, outlineMap, homeMap;
 
 vec2 mapPlace(vec3 g) {
@@ -161,15 +162,17 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
 
   // Sun on the sea: no lamp but a wide warm sheen, drawn out and broken by wind on the water.
   vec3 halfway = normalize(SUN + toEye);
-  float wind = textureGrad(oceanLight, uv * vec2(8.0, 4.0), dx * 8.0, dy * 4.0).r - 0.5;
-  float mirror = max(dot(n, normalize(halfway + 0.05 * wind * east)), 0.0);
-  float sheen = 0.10 * pow(mirror, 10.0) + 0.26 * pow(mirror, 42.0) + 0.42 * pow(mirror, 170.0);
-  colour += water * sheen * (1.0 + 0.8 * wind) * vec3(1.0, 0.89, 0.72);
+  float wind = 2.0 * textureGrad(oceanLight, uv, dx, dy).r - 1.0;
+  float mirror = max(dot(n, normalize(halfway + 0.07 * wind * east)), 0.0);
+  float sheen = 0.09 * pow(mirror, 9.0) + 0.20 * pow(mirror, 38.0) + 0.24 * pow(mirror, 150.0);
+  colour += water * sheen * max(0.15, 1.0 + 1.1 * wind) * vec3(1.0, 0.89, 0.72);
 
   // Clouds lie above the ground: they shade it a little further from the sun.
   vec2 towardsSun = vec2(dot(SUN, east) / max(0.2, cos((uv.y - 0.5) * 3.14159)), 2.0 * dot(SUN, north)) * 0.0016;
-  float shade = textureGrad(cloudMap, uv + towardsSun, dx, dy).r;
-  float cloud = textureGrad(cloudMap, uv, dx, dy).r;
+  // They part over tonight's venue: the viewer is to see it.
+  float parted = 1.0 - arrival * exp(-12.0 * dot(g - venue, g - venue)) * step(0.5, dot(venue, venue));
+  float shade = parted * textureGrad(cloudMap, uv + towardsSun, dx, dy).r;
+  float cloud = parted * textureGrad(cloudMap, uv, dx, dy).r;
   colour *= 1.0 - 0.55 * shade * (1.0 - cloud);
   float lit = 0.12 + 0.78 * smoothstep(-0.15, 0.9, dot(n, SUN)) + 0.30 * clamp(cloud - shade, -0.25, 0.4);
   colour = mix(colour, vec3(0.97, 0.98, 1.0) * lit, cloud * 0.94);
@@ -207,7 +210,7 @@ vec3 linesColour(vec3 n, vec3 ray, vec2 uv, vec2 dx, vec2 dy, vec2 backUv, vec3 
 
 // A band orbits the globe of lines, with the country in outlined letters; side picks its near or far half.
 float ringLight(vec3 from, vec3 ray, float side) {
-  const float R = 1.34, HIGH = 0.24;
+  const float R = 1.34, HIGH = 0.27;
   const mat3 LEAN = mat3(0.966, -0.247, -0.075, 0.259, 0.921, 0.291, 0.0, -0.300, 0.954);
   vec3 o = from * LEAN, d = ray * LEAN;
   float a = dot(d.xz, d.xz), b = dot(o.xz, d.xz), c = dot(o.xz, o.xz) - R * R;
@@ -278,6 +281,9 @@ void main() {
   vec2 corner = vPixel / vec2(${WIDTH.toFixed(1)}, ${HEIGHT.toFixed(1)}) - 0.5;
   colour *= 1.0 - 0.34 * dot(corner, corner);
   float grain = fract(sin(dot(floor(vPixel), vec2(12.9898, 78.233))) * 43758.5453) - 0.5;
-  gl_FragColor = vec4(colour * (1.0 + grain * 0.012), 1.0);
+  colour *= 1.0 + grain * 0.012;
+  // All of it comes out of the light that ends the title, the globe first.
+  float veil = 1.0 - smoothstep(0.0, mix(0.85, 0.5, inside), time);
+  gl_FragColor = vec4(mix(colour, HAZE, veil), 1.0);
   #include <colorspace_fragment>
 }`;

@@ -165,7 +165,7 @@ void main() {
   vec2 extent = vec2(size.x, size.y * drawn);
   if (abs(vSide.x) > 0.1 && abs(vSide.y) > 0.1) {
     vec2 past = max(abs(vPlace.xy - extent * 0.5 - vec2(18.0, 26.0)) - extent * 0.5 + 30.0, 0.0);
-    gl_FragColor = vec4(0.0, 0.0, 0.0, 0.42 * seen * drawn * pow(smoothstep(100.0, 0.0, length(past)), 1.5));
+    gl_FragColor = vec4(0.0, 0.0, 0.0, 0.42 * seen * drawn * smoothstep(0.35, 0.95, abs(facing.z)) * pow(smoothstep(100.0, 0.0, length(past)), 1.5));
     return;
   }
   // The face's axes run down and into the depth, the hall's up and towards the eye.
@@ -182,7 +182,8 @@ void main() {
     vec3 bounced = hallColour(eye + intoRoom(ray) * 2.0, intoRoom(reflect(ray, front)), 2.0);
     float glancing = pow(1.0 - abs(dot(ray, front)), 4.0);
     colour = mix(vec3(0.0135, 0.0120, 0.0220), vec3(0.0060, 0.0050, 0.0120), uv.y);
-    colour += pow(bounced, vec3(5.0)) * (0.045 + 0.8 * glancing);
+    // The brightest lines of the hall would strike the names out.
+    colour += pow(min(bounced, 0.85), vec3(5.0)) * (0.03 + 0.8 * glancing);
     // A lighter field above a slanted edge; it runs across the face while the board turns.
     float past = vPlace.x + vPlace.y - size.x * (0.92 - 0.9 * front.x);
     colour += 0.013 * smoothstep(2.0, -2.0, past) + 0.009 * smoothstep(2.0, -2.0, abs(past - 44.0) - 13.0);

@@ -15,6 +15,7 @@ import {
   SRGBColorSpace,
   Texture,
   Vector2,
+  Vector3,
   WebGLRenderer,
 } from "three";
 import type { IntroScenePart } from "../intro/composition";
@@ -33,6 +34,7 @@ import {
   clamp,
   DURATION,
   type GlobeKey,
+  geographic,
   interval,
   mix,
   type PlacardRecord,
@@ -96,6 +98,7 @@ export async function createIntroScene(
     ...inputs,
     ...hall,
     ...{ sweep: { value: -1 }, arrival: { value: 0 } },
+    venue: { value: new Vector3(...(content?.target ? geographic(...content.target) : [0, 0, 0])) },
     ...{ earthMap: { value: earthMap }, landMask: { value: landMask }, cloudMap: { value: cloudMap } },
     ...{ oceanLight: { value: oceanLight }, hologramMap: { value: hologramMap } },
     ...{ gridMap: { value: room.grid }, outlineMap: { value: room.outline } },
@@ -120,10 +123,7 @@ export async function createIntroScene(
   const pins = createPins(inputs, content?.pinRegions ?? REGIONS);
   const connections = content ? createCalendarLeaders(inputs, regions, panels) : createConnections(inputs);
   const leaders = content ? [connections] : [connections, createPanelLeaders(inputs, panels)];
-  const title = createTitle(
-    inputs,
-    titleImages.map(({ canvas: card }) => card),
-  );
+  const title = createTitle(inputs, titleImages);
   const light = createLight(inputs);
   const scene = new Scene().add(
     ...[surface, pins, title.mesh, light],

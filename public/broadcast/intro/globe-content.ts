@@ -1,6 +1,6 @@
 // What the globe tells of tonight: the season's venues by the part of the world they are in, and the name of the place.
 
-import { type CalendarRegion, type Coordinates, type Place, REGIONS } from "../intro-2/timeline";
+import { type CalendarRegion, type Coordinates, clamp, type Place, REGIONS } from "../intro-2/timeline";
 import type { IntroModel } from "./model";
 import { PALETTE } from "./palette";
 import { canvas, fittedText, type IntroFamily, type Surface } from "./typography";
@@ -72,18 +72,31 @@ export function demoPictures(): Pick<GlobeContent, "panelImages" | "titleImages"
 }
 
 function titleCards(round: string, country: string, venue: string): Surface[] {
+  const air = airBetween(country, "IntroBlack", 205.32);
   return [
     locationCard(`ROUND ${round}`, 1056, 142, [74, 24, 912, 92], {
       ...{ family: "IntroWide", color: "#ea001b", spacing: 0.3 },
     }),
     locationCard(country, 3072, 266, [32, 30.34, 3008, 205.32], {
-      family: "IntroBlack",
-      color: PALETTE.text,
+      ...{ family: "IntroBlack", color: PALETTE.text, spacing: air },
     }),
-    locationCard(venue, 618, 124, [30, 16.66, 555.34, 91.34], {
+    locationCard(venue, 1536, 124, [30, 16.66, 1476, 91.34], {
       ...{ family: "IntroDigits", color: PALETTE.text, spacing: 0.3 },
     }),
   ];
+}
+
+const SPREAD = 1700;
+const MOST_AIR = 0.55;
+
+/** Long countries fill the frame by their letters, short ones by the air between them. */
+function airBetween(text: string, family: IntroFamily, height: number): number {
+  const surface = canvas(1, 1);
+  surface.font = `1000px ${family}`;
+  const { width, actualBoundingBoxAscent } = surface.measureText(text);
+  const size = (height / Math.max(1, actualBoundingBoxAscent)) * 1000;
+  const gaps = Math.max(1, [...text].length - 1);
+  return clamp((SPREAD / size - width / 1000) / gaps, 0, MOST_AIR);
 }
 
 function coordinatesOf({ latitude, longitude }: IntroModel["track"]): Coordinates | null {
@@ -92,20 +105,26 @@ function coordinatesOf({ latitude, longitude }: IntroModel["track"]): Coordinate
 
 function paintPanel(places: readonly Place[], [width, height]: readonly [number, number]): Surface {
   const step = Math.min(66, Math.max(46, (height - 28) / Math.max(1, places.length)));
-  const needed = Math.round(36 + Math.max(0, places.length - 1) * step + 29.4);
-  const surface = canvas(width * PANEL_DETAIL, Math.max(height, needed) * PANEL_DETAIL);
+  // A board ends below its last name, or one with a single venue would stand there nearly empty.
+  const needed = places.length > 0 ? Math.round(36 + (places.length - 1) * step + 29.4) : height;
+  const surface = canvas(width * PANEL_DETAIL, needed * PANEL_DETAIL);
   surface.scale(PANEL_DETAIL, PANEL_DETAIL);
   const room = width - 44;
   for (const [i, [label, , , selected]] of places.entries()) {
     const top = 18 + i * step;
-    surface.font = `42px IntroBold`;
+    if (i > 0) {
+      surface.fillStyle = "#ffffff24";
+      surface.fillRect(22, top - (step - 29.4) / 2, room, 1);
+    }
+    if (selected) {
+      surface.fillStyle = PALETTE.accent;
+      surface.fillRect(8, top - 2, 5, 33.4);
+    }
+    surface.font = "42px IntroName";
     const natural = surface.measureText(label).width + Math.max(0, [...label].length - 1);
-    const size = 42 * Math.min(1, room / Math.max(1, natural));
-    const color = selected ? PALETTE.text : "#d4d3d8";
     fittedText(surface, label, {
-      ...{ x: 22, y: top + 29.4, width: room, size, color },
-      family: "IntroBold",
-      spacing: 1,
+      ...{ x: 22, y: top + 29.4, width: room, size: 42 * Math.min(1, room / Math.max(1, natural)) },
+      ...{ color: selected ? PALETTE.text : "#d4d3d8", family: "IntroName", spacing: 1 },
     });
   }
   return surface;
@@ -122,6 +141,7 @@ function locationCard(
   { family, color, spacing = 0 }: CardLook,
 ): Surface {
   const surface = canvas(width, height);
+  if (spacing !== 0) surface.fontKerning = "none";
   const letters = [...text].length;
   const measure = (size: number) => {
     surface.font = `${size}px ${family}`;

@@ -21,6 +21,7 @@ const FAMILIES = {
   IntroNumber: ["112%", "700"],
   IntroDigits: ["100%", "900"],
   IntroBold: ["112%", "600"],
+  IntroName: ["80%", "800"],
 } as const;
 export type IntroFamily = keyof typeof FAMILIES;
 
@@ -86,6 +87,8 @@ export function fittedText(
   surface.textAlign = "left";
   surface.fillStyle = color;
   const letters = [...text];
+  // Letters that are set one by one keep their distance, also where a pair of them would move together.
+  if (spacing !== 0) surface.fontKerning = "none";
   const natural = surface.measureText(text).width + spacing * Math.max(0, letters.length - 1);
   const squeeze = Math.min(1, width / Math.max(1, natural));
   const drawn = natural * squeeze;
