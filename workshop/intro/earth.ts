@@ -38,12 +38,15 @@ try {
       water: photograph("earth-water.png", "png"),
     }),
   );
+  const [water, night] = [photograph("earth-water.png", "png"), photograph("earth-night.jpg", "jpeg")];
   await save(
     "water",
-    page.evaluate(drawWater, {
-      ...{ width: WIDTH / 2, height: HEIGHT / 2 },
-      water: photograph("earth-water.png", "png"),
-    }),
+    page.evaluate(drawMask, { width: WIDTH / 2, height: HEIGHT / 2, source: water, red: 1, blue: 0 }),
+  );
+  // Nights are blue in that picture, and only towns are not.
+  await save(
+    "city-lights",
+    page.evaluate(drawMask, { width: WIDTH, height: HEIGHT, source: night, red: 2.2, blue: -0.6 }),
   );
   await save("hologram-surface", page.evaluate(drawLines, { width: WIDTH, height: HEIGHT, coasts, borders }));
   await save("clouds", drawMap(cloudMap(WIDTH, HEIGHT), WIDTH, 0.72));
@@ -116,13 +119,25 @@ async function drawGround({
   return pen.canvas.toDataURL("image/webp", 0.86);
 }
 
-async function drawWater({ width, height, water }: Size & { water: string }): Promise<string> {
+/** Its red against its blue, which is all that a mask needs. */
+async function drawMask({
+  width,
+  height,
+  source,
+  red,
+  blue,
+}: Size & { source: string; red: number; blue: number }): Promise<string> {
   const image = new Image();
-  image.src = water;
+  image.src = source;
   await image.decode();
   const pen = Object.assign(document.createElement("canvas"), { width, height }).getContext("2d")!;
   pen.imageSmoothingQuality = "high";
   pen.drawImage(image, 0, 0, width, height);
+  const picture = pen.getImageData(0, 0, width, height);
+  for (let at = 0; at < picture.data.length; at += 4) {
+    picture.data.fill(picture.data[at]! * red + picture.data[at + 2]! * blue, at, at + 3);
+  }
+  pen.putImageData(picture, 0, 0);
   return pen.canvas.toDataURL("image/webp", 0.8);
 }
 

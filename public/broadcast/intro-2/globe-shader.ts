@@ -133,7 +133,7 @@ uniform vec2 center, radius;
 uniform mat3 orientation;
 uniform vec4 homeFrame;
 uniform vec3 venue;
-uniform sampler2D earthMap, landMask, cloudMap, oceanLight, hologramMap, gridMap, outlineMap, homeMap;
+uniform sampler2D earthMap, landMask, cloudMap, oceanLight, hologramMap, gridMap, outlineMap, homeMap, cityLights;
 
 vec2 mapPlace(vec3 g) {
   return vec2(atan(g.x, g.z) / TAU + 0.5, asin(clamp(g.y, -1.0, 1.0)) / 3.14159265 + 0.5);
@@ -145,7 +145,9 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   vec3 east = orientation * normalize(vec3(g.z, 0.0, -g.x));
   vec3 north = cross(n, east);
 
-  float day = smoothstep(-0.10, 1.0, dot(n, SUN));
+  // With the hall's lights evening comes over the Earth.
+  float evening = 1.0 - lights;
+  float day = smoothstep(-0.10 + 0.46 * evening, 1.0 + 0.25 * evening, dot(n, SUN));
   vec3 land = mix(vec3(dot(ground, vec3(0.3, 0.6, 0.1))), ground, 0.92) * 0.98;
   vec3 sea = mix(vec3(0.004, 0.020, 0.050), ground * vec3(0.5, 1.05, 1.15), 0.42);
   vec3 colour = mix(land, sea, water) * (0.12 * vec3(0.75, 0.9, 1.25) + mix(3.1, 2.45, lights) * day * vec3(1.0, 0.965, 0.90));
@@ -156,16 +158,16 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
     home.x = home.x - floor(uv.x - homeFrame.x + 0.5) / homeFrame.z;
     float within = step(max(abs(home.x), abs(home.y)), 0.5);
     float country = within * textureGrad(homeMap, home + 0.5, dx / homeFrame.zw, dy / homeFrame.zw).r;
-    colour *= mix(1.0, mix(0.74, 1.5, smoothstep(0.1, 0.4, country)), arrival);
+    colour *= mix(1.0, mix(0.80, 3.0, smoothstep(0.1, 0.4, country)), arrival);
     colour = mix(colour, vec3(1.0), smoothstep(0.55, 0.85, country) * arrival * 0.85);
   }
 
   // Sun on the sea: no lamp but a wide warm sheen, drawn out and broken by wind on the water.
   vec3 halfway = normalize(SUN + toEye);
   float wind = 2.0 * textureGrad(oceanLight, uv, dx, dy).r - 1.0;
-  float mirror = max(dot(n, normalize(halfway + 0.07 * wind * east)), 0.0);
+  float mirror = max(dot(n, normalize(halfway + 0.04 * wind * east)), 0.0);
   float sheen = 0.09 * pow(mirror, 9.0) + 0.20 * pow(mirror, 38.0) + 0.24 * pow(mirror, 150.0);
-  colour += water * sheen * max(0.15, 1.0 + 1.1 * wind) * vec3(1.0, 0.89, 0.72);
+  colour += water * sheen * (1.0 + 0.6 * wind) * vec3(1.0, 0.89, 0.72);
 
   // Clouds lie above the ground: they shade it a little further from the sun.
   vec2 towardsSun = vec2(dot(SUN, east) / max(0.2, cos((uv.y - 0.5) * 3.14159)), 2.0 * dot(SUN, north)) * 0.0016;
@@ -174,8 +176,14 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   float shade = parted * textureGrad(cloudMap, uv + towardsSun, dx, dy).r;
   float cloud = parted * textureGrad(cloudMap, uv, dx, dy).r;
   colour *= 1.0 - 0.55 * shade * (1.0 - cloud);
-  float lit = 0.12 + 0.78 * smoothstep(-0.15, 0.9, dot(n, SUN)) + 0.30 * clamp(cloud - shade, -0.25, 0.4);
+  float lit = 0.12 + 0.78 * smoothstep(-0.15 + 0.46 * evening, 0.9 + 0.25 * evening, dot(n, SUN)) + 0.30 * clamp(cloud - shade, -0.25, 0.4);
   colour = mix(colour, vec3(0.97, 0.98, 1.0) * lit, cloud * 0.94);
+
+  float night = 1.0 - smoothstep(0.05, 0.5, day);
+  if (night > 0.0) {
+    float towns = smoothstep(0.10, 0.85, textureGrad(cityLights, uv, dx, dy).r);
+    colour += night * mix(0.5, 1.0, evening) * towns * (1.0 - 0.8 * cloud) * vec3(2.6, 1.55, 0.62);
+  }
 
   // Ice and cloud tops keep their drawing instead of running into plain white.
   colour = min(colour, 0.62 + 0.36 * tanh((colour - 0.62) / 0.36));

@@ -88,7 +88,7 @@ void main() {
   vSeen = smoothstep(perspective + 0.01, perspective + 0.055, place.z) * smoothstep(1.9, 2.3, time);
   vSeen *= mix(1.0 - smoothstep(pinsOut.x, pinsOut.y, time), 1.0, selected);
   // In pixels of the frame, upwards. Tonight's pin needs room to stand.
-  vSpot = position.xy * mix(8.5, 100.0, selected);
+  vSpot = position.xy * mix(8.5, 170.0, selected);
   gl_Position = onScreen(place.xy + vec2(vSpot.x, -vSpot.y));
 }`,
     `
@@ -98,7 +98,8 @@ varying float vSelected, vSeen;
 const vec3 RED = vec3(0.871, 0.0060, 0.0018);
 
 vec4 over(vec4 below, vec3 colour, float alpha) {
-  return vec4(mix(below.rgb, colour, alpha), below.a + alpha * (1.0 - below.a));
+  float both = alpha + below.a * (1.0 - alpha);
+  return vec4(mix(below.rgb, colour, alpha / max(both, 0.001)), both);
 }
 
 void main() {
@@ -107,22 +108,22 @@ void main() {
   if (vSelected > 0.5) {
     // Rings run out from the place, until the pin stands there.
     float wave = fract(time * 0.6);
-    colour = vec4(vec3(1.0), 0.8 * smoothstep(1.4, 0.4, abs(r - 9.0 - 46.0 * wave)) * (1.0 - wave));
+    colour = vec4(vec3(1.0), 0.8 * smoothstep(1.4, 0.4, abs(r - 8.0 - 34.0 * wave)) * (1.0 - wave));
     colour = over(colour, vec3(1.0), smoothstep(8.4, 7.4, r));
     colour = over(colour, RED, smoothstep(5.8, 4.8, r));
 
     float down = smoothstep(9.4, 9.8, time);
-    float raised = 190.0 * (1.0 - down) * (1.0 - down);
+    float raised = 95.0 * (1.0 - down) * (1.0 - down);
     float shown = smoothstep(9.4, 9.52, time);
     // Its shadow lies to the lower right, away from the sun.
     vec2 lying = vec2(dot(vSpot, vec2(0.87, -0.49)), dot(vSpot, vec2(0.49, 0.87)));
-    float shadow = smoothstep(2.6, 0.4, abs(lying.y)) * smoothstep(0.0, 6.0, lying.x) * smoothstep(52.0, 44.0, lying.x);
-    shadow = max(shadow, smoothstep(13.0, 6.0, length((lying - vec2(50.0, 0.0)) * vec2(0.8, 1.3))));
+    float shadow = smoothstep(2.6, 0.4, abs(lying.y)) * smoothstep(0.0, 6.0, lying.x) * smoothstep(42.0, 35.0, lying.x);
+    shadow = max(shadow, smoothstep(13.0, 6.0, length((lying - vec2(40.0, 0.0)) * vec2(1.0, 1.6))));
     colour = over(colour, vec3(0.0), 0.45 * shadow * shown * down);
     vec2 at = vSpot - vec2(0.0, raised);
-    float needle = smoothstep(1.9, 1.1, abs(at.x) + max(0.0, 5.0 - at.y) * 0.2) * step(0.0, at.y) * step(at.y, 66.0);
+    float needle = smoothstep(1.7, 0.9, abs(at.x) + max(0.0, 5.0 - at.y) * 0.2) * step(0.0, at.y) * step(at.y, 55.0);
     colour = over(colour, mix(vec3(0.95), vec3(0.25, 0.26, 0.30), smoothstep(-1.2, 1.4, at.x)), needle * shown);
-    vec2 head = (at - vec2(0.0, 70.0)) / 14.0;
+    vec2 head = (at - vec2(0.0, 58.0)) / 11.5;
     float ball = length(head);
     vec3 n = vec3(head, sqrt(max(0.0, 1.0 - ball * ball)));
     float light = 0.16 + 1.05 * max(0.0, dot(n, vec3(-0.50, 0.55, 0.67)));

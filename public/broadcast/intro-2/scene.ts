@@ -75,10 +75,12 @@ export async function createIntroScene(
     loadData<Countries>("countries"),
     createEnvironmentTextures(renderer, content?.model),
     loadMap("earth", anisotropy),
-    ...["water", "clouds", "ocean-light", "hologram-surface"].map((name) => loadMap(name, anisotropy)),
+    ...["water", "clouds", "ocean-light", "hologram-surface", "city-lights"].map((name) =>
+      loadMap(name, anisotropy),
+    ),
   ]);
   earthMap.colorSpace = SRGBColorSpace;
-  const [landMask, cloudMap, oceanLight, hologramMap] = masks.map((map) =>
+  const [landMask, cloudMap, oceanLight, hologramMap, cityLights] = masks.map((map) =>
     Object.assign(map, { format: RedFormat }),
   );
 
@@ -101,6 +103,7 @@ export async function createIntroScene(
     venue: { value: new Vector3(...(content?.target ? geographic(...content.target) : [0, 0, 0])) },
     ...{ earthMap: { value: earthMap }, landMask: { value: landMask }, cloudMap: { value: cloudMap } },
     ...{ oceanLight: { value: oceanLight }, hologramMap: { value: hologramMap } },
+    cityLights: { value: cityLights },
     ...{ gridMap: { value: room.grid }, outlineMap: { value: room.outline } },
     ...{ homeMap: { value: home.map }, homeFrame: { value: home.frame } },
   } satisfies Record<string, IUniform>;
