@@ -1,0 +1,126 @@
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import { type OpenedPage, openBridge, openFeed, openPanel, type RunningHost, startHost } from "./support";
+
+let host: RunningHost;
+let panel: OpenedPage;
+// A minute after the flag of the simulated race.
+beforeAll(async () => {
+  host = await startHost({ at: "race+3100" });
+});
+beforeEach(async () => {
+  if (!panel || panel.isClosed()) panel = await openHighlights();
+});
+
+async function openHighlights(): Promise<OpenedPage> {
+  const opened = await openPanel(host);
+  await opened.locator('[data-page="highlights"]').click();
+  return opened;
+}
+
+const line = () => panel.locator("#hlPlayerState").textContent();
+const rows = (selector = "tr") => panel.locator(`#hlEventsBody ${selector}`);
+
+async function buildReel(seconds: number): Promise<void> {
+  await panel.evaluate(
+    (maxDurationSeconds) => window.api.setHighlightsConfig({ maxDurationSeconds }),
+    seconds,
+  );
+  await panel.locator("#hlBtnForceGenerate").click();
+  await panel.locator("#hlBtnPlayPause:enabled").waitFor();
+}
+
+test("one press plays the race again, with its graphics, and then the stream is live", async () => {
+  await buildReel(60);
+  const tower = openFeed(host, "standings");
+  // The replay at eight times its speed, so that nobody waits for a minute.
+  await panel.locator("#hlSpeedSelect").selectOption("8");
+  await panel.locator("#hlBtnPlayPause").click();
+  await expect.poll(() => tower.last("HighlightSnapshot")).toBeDefined();
+  await panel.getByText("Finished. Back to live").waitFor();
+  await expect.poll(() => tower.messages.at(-1)?.event).not.toBe("HighlightSnapshot");
+  expect(tower.last("HighlightSnapshotEnd")).toBeDefined();
+  expect(await panel.locator("#hlTimeElapsed").textContent()).toBe(
+    await panel.locator("#hlTimeTotal").textContent(),
+  );
+  expect(panel.errors).toEqual([]);
+  tower.socket.close();
+});
+
+test("a reel can be paused, left for another clip, and goes on from there", async () => {
+  await panel.locator("#hlSpeedSelect").selectOption("1");
+  await panel.locator("#hlBtnRestart").click();
+  await expect.poll(line).toBe("Playing");
+  // The button keeps the keyboard, though each action disables it.
+  await panel.locator("#hlBtnPlayPause").press("Enter");
+  await expect.poll(line).toBe("Paused");
+  await panel.keyboard.press("Enter");
+  await expect.poll(line).toBe("Playing");
+  await panel.keyboard.press("Enter");
+  await expect.poll(line).toBe("Paused");
+  const first = await panel.locator("#hlPlayerClipLabel").textContent();
+  await panel.locator("#hlBtnNext").click();
+  await expect.poll(() => panel.locator("#hlPlayerClipLabel").textContent()).not.toBe(first);
+  expect(await line()).toBe("Paused");
+  await panel.locator("#hlBtnPlayPause").click();
+  await expect.poll(line).toBe("Playing");
+});
+
+test("a replay that somebody else stops is started once more, and given up the second time", async () => {
+  const { call } = await openBridge(host);
+  const speed = async () => {
+    const answer = await call("replayState");
+    return answer.ok ? answer.speed : undefined;
+  };
+  await panel.locator("#hlBtnRestart").click();
+  await expect.poll(line).toBe("Playing");
+  await call("replayPause");
+  await expect.poll(speed).toBe(0);
+  await expect.poll(speed).toBe(1);
+  await call("replayPause");
+  await panel.getByText("The replay stopped responding during the clip.").waitFor();
+});
+
+test("graphics are live again when the last panel closes in the middle of a reel", async () => {
+  const tower = openFeed(host, "standings");
+  await panel.locator("#hlBtnRestart").click();
+  await expect.poll(() => tower.last("HighlightSnapshot")).toBeDefined();
+  await panel.close();
+  await expect.poll(() => tower.last("HighlightSnapshotEnd")).toBeDefined();
+  tower.socket.close();
+});
+
+test("the list shows what its filters let through, and keeps every quick choice", async () => {
+  await buildReel(480);
+  const all = await rows().count();
+  await panel.locator("#hlTypeFilter").selectOption("INCIDENT");
+  const incidents = await rows().count();
+  expect(incidents).toBeGreaterThan(0);
+  expect(await panel.locator("#hlFilterCount").textContent()).toBe(`${incidents} of ${all} clips`);
+  await panel.locator("#hlTypeFilter").selectOption("all");
+
+  const included = rows("input:checked");
+  const before = await included.count();
+  // Without waiting for an answer in between.
+  await included.evaluateAll((boxes) => {
+    for (const box of boxes.slice(0, 3)) (box as HTMLInputElement).click();
+  });
+  await expect.poll(() => included.count()).toBe(before - 3);
+  await panel.locator("#hlBtnReset").click();
+  await panel.getByText("No Highlights yet").waitFor();
+  expect(await rows().count()).toBe(0);
+});
+
+test("settings of one reel leave those beside them alone", async () => {
+  await panel.locator("#btnHighlightsTransitionConfig").click();
+  await panel.locator("#toggleMiniclipAudio").click();
+  await panel.locator("#inputMiniclipMaxDuration").fill("0");
+  await panel.locator("#inputMiniclipMaxDuration").press("Enter");
+  await panel.locator("#btnDynamicDefaultAudio").click();
+  await panel.locator("#sliderMiniclipVolume").fill("40");
+  const stored = () => panel.evaluate(async () => (await window.api.getConfig()).highlights);
+  await expect
+    .poll(stored)
+    .toMatchObject({ miniclip: { audioEnabled: true, maxDurationSeconds: 1, volume: 40 } });
+  expect((await stored()).dynamic.audioPath).toBe("assets/audio/reel.mp3");
+  expect(await panel.locator("#toggleMiniclipAudio").getAttribute("aria-pressed")).toBe("true");
+});
