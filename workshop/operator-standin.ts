@@ -1,7 +1,8 @@
-// Stands in for the operator on Windows: presses a shortcut, commands the simulator as the host does, and watches in its
+// Stands in for the operator on Windows: presses a shortcut and hears it as the host does, commands the simulator as the host does, and watches in its
 // telemetry whether it obeys.
 
 import type { Telemetry } from "../contract/telemetry";
+import { createListenerProcess } from "../desktop/host/shortcuts/listener-process";
 import { createRealSimulator } from "../desktop/host/simulator/real/real-simulator";
 import { createWindowsLink } from "../desktop/host/simulator/real/windows-link";
 import type { SimulatorCommand } from "../desktop/host/simulator/simulator";
@@ -27,6 +28,14 @@ const STEPS: [SimulatorCommand, isDone: (telemetry: Telemetry) => boolean][] = [
   ],
   [{ kind: "replayToEnd" }, ({ IsReplayPlaying }) => !IsReplayPlaying],
 ];
+
+const keyboard = createListenerProcess({
+  programFolder: process.cwd(),
+  kind: "keyboard",
+  onPress: (name) => console.log(`heard the ${name} shortcut`),
+  log: console.log,
+});
+await keyboard.listen({ next: "Ctrl+F9" });
 
 const { default: koffi } = await import("koffi" as string);
 const moveKey = koffi
