@@ -6,10 +6,10 @@ import { join, resolve } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { DEFAULT_PORT } from "../../contract/feed";
-import { startHost } from "./host";
+import { type Host, startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
 import { showRunningPanel } from "./running-host.mjs";
-import { chooseSimulator } from "./simulator/choose-simulator";
+import { chooseSimulator, realSimulator } from "./simulator/choose-simulator";
 import { openNativeWindows } from "./windows/native-windows";
 import { findBrowser } from "./windows/outside/find-browser.mjs";
 import { createOutsideBrowser, NO_OUTSIDE_BROWSER } from "./windows/outside/outside-browser";
@@ -36,13 +36,51 @@ try {
 }
 
 async function run(): Promise<void> {
-  const { port, data, at, track, headless } = readArguments();
-  if (port > 0 && (await showRunningPanel(port))) {
+  const given = readArguments();
+  if (given.port > 0 && (await showRunningPanel(given.port))) {
     console.log("Tarvel is running already: its control panel opens.");
     return;
   }
-  // Pages and files have a say in it, and must neither add lines nor move the cursor.
-  const log = (line: string) => console.error(line.replace(/\p{Cc}+/gu, " "));
+  let host = await openTarvel(given);
+  // A race is on air: a fault in one frame or one message must not take all the others with it.
+  const faults = new Set<string>();
+  process.on("uncaughtException", (error) => {
+    if (!faults.has(error.message)) console.error(error);
+    faults.add(error.message);
+  });
+
+  let stopping = false;
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
+    process.on(signal, () => {
+      // A second Ctrl+C means now.
+      if (stopping) process.exit(1);
+      stopping = true;
+      host.stop().then(
+        () => process.exit(0),
+        (error: Error) => {
+          log(error.message);
+          process.exit(1);
+        },
+      );
+    });
+  }
+
+  if (given.at === undefined && given.track === undefined) return;
+  await realSimulator();
+  if (stopping) return;
+  log("The simulator is here: its cars take the place of the simulated ones.");
+  // Streaming software goes on with the addresses that it has.
+  const port = Number(new URL(host.panelAddress).port);
+  await host.stop();
+  host = await openTarvel({ ...given, port, at: undefined, track: undefined });
+}
+
+/** Pages and files have a say in it, and must neither add lines nor move the cursor. */
+function log(line: string): void {
+  console.error(line.replace(/\p{Cc}+/gu, " "));
+}
+
+async function openTarvel({ port, data, at, track, headless }: Arguments): Promise<Host> {
   const browser = findBrowser();
   let panelAddress = "";
   const windows = headless
@@ -73,31 +111,12 @@ async function run(): Promise<void> {
     throw error;
   });
   panelAddress = host.panelAddress;
-  // A race is on air: a fault in one frame or one message must not take all the others with it.
-  const faults = new Set<string>();
-  process.on("uncaughtException", (error) => {
-    if (!faults.has(error.message)) console.error(error);
-    faults.add(error.message);
-  });
   console.log(`Tarvel's control panel: ${host.panelAddress}`);
   if (!headless && !windows.areAvailable) openInBrowser(host.panelAddress);
-
-  let stopping = false;
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
-    process.on(signal, () => {
-      // A second Ctrl+C means now.
-      if (stopping) process.exit(1);
-      stopping = true;
-      host.stop().then(
-        () => process.exit(0),
-        (error: Error) => {
-          log(error.message);
-          process.exit(1);
-        },
-      );
-    });
-  }
+  return host;
 }
+
+type Arguments = ReturnType<typeof readArguments>;
 
 function readArguments() {
   const { values } = parseArgs({

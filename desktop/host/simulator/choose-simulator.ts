@@ -15,6 +15,22 @@ export interface SimulatorChoice {
   programFolder: string;
 }
 
+/** Settles once cars of the real one drive on this PC, and never where there can be none. */
+export async function realSimulator(): Promise<void> {
+  const link = process.platform === "win32" && (await createWindowsLink().catch(() => undefined));
+  return new Promise((resolve) => {
+    if (!link) return;
+    const simulator = createRealSimulator({ link, log() {} });
+    simulator.start({
+      onFrame() {
+        simulator.stop();
+        resolve();
+      },
+      onConnection() {},
+    });
+  });
+}
+
 export async function chooseSimulator(
   { at, track, programFolder }: SimulatorChoice,
   log: (line: string) => void,
