@@ -31,6 +31,10 @@ test("a title is laid out as large as its longest line allows, and no letter cos
   expect(Math.max(...widths.map(([width]) => width!))).toBeCloseTo(1040);
   expect(widths[0]![0]! / widths[0]![1]!).toBeCloseTo(widths[1]![0]! / widths[1]![1]!);
 
+  const accented = await openingDefinitions(model("Autódromo do Algarve"));
+  const [upper, lower] = accented.map(([, [, y, , height]]) => ({ top: y, bottom: y + height }));
+  expect(lower!.top - upper!.bottom).toBeGreaterThan(15);
+
   // A letter that nobody has drawn stands there without its accent, and a script of which there is none leaves the line out.
   const odd = await openingDefinitions(model("Ńürbụrg 鈴鹿", "鈴鹿"));
   expect(odd.map(([{ glyphs }]) => glyphs.map(({ char }) => char).join(""))).toEqual(["ŃÜRBURG", "2026"]);

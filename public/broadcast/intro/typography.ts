@@ -164,8 +164,8 @@ export type OpeningDefinition = [
   depth: number,
 ];
 
-/** Pixels for each unit of the letters, and the widest a line may be. */
-const TITLE = { scale: 87 / 800, width: 1040, depth: 18, lineHeight: 102 };
+/** `scale` is in pixels for each unit of the letters, `capitals` are as high as round ones. */
+const TITLE = { scale: 87 / 800, width: 1040, depth: 18, lineHeight: 102, capitals: 760 };
 const SMALL = { depth: 8, seconds: 0.3 };
 const SUBTITLE = { ...SMALL, y: 343, width: 850, height: 32, start: 0.749 };
 const YEAR = { ...SMALL, y: 638, width: 192, height: 43, start: 0.866 };
@@ -220,7 +220,9 @@ export async function openingDefinitions({ series, event }: IntroModel): Promise
     .filter(({ glyphs }) => glyphs.length > 0);
   const scale = Math.min(TITLE.scale, TITLE.width / Math.max(...lines.map((line) => sizeOf(line)[0])));
   const title = lines.map((line, row) => {
-    const y = lines.length === 1 ? 456 : 412 + TITLE.lineHeight * row;
+    // Accents on the upper line stand out above it, or its letters would sink into the lower one.
+    const accents = row < lines.length - 1 ? Math.max(0, line.bounds[3] - TITLE.capitals) * scale : 0;
+    const y = lines.length === 1 ? 456 : 412 + TITLE.lineHeight * row - accents;
     return definition(line, scale, { y, depth: TITLE.depth, start: 0.646 + 0.107 * row, seconds: 0.42 });
   });
   const small = [
