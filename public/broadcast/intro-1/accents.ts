@@ -1,5 +1,5 @@
-// Two lines of red light on the wall. They stop for the sign, as if it had been pushed in between; in the dive the lower one becomes
-// a road, and what hung from the upper one falls from the sky.
+// Lines of red light on the wall. They stop for the sign, as if it had been pushed in between. In the dive the lower ones become rails
+// that lead up to it, and what the upper ones were falls from the sky.
 
 import {
   BufferAttribute,
@@ -23,46 +23,30 @@ export interface Accents {
   group: Group;
   ribbons: Mesh;
   ribbonCamera: OrthographicCamera;
-  /** For the wall, on which they shine: where the upper one ends, how bright it is, and the same of the lower one. */
+  /** For whatever they shine on: where the upper ones end, how bright they are, and the same of the lower ones. */
   lamps: Vector4;
   update(t: number, projection: Matrix4): void;
 }
 
-const HOUSING = "#12060b";
-const SIDE = "#2a0508";
-const HOT = "#ff6a4d";
+const SIDE = "#1d0a10";
+const HOT = "#ffc4b4";
 const DEPTH = 4;
 /** Behind the letters. */
 const PLACE = 24;
 /** Drawings lie so close over one another that far away they would fight for the same pixels. */
 const LAYER = 0.35;
 
-/** Each line is two bars wide. Its ends are cut along y = x + end. */
-const UPPER = {
-  bars: [
-    [761, 799],
-    [803, 839],
-  ],
-  end: -688,
-  way: -1,
-} as const;
-const LOWER = {
-  bars: [
-    [765, 801],
-    [805, 843],
-  ],
-  end: -20,
-  way: 1,
-} as const;
-/** Bars consist of pieces, from and to in pixels from their end. In the dive they rush by. */
-const PIECES = [
-  [0, 158],
-  [163, 224],
-  [231, 330],
-  [343, 520],
-  [526, 760],
-  [772, 2400],
-] as const;
+/** Tubes of light: the middle of each. Their ends are cut along y = x + end. */
+const UPPER = { tubes: [780, 821], end: -688, way: -1 } as const;
+const LOWER = { tubes: [783, 824], end: -20, way: 1 } as const;
+/** Far beyond the frame, also in the dive. */
+const LENGTH = 2400;
+/** From the casing to the hottest part of the light, by their widths. */
+const LAYERS = [
+  { width: 15, colour: "#4a0a07" },
+  { width: 11, colour: PALETTE.accent },
+  { width: 3.4, colour: HOT },
+];
 
 export function createAccents(): Accents {
   const [falling, rising] = [UPPER, LOWER].map((line) => extruded(drawingOf(line), DEPTH)) as [Group, Group];
@@ -90,20 +74,18 @@ export function createAccents(): Accents {
   };
 }
 
-function drawingOf({ bars, end, way }: typeof UPPER | typeof LOWER): string {
-  const piecesOf = (inset: number) =>
-    bars.flatMap(([left, right]) =>
-      PIECES.map(([from, to]) => {
-        const [near, far] = [from + inset, to - inset].map((distance) => end + way * distance) as [
-          number,
-          number,
-        ];
-        const [l, r] = [left + inset, right - inset];
-        return `M${l} ${l + near}L${r} ${r + near}V${r + far}L${l} ${l + far}Z`;
-      }),
-    );
-  const layer = (colour: string, inset: number) => `<path fill="${colour}" d="${piecesOf(inset).join("")}"/>`;
-  return `<svg>${layer(HOUSING, 0)}${layer(PALETTE.accent, 3)}${layer(HOT, 15)}</svg>`;
+function drawingOf({ tubes, end, way }: typeof UPPER | typeof LOWER): string {
+  const paths = LAYERS.map(({ width, colour }) => {
+    const strips = tubes.map((middle) => {
+      const [left, right] = [middle - width / 2, middle + width / 2];
+      // The casing closes the tube at its end, too.
+      const near = end + way * (LAYERS[0]!.width - width);
+      const far = end + way * LENGTH;
+      return `M${left} ${left + near}L${right} ${right + near}V${right + far}L${left} ${left + far}Z`;
+    });
+    return `<path fill="${colour}" d="${strips.join("")}"/>`;
+  });
+  return `<svg>${paths.join("")}</svg>`;
 }
 
 /** Faces give light themselves and take none. */
@@ -207,7 +189,7 @@ function createRibbons() {
 
 function ribbonMaterial(): ShaderMaterial {
   return new ShaderMaterial({
-    side: DoubleSide,
+    ...{ side: DoubleSide, transparent: true, depthWrite: false, forceSinglePass: true },
     uniforms: { color: { value: new Color(PALETTE.accent) }, hot: { value: new Color(HOT) } },
     vertexShader: `
 attribute float side;
@@ -221,7 +203,8 @@ uniform vec3 color;
 uniform vec3 hot;
 varying float vSide;
 void main() {
-  gl_FragColor = vec4(mix(color, hot, smoothstep(0.3, 0.12, abs(vSide - 0.5))), 1.0);
+  float off = abs(vSide - 0.5);
+  gl_FragColor = vec4(mix(color, hot, smoothstep(0.1, 0.03, off)), exp(-30.0 * off * off) * smoothstep(0.5, 0.4, off));
   #include <colorspace_fragment>
 }`,
   });

@@ -22,6 +22,8 @@ float noise(vec2 place) {
 
 export const LIGHT = `
 uniform float time;
+/** Where the upper red lights end, how bright they are, and the same of the lower ones. */
+uniform vec4 lamps;
 const vec3 TO_SUN = vec3(-0.62, -0.62, -0.48);
 /** Between the sun and whoever looks at the wall. */
 const vec3 SHINE = vec3(-0.36, -0.36, -0.86);
@@ -45,13 +47,30 @@ float shafts(vec2 place) {
   return mix(0.42, 1.3, smoothstep(0.2, 0.78, light));
 }
 
+/** From the two tubes that end along y = x + end, and go on above it or, as "way" says, below. */
+float tubeLight(vec3 place, vec3 normal, float end, float way) {
+  float x = 802.0 + 20.5 * clamp((place.x - 802.0) / 9.0, -1.0, 1.0);
+  vec3 off = vec3(x, place.y + way * max(way * (x + end - place.y), 0.0), 14.0) - place;
+  float away = dot(off, off);
+  return max(dot(normal, off), 0.0) * inversesqrt(away) / (0.3 + away / 1500.0);
+}
+vec3 redLight(vec3 place, vec3 normal) {
+  return GLOW * (tubeLight(place, normal, lamps.x, -1.0) * lamps.y + tubeLight(place, normal, lamps.z, 1.0) * lamps.w);
+}
+
+/** A band of light that runs over the finished sign once. */
+float passing(vec2 place) {
+  float band = (place.x + place.y - mix(300.0, 2300.0, (time - 1.35) / 1.9)) / 90.0;
+  return exp(-band * band);
+}
+
 /**
  * How much of the light behind the wall's far edge lies over a place, and in the end over everything. "below" is the distance from
  * that horizon in pixels of the frame.
  */
 float haze(float below) {
   float flood = smoothstep(4.0, 4.36, time);
-  return exp(-abs(below) / mix(34.0, 230.0, flood * flood)) * smoothstep(3.45, 3.75, time);
+  return exp(-abs(below) / mix(58.0, 230.0, flood * flood)) * smoothstep(3.45, 3.75, time);
 }`;
 
 /** For vertices: where the wall's horizon lies, and how far below it a place is seen. */

@@ -17,19 +17,24 @@ import { openingLogoPlacement } from "./timeline";
 const MOST_TEXELS = 1024;
 /** Fainter than this is the dust that programs leave around a drawing. */
 const LEAST_INK = 10;
-/** Room around the picture for its shadow, in pixels of the plane. */
-const MARGIN = 24;
+/** Room for the shadow, in pixels of the plane. */
+const MARGIN = 44;
 
 export function createLogo(image: HTMLImageElement, time: IUniform<number>): Mesh {
-  const surface = cutToInk(image);
-  const { center, size } = openingLogoPlacement(surface.canvas.width, surface.canvas.height);
+  const ink = cutToInk(image);
+  const { center, size } = openingLogoPlacement(ink.canvas.width, ink.canvas.height);
+  const texels = ink.canvas.width / size[0];
+  const margin = Math.ceil(MARGIN * texels);
+  const surface = canvas(ink.canvas.width + 2 * margin, ink.canvas.height + 2 * margin);
+  surface.drawImage(ink.canvas, margin, margin);
+  const extent = new Vector2(surface.canvas.width, surface.canvas.height).divideScalar(texels);
   const map = new CanvasTexture(surface.canvas);
   Object.assign(map, { colorSpace: SRGBColorSpace, anisotropy: 8 });
   const logo = new Mesh(
-    new PlaneGeometry(...size),
+    new PlaneGeometry(extent.x, extent.y),
     new ShaderMaterial({
       ...{ transparent: true, depthWrite: false, side: DoubleSide, forceSinglePass: true },
-      uniforms: { time, map: { value: map }, size: { value: new Vector2(...size) } },
+      uniforms: { time, map: { value: map }, size: { value: extent } },
       vertexShader: VERTICES,
       fragmentShader: FACE,
     }),
@@ -65,13 +70,11 @@ function cutToInk(image: HTMLImageElement): Surface {
 
 const VERTICES = `
 ${HORIZON}
-uniform vec2 size;
 varying vec2 vSpot;
 varying vec2 vPlace;
 void main() {
-  vec2 grown = (size + ${(2 * MARGIN).toFixed(1)}) / size;
-  vSpot = (uv - 0.5) * grown + 0.5;
-  vec4 at = modelMatrix * vec4(position.xy * grown, position.z, 1.0);
+  vSpot = uv;
+  vec4 at = modelMatrix * vec4(position, 1.0);
   vPlace = at.xy;
   gl_Position = projectionMatrix * at;
   seenBelowHorizon();
@@ -86,39 +89,40 @@ varying vec2 vSpot;
 varying vec2 vPlace;
 varying float vBelow;
 
-vec4 ink(vec2 at, float blur) {
-  vec2 inside = step(vec2(0.0), at) * step(at, vec2(1.0));
-  return texture2D(map, clamp(at, 0.0, 1.0), blur) * inside.x * inside.y;
-}
-
 void main() {
   // The picture's rows run up, the wall's run down.
   vec2 unit = vec2(1.0, -1.0) / size;
   // The body leads down to the right as with the letters, and in the dive towards the viewer.
   vec2 depth = mix(vec2(3.6, 4.6), vec2(0.0, 15.0), smoothstep(3.3, 4.0, time));
-  vec4 logo = ink(vSpot, -0.5);
+  vec4 logo = texture(map, vSpot, -0.5);
   float body = 0.0;
   float deep = 0.0;
   for (int layer = 8; layer >= 1; layer--) {
     float way = float(layer) / 8.0;
-    float here = ink(vSpot - depth * way * unit, 0.0).a;
+    float here = texture(map, vSpot - depth * way * unit).a;
     body = max(body, here);
     deep = mix(deep, way, here);
   }
   float shadow = 0.0;
-  for (int layer = 0; layer < 5; layer++) {
-    shadow += ink(vSpot - (depth + vec2(2.0, 2.2) * float(layer)) * unit, 3.8).a * 0.2;
+  float shake = random(gl_FragCoord.xy);
+  for (int layer = 0; layer < 7; layer++) {
+    float far = float(layer) + shake;
+    vec2 from = vSpot - (depth + vec2(4.0, 4.4) * far) * unit;
+    shadow = max(shadow, texture(map, from, 2.0 + 0.4 * far).a * (1.0 - far / 8.0));
   }
 
-  float edge = clamp(logo.a - ink(vSpot + vec2(-0.9) * unit, 0.0).a, 0.0, 1.0);
+  float edge = clamp(logo.a - texture(map, vSpot + vec2(-0.9) * unit).a, 0.0, 1.0);
   float lit = beam(vPlace) * (0.5 + 0.5 * shafts(vPlace));
-  vec3 front = logo.rgb * (0.36 + 0.62 * lit) * (0.92 + 0.12 * noise(vPlace * 1.7));
+  vec3 front = logo.rgb * (0.42 + 0.62 * lit) * (0.92 + 0.12 * noise(vPlace * 1.7));
+  // The film begins with a light that runs over it.
+  float band = (vPlace.x + vPlace.y - mix(560.0, 1500.0, time / 0.8)) / 60.0;
+  front *= 1.0 + 0.45 * exp(-band * band);
   front += vec3(0.5) * edge * logo.a;
   vec3 side = vec3(0.13, 0.122, 0.16) * (1.0 - 0.8 * deep) * (0.25 + 0.6 * lit);
   vec3 color = mix(mix(side, front, logo.a), HALL, haze(vBelow));
 
   float solid = max(logo.a, body);
-  float all = solid + (1.0 - solid) * shadow * 0.9;
+  float all = solid + (1.0 - solid) * shadow * 0.85;
   gl_FragColor = vec4(color * solid / max(all, 1e-4), all);
   ${WRITE}
 }`;

@@ -9,7 +9,6 @@ import {
   DoubleSide,
   ExtrudeGeometry,
   Group,
-  LinearFilter,
   Mesh,
   PlaneGeometry,
   RedFormat,
@@ -27,9 +26,15 @@ export interface TextBatch {
   group: Group;
   /** The soft outlines of all letters. */
   shadowMap: Texture;
-  /** How the letters' fronts are rounded towards their edges. */
-  reliefMap: Texture;
+  relief: Relief;
   update(t: number): void;
+}
+
+/** The whole sign as a picture, in which letters are white. Where the grey changes, their fronts bend away. */
+export interface Relief {
+  map: Texture;
+  /** The part of the plane that it covers: left, top, width and height. */
+  area: Vector4;
 }
 
 interface ShadowSprite {
@@ -45,7 +50,8 @@ const SHADOW_DELAY = 0.04;
 const ATLAS_WIDTH = 1024;
 const CURVE_SEGMENTS = 16;
 
-export function createTextBatch(definitions: readonly OpeningDefinition[]): TextBatch {
+/** `lamps` shine on the letters that stand near them. */
+export function createTextBatch(definitions: readonly OpeningDefinition[], lamps: Vector4): TextBatch {
   const solids: BufferGeometry[] = [];
   const sprites: ShadowSprite[] = [];
   const loader = new SVGLoader();
@@ -78,7 +84,7 @@ export function createTextBatch(definitions: readonly OpeningDefinition[]): Text
 
   const time = { value: 0 };
   const relief = paintRelief(definitions);
-  const letters = new Mesh(merged(solids), letterMaterial(time, relief));
+  const letters = new Mesh(merged(solids), letterMaterial(time, lamps, relief));
   const { shadowMap, geometry } = packShadows(sprites);
   const shadows = new Mesh(geometry, shadowMaterial(time, shadowMap));
   const group = new Group().add(letters, shadows);
@@ -86,7 +92,7 @@ export function createTextBatch(definitions: readonly OpeningDefinition[]): Text
   const first = Math.min(...sprites.map(({ start }) => start));
 
   return {
-    ...{ group, shadowMap, reliefMap: relief.map },
+    ...{ group, shadowMap, relief },
     update(t) {
       time.value = t;
       letters.visible = t >= first;
@@ -126,17 +132,11 @@ function merged(pieces: BufferGeometry[]): BufferGeometry {
 
 // ---- The letters' fronts
 
-interface Relief {
-  map: Texture;
-  /** The part of the plane that it covers: left, top, width and height. */
-  area: Vector4;
-}
-
-const RELIEF_MARGIN = 8;
+/** Room for the coarser copies, which are its shadow on the wall. */
+const RELIEF_MARGIN = 32;
 const RELIEF_SCALE = 2;
 const MOST_TEXELS = 2048;
 
-/** Blurred letters: where the grey changes, the front bends away. */
 function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
   const edges = definitions.map(([, [x, y, width, height]]) => [x, y, x + width, y + height] as const);
   const left = Math.min(...edges.map((edge) => edge[0])) - RELIEF_MARGIN;
@@ -146,8 +146,7 @@ function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
   const scale = Math.min(RELIEF_SCALE, MOST_TEXELS / width);
   const surface = canvas(Math.ceil(width * scale), Math.ceil(height * scale));
   surface.fillRect(0, 0, surface.canvas.width, surface.canvas.height);
-  surface.fillStyle = "#fff";
-  for (const [layout, [x, y, lineWidth, lineHeight], , depth] of definitions) {
+  for (const [layout, [x, y, lineWidth, lineHeight]] of definitions) {
     const [lineLeft, lineBottom, lineRight, lineTop] = layout.bounds;
     const scaleX = (lineWidth / (lineRight - lineLeft)) * scale;
     const scaleY = (lineHeight / (lineTop - lineBottom)) * scale;
@@ -158,17 +157,15 @@ function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
       const penY = (y - top) * scale + lineTop * scaleY;
       line.addPath(new Path2D(glyph.path), new DOMMatrix([scaleX, 0, 0, -scaleY, penX, penY]));
     }
-    surface.filter = `blur(${scale * roundingOf(depth)}px)`;
+    // Thin letters have no room for a wide edge, nor for a steep one.
+    const strength = Math.min(1, 0.25 + lineHeight / 90);
+    surface.fillStyle = `rgb(255 255 255 / ${strength})`;
+    surface.filter = `blur(${(scale * lineHeight) / 62}px)`;
     surface.fill(line);
   }
   const map = new CanvasTexture(surface.canvas);
-  Object.assign(map, { format: RedFormat, flipY: false, generateMipmaps: false, minFilter: LinearFilter });
+  Object.assign(map, { format: RedFormat, flipY: false });
   return { map, area: new Vector4(left, top, surface.canvas.width / scale, surface.canvas.height / scale) };
-}
-
-/** Thin letters have no room for a wide edge. */
-function roundingOf(depth: number): number {
-  return depth / 10;
 }
 
 /** For letters and shadows, so that both are at the same place at every moment. */
@@ -183,14 +180,15 @@ float missing(float start) {
  * dive, which shows more than enough of it.
  */
 vec2 lean() {
-  return vec2(0.26, 0.34) * (1.0 - smoothstep(3.2, 3.75, time));
+  return vec2(0.38, 0.5) * (1.0 - smoothstep(3.2, 3.75, time));
 }`;
 
-function letterMaterial(time: { value: number }, { map, area }: Relief): ShaderMaterial {
+function letterMaterial(time: { value: number }, lamps: Vector4, { map, area }: Relief): ShaderMaterial {
   return new ShaderMaterial({
     side: DoubleSide,
     uniforms: {
       time,
+      lamps: { value: lamps },
       frontColor: { value: new Color("#dddce1") },
       sideColor: { value: new Color("#6f6c80") },
       reliefMap: { value: map },
@@ -223,6 +221,8 @@ void main() {
   at.xy += lean() * at.z;
   at.z -= FALL * missing(glyph.x);
   gl_Position = projectionMatrix * vec4(at, 1.0);
+  // Nobody sees a letter's back, but its rim would glint between the sides.
+  if (edge < 0.5 && position.z > 0.5) gl_Position = vec4(0.0, 0.0, 2.0, 1.0);
   vSeen = gl_Position;
   vCorner = projectionMatrix * vec4(glyph.y, 343.0, -FALL * missing(glyph.x), 1.0);
   seenBelowHorizon();
@@ -264,17 +264,18 @@ void main() {
       reliefAt(vPlace.xy + vec2(0.0, 0.5)) - reliefAt(vPlace.xy - vec2(0.0, 0.5))
     );
     float stone = noise(vPlace.xy * 0.9) * 0.5 + noise(vPlace.xy * vec2(0.05, 0.4)) * 0.5;
-    vec3 normal = normalize(vFacing - vec3(slope * 4.0, 0.0));
+    vec3 normal = normalize(vFacing - vec3(slope * 3.2, 0.0));
     float sun = max(dot(normal, TO_SUN), 0.0);
     color = frontColor * (0.22 + sun * (0.42 + 1.3 * lit)) * (0.93 + 0.1 * stone);
     color += vec3(1.0, 0.985, 0.97) * pow(max(dot(normal, SHINE), 0.0), 40.0) * (0.06 + 0.2 * lit);
-    color += frontColor * dawn * 0.3;
+    color += frontColor * (dawn * 0.3 + passing(vPlace.xy) * 0.3);
   } else {
     vec3 normal = normalize(cross(dFdx(vTurned), dFdy(vTurned)));
     float sun = max(dot(normal, TO_SUN), 0.0);
     // Less light gets in towards the wall.
     float open = 1.0 - smoothstep(0.0, 19.0, vPlace.z) * 0.72;
-    color = sideColor * open * (0.16 + 1.5 * sun + 0.1 * max(normal.y, 0.0)) * (1.0 - 0.45 * dawn);
+    color = sideColor * open * (0.16 + 1.5 * sun + 0.1 * max(normal.y, 0.0)) * (1.0 - 0.3 * dawn);
+    color += redLight(vPlace, normal) * open;
   }
   color += vec3(1.0, 0.93, 0.88) * glow * 1.4;
   gl_FragColor = vec4(mix(color, HALL, haze(vBelow)), 1.0);

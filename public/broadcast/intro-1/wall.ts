@@ -1,27 +1,37 @@
 // What fills the frame: the wall of cast stone behind the title, and the light that wipes it away.
 
-import { type IUniform, Matrix3, type Mesh, type Texture, Vector2, type Vector4 } from "three";
+import { type IUniform, Matrix3, type Mesh, type Texture, Vector2, Vector4 } from "three";
 import { screenMesh } from "../intro-3/geometry";
 import { LIGHT, NOISE, WRITE } from "./light";
+import type { Relief } from "./text";
 import { HEIGHT, WIDTH } from "./timeline";
 
 export interface Wall {
   mesh: Mesh;
   /** From the frame back to the plane. */
   inverse: Matrix3;
+  /** Where the camera is, as seen from the plane. */
+  eye: Vector4;
 }
 
-export function backdrop(grain: Texture, time: IUniform<number>, lamps: Vector4): Wall {
+export function backdrop(
+  grain: Texture,
+  { time, lamps, sign }: { time: IUniform<number>; lamps: Vector4; sign: Relief },
+): Wall {
   const inverse = new Matrix3();
+  const eye = new Vector4();
   const mesh = screenMesh(STONE, {
     time,
     inverse: { value: inverse },
     size: { value: new Vector2(WIDTH, HEIGHT) },
     grainMap: { value: grain },
     lamps: { value: lamps },
+    eye: { value: eye },
+    signMap: { value: sign.map },
+    signArea: { value: sign.area },
   });
   mesh.material.transparent = false;
-  return { mesh, inverse };
+  return { mesh, inverse, eye };
 }
 
 export function createWipe(time: IUniform<number>): Mesh {
@@ -34,17 +44,24 @@ ${NOISE}
 uniform mat3 inverse;
 uniform vec2 size;
 uniform sampler2D grainMap;
-uniform vec4 lamps;
+uniform vec4 eye;
+uniform sampler2D signMap;
+uniform vec4 signArea;
 
 const float SLAB = 236.0;
+/** The fronts of the letters lie in the plane, the stone behind their backs. */
+const float DEPTH = 21.0;
 
 /** Slabs lie at a slant. */
 vec2 turned(vec2 way) {
   return vec2(way.x + way.y, way.y - way.x) * 0.7071;
 }
 
-vec3 onPlane(vec2 frame) {
-  return inverse * vec3(frame * size, 1.0);
+/** Homogeneous: nothing is left of the last number at the horizon. */
+vec3 onStone(vec2 frame) {
+  vec3 hit = inverse * vec3(frame * size, 1.0);
+  hit.xy += (hit.xy - eye.xy * hit.z) * (DEPTH / -eye.z);
+  return hit;
 }
 
 /** How the stone slopes across and down, how open it lies, and how light its slab is. "dx" and "dy" are a pixel's reach. */
@@ -69,17 +86,23 @@ vec4 stoneAt(vec2 place, vec2 dx, vec2 dy) {
   return vec4(slope, mix(0.45, 1.0, coarse.b * fine.b * 2.6), level);
 }
 
-/** Light from a red line that ends along y = x + end, and goes on above it or, as "way" says, below. */
-float lampLight(vec2 place, vec3 normal, float end, float way) {
-  float x = clamp(place.x, 761.0, 843.0);
-  vec3 off = vec3(x - place.x, way * max(way * (x + end - place.y), 0.0), -26.0);
-  float away = dot(off, off);
-  return max(dot(normal, off), 0.0) * inversesqrt(away) / (0.25 + away / 900.0);
+/** The sun stands low, and the letters throw long shadows, softer the farther they reach. */
+float signShadow(vec2 place) {
+  float shadow = 0.0;
+  for (int i = 0; i < 6; i++) {
+    float far = float(i);
+    vec2 at = (place - vec2(9.0, 11.0) - vec2(5.0, 5.4) * far - signArea.xy) / signArea.zw;
+    shadow = max(shadow, texture(signMap, at, 1.5 + 0.5 * far).r * (1.0 - far / 7.0));
+  }
+  // Letters arrive from left to right.
+  float start = 0.95 + 0.42 * clamp((place.x - signArea.x) / signArea.z, 0.0, 1.0);
+  // In the dive, the light ahead outshines the sun.
+  return shadow * smoothstep(start, start + 0.35, time) * smoothstep(3.9, 3.5, time);
 }
 
 void main() {
   vec2 frame = vec2(vUv.x, 1.0 - vUv.y);
-  vec3 hit = onPlane(frame);
+  vec3 hit = onStone(frame);
   // Above the wall's horizon there is no wall.
   float isBeyond = step(hit.z, 1e-5);
   vec2 place = hit.xy / max(hit.z, 1e-5);
@@ -92,28 +115,27 @@ void main() {
   vec2 dy = turned(dFdy(place));
   vec4 stone = vec4(0.0);
   for (int tap = 0; tap < taps; tap++) {
-    vec3 there = onPlane(mix(frame, vec2(0.5, 0.45), speed * (float(tap) + shake) / 6.0));
+    vec3 there = onStone(mix(frame, vec2(0.5, 0.45), speed * (float(tap) + shake) / 6.0));
     stone += stoneAt(there.xy / max(there.z, 1e-5), dx, dy);
   }
   stone /= float(taps);
 
   vec3 normal = normalize(vec3(stone.xy, -1.0));
   float sun = max(dot(normal, TO_SUN), 0.0);
-  float lit = beam(place) * shafts(place);
+  float lit = beam(place) * shafts(place) * (1.0 - 0.9 * signShadow(place));
   vec3 color = mix(vec3(0.052, 0.047, 0.072), vec3(0.075, 0.069, 0.095), stone.w);
-  color *= stone.z * (0.07 + sun * (0.06 + 2.5 * lit));
+  color *= stone.z * (0.05 + sun * (0.04 + 2.7 * lit));
   color += vec3(0.5, 0.48, 0.56) * pow(sun, 9.0) * lit * 0.16;
-  float lamp = lampLight(place, normal, lamps.x, -1.0) * lamps.y + lampLight(place, normal, lamps.z, 1.0) * lamps.w;
-  color += GLOW * stone.z * lamp * 0.3;
+  color += redLight(vec3(place, DEPTH), normal) * stone.z * 0.34;
 
   vec2 corner = frame - 0.5;
-  color *= 1.0 - 1.15 * dot(corner, corner);
+  color *= 1.0 - 1.4 * dot(corner, corner);
 
   // The light of the dive runs along the stone before it swallows it.
   float below = hit.z / max(length(vec2(inverse[0].z, inverse[1].z)), 1e-7);
-  float dawn = smoothstep(3.45, 4.15, time);
-  color += HALL * dawn * exp(-abs(below) / vec3(92.0, 88.0, 100.0)) * (0.16 + 0.8 * clamp(stone.y + 0.05, 0.0, 1.0));
-  vec3 air = mix(vec3(0.03, 0.026, 0.042), HALL, smoothstep(3.7, 4.2, time));
+  float dawn = smoothstep(3.4, 4.0, time);
+  color += HALL * dawn * (exp(-abs(below) / vec3(92.0, 88.0, 100.0)) + 0.2 * exp(-abs(below) / 330.0)) * (0.42 + 1.1 * clamp(stone.y + 0.05, 0.0, 1.0));
+  vec3 air = mix(vec3(0.03, 0.026, 0.042), HALL, smoothstep(3.6, 4.05, time));
   color = mix(mix(color, air, isBeyond), HALL, haze(below));
   gl_FragColor = vec4(color, 1.0);
   ${WRITE}
