@@ -1,27 +1,40 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { LivePositions } from "../../../contract/positions";
 import type { KeyMoments } from "../events/moments";
+import { createReplay, type Replay } from "../replay/replay";
 import { createLiveSession } from "../simulator/live-session";
-import { createSimulatedWeekend, type SimulatedWeekendOptions } from "../simulator/simulated-weekend";
+import { readSessionText } from "../simulator/session-text";
+import {
+  createSimulatedWeekend,
+  type SimulatedWeekendOptions,
+  weekendMoment,
+} from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";
+import { telemetryAt, type View } from "../simulator/weekend/moment";
+import { weekendOf } from "../simulator/weekend/weekend";
+import { createTiming } from "../timing/timing";
 import { createReplayDesk, type ReplayDesk } from "./desk";
 import { createScan, type Scan } from "./scan";
+
+const RACE = 2;
+const CARS = 6;
 
 let simulator: Simulator;
 let desk: ReplayDesk;
 let scan: Scan;
-let recorded: number[];
+let replay: Replay;
 let found: { moments: KeyMoments; isComplete: boolean } | undefined;
 
 function open(options: SimulatedWeekendOptions): void {
-  recorded = [];
+  replay = createReplay();
   found = undefined;
-  simulator = createSimulatedWeekend({ cars: 6, clock: () => Date.now(), ...options });
+  simulator = createSimulatedWeekend({ cars: CARS, clock: () => Date.now(), ...options });
   const session = createLiveSession();
   desk = createReplayDesk({ simulator, session: () => session.record });
   scan = createScan({
     desk,
     session: () => session.record,
-    record: ({ SessionTime }) => recorded.push(SessionTime),
+    record: replay.fill,
     onFound: (moments, isComplete) => {
       found = { moments, isComplete };
     },
@@ -55,10 +68,34 @@ test("a recorded race is read from its start until its first cars are home", asy
   expect(found?.isComplete).toBe(true);
   const all = found?.moments.all ?? [];
   expect([all[0]?.type, all.at(-1)?.type]).toEqual(["START", "FINISH"]);
-  expect(recorded[0]).toBeLessThan(20);
-  expect(recorded.at(-1)! - all.at(-1)!.sessionTime).toBeCloseTo(10, -1);
   expect(desk.state()).toMatchObject({ speed: 0, sessionNum: 2 });
+  // Graphics show of it what a host would that had been there.
+  for (const sessionTime of [30, 1505, 2505]) expect(replayedCars(sessionTime)).toEqual(carsAt(sessionTime));
+  expect(replayedCars(all.at(-1)!.sessionTime + 9)).toHaveLength(CARS);
 });
+
+function replayedCars(sessionTime: number) {
+  const { telemetry } = weekendMoment(RACE, sessionTime, CARS);
+  const view = { sessionNum: RACE, sessionTime, clock: { paused: false, speed: 1 }, telemetry };
+  const messages = replay.step(view, new Map([["left", undefined]]), sessionTime * 1000);
+  return messages.flatMap((message) => (message.kind === "LivePositions" ? tellCars(message.data) : []));
+}
+
+function carsAt(sessionTime: number) {
+  const timing = createTiming();
+  const race = weekendOf(CARS).session(RACE);
+  const document = readSessionText(weekendMoment(RACE, 0, CARS).sessionText)!;
+  for (let time = 0; time <= sessionTime; time += 0.25) {
+    timing.step(telemetryAt(race, time, { SessionUniqueID: 1 } as View), document);
+  }
+  return tellCars(timing.positions());
+}
+
+function tellCars({ positions }: LivePositions) {
+  return positions.map(({ carIdx, pitStops, tyre, tyreAge, bestLapTime }) => {
+    return { carIdx, pitStops, tyre, tyreAge, bestLapTime: bestLapTime?.toFixed(3) };
+  });
+}
 
 test.each<[string, SimulatedWeekendOptions, number, () => void, string]>([
   ["a tape without a race", { at: "practice+300", tellsOfReplay: true }, 5, () => {}, "scan.noRace"],
