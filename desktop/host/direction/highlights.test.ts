@@ -118,10 +118,13 @@ test("clips can't be played over another event, and go when the next race starts
   frameOf(2);
   expect(highlights.status()).toMatchObject({ playable: false, reason: { code: "highlights.otherEvent" } });
   expect(highlights.list.clips).toHaveLength(2);
-  race.add([moment("START", 95)], next);
+  race.add([moment("START", 95), moment("FINISH", 900)], next);
   race.isRaceOn = true;
   frameOf(2);
   expect(highlights.status()).toMatchObject({ status: "active", clipCount: 0, playable: true });
   isConnected = false;
   expect(highlights.status()).toMatchObject({ status: "idle", reason: { code: "replay.notConnected" } });
+  race.isRaceOn = false;
+  frameOf(2);
+  expect(highlights.list.clips).toHaveLength(2);
 });

@@ -68,6 +68,7 @@ export function createHighlights({
     race = moments.race;
     for (const memory of [choices, cameras, known]) memory.clear();
     mode = "extended";
+    finishTold = undefined;
     if (scenes.length > 0) show([]);
   }
 
@@ -125,6 +126,7 @@ export function createHighlights({
     takeScan(found, isComplete) {
       if (!found.race || found.all.length === 0) return;
       moments.add(found.all, found.race);
+      if (moments.race !== race) forget();
       finishTold = finishOf(moments)?.id;
       if (isComplete) cut("extended");
     },
@@ -143,8 +145,8 @@ export function createHighlights({
       if (moments.isRaceOn && moments.race !== race) forget();
       const finish = moments.isRaceOn ? undefined : finishOf(moments);
       if (!finish || finish.id === finishTold) return;
-      finishTold = finish.id;
       cut("extended");
+      finishTold = finish.id;
     },
   };
 }
