@@ -98,14 +98,12 @@ export async function createIntroScene(
     }
 
     function resize(): void {
-      const width = Math.max(1, Math.round(canvas.clientWidth));
-      const height = Math.max(1, Math.round(canvas.clientHeight));
+      if (!given) renderer.setSize(Math.max(1, canvas.clientWidth), Math.max(1, canvas.clientHeight), false);
+      const { x: width, y: height } = renderer.getDrawingBufferSize(new Vector2());
       if (width === size.width && height === size.height) return;
       size = { width, height };
-      if (!given) renderer.setSize(width, height, false);
-      const { x, y } = renderer.getDrawingBufferSize(new Vector2());
-      optics.resize(x, y);
-      glass.resize(x, y);
+      optics.resize(width, height);
+      glass.resize(width, height);
       renderAt(time);
     }
 

@@ -119,6 +119,9 @@ export async function createComposition(
       return false;
     }
     disposeParts();
+    // Parts draw while they prepare, which nobody is to see, and which takes its time without a graphics card.
+    renderer.setPixelRatio(1);
+    renderer.setSize(1, 1, false);
 
     const made: IntroScenePart[] = [];
     try {

@@ -8,8 +8,6 @@ import {
   DoubleSide,
   Float32BufferAttribute,
   Group,
-  InstancedBufferAttribute,
-  InstancedBufferGeometry,
   InstancedMesh,
   Matrix4,
   Mesh,
@@ -326,13 +324,14 @@ void main() {
 }
 
 function standingTrees(trees: readonly TreePlace[], uniforms: SceneUniforms): Mesh {
-  const geometry = new InstancedBufferGeometry();
+  // Instances would be less to write, but without a graphics card each of them is a draw of its own.
+  const geometry = new BufferGeometry();
   const corners = [-1, 0, 0, 1, 0, 0, 1, 2, 0, -1, 2, 0];
-  geometry.setAttribute("position", new Float32BufferAttribute(corners, 3));
-  geometry.setIndex([0, 1, 2, 0, 2, 3]);
-  const places = new Float32Array(trees.flatMap(({ x, y, radius, look }) => [x, y, radius, look]));
-  geometry.setAttribute("tree", new InstancedBufferAttribute(places, 4));
-  geometry.instanceCount = trees.length;
+  const positions = trees.flatMap(() => corners);
+  const places = trees.flatMap(({ x, y, radius, look }) => [0, 1, 2, 3].flatMap(() => [x, y, radius, look]));
+  geometry.setAttribute("position", new Float32BufferAttribute(positions, 3));
+  geometry.setAttribute("tree", new Float32BufferAttribute(places, 4));
+  geometry.setIndex(trees.flatMap((_, i) => [0, 1, 2, 0, 2, 3].map((corner) => 4 * i + corner)));
   const crowns = textureOf(paintCrowns(64));
   crowns.colorSpace = NoColorSpace;
   const material = new ShaderMaterial({
