@@ -21,8 +21,18 @@ const ROTATIONS: readonly [t: number, rotation: Rotation][] = [
 ];
 /** The longitude that faces the viewer, unwrapped: the globe turns westwards all the way. */
 const TURNS = [0, 0, 0, 0, -360, -360, -360];
-/** It is nearly at rest before the country's name comes. */
-const SETTLING: PathRow[] = [{ t: 9.72, values: [-342.3, 42.2, 7.1] }];
+/** Slows down towards its rest ever more softly, from a place that it has at a moment. */
+const settling = (
+  from: number,
+  rate: number,
+  place: number[],
+  rest: number[],
+  moments: number[],
+): PathRow[] =>
+  moments.map((t) => ({
+    t,
+    values: place.map((value, i) => rest[i]! + (value - rest[i]!) * Math.exp((from - t) * rate)),
+  }));
 
 const turning = smoothPath(
   [
@@ -33,7 +43,8 @@ const turning = smoothPath(
         values: [-MathUtils.radToDeg(y) + TURNS[i]!, MathUtils.radToDeg(x), MathUtils.radToDeg(z)],
       };
     }),
-    ...SETTLING,
+    // It is nearly at rest before the country's name comes.
+    ...settling(9, 1.73, [-315.7, 25, 7], [-348.71, 46.4, 7.63], [9, 9.5, 10, 10.6]),
   ].sort((one, other) => one.t - other.t),
 );
 const across = way(
@@ -41,27 +52,26 @@ const across = way(
   [1.8, 794.7589],
   [1.9, 791.0428],
   [4.5, 650.209],
+  [6.7, 627, 0],
   [8.1, 638.6557],
-  [9.9, 788],
-  [11.5, 800.4638],
+  ...settling(8.85, 1.25, [708], [800.4638], [8.85, 9.4, 10, 10.7]).map(
+    ({ t, values }) => [t, values[0]!] as const,
+  ),
+  [11.5, 800.4638, 0],
   [12.7363, 802],
 );
 const down = way(
-  ...([
-    [0, 465],
-    [1.8, 476.0925],
-    [1.9, 471.7251],
-    [2.5, 455],
-    [4.5, 444.9685],
-    [8.1, 450.4464],
-    [11.5, 446.3327],
-  ] as const),
-  ...([
-    [12.4, 455],
-    [12.5333, 480.9168],
-    [12.6667, 783.2701],
-    [12.7363, 1150],
-  ] as const),
+  [0, 465],
+  [1.8, 476.0925],
+  [1.9, 471.7251],
+  [2.5, 455],
+  [4.5, 444.9685, 0],
+  [8.1, 450.4464, 0],
+  [11.5, 446.3327, 0],
+  [12.35, 448, 8],
+  [12.5333, 480.9168],
+  [12.6667, 783.2701],
+  [12.7363, 1150],
 );
 const wide = way(
   [0, 282],
