@@ -6,12 +6,21 @@ import { createLines, type GlobeInputs, type Leaders, panelCorner, projectOnto }
 import { globeProjection } from "./globe-shader";
 import { overlayMaterial } from "./overlays";
 import type { Placard } from "./placards";
-import { geographic, REGIONS, regionFade, smooth } from "./timeline";
+import { type CalendarRegion, geographic, REGIONS, regionFade, smooth } from "./timeline";
 
 const STEPS = 24;
 /** In globe radii. */
 const LOWEST = 1.009;
 const HIGHER = 0.022;
+
+const VENUE = "ITALY";
+
+export function demoPinRegions(): CalendarRegion[] {
+  return REGIONS.map((region) => ({
+    ...region,
+    places: region.places.map(([label, ...where]) => [label, where[0], where[1], label === VENUE]),
+  }));
+}
 
 /** From each venue a flat arc to its region's hub. */
 export function createConnections(inputs: GlobeInputs): Leaders {

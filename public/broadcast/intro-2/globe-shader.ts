@@ -55,7 +55,7 @@ float wallInk(vec2 uv, float soft) {
 vec3 wallColour(vec3 at, float soft) {
   float height = at.y - FLOOR;
   // The lower of the two bands of lettering stands just above the floor.
-  float around = atan(at.x, -at.z) / TAU - roomYaw + 0.17;
+  float around = atan(at.x, -at.z) / TAU - roomYaw + 0.155;
   vec2 uv = vec2(around, 1.0 - (720.0 - (height - 0.34) * ${(4096 / (2 * Math.PI * 8)).toFixed(4)}) / 1024.0);
   float ink = wallInk(uv, soft);
   // The letters stand off the wall, and their shadow falls to the lower right.
@@ -218,7 +218,7 @@ vec3 linesColour(vec3 n, vec3 ray, vec2 uv, vec2 dx, vec2 dy, vec2 backUv, vec3 
 
 // A band orbits the globe of lines, with the country in outlined letters; side picks its near or far half.
 float ringLight(vec3 from, vec3 ray, float side) {
-  const float R = 1.34, HIGH = 0.27;
+  const float R = 1.34, HIGH = 0.31;
   const mat3 LEAN = mat3(0.966, -0.247, -0.075, 0.259, 0.921, 0.291, 0.0, -0.300, 0.954);
   vec3 o = from * LEAN, d = ray * LEAN;
   float a = dot(d.xz, d.xz), b = dot(o.xz, d.xz), c = dot(o.xz, o.xz) - R * R;
@@ -229,7 +229,7 @@ float ringLight(vec3 from, vec3 ray, float side) {
   if (root < 0.0 || fine > 0.5) return 0.0;
   float inside = smoothstep(0.0, fine, height) * smoothstep(1.0, 1.0 - fine, height);
   float rails = smoothstep(0.02 + fine, 0.02, height) + smoothstep(0.98 - fine, 0.98, height);
-  vec2 place = vec2((atan(at.x, at.z) / TAU - time * 0.04 + 0.06) * 2.0, 0.34 + 0.66 * height);
+  vec2 place = vec2((atan(at.x, at.z) / TAU - time * 0.04 + 0.125) * 2.0, 0.34 + 0.66 * height);
   float letters = textureLod(outlineMap, place, max(0.0, log2(fine * 170.0) - 0.6)).r;
   return inside * max(0.10 + letters, rails * 0.8);
 }
@@ -291,7 +291,7 @@ void main() {
   float grain = fract(sin(dot(floor(vPixel), vec2(12.9898, 78.233))) * 43758.5453) - 0.5;
   colour *= 1.0 + grain * 0.012;
   // All of it comes out of the light that ends the title, the globe first.
-  float veil = 1.0 - smoothstep(0.0, mix(0.85, 0.5, inside), time);
+  float veil = pow(max(0.0, 1.0 - time / mix(0.85, 0.55, inside)), 1.7);
   gl_FragColor = vec4(mix(colour, HAZE, veil), 1.0);
   #include <colorspace_fragment>
 }`;

@@ -231,7 +231,7 @@ export function createLight(inputs: GlobeInputs): Overlay {
     `
 uniform float time;
 void main() {
-  gl_FragColor = vec4(vec3(${LIGHT}), pow(smoothstep(12.47, ${(DURATION - 0.02).toFixed(4)}, time), 1.6));
+  gl_FragColor = vec4(vec3(${LIGHT}), pow(clamp((time - 12.47) / ${(DURATION - 12.47).toFixed(4)}, 0.0, 1.0), 1.8));
 }`,
   );
   return overlay(new PlaneGeometry(2, 2), material, 20);

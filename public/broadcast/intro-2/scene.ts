@@ -23,7 +23,7 @@ import { demoPictures, type GlobeContent } from "../intro/globe-content";
 import { createGlobeTarget } from "../intro/globe-orientation";
 import { loadImage } from "../intro/typography";
 import { createCalendarLeaders, type GlobeInputs, type Leaders } from "./calendar-leaders";
-import { createConnections, createPanelLeaders } from "./demo";
+import { createConnections, createPanelLeaders, demoPinRegions } from "./demo";
 import { createEnvironmentTextures } from "./environment";
 import { fullFrameVertex, globeFragment } from "./globe-shader";
 import { type Countries, homeCountry } from "./home-country";
@@ -36,6 +36,7 @@ import {
   type GlobeKey,
   geographic,
   interval,
+  LANDING,
   mix,
   type PlacardRecord,
   REGIONS,
@@ -91,7 +92,8 @@ export async function createIntroScene(
     orientation: { value: new Matrix3() },
     perspective: { value: 0.18 },
   };
-  const home = homeCountry(countries, content?.target ?? null);
+  const venue = content ? content.target : LANDING;
+  const home = homeCountry(countries, venue);
   const hall = {
     ...{ roomYaw: { value: 0 }, roomSpeed: { value: 0 }, lights: { value: 1 }, earthShare: { value: 0 } },
     ...{ wallMap: { value: room.wall }, floorMap: { value: room.floor } },
@@ -100,7 +102,7 @@ export async function createIntroScene(
     ...inputs,
     ...hall,
     ...{ sweep: { value: -1 }, arrival: { value: 0 } },
-    venue: { value: new Vector3(...(content?.target ? geographic(...content.target) : [0, 0, 0])) },
+    venue: { value: new Vector3(...(venue ? geographic(...venue) : [0, 0, 0])) },
     ...{ earthMap: { value: earthMap }, landMask: { value: landMask }, cloudMap: { value: cloudMap } },
     ...{ oceanLight: { value: oceanLight }, hologramMap: { value: hologramMap } },
     cityLights: { value: cityLights },
@@ -123,7 +125,7 @@ export async function createIntroScene(
     return createPlacard(resizePlacard(record, height), image, i, { ...inputs, ...hall });
   });
   const regions = content?.regions ?? REGIONS;
-  const pins = createPins(inputs, content?.pinRegions ?? REGIONS);
+  const pins = createPins(inputs, content?.pinRegions ?? demoPinRegions());
   const connections = content ? createCalendarLeaders(inputs, regions, panels) : createConnections(inputs);
   const leaders = content ? [connections] : [connections, createPanelLeaders(inputs, panels)];
   const title = createTitle(inputs, titleImages);
