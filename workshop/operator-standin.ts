@@ -6,6 +6,7 @@ import { createListenerProcess } from "../desktop/host/shortcuts/listener-proces
 import { createRealSimulator } from "../desktop/host/simulator/real/real-simulator";
 import { createWindowsLink } from "../desktop/host/simulator/real/windows-link";
 import type { SimulatorCommand } from "../desktop/host/simulator/simulator";
+import { openWindowsDesktop } from "../desktop/host/windows/windows-desktop";
 
 const DEADLINE_MS = 60_000;
 
@@ -50,6 +51,23 @@ for (const [key, move] of [
   [CONTROL, UP],
 ])
   moveKey(key, 0, move, 0);
+
+const user32 = koffi.load("user32.dll");
+const createWindow = user32.func(
+  "intptr_t __stdcall CreateWindowExW(uint32_t extended, str16 kind, str16 title, uint32_t style, int x, int y, int width, int height, intptr_t parent, intptr_t menu, intptr_t program, void *more)",
+);
+const styleOf = user32.func("int64_t __stdcall GetWindowLongPtrW(intptr_t window, int index)");
+const [APPLICATION_WINDOW, TOOL_WINDOW, NEVER_ACTIVE, EXTENDED_STYLE] = [0x40000, 0x80, 0x8000000, -20];
+const desktop = await openWindowsDesktop();
+const overlay = createWindow(APPLICATION_WINDOW, "STATIC", "", 0, 0, 0, 9, 9, 0, 0, 0, null);
+for (const takesInput of [false, true]) {
+  desktop.makeOverlay(BigInt(overlay), takesInput);
+  const style = Number(styleOf(overlay, EXTENDED_STYLE));
+  const expected = takesInput ? TOOL_WINDOW : TOOL_WINDOW | NEVER_ACTIVE;
+  const isRight = (style & (APPLICATION_WINDOW | TOOL_WINDOW | NEVER_ACTIVE)) === expected;
+  console.log(`overlay ${takesInput ? "with" : "without"} input: ${isRight ? "right" : style.toString(16)}`);
+}
+console.log(`monitor: ${desktop.monitorPath("\\\\.\\DISPLAY1")}`);
 
 const simulator = createRealSimulator({ link: await createWindowsLink(), log: console.log });
 let onFrame: (telemetry: Telemetry) => void = () => {};

@@ -59,6 +59,9 @@ async function testSimulator(): Promise<void> {
 
   startOnWindows("operator-standin");
   await until("the shortcut is heard", () => output("operator-standin").includes("heard the next shortcut"));
+  await until("windows over the game are overlays", () =>
+    ["without", "with"].every((how) => output("operator-standin").includes(`overlay ${how} input: right`)),
+  );
   await until("the simulator obeys", () => output("operator-standin").includes("all commands obeyed"));
 
   rmSync(running);

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createKeyListener } from "./key-listener";
 import type { ShortcutName } from "./shortcut";
 
@@ -42,6 +42,16 @@ test("a key that is held down is one press", async () => {
   key("F9", false);
   press("F9");
   expect(pressed).toEqual(["next", "next"]);
+});
+
+test("a key whose release the lock screen swallowed is not held for ever", async () => {
+  vi.useFakeTimers({ now: 0 });
+  const { key, press, pressed } = await listenTo("F9");
+  for (const name of ["Meta", "L"]) key(name, true);
+  vi.setSystemTime(60_000);
+  press("F9");
+  expect(pressed).toEqual(["next"]);
+  vi.useRealTimers();
 });
 
 // "Ç" and "!" are other keys on other keyboards.

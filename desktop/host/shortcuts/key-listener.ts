@@ -6,6 +6,9 @@ import type { ShortcutListener, ShortcutName, ShortcutResults } from "./shortcut
 /** Every key of the whole system by its name; fails where the system does not allow that. */
 export type HearKeys = (onKey: (key: string, isDown: boolean) => void) => Promise<void>;
 
+/** A key that is held repeats itself. The lock screen swallows its release, and no shortcut would fit any more. */
+const FORGOTTEN_AFTER_MS = 5_000;
+
 export function createKeyListener(
   hearKeys: HearKeys,
   onPress: (name: ShortcutName) => void,
@@ -13,6 +16,7 @@ export function createKeyListener(
   let shortcuts: [ShortcutName, KeyShortcut][] = [];
   let hearing: Promise<void> | undefined;
   const held = new Set<string>();
+  let heardAtMs = 0;
 
   function isPressed(shortcut: KeyShortcut, key: string): boolean {
     const areHeld = (...keys: string[]) => keys.some((name) => held.has(name));
@@ -26,6 +30,8 @@ export function createKeyListener(
   }
 
   function take(key: string, isDown: boolean): void {
+    if (Date.now() - heardAtMs > FORGOTTEN_AFTER_MS) held.clear();
+    heardAtMs = Date.now();
     if (!isDown) held.delete(key);
     // A key that is held down reports itself again and again.
     if (!isDown || held.has(key)) return;

@@ -21,8 +21,9 @@ const NOT_HEARD: Record<ListenerKind, string> = {
   keyboard: "shortcuts.unavailable",
   wheels: "shortcuts.hidUnavailable",
 };
-/** Longer than any capture. */
-const ANSWERS_WITHIN_MS = 20_000;
+const ANSWERS_WITHIN_MS = 5_000;
+/** The operator has this long to find the button. */
+const CAPTURES_WITHIN_MS = 18_000;
 
 /** The process runs only while there is something to listen for. */
 export function createListenerProcess(parts: ListenerProcessParts): ListenerProcess {
@@ -53,9 +54,10 @@ export function createListenerProcess(parts: ListenerProcessParts): ListenerProc
     return started;
   }
 
-  /** Undefined when the process fell over. */
-  function ask(request: ListenerRequest): Promise<ListenerAnswer> {
+  /** Undefined when the process fell over, or hung: a device's driver can hold it for ever, and then it must go. */
+  function ask(request: ListenerRequest, withinMs = ANSWERS_WITHIN_MS): Promise<ListenerAnswer> {
     child ??= start();
+    const asked = child;
     const id = ++lastId;
     // A process that is about to end says so itself.
     child.send({ id, request } satisfies ToListener, () => {});
@@ -65,7 +67,7 @@ export function createListenerProcess(parts: ListenerProcessParts): ListenerProc
         waiting.delete(id);
         resolve(answer);
       };
-      const deadline = setTimeout(settle, ANSWERS_WITHIN_MS);
+      const deadline = setTimeout(() => asked.kill("SIGKILL"), withinMs);
       waiting.set(id, settle);
     });
   }
@@ -74,7 +76,8 @@ export function createListenerProcess(parts: ListenerProcessParts): ListenerProc
     const last = child;
     child = undefined;
     isListening = false;
-    last?.disconnect();
+    // It has nothing to finish, and a device's driver may keep it from hearing a polite word.
+    last?.kill("SIGKILL");
     for (const settle of waiting.values()) settle();
   }
 
@@ -93,7 +96,9 @@ export function createListenerProcess(parts: ListenerProcessParts): ListenerProc
       return answer ?? Object.fromEntries(names.map((name) => [name, refused]));
     },
     async captureButton(startedAtMs) {
-      const answer = (await ask({ captureSinceMs: startedAtMs })) as CapturedButton | undefined;
+      const answer = (await ask({ captureSinceMs: startedAtMs }, CAPTURES_WITHIN_MS)) as
+        | CapturedButton
+        | undefined;
       stopIfIdle();
       return answer ?? { ok: false, code: NOT_HEARD[kind] };
     },

@@ -5,6 +5,8 @@ import type { CapturedButton } from "./shortcut";
 import { type FindWheels, openAll } from "./wheel";
 import { wheelButtonText } from "./wheel-button";
 
+/** Some drivers never answer. */
+const FOUND_WITHIN_MS = 3_000;
 const CALIBRATION_MS = 2_000;
 const SEARCH_MS = 15_000;
 
@@ -13,19 +15,20 @@ export async function captureWheelButton(
   startedAtMs: number,
   cancelled: AbortSignal,
 ): Promise<CapturedButton> {
-  const wheels = await findWheels().catch(() => undefined);
+  const wheels = await soon(findWheels()).catch(() => undefined);
   if (!wheels) return refuse("shortcuts.hidUnavailable");
   if (wheels.length === 0) return refuse("shortcuts.noWheel");
 
   const calibratedAtMs = startedAtMs + CALIBRATION_MS;
   let end: (answer: CapturedButton) => void = () => {};
-  const close = await openAll(wheels, (wheel) => {
+  const opened = openAll(wheels, (wheel) => {
     const search = createButtonSearch(calibratedAtMs);
     return (report) => {
       const button = search.take(report, Date.now());
       if (button) end({ ok: true, shortcut: wheelButtonText({ ...wheel, ...button }), label: wheel.product });
     };
   });
+  const close = await soon(opened).catch(() => void opened.then((late) => late?.()));
   if (!close) return refuse("shortcuts.cannotOpenWheel");
 
   const answer = await new Promise<CapturedButton>((resolve) => {
@@ -41,6 +44,13 @@ export async function captureWheelButton(
   });
   close();
   return answer;
+}
+
+function soon<Value>(value: Promise<Value>): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    const deadline = setTimeout(() => reject(new Error("no answer")), FOUND_WITHIN_MS);
+    value.then(resolve, reject).finally(() => clearTimeout(deadline));
+  });
 }
 
 function refuse(code: string): CapturedButton {

@@ -159,6 +159,13 @@ test("a wheel that is switched on later is found, and found again after it was u
   }
 });
 
+test("a driver that never answers does not keep the operator waiting", async () => {
+  const { capture } = listen([{ ...createWheel().wheel, open: () => new Promise(() => {}) }]);
+  const { promise } = capture();
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect(await promise).toEqual({ ok: false, code: "shortcuts.cannotOpenWheel" });
+});
+
 const lockedWheel = { ...createWheel().wheel, open: () => Promise.reject(new Error("in use")) };
 
 test.each<[string, () => Promise<Wheel[]>, captured: string, registered: string]>([

@@ -27,3 +27,12 @@ test("two displays of one make are two displays, whichever the system lists firs
   ]);
   expect(keys([right, left])).toEqual(keys([left, right]));
 });
+
+test("a display goes by its own path, whichever output it is plugged into", () => {
+  const paths: Record<string, string> = { "\\\\.\\DISPLAY1": "AOC2701#5", "\\\\.\\DISPLAY2": "GSM5B09#7" };
+  const plugged = [monitor("\\\\.\\DISPLAY1", 0), monitor("\\\\.\\DISPLAY2", 1920)];
+  expect(displaysOf(plugged, null, (name) => paths[name]).map(({ key, label }) => [key, label])).toEqual([
+    ["AOC2701#5", ""],
+    ["GSM5B09#7", ""],
+  ]);
+});

@@ -9,17 +9,21 @@ export interface Monitor {
 }
 
 /**
- * The system numbers and places monitors anew whenever one is unplugged, but each keeps its name. Two of the same name
- * are told apart by which stands further left.
+ * The system numbers and places monitors anew whenever one is unplugged, but each keeps its path, or else its name. Two of the
+ * same name are told apart by which stands further left.
  */
-export function displaysOf(monitors: readonly Monitor[], primary: Monitor | null): DisplayInfo[] {
+export function displaysOf(
+  monitors: readonly Monitor[],
+  primary: Monitor | null,
+  pathOf: (name: string) => string | undefined = () => undefined,
+): DisplayInfo[] {
   const inPlace = [...monitors].sort(
     (one, other) => one.position.x - other.position.x || one.position.y - other.position.y,
   );
   return inPlace.map((monitor, index) => {
     const { name = "", size, position } = monitor;
     const twinsBefore = inPlace.slice(0, index).filter((other) => (other.name ?? "") === name).length;
-    const key = `${name || "monitor"}${twinsBefore > 0 ? ` ${twinsBefore + 1}` : ""}`;
+    const key = pathOf(name) ?? `${name || "monitor"}${twinsBefore > 0 ? ` ${twinsBefore + 1}` : ""}`;
     return {
       id: key,
       key,

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { DisplayInfo } from "../../../contract/bridge";
-import type { RegionSettings } from "../../../contract/configuration";
+import type { Configuration, RegionSettings } from "../../../contract/configuration";
 import type { Region } from "../../../contract/regions";
 import { changeRegion } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
@@ -11,6 +11,14 @@ const large = display("large", { x: 1920, y: -200, width: 2560, height: 1440 });
 
 function display(key: string, bounds: DisplayInfo["bounds"]): DisplayInfo {
   return { id: key, key, label: "", primary: key === "full", bounds };
+}
+
+function switchedOn(): Configuration {
+  const config = readConfiguration({});
+  for (const { items } of Object.values(config.regions)) {
+    for (const outputs of Object.values(items)) outputs.game = true;
+  }
+  return config;
 }
 
 type Patch = { [Field in keyof RegionSettings]?: Partial<RegionSettings[Field]> };
@@ -31,19 +39,22 @@ test.each<[string, Region, Patch, number[]]>([
     [1920, -200, 2560, 1440, 1920],
   ],
 ])("the window of %s", (_, region, patch, place) => {
-  const change = changeRegion(readConfiguration({}), region, patch);
+  const change = changeRegion(switchedOn(), region, patch);
   if (!change.ok) throw new Error(change.error);
   const windows = regionWindows(change.config, [full, large], "http://host");
   const { bounds, pageWidth } = windows.find(({ name }) => name === region)!;
   expect([bounds.x, bounds.y, bounds.width, bounds.height, pageWidth]).toEqual(place);
 });
 
-test("every region keeps its page open, though nothing of it shows over the game", () => {
-  const everythingOff = readConfiguration({});
-  for (const { items } of Object.values(everythingOff.regions)) {
-    for (const outputs of Object.values(items)) outputs.game = false;
-  }
-  expect(regionWindows(everythingOff, [], "http://host").map(({ address }) => address)).toContain(
-    "http://host/trackmap.html?target=game",
-  );
+test.each([
+  ["over the game", { game: true, obs: false }, "http://host/trackmap.html?target=game", false],
+  // Replays show what this page records.
+  ["in the stream alone", { game: false, obs: true }, "http://host/trackmap.html?target=game", true],
+  ["nowhere", { game: false, obs: false }, "about:blank", true],
+])("a region that shows %s", (_, outputs, address, isOutOfPicture) => {
+  const config = readConfiguration({});
+  for (const item of Object.values(config.regions.trackmap.items)) Object.assign(item, outputs);
+  const window = regionWindows(config, [full, large], "http://host").find(({ name }) => name === "trackmap")!;
+  expect(window.address).toBe(address);
+  expect(window.bounds.x >= large.bounds.x + large.bounds.width).toBe(isOutOfPicture);
 });

@@ -1,9 +1,9 @@
-// One window over the game for each region. It stays open when nothing of it shows there: its page draws nothing then,
-// and goes on recording what replays show again.
+// One window over the game for each region. It stays open when nothing of it shows there, since its page goes on recording what
+// replays show again, but out of the picture, where it costs the game nothing.
 
 import type { DisplayInfo } from "../../../contract/bridge";
 import type { AlignY, Configuration } from "../../../contract/configuration";
-import { REGIONS, type Region } from "../../../contract/regions";
+import { REGIONS, type Region, TARGETS, type Target } from "../../../contract/regions";
 import {
   alignmentFactor,
   displayBounds,
@@ -15,20 +15,31 @@ import {
 import { regionSize } from "../regions/region-config";
 import type { Bounds, OverlayPlan } from "./windows";
 
+const EMPTY_PAGE = "about:blank";
+
 export function regionWindows(
   config: Configuration,
   displays: readonly DisplayInfo[],
   origin: string,
 ): OverlayPlan[] {
+  const hasOutput = (region: Region, ...targets: Target[]) =>
+    Object.values(config.regions[region].items).some((outputs) => targets.some((target) => outputs[target]));
   return REGIONS.map((region) => ({
     kind: "overlay",
     name: region,
-    address: `${origin}/${region}.html?target=game`,
-    bounds: regionBounds(config, region, displays),
+    address: hasOutput(region, ...TARGETS) ? `${origin}/${region}.html?target=game` : EMPTY_PAGE,
+    bounds: {
+      ...regionBounds(config, region, displays),
+      ...(hasOutput(region, "game") ? {} : { x: besideDisplays(displays) }),
+    },
     // Whatever the display's own scaling, and however far the whole picture is enlarged to fill it.
     pageWidth: (regionSize(config, region).width * config.regions[region].scale.game) / 100,
     takesInput: false,
   }));
+}
+
+function besideDisplays(displays: readonly DisplayInfo[]): number {
+  return Math.max(...[resolveDisplay([]), ...displays].map(({ bounds }) => bounds.x + bounds.width));
 }
 
 function regionBounds(config: Configuration, region: Region, displays: readonly DisplayInfo[]): Bounds {

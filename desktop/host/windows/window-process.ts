@@ -5,6 +5,7 @@ import { isDeepStrictEqual } from "node:util";
 import { missingRuntime } from "../optional-packages";
 import { displaysOf, type Monitor } from "./displays";
 import type { AnyWindowPlan, Bounds, FromWindowProcess, ToWindowProcess } from "./windows";
+import { openWindowsDesktop } from "./windows-desktop";
 
 /** The part of the window library that is used here. It is not installed everywhere, so neither are its types. */
 interface WindowLibrary {
@@ -25,6 +26,7 @@ interface NativeWindow {
   setSkipTaskbar(skip: boolean): void;
   focus(): void;
   scaleFactor(): number;
+  getNativeHandle(): bigint;
   on(event: "close", listener: (event: { preventDefault(): void }) => void): void;
   on(event: "scale-factor-changed", listener: () => void): void;
   dispose(): void;
@@ -75,6 +77,7 @@ async function run(dataDirectory: string): Promise<void> {
   // Only a window can say which monitors there are, and the application would end with its last one.
   const scout = application.createBrowserWindow({ visible: false, width: 1, height: 1 });
   const open = new Map<string, OpenWindow>();
+  const desktop = process.platform === "win32" ? await openWindowsDesktop() : undefined;
 
   process.on("message", ({ plans }: ToWindowProcess) => {
     for (const [name, { window }] of open) {
@@ -91,7 +94,8 @@ async function run(dataDirectory: string): Promise<void> {
 
   let known = "";
   const lookForDisplays = () => {
-    const displays = displaysOf(scout.getAvailableMonitors(), scout.getPrimaryMonitor());
+    const monitors = scout.getAvailableMonitors();
+    const displays = displaysOf(monitors, scout.getPrimaryMonitor(), desktop?.monitorPath);
     const text = JSON.stringify(displays);
     if (text !== known) tell({ displays });
     known = text;
@@ -118,7 +122,7 @@ async function run(dataDirectory: string): Promise<void> {
       window.on("close", (event) => event.preventDefault());
       // Taken to a display with another scaling, the window was given another size by the system.
       window.on("scale-factor-changed", () => place(opened));
-      window.setIgnoreCursorEvents(!plan.takesInput);
+      letThrough(opened);
       place(opened);
     } else {
       window.on("close", () => {
@@ -128,17 +132,24 @@ async function run(dataDirectory: string): Promise<void> {
     }
     return opened;
   }
-}
 
-function change(opened: OpenWindow, plan: AnyWindowPlan): void {
-  const { plan: before, window, view } = opened;
-  opened.plan = plan;
-  if (plan.address !== before.address) view.loadUrl(plan.address);
-  if (plan.kind !== "overlay" || before.kind !== "overlay") return;
-  if (!isDeepStrictEqual([plan.bounds, plan.pageWidth], [before.bounds, before.pageWidth])) place(opened);
-  if (plan.takesInput === before.takesInput) return;
-  window.setIgnoreCursorEvents(!plan.takesInput);
-  if (plan.takesInput) window.focus();
+  function change(opened: OpenWindow, plan: AnyWindowPlan): void {
+    const { plan: before, window, view } = opened;
+    opened.plan = plan;
+    if (plan.address !== before.address) view.loadUrl(plan.address);
+    if (plan.kind !== "overlay" || before.kind !== "overlay") return;
+    if (!isDeepStrictEqual([plan.bounds, plan.pageWidth], [before.bounds, before.pageWidth])) place(opened);
+    if (plan.takesInput === before.takesInput) return;
+    letThrough(opened);
+    if (plan.takesInput) window.focus();
+  }
+
+  function letThrough({ plan, window }: OpenWindow): void {
+    if (plan.kind !== "overlay") return;
+    window.setIgnoreCursorEvents(!plan.takesInput);
+    // The library then writes all styles anew.
+    desktop?.makeOverlay(window.getNativeHandle(), plan.takesInput);
+  }
 }
 
 function place({ plan, window, view }: OpenWindow): void {
