@@ -124,9 +124,10 @@ function takeSessionInfo({ sessionInfo }: Race): void {
 }
 
 function takePositions(race: Race): void {
-  const { positions, meta, _playbackTargets } = race.positions!;
+  const { positions, meta } = race.positions!;
   if (meta) applySession(meta);
-  state.highlightPlayback = !race.isLive && !_playbackTargets;
+  // A highlight clip plays to every graphic, and so its frames name none.
+  state.highlightPlayback = !race.isLive && !race.frame._playbackTargets;
   // Nobody gains or loses a place from one race to another, or where a replay is moved.
   if (!hasBegun || race.hasJumped) {
     resetRenderState();
