@@ -129,7 +129,7 @@ export async function openBridge(host: HostAddress) {
       waiting.set(++lastId, resolve);
       socket.send(JSON.stringify({ id: lastId, operation, arguments: given }));
     });
-  return { call, notices };
+  return { call, notices, close: () => socket.close() };
 }
 
 function printedAddress(child: ChildProcess): Promise<string> {

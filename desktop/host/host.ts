@@ -147,7 +147,9 @@ export async function startHost(options: HostOptions): Promise<Host> {
   feed.keep("TowerPreviewState", () => ({ collapsed: player.isTowerCollapsed }));
   feed.keep("SessionInfo", () => session.record);
   // Pages in the middle of a highlight clip would take it for theirs.
-  feed.keep("LivePositions", ({ carClassId }) => (player.isOpen ? undefined : orderOf(carClassId)));
+  feed.keep("LivePositions", ({ carClassId }) =>
+    schedule.regions.isClipOn ? undefined : orderOf(carClassId),
+  );
   feed.keep("LivePresentationBaseline", ({ target }) => (target === "obs" ? replay.baseline() : undefined));
   store.onChange(() => feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS));
 

@@ -127,6 +127,18 @@ test("the graphics change beneath the card that leads back to the live picture",
   expect(stingers.uncover).toHaveBeenCalledWith(7);
 });
 
+test("live graphics don't stand over the picture that is on its way to the first clip", async () => {
+  player.prepare("first");
+  await pass(1);
+  expect(shown).toBeUndefined();
+  simulator.send({ kind: "replayToSessionTime", sessionNum: RACE, sessionTimeMs: 598_000 });
+  await pass(1);
+  expect(shown).toMatchObject({ sessionNum: -1 });
+  player.stop(false);
+  await pass(0.1);
+  expect(shown).toBeUndefined();
+});
+
 test("a clip ends before it reaches the live moment", async () => {
   const answer = await open("now", { at: 997, seconds: 8 });
   expect(answer).toEqual({ ok: true, endTime: expect.closeTo(1000, 0) });

@@ -95,6 +95,8 @@ const PAUSED: PlaybackClock = Object.freeze({ paused: true, speed: 0 });
 const SHORT_OF_END_S = 1;
 /** Into the card's way out, when the new picture begins to show. */
 const STARTS_BENEATH_CARD_MS = 650;
+/** A card may need so long to cover the picture, which goes on beneath it. */
+const LONGEST_CHANGE_S = 5;
 const UNWATCHED_CLIP_MS = 5000;
 const UNWATCHED_REEL_MS = 8000;
 
@@ -104,6 +106,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   /** The one that was open last, for whoever winds back after its end. */
   let last: OpenClip | undefined;
   let newest: Telemetry | undefined;
+  /** Where the picture was when the first clip was asked for. */
+  let leftFrom: Telemetry | undefined;
   /** Covers the way back to the live picture until the graphics have changed too. */
   let liveCard: number | undefined;
   let isTowerCollapsed = false;
@@ -113,6 +117,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
 
   function change(next: OpenClip | undefined): void {
     open = next;
+    leftFrom = undefined;
     last = next ?? last;
     polledMs = performance.now();
   }
@@ -184,7 +189,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     view(telemetry) {
       newest = telemetry;
       if (isUnwatched()) void abandon();
-      if (!open) return undefined;
+      // The picture is there already, and live graphics would stand over it.
+      if (!open) return leftFrom && hasJumped(leftFrom, telemetry) ? nothingAt(telemetry) : undefined;
       const { clip, replayed, state, heldAt, endTime } = open;
       const now = { ...viewOfReplay(telemetry), clip: replayed };
       const isInClip = now.sessionNum === clip.sessionNum && now.sessionTime < endTime;
@@ -199,7 +205,11 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     prepare(clipId) {
       if (!clips.clip(clipId)) return refuse("highlights.unknownClip");
       const reason = clips.whyUnplayable();
-      return reason ? { ok: false, ...reason } : withDesk(() => ({ ok: true }));
+      if (reason) return { ok: false, ...reason };
+      return withDesk(() => {
+        leftFrom ??= newest;
+        return { ok: true };
+      });
     },
     start({ clipId, speed, isHeld, previous = "", next = "", ...moment }) {
       const clip = clips.clip(clipId);
@@ -262,6 +272,18 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     },
     abandon,
   };
+}
+
+function hasJumped(from: Telemetry, to: Telemetry): boolean {
+  const passedS = to.ReplaySessionTime - from.ReplaySessionTime;
+  return (
+    to.ReplaySessionNum !== from.ReplaySessionNum || passedS < -LONGEST_CHANGE_S || passedS > LONGEST_CHANGE_S
+  );
+}
+
+/** A moment that nobody has seen: graphics hide. */
+function nothingAt(telemetry: Telemetry): ReplayView {
+  return { ...viewOfReplay(telemetry), sessionNum: -1, clip: {} };
 }
 
 function sleep(ms: number): Promise<void> {

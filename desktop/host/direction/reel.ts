@@ -33,11 +33,13 @@ export function createReel(feed: Feed, config: () => Configuration): Reel {
   function presentation(): ReelPresentation {
     if (!running) return { on: false, selective: false };
     const { id, mode, sinceMs } = running;
+    const hasBegun = sinceMs !== undefined || running.playedMs > 0;
     const { highlights } = config();
     const { audioEnabled, volume } = highlights[mode];
     return {
       on: true,
-      selective: mode === "dynamic" && highlights.dynamic.graphics,
+      // Until the first scene is there, the graphics are still those of the live race.
+      selective: mode === "dynamic" && highlights.dynamic.graphics && hasBegun,
       id,
       active: true,
       paused: sinceMs === undefined,
