@@ -12,6 +12,7 @@ import type {
   HighlightMode,
 } from "../../../contract/highlights";
 import type { KeyMoment, MomentCar } from "../events/moments";
+import { newestUntil } from "../replay/search";
 import { isSameGroup, isTvGroup } from "./camera-groups";
 import { LEADER } from "./desk";
 
@@ -104,6 +105,8 @@ const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, read
 
 /** The caution is told by what caused it. */
 const CAUSE_S = 20;
+/** So much earlier than its moment may a scene begin. */
+const LONGEST_RUN_UP_S = 10;
 /** Whoever passes a car in trouble belongs to its trouble. */
 const AFTERMATH_S = 8;
 const SHORTEST_S: Readonly<Record<HighlightMode, number>> = { extended: 4, miniclip: 2, dynamic: 0 };
@@ -210,9 +213,12 @@ function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {
 /** Overlapping scenes of the same cars become one. */
 function joined(scenes: readonly Scene[], mode: HighlightMode, byImportance: Comparison): Scene[] {
   const all: Scene[] = [];
+  let open = 0;
   for (const scene of scenes) {
-    const at = all.findLastIndex((earlier) => earlier.until > scene.from && belongTogether(earlier, scene));
-    const earlier = all[at];
+    while (all[open] && all[open]!.until < scene.from - LONGEST_RUN_UP_S) open++;
+    const isPart = (earlier: Scene) => earlier.until > scene.from && belongTogether(earlier, scene);
+    const at = open + all.slice(open).findLastIndex(isPart);
+    const earlier = at < open ? undefined : all[at];
     if (!earlier) {
       all.push(scene);
       continue;
@@ -248,7 +254,7 @@ function selected(
   const take = (scene: Scene, mostSeconds: number) => {
     const seconds = gainedSeconds(scene, reel, mode);
     if (seconds === undefined || seconds > mostSeconds) return;
-    reel.splice(reel.findLastIndex(({ from }) => from <= scene.from) + 1, 0, scene);
+    reel.splice(placeIn(reel, scene) + 1, 0, scene);
     left -= seconds;
   };
   for (const scene of scenes) if (choices.get(scene.id)) take(scene, Number.POSITIVE_INFINITY);
@@ -263,7 +269,7 @@ function selected(
  * if too little of one would be left.
  */
 function gainedSeconds(scene: Scene, reel: readonly Scene[], mode: HighlightMode): number | undefined {
-  const at = reel.findLastIndex(({ from }) => from <= scene.from);
+  const at = placeIn(reel, scene);
   const next = reel[at + 1];
   const start = Math.max(scene.from, reel[at]?.until ?? 0);
   if (!isWorthIt(scene, start, mode)) return undefined;
@@ -271,6 +277,11 @@ function gainedSeconds(scene: Scene, reel: readonly Scene[], mode: HighlightMode
   if (!next || next.from >= scene.until) return seconds;
   const nextStart = Math.max(next.from, reel[at]?.until ?? 0);
   return isWorthIt(next, scene.until, mode) ? seconds - (scene.until - nextStart) : undefined;
+}
+
+/** That of the scene before it. */
+function placeIn(reel: readonly Scene[], scene: Scene): number {
+  return newestUntil(reel, scene.from, ({ from }) => from);
 }
 
 function isWorthIt({ from, until, moments }: Scene, start: number, mode: HighlightMode): boolean {
