@@ -1,3 +1,9 @@
+/**
+ * What the country around a circuit is like, where it is not mostly fields. A circuit stands in the city on grounds of its own, or
+ * runs through the streets.
+ */
+export type TrackLand = "city" | "streets" | "forest" | "dry";
+
 /** A circuit's outline and corners. */
 export interface TrackRecord {
   id: number;
@@ -5,6 +11,7 @@ export interface TrackRecord {
   /** Of the real lap and road, which give the drawing its scale. */
   lengthM?: number;
   widthM?: number;
+  land?: TrackLand;
   /** One closed outline, in the units of the view box. Ours have straight segments; an operator's own may hold curves. */
   path: string;
   /** Four numbers, such as "0 0 1920 1080". */

@@ -5,6 +5,7 @@ import { beside, grandstand, paddock } from "./track-landmarks";
 /** The layouts have the start line and what stands beside it in common. */
 export const start = {
   widthM: 12,
+  land: "forest",
   headingDeg: 137,
   pitLane: [[-260, 7], ...beside(-190, 190, 20), [260, 7]],
   around: [...paddock(-160, 160, 40), grandstand(-200, 180, -32)],

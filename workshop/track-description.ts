@@ -1,5 +1,7 @@
 // How a circuit is described. Each has a file of its own in tracks/, from which everything that maps show is drawn.
 
+import type { TrackLand } from "../contract/track";
+
 export interface Bend {
   /** Degrees turned, positive to the right. */
   turn: number;
@@ -36,6 +38,8 @@ export interface CircuitDescription {
   name: string;
   lapM: number;
   widthM: number;
+  /** Unless the circuit lies among fields. */
+  land?: TrackLand;
   /**
    * Where the lap sets off to on the drawing, which has north at its top: 0 is east, 90 south. Ovals have their front
    * straight at the bottom instead, as on television.

@@ -37,7 +37,7 @@ export function frameFor({ line }: CircuitShape): DrawingFrame {
 }
 
 export function writeRecord(
-  { id, name, lapM, widthM }: CircuitDescription,
+  { id, name, lapM, widthM, land }: CircuitDescription,
   shape: CircuitShape,
   frame: DrawingFrame,
 ): TrackRecord {
@@ -55,6 +55,7 @@ export function writeRecord(
     name,
     lengthM: rounded(lapM, 0),
     widthM,
+    ...(land && { land }),
     path: `M${outline.map(({ x, y }) => `${rounded(x, 2)} ${rounded(y, 2)}`).join("L")}Z`,
     viewBox: `0 0 ${DRAWING.width} ${DRAWING.height}`,
     baseline: 0,

@@ -7,6 +7,7 @@ export default {
   name: "Algarve",
   lapM: 4591,
   widthM: 14,
+  land: "dry",
   headingDeg: 254,
   sections: [
     straight(371),

@@ -47,6 +47,7 @@ export default {
   name: "Aragón",
   lapM: 5344,
   widthM: 14,
+  land: "dry",
   headingDeg: 270,
   sections: [
     ...toBackStraight,

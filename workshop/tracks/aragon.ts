@@ -7,6 +7,7 @@ export default {
   name: "Aragón",
   lapM: 5077,
   widthM: 14,
+  land: "dry",
   headingDeg: 270,
   sections: [
     ...toBackStraight,

@@ -6,6 +6,7 @@ export default {
   name: "Barber",
   lapM: 3830,
   widthM: 13,
+  land: "forest",
   headingDeg: 180,
   sections: [
     straight(335),

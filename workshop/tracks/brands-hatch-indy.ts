@@ -7,6 +7,7 @@ export default {
   name: "Brands Hatch Indy",
   lapM: 1929,
   widthM: 11,
+  land: "forest",
   headingDeg: 5,
   sections: [
     ...toCooper,

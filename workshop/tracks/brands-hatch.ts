@@ -19,6 +19,7 @@ export default {
   name: "Brands Hatch",
   lapM: 3703,
   widthM: 11,
+  land: "forest",
   headingDeg: 5,
   sections: [
     ...toCooper,

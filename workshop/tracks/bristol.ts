@@ -7,6 +7,7 @@ export default {
   name: "Bristol",
   lapM: 858,
   widthM: 14,
+  land: "forest",
   headingDeg: 0,
   sections: oval([straight(99)], left(90, 73.5), straight(198)),
   // Cars stop on both sides of the infield.

@@ -7,6 +7,7 @@ export default {
   name: "Chicago",
   lapM: 3444,
   widthM: 13,
+  land: "streets",
   headingDeg: 90,
   sections: [
     straight(257),
@@ -50,14 +51,17 @@ export default {
     building(50, [0, 385, 200], [0, 385, 330]),
     // Lake Michigan.
     lake(
+      [0, -560, -2600],
+      [0, -470, -1200],
       [0, -430, -400],
       [0, -420, 0],
       [0, -440, 400],
       [0, -430, 700],
       [0, -440, 1100],
-      [0, -800, 1100],
-      [0, -800, 400],
-      [0, -800, -400],
+      [0, -400, 2600],
+      [0, -2600, 2600],
+      [0, -2600, 400],
+      [0, -2600, -2600],
     ),
   ],
 } satisfies CircuitDescription;

@@ -7,6 +7,7 @@ export default {
   name: "Fuji",
   lapM: 4563,
   widthM: 16,
+  land: "forest",
   headingDeg: 0,
   sections: [
     straight(613),

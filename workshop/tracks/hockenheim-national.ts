@@ -7,6 +7,7 @@ export default {
   name: "Hockenheim National",
   lapM: 3685,
   widthM: 14,
+  land: "forest",
   headingDeg: 243,
   sections: [
     straight(225),

@@ -6,6 +6,7 @@ export default {
   name: "Hockenheimring",
   lapM: 4571,
   widthM: 13,
+  land: "forest",
   headingDeg: 244,
   sections: [
     straight(241),

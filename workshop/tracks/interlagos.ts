@@ -7,6 +7,7 @@ export default {
   name: "Interlagos",
   lapM: 4307,
   widthM: 14,
+  land: "city",
   headingDeg: 76,
   sections: [
     straight(241),

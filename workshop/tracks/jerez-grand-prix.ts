@@ -41,6 +41,7 @@ export default {
   name: "Jerez",
   lapM: 4427,
   widthM: 12,
+  land: "dry",
   headingDeg: 0,
   sections: [
     ...toSenna,

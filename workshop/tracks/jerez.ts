@@ -7,6 +7,7 @@ export default {
   name: "Jerez",
   lapM: 4423,
   widthM: 12,
+  land: "dry",
   headingDeg: 0,
   sections: inLapOrder(
     toSenna,

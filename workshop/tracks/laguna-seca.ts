@@ -7,6 +7,7 @@ export default {
   name: "Laguna Seca",
   lapM: 3602,
   widthM: 12,
+  land: "dry",
   headingDeg: 215,
   sections: [
     straight(153),

@@ -7,6 +7,7 @@ export default {
   name: "Le Mans Historic",
   lapM: 13564,
   widthM: 13,
+  land: "forest",
   headingDeg: 279,
   sections: inLapOrder(
     [

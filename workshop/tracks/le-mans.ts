@@ -65,6 +65,7 @@ export default {
   name: "Le Mans",
   lapM: 13626,
   widthM: 13,
+  land: "forest",
   headingDeg: 279,
   sections: [
     straight(513),

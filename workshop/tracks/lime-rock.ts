@@ -5,6 +5,7 @@ import { beside, bridge, paddock, river, road } from "../track-landmarks";
 export const place = {
   lapM: 2462,
   widthM: 11,
+  land: "forest",
   headingDeg: 0,
   pitLane: [[-330, 7], ...beside(-250, 150, 20), [260, 7]],
   around: [

@@ -6,6 +6,7 @@ export default {
   name: "Mid-Ohio",
   lapM: 3621,
   widthM: 12,
+  land: "forest",
   headingDeg: 180,
   sections: [
     straight(334),

@@ -6,6 +6,7 @@ export default {
   name: "Milwaukee",
   lapM: 1609,
   widthM: 15,
+  land: "city",
   headingDeg: 0,
   sections: oval([straight(193)], left(90, 133), straight(386)),
   pitLane: [[-360, -9], [-230, -22], [220, -22], ...alongside(350, 500, -13), [560, -9]],

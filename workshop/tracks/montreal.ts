@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { beside, grandstand, paddock } from "../track-landmarks";
+import { beside, grandstand, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 218,
@@ -35,5 +35,40 @@ export default {
     straight(262),
   ],
   pitLane: [[-330, -7], ...beside(-250, 260, -20), [340, -7]],
-  around: [...paddock(-180, 150, -40), grandstand(-170, 170, 30)],
+  around: [
+    ...paddock(-180, 150, -40),
+    grandstand(-170, 170, 30),
+    // The island's rowing basin, and the river on both sides of the island.
+    lake(
+      [0, -135, -1300],
+      [0, -130, -400],
+      [0, -130, 620],
+      [0, -235, 620],
+      [0, -235, -400],
+      [0, -240, -1300],
+    ),
+    lake(
+      [0, -330, -3200],
+      [0, -350, -1600],
+      [0, -320, 0],
+      [0, -340, 1400],
+      [0, -300, 3200],
+      [0, -2600, 3200],
+      [0, -2600, 0],
+      [0, -2600, -3200],
+    ),
+    lake(
+      [0, 420, -3200],
+      [0, 400, -1700],
+      [0, 560, -600],
+      [0, 540, 500],
+      [0, 300, 1700],
+      [0, 280, 3200],
+      [0, 700, 3200],
+      [0, 760, 1700],
+      [0, 900, 0],
+      [0, 840, -1700],
+      [0, 820, -3200],
+    ),
+  ],
 } satisfies CircuitDescription;

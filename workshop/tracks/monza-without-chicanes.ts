@@ -7,6 +7,7 @@ export default {
   name: "Monza without chicanes",
   lapM: 5633,
   widthM: 14,
+  land: "forest",
   headingDeg: 275,
   sections: [
     straight(778, "Rettifilo Tribune"),

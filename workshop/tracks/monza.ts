@@ -25,6 +25,7 @@ export default {
   name: "Monza",
   lapM: 5793,
   widthM: 14,
+  land: "forest",
   headingDeg: 275,
   sections: [
     straight(591, "Rettifilo Tribune"),

@@ -6,6 +6,7 @@ export default {
   name: "Mosport",
   lapM: 3957,
   widthM: 12,
+  land: "forest",
   headingDeg: 0,
   sections: [
     straight(312),

@@ -6,6 +6,7 @@ export default {
   name: "Motegi Oval",
   lapM: 2493,
   widthM: 15,
+  land: "forest",
   headingDeg: 0,
   sections: [straight(290), left(176, 185, 1), straight(600), left(184, 215, 2), straight(290)],
   pitLane: [[-420, -8], ...beside(-270, 270, -24), [430, -8]],

@@ -6,6 +6,7 @@ export default {
   name: "Motegi",
   lapM: 4801,
   widthM: 14,
+  land: "forest",
   headingDeg: 180,
   sections: [
     straight(367),

@@ -6,6 +6,7 @@ export default {
   name: "Mugello",
   lapM: 5245,
   widthM: 14,
+  land: "forest",
   headingDeg: 296,
   sections: [
     straight(646),

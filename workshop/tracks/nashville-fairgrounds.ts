@@ -6,6 +6,7 @@ export default {
   name: "Nashville Fairgrounds",
   lapM: 959,
   widthM: 14,
+  land: "city",
   headingDeg: 0,
   sections: oval([left(8, 330), straight(62)], left(86, 86), straight(196)),
   pitLane: [[-215, -8], ...alongside(-125, 125, -18), [215, -8]],

@@ -6,6 +6,7 @@ export default {
   name: "New Hampshire",
   lapM: 1609,
   widthM: 16,
+  land: "forest",
   headingDeg: 0,
   sections: oval([straight(228)], left(90, 111), straight(457)),
   pitLane: [[-370, -9], [-240, -22], [240, -22], ...alongside(370, 500, -13), [560, -9]],

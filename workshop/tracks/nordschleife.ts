@@ -8,6 +8,7 @@ export default {
   name: "Nordschleife",
   lapM: 20832,
   widthM: 10,
+  land: "forest",
   headingDeg: 137,
   sections: [
     straight(157),

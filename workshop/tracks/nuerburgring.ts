@@ -7,6 +7,7 @@ export default {
   name: "Nürburgring",
   lapM: 5148,
   widthM: 12,
+  land: "forest",
   headingDeg: 135,
   sections: [
     straight(430),

@@ -6,6 +6,7 @@ export default {
   name: "Okayama",
   lapM: 3703,
   widthM: 13,
+  land: "forest",
   headingDeg: 180,
   sections: [
     straight(339),

@@ -7,6 +7,7 @@ export default {
   name: "Phoenix",
   lapM: 1609,
   widthM: 17,
+  land: "dry",
   headingDeg: 27,
   sections: [
     straight(65),

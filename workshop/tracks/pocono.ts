@@ -7,6 +7,7 @@ export default {
   name: "Pocono",
   lapM: 4023,
   widthM: 18,
+  land: "forest",
   headingDeg: 0,
   sections: [
     straight(470),

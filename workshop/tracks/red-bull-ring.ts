@@ -6,6 +6,7 @@ export default {
   name: "Red Bull Ring",
   lapM: 4318,
   widthM: 13,
+  land: "forest",
   headingDeg: 165,
   sections: [
     straight(296),

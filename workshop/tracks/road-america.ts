@@ -7,6 +7,7 @@ export default {
   name: "Road America",
   lapM: 6515,
   widthM: 13,
+  land: "forest",
   headingDeg: 270,
   sections: [
     straight(542),

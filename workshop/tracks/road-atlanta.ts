@@ -6,6 +6,7 @@ export default {
   name: "Road Atlanta",
   lapM: 4088,
   widthM: 12,
+  land: "forest",
   headingDeg: 20,
   sections: [
     straight(322),

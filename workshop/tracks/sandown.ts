@@ -6,6 +6,7 @@ export default {
   name: "Sandown",
   lapM: 3104,
   widthM: 12,
+  land: "city",
   headingDeg: 0,
   sections: [
     straight(443),

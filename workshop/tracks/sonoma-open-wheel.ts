@@ -7,6 +7,7 @@ export default {
   name: "Sonoma Open Wheel",
   lapM: 3573,
   widthM: 12,
+  land: "dry",
   headingDeg: 224,
   sections: [
     straight(220),

@@ -7,6 +7,7 @@ export default {
   name: "Sonoma Short",
   lapM: 3203,
   widthM: 12,
+  land: "dry",
   headingDeg: 227,
   sections: [
     straight(246),

@@ -12,6 +12,7 @@ export default {
   name: "Sonoma",
   lapM: 4072,
   widthM: 12,
+  land: "dry",
   headingDeg: 230,
   sections: [
     straight(218),

@@ -7,6 +7,7 @@ export default {
   name: "Spa-Francorchamps",
   lapM: 7004,
   widthM: 13,
+  land: "forest",
   headingDeg: 240,
   sections: [
     straight(210),

@@ -7,6 +7,7 @@ export default {
   name: "Summit Point",
   lapM: 3187,
   widthM: 11,
+  land: "forest",
   headingDeg: 270,
   sections: [
     straight(478),

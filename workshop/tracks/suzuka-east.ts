@@ -6,6 +6,7 @@ export default {
   name: "Suzuka East",
   lapM: 2243,
   widthM: 13,
+  land: "forest",
   headingDeg: 50,
   sections: [
     straight(500),

@@ -7,6 +7,7 @@ export default {
   name: "Suzuka",
   lapM: 5808,
   widthM: 12,
+  land: "forest",
   headingDeg: 50,
   crossing: [2317, 4702],
   sections: [

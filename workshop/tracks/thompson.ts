@@ -6,6 +6,7 @@ export default {
   name: "Thompson",
   lapM: 1006,
   widthM: 15,
+  land: "forest",
   headingDeg: 0,
   sections: oval([straight(125)], left(90, 80), straight(250)),
   pitLane: [[-240, -8], ...beside(-140, 140, -18), [240, -8]],

@@ -7,6 +7,7 @@ export default {
   name: "Virginia",
   lapM: 5263,
   widthM: 12,
+  land: "forest",
   headingDeg: 20,
   sections: [
     straight(434),

@@ -8,6 +8,7 @@ export default {
   name: "Watkins Glen Classic Boot",
   lapM: 5435,
   widthM: 12,
+  land: "forest",
   headingDeg: 274,
   sections: [
     straight(380),

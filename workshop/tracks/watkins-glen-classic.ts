@@ -20,6 +20,7 @@ export default {
   name: "Watkins Glen Classic",
   lapM: 3895,
   widthM: 12,
+  land: "forest",
   headingDeg: 274,
   sections: [
     straight(382),

@@ -8,6 +8,7 @@ export default {
   name: "Watkins Glen Short",
   lapM: 3943,
   widthM: 12,
+  land: "forest",
   headingDeg: 274,
   sections: [
     straight(385),

@@ -19,6 +19,7 @@ export default {
   name: "Watkins Glen",
   lapM: 5552,
   widthM: 12,
+  land: "forest",
   headingDeg: 274,
   sections: [
     straight(321),

@@ -6,6 +6,7 @@ export default {
   name: "Willow Springs",
   lapM: 4023,
   widthM: 13,
+  land: "dry",
   headingDeg: 180,
   sections: [
     straight(313),

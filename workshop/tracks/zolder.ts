@@ -7,6 +7,7 @@ export default {
   name: "Zolder",
   lapM: 4011,
   widthM: 10,
+  land: "forest",
   headingDeg: 277,
   sections: [
     straight(334),
