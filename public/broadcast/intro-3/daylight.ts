@@ -51,7 +51,7 @@ vec3 inHaze(vec3 colour, vec2 place) {
   vec2 drift = place / 520.0 + time * vec2(0.016, 0.007);
   float cloud = smoothstep(0.5, 0.78, 0.68 * airPatches(drift) + 0.32 * airPatches(2.3 * drift + 7.0));
   colour = mix(vec3(dot(colour, vec3(0.3, 0.59, 0.11))), colour, 0.82);
-  colour *= mix(vec3(1.19, 1.15, 1.1), vec3(0.93, 0.95, 0.98), cloud);
+  colour *= mix(vec3(1.19, 1.15, 1.1), vec3(0.97, 0.985, 1.01), cloud);
   // The hour only tints the ground: its brightness would flicker.
   colour *= mix(vec3(1.0), greenTint / dot(greenTint, vec3(0.333)), 0.1);
   // The distance is 1 where the camera looks straight down from its usual height.

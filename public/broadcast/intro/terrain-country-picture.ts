@@ -13,9 +13,9 @@ import {
   type Standing,
 } from "./terrain-brushes";
 import type { Country, LandUse } from "./terrain-country";
-import { meanOf, rectanglePoints } from "./terrain-layout";
+import { meanOf, rectanglePoints, type VenueRoad } from "./terrain-layout";
 import type { Woodland } from "./terrain-trees";
-import type { PlanePoint } from "./track-layout";
+import { isWithin, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
 
 type Draw = () => number;
@@ -27,30 +27,33 @@ const LAND: Record<LandUse, readonly string[]> = {
   stubble: ["#c7bd9b", "#bfb594", "#ccc3a6"],
   ploughed: ["#a8967b", "#9f9074", "#af9d82"],
   rape: ["#bdb770", "#b8b272", "#c2bc7b"],
+  scrub: ["#b9aa86", "#b3a57f", "#c0b18d"],
+  dust: ["#cbbb97", "#c5b48f", "#d0c1a0"],
   wood: ["#46593a"],
   town: ["#a3a68a", "#9da186", "#a8aa8f"],
+  district: ["#a9aa9f", "#a3a49a", "#aeafa5"],
   parking: ["#a3a57c", "#a8a783", "#9c9f76"],
 };
 const WORKED = new Set<LandUse>(["meadow", "corn", "stubble", "ploughed", "rape"]);
 
 /** Machines leave their tracks in what grows, one as wide as the other. Cattle leave none. */
-const TRACKS = { spacings: [5, 6.5, 8], colour: "rgba(88,84,50,.15)" };
+const TRACKS = { spacings: [5, 7, 8], colour: "rgba(88,84,50,.15)" };
 
-export function paintFields(surface: Surface, { parcels }: Country): void {
+export function paintFields(surface: Surface, { parcels }: Country, near: PlaneBounds): void {
   const tracks = TRACKS.spacings.map((spacing) => {
-    const pen = createCanvas(64, 64).getContext("2d")!;
+    const pen = createCanvas(spacing, spacing).getContext("2d")!;
     pen.fillStyle = TRACKS.colour;
-    pen.fillRect(0, 0, 64, 64 / (spacing + 1));
-    return { pattern: surface.createPattern(pen.canvas, "repeat")!, scale: spacing / 64 };
+    pen.fillRect(0, 0, spacing, 1);
+    return surface.createPattern(pen.canvas, "repeat")!;
   });
   for (const { outline, use, tone, angle } of parcels) {
     const colours = LAND[use];
     const path = pathOf(outline);
     surface.fillStyle = colours[Math.floor(tone * colours.length)]!;
     surface.fill(path);
-    if (!WORKED.has(use)) continue;
-    const { pattern, scale } = tracks[Math.floor(tone * 97) % tracks.length]!;
-    pattern.setTransform(new DOMMatrix().rotate((angle * 180) / Math.PI).scale(scale));
+    if (!WORKED.has(use) || !isWithin(outline[0]!, near)) continue;
+    const pattern = tracks[Math.floor(tone * 97) % tracks.length]!;
+    pattern.setTransform(new DOMMatrix().rotate((angle * 180) / Math.PI));
     surface.fillStyle = pattern;
     surface.fill(path);
     surface.strokeStyle = "rgba(235,232,200,.2)";
@@ -59,17 +62,41 @@ export function paintFields(surface: Surface, { parcels }: Country): void {
   }
 }
 
-export function paintLanes(surface: Surface, { boundaries }: Country): void {
-  const paths = { lane: new Path2D(), hedge: new Path2D() };
-  for (const { points, kind } of boundaries) addLine(paths[kind], points);
-  for (const [kind, width, colour] of [
-    ["hedge", 1.6, "rgba(78,98,58,.5)"],
-    ["lane", 5.4, "rgba(128,138,100,.5)"],
-    ["lane", 2.6, "#c2c1b6"],
+export function paintHedges(surface: Surface, { boundaries }: Country): void {
+  const hedges = new Path2D();
+  for (const { points, kind } of boundaries) if (kind === "hedge") addLine(hedges, points);
+  surface.lineWidth = 1.6;
+  surface.strokeStyle = "rgba(78,98,58,.5)";
+  surface.stroke(hedges);
+}
+
+/** Each wood has grown up in its own year. */
+export function paintWoods(
+  surface: Surface,
+  { parcels }: Country,
+  woods: Path2D,
+  canopy: HTMLCanvasElement,
+): void {
+  surface.fillStyle = surface.createPattern(canopy, "repeat")!;
+  surface.fill(woods);
+  for (const { outline, use, tone } of parcels) {
+    if (use !== "wood") continue;
+    surface.fillStyle =
+      tone < 0.5 ? `rgba(24,40,34,${0.4 * (0.5 - tone)})` : `rgba(196,200,130,${0.3 * (tone - 0.5)})`;
+    surface.fill(pathOf(outline));
+  }
+}
+
+export function paintLanes(surface: Surface, lanes: readonly VenueRoad[]): void {
+  const path = new Path2D();
+  for (const { points } of lanes) addLine(path, points);
+  for (const [width, colour] of [
+    [5.4, "rgba(128,138,100,.5)"],
+    [2.6, "#c2c1b6"],
   ] as const) {
     surface.lineWidth = width;
     surface.strokeStyle = colour;
-    surface.stroke(paths[kind]);
+    surface.stroke(path);
   }
 }
 
@@ -128,13 +155,14 @@ export function paintParking(surface: Surface, { parcels }: Country, { isFree }:
 }
 
 /** Where trees stand along lanes and in hedges. */
-export function hedgeTrees({ boundaries }: Country, draw: Draw): PlanePoint[] {
+export function hedgeTrees({ land, boundaries }: Country, draw: Draw): PlanePoint[] {
+  const bare = land === "dry" ? 0.88 : 0.4;
   return boundaries.flatMap(({ points, kind }): PlanePoint[] => {
     const isLane = kind === "lane";
     if (draw() < (isLane ? 0.7 : 0.3)) return [];
     const aside = isLane ? 4.5 : 0;
     return placesAlong(points, isLane ? 9 : 5).flatMap(([x, y]): PlanePoint[] =>
-      draw() < 0.4 ? [] : [[x + aside + 1.5 * draw(), y - 0.6 * aside + 1.5 * draw()]],
+      draw() < bare ? [] : [[x + aside + 1.5 * draw(), y - 0.6 * aside + 1.5 * draw()]],
     );
   });
 }

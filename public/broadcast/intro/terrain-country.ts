@@ -1,6 +1,7 @@
 // Divides the land into fields, woods and a town, the way land is divided: by one boundary after the other, the oldest of which
 // are lanes and the youngest hedges.
 
+import type { TrackLand } from "../../../contract/track";
 import { mix } from "../../js/scene/numbers";
 import { insidePolygon, meanOf, type TerrainLayout } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint, SLANT } from "./track-layout";
@@ -12,8 +13,11 @@ export type LandUse =
   | "stubble"
   | "ploughed"
   | "rape"
+  | "scrub"
+  | "dust"
   | "wood"
   | "town"
+  | "district"
   /** Of those who have come to watch. */
   | "parking";
 
@@ -32,12 +36,28 @@ export interface Boundary {
 }
 
 export interface Country {
+  land: TrackLand | "fields";
   parcels: Parcel[];
   boundaries: Boundary[];
   town: { x: number; y: number; radius: number };
 }
 
 type Draw = () => number;
+type Land = Country["land"];
+
+/** What most land is used for. Where `poor` is lower, more of the land is given up to woods. */
+const USES: Record<Land, { poor: number; shares: Partial<Record<LandUse, number>> }> = {
+  fields: {
+    poor: 0.42,
+    shares: { pasture: 0.3, meadow: 0.22, corn: 0.22, stubble: 0.14, ploughed: 0.09, rape: 0.03 },
+  },
+  forest: { poor: -0.35, shares: { pasture: 0.45, meadow: 0.37, corn: 0.1, stubble: 0.08 } },
+  dry: { poor: 2, shares: { scrub: 0.6, dust: 0.3, pasture: 0.06, corn: 0.04 } },
+  city: { poor: 2, shares: { district: 0.9, pasture: 0.1 } },
+  streets: { poor: 2, shares: { district: 0.93, pasture: 0.07 } },
+};
+const TAKEN = new Set<LandUse>(["wood", "town", "district"]);
+const WOOD_SHARE = { poor: 0.84, good: 0.07 };
 type Ground = [u: number, v: number];
 
 /** Square units on the ground itself. */
@@ -51,12 +71,14 @@ const PARKING = { fields: 9, from: 30, to: 210 };
 export function divideCountry(
   draw: Draw,
   { estate, distance }: Pick<TerrainLayout, "estate" | "distance">,
+  land: Land = "fields",
 ): Country {
   const [left, top, right, bottom] = MAP_BOUNDS;
   const parcels: Parcel[] = [];
   const boundaries: Boundary[] = [];
   const [middleX, middleY] = meanOf(estate);
   const town = townSite(draw, [middleX, middleY], estate);
+  if (land === "forest") town.radius *= 0.6;
 
   // On the ground itself fields have right angles; the plane shows them at a slant.
   const corner = (x: number, y: number): Ground => {
@@ -68,12 +90,13 @@ export function divideCountry(
     const area = Math.abs(areaOf(outline));
     const plane = outline.map(onPlane);
     const [x, y] = meanOf(plane);
-    const isTown = Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
-    const wanted = isTown ? 7000 : mix(SMALLEST_FIELD, LARGEST_FIELD, draw() ** 1.6);
+    const isCity = land === "city" || land === "streets";
+    const isTown = !isCity && Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
+    const wanted = isCity ? 24_000 : isTown ? 7000 : mix(SMALLEST_FIELD, LARGEST_FIELD, draw() ** 1.6);
     if (area < wanted || area < SMALLEST_FIELD / 2) {
       parcels.push({
         outline: bent(plane, true),
-        use: isTown ? "town" : landUse(x, y, draw),
+        use: isTown ? "town" : landUse(x, y, land, draw),
         angle: longestSide(plane),
         tone: draw(),
       });
@@ -89,7 +112,7 @@ export function divideCountry(
     if (ends.length === 2) {
       boundaries.push({
         points: bent(ends.map(onPlane), false),
-        kind: age < OLDEST || (isTown && draw() < 0.8) ? "lane" : "hedge",
+        kind: age < OLDEST || isCity || (isTown && draw() < 0.8) ? "lane" : "hedge",
       });
     }
     split(near, heading, age + 1);
@@ -107,7 +130,7 @@ export function divideCountry(
     0,
   );
   const free = parcels
-    .filter(({ use }) => use !== "wood" && use !== "town")
+    .filter(({ use }) => !TAKEN.has(use))
     .map((parcel) => ({ parcel, away: distance(...meanOf(parcel.outline)) }))
     .filter(
       ({ parcel, away }) =>
@@ -115,7 +138,7 @@ export function divideCountry(
     )
     .sort((one, other) => one.away - other.away);
   for (const { parcel } of free.slice(0, PARKING.fields)) parcel.use = "parking";
-  return { parcels, boundaries, town };
+  return { land, parcels, boundaries, town };
 }
 
 /** No lane runs quite straight. Neighbours are bent alike, so that no gap opens between them. */
@@ -145,17 +168,15 @@ function townSite(draw: Draw, [x, y]: PlanePoint, estate: readonly PlanePoint[])
   return { x: x + distance * Math.cos(angle), y: y + distance * Math.sin(angle), radius: 250 + 90 * draw() };
 }
 
-function landUse(x: number, y: number, draw: Draw): LandUse {
+function landUse(x: number, y: number, land: Land, draw: Draw): LandUse {
   // Woods stand together, on the land that is worst for anything else.
   const poor = Math.sin(x / 331 + 1.7 * Math.sin(y / 417)) * Math.cos(y / 263 - 0.6 * Math.sin(x / 239));
-  const chance = draw();
-  if (poor > 0.42 ? chance < 0.8 : chance < 0.07) return "wood";
-  const crop = draw();
-  if (crop < 0.3) return "pasture";
-  if (crop < 0.52) return "meadow";
-  if (crop < 0.74) return "corn";
-  if (crop < 0.88) return "stubble";
-  return crop < 0.97 ? "ploughed" : "rape";
+  const uses = USES[land];
+  const hasWoods = uses.poor <= 1;
+  if (hasWoods && draw() < (poor > uses.poor ? WOOD_SHARE.poor : WOOD_SHARE.good)) return "wood";
+  let left = draw();
+  for (const [use, share] of Object.entries(uses.shares)) if ((left -= share) < 0) return use as LandUse;
+  return "pasture";
 }
 
 function areaOf(outline: readonly Ground[]): number {

@@ -1,5 +1,7 @@
 // The venue's own ground: what it consists of, whether it was drawn or made up, and how it is painted.
 
+import type { TrackLand } from "../../../contract/track";
+import { rng } from "../../js/scene/numbers";
 import { createCanvas } from "../../js/scene/paint";
 import {
   areaPath,
@@ -11,7 +13,7 @@ import {
   planeSurface,
   type Standing,
 } from "./terrain-brushes";
-import type { SceneryShape, TrackScenery } from "./terrain-layers";
+import { area, type SceneryShape, type TrackScenery } from "./terrain-layers";
 import {
   rectanglePoints,
   type TerrainLayout,
@@ -24,6 +26,8 @@ import type { PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
 
 export interface Grounds {
+  /** What grows, or does not, between all of this. */
+  grass: { colour: string; fills?: "infield" | "estate"; isMown?: true };
   circuit: Path2D;
   /** Where cars leave the road and come to rest. */
   gravel: PlanePoint[][];
@@ -31,6 +35,8 @@ export interface Grounds {
   paved: Path2D[];
   bridges: Path2D[];
   water: Path2D[];
+  /** Those of them that are wide. */
+  lakes: Path2D[];
   /** Go on beyond what was drawn. */
   rivers: VenueRoad[];
   /** Parts of the circuit that nobody drives today. */
@@ -43,9 +49,17 @@ export interface Grounds {
 
 export const PAVING = "#bcc3ba";
 const WATER = "#86a5ad";
-const GRASS = "#8ba06a";
+const GRASS: Record<TrackLand | "fields", Grounds["grass"]> = {
+  fields: { colour: "#8ba06a", fills: "infield", isMown: true },
+  forest: { colour: "#869c66", fills: "infield", isMown: true },
+  dry: { colour: "#b4a97e", fills: "infield" },
+  city: { colour: "#8da06d", fills: "estate", isMown: true },
+  streets: { colour: "#b0b2a7" },
+};
 const GRAVEL = "#cdc3a4";
 const TRACK = { road: "#53565b", width: 9.4, rim: "#d4d9c4", rimWidth: 12.2 };
+/** Anything narrower is a river. */
+const LEAST_LAKE = 22;
 /** Grass on both sides of the circuit, and around what else is paved. */
 const VERGE = { track: 22, paving: 10 };
 
@@ -57,21 +71,42 @@ export function drawnGrounds(
 ): Grounds {
   const areas = (shapes: readonly SceneryShape[]) => shapes.map(({ rings }) => areaPath(rings));
   return {
+    grass: GRASS[scenery.land ?? "fields"],
     ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: [] },
     ...{ paved: areas(scenery.pavement), bridges: areas(scenery.bridges), water: areas(scenery.water) },
     ...{ inactive: areas(scenery.inactive), pit: scenery.pit, roads: [] },
+    lakes: areas(scenery.water.filter(isLake)),
     rivers: riverCourses(scenery.water, circuit.points, draw),
-    yards: scenery.pavement.flatMap(({ rings }) => rings.filter((ring) => ring.length === 4)),
+    yards: scenery.pavement.flatMap(({ rings }) => rings.filter(isYard)),
     standing: venueBuildings(scenery, layout),
   };
+}
+
+function isLake({ rings }: SceneryShape): boolean {
+  return rings.some((ring) => {
+    const around = ring.reduce((sum, [x, y], i) => {
+      const [nextX, nextY] = ring[(i + 1) % ring.length]!;
+      return sum + Math.hypot(nextX - x, nextY - y);
+    }, 0);
+    return (2 * Math.abs(area(ring))) / around > LEAST_LAKE;
+  });
+}
+
+/** And no road, of which some are as straight. */
+function isYard(ring: readonly PlanePoint[]): boolean {
+  const [one, other] = [0, 1].map((i) =>
+    Math.hypot(ring[i + 1]![0] - ring[i]![0], ring[i + 1]![1] - ring[i]![1]),
+  );
+  return ring.length === 4 && Math.max(one!, other!) < 8 * Math.min(one!, other!);
 }
 
 export function plannedGrounds(circuit: VenueCircuit, layout: TerrainLayout): Grounds {
   const yards = layout.paved.map((area) => rectanglePoints(area));
   return {
+    grass: GRASS.fields,
     ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: runOffsOf(circuit, layout) },
     ...{ yards, paved: yards.map((yard) => pathOf(yard)) },
-    ...{ bridges: [], water: [], rivers: [], inactive: [], pit: [] },
+    ...{ bridges: [], water: [], lakes: [], rivers: [], inactive: [], pit: [] },
     roads: layout.roads.flatMap((road) => (road.service ? [road] : outside(road, layout))),
     standing: layout.buildings.map((building) => ({
       outline: rectanglePoints(building),
@@ -81,7 +116,10 @@ export function plannedGrounds(circuit: VenueCircuit, layout: TerrainLayout): Gr
 }
 
 /** Only what serves the venue leads across its grounds. */
-function outside({ points, width }: VenueRoad, { contains }: TerrainLayout): VenueRoad[] {
+export function outside(
+  { points, width }: VenueRoad,
+  { contains }: Pick<TerrainLayout, "contains">,
+): VenueRoad[] {
   const pieces: PlanePoint[][] = [[]];
   for (const point of points) {
     if (!contains(...point)) pieces.at(-1)!.push(point);
@@ -164,12 +202,14 @@ export function claimGrounds(surface: Surface, grounds: Grounds, share = 1): voi
 
 /** Mown, in the infield and along everything that belongs to the venue. Softly it becomes the country's own green. */
 export function paintGrass(surface: Surface, grounds: Grounds, { estate }: TerrainLayout): void {
+  const { colour, fills, isMown } = grounds.grass;
   const grass = planeSurface(4);
   grass.clip(pathOf(estate));
-  grass.fillStyle = grass.strokeStyle = GRASS;
-  grass.fill(grounds.circuit);
+  grass.fillStyle = grass.strokeStyle = colour;
+  if (fills) grass.fill(fills === "estate" ? pathOf(estate) : grounds.circuit);
   claimGrounds(grass, grounds);
   drawOverMap(surface, grass.canvas);
+  if (!isMown) return;
   surface.fillStyle = mowing(surface);
   surface.fill(grounds.circuit);
 }
@@ -186,12 +226,23 @@ function mowing(surface: Surface): CanvasPattern {
 
 /** What was woods until somebody built here. */
 export function clearVerges(surface: Surface, grounds: Grounds): void {
-  surface.fillStyle = surface.strokeStyle = GRASS;
+  surface.fillStyle = surface.strokeStyle = grounds.grass.colour;
   claimGrounds(surface, grounds, 0.68);
 }
 
+/** Ripples, and what the wind does to them. */
+function swell(surface: Surface): CanvasPattern {
+  const pen = createCanvas(256, 256).getContext("2d")!;
+  const draw = rng(3);
+  for (let i = 0; i < 900; i++) {
+    pen.fillStyle = draw() < 0.6 ? "rgba(232,242,240,.1)" : "rgba(40,70,86,.08)";
+    pen.fillRect(256 * draw(), 256 * draw(), 4 + 14 * draw(), 1);
+  }
+  return surface.createPattern(pen.canvas, "repeat")!;
+}
+
 /** Banks first, so that nothing separates waters that meet. */
-export function paintWater(surface: Surface, { water, rivers }: Grounds): void {
+export function paintWater(surface: Surface, { water, lakes, rivers }: Grounds): void {
   const courses = rivers.map(({ points, width }) => ({ path: pathOf(points, false), width }));
   for (const [bank, colour] of [
     [3.4, "#7f8d66"],
@@ -207,6 +258,16 @@ export function paintWater(surface: Surface, { water, rivers }: Grounds): void {
       surface.fill(path, "evenodd");
       if (bank > 0) surface.stroke(path);
     }
+  }
+  for (const path of lakes) {
+    surface.save();
+    surface.clip(path, "evenodd");
+    // Near the bank one sees the ground.
+    strokeAll(surface, [path], "rgba(186,205,196,.3)", 26);
+    strokeAll(surface, [path], "rgba(196,210,196,.35)", 10);
+    surface.fillStyle = swell(surface);
+    surface.fill(path, "evenodd");
+    surface.restore();
   }
 }
 

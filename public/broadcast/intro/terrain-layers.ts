@@ -1,5 +1,6 @@
 // What really stands around a circuit, laid onto the film's plane with the circuit's own transform.
 
+import type { TrackLand, TrackRecord } from "../../../contract/track";
 import { clamp } from "../../js/scene/numbers";
 import { layerElements, loadTrackLayers, type TrackLayerElement } from "../../js/track-layers";
 import { type FittedCircuit, MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
@@ -35,6 +36,8 @@ export interface TrackScenery {
   count: number;
   /** Of all rings but those of buildings: how fine the drawing is. */
   points: number;
+  /** Of the country around it, unless those are fields. */
+  land?: TrackLand;
 }
 
 type Placement = Pick<FittedCircuit, "transform">;
@@ -59,11 +62,18 @@ export async function officialScenery(
   const id = Number(trackId);
   if (!Number.isInteger(id) || !transform) return null;
   try {
-    return placeScenery(await loadTrackLayers(id), { transform });
+    const [layers, land] = await Promise.all([loadTrackLayers(id), loadLand(id)]);
+    const scenery = placeScenery(layers, { transform });
+    return scenery && land ? { ...scenery, land } : scenery;
   } catch (error) {
     console.warn("[intro] Track scenery unavailable:", error instanceof Error ? error.message : error);
     return null;
   }
+}
+
+async function loadLand(trackId: number): Promise<TrackLand | undefined> {
+  const response = await fetch(`/api/trackmap/${trackId}`);
+  return response.ok ? ((await response.json()) as TrackRecord).land : undefined;
 }
 
 export function placeScenery(layers: Layers, circuit: Placement): TrackScenery | null {

@@ -3,6 +3,7 @@
 
 import { CatmullRomCurve3, Vector3 } from "three";
 import { clamp, mix, rng } from "../../js/scene/numbers";
+import type { CityBuilding } from "./terrain-city";
 import type { TrackScenery } from "./terrain-layers";
 import type { TreePlace } from "./terrain-trees";
 import {
@@ -70,6 +71,8 @@ export interface TerrainLayout {
   courts: PavedArea[];
   /** The real venue is drawn, and nothing needs to be made up on its grounds. */
   official?: true;
+  /** The houses of the city around the circuit, if there is one. */
+  city?: CityBuilding[];
   /** Those that stand up near the circuit. */
   trees?: TreePlace[];
   surroundingCounts?: { roads: number; buildings: number; lots: number; woods: number };

@@ -279,6 +279,38 @@ export function createSurroundings(
   return { roads, lots, buildings, woods, fields, centre };
 }
 
+const LONGEST_BRIDGE = 170;
+
+/** Without what would stand in the water. Roads only cross it where that is not far. */
+export function keepAshore(surroundings: Surroundings, water: TrackScenery["water"]): Surroundings {
+  const rings = water.flatMap((shape) => shape.rings);
+  if (rings.length === 0) return surroundings;
+  const isWet = (x: number, y: number) => rings.some((ring) => insidePolygon([x, y], ring));
+  const isDry = (outline: readonly PlanePoint[]) => !outline.some((corner) => isWet(...corner));
+  const roads = surroundings.roads.flatMap((road): VenueRoad[] => {
+    const pieces: PlanePoint[][] = [[]];
+    let crossing: PlanePoint[] = [];
+    for (const point of road.closed ? [...road.points, road.points[0]!] : road.points) {
+      if (isWet(...point)) {
+        crossing.push(point);
+        continue;
+      }
+      const [from] = crossing;
+      if (from && Math.hypot(point[0] - from[0], point[1] - from[1]) > LONGEST_BRIDGE) pieces.push([]);
+      else pieces.at(-1)!.push(...crossing);
+      pieces.at(-1)!.push(point);
+      crossing = [];
+    }
+    return pieces.filter((piece) => piece.length > 1).map((points) => ({ points, width: road.width }));
+  });
+  return {
+    ...surroundings,
+    roads,
+    lots: surroundings.lots.filter(isDry),
+    buildings: surroundings.buildings.filter(({ outline }) => isDry(outline)),
+  };
+}
+
 const FIELD_TONES = [
   "rgba(206,200,150,.16)",
   "rgba(120,140,86,.16)",

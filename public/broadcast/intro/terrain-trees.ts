@@ -3,7 +3,7 @@
 import { rng } from "../../js/scene/numbers";
 import { createCanvas } from "../../js/scene/paint";
 import { PICTURE, planeSurface } from "./terrain-brushes";
-import { MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
+import { isWithin, MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
 
 export interface TreePlace {
@@ -149,15 +149,15 @@ export function surveyWoodland(
 export function plantTrees(
   woodland: Woodland,
   alone: readonly PlanePoint[],
-  [left, top, right, bottom]: PlaneBounds,
+  near: PlaneBounds,
   draw: () => number,
 ): { near: TreePlace[]; far: TreePlace[] } {
   const trees: { near: TreePlace[]; far: TreePlace[] } = { near: [], far: [] };
   const plant = ([x, y]: PlanePoint) => {
-    const isNear = x > left && y > top && x < right && y < bottom;
+    const isNear = isWithin([x, y], near);
     // Fewer and larger ones will do where nobody looks closely.
-    if (!isNear && draw() < 0.5) return;
-    const radius = (1.8 + 1.8 * draw()) * (isNear ? 1 : 1.3);
+    if (!isNear && draw() < 0.7) return;
+    const radius = (1.8 + 1.8 * draw()) * (isNear ? 1 : 1.5);
     trees[isNear ? "near" : "far"].push({ x, y, radius, look: Math.floor(draw() * CROWNS) });
   };
   woodland.places(draw).forEach(plant);

@@ -5,13 +5,23 @@ import { CanvasTexture, type WebGLRenderer } from "three";
 import { ImprovedNoise } from "three/addons/math/ImprovedNoise.js";
 import { clamp } from "../../js/scene/numbers";
 import { drawOverMap, PICTURE, paintShadows, pathOf, planeSurface } from "./terrain-brushes";
+import { paintCity, planCity } from "./terrain-city";
 import { divideCountry } from "./terrain-country";
-import { hedgeTrees, paintFields, paintLanes, paintParking, paintTown } from "./terrain-country-picture";
+import {
+  hedgeTrees,
+  paintFields,
+  paintHedges,
+  paintLanes,
+  paintParking,
+  paintTown,
+  paintWoods,
+} from "./terrain-country-picture";
 import {
   claimGrounds,
   clearVerges,
   drawnGrounds,
   type Grounds,
+  outside,
   PAVING,
   paintGrass,
   paintGrounds,
@@ -25,8 +35,15 @@ import {
   seededRandom,
   type TerrainLayout,
   type VenueCircuit,
+  type VenueRoad,
 } from "./terrain-layout";
-import { createSurroundings, crownPath, paintSurroundings, type Surroundings } from "./terrain-surroundings";
+import {
+  createSurroundings,
+  crownPath,
+  keepAshore,
+  paintSurroundings,
+  type Surroundings,
+} from "./terrain-surroundings";
 import {
   paintCanopy,
   paintCrowns,
@@ -35,7 +52,7 @@ import {
   surveyWoodland,
   type Woodland,
 } from "./terrain-trees";
-import { MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
+import { isWithin, MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
 
 export interface TerrainResult {
@@ -63,22 +80,26 @@ export function generatedTerrain(
   const layout = createTerrainLayout(circuit, scenery);
   const draw = seededRandom(points);
   const grounds = scenery ? drawnGrounds(circuit, scenery, layout, draw) : plannedGrounds(circuit, layout);
-  const surroundings = scenery && createSurroundings(circuit, scenery, layout);
-  const country = divideCountry(seededRandom(points), layout);
+  const surroundings = scenery && keepAshore(createSurroundings(circuit, scenery, layout), scenery.water);
+  const country = divideCountry(seededRandom(points), layout, scenery?.land);
   const woods = new Path2D();
   for (const { outline, use } of country.parcels) if (use === "wood") woods.addPath(pathOf(outline));
   if (surroundings) woods.addPath(crownPath(surroundings.woods));
-  const woodland = survey(woods, grounds, surroundings);
+  const lanes = country.boundaries.flatMap(({ points: way, kind }) =>
+    kind === "lane" ? outside({ points: way, width: 0 }, layout) : [],
+  );
+  const woodland = survey(woods, grounds, [...lanes, ...(surroundings?.roads ?? [])], surroundings);
 
   const surface = planeSurface();
-  paintFields(surface, country);
+  paintFields(surface, country, NEAR);
   if (surroundings) paintSurroundings(surface, surroundings, { paving: PAVING, pass: "land" });
-  paintLanes(surface, country);
+  paintHedges(surface, country);
   paintGrass(surface, grounds, layout);
   const crowns = paintCrowns(24);
-  surface.fillStyle = surface.createPattern(paintCanopy(crowns), "repeat")!;
-  surface.fill(woods);
+  paintWoods(surface, country, woods, paintCanopy(crowns));
+  paintLanes(surface, lanes);
   clearVerges(surface, grounds);
+  paintRelief(surface);
   paintWater(surface, grounds);
   const gardens = paintTown(surface, country, woodland, draw);
   paintParking(surface, country, woodland, draw);
@@ -90,6 +111,10 @@ export function generatedTerrain(
       ...{ lots: lots.length, woods: groves.length },
     };
   }
+  const city = planCity(country, layout, woodland, draw);
+  layout.city = city.filter(({ outline: [corner] }) => isWithin(corner!, NEAR));
+  paintShadows(surface, city);
+  paintCity(surface, city);
   paintGrounds(surface, grounds, draw);
   paintShadows(surface, grounds.standing);
 
@@ -99,7 +124,6 @@ export function generatedTerrain(
   const trees = plantTrees(woodland, [...hedges, ...gardens], NEAR, draw);
   for (const tree of trees.far) stampCrown(surface, crowns, tree);
   layout.trees = trees.near;
-  paintRelief(surface);
 
   const texture = new CanvasTexture(surface.canvas);
   texture.anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
@@ -110,8 +134,13 @@ export function generatedTerrain(
   };
 }
 
-function survey(woods: Path2D, grounds: Grounds, surroundings: Surroundings | null): Woodland {
-  const { roads = [], buildings = [], lots = [] } = surroundings ?? {};
+function survey(
+  woods: Path2D,
+  grounds: Grounds,
+  roads: readonly VenueRoad[],
+  surroundings: Surroundings | null,
+): Woodland {
+  const { buildings = [], lots = [] } = surroundings ?? {};
   return surveyWoodland(
     (surface) => surface.fill(woods),
     (surface) => {
