@@ -128,7 +128,7 @@ vec3 hallColour(vec3 from, vec3 ray, float soft) {
 export const globeFragment = `
 ${hall}
 varying vec2 vPixel;
-uniform float time, perspective, sweep, arrival, cleanEarth;
+uniform float time, perspective, sweep, arrival;
 uniform vec2 center, radius;
 uniform mat3 orientation;
 uniform vec4 homeFrame;
@@ -166,8 +166,9 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   vec3 halfway = normalize(SUN + toEye);
   float wind = 2.0 * textureGrad(oceanLight, uv, dx, dy).r - 1.0;
   float mirror = max(dot(n, normalize(halfway + 0.04 * wind * east)), 0.0);
-  float sheen = 0.09 * pow(mirror, 9.0) + 0.20 * pow(mirror, 38.0) + 0.24 * pow(mirror, 150.0);
-  colour += water * sheen * (1.0 + 0.6 * wind) * vec3(1.0, 0.89, 0.72);
+  vec3 sheen = 0.07 * pow(mirror, 9.0) * vec3(0.35, 0.65, 1.0) + 0.13 * pow(mirror, 38.0) * vec3(0.9, 0.95, 1.0);
+  sheen += (0.30 * pow(mirror, 150.0) + 0.35 * pow(mirror, 600.0)) * vec3(1.0, 0.90, 0.74);
+  colour += water * sheen * (1.0 + 0.6 * wind);
 
   // Clouds lie above the ground: they shade it a little further from the sun.
   vec2 towardsSun = vec2(dot(SUN, east) / max(0.2, cos((uv.y - 0.5) * 3.14159)), 2.0 * dot(SUN, north)) * 0.0016;

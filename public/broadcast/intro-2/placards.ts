@@ -86,14 +86,14 @@ export function createPlacard(
 
   function update(t: number): void {
     const { visible, slide, fade, line, reveal } = placardAnimation(region, t, animation);
-    mesh.visible = visible;
     sampleCamera(keys, t, h);
     setPose();
     const isBehind = goesBehind && t > turnsBehind;
     // Edge-on it would be a post before the globe, so a board comes out of its upper edge as it opens.
     const opened = isBehind ? 1 : Math.abs(facing.dot(corner.normalize()));
     opacity.value = reveal * fade;
-    uniforms.drawn.value = clamp(1 - slide) * smooth(0.04, 0.6, opened);
+    uniforms.drawn.value = clamp(1 - slide) * smooth(0.16, 0.65, opened);
+    mesh.visible = visible && uniforms.drawn.value > 0.01;
     // A line that followed its board behind the globe would cross the picture.
     uniforms.line.value = line * smooth(0.2, 0.7, opened) * (1 - smooth(leaves - 0.75, leaves - 0.55, t));
     uniforms.behind.value = Number(isBehind);

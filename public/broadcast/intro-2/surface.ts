@@ -1,0 +1,94 @@
+// The globe and the hall around it, which fill the frame behind everything else.
+
+import {
+  type IUniform,
+  Mesh,
+  PlaneGeometry,
+  RedFormat,
+  RepeatWrapping,
+  ShaderMaterial,
+  SRGBColorSpace,
+  Texture,
+  Vector3,
+  type WebGLRenderer,
+} from "three";
+import type { IntroModel } from "../intro/model";
+import { loadImage } from "../intro/typography";
+import type { GlobeInputs } from "./calendar-leaders";
+import { createEnvironmentTextures } from "./environment";
+import { fullFrameVertex, globeFragment } from "./globe-shader";
+import { type Countries, homeCountry } from "./home-country";
+import { type Coordinates, clamp, geographic, mix, smooth } from "./timeline";
+
+export interface GlobeSurface {
+  mesh: Mesh<PlaneGeometry, ShaderMaterial>;
+  textures: Texture[];
+  /** What the boards need as well, since they show the hall. */
+  hall: Record<string, IUniform>;
+  /** The hall's turn in whole turns, and how fast it turns. */
+  update(t: number, yaw: number, speed: number): void;
+}
+
+export async function createSurface(
+  renderer: WebGLRenderer,
+  inputs: GlobeInputs,
+  countries: Countries,
+  venue: Coordinates | null,
+  model?: IntroModel,
+): Promise<GlobeSurface> {
+  const anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
+  const loadMap = async (name: string, settings: Partial<Texture>) => {
+    const map = new Texture(await loadImage(`/broadcast/intro-2/assets/${name}.webp`));
+    return Object.assign(map, { wrapS: RepeatWrapping, anisotropy, needsUpdate: true }, settings);
+  };
+  const mask = { format: RedFormat };
+  const [room, earthMap, landMask, cloudMap, oceanLight, hologramMap, cityLights] = await Promise.all([
+    createEnvironmentTextures(renderer, model),
+    loadMap("earth", { colorSpace: SRGBColorSpace }),
+    loadMap("water", mask),
+    loadMap("clouds", mask),
+    loadMap("ocean-light", mask),
+    loadMap("hologram-surface", mask),
+    loadMap("city-lights", mask),
+  ]);
+  const { wall: wallMap, floor: floorMap, grid: gridMap, outline: outlineMap } = room;
+  const home = homeCountry(countries, venue);
+  const globeMaps = {
+    ...{ earthMap, landMask, cloudMap, oceanLight, hologramMap, cityLights },
+    ...{ gridMap, outlineMap, homeMap: home.map },
+  };
+
+  const numbers = { roomYaw: 0, roomSpeed: 0, lights: 1, earthShare: 0, sweep: -1, arrival: 0 };
+  const { sweep, arrival, ...hall } = cellsOf({ ...numbers, wallMap, floorMap });
+  const uniforms = {
+    ...{ ...inputs, ...hall, sweep, arrival, ...cellsOf(globeMaps) },
+    homeFrame: { value: home.frame },
+    venue: { value: new Vector3(...(venue ? geographic(...venue) : [0, 0, 0])) },
+  };
+  const material = new ShaderMaterial({
+    ...{ uniforms, vertexShader: fullFrameVertex, fragmentShader: globeFragment },
+    ...{ depthTest: false, depthWrite: false },
+  });
+  const mesh = new Mesh(new PlaneGeometry(2, 2), material);
+  mesh.frustumCulled = false;
+
+  function update(t: number, yaw: number, speed: number): void {
+    hall.roomYaw.value = yaw;
+    hall.roomSpeed.value = speed;
+    // The globe of lines turns into the Earth, and in the end the lights go down over tonight's country.
+    sweep.value = mix(-1.02, 1.02, clamp((t - 1.1) / 1.35));
+    hall.earthShare.value = smooth(1.3, 2.1, t);
+    hall.lights.value = 1 - smooth(8.9, 9.9, t) * (1 - smooth(12.1, 12.5, t));
+    arrival.value = smooth(9.4, 10, t);
+  }
+
+  return { mesh, textures: [wallMap, floorMap, ...Object.values(globeMaps)], hall, update };
+}
+
+type Cells<Values> = { [Name in keyof Values]: { value: Values[Name] } };
+
+function cellsOf<Values extends Record<string, unknown>>(values: Values): Cells<Values> {
+  return Object.fromEntries(
+    Object.entries(values).map(([name, value]) => [name, { value }]),
+  ) as Cells<Values>;
+}
