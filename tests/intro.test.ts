@@ -6,7 +6,7 @@ interface FilmState {
   ready: boolean;
   elapsedMs?: number;
   model: { seriesName: string; country: string; schedule: unknown[] };
-  scene: { phase: string; tyres: { tyres: { name: string }[] } | null } | null;
+  scene: { phase: string; calendarRegions: number; tyres: { tyres: { name: string }[] } | null } | null;
 }
 
 test("the film has the picture from its first moment to its last, and gives everything back", async () => {
@@ -29,6 +29,7 @@ test("the film has the picture from its first moment to its last, and gives ever
   const { model, scene } = await film();
   expect(model).toMatchObject({ seriesName: "Simulated Season", country: "Portugal" });
   expect(model.schedule.length).toBeGreaterThan(5);
+  expect(scene?.calendarRegions).toBeGreaterThan(1);
   expect(scene?.tyres?.tyres.map(({ name }) => name)).toEqual(["SOFT", "MEDIUM", "HARD"]);
 
   await frame.evaluate("__introPreview({ elapsedMs: 53_000 })");

@@ -5,6 +5,7 @@ import { type Composition, createComposition } from "../../broadcast/intro/compo
 import type { IntroModel } from "../../broadcast/intro/model";
 import { sceneAt } from "../../broadcast/intro/timeline";
 import { loadImage } from "../../broadcast/intro/typography";
+import type { GlobePart } from "../../broadcast/intro-2/scene";
 import { loadTrackGeometry, type TrackGeometry } from "../track-geometry";
 import { introPresentationModel } from "./presentation-model";
 import type { IntroSessionModel } from "./session-model";
@@ -196,6 +197,8 @@ export class IntroScene {
   snapshot() {
     const { index, part } = sceneAt(this.lastFrame?.sequenceSeconds);
     const isSequence = !this.tyreActive;
+    const globeVisible = isSequence && index === 1;
+    const globe = this.composition?.parts[1] as GlobePart | undefined;
     const trackReady = Boolean(this.model?.track.geometry);
     const { render, memory } = this.composition?.renderer.info ?? {};
     return {
@@ -203,7 +206,9 @@ export class IntroScene {
       phase: this.tyreActive ? "tyres" : part.id,
       tyreActive: this.tyreActive,
       tyres: this.tyreScene?.snapshot() ?? null,
-      globeVisible: isSequence && index === 1,
+      globeVisible,
+      calendarRegions: globe?.regions.filter(({ places }) => places.length > 0).length ?? 0,
+      calendarVisible: globeVisible && (globe?.panels.some(({ mesh }) => mesh.visible) ?? false),
       trackReady,
       trackVisible: isSequence && index === 2 && trackReady,
       contextLost: this.contextLost,
