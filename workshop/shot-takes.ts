@@ -2,7 +2,7 @@
 
 import type { Frame, Page, WebSocketRoute } from "playwright-core";
 import type { BridgeOperations, OperationName } from "../contract/bridge";
-import type { HighlightSnapshot, HostMessageKind, ReplayTransitionState } from "../contract/feed";
+import type { HostMessageKind, ReplayTransitionState } from "../contract/feed";
 import { INFORMATION_KINDS, type InformationKind, type RegionClientName } from "../contract/regions";
 import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
 import { lapTimingFlipPosition } from "../public/js/laptiming/card-row";
@@ -18,7 +18,7 @@ export interface Moment {
   waitMs?: number;
   prepare?: (call: Call, page: Page) => Promise<unknown>;
   /** Instead of one picture. */
-  take?: (page: Page, call: Call) => Promise<Buffer>;
+  take?: (page: Page, call: Call, panelAddress: string) => Promise<Buffer>;
   /** The second of the qualifying whose lap timing cards the replay shows. */
   cardsAt?: number;
 }
@@ -30,7 +30,7 @@ interface Clip {
   height: number;
 }
 
-type Taking = Pick<Moment, "prepare" | "take">;
+export type Taking = Pick<Moment, "prepare" | "take">;
 
 /** An operation of the control panel. */
 export type Call = <Name extends OperationName>(
@@ -41,8 +41,6 @@ export type Call = <Name extends OperationName>(
 export const PICTURE = { width: 1920, height: 1080 };
 const TOWER_CLIP = { x: 0, y: 0, width: 280, height: 1080 };
 export const BATTLES = { autoMode: false, battleEnabled: true, battleScope: "any" } as const;
-/** Where the tag stands in the picture. */
-const TAG_CLIP = { x: 480, y: 950, width: 960, height: 130 };
 /** Where the lap timing cards stand. */
 const CARDS_CLIP = { x: 470, y: 944, width: 980, height: 130 };
 const LIVE_POINTS_CLIP = { x: 470, y: 870, width: 980, height: 210 };
@@ -131,37 +129,6 @@ export async function tagStanding(page: Page): Promise<Buffer> {
   await frameOf(page, "nametag").locator(".nametag.show").waitFor({ timeout: 60_000 });
   await page.waitForTimeout(1500);
   return page.screenshot();
-}
-
-/**
- * The tag in a highlight clip, where it stands from 0 to 6 seconds; in an overtake's there are two. The replay is paused
- * for each picture. As long as the host cuts no clips itself, the page hears of them on the way from there.
- */
-export function tagInClip(seconds: readonly number[], cars: number[] = []): Taking {
-  const { prepare, feeds } = hearFeeds("nametag", 1);
-  return {
-    prepare,
-    async take(page) {
-      const [socket] = await feeds;
-      const frame = frameOf(page, "nametag");
-      const pictures: Buffer[] = [];
-      // The first one only brings the tag into its region.
-      for (const second of [3, ...seconds]) {
-        const data: HighlightSnapshot = {
-          SessionTime: 100 + second,
-          CamCarIdx: 9,
-          _playbackClock: { paused: true, speed: 0 },
-          _highlightClip: { startTime: 97, window: [100, 106], cars, positions: { 9: 4, 12: 5 } },
-        };
-        socket!.send(JSON.stringify({ event: "HighlightSnapshot", data }));
-        await frame.waitForFunction(() => getComputedStyle(document.documentElement).opacity === "1");
-        await page.waitForTimeout(200);
-        pictures.push(await page.screenshot({ clip: TAG_CLIP }));
-      }
-      pictures.shift();
-      return inRows(page, pictures, TAG_CLIP, 2);
-    },
-  };
 }
 
 /** The feeds of so many pages, to tell them what the host would not. */
@@ -450,7 +417,7 @@ async function motionRow(
   return inRows(page, pictures, clip, columns);
 }
 
-async function inRows(
+export async function inRows(
   page: Page,
   pictures: readonly Buffer[],
   { width, height }: { width: number; height: number },

@@ -18,6 +18,7 @@ import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
 import { BROADCAST_PATH, broadcastPage } from "./broadcast";
 import { LIVE_POINTS } from "./championship-samples";
 import { paintFootage } from "./footage";
+import { highlightsPage, tagInClip } from "./highlight-takes";
 import { storedCards } from "./lap-cards";
 import { findBrowser } from "./setup.mjs";
 import {
@@ -40,7 +41,6 @@ import {
   showingRow,
   stingers,
   tableFilm,
-  tagInClip,
   tagStanding,
 } from "./shot-takes";
 
@@ -198,6 +198,13 @@ const intro = (name: string, ...what: Parameters<typeof introFilm>): Moment => (
   at: "practice+60",
   address: fullscreen,
   ...introFilm(...what),
+});
+const highlights = (name: string, at: string, ...what: Parameters<typeof highlightsPage>): Moment => ({
+  name: `highlights-${name}`,
+  at,
+  // The panel's own.
+  address: "",
+  take: highlightsPage(...what),
 });
 const MOMENTS: readonly Moment[] = [
   { name: "broadcast-race", at: inRace(green + 940), address: BROADCAST_PATH, waitMs: 12_000 },
@@ -384,20 +391,23 @@ const MOMENTS: readonly Moment[] = [
     name: "nametag-entering",
     at: inRace(green + 500),
     address: bottom,
-    ...tagInClip([0.04, 0.08, 0.12, 0.17, 0.23, 0.3, 0.38, 0.48, 0.7, 1]),
+    ...tagInClip("INCIDENT", [0.54, 0.58, 0.62, 0.67, 0.73, 0.8, 0.88, 0.98, 1.2, 1.5]),
   },
   {
     name: "nametag-leaving",
     at: inRace(green + 500),
     address: bottom,
-    ...tagInClip([5.9, 6.1, 6.17, 6.24, 6.29, 6.33]),
+    ...tagInClip("INCIDENT", [2.9, 3.1, 3.17, 3.24, 3.29, 3.33]),
   },
   {
     name: "nametag-overtake",
     at: inRace(green + 500),
     address: bottom,
-    ...tagInClip([0.12, 0.23, 0.38, 3, 6.17, 6.29], [9, 12]),
+    ...tagInClip("OVERTAKE", [0.62, 0.73, 0.88, 1.75, 3.17, 3.29]),
   },
+  highlights("empty", "practice+900", "#hlEmptyState"),
+  highlights("full", inRace(chequered + 100), "#hlTableCard"),
+  highlights("scanning", "recording", ".hl-status-dot.scanning", "#hlBtnScan"),
 ];
 
 const wanted = process.argv.slice(2);
@@ -445,7 +455,7 @@ async function photograph({ at, address, waitMs = 3000, prepare, take, cardsAt }
     await page.goto(new URL(address, host.panelAddress).href);
     await page.addStyleTag({ content: `html { background: url(${footage}) !important; }` });
     await page.waitForTimeout(waitMs);
-    return await (take ? take(page, call) : page.screenshot());
+    return await (take ? take(page, call, host.panelAddress) : page.screenshot());
   } finally {
     await page.close();
     await host.stop();
