@@ -224,13 +224,11 @@ function joined(scenes: readonly Scene[], mode: HighlightMode, byImportance: Com
       continue;
     }
     const moments = [...earlier.moments, ...scene.moments].sort(byImportance);
-    const { type, from, until } = moments[0] === scene.moments[0] ? scene : earlier;
+    const main = moments[0] === scene.moments[0] ? scene : earlier;
     // The short reel has no longer scenes than planned, and keeps the better one.
-    const stretch =
-      mode === "miniclip"
-        ? { from, until }
-        : { from: earlier.from, until: Math.max(earlier.until, scene.until) };
-    all[at] = { ...earlier, type, moments, ...stretch };
+    const { from, until } =
+      mode === "miniclip" ? main : { from: earlier.from, until: Math.max(earlier.until, scene.until) };
+    all[at] = { ...main, id: earlier.id, moments, from, until };
   }
   return all;
 }

@@ -102,7 +102,7 @@ export function createScan({ desk, session, record, onFound, onChange }: ScanPar
     let hasRun = false;
     return (telemetry) => {
       const { SessionNum, SessionTime } = telemetry;
-      if (SessionNum !== race || !isOfTape(telemetry)) return "done";
+      if (SessionNum !== race || !isReplay(telemetry)) return "done";
       if (SessionTime <= lastTime) return "still";
       lastTime = SessionTime;
       const document = documentAt(session(), telemetry);

@@ -29,7 +29,7 @@ function frame(SessionNum: number, SessionTime: number, state: keyof typeof SESS
 /** Of the replay, which stands ten seconds or more behind the live moment. */
 function taped(SessionNum: number, SessionTime: number): Telemetry {
   const where = { ReplaySessionNum: SessionNum, ReplaySessionTime: SessionTime, ReplayFrameNumEnd: 600 };
-  return { ...frame(SessionNum, SessionTime, "racing"), ...where };
+  return { ...frame(SessionNum, SessionTime, "racing"), ...where, ReplayPlaySpeed: 1 };
 }
 
 test.each<[string, Telemetry[], SessionTurn[]]>([
@@ -56,6 +56,11 @@ test.each<[string, Telemetry[], SessionTurn[]]>([
       frame(RACE, 960, "racing"),
     ],
     ["same", "replayed", "replayed", "replayed", "same"],
+  ],
+  [
+    "a fast replay, whose two clocks are read a moment apart",
+    [frame(RACE, 900, "racing"), { ...taped(RACE, 300), ReplayPlaySpeed: 16, SessionTime: 300.4 }],
+    ["same", "replayed"],
   ],
   [
     "frames that go on telling of the live race while its replay runs",

@@ -10,6 +10,8 @@ const FRAMES_A_SECOND = 60;
 const LIVE_FRAMES = 60;
 /** While the frames tell of the live race, the replay's clock is further from theirs than this. */
 const SAME_CLOCK_S = 0.25;
+/** Both clocks may be read a tick or two apart, in which a fast replay has moved on. */
+const TICKS_APART_S = 2 / FRAMES_A_SECOND;
 
 /** The picture is a replay, whatever the cars of the frame do. */
 export function isReplay({ ReplayFrameNumEnd }: Telemetry): boolean {
@@ -19,8 +21,9 @@ export function isReplay({ ReplayFrameNumEnd }: Telemetry): boolean {
 /** The frame's cars are those of the replay: some simulators go on telling of the live race meanwhile, others don't. */
 export function isOfTape(telemetry: Telemetry): boolean {
   const { SessionNum, SessionTime, ReplaySessionNum, ReplaySessionTime } = telemetry;
-  const hasReplayClock =
-    SessionNum === ReplaySessionNum && Math.abs(SessionTime - ReplaySessionTime) < SAME_CLOCK_S;
+  const apartS = Math.abs(SessionTime - ReplaySessionTime);
+  const mayBeApartS = SAME_CLOCK_S + Math.abs(playbackClock(telemetry).speed) * TICKS_APART_S;
+  const hasReplayClock = SessionNum === ReplaySessionNum && apartS < mayBeApartS;
   return isReplay(telemetry) && hasReplayClock;
 }
 
