@@ -8,7 +8,7 @@ import type { PlaneBounds, PlanePoint } from "../intro/track-layout";
 import { canvas, type Surface } from "../intro/typography";
 import { planeProjection, WALL_HEIGHT } from "./geometry";
 import { makeQuad, overlay } from "./plaques";
-import { sectorColour } from "./ribbon";
+import { drawingLight, sectorColour } from "./ribbon";
 import type { SceneUniforms } from "./scene-uniforms";
 
 /** Around the circuit, in units of the plane. */
@@ -16,7 +16,7 @@ const MARGIN = 90;
 const WIDTH = 1280;
 /** How far a shadow falls for each unit of height: the venue's painted shadows do the same. */
 const SUN = [0.76, 0.65] as const;
-const GLOW_REACH = 26;
+const GLOW_REACH = 30;
 
 export function createGlow(
   { points, arc }: CircuitData,
@@ -130,13 +130,16 @@ uniform float sectors;
 uniform float lift;
 varying vec2 vUv;
 ${sectorColour}
+${drawingLight}
 void main() {
   vec3 ground = texture2D(map, vec2(vUv.x, 1.0 - vUv.y)).rgb;
   float drawn = 1.0 - smoothstep(draw - 0.01, draw + 0.01, ground.b);
   vec4 sector = sectorHere(ground.b);
   float near = ground.g * drawn;
-  float light = 0.5 * near * sector.a;
-  float dark = mix(0.3 * near * (1.0 - sector.a), 0.34 * ground.r, lift);
+  float fresh = freshlyDrawn(min(ground.b, draw));
+  vec3 colour = mix(vec3(1.0), sector.rgb, sector.a);
+  float light = max(0.5 * near * sector.a, 0.85 * fresh * smoothstep(0.0, 0.75, near));
+  float dark = mix(0.4 * near * (1.0 - sector.a) * (1.0 - fresh), 0.34 * ground.r, lift);
   float cover = light + dark;
-  gl_FragColor = vec4(mix(vec3(0.05, 0.07, 0.1), sector.rgb, light / max(0.001, cover)), cover);
+  gl_FragColor = vec4(mix(vec3(0.05, 0.07, 0.1), colour, light / max(0.001, cover)), cover);
 }`;

@@ -59,7 +59,8 @@ void main() {
   float nearer = 1.0 + 1.6 * pow(smoothstep(21.42, 21.8, time), 2.0);
   pixel = vec2(700.0, 250.0) + (pixel - vec2(700.0, 250.0)) / nearer;
   vec3 place = screenToWall * vec3(pixel, 1.0);
-  vec2 wall = place.xy / place.z / vec2(1904.0, 860.0);
+  // A little to the right, where its first letter stays in the frame.
+  vec2 wall = (place.xy / place.z - vec2(70.0, 0.0)) / vec2(1904.0, 860.0);
   gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - clamp(wall.y, 0.0, 0.81)));
   gl_FragColor.a = far * smoothstep(21.2, 21.34, time);
 }`;

@@ -11,7 +11,7 @@ import {
 import { HEIGHT, WIDTH } from "./timeline";
 
 /** In units of the plane, from the middle to the edge. */
-const HALF_ROAD = 6;
+const HALF_ROAD = 7.2;
 const HALF_WALL = 2.4;
 /** Half of it, in pixels of the frame: seen from low above the ground, the road's far side would fall apart into dots. */
 const THINNEST = 1.8;

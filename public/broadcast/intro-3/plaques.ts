@@ -22,7 +22,7 @@ import type { CircuitLabel, PlanePoint } from "../intro/track-layout";
 import { canvas, loadFonts, loadImage } from "../intro/typography";
 import { planeProjection } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
-import { type CameraKey, clamp, HEIGHT, interval, mix, smooth, WIDTH } from "./timeline";
+import { type CameraKey, clamp, HEIGHT, interval, mix, sampleCamera, smooth, WIDTH } from "./timeline";
 
 export interface Plaques {
   group: Group;
@@ -40,6 +40,9 @@ interface QuadKey {
 const ASSETS = "/broadcast/intro-3/assets";
 const CELL = 64;
 const FIRST_TILE = 17.04;
+/** When all of them stand, and are looked at. */
+const TILES_READ = 18.5;
+const TILE_ROOM = 34;
 const DETECTION_SHOWS = [13.4, 16.8] as const;
 /** Seconds between which the prepared circuit has its tiles placed by hand. */
 const PLACED = [18, 21.4] as const;
@@ -172,8 +175,9 @@ async function createTiles(
     corners[12 * tile + 3 * corner] = x;
     corners[12 * tile + 3 * corner + 1] = y;
   }
+  const asides = tileAsides(turns, camera);
   const placeTiles = generated
-    ? (t: number) => standTiles(turns, uniforms, t, place)
+    ? (t: number) => standTiles(turns, asides, uniforms, t, place)
     : await preparedTiles(uniforms, camera, place);
   return {
     mesh,
@@ -226,6 +230,7 @@ async function paintTiles(numbers: readonly string[]): Promise<HTMLCanvasElement
 /** Each grows out of its place on the ground, and faces the viewer however the camera is turned. */
 function standTiles(
   turns: readonly PlanePoint[],
+  asides: readonly PlanePoint[],
   { worldToScreen }: SceneUniforms,
   t: number,
   place: Place,
@@ -233,7 +238,8 @@ function standTiles(
   const view = rowsOf(worldToScreen.value);
   for (const [i, [x, y]] of turns.entries()) {
     const weight = view[6]! * x + view[7]! * y + view[8]!;
-    const [footX, footY] = projectPoint(view, x, y);
+    const foot = projectPoint(view, x, y);
+    const [footX, footY] = [foot[0] + asides[i]![0], foot[1] + asides[i]![1]];
     const side = clamp((42 * Math.hypot(view[0]!, view[3]!)) / weight, 28, 44);
     const top = footY - side * smooth(FIRST_TILE + 0.025 * i, FIRST_TILE + 0.2 + 0.025 * i, t);
     place(i, 0, footX - side / 2, top);
@@ -241,6 +247,31 @@ function standTiles(
     place(i, 2, footX - side / 2, footY);
     place(i, 3, footX + side / 2, footY);
   }
+}
+
+/**
+ * Pixels by which tiles make room for each other where corners follow closely. They are the same throughout, so that no tile moves
+ * against the ground.
+ */
+function tileAsides(turns: readonly PlanePoint[], camera: readonly CameraKey[]): PlanePoint[] {
+  const view = sampleCamera(camera, TILES_READ, []);
+  const feet = turns.map(([x, y]) => projectPoint(view, x, y));
+  const places = feet.map(([x, y]): PlanePoint => [x, y]);
+  for (let round = 0; round < 60; round++) {
+    for (const [i, one] of places.entries()) {
+      for (const other of places.slice(i + 1)) {
+        const apart = [other[0] - one[0], other[1] - one[1]] as const;
+        // The axis along which less is missing.
+        const axis = Math.abs(apart[0]) > Math.abs(apart[1]) ? 0 : 1;
+        const missing = TILE_ROOM - Math.abs(apart[axis]);
+        if (missing <= 0) continue;
+        const push = (0.25 * missing + 0.1) * (apart[axis] < 0 ? -1 : 1);
+        one[axis] -= push;
+        other[axis] += push;
+      }
+    }
+  }
+  return places.map(([x, y], i) => [x - feet[i]![0], y - feet[i]![1]]);
 }
 
 /** On the prepared circuit they follow a path of their own for a while, and the ground before and after it. */

@@ -60,6 +60,14 @@ vec4 sectorHere(float lap) {
   return vec4(sector == 0 ? ${FIRST} : sector == 1 ? ${SECOND} : ${THIRD}, filled);
 }`;
 
+/** The light that draws the lap runs ahead of it, and what it has drawn cools down behind it. */
+export const drawingLight = `
+float freshlyDrawn(float lap) {
+  float behind = max(0.0, draw - lap);
+  float cooling = 1.0 - smoothstep(2.7, 3.25, time);
+  return max(smoothstep(0.05, 0.0, behind), 0.85 * exp(-behind * 3.2)) * cooling * step(lap, draw);
+}`;
+
 const RIBBON = `
 ${frostedWall}
 uniform float time;
@@ -76,6 +84,7 @@ varying float vHeight;
 varying vec2 vOutwards;
 varying vec2 vPlace;
 ${sectorColour}
+${drawingLight}
 
 bool isInZone() {
   for (int i = 0; i < ${MOST_ZONES}; i++) {
@@ -93,11 +102,9 @@ vec3 road() {
   vec4 sector = sectorHere(vLap);
   vec3 colour = mix(asphalt, sector.rgb * mix(1.0, 0.82, side), sector.a);
   if (aero > 0.0 && isInZone()) colour = mix(colour, ${glslColour(PALETTE.zone)}, aero);
-  float rim = smoothstep(0.74 - soft, 0.74 + soft, side);
+  float rim = smoothstep(0.7 - soft, 0.7 + soft, side);
   colour = mix(colour, vec3(0.95, 0.96, 0.97), rim);
-  // The light that draws the lap runs ahead of it.
-  float ahead = smoothstep(draw - 0.05, draw, vLap) * (1.0 - smoothstep(0.97, 1.0, draw));
-  return mix(colour, vec3(1.0), ahead);
+  return mix(colour, vec3(1.0), freshlyDrawn(vLap));
 }
 
 vec3 glass() {
