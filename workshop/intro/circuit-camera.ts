@@ -51,8 +51,8 @@ const GIVEN: readonly CameraKey[] = [
 
 /** What the camera does on the way: the place on the plane in the middle of the frame, and how large it is seen. */
 const WAYPOINTS = [
-  { t: 1, middle: [773, 532], scale: 0.8 },
-  { t: 2, middle: [835, 420], scale: 0.76 },
+  { t: 1, middle: [773, 532], scale: 0.82 },
+  { t: 2, middle: [835, 420], scale: 0.825 },
 ] as const;
 
 /** Ten a second, and more of them where the camera tips over. */

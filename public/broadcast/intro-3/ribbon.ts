@@ -65,7 +65,7 @@ export const drawingLight = `
 float freshlyDrawn(float lap) {
   float behind = max(0.0, draw - lap);
   float cooling = 1.0 - smoothstep(2.7, 3.25, time);
-  return max(smoothstep(0.05, 0.0, behind), 0.85 * exp(-behind * 3.2)) * cooling * step(lap, draw);
+  return max(smoothstep(0.05, 0.0, behind), 0.8 * exp(-behind * 9.0)) * cooling * step(lap, draw);
 }`;
 
 const RIBBON = `
@@ -98,11 +98,11 @@ bool isInZone() {
 vec3 road() {
   float side = abs(vSide);
   float soft = fwidth(vSide);
-  vec3 asphalt = mix(vec3(0.17, 0.17, 0.2), vec3(0.11, 0.11, 0.135), smoothstep(0.0, 0.8, side));
+  vec3 asphalt = mix(vec3(0.14, 0.14, 0.17), vec3(0.08, 0.08, 0.105), smoothstep(0.0, 0.8, side));
   vec4 sector = sectorHere(vLap);
   vec3 colour = mix(asphalt, sector.rgb * mix(1.0, 0.82, side), sector.a);
   if (aero > 0.0 && isInZone()) colour = mix(colour, ${glslColour(PALETTE.zone)}, aero);
-  float rim = smoothstep(0.7 - soft, 0.7 + soft, side);
+  float rim = smoothstep(0.66 - soft, 0.66 + soft, side);
   colour = mix(colour, vec3(0.95, 0.96, 0.97), rim);
   return mix(colour, vec3(1.0), freshlyDrawn(vLap));
 }
