@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
+import type { LightKey } from "../intro-3/scene-uniforms";
 import { type CameraKey, DURATION, sampleCamera } from "../intro-3/timeline";
 import { generateCircuit } from "./circuit-content";
 import type { IntroTrack } from "./model";
@@ -52,5 +53,14 @@ test("the camera passes the moments for which circuits are fitted into its frame
   }
   for (const [i, { h }] of keys.slice(1).entries()) {
     expect(Math.abs(h[0]! - keys[i]!.h[0]!), `at ${keys[i + 1]!.t} s`).toBeLessThan(0.06);
+  }
+});
+
+test("the light on the ground stays daylight between its given moments, also where it changes quickly", () => {
+  const keys: LightKey[] = JSON.parse(readFileSync("public/broadcast/intro-3/assets/lighting.json", "utf8"));
+  expect(keys).toHaveLength(104);
+  for (const { t, rgb } of keys) {
+    expect(Math.min(...rgb), `at ${t} s`).toBeGreaterThan(0.45);
+    expect(Math.max(...rgb), `at ${t} s`).toBeLessThan(1.4);
   }
 });
