@@ -56,11 +56,12 @@ void main() {
   vec3 ground = screenToWorld * vec3(pixel, 1.0);
   float away = ground.z > 0.0 ? distance(ground.xy / ground.z, vec2(${PLANE_CENTER.join(".0, ")}.0)) : 1e6;
   float far = smoothstep(1100.0, 2600.0, away);
-  float nearer = 1.0 + 1.6 * pow(smoothstep(21.42, 21.8, time), 2.0);
-  pixel = vec2(700.0, 250.0) + (pixel - vec2(700.0, 250.0)) / nearer;
+  float nearer = 1.0 + 2.4 * pow(smoothstep(21.36, 21.74, time), 1.6);
+  pixel = vec2(180.0, 540.0) + (pixel - vec2(180.0, 540.0)) / nearer;
   vec3 place = screenToWall * vec3(pixel, 1.0);
   // A little to the right, where its first letter stays in the frame.
-  vec2 wall = (place.xy / place.z - vec2(70.0, 0.0)) / vec2(1904.0, 860.0);
-  gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - clamp(wall.y, 0.0, 0.81)));
+  vec2 wall = (place.xy / place.z - vec2(110.0, 0.0)) / vec2(1904.0, 860.0);
+  // The second band would only show the end of a name, below the horizon.
+  gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - clamp(wall.y, 0.0, 0.505)));
   gl_FragColor.a = far * smoothstep(21.2, 21.34, time);
 }`;
