@@ -1,5 +1,5 @@
 import { type CircuitDescription, left, right, straight } from "../track-description";
-import { beside, building, grandstand, paddock } from "../track-landmarks";
+import { beside, building, grandstand, lake, paddock } from "../track-landmarks";
 
 export default {
   id: 485,
@@ -47,5 +47,16 @@ export default {
     grandstand(3700, 3760, -50),
     grandstand(3990, 4050, -32),
     grandstand(1680, 1760, -44),
+    // The North Sea, behind the dunes.
+    lake(
+      [0, -440, -3500],
+      [0, -400, -1000],
+      [0, -410, 0],
+      [0, -390, 1200],
+      [0, -430, 3500],
+      [0, -3200, 3500],
+      [0, -3200, 0],
+      [0, -3200, -3500],
+    ),
   ],
 } satisfies CircuitDescription;

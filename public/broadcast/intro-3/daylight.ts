@@ -53,7 +53,7 @@ vec3 inHaze(vec3 colour, vec2 place) {
   colour = mix(vec3(dot(colour, vec3(0.3, 0.59, 0.11))), colour, 0.82);
   colour *= mix(vec3(1.19, 1.15, 1.1), vec3(0.97, 0.985, 1.01), cloud);
   // The hour only tints the ground: its brightness would flicker.
-  colour *= mix(vec3(1.0), greenTint / dot(greenTint, vec3(0.333)), 0.1);
+  colour *= mix(vec3(1.0), clamp(greenTint / dot(greenTint, vec3(0.333)), 0.7, 1.3), 0.1);
   // The distance is 1 where the camera looks straight down from its usual height.
   float clear = exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
   return mix(HAZE, colour, clear);

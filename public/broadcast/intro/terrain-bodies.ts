@@ -21,18 +21,21 @@ import type { PlanePoint } from "./track-layout";
 /** Red, green and blue as they are seen in full light. */
 export type Tone = readonly [red: number, green: number, blue: number];
 
-/** Of a grandstand: how far along it a place lies, and how far from the front, from 0 to 1. */
-export type Seat = readonly [along: number, back: number];
-const NO_SEAT: Seat = [0, -1];
+/** Of a grandstand: how far along it a place lies, how far from the front as a share of its depth, and that depth. */
+export type Seat = readonly [along: number, back: number, depth: number];
+const NO_SEAT: Seat = [0, -1, 0];
 
 export interface Block {
   outline: Ring;
   holes?: readonly Ring[];
   from?: number;
-  to: number;
+  /** Of the roof; each corner of the outline may have its own height. */
+  to: number | readonly number[];
   tone: Tone;
   /** For each corner of a roof that has people in front of it. */
   seats?: readonly Seat[];
+  /** Three corners for each piece of a roof that is not flat. */
+  roof?: readonly number[];
 }
 
 export interface Bodies {
@@ -57,7 +60,8 @@ export function createBodies(): Bodies {
     seats.push(...seat);
   };
   return {
-    addBlock({ outline, holes = [], from = 0, to, tone, seats }) {
+    addBlock({ outline, holes = [], from = 0, to, tone, seats, roof }) {
+      const topOf = (corner: number) => (typeof to === "number" ? to : to[corner % to.length]!);
       for (const ring of [outline, ...holes]) {
         const outwards = Math.sign(area(ring)) * (ring === outline ? 1 : -1);
         for (const [corner, start] of ring.entries()) {
@@ -65,20 +69,24 @@ export function createBodies(): Bodies {
           const [alongX, alongY] = [end[0] - start[0], end[1] - start[1]];
           const length = outwards * (Math.hypot(alongX, alongY) || 1);
           const normal = [alongY / length, -alongX / length, 0];
-          for (const place of [start, end, end]) add(place, place === start ? from : to, normal, tone);
+          const [left, right] = [topOf(corner), topOf(corner + 1)];
           for (const [place, z] of [
             [start, from],
-            [end, to],
-            [start, to],
-          ] as const)
+            [end, from],
+            [end, right],
+            [start, from],
+            [end, right],
+            [start, left],
+          ] as const) {
             add(place, z, normal, tone);
+          }
         }
       }
       const corners = [outline, ...holes].flat();
       const [shape, ...yards] = [outline, ...holes].map((ring) => ring.map(([x, y]) => new Vector2(x, y)));
       const lit = tone.map((value) => ROOF_LIGHT * value) as unknown as Tone;
-      for (const corner of ShapeUtils.triangulateShape(shape!, yards).flat()) {
-        add(corners[corner]!, to, [0, 0, 1], lit, seats?.[corner]);
+      for (const corner of roof ?? ShapeUtils.triangulateShape(shape!, yards).flat()) {
+        add(corners[corner]!, topOf(corner), [0, 0, 1], lit, seats?.[corner]);
       }
     },
     addPitchedRoof(rect, eaves, ridge, tone) {
@@ -114,7 +122,7 @@ export function createBodies(): Bodies {
         ["position", positions, 3],
         ["normal", normals, 3],
         ["color", colours, 3],
-        ["seat", seats, 2],
+        ["seat", seats, 3],
       ] as const) {
         geometry.setAttribute(attribute, new Float32BufferAttribute(values, size));
       }
@@ -129,10 +137,10 @@ function bodyMaterial(uniforms: SceneUniforms): ShaderMaterial {
     vertexShader: `
 ${planeProjection}
 attribute vec3 color;
-attribute vec2 seat;
+attribute vec3 seat;
 varying vec3 vColour;
 varying vec2 vPlace;
-varying vec2 vSeat;
+varying vec3 vSeat;
 varying float vFloors;
 void main() {
   // The sun stands at the upper left, and most walls that the camera sees are in the shade.
@@ -146,16 +154,19 @@ void main() {
 ${planeLight}
 varying vec3 vColour;
 varying vec2 vPlace;
-varying vec2 vSeat;
+varying vec3 vSeat;
 varying float vFloors;
 void main() {
   // Windows lie in rows.
   vec3 colour = vColour * (1.0 - 0.22 * smoothstep(0.35, 0.5, fract(vFloors)) * step(0.01, vFloors));
-  // People sit in front of the roof, in whatever they put on this morning.
-  if (vSeat.y >= 0.0 && vSeat.y < 0.6) {
-    float who = airHash(floor(vec2(vSeat.x / 1.1, vSeat.y * 6.0)));
+  // People sit in front of the roof, in whatever they put on this morning. Deep stands have none.
+  if (vSeat.y >= 0.0 && vSeat.y < (vSeat.z > 14.0 ? 0.96 : 0.6)) {
+    vec2 seat = floor(vec2(vSeat.x / 1.1, vSeat.y * max(9.0, vSeat.z / 1.5)));
+    float who = airHash(seat);
     colour = mix(vec3(0.36, 0.4, 0.47), vec3(0.85, 0.82, 0.78), step(0.55, who));
     colour = mix(colour, vec3(0.72, 0.25, 0.2), step(0.9, who));
+    // Stairs between the blocks.
+    if (vSeat.z > 14.0 && mod(seat.x, 26.0) < 2.0) colour = vec3(0.7, 0.71, 0.7);
   }
   gl_FragColor = vec4(inHaze(colour, vPlace), 1.0);
 }`,

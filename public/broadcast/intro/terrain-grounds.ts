@@ -26,6 +26,8 @@ import type { PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
 
 export interface Grounds {
+  /** From all seats of an oval one sees the whole lap: no wood stands in the way. */
+  isOval: boolean;
   /** What grows, or does not, between all of this. */
   grass: { colour: string; fills?: "infield" | "estate"; isMown?: true };
   circuit: Path2D;
@@ -61,7 +63,7 @@ const TRACK = { road: "#53565b", width: 9.4, rim: "#d4d9c4", rimWidth: 12.2 };
 /** Anything narrower is a river. */
 const LEAST_LAKE = 22;
 /** Grass on both sides of the circuit, and around what else is paved. */
-const VERGE = { track: 22, paving: 10 };
+const VERGE = { track: 22, oval: 60, paving: 10 };
 
 export function drawnGrounds(
   circuit: VenueCircuit,
@@ -71,7 +73,7 @@ export function drawnGrounds(
 ): Grounds {
   const areas = (shapes: readonly SceneryShape[]) => shapes.map(({ rings }) => areaPath(rings));
   return {
-    grass: GRASS[scenery.land ?? "fields"],
+    ...{ isOval: isOval(circuit), grass: GRASS[scenery.land ?? "fields"] },
     ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: [] },
     ...{ paved: areas(scenery.pavement), bridges: areas(scenery.bridges), water: areas(scenery.water) },
     ...{ inactive: areas(scenery.inactive), pit: scenery.pit, roads: [] },
@@ -103,7 +105,7 @@ function isYard(ring: readonly PlanePoint[]): boolean {
 export function plannedGrounds(circuit: VenueCircuit, layout: TerrainLayout): Grounds {
   const yards = layout.paved.map((area) => rectanglePoints(area));
   return {
-    grass: GRASS.fields,
+    ...{ isOval: isOval(circuit), grass: GRASS.fields },
     ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: runOffsOf(circuit, layout) },
     ...{ yards, paved: yards.map((yard) => pathOf(yard)) },
     ...{ bridges: [], water: [], lakes: [], rivers: [], inactive: [], pit: [] },
@@ -126,6 +128,20 @@ export function outside(
     else if (pieces.at(-1)!.length > 0) pieces.push([]);
   }
   return pieces.filter((piece) => piece.length > 1).map((piece) => ({ points: piece, width }));
+}
+
+/** Nowhere does it bend the other way, apart from what a drawing's steps make of a straight. */
+function isOval({ points }: VenueCircuit): boolean {
+  let [left, right] = [0, 0];
+  for (let i = 0; i < points.length; i += 4) {
+    const [from, here, to] = [-8, 0, 8].map((step) => points.at((i + step) % points.length)!);
+    const [inX, inY] = [here![0] - from![0], here![1] - from![1]];
+    const [outX, outY] = [to![0] - here![0], to![1] - here![1]];
+    const turn = Math.atan2(inX * outY - inY * outX, inX * outX + inY * outY);
+    if (turn > 0) right += turn;
+    else left -= turn;
+  }
+  return Math.min(left, right) < 0.05 * Math.max(left, right);
 }
 
 interface Bend {
@@ -189,7 +205,7 @@ function runOffsOf(circuit: VenueCircuit, { contains, distance }: TerrainLayout)
 
 /** Fills all that belongs to the venue, with a verge around it, in the colours that the surface has. */
 export function claimGrounds(surface: Surface, grounds: Grounds, share = 1): void {
-  surface.lineWidth = 2 * VERGE.track * share;
+  surface.lineWidth = 2 * (grounds.isOval ? VERGE.oval : VERGE.track) * share;
   surface.stroke(grounds.circuit);
   surface.lineWidth = 2 * VERGE.paving * share;
   for (const path of [...grounds.paved, ...grounds.inactive, ...grounds.bridges]) {

@@ -16,7 +16,7 @@ import { planeLight } from "../intro-3/daylight";
 import { planeProjection } from "../intro-3/geometry";
 import type { SceneUniforms } from "../intro-3/scene-uniforms";
 import { WIDTH } from "../intro-3/timeline";
-import { type Bodies, createBodies, type Seat, type Tone } from "./terrain-bodies";
+import { type Block, type Bodies, createBodies, type Seat, type Tone } from "./terrain-bodies";
 import type { SceneryBuilding, TrackScenery } from "./terrain-layers";
 import {
   type BuildingKind,
@@ -81,38 +81,64 @@ export function officialBuildings(
   lookout?: Lookout,
 ): Mesh<BufferGeometry, ShaderMaterial> {
   const bodies = createBodies();
-  for (const [i, { outline, holes, height }] of buildings.entries()) {
-    const seats = lookout && seatingOf(outline, lookout);
+  for (const [i, building] of buildings.entries()) {
+    const { outline, holes, height } = building;
+    const stand = lookout && seatingOf(building, lookout);
     // Neighbours are not quite alike.
-    bodies.addBlock({ outline, holes, to: height, tone: grey(0.9 + ((37 * i) % 9) * 0.009), seats });
+    bodies.addBlock({ outline, holes, to: height, tone: grey(0.9 + ((37 * i) % 9) * 0.009), ...stand });
   }
   return bodies.mesh("buildings", uniforms);
 }
 
-const STAND = { furthest: 34, slimmest: 2.4 };
+const STAND = { furthest: 34, slimmest: 1.6, mostCorners: 24 };
 
-/** For each corner of a grandstand: how far along it, and how far from the front, from 0 to 1. */
-function seatingOf(outline: readonly PlanePoint[], { distance, pit }: Lookout): Seat[] | undefined {
-  if (outline.length !== 4) return undefined;
-  const sides = outline.map(([x, y], i) => {
-    const [nextX, nextY] = outline[(i + 1) % 4]!;
-    return { length: Math.hypot(nextX - x, nextY - y), away: distance((x + nextX) / 2, (y + nextY) / 2) };
+/** What makes a building a grandstand: for each corner its seat, and how high the rows are there. */
+function seatingOf(
+  { outline, height }: Pick<SceneryBuilding, "outline" | "height">,
+  { distance, pit }: Lookout,
+): (Required<Pick<Block, "seats" | "roof">> & { to: number[] }) | undefined {
+  const half = outline.length / 2;
+  if (!Number.isInteger(half) || half < 2 || outline.length > STAND.mostCorners) return undefined;
+  // Rectangles may begin with a short side. Bent stands have their two long sides one after the other.
+  const first = half === 2 && apart(outline[0]!, outline[1]!) < apart(outline[1]!, outline[2]!) ? 1 : 0;
+  const at = (i: number) => outline[(first + i) % outline.length]!;
+  const steps = Array.from({ length: half }, (_, i) => i);
+  const along = steps.map((i) => steps.slice(0, i).reduce((sum, k) => sum + apart(at(k), at(k + 1)), 0));
+  const depth = steps.reduce((sum, i) => sum + apart(at(i), at(outline.length - 1 - i)), 0) / half;
+  if (along.at(-1)! < STAND.slimmest * depth) return undefined;
+
+  const middles = [(half - 1) / 2, half + (half - 1) / 2].map((middle): PlanePoint => {
+    const [one, other] = [at(Math.floor(middle)), at(Math.ceil(middle))];
+    return [(one[0] + other[0]) / 2, (one[1] + other[1]) / 2];
   });
-  const first = sides[0]!.length > sides[1]!.length ? 0 : 1;
-  const [length, depth] = [sides[first]!.length, sides[1 - first]!.length];
-  const [one, other] = [sides[first]!.away, sides[first + 2]!.away];
-  if (length < STAND.slimmest * depth || Math.min(one, other) > STAND.furthest) return undefined;
+  const away = middles.map((middle) => distance(...middle)) as [number, number];
+  const nearest = Math.min(...away);
   // People look at the road, and not at one that only passes the short side.
-  if (Math.abs(one - other) < 0.5 * depth) return undefined;
-  const front = one < other ? first : first + 2;
+  if (nearest > Math.max(STAND.furthest, 1.5 * depth) || Math.abs(away[0] - away[1]) < 0.5 * depth)
+    return undefined;
+  const front = away[0] < away[1] ? 0 : 1;
   // Behind the pit lane stand garages.
-  const [from, to] = [outline[front]!, outline[(front + 1) % 4]!];
-  const middle = [(from[0] + to[0]) / 2, (from[1] + to[1]) / 2] as const;
-  if (pit.some((lane) => polylineDistance(...middle, lane) < Math.min(one, other))) return undefined;
-  return outline.map((_, i): Seat => {
-    const corner = (i - front + 4) % 4;
-    return [corner === 1 || corner === 2 ? length : 0, corner > 1 ? 1 : 0];
+  if (pit.some((lane) => polylineDistance(...middles[front]!, lane) < nearest)) return undefined;
+
+  const seats: Seat[] = [];
+  const to: number[] = [];
+  for (let i = 0; i < outline.length; i++) {
+    const corner = (first + i) % outline.length;
+    const isFront = (i < half ? 0 : 1) === front;
+    seats[corner] = [along[i < half ? i : outline.length - 1 - i]!, isFront ? 0 : 1, depth];
+    to[corner] = isFront ? 0.35 * height : Math.max(height, 0.3 * depth);
+  }
+  const roof = steps.slice(1).flatMap((i) => {
+    const [left, right, behindRight, behindLeft] = [i - 1, i, outline.length - 1 - i, outline.length - i];
+    return [left, right, behindRight, left, behindRight, behindLeft].map(
+      (corner) => (first + corner) % outline.length,
+    );
   });
+  return { seats, to, roof };
+}
+
+function apart([x, y]: PlanePoint, [otherX, otherY]: PlanePoint): number {
+  return Math.hypot(otherX - x, otherY - y);
 }
 
 const WITH_ROOF_UNITS = new Set<BuildingKind>(["garages", "hall"]);
@@ -142,10 +168,10 @@ function plannedBuildings({ buildings, distance }: TerrainLayout, uniforms: Scen
       into("roofs").addPitchedRoof(eaves, z, z + 0.26 * Math.min(w, h), TILES[i % TILES.length]!);
       continue;
     }
-    const seats = kind === "stand" ? seatingOf(outline, { distance, pit: [] }) : undefined;
+    const stand = kind === "stand" && seatingOf({ outline, height: z + 2 }, { distance, pit: [] });
     const roof = rectanglePoints(building, 0.5);
     const tone: Tone = [1.03 * shade, 1.04 * shade, shade];
-    into("details").addBlock({ outline: roof, from: z, to: z + 0.7, tone, seats });
+    into("details").addBlock({ outline: roof, from: z, to: z + 0.7, tone, ...stand });
     if (WITH_ROOF_UNITS.has(kind)) addRoofUnits(into("details"), building);
     if (kind === "garages") {
       const [x, y] = placeIn(building, 0, -0.51 * h);

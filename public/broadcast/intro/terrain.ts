@@ -32,6 +32,7 @@ import type { TrackScenery } from "./terrain-layers";
 import {
   createTerrainLayout,
   insidePolygon,
+  meanOf,
   seededRandom,
   type TerrainLayout,
   type VenueCircuit,
@@ -82,6 +83,11 @@ export function generatedTerrain(
   const grounds = scenery ? drawnGrounds(circuit, scenery, layout, draw) : plannedGrounds(circuit, layout);
   const surroundings = scenery && keepAshore(createSurroundings(circuit, scenery, layout), scenery.water);
   const country = divideCountry(seededRandom(points), layout, scenery?.land);
+  if (grounds.isOval) {
+    for (const parcel of country.parcels) {
+      if (parcel.use === "wood" && insidePolygon(meanOf(parcel.outline), points)) parcel.use = "pasture";
+    }
+  }
   const woods = new Path2D();
   for (const { outline, use } of country.parcels) if (use === "wood") woods.addPath(pathOf(outline));
   if (surroundings) woods.addPath(crownPath(surroundings.woods));
