@@ -157,14 +157,16 @@ varying vec2 vPlace;
 varying vec3 vSeat;
 varying float vFloors;
 void main() {
-  // Windows lie in rows.
-  vec3 colour = vColour * (1.0 - 0.22 * smoothstep(0.35, 0.5, fract(vFloors)) * step(0.01, vFloors));
+  // Windows lie in rows. What is finer than a pixel would only flicker, here and in the crowd.
+  float floors = 1.0 - smoothstep(0.2, 0.6, fwidth(vFloors));
+  vec3 colour = vColour * (1.0 - 0.22 * floors * smoothstep(0.35, 0.5, fract(vFloors)) * step(0.01, vFloors));
   // People sit in front of the roof, in whatever they put on this morning. Deep stands have none.
   if (vSeat.y >= 0.0 && vSeat.y < (vSeat.z > 14.0 ? 0.96 : 0.6)) {
     vec2 seat = floor(vec2(vSeat.x / 1.1, vSeat.y * max(9.0, vSeat.z / 1.5)));
     float who = airHash(seat);
     colour = mix(vec3(0.36, 0.4, 0.47), vec3(0.85, 0.82, 0.78), step(0.55, who));
     colour = mix(colour, vec3(0.72, 0.25, 0.2), step(0.9, who));
+    colour = mix(colour, vec3(0.58, 0.56, 0.57), 0.8 * smoothstep(0.5, 1.3, fwidth(vSeat.x / 1.1)));
     // Stairs between the blocks.
     if (vSeat.z > 14.0 && mod(seat.x, 26.0) < 2.0) colour = vec3(0.7, 0.71, 0.7);
   }
