@@ -9,6 +9,7 @@ import {
   DynamicDrawUsage,
   ExtrudeGeometry,
   Group,
+  type IUniform,
   type Matrix4,
   Mesh,
   OrthographicCamera,
@@ -28,8 +29,6 @@ export interface Accents {
   update(t: number, projection: Matrix4): void;
 }
 
-const SIDE = "#1d0a10";
-const HOT = "#ffc4b4";
 const DEPTH = 4;
 /** Behind the letters. */
 const PLACE = 24;
@@ -43,9 +42,9 @@ const LOWER = { tubes: [783, 824], end: -20, way: 1 } as const;
 const LENGTH = 2400;
 /** From the casing to the hottest part of the light, by their widths. */
 const LAYERS = [
-  { width: 15, colour: "#4a0a07" },
+  { width: 15, colour: PALETTE.tube.casing },
   { width: 11, colour: PALETTE.accent },
-  { width: 3.4, colour: HOT },
+  { width: 3.4, colour: PALETTE.tube.hot },
 ];
 
 export function createAccents(): Accents {
@@ -128,7 +127,7 @@ function extruded(drawing: string, depth: number): Group {
     solid.dispose();
     geometry.setAttribute("position", new BufferAttribute(new Float32Array(places), 3));
     const { fill } = path.userData!["style"] as { fill: string };
-    const materials = [faceMaterial(fill), faceMaterial(SIDE)];
+    const materials = [faceMaterial(fill), faceMaterial(PALETTE.tube.side)];
     for (const material of materials) {
       Object.assign(material, { polygonOffset: true, polygonOffsetUnits: -40 * i, polygonOffsetFactor: -i });
     }
@@ -163,11 +162,14 @@ function createRibbons() {
   }
   geometry.setAttribute("side", new BufferAttribute(sides, 1));
   geometry.setIndex(faces);
-  const ribbons = new Mesh(geometry, ribbonMaterial());
+  const strength = { value: 0 };
+  const ribbons = new Mesh(geometry, ribbonMaterial(strength));
   ribbons.frustumCulled = false;
   const corner = new Vector4();
 
   function hang(t: number, projection: Matrix4): void {
+    // For a moment the tubes still shine in the same place.
+    strength.value = smooth(3.7, 3.77, t);
     const topWidth = mix(16, 7, smooth(3.7, 4.17, t));
     const depth = PLACE * (1 - smooth(4.02, 4.18, t));
     for (const [ribbon, { top, corners }] of RIBBONS.entries()) {
@@ -187,10 +189,14 @@ function createRibbons() {
   return { ribbons, ribbonCamera: new OrthographicCamera(0, WIDTH, 0, HEIGHT, -100, 100), hang };
 }
 
-function ribbonMaterial(): ShaderMaterial {
+function ribbonMaterial(strength: IUniform<number>): ShaderMaterial {
   return new ShaderMaterial({
     ...{ side: DoubleSide, transparent: true, depthWrite: false, forceSinglePass: true },
-    uniforms: { color: { value: new Color(PALETTE.accent) }, hot: { value: new Color(HOT) } },
+    uniforms: {
+      color: { value: new Color(PALETTE.accent) },
+      hot: { value: new Color(PALETTE.tube.hot) },
+      strength,
+    },
     vertexShader: `
 attribute float side;
 varying float vSide;
@@ -201,10 +207,12 @@ void main() {
     fragmentShader: `
 uniform vec3 color;
 uniform vec3 hot;
+uniform float strength;
 varying float vSide;
 void main() {
   float off = abs(vSide - 0.5);
-  gl_FragColor = vec4(mix(color, hot, smoothstep(0.1, 0.03, off)), exp(-30.0 * off * off) * smoothstep(0.5, 0.4, off));
+  float glow = exp(-30.0 * off * off) * smoothstep(0.5, 0.4, off);
+  gl_FragColor = vec4(mix(color, hot, smoothstep(0.1, 0.03, off)), glow * strength);
   #include <colorspace_fragment>
 }`,
   });

@@ -1,7 +1,15 @@
 // The light of the title, as shader code: everything that stands on the wall is lit by the same sun, and goes under in the same
 // white in the end. Places are on the plane: x to the right, y down, z into the wall.
 
+import { Color } from "three";
+import { PALETTE } from "../intro/palette";
 import { HEIGHT } from "./timeline";
+
+/** As shaders reckon with it: in linear light. */
+export function linear(colour: string): string {
+  const channels = new Color(colour).toArray().map((channel) => channel.toFixed(4));
+  return `vec3(${channels.join(", ")})`;
+}
 
 export const NOISE = `
 float random(vec2 cell) {
@@ -28,15 +36,15 @@ const vec3 TO_SUN = vec3(-0.62, -0.62, -0.48);
 /** Between the sun and whoever looks at the wall. */
 const vec3 SHINE = vec3(-0.36, -0.36, -0.86);
 
-/** The grey in which the parts of the film meet, before it is written for a screen. */
-const vec3 HALL = vec3(0.871);
-const vec3 GLOW = vec3(1.0, 0.055, 0.016);
+/** The grey in which the parts of the film meet. */
+const vec3 HALL = ${linear(PALETTE.light)};
 
 /** A beam from the upper left. It rests on the logo, then opens over the whole sign. */
 float beam(vec2 place) {
   float open = smoothstep(0.25, 1.5, time);
   vec2 away = place - mix(vec2(630.0, 225.0), vec2(690.0, 400.0), open);
-  vec2 along = vec2(away.x + away.y, away.x - away.y) * 0.7071 / mix(vec2(380.0, 250.0), vec2(640.0, 520.0), open);
+  vec2 along = vec2(away.x + away.y, away.x - away.y) * 0.7071;
+  along /= mix(vec2(380.0, 250.0), vec2(640.0, 520.0), open);
   return exp(-dot(along, along));
 }
 
@@ -49,13 +57,18 @@ float shafts(vec2 place) {
 
 /** From the two tubes that end along y = x + end, and go on above it or, as "way" says, below. */
 float tubeLight(vec3 place, vec3 normal, float end, float way) {
-  float x = 802.0 + 20.5 * clamp((place.x - 802.0) / 9.0, -1.0, 1.0);
-  vec3 off = vec3(x, place.y + way * max(way * (x + end - place.y), 0.0), 14.0) - place;
-  float away = dot(off, off);
+  float across = place.x - 802.0;
+  float gap = 20.5 - abs(across);
+  float side = clamp(across / 9.0, -1.0, 1.0);
+  float y = way * max(way * (802.0 + 20.5 * side + end - place.y), 0.0);
+  vec3 off = vec3(gap * side, y, 14.0 - place.z);
+  float away = gap * gap + off.y * off.y + off.z * off.z;
   return max(dot(normal, off), 0.0) * inversesqrt(away) / (0.3 + away / 1500.0);
 }
 vec3 redLight(vec3 place, vec3 normal) {
-  return GLOW * (tubeLight(place, normal, lamps.x, -1.0) * lamps.y + tubeLight(place, normal, lamps.z, 1.0) * lamps.w);
+  float upper = tubeLight(place, normal, lamps.x, -1.0) * lamps.y;
+  float lower = tubeLight(place, normal, lamps.z, 1.0) * lamps.w;
+  return ${linear(PALETTE.tube.shine)} * (upper + lower);
 }
 
 /** A band of light that runs over the finished sign once. */

@@ -14,7 +14,8 @@ import { canvas, type Surface } from "../intro/typography";
 import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
 import { openingLogoPlacement } from "./timeline";
 
-const MOST_TEXELS = 1024;
+/** Of the whole picture's longer side. Drawings are as sharp at any size. */
+const TEXELS = 1024;
 /** Fainter than this is the dust that programs leave around a drawing. */
 const LEAST_INK = 10;
 /** Room for the shadow, in pixels of the plane. */
@@ -48,8 +49,9 @@ export function createLogo(image: HTMLImageElement, time: IUniform<number>): Mes
 
 /** With empty borders, a logo would stand smaller than it may. */
 function cutToInk(image: HTMLImageElement): Surface {
-  const scale = Math.min(1, MOST_TEXELS / Math.max(image.naturalWidth, image.naturalHeight));
-  const whole = canvas(Math.ceil(image.naturalWidth * scale), Math.ceil(image.naturalHeight * scale));
+  const scale = TEXELS / Math.max(1, image.naturalWidth, image.naturalHeight);
+  const [wide, high] = [image.naturalWidth, image.naturalHeight].map((length) => Math.ceil(length * scale));
+  const whole = canvas(Math.max(1, wide!), Math.max(1, high!));
   const { width, height } = whole.canvas;
   whole.drawImage(image, 0, 0, width, height);
   const { data } = whole.getImageData(0, 0, width, height);

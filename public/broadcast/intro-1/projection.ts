@@ -3,6 +3,8 @@
 import { type Matrix4, Vector3 } from "three";
 import { HEIGHT, type Homography, WIDTH } from "../intro/plane";
 
+type NineNumbers = [number, number, number, number, number, number, number, number, number];
+
 const FOCAL_LENGTH = 1560;
 const [MIDDLE_X, MIDDLE_Y] = [WIDTH / 2, HEIGHT / 2];
 const [NEAR, FAR] = [1, 20_000];
@@ -13,9 +15,7 @@ const normal = new Vector3();
 
 /** Depth grows away from the viewer. */
 export function projection(h: Homography, matrix: Matrix4): Matrix4 {
-  const [h0, h1, h2, h3, h4, h5, h6, h7, h8] = h as unknown as [
-    ...[number, number, number, number, number, number, number, number, number],
-  ];
+  const [h0, h1, h2, h3, h4, h5, h6, h7, h8] = h as unknown as NineNumbers;
   across.set((h0 - MIDDLE_X * h6) / FOCAL_LENGTH, (h3 - MIDDLE_Y * h6) / FOCAL_LENGTH, h6);
   down.set((h1 - MIDDLE_X * h7) / FOCAL_LENGTH, (h4 - MIDDLE_Y * h7) / FOCAL_LENGTH, h7);
   const scale = (across.length() + down.length()) / 2;

@@ -5,7 +5,6 @@ import { clamp } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
 import type { IntroScenePart } from "../intro/composition";
 import { loadImage, type OpeningDefinition } from "../intro/typography";
-import { warmUp } from "../intro/warm-up";
 import { createAccents } from "./accents";
 import { createLogo } from "./logo";
 import { projection } from "./projection";
@@ -108,7 +107,8 @@ export async function createIntroScene(
       renderer.compileAsync(scene, camera),
       renderer.compileAsync(wipe, flat),
     ]);
-    warmUp(renderer, () => [2.1, 4.3, 0].forEach(renderAt));
+    // Or the film would stand still while its first pictures are made.
+    for (const t of [2.1, 4.3, 0]) renderAt(t);
     if (!shared) sizeWatch.observe(surface);
   } catch (error) {
     dispose();

@@ -19,7 +19,8 @@ import {
 } from "three";
 import { SVGLoader } from "three/addons/loaders/SVGLoader.js";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
-import { canvas, type OpeningDefinition, type Surface } from "../intro/typography";
+import { PALETTE } from "../intro/palette";
+import { canvas, type OpeningDefinition } from "../intro/typography";
 import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
 
 export interface TextBatch {
@@ -38,7 +39,9 @@ export interface Relief {
 }
 
 interface ShadowSprite {
-  surface: Surface;
+  outline: Path2D;
+  width: number;
+  height: number;
   start: number;
   x: number;
   y: number;
@@ -69,15 +72,18 @@ export function createTextBatch(definitions: readonly OpeningDefinition[], lamps
         solids.push(solidOf(shape, depth, [start, x0, x1]));
       }
 
-      const surface = canvas(Math.round(x1 - x0 + 2 * SHADOW_MARGIN), Math.round(height + 2 * SHADOW_MARGIN));
-      surface.filter = "blur(4px)";
       const toMargin = SHADOW_MARGIN - (glyph.bounds[0] - glyph.x) * scaleX;
-      surface.setTransform(scaleX, 0, 0, -scaleY, toMargin, SHADOW_MARGIN + top * scaleY);
-      surface.fill(new Path2D(glyph.path));
+      const outline = new Path2D();
+      outline.addPath(
+        new Path2D(glyph.path),
+        new DOMMatrix([scaleX, 0, 0, -scaleY, toMargin, SHADOW_MARGIN + top * scaleY]),
+      );
+      const spriteWidth = Math.round(x1 - x0 + 2 * SHADOW_MARGIN);
+      const spriteHeight = Math.round(height + 2 * SHADOW_MARGIN);
       sprites.push({
-        ...{ surface, start, z: depth + 3 },
-        x: x0 - SHADOW_MARGIN + surface.canvas.width / 2 + 5,
-        y: y - SHADOW_MARGIN + surface.canvas.height / 2 + (y > 600 ? -6 : 3),
+        ...{ outline, width: spriteWidth, height: spriteHeight, start, z: depth + 3 },
+        x: x0 - SHADOW_MARGIN + spriteWidth / 2 + 5,
+        y: y - SHADOW_MARGIN + spriteHeight / 2 + (y > 600 ? -6 : 3),
       });
     }
   }
@@ -132,7 +138,7 @@ function merged(pieces: BufferGeometry[]): BufferGeometry {
 
 // ---- The letters' fronts
 
-/** Room for the coarser copies, which are its shadow on the wall. */
+/** Its coarser copies, which are the sign's shadow on the wall, need room. */
 const RELIEF_MARGIN = 32;
 const RELIEF_SCALE = 2;
 const MOST_TEXELS = 2048;
@@ -150,7 +156,7 @@ function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
     const [lineLeft, lineBottom, lineRight, lineTop] = layout.bounds;
     const scaleX = (lineWidth / (lineRight - lineLeft)) * scale;
     const scaleY = (lineHeight / (lineTop - lineBottom)) * scale;
-    // All at once: a blur takes as long as the whole surface is large, however small the letter.
+    // All letters at once: a blur takes as long as the surface is large.
     const line = new Path2D();
     for (const glyph of layout.glyphs) {
       const penX = (x - left) * scale + (glyph.x - lineLeft) * scaleX;
@@ -189,8 +195,8 @@ function letterMaterial(time: { value: number }, lamps: Vector4, { map, area }: 
     uniforms: {
       time,
       lamps: { value: lamps },
-      frontColor: { value: new Color("#dddce1") },
-      sideColor: { value: new Color("#6f6c80") },
+      frontColor: { value: new Color(PALETTE.letter.front) },
+      sideColor: { value: new Color(PALETTE.letter.side) },
       reliefMap: { value: map },
       reliefArea: { value: area },
     },
@@ -244,7 +250,7 @@ varying vec4 vCorner;
 varying float vBelow;
 
 float reliefAt(vec2 place) {
-  return texture2D(reliefMap, (place - reliefArea.xy) / reliefArea.zw).r;
+  return texture(reliefMap, (place - reliefArea.xy) / reliefArea.zw).r;
 }
 
 void main() {
@@ -288,30 +294,33 @@ void main() {
 
 function packShadows(sprites: readonly ShadowSprite[]): { shadowMap: Texture; geometry: BufferGeometry } {
   let [penX, penY, shelf] = [2, 2, 0];
-  const places = sprites.map(({ surface: { canvas: sprite } }) => {
-    if (penX + sprite.width + 2 > ATLAS_WIDTH) [penX, penY, shelf] = [2, penY + shelf + 4, 0];
+  const places = sprites.map(({ width, height }) => {
+    if (penX + width + 2 > ATLAS_WIDTH) [penX, penY, shelf] = [2, penY + shelf + 4, 0];
     const place = { ax: penX, ay: penY };
-    penX += sprite.width + 4;
-    shelf = Math.max(shelf, sprite.height);
+    penX += width + 4;
+    shelf = Math.max(shelf, height);
     return place;
   });
   const atlas = canvas(ATLAS_WIDTH, 2 ** Math.ceil(Math.log2(penY + shelf + 2)));
-  const quads = sprites.map(({ surface: { canvas: sprite }, start, x, y, z }, i) => {
+  const outlines = new Path2D();
+  const quads = sprites.map(({ outline, width, height, start, x, y, z }, i) => {
     const { ax, ay } = places[i]!;
-    atlas.drawImage(sprite, ax, ay);
-    const quad = new PlaneGeometry(sprite.width, sprite.height).translate(x, y, z);
+    outlines.addPath(outline, new DOMMatrix([1, 0, 0, 1, ax, ay]));
+    const quad = new PlaneGeometry(width, height).translate(x, y, z);
     const { uv } = quad.attributes as { uv: BufferAttribute };
     for (let corner = 0; corner < uv.count; corner++) {
       uv.setXY(
         corner,
-        (ax + uv.getX(corner) * sprite.width) / ATLAS_WIDTH,
-        (ay + uv.getY(corner) * sprite.height) / atlas.canvas.height,
+        (ax + uv.getX(corner) * width) / ATLAS_WIDTH,
+        (ay + uv.getY(corner) * height) / atlas.canvas.height,
       );
     }
     quad.deleteAttribute("normal");
     quad.setAttribute("start", new BufferAttribute(new Float32Array(uv.count).fill(start), 1));
     return quad;
   });
+  atlas.filter = "blur(4px)";
+  atlas.fill(outlines);
   const shadowMap = new CanvasTexture(atlas.canvas);
   shadowMap.flipY = false;
   return { shadowMap, geometry: merged(quads) };
@@ -345,7 +354,7 @@ varying float vHeight;
 varying float vBelow;
 void main() {
   // The coarser copies of the picture are a blur that costs nothing.
-  float shadow = texture2D(shadowMap, vUv, min(vHeight / 40.0, 3.0)).a;
+  float shadow = texture(shadowMap, vUv, min(vHeight / 40.0, 3.0)).a;
   gl_FragColor = vec4(0.006, 0.005, 0.012, shadow * 0.92 * exp(-vHeight / 70.0) * (1.0 - haze(vBelow)));
 }`,
   });

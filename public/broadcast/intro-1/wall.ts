@@ -1,8 +1,9 @@
 // What fills the frame: the wall of cast stone behind the title, and the light that wipes it away.
 
 import { type IUniform, Matrix3, type Mesh, type Texture, Vector2, Vector4 } from "three";
+import { PALETTE } from "../intro/palette";
 import { screenMesh } from "../intro-3/geometry";
-import { LIGHT, NOISE, WRITE } from "./light";
+import { LIGHT, linear, NOISE, WRITE } from "./light";
 import type { Relief } from "./text";
 import { HEIGHT, WIDTH } from "./timeline";
 
@@ -88,6 +89,9 @@ vec4 stoneAt(vec2 place, vec2 dx, vec2 dy) {
 
 /** The sun stands low, and the letters throw long shadows, softer the farther they reach. */
 float signShadow(vec2 place) {
+  // In the dive, the light ahead outshines the sun.
+  float strength = smoothstep(3.9, 3.5, time) * step(0.95, time);
+  if (strength == 0.0) return 0.0;
   float shadow = 0.0;
   for (int i = 0; i < 6; i++) {
     float far = float(i);
@@ -96,8 +100,7 @@ float signShadow(vec2 place) {
   }
   // Letters arrive from left to right.
   float start = 0.95 + 0.42 * clamp((place.x - signArea.x) / signArea.z, 0.0, 1.0);
-  // In the dive, the light ahead outshines the sun.
-  return shadow * smoothstep(start, start + 0.35, time) * smoothstep(3.9, 3.5, time);
+  return shadow * smoothstep(start, start + 0.35, time) * strength;
 }
 
 void main() {
@@ -123,7 +126,7 @@ void main() {
   vec3 normal = normalize(vec3(stone.xy, -1.0));
   float sun = max(dot(normal, TO_SUN), 0.0);
   float lit = beam(place) * shafts(place) * (1.0 - 0.9 * signShadow(place));
-  vec3 color = mix(vec3(0.052, 0.047, 0.072), vec3(0.075, 0.069, 0.095), stone.w);
+  vec3 color = mix(${linear(PALETTE.stone[0]!)}, ${linear(PALETTE.stone[1]!)}, stone.w);
   color *= stone.z * (0.05 + sun * (0.04 + 2.7 * lit));
   color += vec3(0.5, 0.48, 0.56) * pow(sun, 9.0) * lit * 0.16;
   color += redLight(vec3(place, DEPTH), normal) * stone.z * 0.34;
@@ -134,7 +137,8 @@ void main() {
   // The light of the dive runs along the stone before it swallows it.
   float below = hit.z / max(length(vec2(inverse[0].z, inverse[1].z)), 1e-7);
   float dawn = smoothstep(3.4, 4.0, time);
-  color += HALL * dawn * (exp(-abs(below) / vec3(92.0, 88.0, 100.0)) + 0.2 * exp(-abs(below) / 330.0)) * (0.42 + 1.1 * clamp(stone.y + 0.05, 0.0, 1.0));
+  vec3 along = exp(-abs(below) / vec3(92.0, 88.0, 100.0)) + 0.1 * exp(-abs(below) / 330.0);
+  color += HALL * dawn * along * (0.5 + 1.3 * clamp(stone.y + 0.05, 0.0, 1.0));
   vec3 air = mix(vec3(0.03, 0.026, 0.042), HALL, smoothstep(3.6, 4.05, time));
   color = mix(mix(color, air, isBeyond), HALL, haze(below));
   gl_FragColor = vec4(color, 1.0);

@@ -16,6 +16,11 @@ export const PALETTE = Object.freeze({
   sectors: ["#f30620", "#24d1fe", "#e5fa39"],
   zone: "#fa0622",
   detection: "#47ff13",
+  /** The title's stone, slab by slab, and the letters on it. */
+  stone: ["#413d4c", "#4d4a57"],
+  letter: { front: "#dddce1", side: "#6f6c80" },
+  /** Tubes of red light, and what they throw on the stone. */
+  tube: { casing: "#4a0a07", side: "#b00e05", hot: "#ffc4b4", shine: "#ff4222" },
 });
 
 /** The light grey in every channel, for shaders. */
