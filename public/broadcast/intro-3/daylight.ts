@@ -1,6 +1,7 @@
 // The light on the venue and the air above it. All that lies or stands there is shaded with this, and so belongs to one place.
 
 import { LIGHT } from "../intro/palette";
+import { PLANE_CENTER } from "../intro/track-layout";
 import { WIDTH } from "./timeline";
 
 /**
@@ -15,6 +16,7 @@ uniform vec3 greenTint;
 
 const vec3 HAZE = vec3(${(LIGHT - 0.045).toFixed(3)}, ${(LIGHT - 0.022).toFixed(3)}, ${LIGHT.toFixed(3)});
 
+const vec2 CENTRE = vec2(${PLANE_CENTER.map((value) => value.toFixed(1)).join()});
 const float WIDE = ${WIDTH.toFixed(1)};
 
 float airHash(vec2 cell) {
@@ -54,7 +56,10 @@ vec3 inHaze(vec3 colour, vec2 place) {
   colour *= mix(vec3(1.19, 1.15, 1.1), vec3(0.97, 0.985, 1.01), cloud);
   // The hour only tints the ground: its brightness would flicker.
   colour *= mix(vec3(1.0), clamp(greenTint / dot(greenTint, vec3(0.333)), 0.7, 1.3), 0.1);
+  // Around the venue the air is thicker, so that the eye stays where it belongs.
+  float aside = length((place - CENTRE) * vec2(1.0, 1.5));
+  float clear = 1.0 - 0.34 * smoothstep(620.0, 1900.0, aside);
   // The distance is 1 where the camera looks straight down from its usual height.
-  float clear = exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
+  clear *= exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
   return mix(HAZE, colour, clear);
 }`;

@@ -2,6 +2,7 @@
 // since each change of colour costs more than the thing itself.
 
 import { createCanvas } from "../../js/scene/paint";
+import { VENUE } from "./palette";
 import {
   insidePolygon,
   meanOf,
@@ -106,8 +107,8 @@ export function placesAlong(points: Points, step: number): PlanePoint[] {
 export function paintRoads(surface: Surface, roads: readonly VenueRoad[], colour: string): void {
   const paths = roads.map(({ points, closed = false }) => pathOf(points, closed));
   for (const [wider, stroke] of [
-    [4.2, "rgba(126,136,100,.45)"],
-    [1.4, "rgba(232,232,220,.8)"],
+    [4.2, VENUE.verge],
+    [1.4, VENUE.kerbstone],
     [0, colour],
   ] as const) {
     surface.strokeStyle = stroke;
@@ -124,11 +125,10 @@ export interface Standing {
 }
 
 /** Where the sun's shadow of something ends, for each unit of its height. */
-const SHADOW = { x: 0.76, y: 0.65 };
-const SHADE = "rgba(38,46,44,.42)";
+export const SHADOW = { x: 0.76, y: 0.65 };
 
 export function paintShadows(surface: Surface, things: readonly Standing[]): void {
-  surface.fillStyle = SHADE;
+  surface.fillStyle = VENUE.shade;
   for (const { outline, height } of things) {
     const moved = outline.map(([x, y]): PlanePoint => [x + SHADOW.x * height, y + SHADOW.y * height]);
     const shadow = new Path2D();
@@ -151,18 +151,8 @@ function turnedAlike(ring: Points): Points {
   return sum >= 0 ? ring : ring.toReversed();
 }
 
-/** Lit on the slope that looks up the picture. */
-const ROOFS = [
-  ["#b98c72", "#8f6753"],
-  ["#b08069", "#865e4d"],
-  ["#c09a80", "#967260"],
-  ["#aaa79f", "#83817c"],
-  ["#c6c2b7", "#9e9b92"],
-  ["#9c9a97", "#787775"],
-] as const;
-
 export function addRoof(roofs: ColourPaths, house: VenueRect, look: number): void {
-  const [lit, shaded] = ROOFS[Math.floor(look * ROOFS.length)]!;
+  const [lit, shaded] = VENUE.roofs[Math.floor(look * VENUE.roofs.length)]!;
   // The ridge runs along the longer side.
   const isDeep = house.h > house.w;
   const slopes = [-1, 1].map((side) => {
@@ -175,10 +165,6 @@ export function addRoof(roofs: ColourPaths, house: VenueRect, look: number): voi
   roofs.add(shaded, rectanglePoints(slopes[1]!));
 }
 
-const PAINTWORK = [
-  ...["#e9eaea", "#e9eaea", "#dfe1e2", "#b9bdc1", "#b9bdc1", "#8b9096", "#3b3e44", "#3b3e44", "#2c2e33"],
-  ...["#a53a33", "#3f5f8f", "#5b7fa6", "#7d6a52"],
-];
 const CAR = { w: 1.7, h: 3.2 };
 
 /** In double rows with lanes between them, and gaps where somebody has left. */
@@ -196,7 +182,7 @@ export function parkCars(
       if (draw() < 0.2) continue;
       const [carX, carY] = placeIn({ x, y, angle }, u, v + 0.5 * draw());
       if (!insidePolygon([carX, carY], lot) || !isFree(carX, carY)) continue;
-      const colour = PAINTWORK[Math.floor(draw() * PAINTWORK.length)]!;
+      const colour = VENUE.cars[Math.floor(draw() * VENUE.cars.length)]!;
       cars.add(colour, rectanglePoints({ ...CAR, x: carX, y: carY, angle }));
     }
   }

@@ -1,6 +1,7 @@
 // Paints the country around a venue: its fields, lanes and hedges, its town, and the fields where spectators have parked.
 
 import { createCanvas } from "../../js/scene/paint";
+import { VENUE } from "./palette";
 import {
   addLine,
   addRoof,
@@ -10,6 +11,7 @@ import {
   parkCars,
   pathOf,
   placesAlong,
+  SHADOW,
   type Standing,
 } from "./terrain-brushes";
 import type { Country, LandUse } from "./terrain-country";
@@ -20,34 +22,20 @@ import type { Surface } from "./typography";
 
 type Draw = () => number;
 
-const LAND: Record<LandUse, readonly string[]> = {
-  pasture: ["#8d9d69", "#839462", "#959f6e"],
-  meadow: ["#a1a873", "#99a06d", "#a9ae7e"],
-  corn: ["#bfb28a", "#b7ab81", "#afa77b"],
-  stubble: ["#c7bd9b", "#bfb594", "#ccc3a6"],
-  ploughed: ["#a8967b", "#9f9074", "#af9d82"],
-  rape: ["#bdb770", "#b8b272", "#c2bc7b"],
-  scrub: ["#b9aa86", "#b3a57f", "#c0b18d"],
-  dust: ["#cbbb97", "#c5b48f", "#d0c1a0"],
-  wood: ["#46593a"],
-  town: ["#a3a68a", "#9da186", "#a8aa8f"],
-  district: ["#a9aa9f", "#a3a49a", "#aeafa5"],
-  parking: ["#a3a57c", "#a8a783", "#9c9f76"],
-};
 const WORKED = new Set<LandUse>(["meadow", "corn", "stubble", "ploughed", "rape"]);
 
 /** Machines leave their tracks in what grows, one as wide as the other. Cattle leave none. */
-const TRACKS = { spacings: [5, 7, 8], colour: "rgba(88,84,50,.15)" };
+const TRACK_SPACINGS = [5, 7, 8];
 
 export function paintFields(surface: Surface, { parcels }: Country, near: PlaneBounds): void {
-  const tracks = TRACKS.spacings.map((spacing) => {
+  const tracks = TRACK_SPACINGS.map((spacing) => {
     const pen = createCanvas(spacing, spacing).getContext("2d")!;
-    pen.fillStyle = TRACKS.colour;
+    pen.fillStyle = VENUE.furrow;
     pen.fillRect(0, 0, spacing, 1);
     return surface.createPattern(pen.canvas, "repeat")!;
   });
   for (const { outline, use, tone, angle } of parcels) {
-    const colours = LAND[use];
+    const colours: readonly string[] = VENUE.land[use];
     const path = pathOf(outline);
     surface.fillStyle = colours[Math.floor(tone * colours.length)]!;
     surface.fill(path);
@@ -56,7 +44,7 @@ export function paintFields(surface: Surface, { parcels }: Country, near: PlaneB
     pattern.setTransform(new DOMMatrix().rotate((angle * 180) / Math.PI));
     surface.fillStyle = pattern;
     surface.fill(path);
-    surface.strokeStyle = "rgba(235,232,200,.2)";
+    surface.strokeStyle = VENUE.fieldEdge;
     surface.lineWidth = 2.4;
     surface.stroke(path);
   }
@@ -66,7 +54,7 @@ export function paintHedges(surface: Surface, { boundaries }: Country): void {
   const hedges = new Path2D();
   for (const { points, kind } of boundaries) if (kind === "hedge") addLine(hedges, points);
   surface.lineWidth = 1.6;
-  surface.strokeStyle = "rgba(78,98,58,.5)";
+  surface.strokeStyle = VENUE.hedge;
   surface.stroke(hedges);
 }
 
@@ -77,12 +65,19 @@ export function paintWoods(
   woods: Path2D,
   canopy: HTMLCanvasElement,
 ): void {
+  surface.save();
+  surface.translate(5 * SHADOW.x, 5 * SHADOW.y);
+  surface.fillStyle = VENUE.shade;
+  surface.fill(woods);
+  surface.restore();
   surface.fillStyle = surface.createPattern(canopy, "repeat")!;
   surface.fill(woods);
   for (const { outline, use, tone } of parcels) {
     if (use !== "wood") continue;
     surface.fillStyle =
-      tone < 0.5 ? `rgba(24,40,34,${0.4 * (0.5 - tone)})` : `rgba(196,200,130,${0.3 * (tone - 0.5)})`;
+      tone < 0.5
+        ? `rgba(${VENUE.oldWood},${0.4 * (0.5 - tone)})`
+        : `rgba(${VENUE.youngWood},${0.3 * (tone - 0.5)})`;
     surface.fill(pathOf(outline));
   }
 }
@@ -91,8 +86,8 @@ export function paintLanes(surface: Surface, lanes: readonly VenueRoad[]): void 
   const path = new Path2D();
   for (const { points } of lanes) addLine(path, points);
   for (const [width, colour] of [
-    [5.4, "rgba(128,138,100,.5)"],
-    [2.6, "#c2c1b6"],
+    [5.4, VENUE.verge],
+    [2.6, VENUE.lane],
   ] as const) {
     surface.lineWidth = width;
     surface.strokeStyle = colour;

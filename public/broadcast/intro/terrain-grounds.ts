@@ -3,6 +3,7 @@
 import type { TrackLand } from "../../../contract/track";
 import { rng } from "../../js/scene/numbers";
 import { createCanvas } from "../../js/scene/paint";
+import { VENUE } from "./palette";
 import {
   areaPath,
   colourPaths,
@@ -49,17 +50,14 @@ export interface Grounds {
   standing: Standing[];
 }
 
-export const PAVING = "#bcc3ba";
-const WATER = "#86a5ad";
 const GRASS: Record<TrackLand | "fields", Grounds["grass"]> = {
-  fields: { colour: "#8ba06a", fills: "infield", isMown: true },
-  forest: { colour: "#869c66", fills: "infield", isMown: true },
-  dry: { colour: "#b4a97e", fills: "infield" },
-  city: { colour: "#8da06d", fills: "estate", isMown: true },
-  streets: { colour: "#b0b2a7" },
+  fields: { colour: VENUE.grass.fields, fills: "infield", isMown: true },
+  forest: { colour: VENUE.grass.forest, fills: "infield", isMown: true },
+  dry: { colour: VENUE.grass.dry, fills: "infield" },
+  city: { colour: VENUE.grass.city, fills: "estate", isMown: true },
+  streets: { colour: VENUE.grass.streets },
 };
-const GRAVEL = "#cdc3a4";
-const TRACK = { road: "#53565b", width: 9.4, rim: "#d4d9c4", rimWidth: 12.2 };
+const TRACK = { width: 9.4, withRim: 12.2 };
 /** Anything narrower is a river. */
 const LEAST_LAKE = 22;
 /** Grass on both sides of the circuit, and around what else is paved. */
@@ -233,7 +231,7 @@ export function paintGrass(surface: Surface, grounds: Grounds, { estate }: Terra
 /** Stripes of grass that was cut there and back. */
 function mowing(surface: Surface): CanvasPattern {
   const pen = createCanvas(64, 64).getContext("2d")!;
-  pen.fillStyle = "rgba(214,222,160,.13)";
+  pen.fillStyle = VENUE.mown;
   pen.fillRect(0, 0, 64, 32);
   const pattern = surface.createPattern(pen.canvas, "repeat")!;
   pattern.setTransform(new DOMMatrix().rotate(-24).scale(0.2));
@@ -251,7 +249,7 @@ function swell(surface: Surface): CanvasPattern {
   const pen = createCanvas(256, 256).getContext("2d")!;
   const draw = rng(3);
   for (let i = 0; i < 900; i++) {
-    pen.fillStyle = draw() < 0.6 ? "rgba(232,242,240,.1)" : "rgba(40,70,86,.08)";
+    pen.fillStyle = draw() < 0.6 ? VENUE.glint : VENUE.ripple;
     pen.fillRect(256 * draw(), 256 * draw(), 4 + 14 * draw(), 1);
   }
   return surface.createPattern(pen.canvas, "repeat")!;
@@ -261,8 +259,8 @@ function swell(surface: Surface): CanvasPattern {
 export function paintWater(surface: Surface, { water, lakes, rivers }: Grounds): void {
   const courses = rivers.map(({ points, width }) => ({ path: pathOf(points, false), width }));
   for (const [bank, colour] of [
-    [3.4, "#7f8d66"],
-    [0, WATER],
+    [3.4, VENUE.bank],
+    [0, VENUE.water],
   ] as const) {
     surface.strokeStyle = surface.fillStyle = colour;
     for (const { path, width } of courses) {
@@ -279,8 +277,8 @@ export function paintWater(surface: Surface, { water, lakes, rivers }: Grounds):
     surface.save();
     surface.clip(path, "evenodd");
     // Near the bank one sees the ground.
-    strokeAll(surface, [path], "rgba(186,205,196,.3)", 26);
-    strokeAll(surface, [path], "rgba(196,210,196,.35)", 10);
+    strokeAll(surface, [path], VENUE.shallows, 26);
+    strokeAll(surface, [path], VENUE.shallows, 10);
     surface.fillStyle = swell(surface);
     surface.fill(path, "evenodd");
     surface.restore();
@@ -289,15 +287,15 @@ export function paintWater(surface: Surface, { water, lakes, rivers }: Grounds):
 
 export function paintGrounds(surface: Surface, grounds: Grounds, draw: () => number): void {
   const { paved, bridges, inactive, pit, roads, yards, gravel } = grounds;
-  paintRoads(surface, roads, PAVING);
-  surface.fillStyle = GRAVEL;
+  paintRoads(surface, roads, VENUE.paving);
+  surface.fillStyle = VENUE.gravel;
   for (const area of gravel) surface.fill(pathOf(area));
-  surface.fillStyle = PAVING;
+  surface.fillStyle = VENUE.paving;
   for (const path of paved) surface.fill(path, "evenodd");
-  surface.strokeStyle = "rgba(226,229,220,.8)";
+  surface.strokeStyle = VENUE.kerbstone;
   surface.lineWidth = 0.55;
   for (const path of paved) surface.stroke(path);
-  surface.fillStyle = "#a2a5a0";
+  surface.fillStyle = VENUE.disused;
   for (const path of inactive) surface.fill(path, "evenodd");
   const cars = colourPaths();
   for (const yard of yards) {
@@ -305,18 +303,18 @@ export function paintGrounds(surface: Surface, grounds: Grounds, draw: () => num
     parkCars(cars, yard, Math.atan2(to[1] - from[1], to[0] - from[0]), draw);
   }
   cars.paint(surface);
-  surface.fillStyle = "#c8cbc5";
+  surface.fillStyle = VENUE.bridge;
   for (const path of bridges) surface.fill(path, "evenodd");
   const lanes = pit.map((line) => pathOf(line, false));
-  strokeAll(surface, lanes, "#c9cdc4", 6.6);
-  strokeAll(surface, lanes, TRACK.road, 4.6);
-  strokeAll(surface, [grounds.circuit], TRACK.rim, TRACK.rimWidth);
-  strokeAll(surface, [grounds.circuit], TRACK.road, TRACK.width);
+  strokeAll(surface, lanes, VENUE.pitRim, 6.6);
+  strokeAll(surface, lanes, VENUE.track, 4.6);
+  strokeAll(surface, [grounds.circuit], VENUE.trackRim, TRACK.withRim);
+  strokeAll(surface, [grounds.circuit], VENUE.track, TRACK.width);
   const kerbs = grounds.kerbs.map((kerb) => pathOf(kerb, false));
   surface.lineCap = "butt";
-  strokeAll(surface, kerbs, "#e6e4dc", 1.5);
+  strokeAll(surface, kerbs, VENUE.kerbs[0]!, 1.5);
   surface.setLineDash([2.6, 2.6]);
-  strokeAll(surface, kerbs, "#b5443b", 1.5);
+  strokeAll(surface, kerbs, VENUE.kerbs[1]!, 1.5);
   surface.setLineDash([]);
   surface.lineCap = "round";
 }

@@ -90,7 +90,7 @@ export function officialBuildings(
   return bodies.mesh("buildings", uniforms);
 }
 
-const STAND = { furthest: 34, slimmest: 1.6, mostCorners: 24 };
+const STAND = { furthest: 34, slimmest: 2.4, mostCorners: 24 };
 
 /** What makes a building a grandstand: for each corner its seat, and how high the rows are there. */
 function seatingOf(

@@ -2,6 +2,7 @@
 // and fields. The houses take their outlines from the venue's own, so that both look like one place.
 
 import { clamp } from "../../js/scene/numbers";
+import { VENUE } from "./palette";
 import { colourPaths, paintRoads, paintShadows, parkCars, pathOf } from "./terrain-brushes";
 import type { TrackScenery } from "./terrain-layers";
 import {
@@ -311,14 +312,6 @@ export function keepAshore(surroundings: Surroundings, water: TrackScenery["wate
   };
 }
 
-const FIELD_TONES = [
-  "rgba(206,200,150,.16)",
-  "rgba(120,140,86,.16)",
-  "rgba(168,152,112,.14)",
-  "rgba(190,196,182,.20)",
-];
-const ROOF = "#d0cec6";
-
 /** First the land, then what is built on it: other layers of the picture lie between them. */
 export function paintSurroundings(
   surface: Surface,
@@ -331,7 +324,7 @@ export function paintSurroundings(
       surface.save();
       surface.translate(x, y);
       surface.rotate(angle);
-      surface.fillStyle = FIELD_TONES[tone]!;
+      surface.fillStyle = VENUE.fieldTones[tone]!;
       const corners = [
         [-w / 2, -h / 2],
         [0.47 * w, -0.42 * h],
@@ -355,7 +348,7 @@ export function paintSurroundings(
   }
   cars.paint(surface);
   paintShadows(surface, buildings);
-  surface.fillStyle = ROOF;
+  surface.fillStyle = VENUE.flatRoof;
   for (const { outline } of buildings) surface.fill(pathOf(outline));
 }
 

@@ -2,6 +2,7 @@
 
 import { rng } from "../../js/scene/numbers";
 import { createCanvas } from "../../js/scene/paint";
+import { VENUE } from "./palette";
 import { PICTURE, planeSurface } from "./terrain-brushes";
 import { isWithin, MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
@@ -14,19 +15,8 @@ export interface TreePlace {
   look: number;
 }
 
-/** Leaves that the sun reaches, leaves in the shade, and the gaps between them. The last two are firs. */
-const LEAVES = [
-  ["#889a5d", "#627b45", "#3d5132"],
-  ["#7d925a", "#5a7341", "#394c2f"],
-  ["#909c64", "#687b46", "#415032"],
-  ["#778a55", "#556d3e", "#36492e"],
-  ["#979c69", "#70794a", "#464f32"],
-  ["#81965f", "#5c7544", "#3a4f32"],
-  ["#688060", "#486148", "#2f4334"],
-  ["#60795b", "#425a43", "#2b3e30"],
-] as const;
 const FIRST_FIR = 6;
-export const CROWNS = LEAVES.length;
+export const CROWNS = VENUE.leaves.length;
 
 /** All crowns side by side, each so many pixels wide. */
 export function paintCrowns(size: number): HTMLCanvasElement {
@@ -34,7 +24,7 @@ export function paintCrowns(size: number): HTMLCanvasElement {
   const pen = sheet.getContext("2d", { willReadFrequently: true })!;
   const draw = rng(41);
   const reach = 0.46 * size;
-  for (const [i, [lit, shaded, deep]] of LEAVES.entries()) {
+  for (const [i, [lit, shaded, deep]] of VENUE.leaves.entries()) {
     const isFir = i >= FIRST_FIR;
     // From the dark foot to the lit top, each layer of leaves lies a little further up and to the left.
     for (const [colour, spread, leafSize, shift, count] of [
@@ -71,7 +61,7 @@ export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
   const { size, step } = CANOPY;
   const canvas = createCanvas(size, size);
   const pen = canvas.getContext("2d", { willReadFrequently: true })!;
-  pen.fillStyle = "#42563a";
+  pen.fillStyle = VENUE.underwood;
   pen.fillRect(0, 0, size, size);
   const draw = rng(7);
   for (let row = 0; row < size; row += step) {

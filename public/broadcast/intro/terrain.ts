@@ -4,6 +4,7 @@
 import { CanvasTexture, type WebGLRenderer } from "three";
 import { ImprovedNoise } from "three/addons/math/ImprovedNoise.js";
 import { clamp } from "../../js/scene/numbers";
+import { VENUE } from "./palette";
 import { drawOverMap, PICTURE, paintShadows, pathOf, planeSurface } from "./terrain-brushes";
 import { paintCity, planCity } from "./terrain-city";
 import { divideCountry } from "./terrain-country";
@@ -22,7 +23,6 @@ import {
   drawnGrounds,
   type Grounds,
   outside,
-  PAVING,
   paintGrass,
   paintGrounds,
   paintWater,
@@ -98,7 +98,7 @@ export function generatedTerrain(
 
   const surface = planeSurface();
   paintFields(surface, country, NEAR);
-  if (surroundings) paintSurroundings(surface, surroundings, { paving: PAVING, pass: "land" });
+  if (surroundings) paintSurroundings(surface, surroundings, { paving: VENUE.paving, pass: "land" });
   paintHedges(surface, country);
   paintGrass(surface, grounds, layout);
   const crowns = paintCrowns(24);
@@ -110,7 +110,7 @@ export function generatedTerrain(
   const gardens = paintTown(surface, country, woodland, draw);
   paintParking(surface, country, woodland, draw);
   if (surroundings) {
-    paintSurroundings(surface, surroundings, { paving: PAVING, pass: "built" });
+    paintSurroundings(surface, surroundings, { paving: VENUE.paving, pass: "built" });
     const { roads, buildings, lots, woods: groves } = surroundings;
     layout.surroundingCounts = {
       ...{ roads: roads.length, buildings: buildings.length },
