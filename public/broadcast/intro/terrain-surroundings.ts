@@ -298,7 +298,7 @@ export function keepAshore(surroundings: Surroundings, water: TrackScenery["wate
       }
       const [from] = crossing;
       if (from && Math.hypot(point[0] - from[0], point[1] - from[1]) > LONGEST_BRIDGE) pieces.push([]);
-      else pieces.at(-1)!.push(...crossing);
+      else if (pieces.at(-1)!.length > 0) pieces.at(-1)!.push(...crossing);
       pieces.at(-1)!.push(point);
       crossing = [];
     }

@@ -7,7 +7,7 @@ import { clamp } from "../../js/scene/numbers";
 import { VENUE } from "./palette";
 import { drawOverMap, PICTURE, paintShadows, pathOf, planeSurface } from "./terrain-brushes";
 import { paintCity, planCity } from "./terrain-city";
-import { divideCountry } from "./terrain-country";
+import { type Country, divideCountry } from "./terrain-country";
 import {
   hedgeTrees,
   paintFields,
@@ -77,67 +77,50 @@ export function generatedTerrain(
   renderer: Pick<WebGLRenderer, "capabilities">,
   scenery: TrackScenery | null = null,
 ): TerrainResult {
-  const { points } = circuit;
   const layout = createTerrainLayout(circuit, scenery);
-  const draw = seededRandom(points);
-  const grounds = scenery ? drawnGrounds(circuit, scenery, layout, draw) : plannedGrounds(circuit, layout);
+  const plan = planVenue(circuit, layout, scenery);
+  const texture = new CanvasTexture(paintVenue(plan, layout, seededRandom(circuit.points)));
+  texture.anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
+  return {
+    ...{ texture, layout, contains: layout.contains, bounds: [...MAP_BOUNDS], estate: layout.estate },
+    buildings: plan.grounds.standing.length,
+    official: Boolean(scenery),
+  };
+}
+
+interface VenuePlan {
+  grounds: Grounds;
+  country: Country;
+  woods: Path2D;
+  /** Between the fields. */
+  lanes: VenueRoad[];
+  woodland: Woodland;
+  surroundings: Surroundings | null;
+  /** A few points of the lap. */
+  infield: PlanePoint[];
+}
+
+function planVenue(circuit: VenueCircuit, layout: TerrainLayout, scenery: TrackScenery | null): VenuePlan {
+  const { points } = circuit;
+  const grounds = scenery
+    ? drawnGrounds(circuit, scenery, layout, seededRandom(points))
+    : plannedGrounds(circuit, layout);
   const surroundings = scenery && keepAshore(createSurroundings(circuit, scenery, layout), scenery.water);
   const country = divideCountry(seededRandom(points), layout, scenery?.land);
-  if (grounds.isOval) {
-    for (const parcel of country.parcels) {
-      if (parcel.use === "wood" && insidePolygon(meanOf(parcel.outline), points)) parcel.use = "pasture";
-    }
-  }
+  const infield = points.filter((_, i) => i % 6 === 0);
   const woods = new Path2D();
-  for (const { outline, use } of country.parcels) if (use === "wood") woods.addPath(pathOf(outline));
+  for (const parcel of country.parcels) {
+    if (parcel.use !== "wood") continue;
+    // Nobody would see past it.
+    if (grounds.isOval && insidePolygon(meanOf(parcel.outline), infield)) parcel.use = "pasture";
+    else woods.addPath(pathOf(parcel.outline));
+  }
   if (surroundings) woods.addPath(crownPath(surroundings.woods));
   const lanes = country.boundaries.flatMap(({ points: way, kind }) =>
     kind === "lane" ? outside({ points: way, width: 0 }, layout) : [],
   );
   const woodland = survey(woods, grounds, [...lanes, ...(surroundings?.roads ?? [])], surroundings);
-
-  const surface = planeSurface();
-  paintFields(surface, country, NEAR);
-  if (surroundings) paintSurroundings(surface, surroundings, { paving: VENUE.paving, pass: "land" });
-  paintHedges(surface, country);
-  paintGrass(surface, grounds, layout);
-  const crowns = paintCrowns(24);
-  paintWoods(surface, country, woods, paintCanopy(crowns));
-  paintLanes(surface, lanes);
-  clearVerges(surface, grounds);
-  paintRelief(surface);
-  paintWater(surface, grounds);
-  const gardens = paintTown(surface, country, woodland, draw);
-  paintParking(surface, country, woodland, draw);
-  if (surroundings) {
-    paintSurroundings(surface, surroundings, { paving: VENUE.paving, pass: "built" });
-    const { roads, buildings, lots, woods: groves } = surroundings;
-    layout.surroundingCounts = {
-      ...{ roads: roads.length, buildings: buildings.length },
-      ...{ lots: lots.length, woods: groves.length },
-    };
-  }
-  const city = planCity(country, layout, woodland, draw);
-  layout.city = city.filter(({ outline: [corner] }) => isWithin(corner!, NEAR));
-  paintShadows(surface, city);
-  paintCity(surface, city);
-  paintGrounds(surface, grounds, draw);
-  paintShadows(surface, grounds.standing);
-
-  // In the infield nobody needs hedges, and a few trees have been left standing.
-  const infield = points.filter((_, i) => i % 6 === 0);
-  const hedges = hedgeTrees(country, draw).filter((place) => draw() < 0.3 || !insidePolygon(place, infield));
-  const trees = plantTrees(woodland, [...hedges, ...gardens], NEAR, draw);
-  for (const tree of trees.far) stampCrown(surface, crowns, tree);
-  layout.trees = trees.near;
-
-  const texture = new CanvasTexture(surface.canvas);
-  texture.anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
-  return {
-    ...{ texture, layout, contains: layout.contains, bounds: [...MAP_BOUNDS], estate: layout.estate },
-    buildings: grounds.standing.length,
-    official: Boolean(scenery),
-  };
+  return { grounds, country, woods, lanes, woodland, surroundings, infield };
 }
 
 function survey(
@@ -161,6 +144,49 @@ function survey(
       }
     },
   );
+}
+
+/** Notes in the layout what is to stand up from the picture. */
+function paintVenue(
+  { grounds, country, woods, lanes, woodland, surroundings, infield }: VenuePlan,
+  layout: TerrainLayout,
+  draw: () => number,
+): HTMLCanvasElement {
+  const surface = planeSurface();
+  paintFields(surface, country, NEAR);
+  if (surroundings) paintSurroundings(surface, surroundings, { paving: VENUE.paving, pass: "land" });
+  paintHedges(surface, country);
+  paintGrass(surface, grounds, layout);
+  const crowns = paintCrowns(24);
+  paintWoods(surface, country, woods, paintCanopy(crowns));
+  paintLanes(surface, lanes);
+  clearVerges(surface, grounds);
+  paintRelief(surface);
+  paintWater(surface, grounds);
+
+  const gardens = paintTown(surface, country, woodland, draw);
+  paintParking(surface, country, woodland, draw);
+  if (surroundings) {
+    paintSurroundings(surface, surroundings, { paving: VENUE.paving, pass: "built" });
+    const { roads, buildings, lots, woods: groves } = surroundings;
+    layout.surroundingCounts = {
+      ...{ roads: roads.length, buildings: buildings.length },
+      ...{ lots: lots.length, woods: groves.length },
+    };
+  }
+  const city = planCity(country, layout, woodland, draw);
+  layout.city = city.filter(({ outline: [corner] }) => isWithin(corner!, NEAR));
+  paintShadows(surface, city);
+  paintCity(surface, city);
+  paintGrounds(surface, grounds, draw);
+  paintShadows(surface, grounds.standing);
+
+  // In the infield nobody needs hedges, and a few trees have been left standing.
+  const hedges = hedgeTrees(country, draw).filter((place) => draw() < 0.3 || !insidePolygon(place, infield));
+  const trees = plantTrees(woodland, [...hedges, ...gardens], NEAR, draw);
+  for (const tree of trees.far) stampCrown(surface, crowns, tree);
+  layout.trees = trees.near;
+  return surface.canvas;
 }
 
 const noise = new ImprovedNoise();
