@@ -124,7 +124,8 @@ export interface BridgeOperations {
   setRegionConfig(region: Region, patch: RegionPatch): HostAnswer;
   setRegionItemOutputs(region: Region, item: string, outputs: Outputs): HostAnswer;
   setLayoutConfig(region: Region, layout: Partial<RegionLayout>): HostAnswer;
-  showOverlayNow(item: string, options?: unknown): HostAnswer<{ queued: boolean }>;
+  /** `unseen`: no page that could show it is open anywhere. */
+  showOverlayNow(item: string, options?: unknown): HostAnswer<{ queued: boolean; unseen?: boolean }>;
   getOverlayURLs(): Record<Region, string>;
   getRegionURL(region: Region): string;
   setPlaybackMode(region: Region, enabled: boolean): HostAnswer<{ regions: Record<string, boolean> }>;

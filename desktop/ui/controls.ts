@@ -108,8 +108,7 @@ export type Row =
   | { kind: "heading"; label: Label }
   | { kind: "hint"; label: string; id?: string }
   /** Without rows of its own, a place that another module fills. */
-  | { kind: "group"; id: string; when?: Condition; rows: readonly Row[] }
-  | { kind: "buttons"; label: string; buttons: readonly [id: string, label: Label][] };
+  | { kind: "group"; id: string; when?: Condition; rows: readonly Row[] };
 
 export interface SettingsCard {
   title: Label;
@@ -312,19 +311,6 @@ export const SETTINGS_CARDS: readonly ItemCard[] = [
           emptyCountsAs: 1,
         }),
       ),
-      {
-        kind: "buttons",
-        label: "overlays.standings.manualTitle",
-        buttons: [
-          ["btnTowerTyre", "overlays.standings.manualTyres"],
-          ["btnTowerPit", "overlays.standings.pitStops"],
-          ["btnTowerName", "overlays.standings.fullName"],
-          ["btnTowerBestLap", "overlays.standings.bestLap"],
-          ["btnTowerLastLap", "overlays.standings.lastLap"],
-          ["btnTowerBattle", BATTLE],
-          ["btnTowerNormal", "overlays.standings.manualNormal"],
-        ],
-      },
     ],
   },
   {

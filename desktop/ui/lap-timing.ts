@@ -41,6 +41,8 @@ export function drawLapTiming({ laptiming }: Partial<Configuration>): void {
   renderLtMode();
   // While a change of ours is on its way, a notice may still carry the list from before it.
   if (changesOnTheirWay === 0) manualDrivers = [...(laptiming?.manualDrivers ?? [])];
+  // Another panel may have chosen this mode.
+  if (isManual() && drivers.length === 0) loadDrivers();
   drawDrivers();
 }
 

@@ -1,15 +1,18 @@
 // The sidebar's items and the page that each of them shows.
 
-import type { Region } from "../../contract/regions";
+import { REGION_ITEMS, type Region } from "../../contract/regions";
 import type { Label } from "./controls";
 import { element } from "./dom";
 import { showHighlights } from "./highlights/page";
 import { $ } from "./page";
+import { itemLabel } from "./region-labels";
 import { labelled } from "./setting-controls";
 
 interface PageEntry {
   name: string;
   label: Label;
+  /** What is found there, since nobody looks for the tower under "Left". */
+  contents?: Label;
   /** Left, top, width and height on a small screen, in percent: regions are found faster by place than by name. */
   place?: readonly [number, number, number, number];
   /** Runs each time the page is shown. */
@@ -19,8 +22,15 @@ interface PageEntry {
 const region = (name: Region, ...place: [number, number, number, number]): PageEntry => ({
   name,
   label: `regions.name.${name}`,
+  contents: name === "left" ? "sidebar.contents.left" : { fixed: graphicsOf(name) },
   place,
 });
+
+function graphicsOf(region: Region): string {
+  const name: string = region;
+  const others = REGION_ITEMS[region].filter((item) => item !== name && item !== "replay");
+  return others.map((item) => itemLabel(item)).join(", ");
+}
 
 export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }[] = [
   {
@@ -51,6 +61,12 @@ export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }
   },
 ];
 
+/** What most people come for. */
+const FIRST_PAGE = "left";
+const LAST_PAGE = "page";
+const scrolledTo = new Map<string, number>();
+let shownPage: string | undefined;
+
 export const pageId = (name: string) => `page${name.charAt(0).toUpperCase()}${name.slice(1)}`;
 
 /** Every page starts as an empty shell, which the module that knows it fills. */
@@ -62,9 +78,13 @@ export function buildNavigation(sidebar: Element, shells: Element): void {
         const item = element(
           "button",
           { className: "nav-item", type: "button", dataset: { page: page.name } },
-          [page.place && placeIcon(page.place), labelled("span", {}, page.label)],
+          [
+            page.place && placeIcon(page.place),
+            labelled("span", {}, page.label),
+            page.contents && labelled("span", { className: "nav-contents" }, page.contents),
+          ],
         );
-        item.addEventListener("click", () => showPage(page.name, item));
+        item.addEventListener("click", () => showPage(page.name));
         return item;
       }),
     );
@@ -72,10 +92,16 @@ export function buildNavigation(sidebar: Element, shells: Element): void {
       ...pages.map(({ name }) => element("section", { className: "page", attributes: { id: pageId(name) } })),
     );
   }
-  showPage("fullscreen");
+  showPage(localStorage.getItem(LAST_PAGE) ?? FIRST_PAGE);
 }
 
-export function showPage(name: string, item = $(`.nav-item[data-page="${name}"]`)): void {
+export function showPage(wanted: string): void {
+  const item = $(`.nav-item[data-page="${CSS.escape(wanted)}"]`) ?? $(`.nav-item[data-page="${FIRST_PAGE}"]`);
+  const name = item?.dataset["page"] ?? FIRST_PAGE;
+  const pages = $("#pages");
+  if (shownPage && pages) scrolledTo.set(shownPage, pages.scrollTop);
+  shownPage = name;
+  localStorage.setItem(LAST_PAGE, name);
   for (const other of document.querySelectorAll(".nav-item")) {
     other.classList.toggle("active", other === item);
     if (other === item) other.setAttribute("aria-current", "page");
@@ -84,8 +110,8 @@ export function showPage(name: string, item = $(`.nav-item[data-page="${name}"]`
   for (const page of document.querySelectorAll(".page")) {
     page.classList.toggle("visible", page.id === pageId(name));
   }
-  // The pages share one scroll bar, and each begins at its top.
-  $("#pages")?.scrollTo(0, 0);
+  // The pages share one scroll bar, and each comes back as it was left.
+  pages?.scrollTo(0, scrolledTo.get(name) ?? 0);
   NAVIGATION.flatMap(({ pages }) => pages)
     .find((page) => page.name === name)
     ?.onShow?.();

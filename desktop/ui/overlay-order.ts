@@ -85,9 +85,9 @@ export function render<Item extends OrderItem>(
           title: translate("regions.order.drag"),
           attributes: { "aria-hidden": true },
         }),
-        element("span", { className: "overlay-item-label", text: label }),
+        element("span", { className: "overlay-item-label", text: label, attributes: { id: labelId(key) } }),
         ...TARGETS.map((target) => outputButton(key, label, target)),
-        !item?.transition && pinButton(key),
+        !item?.transition && pinButton(key, label),
         configureButton(key, label),
         !item?.transition && showNowButton(key),
       ].filter((part) => part !== false),
@@ -97,17 +97,26 @@ export function render<Item extends OrderItem>(
     return row;
   }
 
+  function labelId(key: string): string {
+    return `${region}-${key}-label`;
+  }
+
+  /** Every row has the same buttons, and whoever hears them needs to know whose they are. */
+  function named(name: string, target: string): string {
+    return translate("regions.order.outputAria", { name, target });
+  }
+
   function outputButton(key: string, label: string, target: Target): HTMLElement {
     const isOn = items[key]?.outputs[target] === true;
     const text = translate(`regions.target.${target}`);
     return rowButton(
-      `overlay-output-btn${isOn ? " active" : ""}`,
+      `btn-sm overlay-output-btn${isOn ? " active" : ""}`,
       {
         text,
         dataset: { target },
         attributes: {
           "aria-pressed": isOn,
-          "aria-label": translate("regions.order.outputAria", { name: label, target: text }),
+          "aria-label": named(label, text),
         },
       },
       () => {
@@ -119,15 +128,16 @@ export function render<Item extends OrderItem>(
     );
   }
 
-  function pinButton(key: string): HTMLElement {
+  function pinButton(key: string, label: string): HTMLElement {
     const isPinned = fixed[key] === true;
     const { game, obs } = items[key]?.outputs ?? {};
+    const text = translate("regions.order.pin");
     const button = rowButton(
-      `overlay-fixed-btn${isPinned ? " active" : ""}`,
+      `btn-sm overlay-fixed-btn${isPinned ? " active" : ""}`,
       {
-        text: translate("regions.order.pin"),
+        text,
         title: translate("regions.order.pinTitle"),
-        attributes: { "aria-pressed": isPinned },
+        attributes: { "aria-pressed": isPinned, "aria-label": named(label, text) },
       },
       () => onChange?.({ region, fixed: { ...fixed, [key]: !isPinned } }),
     );
@@ -137,20 +147,24 @@ export function render<Item extends OrderItem>(
 
   function configureButton(key: string, label: string): HTMLElement {
     const isOpen = options.configured === key;
+    const text = translate("regions.order.settings");
     return rowButton(
-      `overlay-config-btn${isOpen ? " active" : ""}`,
+      `btn-sm overlay-config-btn${isOpen ? " active" : ""}`,
       {
-        text: translate("regions.order.settings"),
+        text,
         title: translate("overlays.drawerTitle", { name: label }),
-        attributes: { "aria-expanded": isOpen },
+        attributes: { "aria-expanded": isOpen, "aria-label": named(label, text) },
       },
       () => onConfigure?.({ region, key }),
     );
   }
 
   function showNowButton(key: string): HTMLElement {
-    return rowButton("overlay-show-now-btn", { text: translate("regions.order.showNow") }, () =>
-      onShowNow?.({ region, key }),
+    return rowButton(
+      "btn-live overlay-show-now-btn",
+      // What it says after a press is heard too, so whose it is stands apart from its text.
+      { text: translate("regions.order.showNow"), attributes: { "aria-describedby": labelId(key) } },
+      () => onShowNow?.({ region, key }),
     );
   }
 
@@ -194,7 +208,7 @@ function rowButton(
   properties: Parameters<typeof element>[1],
   onPress: () => void,
 ): HTMLButtonElement {
-  const button = element("button", { ...properties, type: "button", className: `btn-sm ${className}` });
+  const button = element("button", { ...properties, type: "button", className });
   button.addEventListener("click", onPress);
   return button;
 }

@@ -30,7 +30,7 @@ export function followPresence(onReturn: () => void): void {
       showLastingNotice(
         textWithoutHost(
           "connection.restarted",
-          "Tarvel was started again. Open the control panel at its new address.",
+          "Tarvel was started again, and a new control panel opened. Close this one.",
         ),
       );
       return;

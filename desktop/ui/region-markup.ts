@@ -52,6 +52,8 @@ export interface RegionPageRefs {
   fullscreenAspect: HTMLSelectElement | null;
   fullscreenResolution: HTMLElement | null;
   orderList: HTMLElement;
+  /** Buttons that change at once what is on air. */
+  live: HTMLElement;
   drawer: HTMLElement;
   drawerTitle: HTMLElement;
   drawerBody: HTMLElement;
@@ -60,6 +62,8 @@ export interface RegionPageRefs {
   obsUrl: HTMLElement;
   copyButton: HTMLButtonElement;
 }
+
+const ON_AIR = "regions.order.title";
 
 export const capitalized = (name: string) => name.charAt(0).toUpperCase() + name.slice(1);
 
@@ -90,7 +94,7 @@ export function createRegionPage(
   const id = capitalized(region);
 
   const section = (title: string, ...children: (HTMLElement | null)[]) =>
-    element("section", { className: "section" }, [
+    element("section", { className: title === ON_AIR ? "section region-on-air" : "section" }, [
       bind(element("h2", { className: "section__title" }), { text: title }),
       ...children,
     ]);
@@ -160,6 +164,7 @@ export function createRegionPage(
       element("div", { className: "region-monitor-stage" }, [
         monitorCanvas,
         bind(element("p", { className: "hint region-monitor-help" }), { text: "regions.canvasHint" }),
+        hint("regions.canvasReach"),
         region === "fullscreen"
           ? bind(element("p", { className: "hint region-monitor-filled" }), { text: "regions.canvasFilled" })
           : null,
@@ -262,6 +267,7 @@ export function createRegionPage(
     className: "overlay-order-list",
     attributes: { id: `${region}OrderList` },
   });
+  const live = element("div", { className: "region-live" });
   const settings = drawer();
   const sliders = Object.fromEntries(
     TARGETS.flatMap((target) =>
@@ -282,7 +288,7 @@ export function createRegionPage(
         bind(element("h1", { className: "panel__title" }), { text: REGION_NAME_KEYS[region] }),
         element("div", { className: "region-header-controls" }, playback.wrap),
       ]),
-      element("div", { className: "panel__body" }, [
+      element("div", { className: "panel__body region-body" }, [
         section("regions.monitorPosition", monitor.editor),
         classFilterSelect &&
           section(
@@ -294,8 +300,9 @@ export function createRegionPage(
           ),
         format && section("regions.format.title", format.content),
         section(
-          "regions.order.title",
+          ON_AIR,
           orderList,
+          live,
           REGION_ITEMS[region].length > 1 ? hint("regions.order.hint") : null,
           settings.drawer,
         ),
@@ -320,6 +327,7 @@ export function createRegionPage(
           "regions.obs.title",
           element("div", { className: "info-box" }, [obsUrl, copyButton]),
           hint("regions.obs.hint"),
+          hint("regions.obs.size"),
         ),
       ]),
     ],
@@ -329,6 +337,7 @@ export function createRegionPage(
       classFilterSelect,
       ...(format?.refs ?? { fullscreenToggle: null, fullscreenAspect: null, fullscreenResolution: null }),
       orderList,
+      live,
       ...settings,
       sliders,
       obsUrl,

@@ -26,8 +26,9 @@ import {
   queueRegionPresentation,
   setRegionPlayback,
 } from "./region-changes";
-import { regionItemLabels } from "./region-labels";
+import { REGION_NAME_KEYS, regionItemLabels } from "./region-labels";
 import { RegionSettings } from "./region-settings";
+import { buildTowerModes } from "./tower-mode";
 
 const regionSettings = RegionSettings.createController({
   translate: t,
@@ -52,6 +53,7 @@ const regionSettings = RegionSettings.createController({
 export function buildRegionPages(): void {
   regionSettings.build();
   connectRegionPages(regionSettings);
+  buildTowerModes(regionSettings.refs("left")!.live);
   cacheExtraConfigNodes();
   buildStartAfterSelects();
   i18n.onChange(renderRegionText);
@@ -184,7 +186,9 @@ async function handleShowOverlayNow({ region, key }: ItemChoice): Promise<void> 
     if (answer?.ok) {
       // Why it was refused before is settled.
       hideNotice();
-      say(answer.queued ? "regions.order.waiting" : "regions.order.shown");
+      if (answer.unseen) showNotice(t("regions.order.unseen", { region: t(REGION_NAME_KEYS[region]) }));
+      const state = answer.unseen ? "showNow" : answer.queued ? "waiting" : "shown";
+      say(`regions.order.${state}`);
       setTimeout(() => {
         say("regions.order.showNow");
         if (button) button.disabled = false;

@@ -93,17 +93,6 @@ function buildRow(row: Row): Node {
         { className: "setting-group", attributes: { id: row.id } },
         row.rows.map(buildRow),
       );
-    case "buttons":
-      return element("div", { className: "setting setting--wide" }, [
-        i18nElement("span", { className: "label" }, row.label),
-        element(
-          "div",
-          { className: "button-row" },
-          row.buttons.map(([id, label]) =>
-            labelled("button", { className: "btn-sm", type: "button", attributes: { id } }, label),
-          ),
-        ),
-      ]);
     default:
       return buildSetting(row);
   }

@@ -2,24 +2,40 @@
 
 import type { TowerMode } from "../../contract/feed";
 import { applyDomainConfig } from "./configuration";
+import type { Label } from "./controls";
+import { element } from "./dom";
 import { api } from "./host";
-import { $ } from "./page";
+import { $, i18nElement } from "./page";
+import { labelled } from "./setting-controls";
 
-const TOWER_MODE_BUTTONS = {
-  btnTowerTyre: "tyreAge",
-  btnTowerPit: "pitStops",
-  btnTowerName: "surname",
-  btnTowerBestLap: "bestLap",
-  btnTowerLastLap: "lastLap",
-  btnTowerBattle: "battle",
-  btnTowerNormal: "normal",
-} as const satisfies Record<string, TowerMode>;
+const TOWER_MODES: readonly [id: string, mode: TowerMode, label: Label][] = [
+  ["btnTowerTyre", "tyreAge", "overlays.standings.manualTyres"],
+  ["btnTowerPit", "pitStops", "overlays.standings.pitStops"],
+  ["btnTowerName", "surname", "overlays.standings.fullName"],
+  ["btnTowerBestLap", "bestLap", "overlays.standings.bestLap"],
+  ["btnTowerLastLap", "lastLap", "overlays.standings.lastLap"],
+  ["btnTowerBattle", "battle", { fixed: "Battle" }],
+  ["btnTowerNormal", "normal", "overlays.standings.manualNormal"],
+];
 
 let activeTowerMode: TowerMode = "normal";
 
+export function buildTowerModes(place: Element): void {
+  place.append(
+    i18nElement("h3", { className: "card-title" }, "overlays.standings.manualTitle"),
+    element(
+      "div",
+      { className: "button-row" },
+      TOWER_MODES.map(([id, , label]) =>
+        labelled("button", { className: "btn-live", type: "button", attributes: { id } }, label),
+      ),
+    ),
+  );
+}
+
 export function updateTowerBtns(mode: TowerMode = "normal"): void {
   activeTowerMode = mode;
-  for (const [id, buttonMode] of Object.entries(TOWER_MODE_BUTTONS)) {
+  for (const [id, buttonMode] of TOWER_MODES) {
     const isPressed = buttonMode === mode && mode !== "normal";
     $(`#${id}`)?.classList.toggle("active", isPressed);
     $(`#${id}`)?.setAttribute("aria-pressed", String(isPressed));
@@ -27,7 +43,7 @@ export function updateTowerBtns(mode: TowerMode = "normal"): void {
 }
 
 export function bindTowerMode(): void {
-  for (const [id, buttonMode] of Object.entries(TOWER_MODE_BUTTONS)) {
+  for (const [id, buttonMode] of TOWER_MODES) {
     $(`#${id}`)?.addEventListener("click", () => {
       const next = buttonMode === activeTowerMode ? "normal" : buttonMode;
       applyDomainConfig(api.setTowerMode(next), "standings");

@@ -42,7 +42,7 @@ interface PlaybackModes {
 
 /** What the panel asks of the regions. */
 export interface RegionActions {
-  showNow(item: string): HostAnswer<{ queued: boolean }>;
+  showNow(item: string): HostAnswer<{ queued: boolean; unseen?: boolean }>;
   /** Lets a region follow the simulator's replay. Answers as `playback` does. */
   setPlayback(region: Region, on: boolean): HostAnswer<PlaybackModes>;
   playback(): HostAnswer<PlaybackModes>;

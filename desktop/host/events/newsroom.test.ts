@@ -104,7 +104,7 @@ test("whoever calls a card up sees something true, or a driver who does not exis
   const { schedule, play, replayed } = openNewsroom();
   play(1700, 1701);
   const shown = (kind: InformationKind) => {
-    expect(schedule.showNow(kind)).toEqual({ ok: true, queued: false });
+    expect(schedule.showNow(kind)).toEqual({ ok: true, queued: false, unseen: true });
     return replayed<InformationDisplay>("top", 1701).displays[kind]!.payload;
   };
   expect(shown("newRaceLeader")).toMatchObject({ number: "51", flairName: "Japan" });

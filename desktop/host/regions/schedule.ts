@@ -13,7 +13,7 @@ import {
 import type { RegionActions } from "../bridge/operations";
 import type { Feed, Page } from "../feed/feed";
 import { isOpenPage } from "./activities";
-import { regionState } from "./places";
+import { isOn, regionState } from "./places";
 import {
   type Circumstances,
   type Content,
@@ -207,7 +207,10 @@ export function createSchedule(
     showNow(item) {
       const { answer, regions: next } = showNow(regions, item, circumstances(), performance.now());
       take(next);
-      return answer;
+      const isSeen = next.activities.some(
+        (page) => page.item === item && isOpenPage(page) && isOn(page.item, page.target, now().config),
+      );
+      return answer.ok && !isSeen ? { ...answer, unseen: true } : answer;
     },
     setPlayback(region, on) {
       if (on) switchedToReplay.add(region);

@@ -76,7 +76,7 @@ function openDesk({
   }
   /** What a graphic that is called up by hand shows. */
   function show<Show>(item: RegionItem): Show {
-    expect(schedule.showNow(item)).toEqual({ ok: true, queued: false });
+    expect(schedule.showNow(item)).toEqual({ ok: true, queued: false, unseen: true });
     return heard.at(-1)!.data as Show;
   }
   const moment = (): SeasonMoment => ({
@@ -151,7 +151,7 @@ test("results wait for the field, and are complete then", () => {
   });
   play(2, 2001, 2035);
   play(2, 3080, 3081);
-  expect(schedule.showNow("raceresults")).toEqual({ ok: true, queued: true });
+  expect(schedule.showNow("raceresults")).toEqual({ ok: true, queued: true, unseen: true });
   play(2, 3081, 3290);
   schedule.stop();
   const { time, data } = heard.find(({ kind, time }) => kind === "RaceResultsShow" && time > 3000)!;
