@@ -21,6 +21,8 @@ interface Foot {
   to: PlanePoint;
   start: number;
   end: number;
+  /** Of a plaque's. */
+  shadow: number;
 }
 
 const ASSETS = "/broadcast/intro-3/assets";
@@ -28,6 +30,8 @@ const NAME_UNTIL = 0.56;
 const PARTNERS = [0.65, 2.84] as const;
 const LINE_FROM = 1.8;
 const HALF_TILE = 17;
+/** Tiles are lower than plaques, and so is their shadow. */
+const TILE_SHADOW = 0.55;
 /** Where the sun throws the shadow of a plaque, on the plane. */
 const SHADOW = [33, 29] as const;
 
@@ -63,10 +67,10 @@ export async function createAccents(
 
 function feetOf({ labels, turns }: CircuitData): Foot[] {
   return [
-    ...labels.map(({ base: [from, to], start, end }) => ({ from, to, start, end })),
+    ...labels.map(({ base: [from, to], start, end }) => ({ from, to, start, end, shadow: 1 })),
     ...turns.map(([x, y], i) => ({
       ...{ from: [x - HALF_TILE, y] as PlanePoint, to: [x + HALF_TILE, y] as PlanePoint },
-      ...{ start: 17.04 + 0.057 * i, end: 22 },
+      ...{ start: 17.04 + 0.057 * i, end: 22, shadow: TILE_SHADOW },
     })),
   ];
 }
@@ -80,9 +84,9 @@ function shadowGeometry(feet: readonly Foot[]): BufferGeometry {
   ] as const;
   const each = <Values extends readonly number[]>(valuesOf: (foot: Foot, u: number, v: number) => Values) =>
     new Float32Array(feet.flatMap((foot) => corners.flatMap(([u, v]) => [...valuesOf(foot, u, v)])));
-  const places = each(({ from, to }, u, v) => [
-    from[0] + (to[0] - from[0]) * u + SHADOW[0] * v,
-    from[1] + (to[1] - from[1]) * u + SHADOW[1] * v,
+  const places = each(({ from, to, shadow }, u, v) => [
+    from[0] + (to[0] - from[0]) * u + SHADOW[0] * shadow * v,
+    from[1] + (to[1] - from[1]) * u + SHADOW[1] * shadow * v,
     0,
   ]);
   const geometry = new BufferGeometry();
@@ -106,9 +110,9 @@ function shadowGeometry(feet: readonly Foot[]): BufferGeometry {
 
 const SHADOW_VERTEX = `
 ${planeProjection}
-attribute vec2 shows;
+attribute vec3 shows;
 varying vec2 vUv;
-varying vec2 vShows;
+varying vec3 vShows;
 void main() {
   vUv = uv;
   vShows = shows;
@@ -117,12 +121,12 @@ void main() {
 const SHADOW_FRAGMENT = `
 uniform float time;
 varying vec2 vUv;
-varying vec2 vShows;
+varying vec3 vShows;
 void main() {
   float stands = smoothstep(vShows.x + 0.04, vShows.x + 0.28, time) * (1.0 - smoothstep(vShows.y - 0.22, vShows.y, time));
-  float sides = smoothstep(0.0, 0.05, vUv.x) * smoothstep(1.0, 0.95, vUv.x);
-  float length = 1.0 - smoothstep(0.55 * stands, stands, vUv.y);
-  gl_FragColor = vec4(0.06, 0.07, 0.11, 0.42 * sides * length * stands);
+  float sides = smoothstep(0.0, vShows.z, vUv.x) * smoothstep(1.0, 1.0 - vShows.z, vUv.x);
+  float length = 1.0 - smoothstep(0.3 * stands, stands, vUv.y);
+  gl_FragColor = vec4(0.06, 0.07, 0.11, 0.36 * sides * length * stands);
 }`;
 
 function createLine({ points }: CircuitData, uniforms: SceneUniforms, content?: CircuitContent) {

@@ -108,14 +108,21 @@ vec3 road() {
 }
 
 vec3 glass() {
-  float top = step(0.999, vHeight);
   // The sun stands at the upper left.
   float lit = dot(vOutwards, normalize(vec2(-0.76, -0.65)));
-  vec3 behind = throughGlass(vOutwards * vec2(14.0, 8.0));
-  vec3 wall = mix(behind, vec3(0.93, 0.96, 0.98), 0.34 + 0.12 * lit + 0.22 * vHeight * vHeight);
-  wall *= mix(0.82, 1.0, smoothstep(0.0, 0.35, vHeight));
-  wall = mix(wall, vec3(1.0), smoothstep(0.93, 0.97, vHeight) * 0.8);
-  return mix(wall, vec3(0.99), top);
+  // Clear at its foot, milky towards its edge, and always brighter than what is behind it.
+  vec3 wall = 1.12 * throughGlass(vOutwards * vec2(16.0, 9.0)) + vec3(0.05, 0.07, 0.09);
+  wall = mix(wall, vec3(0.9, 0.95, 0.98), 0.2 + 0.34 * vHeight * vHeight + 0.12 * lit);
+  // Slanted light slides over it as the camera goes around.
+  float slant = fract(vLap * 13.0 - 0.16 * vHeight - 0.09 * time);
+  float sheen = smoothstep(0.0, 0.05, slant) * smoothstep(0.24, 0.19, slant);
+  sheen += 0.6 * smoothstep(0.27, 0.29, slant) * smoothstep(0.34, 0.32, slant);
+  wall += 0.13 * sheen * (0.4 + 0.6 * vHeight);
+  wall = mix(wall, vec3(1.0), 0.85 * smoothstep(0.94, 0.97, vHeight) + 0.35 * smoothstep(0.05, 0.0, vHeight));
+  // Its upper edge is cut: two bright lines with the glass between them.
+  float edge = smoothstep(0.3, 0.75, abs(vSide));
+  vec3 top = mix(vec3(0.86, 0.92, 0.95), vec3(1.0), edge);
+  return mix(wall, top, step(0.999, vHeight));
 }
 
 void main() {
