@@ -101,8 +101,8 @@ function shadowGeometry(feet: readonly Foot[]): BufferGeometry {
   geometry.setAttribute(
     "shows",
     new BufferAttribute(
-      each(({ start, end }) => [start, end]),
-      2,
+      each(({ start, end, shadow }) => [start, end, shadow < 1 ? 0.4 : 0.06]),
+      3,
     ),
   );
   return geometry.setIndex(feet.flatMap((_, i) => [0, 1, 2, 1, 3, 2].map((corner) => 4 * i + corner)));
@@ -124,9 +124,9 @@ varying vec2 vUv;
 varying vec3 vShows;
 void main() {
   float stands = smoothstep(vShows.x + 0.04, vShows.x + 0.28, time) * (1.0 - smoothstep(vShows.y - 0.22, vShows.y, time));
-  float sides = smoothstep(0.0, vShows.z, vUv.x) * smoothstep(1.0, 1.0 - vShows.z, vUv.x);
+  float sides = smoothstep(0.0, vShows.z, vUv.x) * smoothstep(0.0, vShows.z, 1.0 - vUv.x);
   float length = 1.0 - smoothstep(0.3 * stands, stands, vUv.y);
-  gl_FragColor = vec4(0.06, 0.07, 0.11, 0.36 * sides * length * stands);
+  gl_FragColor = vec4(0.06, 0.07, 0.11, 0.52 * sides * length * stands);
 }`;
 
 function createLine({ points }: CircuitData, uniforms: SceneUniforms, content?: CircuitContent) {
@@ -156,7 +156,7 @@ void main() {
   vec2 soft = fwidth(vPlace);
   vec2 cell = vPlace / 2.8;
   vec2 wave = clamp(sin(3.14159 * cell) * 2.8 / (3.14159 * soft), -1.0, 1.0);
-  vec2 inside = smoothstep(vec2(2.8, 9.8) + soft, vec2(2.8, 9.8) - soft, abs(vPlace));
+  vec2 inside = 1.0 - smoothstep(vec2(2.8, 9.8) - soft, vec2(2.8, 9.8) + soft, abs(vPlace));
   float shown = smoothstep(1.8, 2.0, time) * (1.0 - lift);
   gl_FragColor = vec4(vec3(mix(0.09, 0.98, 0.5 + 0.5 * wave.x * wave.y)), inside.x * inside.y * shown);
 }`;

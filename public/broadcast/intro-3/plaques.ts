@@ -343,7 +343,7 @@ uniform float detection;
 varying vec2 vUv;
 void main() {
   float away = length(vUv - 0.5) * 2.0;
-  float ring = smoothstep(0.06, 0.0, abs(away - 0.8)) + smoothstep(0.4, 0.3, away);
+  float ring = 2.0 - smoothstep(0.0, 0.06, abs(away - 0.8)) - smoothstep(0.3, 0.4, away);
   gl_FragColor = vec4(${glslColour(PALETTE.detection)}, min(1.0, ring) * detection);
 }`,
     15,

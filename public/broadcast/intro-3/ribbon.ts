@@ -65,7 +65,7 @@ export const drawingLight = `
 float freshlyDrawn(float lap) {
   float behind = max(0.0, draw - lap);
   float cooling = 1.0 - smoothstep(2.7, 3.25, time);
-  return max(smoothstep(0.05, 0.0, behind), 0.8 * exp(-behind * 9.0)) * cooling * step(lap, draw);
+  return max(1.0 - smoothstep(0.0, 0.05, behind), 0.8 * exp(-behind * 9.0)) * cooling * step(lap, draw);
 }`;
 
 const RIBBON = `
@@ -115,10 +115,10 @@ vec3 glass() {
   wall = mix(wall, vec3(0.9, 0.95, 0.98), 0.2 + 0.34 * vHeight * vHeight + 0.12 * lit);
   // Slanted light slides over it as the camera goes around.
   float slant = fract(vLap * 13.0 - 0.16 * vHeight - 0.09 * time);
-  float sheen = smoothstep(0.0, 0.05, slant) * smoothstep(0.24, 0.19, slant);
-  sheen += 0.6 * smoothstep(0.27, 0.29, slant) * smoothstep(0.34, 0.32, slant);
+  float sheen = smoothstep(0.0, 0.05, slant) - smoothstep(0.19, 0.24, slant);
+  sheen += 0.6 * (smoothstep(0.27, 0.29, slant) - smoothstep(0.32, 0.34, slant));
   wall += 0.13 * sheen * (0.4 + 0.6 * vHeight);
-  wall = mix(wall, vec3(1.0), 0.85 * smoothstep(0.94, 0.97, vHeight) + 0.35 * smoothstep(0.05, 0.0, vHeight));
+  wall = mix(wall, vec3(1.0), 0.85 * smoothstep(0.94, 0.97, vHeight) + 0.35 * (1.0 - smoothstep(0.0, 0.05, vHeight)));
   // Its upper edge is cut: two bright lines with the glass between them.
   float edge = smoothstep(0.3, 0.75, abs(vSide));
   vec3 top = mix(vec3(0.86, 0.92, 0.95), vec3(1.0), edge);
