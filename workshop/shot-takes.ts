@@ -215,7 +215,8 @@ export function introFilm(
           });
           await page.waitForTimeout(250);
         } while (!(await frame.evaluate(isDrawn, elapsedMs)));
-        pictures.push(await page.screenshot());
+        // Without a graphics card, everything that prepared the film is drawn only now.
+        pictures.push(await page.screenshot({ timeout: 180_000 }));
       }
       return inRows(page, pictures, size, columns);
     },
