@@ -230,7 +230,7 @@ float ringLight(vec3 from, vec3 ray, float side) {
   if (root < 0.0 || fine > 0.5) return 0.0;
   float inside = smoothstep(0.0, fine, height) * smoothstep(1.0, 1.0 - fine, height);
   float rails = smoothstep(0.02 + fine, 0.02, height) + smoothstep(0.98 - fine, 0.98, height);
-  vec2 place = vec2((atan(at.x, at.z) / TAU - time * 0.04 + 0.125) * 2.0, 0.34 + 0.66 * height);
+  vec2 place = vec2((atan(at.x, at.z) / TAU - time * 0.04 + 0.16) * 2.0, 0.34 + 0.66 * height);
   float letters = textureLod(outlineMap, place, max(0.0, log2(fine * 170.0) - 0.6)).r;
   return inside * max(0.10 + letters, rails * 0.8);
 }
