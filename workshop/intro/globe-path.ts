@@ -138,11 +138,12 @@ function rotationAt(t: number): Rotation {
   return [x, y, z, w].map((part) => rounded(part, 6)) as Rotation;
 }
 
+type Corner = readonly [x: number, y: number];
+
 /**
  * Each board stands out from the globe like a door and is carried around with it: it comes edge-on over the globe, faces the viewer
  * beside it and goes on behind it. The angles lead there, in degrees, from the moment at which its corners are given.
  */
-type Corner = readonly [x: number, y: number];
 interface Board {
   id: string;
   size: [width: number, height: number];

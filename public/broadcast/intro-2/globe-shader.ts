@@ -174,8 +174,9 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   vec2 towardsSun = vec2(dot(SUN, east) / max(0.2, cos((uv.y - 0.5) * 3.14159)), 2.0 * dot(SUN, north)) * 0.0016;
   // They part over tonight's venue: the viewer is to see it.
   float parted = 1.0 - arrival * exp(-12.0 * dot(g - venue, g - venue)) * step(0.5, dot(venue, venue));
-  float shade = parted * textureGrad(cloudMap, uv + towardsSun, dx, dy).r;
-  float cloud = parted * textureGrad(cloudMap, uv, dx, dy).r;
+  vec2 sky = uv - vec2(time * 0.0005, 0.0);
+  float shade = parted * textureGrad(cloudMap, sky + towardsSun, dx, dy).r;
+  float cloud = parted * textureGrad(cloudMap, sky, dx, dy).r;
   colour *= 1.0 - 0.55 * shade * (1.0 - cloud);
   float lit = 0.12 + 0.78 * smoothstep(-0.15 + 0.46 * evening, 0.9 + 0.25 * evening, dot(n, SUN)) + 0.30 * clamp(cloud - shade, -0.25, 0.4);
   colour = mix(colour, vec3(0.97, 0.98, 1.0) * lit, cloud * 0.94);

@@ -49,29 +49,11 @@ export function createPins(inputs: GlobeInputs, regions: readonly CalendarRegion
   const corners = new PlaneGeometry(2, 2);
   geometry.setAttribute("position", corners.getAttribute("position"));
   geometry.setIndex(corners.index);
-  const instanced = (values: number[], size: number) =>
-    new InstancedBufferAttribute(new Float32Array(values), size);
-  geometry.setAttribute(
-    "point",
-    instanced(
-      pins.flatMap(({ point }) => point),
-      3,
-    ),
-  );
-  geometry.setAttribute(
-    "selected",
-    instanced(
-      pins.map(({ selected }) => selected),
-      1,
-    ),
-  );
-  geometry.setAttribute(
-    "pinsOut",
-    instanced(
-      pins.flatMap((pin) => [...pin.pinsOut]),
-      2,
-    ),
-  );
+  const each = (name: string, size: number, valuesOf: (pin: (typeof pins)[number]) => readonly number[]) =>
+    geometry.setAttribute(name, new InstancedBufferAttribute(new Float32Array(pins.flatMap(valuesOf)), size));
+  each("point", 3, ({ point }) => point);
+  each("selected", 1, ({ selected }) => [selected]);
+  each("pinsOut", 2, ({ pinsOut }) => pinsOut);
   geometry.instanceCount = pins.length;
   const material = overlayMaterial(
     inputs,
@@ -89,7 +71,9 @@ void main() {
   vSeen *= mix(1.0 - smoothstep(pinsOut.x, pinsOut.y, time), 1.0, selected);
   // In pixels of the frame, upwards. Tonight's pin needs room to stand.
   vSpot = position.xy * mix(8.5, 170.0, selected);
-  gl_Position = onScreen(place.xy + vec2(vSpot.x, -vSpot.y));
+  // Towards the limb places crowd together, and their dots make room.
+  float near = mix(0.62, 1.0, smoothstep(perspective, 0.6, place.z));
+  gl_Position = onScreen(place.xy + vec2(vSpot.x, -vSpot.y) * near);
 }`,
     `
 uniform float time;
@@ -148,7 +132,7 @@ const FOOT = { country: 205, row: 277 };
 /** Round and place, beneath the country. */
 const ROW = { size: 0.8, gap: 46 };
 
-/** The country across the whole frame, with round and place beneath it: a slanted edge of light runs across and leaves them behind. */
+/** The country across the whole frame, round and place beneath it. A slanted edge of light runs across and leaves them behind. */
 export function createTitle(
   inputs: GlobeInputs,
   [round, country, venue]: readonly Surface[],
