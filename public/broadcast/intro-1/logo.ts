@@ -113,13 +113,19 @@ void main() {
     shadow = max(shadow, texture(map, from, 2.0 + 0.4 * far).a * (1.0 - far / 8.0));
   }
 
-  float edge = clamp(logo.a - texture(map, vSpot + vec2(-0.9) * unit).a, 0.0, 1.0);
+  // Its front bends away at the edges, like those of the letters.
+  vec2 slope = vec2(
+    texture(map, vSpot + vec2(0.7, 0.0) * unit, 0.6).a - texture(map, vSpot - vec2(0.7, 0.0) * unit, 0.6).a,
+    texture(map, vSpot + vec2(0.0, 0.7) * unit, 0.6).a - texture(map, vSpot - vec2(0.0, 0.7) * unit, 0.6).a
+  );
+  vec3 normal = normalize(vec3(-slope * 1.6, -1.0));
+  float sun = max(dot(normal, TO_SUN), 0.0);
   float lit = beam(vPlace) * (0.5 + 0.5 * shafts(vPlace));
-  vec3 front = logo.rgb * (0.42 + 0.62 * lit) * (0.92 + 0.12 * noise(vPlace * 1.7));
+  vec3 front = logo.rgb * (0.26 + sun * (0.28 + 1.25 * lit)) * (0.92 + 0.12 * noise(vPlace * 1.7));
+  front += pow(max(dot(normal, SHINE), 0.0), 40.0) * (0.08 + 0.25 * lit);
   // The film begins with a light that runs over it.
   float band = (vPlace.x + vPlace.y - mix(560.0, 1500.0, time / 0.8)) / 60.0;
   front *= 1.0 + 0.45 * exp(-band * band);
-  front += vec3(0.5) * edge * logo.a;
   vec3 side = vec3(0.13, 0.122, 0.16) * (1.0 - 0.8 * deep) * (0.25 + 0.6 * lit);
   vec3 color = mix(mix(side, front, logo.a), HALL, haze(vBelow));
 
