@@ -48,6 +48,8 @@ export interface Grounds {
   roads: VenueRoad[];
   yards: PlanePoint[][];
   standing: Standing[];
+  /** Their neighbours' houses, which need less room. */
+  village: Standing[];
 }
 
 const GRASS: Record<TrackLand | "fields", Grounds["grass"]> = {
@@ -61,7 +63,7 @@ const TRACK = { width: 9.4, withRim: 12.2 };
 /** Anything narrower is a river. */
 const LEAST_LAKE = 22;
 /** Grass on both sides of the circuit, and around what else is paved. */
-const VERGE = { track: 22, oval: 60, paving: 10 };
+const VERGE = { track: 22, oval: 60, paving: 10, garden: 4 };
 
 export function drawnGrounds(
   circuit: VenueCircuit,
@@ -78,7 +80,7 @@ export function drawnGrounds(
     lakes: areas(scenery.water.filter(isLake)),
     rivers: riverCourses(scenery.water, circuit.points, draw),
     yards: scenery.pavement.flatMap(({ rings }) => rings.filter(isYard)),
-    standing: venueBuildings(scenery, layout),
+    ...{ standing: venueBuildings(scenery, layout), village: [] },
   };
 }
 
@@ -102,16 +104,17 @@ function isYard(ring: readonly PlanePoint[]): boolean {
 
 export function plannedGrounds(circuit: VenueCircuit, layout: TerrainLayout): Grounds {
   const yards = layout.paved.map((area) => rectanglePoints(area));
+  const buildings = (isOwn: boolean): Standing[] =>
+    layout.buildings
+      .filter(({ x, y }) => layout.contains(x, y) === isOwn)
+      .map((building) => ({ outline: rectanglePoints(building), height: building.z }));
   return {
     ...{ isOval: isOval(circuit), grass: GRASS.fields },
     ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: runOffsOf(circuit, layout) },
     ...{ yards, paved: yards.map((yard) => pathOf(yard)) },
     ...{ bridges: [], water: [], lakes: [], rivers: [], inactive: [], pit: [] },
     roads: layout.roads.flatMap((road) => (road.service ? [road] : outside(road, layout))),
-    standing: layout.buildings.map((building) => ({
-      outline: rectanglePoints(building),
-      height: building.z,
-    })),
+    ...{ standing: buildings(true), village: buildings(false) },
   };
 }
 
@@ -212,6 +215,8 @@ export function claimGrounds(surface: Surface, grounds: Grounds, share = 1): voi
   }
   for (const line of grounds.pit) surface.stroke(pathOf(line, false));
   for (const { outline } of grounds.standing) surface.stroke(pathOf(outline));
+  surface.lineWidth = 2 * VERGE.garden * share;
+  for (const { outline } of grounds.village) surface.stroke(pathOf(outline));
 }
 
 /** Mown, in the infield and along everything that belongs to the venue. Softly it becomes the country's own green. */

@@ -83,7 +83,7 @@ export function generatedTerrain(
   texture.anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
   return {
     ...{ texture, layout, contains: layout.contains, bounds: [...MAP_BOUNDS], estate: layout.estate },
-    buildings: plan.grounds.standing.length,
+    buildings: plan.grounds.standing.length + plan.grounds.village.length,
     official: Boolean(scenery),
   };
 }
@@ -179,7 +179,7 @@ function paintVenue(
   paintShadows(surface, city);
   paintCity(surface, city);
   paintGrounds(surface, grounds, draw);
-  paintShadows(surface, grounds.standing);
+  paintShadows(surface, [...grounds.standing, ...grounds.village]);
 
   // In the infield nobody needs hedges, and a few trees have been left standing.
   const hedges = hedgeTrees(country, draw).filter((place) => draw() < 0.3 || !insidePolygon(place, infield));
