@@ -103,6 +103,9 @@ export function placesAlong(points: Points, step: number): PlanePoint[] {
   return places;
 }
 
+/** Narrower ones have no line in their middle. */
+const MARKED_ROAD = 5;
+
 /** A road's verge, its edges and its surface, each under the whole net of the next one: so crossings stay open. */
 export function paintRoads(surface: Surface, roads: readonly VenueRoad[], colour: string): void {
   const paths = roads.map(({ points, closed = false }) => pathOf(points, closed));
@@ -117,6 +120,11 @@ export function paintRoads(surface: Surface, roads: readonly VenueRoad[], colour
       surface.stroke(paths[i]!);
     }
   }
+  surface.setLineDash([4, 5]);
+  surface.strokeStyle = VENUE.kerbstone;
+  surface.lineWidth = 0.42;
+  for (const [i, { width }] of roads.entries()) if (width >= MARKED_ROAD) surface.stroke(paths[i]!);
+  surface.setLineDash([]);
 }
 
 export interface Standing {

@@ -16,6 +16,8 @@ import {
 } from "./terrain-brushes";
 import { area, type SceneryShape, type TrackScenery } from "./terrain-layers";
 import {
+  type PavedArea,
+  placeIn,
   rectanglePoints,
   type TerrainLayout,
   type VenueCircuit,
@@ -36,6 +38,8 @@ export interface Grounds {
   gravel: PlanePoint[][];
   kerbs: PlanePoint[][];
   paved: Path2D[];
+  /** Drawings that were traced from photographs have edges of their own. */
+  isTraced: boolean;
   bridges: Path2D[];
   water: Path2D[];
   /** Those of them that are wide. */
@@ -60,6 +64,7 @@ const GRASS: Record<TrackLand | "fields", Grounds["grass"]> = {
   streets: { colour: VENUE.grass.streets },
 };
 const TRACK = { width: 9.4, withRim: 12.2 };
+const TRACED_POINTS = 18_000;
 /** Anything narrower is a river. */
 const LEAST_LAKE = 22;
 /** Grass on both sides of the circuit, and around what else is paved. */
@@ -73,7 +78,8 @@ export function drawnGrounds(
 ): Grounds {
   const areas = (shapes: readonly SceneryShape[]) => shapes.map(({ rings }) => areaPath(rings));
   return {
-    ...{ isOval: isOval(circuit), grass: GRASS[scenery.land ?? "fields"] },
+    ...{ isOval: isOval(circuit), isTraced: scenery.points >= TRACED_POINTS },
+    grass: GRASS[scenery.land ?? "fields"],
     ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: [] },
     ...{ paved: areas(scenery.pavement), bridges: areas(scenery.bridges), water: areas(scenery.water) },
     ...{ inactive: areas(scenery.inactive), pit: scenery.pit, roads: [] },
@@ -103,19 +109,35 @@ function isYard(ring: readonly PlanePoint[]): boolean {
 }
 
 export function plannedGrounds(circuit: VenueCircuit, layout: TerrainLayout): Grounds {
-  const yards = layout.paved.map((area) => rectanglePoints(area));
+  const yards = layout.paved.map(yardOf);
   const buildings = (isOwn: boolean): Standing[] =>
     layout.buildings
       .filter(({ x, y }) => layout.contains(x, y) === isOwn)
       .map((building) => ({ outline: rectanglePoints(building), height: building.z }));
   return {
-    ...{ isOval: isOval(circuit), grass: GRASS.fields },
+    ...{ isOval: isOval(circuit), isTraced: false, grass: GRASS.fields },
     ...{ circuit: pathOf(circuit.points), kerbs: kerbsOf(circuit), gravel: runOffsOf(circuit, layout) },
     ...{ yards, paved: yards.map((yard) => pathOf(yard)) },
     ...{ bridges: [], water: [], lakes: [], rivers: [], inactive: [], pit: [] },
     roads: layout.roads.flatMap((road) => (road.service ? [road] : outside(road, layout))),
     ...{ standing: buildings(true), village: buildings(false) },
   };
+}
+
+/** Courts leave a corner to whatever stood there before. */
+function yardOf(area: PavedArea): PlanePoint[] {
+  if (area.kind !== "court") return rectanglePoints(area);
+  const [w, h] = [area.w / 2, area.h / 2];
+  return (
+    [
+      [-w, -h],
+      [0.4 * w, -h],
+      [0.4 * w, -0.48 * h],
+      [w, -0.48 * h],
+      [w, h],
+      [-w, h],
+    ] as const
+  ).map(([u, v]) => placeIn(area, u, v));
 }
 
 /** Only what serves the venue leads across its grounds. */
@@ -299,7 +321,7 @@ export function paintGrounds(surface: Surface, grounds: Grounds, draw: () => num
   for (const path of paved) surface.fill(path, "evenodd");
   surface.strokeStyle = VENUE.kerbstone;
   surface.lineWidth = 0.55;
-  for (const path of paved) surface.stroke(path);
+  if (!grounds.isTraced) for (const path of paved) surface.stroke(path);
   surface.fillStyle = VENUE.disused;
   for (const path of inactive) surface.fill(path, "evenodd");
   const cars = colourPaths();
