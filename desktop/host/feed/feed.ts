@@ -1,5 +1,6 @@
 // The live feed: greets every page that connects, and hands each one the messages that it reads.
 
+import type { Duplex } from "node:stream";
 import type { RawData, WebSocket } from "ws";
 import type { HostMessageKind, HostMessages } from "../../../contract/feed";
 import {
@@ -102,6 +103,7 @@ interface Reader extends Audience {
   path: string;
   region: Region | undefined;
   socket: WebSocket;
+  connection: Duplex | undefined;
   unansweredPings: number;
   missedKinds: Set<HostMessageKind>;
   missedFields: Set<TelemetryField>;
@@ -124,6 +126,8 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   const sessionListeners: (() => void)[] = [];
   const complaints = new Set<string>();
   let telemetry: Telemetry | undefined;
+  /** Connections with messages of this very moment. */
+  const gathering = new Set<Duplex>();
   let lastId = 0;
 
   const pings = setInterval(() => {
@@ -134,7 +138,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     }
   }, PING_MS);
 
-  function accept(socket: WebSocket): void {
+  function accept(socket: WebSocket, connection?: Duplex): void {
     const reader: Reader = {
       id: ++lastId,
       client: "",
@@ -145,6 +149,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
         return this.region && classOf(this.region);
       },
       socket,
+      connection,
       unansweredPings: 0,
       missedKinds: new Set(),
       missedFields: new Set(),
@@ -294,7 +299,23 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       reader.missedKinds.delete(kind);
     }
     if (reader.socket.bufferedAmount > LOST_BYTES) reader.socket.terminate();
-    else reader.socket.send(text, { binary: false });
+    else {
+      gather(reader.connection);
+      reader.socket.send(text, { binary: false });
+    }
+  }
+
+  /** One frame of the race makes several messages for each page. Sent one by one, they would take most of the time. */
+  function gather(connection: Duplex | undefined): void {
+    if (!connection || gathering.has(connection)) return;
+    if (gathering.size === 0) queueMicrotask(sendGathered);
+    gathering.add(connection);
+    connection.cork();
+  }
+
+  function sendGathered(): void {
+    for (const connection of gathering) connection.uncork();
+    gathering.clear();
   }
 
   function complainOnce({ client }: Reader, fault: string): void {

@@ -12,7 +12,8 @@ export interface SocketRoad {
   /** Longer messages end the connection. */
   maxMessageBytes: number;
   admits?(url: URL): boolean;
-  accept(socket: WebSocket): void;
+  /** The connection beneath it may gather several messages into one packet. */
+  accept(socket: WebSocket, connection?: Duplex): void;
 }
 
 export interface ServerParts {
@@ -83,7 +84,9 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
       connection.end("HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n");
       return;
     }
-    found.socketServer.handleUpgrade(request, connection, head, (socket) => found.road.accept(socket));
+    found.socketServer.handleUpgrade(request, connection, head, (socket) =>
+      found.road.accept(socket, connection),
+    );
   });
 
   await new Promise<void>((resolve, reject) => {
