@@ -66,7 +66,7 @@ test.each([
     await panel.call("replaySpeed", 1);
     await panel.call("miniclipPresentation", "resume");
     const frame = () => tower.last("HighlightSnapshot") as HighlightSnapshot | undefined;
-    await expect.poll(() => frame()?.SessionTime, PATIENTLY).toBeGreaterThan(start + 1);
+    await expect.poll(() => frame()?.SessionTime, PATIENTLY).toBeGreaterThan(start + 2);
     expect(frame()).not.toHaveProperty("_playbackTargets");
     expect(frame()?._highlightClip?.startTime).toBe(start);
     expect(tower.last("MiniclipPresentation")).toMatchObject({ on: true, active: true, paused: false });

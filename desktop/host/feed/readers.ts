@@ -33,6 +33,11 @@ export function readsOnlyTime(client: string): boolean {
   return graphicOf(client)?.follows === "time";
 }
 
+/** All others find what they show in the host's order, or in messages of their own. */
+export function readsCars(client: string): boolean {
+  return graphicOf(client)?.follows === "cars";
+}
+
 export function reads(client: string, kind: HostMessageKind): boolean {
   return (readBy.get(client) ?? EVERY_PAGE).includes(kind);
 }

@@ -1,10 +1,12 @@
 // Keeps pages told of replays: those of regions that are switched to the simulator's, and all of them while a highlight
 // clip plays.
 
+import type { HighlightSnapshot } from "../../../contract/feed";
 import type { Region } from "../../../contract/regions";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { RegionActions } from "../bridge/operations";
-import type { Feed } from "../feed/feed";
+import type { Feed, Page } from "../feed/feed";
+import { readsCars } from "../feed/readers";
 import type { Picture, Schedule } from "../regions/schedule";
 import { isReplay } from "../simulator/tape";
 import { type Replay, type ReplayMessage, type ReplayView, viewOfReplay } from "./replay";
@@ -37,12 +39,19 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
   }
 
   function send(messages: readonly ReplayMessage[]): void {
+    const isWhole = isWholeMoment(messages);
     for (const { region, kind, data } of messages) {
-      feed.send(
-        kind,
-        () => data,
-        (page) => page.region === region,
-      );
+      const sendTo = (isMeant: (page: Page) => boolean, content = data) =>
+        feed.send(
+          kind,
+          () => content,
+          (page) => page.region === region && isMeant(page),
+        );
+      if (kind !== "HighlightSnapshot") sendTo(() => true);
+      else {
+        sendTo(({ client }) => readsCars(client));
+        if (isWhole) sendTo(({ client }) => !readsCars(client), withoutCars(data));
+      }
     }
   }
 
@@ -62,7 +71,7 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
       const messages = messagesFor(schedule.following(next), clip ?? viewOfReplay(telemetry));
       if (next !== picture) changeOver(next);
       // What was on air then has its place first.
-      else if (messages.length > 0) schedule.happen({ kind: "time" });
+      else if (isWholeMoment(messages)) schedule.happen({ kind: "time" });
       send(messages);
     },
     end() {
@@ -80,4 +89,14 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
       return answer;
     },
   };
+}
+
+/** In between, there are only frames for cars to glide on. */
+function isWholeMoment(messages: readonly ReplayMessage[]): boolean {
+  return messages.some(({ kind }) => kind === "LivePositions");
+}
+
+function withoutCars(snapshot: HighlightSnapshot): HighlightSnapshot {
+  const entries = Object.entries(snapshot).filter(([key]) => !key.startsWith("CarIdx"));
+  return Object.fromEntries(entries) as unknown as HighlightSnapshot;
 }

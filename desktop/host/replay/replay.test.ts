@@ -64,14 +64,9 @@ test("a region that follows the replay sees the race as it was, in messages that
   seek(then.time - 1);
   vi.advanceTimersByTime(2_000);
   expect(sent.every(({ region }) => region === "left")).toBe(true);
-  expect(sent.map(({ kind }) => kind).slice(0, 4)).toEqual([
-    "HighlightSnapshot",
-    "LivePositions",
-    "HighlightSnapshot",
-    "LivePositions",
-  ]);
+  const order = orders().find(({ meta }) => meta.sessionTime >= then.time);
+  expect(order?.positions.map(({ carIdx }) => carIdx)).toEqual(then.order);
   const frame = frames().findIndex(({ SessionTime = 0 }) => SessionTime >= then.time);
-  expect(orders()[frame]?.positions.map(({ carIdx }) => carIdx)).toEqual(then.order);
   const { CamCarIdx, _camCarPosition = 0 } = frames()[frame]!;
   expect(then.order[_camCarPosition - 1]).toBe(CamCarIdx);
   expect(frames()[frame]).toMatchObject({
@@ -79,7 +74,10 @@ test("a region that follows the replay sees the race as it was, in messages that
     _playbackTargets: { standings: true },
     CamCarIdx: now.CamCarIdx,
   });
+  // Cars glide. The order, which is much longer, comes as often as live.
   expect(frames().length).toBeGreaterThanOrEqual(14);
+  expect(orders().length).toBeGreaterThanOrEqual(8);
+  expect(orders().length).toBeLessThanOrEqual(12);
 
   playback.clear();
   sent = [];

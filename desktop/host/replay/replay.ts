@@ -88,6 +88,8 @@ const EVERY_MS = 90;
 const EVERY_RACE_MS = 400;
 // A page that was too slow for the last moment before a pause still gets it.
 const REPEAT_MS = 1000;
+/** The order is by far the longest message, and changes little. Live pages get no more of them. */
+const ORDER_EVERY_RACE_S = 0.185;
 
 /** Of a session that is over only what happened in it still counts. */
 const EARLIER_SESSIONS_EVERY_S = 1;
@@ -110,6 +112,7 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
   let live: Telemetry | undefined;
   let isBlank = false;
   let told = { moment: "", atMs: Number.NEGATIVE_INFINITY };
+  let toldOrder = { cars: "", sessionTime: Number.NaN };
   const shown = new Map<string, unknown>();
   /** The session document that each region has. */
   const known = new Map<Region, SessionInfoRecord>();
@@ -164,22 +167,44 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
       const asked = [sessionNum, sessionTime, clock.speed, telemetry.CamCarIdx, clip?.startTime].join();
       const restMs =
         asked === told.moment ? REPEAT_MS : Math.min(EVERY_MS, EVERY_RACE_MS / Math.abs(clock.speed));
-      if (known.size === playback.size && nowMs - told.atMs < restMs) return [];
+      const areAllTold = known.size === playback.size;
+      if (areAllTold && nowMs - told.atMs < restMs) return [];
+      const isRepeated = asked === told.moment;
       told = { moment: asked, atMs: nowMs };
-      shown.clear();
 
       const moment = timeline.at(sessionNum, sessionTime);
       const session = documents.at(sessionNum, sessionTime);
       isBlank = !moment || !session;
-      if (!moment || !session) return [];
-      return [...playback].flatMap(([region, carClassId]): ReplayMessage[] => {
+      if (!moment || !session) {
+        shown.clear();
+        return [];
+      }
+      const seenAs = new Map<number | undefined, ReplayedMoment>();
+      const seenBy = (carClassId: number | undefined): ReplayedMoment => {
+        const seen = seenAs.get(carClassId) ?? asSeenNow(moment, telemetry, carClassId);
+        seenAs.set(carClassId, seen);
+        return seen;
+      };
+      const frames = [...playback].map(([region, carClassId]) => {
         const states = statesAt(overlaysOf(region), sessionNum, sessionTime);
+        return { region, states, seen: seenBy(carClassId) };
+      });
+      const snapshots = frames.map(({ region, states, seen }) =>
+        replayedSnapshot(region, seen, states, { clock, clip }),
+      );
+      const cars = [telemetry.CamCarIdx, ...moment.positions.positions.map(({ carIdx }) => carIdx)].join();
+      const sinceOrderS = Math.abs(sessionTime - toldOrder.sessionTime);
+      const isOrderOld = cars !== toldOrder.cars || !(sinceOrderS < ORDER_EVERY_RACE_S);
+      if (areAllTold && !isRepeated && !isOrderOld) return snapshots;
+
+      toldOrder = { cars, sessionTime };
+      shown.clear();
+      return frames.flatMap(({ region, states, seen }, at): ReplayMessage[] => {
         for (const [overlay, state] of Object.entries(states))
           shown.set(REGION_CLIENTS[overlay as RegionClientName].overlay, state);
-        const seen = asSeenNow(moment, telemetry, carClassId);
         const cards = cardsOf(region, seen.positions, session, clock);
         for (const item of cards.flatMap(itemsIn)) shown.set(item, { active: true });
-        const messages = [...replayedFrame(region, seen, clock, states, clip), ...cards];
+        const messages = [snapshots[at]!, replayedOrder(region, seen, states["tower"]), ...cards];
         if (known.get(region) === session) return messages;
         known.set(region, session);
         const sessionInfo = { targets: targetsOf(region), sessionInfo: session };
@@ -256,29 +281,28 @@ function asSeenNow(moment: Moment, now: Telemetry, carClassId: number | undefine
   };
 }
 
-/** First the frame with the clock, then the order. The tower finds its own state in the order, the others in the frame. */
-function replayedFrame(
+/** The tower finds its own state in the order, all others in the frame. */
+function replayedSnapshot(
   region: Region,
   { telemetry, positions, lapClocks }: ReplayedMoment,
-  clock: PlaybackClock,
-  { tower, ...others }: Record<string, unknown>,
-  clip: ReplayedClip | undefined,
-): ReplayMessage[] {
-  const _playbackTargets = targetsOf(region);
-  const snapshot: HighlightSnapshot = {
+  { tower: _, ...others }: Record<string, unknown>,
+  { clock, clip }: Pick<ReplayView, "clock" | "clip">,
+): ReplayMessage {
+  const data: HighlightSnapshot = {
     ...telemetry,
     _playbackClock: clock,
-    // Without targets it is a clip's, but pages would take an order without them for the live one.
-    ...(clip ? { _highlightClip: clip } : { _playbackTargets }),
+    // Without targets it is a clip's. Pages would take an order without them for the live one.
+    ...(clip ? { _highlightClip: clip } : { _playbackTargets: targetsOf(region) }),
     _presentation: others,
     _camCarPosition: positions.positions.find(({ carIdx }) => carIdx === telemetry.CamCarIdx)?.pos,
   };
   const needsClocks = region === REGION_CLIENTS.laptiming.region && others.laptiming === undefined;
-  if (needsClocks) snapshot._playbackSectorData = { model: SECTOR_MODEL, cars: lapClocks };
-  const order: LivePositions = { ...positions, _playbackTargets };
-  if (tower !== undefined) order._presentation = { tower };
-  return [
-    { region, kind: "HighlightSnapshot", data: snapshot },
-    { region, kind: "LivePositions", data: order },
-  ];
+  if (needsClocks) data._playbackSectorData = { model: SECTOR_MODEL, cars: lapClocks };
+  return { region, kind: "HighlightSnapshot", data };
+}
+
+function replayedOrder(region: Region, { positions }: ReplayedMoment, tower: unknown): ReplayMessage {
+  const data: LivePositions = { ...positions, _playbackTargets: targetsOf(region) };
+  if (tower !== undefined) data._presentation = { tower };
+  return { region, kind: "LivePositions", data };
 }
