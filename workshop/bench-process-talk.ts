@@ -5,6 +5,8 @@ export const MEASURED_MS = 15_000;
 
 /** The frames carry the time at which they were given in a field that no page of this bench needs. */
 export const FRAME_MARK = '"SessionTimeOfDay":';
+/** Replayed frames have the time of then in that one. */
+export const REPLAY_MARK = '"ReplayFrameNumEnd":';
 
 export interface Request {
   measure: true;

@@ -1,12 +1,16 @@
 // The processes that npm run bench measures: one file with what they need and no more, since whatever a process loads
 // counts in its memory. The first argument says which of them this is.
 
+import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type WebSocket, WebSocketServer } from "ws";
+import { WebSocket, WebSocketServer } from "ws";
+import { BRIDGE_PATH, type OperationName } from "../contract/bridge";
+import type { ClipList } from "../contract/highlights";
+import type { Telemetry } from "../contract/telemetry";
 import { startHost } from "../desktop/host/host";
-import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
+import { createSimulatedWeekend, weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./bench-process-talk";
 import { HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
@@ -14,6 +18,9 @@ import { HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
 const CARS = 63; // The pace car is the 64th.
 const RACE = 2;
 const FRAME_MS = 62;
+/** The live moment, and where the clip begins. */
+const LIVE_S = 1800;
+const CLIP_S = 900;
 
 const nextRequest = () => new Promise<Request>((resolve) => process.once("message", resolve));
 const report = (value: number) => process.send?.(value);
@@ -25,7 +32,7 @@ async function shareOfCore(): Promise<number> {
   return (user + system) / 1000 / MEASURED_MS;
 }
 
-async function hostWith(simulator: Simulator): Promise<void> {
+async function hostWith(simulator: Simulator): Promise<string> {
   const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-bench-"));
   process.on("exit", () => rmSync(dataFolder, { recursive: true, force: true }));
   process.on("SIGTERM", () => process.exit());
@@ -38,34 +45,73 @@ async function hostWith(simulator: Simulator): Promise<void> {
     log: (line) => console.error(line),
   });
   report(Number(new URL(host.panelAddress).port));
+  return host.panelAddress;
 }
 
 /** The race's frames are made beforehand: driving the cars is no work of the host. */
-async function playLive(): Promise<void> {
+function framesFrom(beginS: number): SimulatorFrame[] {
   let lastText = "";
-  const frames = Array.from(
-    { length: (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100 },
-    (_, i): SimulatorFrame => {
-      const { telemetry, sessionText } = weekendMoment(RACE, 1800 + (i * FRAME_MS) / 1000, CARS);
-      if (sessionText === lastText) return { telemetry };
-      lastText = sessionText;
-      return { telemetry, sessionText };
-    },
-  );
+  return Array.from({ length: (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100 }, (_, i): SimulatorFrame => {
+    const { telemetry, sessionText } = weekendMoment(RACE, beginS + (i * FRAME_MS) / 1000, CARS);
+    if (sessionText === lastText) return { telemetry };
+    lastText = sessionText;
+    return { telemetry, sessionText };
+  });
+}
+
+function simulatorOf(frames: SimulatorFrame[], valuesOfNow: () => Partial<Telemetry>): Simulator {
   let timer: NodeJS.Timeout;
-  await hostWith({
+  return {
     connected: true,
     start({ onFrame }) {
       timer = setInterval(() => {
         const frame = frames.shift();
-        if (frame) onFrame({ ...frame, telemetry: { ...frame.telemetry, SessionTimeOfDay: now() } });
+        if (frame) onFrame({ ...frame, telemetry: { ...frame.telemetry, ...valuesOfNow() } });
       }, FRAME_MS);
     },
     stop: () => clearInterval(timer),
     send() {},
-  });
+  };
+}
+
+async function playLive(): Promise<void> {
+  await hostWith(simulatorOf(framesFrom(LIVE_S), () => ({ SessionTimeOfDay: now() })));
   await nextRequest();
   report(await shareOfCore());
+}
+
+/** A highlight clip over the running race, as long as the measurement. */
+async function playClip(): Promise<void> {
+  const weekend = createSimulatedWeekend({ at: `race+${LIVE_S}`, cars: CARS });
+  let beganMs: number | undefined;
+  const simulator = simulatorOf(framesFrom(LIVE_S), () => {
+    beganMs ??= now();
+    const ReplaySessionTime = CLIP_S + (now() - beganMs) / 1000;
+    const view = { IsReplayPlaying: true, ReplaySessionNum: RACE, ReplaySessionTime, ReplayPlaySpeed: 1 };
+    return { ...view, ReplayFrameNumEnd: now() };
+  });
+  const panelAddress = await hostWith({ ...simulator, sessionSoFar: () => weekend.sessionSoFar!() });
+  const call = await openPanel(panelAddress);
+  await call("highlightsGenerate", "extended");
+  const { clips } = await call<ClipList>("highlightsGetClips");
+  const neighbours = { previous: null, next: null };
+  await call("hlPlaybackStart", RACE, CLIP_S, LIVE_S - CLIP_S, 1, false, clips[0]!.id, neighbours);
+  setInterval(call, 1000, "replayState");
+  await nextRequest();
+  report(await shareOfCore());
+}
+
+/** Calls the host's operations as the control panel does. */
+async function openPanel(panelAddress: string) {
+  const { host, search } = new URL(panelAddress);
+  const socket = new WebSocket(`ws://${host}${BRIDGE_PATH}${search}`, { origin: `http://${host}` });
+  await new Promise((resolve) => socket.once("open", resolve));
+  let id = 0;
+  return async <Answer>(operation: OperationName, ...given: unknown[]): Promise<Answer> => {
+    socket.send(JSON.stringify({ id: ++id, operation, arguments: given }));
+    const [reply] = await once(socket, "message");
+    return JSON.parse(String(reply)).result;
+  };
 }
 
 async function playRace(): Promise<void> {
@@ -115,5 +161,10 @@ async function sendBare(): Promise<void> {
   report(await shareOfCore());
 }
 
-const ROLES: Record<string, () => Promise<void>> = { live: playLive, race: playRace, bare: sendBare };
+const ROLES: Record<string, () => Promise<void>> = {
+  live: playLive,
+  clip: playClip,
+  race: playRace,
+  bare: sendBare,
+};
 await ROLES[process.argv[2]!]!();

@@ -7,7 +7,15 @@ import { FEED_PATH } from "../contract/feed";
 import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
 import { benchCards } from "./bench-cards";
 import { benchClips } from "./bench-clips";
-import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./bench-process-talk";
+import {
+  FRAME_MARK,
+  MEASURED_MS,
+  now,
+  pause,
+  REPLAY_MARK,
+  type Request,
+  WARM_UP_MS,
+} from "./bench-process-talk";
 import { benchReplay } from "./bench-replay";
 import { benchSeason } from "./bench-season";
 import { benchStandings } from "./bench-standings";
@@ -27,6 +35,7 @@ interface Heard {
 async function measure(): Promise<void> {
   const figures: Figure[] = [
     ...(await measureLive()),
+    ...(await measureClip()),
     await measureRace(),
     ...benchReplay(),
     benchSeason(),
@@ -84,32 +93,51 @@ async function measureLive(): Promise<Figure[]> {
   ];
 }
 
+async function measureClip(): Promise<Figure[]> {
+  const host = await startChild("clip");
+  const pages = openPages(host.port, REPLAY_MARK);
+  await pause(WARM_UP_MS);
+  for (const heard of pages) heard.length = 0;
+  const share = await host.ask({ measure: true });
+  const delays = frameDelays(pages);
+  host.end();
+  return [
+    { name: "highlight clip: 64 cars, as many pages", value: share * 100, unit: "% of a core", limit: 10 },
+    {
+      name: "highlight clip: frame to last page, 99th percentile",
+      value: percentile(delays, 0.99),
+      unit: "ms",
+      limit: 10,
+    },
+  ];
+}
+
 async function measureRace(): Promise<Figure> {
   const host = await startChild("race");
   // Over the game, pages report what they show with every message. These two have the most to say.
-  for (const client of ["tower", "laptiming"]) openPage(host.port, client, "game", true);
+  for (const client of ["tower", "laptiming"]) openPage(host.port, client, "game", FRAME_MARK, true);
   const megabytes = await host.ask({ measure: true });
   host.end();
   return { name: "host: memory after a race of two hours", value: megabytes, unit: "MB", limit: 300 };
 }
 
 /** Fifty: every graphic for both targets, and some of the region pages around them. */
-function openPages(port: number): Heard[][] {
+function openPages(port: number, mark = FRAME_MARK): Heard[][] {
   const graphics = Object.keys(REGION_CLIENTS).filter(
     (client) => client !== "standings" && client !== "information",
   );
   const clients = [...graphics, ...INFORMATION_KINDS.map(() => "information"), "region-app", "region-app"];
-  return TARGETS.flatMap((target) => clients.map((client) => openPage(port, client, target)));
+  return TARGETS.flatMap((target) => clients.map((client) => openPage(port, client, target, mark)));
 }
 
-function openPage(port: number, client: string, target: Target, reports = false): Heard[] {
+function openPage(port: number, client: string, target: Target, mark = FRAME_MARK, reports = false): Heard[] {
   const heard: Heard[] = [];
   const socket = new WebSocket(`ws://127.0.0.1:${port}${FEED_PATH}`);
   const send = (message: object) => socket.send(JSON.stringify(message));
   socket.on("open", () => send({ event: "ClientReady", data: { client, target, path: "/" } }));
   socket.on("error", () => {});
   socket.on("message", (data: Buffer) => {
-    heard.push({ atMs: now(), bytes: data.length, frameMs: frameTime(data) });
+    heard.push({ atMs: now(), bytes: data.length, frameMs: frameTime(data, mark) });
     if (reports && data.includes('"LivePositions"', 0)) {
       const { positions, meta } = JSON.parse(data.toString()).data;
       const { sessionNum, sessionTime } = meta;
@@ -126,10 +154,10 @@ function openPage(port: number, client: string, target: Target, reports = false)
   return heard;
 }
 
-function frameTime(data: Buffer): number | undefined {
-  const at = data.indexOf(FRAME_MARK);
+function frameTime(data: Buffer, mark: string): number | undefined {
+  const at = data.indexOf(mark);
   if (at < 0) return undefined;
-  const from = at + FRAME_MARK.length;
+  const from = at + mark.length;
   // The bare library sends as many bytes as the host did, and a short message ends in the middle of the number.
   const whole = /^[\d.]+(?=[,}])/.exec(data.toString("latin1", from, from + 30));
   return whole ? Number(whole[0]) : undefined;
