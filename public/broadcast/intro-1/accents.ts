@@ -14,9 +14,10 @@ import {
   Mesh,
   OrthographicCamera,
   ShaderMaterial,
+  type Shape,
   Vector4,
 } from "three";
-import { SVGLoader } from "three/addons/loaders/SVGLoader.js";
+import { type StrokeStyle, SVGLoader } from "three/addons/loaders/SVGLoader.js";
 import { PALETTE } from "../intro/palette";
 import { HEIGHT, mix, smooth, WIDTH } from "./timeline";
 
@@ -32,7 +33,7 @@ export interface Accents {
 const DEPTH = 4;
 /** Behind the letters. */
 const PLACE = 24;
-/** Drawings lie so close over one another that far away they would fight for the same pixels. */
+/** Between two shapes of a drawing. */
 const LAYER = 0.35;
 
 /** Tubes of light: the middle of each. Their ends are cut along y = x + end. */
@@ -40,12 +41,12 @@ const UPPER = { tubes: [780, 821], end: -688, way: -1 } as const;
 const LOWER = { tubes: [783, 824], end: -20, way: 1 } as const;
 /** Far beyond the frame, also in the dive. */
 const LENGTH = 2400;
-/** From the casing to the hottest part of the light, by their widths. */
+/** The casing and the light in it, by their widths. The hottest part of the light is a line. */
 const LAYERS = [
   { width: 15, colour: PALETTE.tube.casing },
   { width: 11, colour: PALETTE.accent },
-  { width: 3.4, colour: PALETTE.tube.hot },
 ];
+const HOT_WIDTH = 3.4;
 
 export function createAccents(): Accents {
   const [falling, rising] = [UPPER, LOWER].map((line) => extruded(drawingOf(line), DEPTH)) as [Group, Group];
@@ -74,23 +75,27 @@ export function createAccents(): Accents {
 }
 
 function drawingOf({ tubes, end, way }: typeof UPPER | typeof LOWER): string {
-  const paths = LAYERS.map(({ width, colour }) => {
+  const casing = LAYERS[0]!.width;
+  const far = end + way * LENGTH;
+  const solids = LAYERS.map(({ width, colour }) => {
     const strips = tubes.map((middle) => {
       const [left, right] = [middle - width / 2, middle + width / 2];
       // The casing closes the tube at its end, too.
-      const near = end + way * (LAYERS[0]!.width - width);
-      const far = end + way * LENGTH;
+      const near = end + way * (casing - width);
       return `M${left} ${left + near}L${right} ${right + near}V${right + far}L${left} ${left + far}Z`;
     });
     return `<path fill="${colour}" d="${strips.join("")}"/>`;
   });
-  return `<svg>${paths.join("")}</svg>`;
+  const lines = tubes.map((x) => `M${x} ${x + end + way * casing}V${x + far}`);
+  const hot = `fill="none" stroke="${PALETTE.tube.hot}" stroke-width="${HOT_WIDTH}"`;
+  return `<svg>${solids.join("")}<path ${hot} d="${lines.join("")}"/></svg>`;
 }
 
-/** Faces give light themselves and take none. */
-function faceMaterial(colour: string): ShaderMaterial {
+/** Faces give light themselves and take none. Far away, depth alone would not keep a layer before the ones below it. */
+function faceMaterial(colour: string, layer: number): ShaderMaterial {
   return new ShaderMaterial({
     side: DoubleSide,
+    ...{ polygonOffset: true, polygonOffsetUnits: -40 * layer, polygonOffsetFactor: -layer },
     uniforms: { color: { value: new Color(colour) } },
     vertexShader: `
 void main() {
@@ -105,38 +110,49 @@ void main() {
   });
 }
 
+/** Shapes become solids, with their fronts in the plane. Lines lie flat before them. */
 function extruded(drawing: string, depth: number): Group {
   const group = new Group();
   for (const [i, path] of new SVGLoader().parse(drawing).paths.entries()) {
-    const solid = new ExtrudeGeometry(path.toShapes(), {
-      ...{ depth, bevelEnabled: false, curveSegments: 16, steps: 1 },
-    });
-    const { position } = solid.attributes as { position: BufferAttribute };
-    // First the fronts and then the sides of all pieces, so that they are drawn at once.
-    const places: number[] = [];
-    const geometry = new BufferGeometry();
-    for (const material of [0, 1]) {
-      const first = places.length / 3;
-      for (const { start, count, materialIndex } of solid.groups) {
-        for (let vertex = start; materialIndex === material && vertex < start + count; vertex++) {
-          places.push(position.getX(vertex), position.getY(vertex), depth - position.getZ(vertex));
-        }
+    const style = path.userData!["style"] as StrokeStyle & { fill: string; stroke?: string };
+    if (style.fill !== "none") {
+      const materials = [faceMaterial(style.fill, i), faceMaterial(PALETTE.tube.side, i)];
+      group.add(placed(new Mesh(solidOf(path.toShapes(), depth), materials), -LAYER * i));
+    } else if (style.stroke && style.stroke !== "none") {
+      const material = faceMaterial(style.stroke, i);
+      for (const line of path.subPaths) {
+        const stroke = SVGLoader.pointsToStroke(line.getPoints(32), style);
+        if (stroke) group.add(placed(new Mesh(stroke, material), -0.5));
       }
-      geometry.addGroup(first, places.length / 3 - first, material);
     }
-    solid.dispose();
-    geometry.setAttribute("position", new BufferAttribute(new Float32Array(places), 3));
-    const { fill } = path.userData!["style"] as { fill: string };
-    const materials = [faceMaterial(fill), faceMaterial(PALETTE.tube.side)];
-    for (const material of materials) {
-      Object.assign(material, { polygonOffset: true, polygonOffsetUnits: -40 * i, polygonOffsetFactor: -i });
-    }
-    const mesh = new Mesh(geometry, materials);
-    mesh.position.z = -LAYER * i;
-    mesh.frustumCulled = false;
-    group.add(mesh);
   }
   return group;
+}
+
+function placed(mesh: Mesh, z: number): Mesh {
+  mesh.position.z = z;
+  mesh.frustumCulled = false;
+  return mesh;
+}
+
+/** First the fronts and then the sides of all pieces, so that each kind is drawn at once. */
+function solidOf(shapes: Shape[], depth: number): BufferGeometry {
+  const solid = new ExtrudeGeometry(shapes, { depth, bevelEnabled: false, curveSegments: 16, steps: 1 });
+  const { position } = solid.attributes as { position: BufferAttribute };
+  const places: number[] = [];
+  const geometry = new BufferGeometry();
+  for (const material of [0, 1]) {
+    const first = places.length / 3;
+    for (const { start, count, materialIndex } of solid.groups) {
+      for (let vertex = start; materialIndex === material && vertex < start + count; vertex++) {
+        places.push(position.getX(vertex), position.getY(vertex), depth - position.getZ(vertex));
+      }
+    }
+    geometry.addGroup(first, places.length / 3 - first, material);
+  }
+  solid.dispose();
+  geometry.setAttribute("position", new BufferAttribute(new Float32Array(places), 3));
+  return geometry;
 }
 
 // ---- Ribbons
