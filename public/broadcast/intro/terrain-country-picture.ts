@@ -50,9 +50,11 @@ export function paintFields(surface: Surface, { parcels }: Country, near: PlaneB
   }
 }
 
-export function paintHedges(surface: Surface, { boundaries }: Country): void {
+export function paintHedges(surface: Surface, { boundaries }: Country, near: PlaneBounds): void {
   const hedges = new Path2D();
-  for (const { points, kind } of boundaries) if (kind === "hedge") addLine(hedges, points);
+  for (const { points, kind } of boundaries) {
+    if (kind === "hedge" && isWithin(points[0]!, near)) addLine(hedges, points);
+  }
   surface.lineWidth = 1.6;
   surface.strokeStyle = VENUE.hedge;
   surface.stroke(hedges);
@@ -70,7 +72,11 @@ export function paintWoods(
   surface.fillStyle = VENUE.shade;
   surface.fill(woods);
   surface.restore();
-  surface.fillStyle = surface.createPattern(canopy, "repeat")!;
+  const leaves = surface.createPattern(canopy, "repeat")!;
+  // Pixel for pixel it is painted much faster.
+  const { a: scale } = surface.getTransform();
+  leaves.setTransform(new DOMMatrix().scale(1 / scale));
+  surface.fillStyle = leaves;
   surface.fill(woods);
   for (const { outline, use, tone } of parcels) {
     if (use !== "wood") continue;

@@ -1,9 +1,9 @@
 // What stands on the venue's ground: buildings, grandstands with their people, and trees.
 
 import {
+  BufferAttribute,
   BufferGeometry,
   CustomBlending,
-  Float32BufferAttribute,
   Group,
   Mesh,
   NoColorSpace,
@@ -193,13 +193,21 @@ function addRoofUnits(bodies: Bodies, building: VenueBuilding): void {
 
 function standingTrees(trees: readonly TreePlace[], uniforms: SceneUniforms): Mesh {
   // Instances would be less to write, but without a graphics card each of them is a draw of its own.
+  const corners = [-1, 0, 1, 0, 1, 2, -1, 2];
+  const positions = new Float32Array(12 * trees.length);
+  const places = new Float32Array(16 * trees.length);
+  const triangles = new Uint32Array(6 * trees.length);
+  for (const [i, { x, y, radius, look }] of trees.entries()) {
+    for (let corner = 0; corner < 4; corner++) {
+      positions.set([corners[2 * corner]!, corners[2 * corner + 1]!], 12 * i + 3 * corner);
+      places.set([x, y, radius, look], 16 * i + 4 * corner);
+    }
+    triangles.set([4 * i, 4 * i + 1, 4 * i + 2, 4 * i, 4 * i + 2, 4 * i + 3], 6 * i);
+  }
   const geometry = new BufferGeometry();
-  const corners = [-1, 0, 0, 1, 0, 0, 1, 2, 0, -1, 2, 0];
-  const positions = trees.flatMap(() => corners);
-  const places = trees.flatMap(({ x, y, radius, look }) => [0, 1, 2, 3].flatMap(() => [x, y, radius, look]));
-  geometry.setAttribute("position", new Float32BufferAttribute(positions, 3));
-  geometry.setAttribute("tree", new Float32BufferAttribute(places, 4));
-  geometry.setIndex(trees.flatMap((_, i) => [0, 1, 2, 0, 2, 3].map((corner) => 4 * i + corner)));
+  geometry.setAttribute("position", new BufferAttribute(positions, 3));
+  geometry.setAttribute("tree", new BufferAttribute(places, 4));
+  geometry.setIndex(new BufferAttribute(triangles, 1));
   const crowns = textureOf(paintCrowns(64));
   crowns.colorSpace = NoColorSpace;
   const material = new ShaderMaterial({

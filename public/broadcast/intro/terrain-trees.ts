@@ -84,7 +84,7 @@ export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
 const COARSE = 4;
 const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
 /** Of the places within a wood, where trees stand up from its painted roof. */
-const RISING = 0.16;
+const RISING = 0.1;
 
 export interface Woodland {
   /** Nothing is built, paved, flooded or mown there. */
@@ -146,7 +146,7 @@ export function plantTrees(
   const plant = ([x, y]: PlanePoint) => {
     const isNear = isWithin([x, y], near);
     // Fewer and larger ones will do where nobody looks closely.
-    if (!isNear && draw() < 0.7) return;
+    if (!isNear && draw() < 0.78) return;
     const radius = (1.8 + 1.8 * draw()) * (isNear ? 1 : 1.5);
     trees[isNear ? "near" : "far"].push({ x, y, radius, look: Math.floor(draw() * CROWNS) });
   };

@@ -155,7 +155,7 @@ function paintVenue(
   const surface = planeSurface();
   paintFields(surface, country, NEAR);
   if (surroundings) paintSurroundings(surface, surroundings, { paving: VENUE.paving, pass: "land" });
-  paintHedges(surface, country);
+  paintHedges(surface, country, NEAR);
   paintGrass(surface, grounds, layout);
   const crowns = paintCrowns(24);
   paintWoods(surface, country, woods, paintCanopy(crowns));
