@@ -136,12 +136,12 @@ void main() {
   float drawn = 1.0 - smoothstep(draw - 0.01, draw + 0.01, ground.b);
   vec4 sector = sectorHere(ground.b);
   float near = ground.g * drawn;
-  float fresh = freshlyDrawn(min(ground.b, draw));
+  float lit = litRoad(min(ground.b, draw));
   vec3 colour = mix(vec3(1.0), sector.rgb, sector.a);
-  float light = max(0.5 * near * sector.a, 0.85 * fresh * smoothstep(0.0, 0.75, near));
+  float light = max(0.5 * near * sector.a, 0.7 * lit * smoothstep(0.0, 0.75, near));
   // Glass also passes the sun on, most of it along its foot.
   light = max(light, 0.3 * lift * ground.g);
-  float dark = mix(0.4 * near * (1.0 - sector.a) * (1.0 - fresh), 0.36 * ground.r * (1.0 - 0.6 * ground.g), lift);
+  float dark = mix(0.4 * near * (1.0 - sector.a) * (1.0 - lit), 0.36 * ground.r * (1.0 - 0.6 * ground.g), lift);
   float cover = light + dark;
   gl_FragColor = vec4(mix(vec3(0.05, 0.07, 0.1), colour, light / max(0.001, cover)), cover);
 }`;

@@ -60,12 +60,16 @@ vec4 sectorHere(float lap) {
   return vec4(sector == 0 ? ${FIRST} : sector == 1 ? ${SECOND} : ${THIRD}, filled);
 }`;
 
-/** The light that draws the lap runs ahead of it, and what it has drawn cools down behind it. */
+/**
+ * The light that draws the lap runs ahead of it, and what it has drawn cools down behind it. When the glass is gone, its light stays,
+ * and the circuit can be seen up to the horizon.
+ */
 export const drawingLight = `
-float freshlyDrawn(float lap) {
+float litRoad(float lap) {
   float behind = max(0.0, draw - lap);
   float cooling = 1.0 - smoothstep(2.7, 3.25, time);
-  return max(1.0 - smoothstep(0.0, 0.05, behind), 0.8 * exp(-behind * 9.0)) * cooling * step(lap, draw);
+  float fresh = max(1.0 - smoothstep(0.0, 0.05, behind), 0.8 * exp(-behind * 9.0)) * cooling * step(lap, draw);
+  return max(fresh, 0.9 * smoothstep(20.1, 20.6, time));
 }`;
 
 const RIBBON = `
@@ -104,7 +108,7 @@ vec3 road() {
   if (aero > 0.0 && isInZone()) colour = mix(colour, ${glslColour(PALETTE.zone)}, aero);
   float rim = smoothstep(0.66 - soft, 0.66 + soft, side);
   colour = mix(colour, vec3(0.95, 0.96, 0.97), rim);
-  return mix(colour, vec3(1.0), freshlyDrawn(vLap));
+  return mix(colour, vec3(1.0), litRoad(vLap));
 }
 
 vec3 glass() {
