@@ -253,11 +253,11 @@ function standTiles(
  * Pixels by which tiles make room for each other where corners follow closely. They are the same throughout, so that no tile moves
  * against the ground.
  */
-function tileAsides(turns: readonly PlanePoint[], camera: readonly CameraKey[]): PlanePoint[] {
+export function tileAsides(turns: readonly PlanePoint[], camera: readonly CameraKey[]): PlanePoint[] {
   const view = sampleCamera(camera, TILES_READ, []);
   const feet = turns.map(([x, y]) => projectPoint(view, x, y));
   const places = feet.map(([x, y]): PlanePoint => [x, y]);
-  for (let round = 0; round < 60; round++) {
+  for (let round = 0; round < 300; round++) {
     for (const [i, one] of places.entries()) {
       for (const other of places.slice(i + 1)) {
         const apart = [other[0] - one[0], other[1] - one[1]] as const;

@@ -21,7 +21,7 @@ const STRIP = { width: 1105, height: 91 };
 
 export function labelPicture({ width, height, color }: CircuitLabel, caption: string): Surface {
   const surface = fineSurface(width, height);
-  const look = { size: 27, family: "IntroBlack", color } as const;
+  const look = { size: 27, family: "IntroBlack", color, spacing: 2 } as const;
   fittedText(surface, caption, { x: 9, y: 31, width: width - 18, ...look });
   return surface;
 }
