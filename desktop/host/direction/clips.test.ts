@@ -189,3 +189,14 @@ test("whoever took part has a place and a role", () => {
   ]);
   expect(clip?.events[1]?.participants.map(({ role }) => role)).toEqual(["subject", "other"]);
 });
+
+test.each([
+  [1, 1, "lead"],
+  [19, 1, "classLead"],
+  [19, 2, "overtake"],
+])("a pass for place %i, and %i in its class, is called %s", (place, placeInClass, name) => {
+  const moment = pass(700, "2:2 1:3");
+  const [car, passed] = moment.cars;
+  const [clip] = cut([{ ...moment, cars: [{ ...car!, place, placeInClass }, passed!] }], "extended");
+  expect(clip?.label.code).toBe(`highlights.clip.${name}`);
+});

@@ -387,6 +387,8 @@ function labelOf({ type, cars: [car], incident }: KeyMoment): HostMessage {
       return { code: "highlights.clip.finish", params };
     case "OVERTAKE":
       if (car?.place === 1) return { code: "highlights.clip.lead", params };
+      // "P19" would hide why the clip is worth seeing.
+      if (car?.placeInClass === 1) return { code: "highlights.clip.classLead", params };
       return { code: "highlights.clip.overtake", params: { ...params, place: car?.place ?? "" } };
     case "INCIDENT":
       return { code: `highlights.clip.${incident}`, params };
