@@ -26,6 +26,11 @@ const SCAN_SPEEDS = [1, 2, 4, 8, 12, 16];
 const PLAYBACK_SPEEDS = [0.5, 1, 2, 4, 8];
 export const FILTER_TYPES: readonly string[] = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH"];
 
+/** The page is built before anything looks for its controls. */
+export function control<Found extends HTMLElement = HTMLElement>(id: string): Found {
+  return $<Found>(`#${id}`)!;
+}
+
 export function buildHighlightsPage(): void {
   const page = $("#pageHighlights");
   page?.replaceChildren(
@@ -45,9 +50,9 @@ export function buildHighlightsPage(): void {
     clipsCard(),
   );
   if (page) i18n.apply(page);
-  const toggle = $("#btnHighlightsTransitionConfig")!;
+  const toggle = control("btnHighlightsTransitionConfig");
   toggle.addEventListener("click", () => {
-    const block = $("#highlightsTransitionConfig")!;
+    const block = control("highlightsTransitionConfig");
     block.hidden = !block.hidden;
     toggle.setAttribute("aria-expanded", String(!block.hidden));
   });

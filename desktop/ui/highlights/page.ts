@@ -1,27 +1,20 @@
 // Keeps the Highlights page in step with the host and the player, and hands the operator's clicks to them.
 
 import type { ClipList, HighlightClip, HighlightMode } from "../../../contract/highlights";
-import { writeRunningDigits } from "../../../public/js/running-digits";
-import { panel, serverText } from "../configuration";
+import { panel } from "../configuration";
 import { element } from "../dom";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
-import { $ } from "../page";
 import { drawClipTable } from "./clip-table";
 import { createWorkerClock } from "./clock";
-import { ACTION_CONTROLS } from "./markup";
+import { ACTION_CONTROLS, control } from "./markup";
 import { accepted, createHighlightPlayer, hostText, type PlayerParts } from "./player";
 import { isFlashMode, listDrivers } from "./player-core";
-import {
-  createPlayerState,
-  forgetSequence,
-  lengthOf,
-  type PlayerPhase,
-  shownQueue,
-  takeClips,
-} from "./player-state";
+import { createPlayerState, forgetSequence, takeClips } from "./player-state";
+import { showNowPlaying, showPhase, showProgress, showTimeline } from "./player-view";
 import { createHighlightSync, type HostError } from "./replay-sync";
-import { clockText, countText, speedText, stateText } from "./texts";
+import { scanSpeed, showScanFeedback, showStatus } from "./status-view";
+import { speedText } from "./texts";
 import { createTransport } from "./transport";
 
 const STATUS_MS = 2000;
@@ -38,14 +31,14 @@ const parts: PlayerParts = {
   speed: () => Number(control<HTMLSelectElement>("hlSpeedSelect").value) || 1,
   announcesLaps: () => panel.config?.highlights?.enabled !== false,
   view: {
-    showPhase,
+    showPhase: () => showPhase(state),
     showBusy: drawControls,
     showClip(clip) {
       nowPlaying = clip;
-      showNowPlaying();
+      showNowPlaying(clip);
     },
-    showTimeline,
-    showProgress,
+    showTimeline: () => showTimeline(state),
+    showProgress: () => showProgress(state),
   },
 };
 const player = createHighlightPlayer(parts);
@@ -72,13 +65,12 @@ export function drawHighlightsTexts(): void {
   for (const list of ["hlScanSpeed", "hlSpeedSelect"]) {
     for (const option of control<HTMLSelectElement>(list).options) option.text = speedText(option.value);
   }
-  showCounts();
   fillDriverFilter();
   showTable();
-  showStatus();
-  showPhase();
-  showTimeline();
-  showNowPlaying();
+  showStatus(state, player.isBusy);
+  showPhase(state);
+  showTimeline(state);
+  showNowPlaying(nowPlaying);
 }
 
 // What the operator asks for
@@ -97,7 +89,7 @@ function bindReels(): void {
     state.scanRequestError = null;
     if (state.lastStatus) delete state.lastStatus.scanError;
     state.scanPreparing = true;
-    showScanFeedback();
+    showScanFeedback(state, player.isBusy);
     try {
       await player.stop();
       await accepted(api.highlightsScanReplay(scanSpeed()));
@@ -107,7 +99,7 @@ function bindReels(): void {
       throw error;
     } finally {
       state.scanPreparing = false;
-      showScanFeedback();
+      showScanFeedback(state, player.isBusy);
     }
     await readStatus();
   });
@@ -191,6 +183,12 @@ async function changeCamera(clip: HighlightClip, list: HTMLSelectElement): Promi
   }
 }
 
+/** Until the player says something itself. */
+function showState(text: typeof state.stateText): void {
+  state.stateText = text;
+  showPhase(state);
+}
+
 // What the host tells
 
 async function readStatus(): Promise<void> {
@@ -201,7 +199,7 @@ async function readStatus(): Promise<void> {
   state.scanning = status.status === "scanning";
   state.lastStatus = status;
   drawControls();
-  showStatus();
+  showStatus(state, player.isBusy);
   if (status.revision !== state.revision) await readClips();
   readCameraGroups();
 }
@@ -247,7 +245,7 @@ function showClips(clips: HighlightClip[]): void {
   takeClips(state, clips);
   fillDriverFilter();
   showTable();
-  showTimeline();
+  showTimeline(state);
   const hasClips = clips.length > 0;
   control("hlEmptyState").hidden = hasClips;
   control("hlPlayerCard").hidden = !hasClips;
@@ -276,61 +274,6 @@ function drawControls(): void {
   pressed = undefined;
 }
 
-function showStatus(): void {
-  showScanFeedback();
-  showCounts();
-  const status = state.lastStatus;
-  if (!status) return;
-  const isKnown = ["idle", "active", "scanning", "ready"].includes(status.status);
-  const shown = isKnown ? status.status : "idle";
-  control("hlStatusDot").className = `hl-status-dot ${shown}`;
-  control("hlStatusLabel").textContent = statusText();
-  control("hlDuration").textContent = clockText(status.totalSeconds);
-  const described = shown === "idle" && status.clipCount > 0 ? "ready" : shown;
-  control("hlSectionDesc").textContent = t(`highlights.desc.${described}`);
-  const canBuild = status.buildCount > 0 || state.scanning;
-  for (const id of ["hlBtnForceGenerate", "hlBtnGenerateMiniclip", "hlBtnGenerateDynamic"]) {
-    control(id).hidden = !canBuild;
-  }
-  control("hlBtnCancelScan").hidden = !state.scanning;
-}
-
-function statusText(): string {
-  const { status, clipCount, playable, reason, scanPhase } = state.lastStatus!;
-  if (clipCount > 0 && playable === false) return serverText(reason);
-  if (status !== "scanning")
-    return t(`highlights.status.${status}`, null, { fallbackKey: "highlights.status.idle" });
-  if (scanPhase?.startsWith("locating")) return t("highlights.scan.preparing");
-  return t("highlights.status.scanning", { speed: i18n.formatNumber(scanSpeed()) });
-}
-
-const scanSpeed = () => Math.floor(Number(control<HTMLSelectElement>("hlScanSpeed").value)) || 16;
-
-function showCounts(): void {
-  const { eventCount = 0, clipCount = 0 } = state.lastStatus ?? {};
-  control("hlEventCount").textContent = countText("highlights.count.events", eventCount);
-  control("hlClipCount").textContent = countText("highlights.count.clips", clipCount);
-}
-
-const SCAN_TEXTS: Record<string, string> = {
-  "locating-end": "highlights.scan.locatingEnd",
-  "locating-start": "highlights.scan.locatingStart",
-};
-
-function showScanFeedback(): void {
-  const line = control("hlScanFeedback");
-  const reason = state.lastStatus?.scanError ?? state.scanRequestError;
-  line.classList.toggle("error", Boolean(reason));
-  const text = reason
-    ? t("highlights.scan.failed", { reason: serverText(reason) })
-    : state.scanning
-      ? t(SCAN_TEXTS[state.lastStatus?.scanPhase ?? ""] ?? "highlights.scan.scanning")
-      : state.scanPreparing && t("highlights.scan.preparing");
-  if (text) line.textContent = text;
-  // During another action the last word stays.
-  if (text || !player.isBusy) line.hidden = !text;
-}
-
 function fillDriverFilter(): void {
   const list = control<HTMLSelectElement>("hlDriverFilter");
   const drivers = listDrivers(state.clips, { locale: i18n.locale(), translate: t });
@@ -342,72 +285,6 @@ function fillDriverFilter(): void {
   list.value = state.pilotFilter;
 }
 
-const PHASE_TEXTS: Record<PlayerPhase, string> = {
-  idle: "highlights.player.idle",
-  loading: "highlights.player.loading",
-  playing: "highlights.player.playing",
-  paused: "highlights.player.paused",
-  ended: "highlights.player.ended",
-  error: "highlights.playerFailed",
-};
-
-function showPhase(): void {
-  const line = control("hlPlayerState");
-  line.textContent = stateText(state.stateText) || t(PHASE_TEXTS[state.phase]);
-  line.classList.toggle("error", state.phase === "error");
-  control("hlPlayIcon").hidden = state.phase === "playing";
-  control("hlPauseIcon").hidden = state.phase !== "playing";
-}
-
-function showState(text: typeof state.stateText): void {
-  state.stateText = text;
-  showPhase();
-}
-
-function showNowPlaying(): void {
-  if (!nowPlaying) return;
-  control("hlPlayerClipLabel").textContent = serverText(nowPlaying.label) || "--";
-  control("hlPlayerCamLabel").textContent = nowPlaying.cameraGroup || "--";
-}
-
-function showTimeline(): void {
-  const timeline = control("hlTimeline");
-  const queue = shownQueue(state);
-  const total = lengthOf(queue);
-  let before = 0;
-  const markers = queue.map((clip) => {
-    const marker = element("i", {
-      className: `hl-timeline-marker type-${clip.type}`,
-      title: serverText(clip.label),
-    });
-    marker.style.left = `${(before / total) * 100}%`;
-    marker.style.width = `${Math.max(0.5, (clip.duration / total) * 100)}%`;
-    before += clip.duration;
-    return marker;
-  });
-  timeline.replaceChildren(...markers, control("hlTimelineProgress"));
-  control("hlTimeTotal").textContent = clockText(total);
-  if (queue.length === 0) showPosition(0, 0);
-}
-
-function showProgress(): void {
-  const queue = shownQueue(state);
-  if (queue.length === 0) return;
-  const current = queue[state.currentIdx];
-  const elapsed = current ? Math.min(state.clipElapsed, current.duration) : 0;
-  showPosition(lengthOf(queue.slice(0, Math.max(0, state.currentIdx))) + elapsed, lengthOf(queue));
-}
-
-function showPosition(seconds: number, total: number): void {
-  control("hlTimelineProgress").style.width = `${total > 0 ? Math.min(100, (seconds / total) * 100) : 0}%`;
-  writeRunningDigits(control("hlTimeElapsed"), clockText(seconds));
-}
-
 function onClick(id: string, action: () => unknown): void {
   control(id).addEventListener("click", () => player.run(action));
-}
-
-/** The page is built before anything of this runs. */
-function control<Found extends HTMLElement = HTMLElement>(id: string): Found {
-  return $<Found>(`#${id}`)!;
 }

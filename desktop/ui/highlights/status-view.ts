@@ -1,0 +1,63 @@
+// What the host has captured, and how its scan of a replay gets on.
+
+import type { HighlightsStatus } from "../../../contract/highlights";
+import { serverText } from "../configuration";
+import { i18n, t } from "../i18n";
+import { control } from "./markup";
+import type { PlayerState } from "./player-state";
+import { clockText, countText } from "./texts";
+
+export function showStatus(state: PlayerState, isBusy: boolean): void {
+  showScanFeedback(state, isBusy);
+  showCounts(state);
+  const status = state.lastStatus;
+  if (!status) return;
+  const isKnown = ["idle", "active", "scanning", "ready"].includes(status.status);
+  const shown = isKnown ? status.status : "idle";
+  control("hlStatusDot").className = `hl-status-dot ${shown}`;
+  control("hlStatusLabel").textContent = statusText(status);
+  control("hlDuration").textContent = clockText(status.totalSeconds);
+  const described = shown === "idle" && status.clipCount > 0 ? "ready" : shown;
+  control("hlSectionDesc").textContent = t(`highlights.desc.${described}`);
+  const canBuild = status.buildCount > 0 || state.scanning;
+  for (const id of ["hlBtnForceGenerate", "hlBtnGenerateMiniclip", "hlBtnGenerateDynamic"]) {
+    control(id).hidden = !canBuild;
+  }
+  control("hlBtnCancelScan").hidden = !state.scanning;
+}
+
+function statusText({ status, clipCount, playable, reason, scanPhase }: HighlightsStatus): string {
+  if (clipCount > 0 && playable === false) return serverText(reason);
+  if (status !== "scanning")
+    return t(`highlights.status.${status}`, null, { fallbackKey: "highlights.status.idle" });
+  if (scanPhase?.startsWith("locating")) return t("highlights.scan.preparing");
+  return t("highlights.status.scanning", { speed: i18n.formatNumber(scanSpeed()) });
+}
+
+export const scanSpeed = () => Math.floor(Number(control<HTMLSelectElement>("hlScanSpeed").value)) || 16;
+
+function showCounts(state: PlayerState): void {
+  const { eventCount = 0, clipCount = 0 } = state.lastStatus ?? {};
+  control("hlEventCount").textContent = countText("highlights.count.events", eventCount);
+  control("hlClipCount").textContent = countText("highlights.count.clips", clipCount);
+}
+
+const SCAN_TEXTS: Record<string, string> = {
+  "locating-end": "highlights.scan.locatingEnd",
+  "locating-start": "highlights.scan.locatingStart",
+};
+
+/** `isBusy`: an action of the player runs. */
+export function showScanFeedback(state: PlayerState, isBusy: boolean): void {
+  const line = control("hlScanFeedback");
+  const reason = state.lastStatus?.scanError ?? state.scanRequestError;
+  line.classList.toggle("error", Boolean(reason));
+  const text = reason
+    ? t("highlights.scan.failed", { reason: serverText(reason) })
+    : state.scanning
+      ? t(SCAN_TEXTS[state.lastStatus?.scanPhase ?? ""] ?? "highlights.scan.scanning")
+      : state.scanPreparing && t("highlights.scan.preparing");
+  if (text) line.textContent = text;
+  // During another action the last word stays.
+  if (text || !isBusy) line.hidden = !text;
+}
