@@ -6,8 +6,14 @@ import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { build } from "esbuild";
 import { WebSocket } from "ws";
-import { BRIDGE_PATH, type BridgeRequest } from "../contract/bridge";
-import { FEED_PATH } from "../contract/feed";
+import {
+  BRIDGE_PATH,
+  type BridgeOperations,
+  type BridgeRequest,
+  type OperationName,
+} from "../contract/bridge";
+import { FEED_PATH, type HighlightSnapshot } from "../contract/feed";
+import type { HighlightClip } from "../contract/highlights";
 import type { LivePositions } from "../contract/positions";
 import { readSessionText } from "../desktop/host/simulator/session-text";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
@@ -64,6 +70,8 @@ async function testSimulator(): Promise<void> {
   );
   await until("the simulator obeys", () => output("operator-standin").includes("all commands obeyed"));
 
+  await playClip(panel, feed);
+
   rmSync(running);
   await until("the host sees the simulator go", () => !isConnected());
   await until("its cars are gone too", () => feed.positions?.positions.length === 0);
@@ -87,6 +95,48 @@ async function testSimulator(): Promise<void> {
   assert.equal(ports()[0], ports()[1]);
 }
 
+/** A highlight of what the host has seen so far, played in the simulator as the control panel does it. */
+async function playClip(panel: Panel, feed: ReturnType<typeof openFeed>): Promise<void> {
+  const call = async <Name extends OperationName>(operation: Name, ...given: unknown[]) => {
+    const id = Object.keys(panel.answers).length + 1;
+    panel.send({ id, operation, arguments: given });
+    while (!(id in panel.answers)) await new Promise((resolve) => setTimeout(resolve, 10));
+    return panel.answers[id] as ReturnType<BridgeOperations[Name]>;
+  };
+  const state = async () => {
+    const replay = await call("replayState");
+    assert(replay.ok);
+    return replay;
+  };
+  let clip: HighlightClip | undefined;
+  while (!clip) {
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    await call("highlightsGenerate", "dynamic");
+    const list = await call("highlightsGetClips");
+    clip = list.ok ? list.clips[0] : undefined;
+  }
+  const { id, sessionNum, carNum, cameraGroup, cameraGroupNum, duration, participants } = clip;
+  const start = clip.sessionTime + clip.startOffset;
+
+  assert.deepEqual(await call("highlightsValidatePlayback", id), { ok: true });
+  await call("replayPause");
+  await call("replayGoto", sessionNum, start * 1000, null);
+  await call("replayCamera", carNum, cameraGroupNum, cameraGroup);
+  while (Math.abs((await state()).sessionTime - start) > 0.35 || (await state()).speed !== 0);
+  await call("hlPlaybackStart", sessionNum, start, duration, 1, true, id, { previous: null, next: null });
+  await call("hlPlaybackResume");
+  await call("replaySpeed", 1);
+  await until("the graphics follow the clip", () => {
+    const { SessionTime = 0, CamCarIdx } = feed.replayed ?? {};
+    return SessionTime > start + 1 && CamCarIdx === participants[0]!.carIdx;
+  });
+  assert.deepEqual(await call("hlReturnLive"), { ok: true });
+  assert.equal((await state()).playing, false);
+  await call("hlPlaybackStop");
+  await until("the live race is back", () => (feed.positions?.meta.sessionTime ?? 0) > start + duration);
+  console.log(`Played ${id}.`);
+}
+
 /** The same frames, straight from the simulated weekend, make the same order. */
 function compareOrder(times: readonly number[], received: LivePositions): void {
   const timing = createTiming();
@@ -102,7 +152,11 @@ function compareOrder(times: readonly number[], received: LivePositions): void {
 
 function openFeed(address: string, origin: string) {
   const socket = new WebSocket(address, { origin });
-  const feed = { times: [] as number[], positions: undefined as LivePositions | undefined };
+  const feed = {
+    times: [] as number[],
+    positions: undefined as LivePositions | undefined,
+    replayed: undefined as HighlightSnapshot | undefined,
+  };
   socket.on("open", () =>
     socket.send(JSON.stringify({ event: "ClientReady", data: { client: "trackmap" } })),
   );
@@ -111,9 +165,12 @@ function openFeed(address: string, origin: string) {
     if (event === "Ping") socket.send(JSON.stringify({ event: "Pong", data: { client: "trackmap" } }));
     if (event === "Telemetry" && data.SessionTime !== undefined) feed.times.push(data.SessionTime);
     if (event === "LivePositions") feed.positions = data;
+    if (event === "HighlightSnapshot") feed.replayed = data;
   });
   return feed;
 }
+
+type Panel = Awaited<ReturnType<typeof openPanel>>;
 
 /** A control panel, as far as the host sees it. */
 async function openPanel(address: string, origin: string) {
