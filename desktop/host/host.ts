@@ -7,13 +7,7 @@ import type { Telemetry } from "../../contract/telemetry";
 import { changeSection } from "./configuration/changes";
 import { openConfigurationStore } from "./configuration/store";
 import { type ControlRoomOptions, openControlRoom } from "./control-room";
-import { cameraGroupsOf } from "./direction/camera-groups";
-import { createClipPlayer } from "./direction/clip-player";
-import { createReplayDesk } from "./direction/desk";
-import { createHighlights } from "./direction/highlights";
-import { createReel } from "./direction/reel";
-import { createScan } from "./direction/scan";
-import { createStingerRoom } from "./direction/stinger-room";
+import { createDirection } from "./direction/direction";
 import { createKeyMoments } from "./events/moments";
 import { newsRules } from "./events/news";
 import { createNewsroom } from "./events/newsroom";
@@ -61,19 +55,14 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const raceLog = createRaceLog();
   const moments = createKeyMoments();
   const replay = createReplay((...moment) => newsroom.replayed(...moment));
-  const desk = createReplayDesk({ simulator, session: () => session.record });
-  const highlights = createHighlights({
+  const direction = createDirection({
+    feed,
+    simulator,
+    dataFolder: options.dataFolder,
     moments,
+    replay,
     config: () => store.config,
-    cameraGroups: () => cameraGroupsOf(session.record),
-    isConnected: () => simulator.connected,
-  });
-  const scan = createScan({
-    desk,
     session: () => session.record,
-    record: replay.fill,
-    onFound: highlights.takeScan,
-    onChange: () => feed.refresh("OverlaysHiddenState"),
   });
   const schedule = createSchedule(feed, () => ({
     config: store.config,
@@ -93,27 +82,13 @@ export async function startHost(options: HostOptions): Promise<Host> {
     viewOf: (region) => ({ live: orderOf(classOf(region)), carClassId: classOf(region) }),
   });
 
-  const stingers = createStingerRoom({
-    feed,
-    dataFolder: options.dataFolder,
-    config: () => store.config,
-    session: () => session.record,
-  });
-  const reel = createReel(feed, () => store.config);
-  const player = createClipPlayer({
-    desk,
-    stingers,
-    reel,
-    clips: highlights,
-    session: () => session.record,
-  });
   const replayFeed = createReplayFeed({
     feed,
     schedule,
     replay,
     classOf,
     isSavedReplay: () => isSavedReplay(session.record),
-    clipAt: player.view,
+    clipAt: direction.player.view,
   });
 
   const raceKeeper = simulator.sessionSoFar
@@ -137,14 +112,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
   });
 
   // What a page hears when it opens.
-  feed.keep("OverlaysHiddenState", () => ({ on: scan.isRunning }));
   feed.keep("RegionConfig", ({ target }) => regionConfig(store.config, target));
   for (const kind of SETTINGS_KINDS) {
     feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
   }
   createIntroDesk({ feed, schedule, config: () => store.config, log });
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
-  feed.keep("TowerPreviewState", () => ({ collapsed: player.isTowerCollapsed }));
   feed.keep("SessionInfo", () => session.record);
   // Pages in the middle of a highlight clip would take it for theirs.
   feed.keep("LivePositions", ({ carClassId }) =>
@@ -165,7 +138,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     store,
     feed,
     regions: { showNow: schedule.showNow, playback: schedule.playback, setPlayback: replayFeed.setPlayback },
-    direction: { desk, player, reel, highlights, scan },
+    direction,
     session: () => session.record,
     isConnected: () => simulator.connected,
     isSimulated: simulator.seasonBefore !== undefined,
@@ -191,10 +164,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   function takeFrame(frame: SimulatorFrame): void | Promise<void> {
     const { telemetry } = frame;
-    const turn = session.take(frame, desk.owner === "player" || desk.owner === "scan");
-    desk.follow(telemetry);
-    highlights.follow(telemetry);
-    scan.follow(telemetry);
+    const turn = session.take(frame, direction.worksTape);
+    direction.follow(telemetry);
     // The race on air goes on from where it was once the simulator is back at the live moment.
     if (turn === "replayed") return replayFeed.follow(telemetry);
     if (turn !== "same") {
@@ -239,9 +210,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   function takeConnection(isConnected: boolean): void {
     if (!isConnected) {
-      scan.lose();
-      desk.close();
-      void player.abandon();
+      direction.lose();
       replayFeed.end();
       // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
       timing.pause();
@@ -286,9 +255,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     panelAddress: controlRoom.panelAddress,
     async stop() {
       simulator.stop();
-      scan.lose();
-      desk.close();
-      stingers.stop();
+      direction.stop();
       schedule.stop();
       feed.stop();
       await controlRoom.close();

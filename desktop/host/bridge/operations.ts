@@ -19,11 +19,7 @@ import {
 } from "../configuration/changes";
 import { exportedSettings, importedSettings } from "../configuration/settings-file";
 import { cameraGroupsOf } from "../direction/camera-groups";
-import type { ClipPlayer } from "../direction/clip-player";
-import type { ReplayDesk } from "../direction/desk";
-import type { Highlights } from "../direction/highlights";
-import type { Reel } from "../direction/reel";
-import type { Scan } from "../direction/scan";
+import type { Direction } from "../direction/direction";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import type { Sounds } from "../server/sounds";
@@ -48,21 +44,12 @@ export interface RegionActions {
   playback(): HostAnswer<PlaybackModes>;
 }
 
-/** What works the simulator's replay and cameras. */
-export interface DirectionParts {
-  desk: ReplayDesk;
-  player: ClipPlayer;
-  reel: Reel;
-  highlights: Highlights;
-  scan: Scan;
-}
-
 export interface OperationParts extends MirrorOperationParts {
   feed: Feed;
   sounds: Sounds;
   tracks: Tracks;
   regions: RegionActions;
-  direction: DirectionParts;
+  direction: Direction;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;

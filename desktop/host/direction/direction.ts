@@ -1,0 +1,91 @@
+// Whoever works the simulator's replay and cameras: the highlight reel with its player, and the scan of a recording. They share
+// one desk.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Telemetry } from "../../../contract/telemetry";
+import type { KeyMoments } from "../events/moments";
+import type { Feed } from "../feed/feed";
+import type { Replay } from "../replay/replay";
+import type { Simulator } from "../simulator/simulator";
+import { cameraGroupsOf } from "./camera-groups";
+import { type ClipPlayer, createClipPlayer } from "./clip-player";
+import { createReplayDesk, type ReplayDesk } from "./desk";
+import { createHighlights, type Highlights } from "./highlights";
+import { createReel, type Reel } from "./reel";
+import { createScan, type Scan } from "./scan";
+import { createStingerRoom } from "./stinger-room";
+
+export interface Direction {
+  desk: ReplayDesk;
+  highlights: Highlights;
+  scan: Scan;
+  player: ClipPlayer;
+  reel: Reel;
+  /** The tape does not run by itself: what it shows is theirs. */
+  readonly worksTape: boolean;
+  /** For every frame, of the live race and of its replay. */
+  follow(telemetry: Telemetry): void;
+  /** The simulator has gone. */
+  lose(): void;
+  stop(): void;
+}
+
+export interface DirectionParts {
+  feed: Feed;
+  simulator: Simulator;
+  dataFolder: string;
+  moments: KeyMoments;
+  replay: Replay;
+  config(): Configuration;
+  session(): SessionInfoRecord;
+}
+
+export function createDirection(parts: DirectionParts): Direction {
+  const { feed, simulator, dataFolder, moments, replay, config, session } = parts;
+  const desk = createReplayDesk({ simulator, session });
+  const highlights = createHighlights({
+    moments,
+    config,
+    cameraGroups: () => cameraGroupsOf(session()),
+    isConnected: () => simulator.connected,
+  });
+  const scan = createScan({
+    desk,
+    session,
+    record: replay.fill,
+    onFound: highlights.takeScan,
+    onChange: () => feed.refresh("OverlaysHiddenState"),
+  });
+  const stingers = createStingerRoom({ feed, dataFolder, config, session });
+  const reel = createReel(feed, config);
+  const player = createClipPlayer({ desk, stingers, reel, clips: highlights, session });
+
+  feed.keep("OverlaysHiddenState", () => ({ on: scan.isRunning }));
+  feed.keep("TowerPreviewState", () => ({ collapsed: player.isTowerCollapsed }));
+
+  function lose(): void {
+    scan.lose();
+    desk.close();
+  }
+
+  return {
+    ...{ desk, highlights, scan, player, reel },
+    get worksTape() {
+      return desk.owner === "player" || desk.owner === "scan";
+    },
+    follow(telemetry) {
+      desk.follow(telemetry);
+      highlights.follow(telemetry);
+      scan.follow(telemetry);
+    },
+    lose() {
+      lose();
+      void player.abandon();
+    },
+    stop() {
+      lose();
+      stingers.stop();
+    },
+  };
+}
