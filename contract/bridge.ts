@@ -1,6 +1,7 @@
 // The host's named operations, as the control panel calls them through `api`, and the notices that the host sends.
 
 import type { ConfigSections, Configuration, Outputs, RegionLayout, RegionSettings } from "./configuration";
+import type { AutoDirectorState, DirectorRequest, DirectorSnapshot } from "./director";
 import type { MirrorKind, TowerMode } from "./feed";
 import type { ClipList, HighlightMode, HighlightsStatus } from "./highlights";
 import type { Region } from "./regions";
@@ -204,10 +205,11 @@ export interface BridgeOperations {
   replayPause(): HostAnswer;
   replaySpeed(speed: number): HostAnswer;
   replayCamera(car: string | number, group?: number | null, groupName?: string): HostAnswer<ChosenShot>;
-  directorConsole(): HostAnswer;
-  directorCommand(request: unknown): HostAnswer;
-  directorAuto(request: { enabled: boolean; playback: boolean }): HostAnswer;
-  directorTrack(trackId: number): HostAnswer;
+  directorConsole(): HostAnswer<DirectorSnapshot>;
+  directorCommand(request: DirectorRequest): HostAnswer;
+  directorAuto(request: { enabled: boolean; playback: boolean }): HostAnswer<{ auto: AutoDirectorState }>;
+  /** The record that `/api/trackmap/` serves. */
+  directorTrack(trackId: number): HostAnswer<{ track: unknown }>;
   setDirectorPlayback(on: boolean): HostAnswer;
   setDirectorCameraMix(mix: Record<string, number>): HostAnswer;
   highlightsStatus(): HostAnswer<HighlightsStatus>;
