@@ -266,12 +266,11 @@ void main() {
   // A bright meridian crosses the globe of lines and leaves the Earth behind it.
   float side = atan(n.x, n.z) / 1.75;
   float solid = sweep >= 1.0 ? 1.0 : sweep <= -1.0 ? 0.0 : smoothstep(0.004, -0.004, side - sweep);
-  float glow = 0.0;
+  vec3 globe = vec3(0.0);
   if (sweep > -1.0 && sweep < 1.0) {
-    glow = exp(-abs(side - sweep) * 46.0) + 0.20 * exp(-max(sweep - side, 0.0) * 9.0) * solid;
+    globe = exp(-abs(side - sweep) * 46.0) * vec3(1.12, 1.38, 1.5);
+    globe += exp(-max(sweep - side, 0.0) * 9.0) * solid * vec3(0.05, 0.17, 0.36);
   }
-
-  vec3 globe = glow * vec3(0.75, 0.92, 1.0) * 1.5;
   if (inside > 0.0) {
     if (solid > 0.0) globe += solid * earthColour(n, g, -ray, uv, dx, dy);
     if (solid < 1.0) globe += (1.0 - solid) * linesColour(n, ray, uv, dx, dy, mapPlace(back), colour);

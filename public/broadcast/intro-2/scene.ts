@@ -144,13 +144,14 @@ export async function createIntroScene(
   }
 
   function resize(): void {
+    // Whoever shares the drawing surface keeps it in size, and draws again.
+    if (shared) return;
     const [width, height] = [canvas.clientWidth, canvas.clientHeight].map((side) =>
       Math.max(1, Math.round(side)),
     );
     if (width === size.width && height === size.height) return;
     size = { width: width!, height: height! };
-    // The film's own parts share a drawing surface that is kept in size for all of them.
-    if (!shared) renderer.setSize(size.width, size.height, false);
+    renderer.setSize(size.width, size.height, false);
     renderAt(time);
   }
 

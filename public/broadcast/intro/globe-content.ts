@@ -24,8 +24,9 @@ const PANELS = [
   [360, 285],
   [430, 255],
 ] as const;
-/** Boards come near to the viewer. */
+/** Boards come near to the viewer, but not every graphics card takes the picture of one with sixty names. */
 const PANEL_DETAIL = 3;
+const TALLEST_PICTURE = 4096;
 const SAME_PLACE = 0.0001;
 
 export function calendarRegion(latitude: number, longitude: number): 0 | 1 | 2 | 3 {
@@ -107,8 +108,9 @@ function paintPanel(places: readonly Place[], [width, height]: readonly [number,
   const step = Math.min(66, Math.max(46, (height - 28) / Math.max(1, places.length)));
   // A board ends below its last name, or one with a single venue would stand there nearly empty.
   const needed = places.length > 0 ? Math.round(36 + (places.length - 1) * step + 29.4) : height;
-  const surface = canvas(width * PANEL_DETAIL, needed * PANEL_DETAIL);
-  surface.scale(PANEL_DETAIL, PANEL_DETAIL);
+  const detail = Math.min(PANEL_DETAIL, TALLEST_PICTURE / needed);
+  const surface = canvas(width * detail, needed * detail);
+  surface.scale(detail, detail);
   const room = width - 44;
   for (const [i, [label, , , selected]] of places.entries()) {
     const top = 18 + i * step;
