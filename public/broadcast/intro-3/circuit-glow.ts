@@ -1,11 +1,11 @@
 // What the circuit does to the ground around it: the light that its colours throw on the grass, and the shadow of its glass. Without
 // them it would lie on the venue like a sticker.
 
-import { CanvasTexture, LinearFilter, type Mesh, Vector2, Vector4 } from "three";
+import { DataTexture, LinearFilter, type Mesh, Vector2, Vector4 } from "three";
+import { mix, smoothstep } from "../../js/scene/numbers";
 import type { CircuitData } from "../intro/circuit-content";
 import type { IntroTrack } from "../intro/model";
 import type { PlaneBounds, PlanePoint } from "../intro/track-layout";
-import { canvas, type Surface } from "../intro/typography";
 import { planeProjection, WALL_HEIGHT } from "./geometry";
 import { makeQuad, overlay } from "./plaques";
 import { drawingLight, sectorColour } from "./ribbon";
@@ -13,7 +13,7 @@ import type { SceneUniforms } from "./scene-uniforms";
 
 /** Around the circuit, in units of the plane. */
 const MARGIN = 90;
-const WIDTH = 1280;
+const WIDTH = 960;
 /** How far a shadow falls for each unit of height: the venue's painted shadows do the same. */
 const SUN = [0.76, 0.65] as const;
 const GLOW_REACH = 30;
@@ -25,8 +25,7 @@ export function createGlow(
 ): Mesh {
   const [left, top, right, bottom] = boundsOf(points);
   const bounds = new Vector4(left, top, right - left, bottom - top);
-  const map = new CanvasTexture(paintGround(points, arc, [left, top, right, bottom]));
-  Object.assign(map, { minFilter: LinearFilter, generateMipmaps: false });
+  const map = paintGround({ points, arc }, [left, top, right, bottom]);
   const own = {
     map: { value: map },
     bounds: { value: bounds },
@@ -46,71 +45,65 @@ function boundsOf(points: readonly PlanePoint[]): PlaneBounds {
   ];
 }
 
-/** Red: the wall's shadow. Green: how near the road is. Blue: which part of the lap this place belongs to. */
+/**
+ * Red: the wall's shadow. Green: how near the road is. Blue and the rest: which moment of the lap this place belongs to, in two
+ * digits, since a sector's light has to end where the sector does. Worked out rather than painted: reading a painting back takes
+ * far longer.
+ */
 function paintGround(
-  points: readonly PlanePoint[],
-  arc: readonly number[],
+  { points, arc }: Pick<CircuitData, "points" | "arc">,
   [left, top, right, bottom]: PlaneBounds,
-): HTMLCanvasElement {
+): DataTexture {
   const scale = WIDTH / (right - left);
   const height = Math.round((bottom - top) * scale);
-  const layer = () => {
-    const surface = canvas(WIDTH, height);
-    Object.assign(surface, { lineJoin: "round", lineCap: "round" });
-    surface.setTransform(scale, 0, 0, scale, -left * scale, -top * scale);
-    return surface;
-  };
-  const next = (i: number) => points[(i + 1) % points.length]!;
-
-  const shadow = layer();
-  shadow.fillStyle = "#f00";
-  const [fallX, fallY] = SUN.map((each) => each * WALL_HEIGHT) as [number, number];
-  for (const [i, [x, y]] of points.entries()) {
-    const [nextX, nextY] = next(i);
-    shadow.beginPath();
-    shadow.moveTo(x, y);
-    shadow.lineTo(nextX, nextY);
-    shadow.lineTo(nextX + fallX, nextY + fallY);
-    shadow.lineTo(x + fallX, y + fallY);
-    shadow.closePath();
-    shadow.fill();
-    // Along the sun's own direction a piece has no area.
-    line(shadow, [x, y], [x + fallX, y + fallY], 3, "#f00");
-  }
-
-  const near = layer();
-  const lap = layer();
-  for (const [i, point] of points.entries()) {
-    line(near, point, next(i), GLOW_REACH, "#0f0");
-    line(lap, point, next(i), 4 * GLOW_REACH, `rgb(0, 0, ${Math.round(arc[i]! * 255)})`);
-  }
-  // Once more, since round ends reach back over the piece before, and where roads lie side by side each keeps the ground beside it.
-  lap.lineCap = "butt";
-  for (const reach of [4, 1.4]) {
-    for (const [i, point] of points.entries()) {
-      line(lap, point, next(i), reach * GLOW_REACH, `rgb(0, 0, ${Math.round(arc[i]! * 255)})`);
+  const ground = new Uint8Array(WIDTH * height * 4);
+  const shadow = new Float32Array(WIDTH * height);
+  const reach = GLOW_REACH * scale;
+  /** Squares of pixels. */
+  const nearest = new Float32Array(WIDTH * height).fill(reach ** 2);
+  const fall = WALL_HEIGHT * scale;
+  for (const [i, [fromX, fromY]] of points.entries()) {
+    const [toX, toY] = points[(i + 1) % points.length]!;
+    const steps = Math.ceil((Math.hypot(toX - fromX, toY - fromY) * scale) / 2);
+    for (let step = 0; step < steps; step++) {
+      const share = step / steps;
+      const lap = Math.round(mix(arc[i]!, arc[i + 1] ?? 1, share) * 65_535);
+      const x = (mix(fromX, toX, share) - left) * scale;
+      const y = (mix(fromY, toY, share) - top) * scale;
+      for (let row = Math.ceil(y - reach); row < y + reach; row++) {
+        for (let column = Math.ceil(x - reach); column < x + reach; column++) {
+          const cell = row * WIDTH + column;
+          const square = (column - x) ** 2 + (row - y) ** 2;
+          if (square >= nearest[cell]!) continue;
+          nearest[cell] = square;
+          ground[4 * cell + 2] = lap >> 8;
+          ground[4 * cell + 3] = lap & 255;
+        }
+      }
+      for (let down = 0; down < fall; down++) {
+        const cell = Math.round(y + SUN[1] * down) * WIDTH + Math.round(x + SUN[0] * down);
+        // Two pixels in each direction, or the steps along the road would show.
+        for (const beside of [0, 1, WIDTH, WIDTH + 1]) shadow[cell + beside] = 255;
+      }
     }
   }
-
-  const ground = canvas(WIDTH, height);
-  ground.fillStyle = "#000";
-  ground.fillRect(0, 0, WIDTH, height);
-  ground.globalCompositeOperation = "lighter";
-  ground.drawImage(lap.canvas, 0, 0);
-  ground.filter = `blur(${(2.5 * scale).toFixed(1)}px)`;
-  ground.drawImage(shadow.canvas, 0, 0);
-  ground.filter = `blur(${(9 * scale).toFixed(1)}px)`;
-  ground.drawImage(near.canvas, 0, 0);
-  return ground.canvas;
+  const soft = blurred(blurred(shadow, 1), WIDTH);
+  for (const [cell, square] of nearest.entries()) {
+    ground[4 * cell] = soft[cell]!;
+    if (square < reach ** 2) ground[4 * cell + 1] = 255 * smoothstep(reach, 4 * scale, Math.sqrt(square));
+  }
+  const texture = new DataTexture(ground, WIDTH, height);
+  return Object.assign(texture, { minFilter: LinearFilter, magFilter: LinearFilter, needsUpdate: true });
 }
 
-function line(surface: Surface, from: PlanePoint, to: PlanePoint, width: number, colour: string): void {
-  surface.beginPath();
-  surface.moveTo(...from);
-  surface.lineTo(...to);
-  surface.lineWidth = width;
-  surface.strokeStyle = colour;
-  surface.stroke();
+/** Along one axis: `next` is how far its neighbour lies away in the list. */
+function blurred(values: Float32Array, next: number): Float32Array {
+  const reach = 3;
+  return values.map((_, i) => {
+    let sum = 0;
+    for (let step = -reach; step <= reach; step++) sum += values[i + step * next] ?? 0;
+    return sum / (2 * reach + 1);
+  });
 }
 
 const VERTEX = `
@@ -132,16 +125,20 @@ varying vec2 vUv;
 ${sectorColour}
 ${drawingLight}
 void main() {
-  vec3 ground = texture2D(map, vec2(vUv.x, 1.0 - vUv.y)).rgb;
-  float drawn = 1.0 - smoothstep(draw - 0.01, draw + 0.01, ground.b);
-  vec4 sector = sectorHere(ground.b);
+  vec2 ground = texture2D(map, vUv).rg;
+  // Between two moments of the lap there is no third one.
+  vec2 digits = texelFetch(map, ivec2(vUv * vec2(textureSize(map, 0))), 0).ba;
+  float lap = (digits.x * 65280.0 + digits.y * 255.0) / 65535.0;
+  float drawn = 1.0 - smoothstep(draw - 0.01, draw + 0.01, lap);
+  vec4 sector = sectorHere(lap);
   float near = ground.g * drawn;
-  float lit = litRoad(min(ground.b, draw));
+  float lit = litRoad(min(lap, draw));
   vec3 colour = mix(vec3(1.0), sector.rgb, sector.a);
-  float light = max(0.5 * near * sector.a, 0.7 * lit * smoothstep(0.0, 0.75, near));
+  float light = max(0.5 * near * sector.a, (time < 20.0 ? 0.7 : 0.4) * lit * smoothstep(0.0, 0.75, near));
   // Glass also passes the sun on, most of it along its foot.
-  light = max(light, 0.3 * lift * ground.g);
-  float dark = mix(0.4 * near * (1.0 - sector.a) * (1.0 - lit), 0.36 * ground.r * (1.0 - 0.6 * ground.g), lift);
+  float foot = pow(ground.g, 4.0);
+  light = max(light, 0.3 * lift * foot);
+  float dark = mix(0.4 * near * (1.0 - sector.a) * (1.0 - lit), 0.42 * ground.r * (1.0 - 0.5 * foot), lift);
   float cover = light + dark;
   gl_FragColor = vec4(mix(vec3(0.05, 0.07, 0.1), colour, light / max(0.001, cover)), cover);
 }`;
