@@ -141,6 +141,7 @@ function merged(pieces: BufferGeometry[]): BufferGeometry {
 /** Its coarser copies, which are the sign's shadow on the wall, need room. */
 const RELIEF_MARGIN = 32;
 const RELIEF_SCALE = 2;
+const BLUR_REACH = 8;
 const MOST_TEXELS = 2048;
 
 function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
@@ -156,7 +157,6 @@ function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
     const [lineLeft, lineBottom, lineRight, lineTop] = layout.bounds;
     const scaleX = (lineWidth / (lineRight - lineLeft)) * scale;
     const scaleY = (lineHeight / (lineTop - lineBottom)) * scale;
-    // All letters at once: a blur takes as long as the surface is large.
     const line = new Path2D();
     for (const glyph of layout.glyphs) {
       const penX = (x - left) * scale + (glyph.x - lineLeft) * scaleX;
@@ -167,7 +167,13 @@ function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
     const strength = Math.min(1, 0.25 + lineHeight / 90);
     surface.fillStyle = `rgb(255 255 255 / ${strength})`;
     surface.filter = `blur(${(scale * lineHeight) / 62}px)`;
+    // A blur takes as long as what it may reach is large. So all letters go at once, and no farther than their line.
+    surface.save();
+    surface.beginPath();
+    surface.rect(0, (y - top - BLUR_REACH) * scale, width * scale, (lineHeight + 2 * BLUR_REACH) * scale);
+    surface.clip();
     surface.fill(line);
+    surface.restore();
   }
   const map = new CanvasTexture(surface.canvas);
   Object.assign(map, { format: RedFormat, flipY: false });
