@@ -11,8 +11,8 @@ beforeEach(async () => {
   if (!panel || panel.isClosed()) panel = await openHighlights();
 });
 
-async function openHighlights(): Promise<OpenedPage> {
-  const opened = await openPanel(host);
+async function openHighlights(running = host): Promise<OpenedPage> {
+  const opened = await openPanel(running);
   await opened.locator('[data-page="highlights"]').click();
   return opened;
 }
@@ -105,9 +105,6 @@ test("the list shows what its filters let through, and keeps every quick choice"
     for (const box of boxes.slice(0, 3)) (box as HTMLInputElement).click();
   });
   await expect.poll(() => included.count()).toBe(before - 3);
-  await panel.locator("#hlBtnReset").click();
-  await panel.getByText("No Highlights yet").waitFor();
-  expect(await rows().count()).toBe(0);
 });
 
 test("settings of one reel leave those beside them alone", async () => {
@@ -123,4 +120,17 @@ test("settings of one reel leave those beside them alone", async () => {
     .toMatchObject({ miniclip: { audioEnabled: true, maxDurationSeconds: 1, volume: 40 } });
   expect((await stored()).dynamic.audioPath).toBe("assets/audio/reel.mp3");
   expect(await panel.locator("#toggleMiniclipAudio").getAttribute("aria-pressed")).toBe("true");
+});
+
+test("clearing the list in the middle of a reel brings the stream back to live", async () => {
+  // It forgets the race, which the other tests need.
+  const cleared = await openHighlights(await startHost({ at: "race+3100" }));
+  await cleared.locator("#hlBtnForceGenerate").click();
+  await cleared.locator("#hlBtnPlayPause:enabled").click();
+  await cleared.getByText("Playing").waitFor();
+  await cleared.locator("#hlBtnReset:enabled").click();
+  await cleared.getByText("No Highlights yet").waitFor();
+  const replay = await cleared.evaluate(() => window.api.replayState());
+  expect(replay).toMatchObject({ speed: 1 });
+  expect(replay.ok && replay.sessionTime).toBeGreaterThan(3100);
 });

@@ -10,7 +10,7 @@ import { createWorkerClock } from "./clock";
 import { ACTION_CONTROLS, control } from "./markup";
 import { accepted, createHighlightPlayer, hostText, type PlayerParts } from "./player";
 import { isFlashMode, listDrivers } from "./player-core";
-import { createPlayerState, forgetSequence, takeClips } from "./player-state";
+import { createPlayerState, forgetSequence, isOnAir, takeClips } from "./player-state";
 import { showNowPlaying, showPhase, showProgress, showTimeline } from "./player-view";
 import { createHighlightSync, type HostError } from "./replay-sync";
 import { scanSpeed, showScanFeedback, showStatus } from "./status-view";
@@ -77,7 +77,8 @@ export function drawHighlightsTexts(): void {
 
 function bindReels(): void {
   onClick("hlBtnReset", async () => {
-    await player.stop();
+    // The player goes with its clips, and no button would be left that brings the live picture back.
+    await (isOnAir(state) ? player.finish() : player.stop());
     await accepted(api.highlightsReset());
     forgetSequence(state);
     Object.assign(state, { revision: -1, scanning: false, scanRequestError: null });

@@ -99,6 +99,9 @@ export function shownQueue({ phase, sequence, playback }: PlayerState): Highligh
   return sequence.length > 0 && phase !== "idle" && phase !== "error" ? sequence : playback;
 }
 
+/** The stream shows the replay. */
+export const isOnAir = ({ phase }: PlayerState): boolean => ["loading", "playing", "paused"].includes(phase);
+
 export function forgetSequence(state: PlayerState): void {
   state.sequence = [];
   state.currentIdx = -1;

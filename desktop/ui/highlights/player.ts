@@ -13,7 +13,7 @@ import {
   lapGroupKey,
   shouldOverlapLap,
 } from "./player-core";
-import { clipStart, type PlayerPhase, type PlayerState, type StateText } from "./player-state";
+import { clipStart, isOnAir, type PlayerPhase, type PlayerState, type StateText } from "./player-state";
 import type { HighlightSync, HostError, ReplayTarget } from "./replay-sync";
 
 export type PlayerHost = Pick<
@@ -416,12 +416,12 @@ export function createHighlightPlayer({
   /** The clip stays the current one, so that the next play begins with it. */
   async function stop(): Promise<void> {
     // With nothing of ours on air, a pause would freeze the live picture.
-    const isOnAir = ["loading", "playing", "paused"].includes(state.phase);
+    const isReplayShown = isOnAir(state);
     await stopReel();
     state.presentedLapKey = null;
     state.autoPlay = false;
     moveOn();
-    if (isOnAir) {
+    if (isReplayShown) {
       await replay.pause().catch((error) => console.warn("[highlights] The replay did not pause:", error));
     }
     await host.hlPlaybackStop(false);

@@ -3,13 +3,12 @@
 import type { HighlightClip } from "../../../contract/highlights";
 import { accepted, clamp, failure, frameAt, type HighlightPlayer, type PlayerParts } from "./player";
 import { cameraAtOffset, compareLapClips, isFlashMode, shouldContinueSequence } from "./player-core";
-import { clipStart, lengthOf, shownQueue } from "./player-state";
+import { clipStart, isOnAir, lengthOf, shownQueue } from "./player-state";
 
 export function createTransport(player: HighlightPlayer, parts: PlayerParts) {
   const { state, host, replay, speed, view } = parts;
 
   const copyOf = (clips: readonly HighlightClip[]) => structuredClone([...clips]);
-  const isOver = () => ["idle", "ended", "error"].includes(state.phase);
   const currentClip = () => state.sequence[state.currentIdx];
 
   /** Goes on with the clip that played last, if it still belongs to the reel. */
@@ -29,7 +28,7 @@ export function createTransport(player: HighlightPlayer, parts: PlayerParts) {
 
   async function playCurrent(): Promise<void> {
     if (state.playback.length === 0) return;
-    if (state.sequence.length === 0 || isOver()) {
+    if (state.sequence.length === 0 || !isOnAir(state)) {
       state.presentedLapKey = null;
       takeFreshSequence();
     }
@@ -98,7 +97,7 @@ export function createTransport(player: HighlightPlayer, parts: PlayerParts) {
     if (state.playback.length === 0 && state.sequence.length === 0) return;
     const startPaused = state.phase === "paused";
     const goesOn = shouldContinueSequence(state);
-    if (state.sequence.length === 0 || isOver()) takeFreshSequence();
+    if (state.sequence.length === 0 || !isOnAir(state)) takeFreshSequence();
     const index = clamp(state.currentIdx + by, 0, state.sequence.length - 1);
     await player.playClipAt(index, 0, goesOn, { startPaused });
   }
@@ -116,7 +115,7 @@ export function createTransport(player: HighlightPlayer, parts: PlayerParts) {
       return player.finish();
     }
     // Nothing is open any more: the clip begins anew, and waits there.
-    if (isOver()) return player.playClipAt(state.currentIdx, target, goesOn, { startPaused: true });
+    if (!isOnAir(state)) return player.playClipAt(state.currentIdx, target, goesOn, { startPaused: true });
     player.moveOn();
     try {
       await replay.pause();
@@ -152,7 +151,7 @@ export function createTransport(player: HighlightPlayer, parts: PlayerParts) {
   /** To a share of the whole timeline. */
   async function seekTo(share: number): Promise<void> {
     if (state.scanning || shownQueue(state).length === 0) return;
-    if (state.sequence.length === 0 || isOver()) state.sequence = copyOf(state.playback);
+    if (state.sequence.length === 0 || !isOnAir(state)) state.sequence = copyOf(state.playback);
     const startPaused = state.phase === "paused";
     const goesOn = shouldContinueSequence(state);
     const target = clamp(share || 0, 0, 1) * lengthOf(state.sequence);
