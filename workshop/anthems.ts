@@ -1,0 +1,30 @@
+// Writes the catalogue in which the podium finds a driver's country and its anthem: node workshop/run.mjs workshop/anthems.ts
+// Countries are known by their flair and by their names in the panel's three languages, and by their codes of two and of three
+// letters, which come from Debian's package iso-codes. An anthem is there once its recording lies beside the catalogue.
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { type AnthemCountry, type AnthemTrack, normalizeCountry } from "../public/js/anthem-catalog";
+import { FLAG_CODES } from "./flag-codes";
+
+const folder = join("public", "podium", "anthems");
+const { "3166-1": codes } = JSON.parse(readFileSync("/usr/share/iso-codes/json/iso_3166-1.json", "utf8")) as {
+  "3166-1": { alpha_2: string; alpha_3: string }[];
+};
+const languages = ["en", "pt", "es"].map((language) => new Intl.DisplayNames(language, { type: "region" }));
+
+const aliases: Record<string, string> = {};
+const countries: Record<string, AnthemCountry> = {};
+const tracks: Record<string, AnthemTrack> = {};
+
+for (const [flair, flag] of Object.entries(FLAG_CODES)) {
+  const code = flag.toUpperCase();
+  countries[code] = { code, name: flair, track: code };
+  const threeLetters = codes.find(({ alpha_2 }) => alpha_2 === code)?.alpha_3;
+  const names = /^[A-Z]{2}$/.test(code) ? languages.map((language) => language.of(code)) : [];
+  for (const name of [flair, code, threeLetters, ...names]) {
+    if (name) aliases[normalizeCountry(name)] ??= code;
+  }
+  const recording = `${flag}.mp3`;
+  if (existsSync(join(folder, recording))) tracks[code] = { src: `/podium/anthems/${recording}` };
+}
+writeFileSync(join(folder, "catalog.json"), `${JSON.stringify({ aliases, countries, tracks }, null, 2)}\n`);
