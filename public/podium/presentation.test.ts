@@ -1,0 +1,16 @@
+import { expect, test } from "vitest";
+import { signatureDate, trackSignature, uppercase } from "./presentation";
+
+test.each([
+  [uppercase, "São Paulo", "SAO PAULO"],
+  [uppercase, "Søren", "SØREN"],
+  [uppercase, null, ""],
+  [trackSignature, "SPA-FRANCORCHAMPS", "Spa-Francorchamps"],
+  [trackSignature, "autódromo do vale 2", "Autodromo Do Vale 2"],
+  [signatureDate, "2024-07-21T14:00:00Z", "21-07-2024"],
+  [signatureDate, "2024-07-21 09:00", "21-07-2024"],
+  [signatureDate, "2024-07-21x", ""],
+  [signatureDate, "2024-7-21", ""],
+])("%o writes %j as %j", (write, value, written) => {
+  expect(write(value)).toBe(written);
+});

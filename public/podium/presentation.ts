@@ -1,0 +1,22 @@
+// How the ceremony writes what the host tells it.
+
+/** Capitals without accents. */
+export function uppercase(value: unknown): string {
+  return String(value ?? "")
+    .normalize("NFD")
+    .replace(/\p{Mark}/gu, "")
+    .toUpperCase();
+}
+
+/** "Spa-Francorchamps", however it was written. */
+export function trackSignature(value: unknown): string {
+  return uppercase(value)
+    .toLowerCase()
+    .replace(/\p{L}+/gu, (word) => word.charAt(0).toUpperCase() + word.slice(1));
+}
+
+/** "2024-07-21T14:00:00Z" becomes "21-07-2024", and anything that is no date becomes nothing. */
+export function signatureDate(value: unknown): string {
+  const [, year, month, day] = /^(\d{4})-(\d{2})-(\d{2})(?:[T ].*)?$/s.exec(String(value ?? "")) ?? [];
+  return year ? `${day}-${month}-${year}` : "";
+}
