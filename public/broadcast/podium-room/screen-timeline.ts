@@ -1,0 +1,30 @@
+// What the television in the red room shows when. The ceremony's clock needs to know how long that takes, long before anybody
+// draws it.
+
+import { smoothstep } from "../../js/scene/numbers";
+
+/** Seconds from the first bubble to the last name, and a look at them. */
+export const DURATION = 185_209 / 30_000;
+
+export interface ScreenState {
+  /** The title's middle, on a picture that is 864 high. */
+  titleY: number;
+  titleSize: number;
+  titleAlpha: number;
+  celebrate: number;
+  history: number;
+  names: number;
+}
+
+export function screenState(time: number): ScreenState {
+  const appears = (at: number, seconds: number) => smoothstep(at, at + seconds, time);
+  const risen = appears(0.86, 0.4);
+  return {
+    titleY: 430 - 318 * risen,
+    titleSize: 76 - 21 * risen,
+    titleAlpha: appears(0, 0.23),
+    celebrate: appears(1.08, 0.28) * (1 - appears(1.89, 0.34)),
+    history: appears(2.24, 0.29) * (1 - appears(3.16, 0.4)),
+    names: appears(3.86, 0.42),
+  };
+}
