@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { handheld, rigAt } from "./shots";
+
+test("a camera moves from pose to pose and keeps its subject sharp", () => {
+  expect(rigAt("winner-medium", 0)).toMatchObject({ position: [1.5, 5.05, 11.5], fov: 7.6 });
+  expect(rigAt("winner-medium", 1.5)).toMatchObject({ position: [1.2, 5.05, 11.5], fov: 6.8 });
+  expect(rigAt("winner-medium", 1).focus).toBeCloseTo(Math.hypot(1.2, 0.15, 10.87), 9);
+  expect(rigAt("crowd-aerial", 0.5)).toMatchObject({ position: [-4, 18, 70], crowd: "full" });
+});
+
+test("the close look at the board follows the board", () => {
+  for (const [progress, zoom] of [
+    [0, 2.05],
+    [1, 2.2],
+  ] as const) {
+    expect(rigAt("cars-board", progress).crop).toEqual({ zoom, center: [0, 0], anchor: "board" });
+  }
+  expect(rigAt("cars-wide", 1).crop).toEqual({ zoom: 1.16, center: [-0.02, 0.02], anchor: "view" });
+});
+
+test("the hand is never quite still, unless there is none", () => {
+  expect(handheld(12, 0)).toEqual({ yaw: 0, pitch: 0, roll: 0 });
+  expect(handheld(0, 1).yaw).toBe(0.001594);
+});
+
+test.each(["drone", "constructor"])("nobody films a shot called %s", (id) => {
+  expect(() => rigAt(id, 0)).toThrow(id);
+});
