@@ -63,6 +63,8 @@ const FIGHT_S = 1;
 const CLOSE_FIGHT_S = 0.3;
 const PLACE_COUNTS_S = 0.08;
 const INCIDENT_IS_NEWS_S = 8;
+/** A camera that comes so soon after a moment still shows it. */
+const SEEN_WITHIN_S = 1;
 
 const REPLAY_WAITS_S = 10;
 const REPLAY_IS_OLD_S = 180;
@@ -163,7 +165,7 @@ function look(state: Directing, sight: Sight): Directing {
     const age = at - moment.sessionTime;
     if (told.has(moment.id) || moment.sessionNum !== live.meta.sessionNum || age < 0) continue;
     const isOnCamera = !state.replay && moment.cars.some(({ carIdx }) => carIdx === state.shot?.carIdx);
-    const wasSeen = isOnCamera && state.shot !== undefined && now - state.shot.since >= age;
+    const wasSeen = isOnCamera && state.shot !== undefined && now - state.shot.since >= age - SEEN_WITHIN_S;
     if (wasSeen || age > REPLAY_IS_OLD_S) told.add(moment.id);
     else if (isWorthRepeating(moment)) waiting.push(moment);
   }
