@@ -62,20 +62,25 @@ const seconds = (from: number, until: number, look: Partial<Look> = {}): Look[] 
 const RUNNING = [START, GREEN, ...seconds(92, 199)];
 
 test.each<[string, Look[], string[]]>([
-  ["a pass that holds", seconds(200, 203, { order: [2, 1, 3, 4, 5] }), ["OVERTAKE 200 2,1"]],
+  ["a pass that holds", seconds(200, 203, { order: [2, 1, 3, 4, 5] }), ["OVERTAKE 199.5 2,1"]],
   [
     "a pass that is answered at once",
     [...seconds(200, 202, { order: [2, 1, 3, 4, 5] }), ...seconds(203, 210, { order: [1, 2, 3, 4, 5] })],
-    ["OVERTAKE 203 1,2"],
+    ["OVERTAKE 202.5 1,2"],
   ],
   [
     "two cars passed in one second, by two others",
     seconds(200, 203, { order: [1, 3, 4, 2, 5] }),
-    ["OVERTAKE 200 3,2", "OVERTAKE 200 4,2"],
+    ["OVERTAKE 199.5 3,2", "OVERTAKE 199.5 4,2"],
   ],
   [
     "a car that slows for the pits",
     [{ at: 200, order: [2, 1, 3, 4, 5] }, ...seconds(201, 210, { inPits: [1] })],
+    [],
+  ],
+  [
+    "a car that comes out of the pits",
+    [{ at: 200, inPits: [3] }, { at: 201, inPits: [] }, ...seconds(202, 210, { order: [1, 2, 4, 3, 5] })],
     [],
   ],
   [
@@ -86,12 +91,12 @@ test.each<[string, Look[], string[]]>([
   [
     "an excursion that ends in the wall",
     [...seconds(200, 205, { offTrack: [3] }), ...seconds(206, 210, { offTrack: [], damaged: [3] })],
-    ["INCIDENT 200 3"],
+    ["INCIDENT 199.5 3"],
   ],
   [
     "two cars that collide, and a third one far away",
     [{ at: 200, offTrack: [3], places: { 3: 0.99, 4: 0.01 } }, ...seconds(201, 210, { offTrack: [3, 4, 5] })],
-    ["INCIDENT 200 3,4", "INCIDENT 201 5"],
+    ["INCIDENT 199.5 3,4", "INCIDENT 200.5 5"],
   ],
   [
     "a caution, behind which cars weave and close up, and the first half minute after it",
@@ -102,7 +107,7 @@ test.each<[string, Look[], string[]]>([
       ...seconds(270, 289, { order: [1, 2, 3, 4, 5] }),
       ...seconds(290, 300, { order: [1, 2, 3, 5, 4] }),
     ],
-    ["YELLOW 200 1", "RESTART 260 2", "OVERTAKE 290 5,4"],
+    ["YELLOW 199.5 1", "RESTART 259.5 2", "OVERTAKE 289.5 5,4"],
   ],
   [
     "minutes that nobody saw",
@@ -112,7 +117,7 @@ test.each<[string, Look[], string[]]>([
   [
     "the flag, and what happens on the way home",
     [...seconds(200, 215, { state: 5 }), ...seconds(216, 220, { offTrack: [4] })],
-    ["FINISH 200 1"],
+    ["FINISH 199.5 1"],
   ],
 ])("moments: %s", (_, looks, expected) => {
   expect(told(watch([...RUNNING, ...looks]))).toEqual(["START 91 1", ...expected]);
@@ -136,6 +141,6 @@ test("a recording adds only what nobody saw live", () => {
     ...seconds(201, 209, { order: [2, 1, 3, 4, 5] }),
   ]);
   moments.add(found.all, { eventId: 1, sessionNum: 2 });
-  expect(told(moments)).toEqual(["START 91 1", "INCIDENT 150 4", "OVERTAKE 200 2,1"]);
+  expect(told(moments)).toEqual(["START 91 1", "INCIDENT 149.5 4", "OVERTAKE 199.5 2,1"]);
   expect(moments.all).toContain(known);
 });

@@ -57,6 +57,8 @@ export interface KeyMoments {
 
 /** Until then a pass may be undone. */
 const PASS_HOLDS_S = 3;
+/** So long after the pits a car is still slow, and nobody fights with it. */
+const OUT_OF_PITS_S = 3;
 /** After a green flag everybody passes everybody. */
 const SETTLES_IN_S = 30;
 const SAME_CAR_AGAIN_S = 10;
@@ -79,6 +81,8 @@ interface Desk {
   lastAt: number;
   greenAt: number;
   flagAt: number;
+  /** By car. */
+  leftPitsAt: Map<number, number>;
   /** Passes that may still be undone. */
   passes: KeyMoment[];
   /** Those that somebody may still become a part of. */
@@ -89,6 +93,7 @@ const newDesk = (greenAt: number): Desk => ({
   lastAt: Number.NaN,
   greenAt,
   flagAt: Number.POSITIVE_INFINITY,
+  leftPitsAt: new Map(),
   passes: [],
   incidents: [],
 });
@@ -158,6 +163,8 @@ export function createKeyMoments(): KeyMoments {
       const hasSeenAll = now >= desk.lastAt && now - desk.lastAt <= LONGEST_STEP_S;
       if (events.some(({ kind }) => kind === "sessionStart")) desk = newDesk(now);
       else if (!hasSeenAll) desk = newDesk(desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
+      // What happened since the last look did so halfway, as far as anybody knows.
+      const happenedAt = hasSeenAll ? (desk.lastAt + now) / 2 : now;
       desk.lastAt = now;
       // Whoever comes later than the flag has missed the race.
       const hasSeenFlag = events.some(({ kind }) => kind === "chequeredFlag");
@@ -167,7 +174,7 @@ export function createKeyMoments(): KeyMoments {
       isRaceOn = now <= desk.flagAt + TOLD_AFTER_FLAG_S;
       if (!isRaceOn) return;
 
-      const about: Telling = (type, cars, at = now) => ({
+      const about: Telling = (type, cars, at = happenedAt) => ({
         id: [sessionNum, at.toFixed(2), type, ...cars].join("-"),
         ...{ type, sessionNum, sessionTime: at, lap: Math.max(1, live.meta.leaderLap) },
         cars: cars.flatMap((carIdx) => carOf(carIdx, live, session) ?? []),
@@ -197,15 +204,19 @@ export function createKeyMoments(): KeyMoments {
             break;
           case "overtake":
             if (now - desk.greenAt < SETTLES_IN_S || isUnderCaution(live.meta.sessionFlags)) break;
+            if (now - (desk.leftPitsAt.get(event.passedCarIdx) ?? 0) < OUT_OF_PITS_S) break;
             if (!isWithinClass(event, live)) break;
             desk.passes.push(about("OVERTAKE", [event.carIdx, event.passedCarIdx]));
+            break;
+          case "pitOut":
+            desk.leftPitsAt.set(event.carIdx, now);
             break;
           case "offTrack":
           case "spin":
           case "crash":
             if (event.kind !== "crash" && isUnderCaution(live.meta.sessionFlags)) break;
             tellIncident(
-              { ...event, incident: event.kind, at: event.kind === "spin" ? event.since : now },
+              { ...event, incident: event.kind, at: event.kind === "spin" ? event.since : happenedAt },
               about,
             );
         }
