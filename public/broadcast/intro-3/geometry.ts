@@ -143,7 +143,6 @@ varying float vLap;
 varying float vSide;
 varying float vHeight;
 varying vec2 vOutwards;
-varying vec2 vPlace;
 void main() {
   vLap = lap;
   vSide = side;
@@ -153,6 +152,6 @@ void main() {
   vec3 middle = worldToScreen * vec3(position.xy, 1.0);
   vec3 edge = worldToScreen * vec3(position.xy + toEdge, 1.0);
   float seen = distance(middle.xy / middle.z, edge.xy / edge.z);
-  vPlace = position.xy + side * toEdge * clamp(${THINNEST.toFixed(1)} / seen, 1.0, 6.0);
-  gl_Position = placeOnPlane(vPlace, position.z * lift * ${WALL_HEIGHT.toFixed(1)});
+  vec2 place = position.xy + side * toEdge * clamp(${THINNEST.toFixed(1)} / seen, 1.0, 6.0);
+  gl_Position = placeOnPlane(place, position.z * lift * ${WALL_HEIGHT.toFixed(1)});
 }`;

@@ -86,7 +86,6 @@ varying float vLap;
 varying float vSide;
 varying float vHeight;
 varying vec2 vOutwards;
-varying vec2 vPlace;
 ${sectorColour}
 ${drawingLight}
 

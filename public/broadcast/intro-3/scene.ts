@@ -3,8 +3,7 @@
 
 import { Camera, type Object3D, Scene, SRGBColorSpace, Texture, Vector2, WebGLRenderer } from "three";
 import { releaseScene } from "../../js/scene/release";
-import type { CircuitContent, CircuitData } from "../intro/circuit-content";
-import { PREPARED_CIRCUIT } from "../intro/circuit-content";
+import { type CircuitContent, type CircuitData, PREPARED_CIRCUIT } from "../intro/circuit-content";
 import type { IntroScenePart } from "../intro/composition";
 import { LIGHT } from "../intro/palette";
 import { generatedTerrain, type TerrainResult } from "../intro/terrain";
@@ -107,11 +106,9 @@ export async function createIntroScene(
       renderAt(time);
     }
 
-    for (const texture of texturesIn(plaques, bar, accents, {
-      textures: [wall.texture, ground.material.uniforms["map"]!.value],
-    })) {
-      renderer.initTexture(texture);
-    }
+    const textures = [plaques, bar, accents].flatMap((each) => each.textures);
+    textures.push(wall.texture, ground.material.uniforms["map"]!.value);
+    for (const texture of textures) renderer.initTexture(texture);
     await renderer.compileAsync(scene, camera);
     resize();
     for (const moment of WARM_UP) renderAt(moment);
@@ -124,10 +121,6 @@ export async function createIntroScene(
     dispose();
     throw error;
   }
-}
-
-function texturesIn(...parts: readonly { textures: Texture[] }[]): Set<Texture> {
-  return new Set(parts.flatMap(({ textures }) => textures));
 }
 
 function ownRenderer(canvas: HTMLCanvasElement): WebGLRenderer {
