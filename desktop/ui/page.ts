@@ -26,6 +26,21 @@ export function explained(setting: HTMLElement, controlId: string, key: string):
   return element("div", { className: "explained" }, [setting, hint]);
 }
 
+let pressed: (HTMLElement & { disabled?: boolean }) | undefined;
+
+/**
+ * The browser takes the focus from what a drawing disables, and whoever works by keyboard would have to find the way back. It
+ * returns once a later drawing has enabled the same control again.
+ */
+export function keepFocus(draw: () => void): void {
+  const focused: typeof pressed = document.activeElement as HTMLElement;
+  draw();
+  if (focused?.disabled) pressed = focused;
+  if (!pressed || pressed.disabled) return;
+  if (document.activeElement === document.body) pressed.focus({ preventScroll: true });
+  pressed = undefined;
+}
+
 export function setI18nText(node: HTMLElement | null, key: string): void {
   if (!node) return;
   node.dataset["i18n"] = key;

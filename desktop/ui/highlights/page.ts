@@ -5,6 +5,7 @@ import { panel } from "../configuration";
 import { element } from "../dom";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
+import { keepFocus } from "../page";
 import { drawClipTable } from "./clip-table";
 import { createWorkerClock } from "./clock";
 import { ACTION_CONTROLS, control } from "./markup";
@@ -46,8 +47,6 @@ const transport = createTransport(player, parts);
 
 let isOpened = false;
 let nowPlaying: HighlightClip | undefined;
-/** Had the focus when it was last disabled. */
-let pressed: HTMLButtonElement | undefined;
 
 /** Runs each time the page is shown. */
 export function showHighlights(): void {
@@ -263,16 +262,12 @@ function showTable(): void {
 
 /** An action of the player disables the controls of all others; a scan does so for as long as it runs. */
 function drawControls(): void {
-  for (const id of ACTION_CONTROLS) {
-    const button = control<HTMLButtonElement>(id);
-    const isDisabled = player.isBusy || (state.scanning && id !== "hlBtnReset");
-    if (isDisabled && button === document.activeElement) pressed = button;
-    button.disabled = isDisabled;
-  }
-  if (!pressed || pressed.disabled) return;
-  // The browser takes the focus from what is disabled, and whoever works by keyboard would have to find the way back.
-  if (document.activeElement === document.body) pressed.focus({ preventScroll: true });
-  pressed = undefined;
+  keepFocus(() => {
+    for (const id of ACTION_CONTROLS) {
+      const isDisabled = player.isBusy || (state.scanning && id !== "hlBtnReset");
+      control<HTMLButtonElement>(id).disabled = isDisabled;
+    }
+  });
 }
 
 function fillDriverFilter(): void {
