@@ -3,6 +3,8 @@
 import type { Configuration } from "../../contract/configuration";
 import { TarvelI18n } from "../i18n/translator";
 import { applyUI, onRedraw, redrawFromHost } from "./configuration";
+import { CameraMixEditor } from "./director/camera-mix";
+import { DirectorCutConsole } from "./director/console";
 import { UiDom } from "./dom";
 import { buildHighlightsPage } from "./highlights/markup";
 import { drawHighlightsTexts, HighlightSync } from "./highlights/page";
@@ -44,6 +46,8 @@ const pageObjects = {
   OverlayOrder,
   HighlightPlayerCore,
   HighlightSync,
+  CameraMixEditor,
+  DirectorCutConsole,
 };
 Object.assign(window, pageObjects);
 declare global {

@@ -2,6 +2,7 @@
 
 import { REGION_ITEMS, type Region } from "../../contract/regions";
 import type { Label } from "./controls";
+import { DirectorCutConsole } from "./director/console";
 import { element } from "./dom";
 import { showHighlights } from "./highlights/page";
 import { $ } from "./page";
@@ -56,6 +57,12 @@ export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }
         label: { fixed: "Highlights" },
         place: [10, 60, 80, 18],
         onShow: showHighlights,
+      },
+      {
+        name: "directorCut",
+        label: { fixed: "Director Cut" },
+        place: [8, 14, 38, 72],
+        onShow: DirectorCutConsole.init,
       },
     ],
   },

@@ -1,0 +1,165 @@
+// What the Director Cut page works out from the host's snapshot, apart from any page.
+
+import type { CameraGroup } from "../../../contract/bridge";
+import type {
+  AutoDirectorState,
+  DirectorDriver,
+  DirectorMonitor,
+  DirectorSnapshot,
+  RaceMoment,
+} from "../../../contract/director";
+import { truncatedClock } from "../../../public/js/time-format";
+import type { Translate } from "../../i18n/translator";
+
+export const SEPARATOR = " · ";
+export const DEFAULT_CAMERA = "TV1";
+const MAIN_CAMERAS = [DEFAULT_CAMERA, "Gyro", "Chopper", "TV2", "TV3", "Cockpit", "Chase"];
+const MOMENTS_PER_PAGE = 50;
+const UNLIMITED_LAPS = 10_000;
+const UNLIMITED_SECONDS = 86_400;
+
+/** Until the host has told anything. */
+export const NOTHING_KNOWN: Readonly<DirectorSnapshot> = Object.freeze<DirectorSnapshot>({
+  ...{ sessionKey: "", sourceIdentity: "", available: false, locked: false, connected: false },
+  ...{ unavailableReason: null, trackName: "", trackId: null },
+  monitor: {
+    ...{ sessionType: "", sessionName: "", sessionTime: 0, frozen: false, lapsTotal: 0, remaining: -1 },
+    hazards: { active: false, explicitYellow: false, hazards: [] },
+  },
+  replay: { onAir: false, speed: 1, sessionTime: 0, camCarIdx: -1, camGroupNumber: -1 },
+  ...{ drivers: [], cameras: [], cameraCatalog: [], moments: [] },
+  auto: { active: false, mode: "manual", playback: { active: false }, history: [], queued: 0 },
+});
+
+export const isRace = ({ monitor }: DirectorSnapshot): boolean =>
+  ["race", "heat"].includes(monitor.sessionType.toLowerCase());
+
+/** What is chosen belongs to one session of one event, live or recorded. */
+export const identityOf = ({ sessionKey, sourceIdentity }: DirectorSnapshot): string =>
+  `${sessionKey}|${sourceIdentity}`;
+
+// ---- Texts
+
+/** "05:07", and "1:05:07" from one hour on. */
+export function clockText(seconds: number | null | undefined): string {
+  if (typeof seconds !== "number" || !Number.isFinite(seconds)) return "--";
+  const whole = Math.max(0, Math.floor(seconds));
+  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
+  const parts = hours > 0 ? [hours, twoDigits(minutes)] : [twoDigits(minutes)];
+  return [...parts, twoDigits(whole % 60)].join(":");
+}
+
+const twoDigits = (value: number): string => String(value).padStart(2, "0");
+
+const MODES = ["starting", "live", "replay", "waiting", "error"];
+
+export function modeText({ mode, playback }: AutoDirectorState, t: Translate): string {
+  const known = MODES.includes(mode) ? mode : "manual";
+  const isDirectingReplay = playback?.active && known !== "manual";
+  const label = isDirectingReplay && (known === "live" || known === "replay") ? `${known}Playback` : known;
+  const clock =
+    isDirectingReplay && typeof playback.clock === "number" ? [truncatedClock(playback.clock, 0)] : [];
+  return [t(`director.mode.${label}`), ...clock].join(SEPARATOR);
+}
+
+export function sessionText({ monitor, drivers }: DirectorSnapshot, t: Translate): string {
+  const { sessionName, lapsTotal, remaining } = monitor;
+  const lap = t("director.standings.lap", { lap: Math.max(0, ...drivers.map((driver) => driver.lap)) });
+  const hasTotal = lapsTotal > 0 && lapsTotal < UNLIMITED_LAPS;
+  const isTimed = remaining >= 0 && remaining < UNLIMITED_SECONDS;
+  return [
+    sessionName || t("director.standings.session"),
+    hasTotal ? `${lap}/${lapsTotal}` : lap,
+    ...(isTimed ? [t("director.standings.left", { time: clockText(remaining) })] : []),
+  ].join(SEPARATOR);
+}
+
+export function weatherText({ airTemp, trackTemp, windSpeed }: DirectorMonitor, t: Translate): string {
+  const parts: [key: string, value: number | undefined][] = [
+    ["air", airTemp],
+    ["track", trackTemp],
+    ["wind", windSpeed === undefined ? undefined : windSpeed * 3.6],
+  ];
+  return parts
+    .filter(([, value]) => Number.isFinite(value))
+    .map(([key, value]) => t(`director.weather.${key}`, { value: Math.round(value!) }))
+    .join(SEPARATOR);
+}
+
+export const driverText = ({ carNumber, name }: Pick<DirectorDriver, "carNumber" | "name">): string =>
+  `${carNumber}${SEPARATOR}${name}`;
+
+export const hexColor = (color: number): string => `#${(color & 0xffffff).toString(16).padStart(6, "0")}`;
+
+// ---- Cameras and cars
+
+/** The simulator writes "TV 1" on some circuits. */
+export const cameraKey = (name: string): string => name.replace(/\s/g, "").toLowerCase();
+
+export function findCamera(cameras: readonly CameraGroup[], ...wanted: string[]): string | undefined {
+  for (const key of wanted.map(cameraKey)) {
+    const found = key && cameras.find(({ GroupName }) => cameraKey(GroupName) === key);
+    if (found) return found.GroupName;
+  }
+  return undefined;
+}
+
+export function cameraRows(cameras: readonly CameraGroup[]): { main: string[]; others: string[] } {
+  const main = MAIN_CAMERAS.flatMap((name) => findCamera(cameras, name) ?? []);
+  return { main, others: cameras.map(({ GroupName }) => GroupName).filter((name) => !main.includes(name)) };
+}
+
+export function chooseCar(chosen: number | null, { drivers, replay }: DirectorSnapshot): number | null {
+  const isThere = (carIdx: number | null) => drivers.some((driver) => driver.carIdx === carIdx);
+  return [chosen, replay.camCarIdx].find(isThere) ?? drivers[0]?.carIdx ?? null;
+}
+
+export function chooseCamera(chosen: string, { cameras, replay }: DirectorSnapshot): string {
+  const onAir = cameras.find(({ GroupNum }) => GroupNum === replay.camGroupNumber);
+  return findCamera(cameras, chosen, onAir?.GroupName ?? "", DEFAULT_CAMERA) ?? cameras[0]?.GroupName ?? "";
+}
+
+/** Each camera once, however it is written. */
+export function mixCandidates(
+  { cameraCatalog, cameras }: DirectorSnapshot,
+  mix: Readonly<Record<string, number>>,
+): string[] {
+  const names = [...cameraCatalog, ...cameras.map(({ GroupName }) => GroupName), ...Object.keys(mix)];
+  const byKey = new Map<string, string>();
+  for (const name of names) if (!byKey.has(cameraKey(name))) byKey.set(cameraKey(name), name);
+  return [...byKey.values()];
+}
+
+// ---- Moments
+
+export interface MomentFilter {
+  /** Or "all". */
+  type: string;
+  search: string;
+  /** From 1. */
+  page: number;
+}
+
+export interface MomentPage {
+  shown: RaceMoment[];
+  found: number;
+  page: number;
+  pages: number;
+}
+
+export function pageOfMoments(
+  moments: readonly RaceMoment[],
+  { type, search, page }: MomentFilter,
+  textOf: (moment: RaceMoment) => string,
+): MomentPage {
+  const wanted = search.trim().toLowerCase();
+  const found = moments.filter(
+    (moment) =>
+      (type === "all" || moment.type === type) &&
+      [moment.driverName, moment.carNumber, textOf(moment)].join(" ").toLowerCase().includes(wanted),
+  );
+  const pages = Math.max(1, Math.ceil(found.length / MOMENTS_PER_PAGE));
+  const current = Math.min(page, pages);
+  const from = (current - 1) * MOMENTS_PER_PAGE;
+  return { shown: found.slice(from, from + MOMENTS_PER_PAGE), found: found.length, page: current, pages };
+}

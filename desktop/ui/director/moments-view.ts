@@ -1,0 +1,129 @@
+// The moments of the race, each with "Show" beside it.
+
+import type { RaceMoment } from "../../../contract/director";
+import { element } from "../dom";
+import { eventTypeKey } from "../highlights/clip-table";
+import { i18n, t } from "../i18n";
+import { i18nElement } from "../page";
+import { clockText, DEFAULT_CAMERA, findCamera, isRace, pageOfMoments, SEPARATOR } from "./console-core";
+import { type ConsoleState, canCommand, hasSnapshot, type View } from "./console-state";
+import { createRowKeeper, write } from "./rows";
+
+const TYPES = ["INCIDENT", "YELLOW", "OVERTAKE", "START", "RESTART", "FINISH"];
+
+export interface MomentActions {
+  show(moment: RaceMoment, camera: string): void;
+  filter(change: Partial<ConsoleState["moments"]>): void;
+}
+
+export function createMomentList(actions: MomentActions): View {
+  const count = element("span", { className: "dc-count" });
+  const types = element("select", { dataset: { i18nAttr: "aria-label:director.moments.type" } }, [
+    i18nElement("option", { value: "all" }, "highlights.filter.allTypes"),
+    ...TYPES.map((type) => i18nElement("option", { value: type }, eventTypeKey(type))),
+  ]);
+  const search = element("input", {
+    type: "text",
+    dataset: { i18nAttr: "placeholder:director.moments.search;aria-label:director.moments.search" },
+  });
+  const body = element("tbody");
+  const keepRows = createRowKeeper(body);
+  const empty = element("p", { className: "dc-note" });
+  const pageButton = (key: string, step: number) => {
+    const made = i18nElement("button", { className: "btn-sm", type: "button" }, key);
+    made.addEventListener("click", () => actions.filter({ page: page + step }));
+    return made;
+  };
+  const previous = pageButton("director.moments.previous", -1);
+  const next = pageButton("director.moments.next", 1);
+  const pageNumber = element("span", { className: "hint" });
+  const pager = element("footer", { className: "dc-pager" }, [previous, pageNumber, next]);
+  let page = 1;
+  let drawn = "";
+
+  types.addEventListener("change", () => actions.filter({ type: types.value, page: 1 }));
+  search.addEventListener("input", () => actions.filter({ search: search.value, page: 1 }));
+  const panel = element("section", { className: "dc-panel dc-moments" }, [
+    element("header", { className: "dc-panel-head" }, [
+      i18nElement("h3", {}, "director.moments.title"),
+      count,
+      types,
+      search,
+    ]),
+    element("div", { className: "dc-scroll" }, [element("table", {}, body), empty]),
+    pager,
+  ]);
+
+  function row(moment: RaceMoment, state: ConsoleState): HTMLElement {
+    const { id, type, sessionTime, preRoll, detail, carNumber, driverName } = moment;
+    const label = t(eventTypeKey(type));
+    const names = state.snapshot.cameras.map(({ GroupName }) => GroupName);
+    const cameras = element(
+      "select",
+      { attributes: { "aria-label": t("director.moments.camera", { moment: label }) } },
+      names.map((name) => element("option", { value: name, text: name })),
+    );
+    const wanted = [state.momentCameras.get(id) ?? "", moment.camera, DEFAULT_CAMERA, state.camera];
+    cameras.value = findCamera(state.snapshot.cameras, ...wanted) ?? "";
+    cameras.addEventListener("change", () => state.momentCameras.set(id, cameras.value));
+    const show = element("button", {
+      className: "btn-live",
+      type: "button",
+      text: t("director.moments.show"),
+    });
+    show.addEventListener("click", () => actions.show(moment, cameras.value));
+    const before = t("director.moments.before", { seconds: i18n.formatNumber(preRoll) });
+    return element("tr", {}, [
+      element("td", { className: "dc-moment-time" }, [
+        clockText(sessionTime),
+        element("small", { text: before }),
+      ]),
+      element("td", { className: "dc-moment-what" }, [
+        element("strong", { className: `dc-type dc-type--${type.toLowerCase()}`, text: label }),
+        element("small", { text: i18n.message(detail) }),
+      ]),
+      element("td", { className: "dc-moment-driver", text: [`#${carNumber}`, driverName].join(SEPARATOR) }),
+      element("td", { className: "dc-moment-camera" }, cameras),
+      element("td", { className: "dc-moment-show" }, show),
+    ]);
+  }
+
+  return {
+    element: panel,
+    draw(state) {
+      const { snapshot } = state;
+      const canShow = canCommand(state) && isRace(snapshot);
+      const shown = JSON.stringify([
+        ...[snapshot.moments, state.moments, snapshot.cameras, i18n.locale(), canShow, state.isLost],
+        ...[isRace(snapshot), snapshot.sessionKey],
+      ]);
+      if (shown === drawn) return;
+      drawn = shown;
+
+      const textOf = ({ type, detail }: RaceMoment) => `${t(eventTypeKey(type))} ${i18n.message(detail)}`;
+      const found = pageOfMoments(snapshot.moments, state.moments, textOf);
+      page = found.page;
+      types.value = state.moments.type;
+      write(count, `${found.found} / ${snapshot.moments.length}`);
+      write(pageNumber, `${found.page} / ${found.pages}`);
+      pager.hidden = found.pages === 1;
+      previous.disabled = state.isLost || found.page === 1;
+      next.disabled = state.isLost || found.page === found.pages;
+      keepRows(
+        found.shown.map((moment) => ({
+          key: moment.id,
+          shows: [moment, snapshot.cameras, i18n.locale()],
+          build: () => row(moment, state),
+        })),
+      );
+      for (const button of body.querySelectorAll("button")) button.disabled = !canShow;
+      empty.hidden = found.shown.length > 0;
+      write(empty, t(emptyKey(state)));
+    },
+  };
+}
+
+function emptyKey(state: ConsoleState): string {
+  if (hasSnapshot(state) && !isRace(state.snapshot)) return "director.moments.timed";
+  return state.snapshot.moments.length > 0 ? "director.moments.noMatch" : "director.moments.none";
+}

@@ -1,0 +1,196 @@
+// The running order beside the map: who leads each class, who fights, and who is on the picture.
+
+import type { DirectorDriver, DirectorSnapshot } from "../../../contract/director";
+import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
+import { element } from "../dom";
+import { countText } from "../highlights/texts";
+import { i18n, t } from "../i18n";
+import { i18nElement } from "../page";
+import { hexColor, isRace, sessionText, weatherText } from "./console-core";
+import { hasSnapshot, type View } from "./console-state";
+import { createRowKeeper, type Row, write } from "./rows";
+
+const COLUMNS = ["position", "number", "driver", "license", "rating", "gap", "interval", "last", "best"];
+const FIGHT_S = 1;
+
+export function createStandings(selectCar: (carIdx: number) => void): View {
+  const count = element("span", { className: "hint" });
+  const session = element("span", { className: "dc-session" });
+  const weather = element("p", { className: "hint" });
+  const waiting = i18nElement("p", { className: "dc-note" }, "director.standings.waiting");
+  const body = element("tbody");
+  const keepRows = createRowKeeper(body);
+  let drawn = "";
+
+  body.addEventListener("click", ({ target }) => {
+    const row = (target as Element).closest<HTMLElement>("[data-driver]");
+    if (row) selectCar(Number(row.dataset["driver"]));
+  });
+  const panel = element("section", { className: "dc-panel dc-standings" }, [
+    element("header", { className: "dc-panel-head" }, [
+      i18nElement("h3", {}, "director.standings.title"),
+      count,
+      session,
+    ]),
+    element("div", { className: "dc-scroll" }, [
+      element("table", {}, [element("thead", {}, element("tr", {}, COLUMNS.map(columnHead))), body]),
+      waiting,
+    ]),
+    weather,
+  ]);
+
+  return {
+    element: panel,
+    draw(state) {
+      const { snapshot, carIdx } = state;
+      const { drivers, monitor, replay } = snapshot;
+      write(count, countText("director.standings.drivers", drivers.length));
+      write(session, hasSnapshot(state) ? sessionText(snapshot, t) : "");
+      write(weather, weatherText(monitor, t));
+      waiting.hidden = drivers.length > 0;
+      // Gaps that run on with every frame can't be read.
+      const second = Math.floor(monitor.sessionTime);
+      const shown = [second, carIdx, replay.camCarIdx, replay.onAir, drivers.length, i18n.locale()].join();
+      if (shown === drawn) return;
+      drawn = shown;
+      keepRows(rowsOf(snapshot, carIdx));
+    },
+  };
+}
+
+function columnHead(name: string): HTMLElement {
+  const head = i18nElement("th", { className: `dc-${name}` }, `director.standings.${name}`);
+  if (name === "gap") head.dataset["i18nAttr"] = "title:director.standings.gapTitle";
+  return head;
+}
+
+function rowsOf(snapshot: DirectorSnapshot, selected: number | null): Row[] {
+  const classes = new Map<number, DirectorDriver[]>();
+  for (const driver of snapshot.drivers) {
+    classes.set(driver.carClassId, [...(classes.get(driver.carClassId) ?? []), driver]);
+  }
+  return [...classes].flatMap(([carClassId, drivers]) => {
+    const best = Math.min(...drivers.map(({ bestLapTime }) => bestLapTime ?? Number.POSITIVE_INFINITY));
+    return [
+      classRow(carClassId, drivers),
+      ...drivers.map((driver, place) =>
+        driverRow(driver, {
+          isLeader: place === 0 && isRace(snapshot),
+          isFighting: isRace(snapshot) && isFight(drivers[place - 1], driver),
+          isSelected: driver.carIdx === selected,
+          isOnAir: driver.carIdx === snapshot.replay.camCarIdx,
+          best,
+        }),
+      ),
+    ];
+  });
+}
+
+function isFight(ahead: DirectorDriver | undefined, { interval, ...behind }: DirectorDriver): boolean {
+  const isRacing = (car: Omit<DirectorDriver, "interval">) => !car.isInPit && !car.isOut && !car.isFinished;
+  return (
+    ahead !== undefined &&
+    interval !== undefined &&
+    interval <= FIGHT_S &&
+    isRacing(ahead) &&
+    isRacing(behind)
+  );
+}
+
+function classRow(carClassId: number, drivers: readonly DirectorDriver[]): Row {
+  const { carClassName, carName, carClassColor } = drivers[0]!;
+  const ratings = drivers.map(({ iRating }) => iRating).filter((rating) => rating > 0);
+  const average = ratings.reduce((sum, rating) => sum + rating, 0) / ratings.length;
+  const shown = {
+    name: carClassName || carName || t("director.map.class"),
+    rating:
+      average > 0
+        ? t("director.standings.averageRating", { rating: i18n.formatNumber(Math.round(average)) })
+        : "",
+    color: hexColor(carClassColor),
+  };
+  return {
+    key: `class ${carClassId}`,
+    shows: shown,
+    build() {
+      const name = element("th", { attributes: { colspan: COLUMNS.length, scope: "rowgroup" } }, [
+        element("span", { text: shown.name }),
+        element("span", { className: "hint", text: shown.rating }),
+      ]);
+      const row = element("tr", { className: "dc-class" }, name);
+      row.style.setProperty("--class", shown.color);
+      return row;
+    },
+  };
+}
+
+interface Marks {
+  isLeader: boolean;
+  isFighting: boolean;
+  isSelected: boolean;
+  isOnAir: boolean;
+  /** The best lap of the class. */
+  best: number;
+}
+
+function driverRow(driver: DirectorDriver, marks: Marks): Row {
+  const { carIdx, carNumber, name, license, iRating, bestLapTime, lastLapTime } = driver;
+  const states = [
+    marks.isSelected && "selected",
+    marks.isOnAir && "on-air",
+    marks.isFighting && "fight",
+    driver.isOffTrack && "off-track",
+    driver.isOut && "out",
+  ].filter(Boolean);
+  const pill = marks.isOnAir ? "onAir" : driver.isInPit ? "pit" : driver.isOffTrack ? "offTrack" : undefined;
+  const texts = {
+    position: driver.classPosition || driver.position || "–",
+    number: carNumber,
+    driver: name,
+    license,
+    rating:
+      iRating > 0
+        ? `${i18n.formatNumber(iRating / 1000, { maximumFractionDigits: 1, minimumFractionDigits: 1 })}k`
+        : "",
+    gap: gapText(driver, marks.isLeader),
+    interval: marks.isLeader || driver.isOut ? "" : truncatedFixed(driver.interval, 2),
+    last: truncatedClock(lastLapTime),
+    best: truncatedClock(bestLapTime),
+  };
+  const timeMark = (time: number | undefined) => {
+    if (time === undefined) return "";
+    return time <= marks.best ? "dc-session-best" : time === bestLapTime ? "dc-personal-best" : "";
+  };
+  const classes: Partial<Record<keyof typeof texts, string>> = {
+    last: timeMark(lastLapTime),
+    best: bestLapTime !== undefined && bestLapTime <= marks.best ? "dc-session-best" : "",
+  };
+  return {
+    key: carIdx,
+    shows: [texts, classes, states, pill, driver.licenseColor, i18n.locale()],
+    build() {
+      const cells = Object.entries(texts).map(([column, text]) =>
+        element("td", { className: `dc-${column} ${classes[column as keyof typeof texts] ?? ""}`, text }),
+      );
+      const [, , driverCell, licenseCell, , , intervalCell] = cells;
+      driverCell!.replaceChildren(
+        element("span", {}, [
+          element("span", { text: name }),
+          pill &&
+            element("b", { className: `dc-pill dc-pill--${pill}`, text: t(`director.standings.${pill}`) }),
+        ]),
+      );
+      licenseCell!.style.setProperty("--license", hexColor(driver.licenseColor));
+      if (marks.isFighting) intervalCell!.title = t("director.standings.fight");
+      return element("tr", { className: states.join(" "), dataset: { driver: carIdx } }, cells);
+    },
+  };
+}
+
+function gapText({ gap, lapsBehind, isFinished, isOut }: DirectorDriver, isLeader: boolean): string {
+  if (isFinished) return t("director.standings.finished");
+  if (isOut) return t("director.standings.out");
+  if (isLeader) return t("director.standings.leader");
+  if (lapsBehind > 0) return t("director.standings.laps", { count: lapsBehind });
+  return gap === undefined ? "" : `+${truncatedFixed(gap, 1)}`;
+}

@@ -1,0 +1,263 @@
+// The circuit with its cars. The host tells where they are a few times a second, and between two answers they glide.
+
+import type { DirectorDriver } from "../../../contract/director";
+import type { TrackHazard } from "../../../contract/positions";
+import type { TrackRecord } from "../../../contract/track";
+import { COLOURS } from "../../../public/js/look";
+import { sampleTrackGeometry } from "../../../public/js/track-geometry";
+import { wrapLap } from "../../../public/js/track-outline";
+import { element } from "../dom";
+import { hexColor } from "./console-core";
+
+export interface MapMarks {
+  selected: number | null;
+  onCamera: number;
+  isReplay: boolean;
+  hazards: TrackHazard;
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+interface MapCar {
+  driver: DirectorDriver;
+  /** Laps, which may pass 1 on the way over the line. */
+  from: number;
+  to: number;
+}
+
+const CAR_RADIUS = 8;
+const CLICK_REACH = 14;
+const MARGIN = 18;
+const WORTH_TURNING = 1.25;
+/** The simulator runs on the same computer, and needs it more. */
+const FRAME_MS = 33;
+const LONGEST_GLIDE_MS = 600;
+/** Farther than any car drives between two answers: it was towed, or somebody moved the replay. */
+const JUMP = 0.04;
+
+export function createTrackMap(options: { onSelect(carIdx: number): void; isVisible(): boolean }) {
+  const canvas = element("canvas", { attributes: { role: "img" } });
+  const pen = canvas.getContext("2d")!;
+  let lap: readonly Point[] = [];
+  let road: { line: Path2D; places: Point[] } | undefined;
+  let cars: MapCar[] = [];
+  let marks: MapMarks | undefined;
+  let toldAt = 0;
+  let glideMs = LONGEST_GLIDE_MS;
+  let drawnAt = 0;
+
+  new ResizeObserver(resize).observe(canvas);
+  canvas.addEventListener("click", (event) => {
+    const car = carAt(event);
+    if (car) options.onSelect(car.driver.carIdx);
+  });
+  canvas.addEventListener("pointermove", (event) => {
+    canvas.style.cursor = carAt(event) ? "pointer" : "";
+  });
+  requestAnimationFrame(drawFrame);
+
+  /** Pixels of the page, whatever the screen's own are. */
+  function resize(): void {
+    const { clientWidth, clientHeight } = canvas;
+    const scale = devicePixelRatio;
+    canvas.width = clientWidth * scale;
+    canvas.height = clientHeight * scale;
+    pen.setTransform(scale, 0, 0, scale, 0, 0);
+    road = lap.length > 0 && clientWidth > 0 ? layRoad(lap, clientWidth, clientHeight) : undefined;
+    draw(performance.now());
+  }
+
+  function drawFrame(now: number): void {
+    requestAnimationFrame(drawFrame);
+    if (now - drawnAt < FRAME_MS || !options.isVisible()) return;
+    drawnAt = now;
+    if (now - toldAt <= glideMs + 2 * FRAME_MS) draw(now);
+  }
+
+  function carAt({ offsetX, offsetY }: MouseEvent): MapCar | undefined {
+    if (!road) return undefined;
+    const distanceTo = (car: MapCar) => {
+      const { x, y } = placeOf(car, performance.now());
+      return Math.hypot(x - offsetX, y - offsetY);
+    };
+    const nearest = cars.reduce<{ car?: MapCar; distance: number }>(
+      (best, car) => {
+        const distance = distanceTo(car);
+        return distance < best.distance ? { car, distance } : best;
+      },
+      { distance: CLICK_REACH },
+    );
+    return nearest.car;
+  }
+
+  const lapPctOf = ({ from, to }: MapCar, now: number) => glide(from, to, (now - toldAt) / glideMs);
+  const placeOf = (car: MapCar, now: number) => pointAt(road!.places, lapPctOf(car, now));
+
+  function draw(now: number): void {
+    pen.clearRect(0, 0, canvas.clientWidth, canvas.clientHeight);
+    if (!road || !marks) return;
+    const { hazards, selected, onCamera, isReplay } = marks;
+    drawRoad(pen, road, hazards.explicitYellow);
+    for (const { lapDistPct } of hazards.hazards) {
+      if (lapDistPct >= 0) drawHazard(pen, pointAt(road.places, lapDistPct));
+    }
+    for (const car of cars) {
+      const { carIdx } = car.driver;
+      const ring =
+        carIdx === onCamera
+          ? isReplay
+            ? REPLAY_COLOUR
+            : LIVE_COLOUR
+          : carIdx === selected
+            ? "#fff"
+            : undefined;
+      drawCar(pen, placeOf(car, now), car.driver, ring, carIdx === selected);
+    }
+  }
+
+  return {
+    canvas,
+    /** False when there is no outline in it. */
+    show(record: TrackRecord): boolean {
+      lap = sampleTrackGeometry(record)?.points ?? [];
+      resize();
+      return lap.length > 0;
+    },
+    clear(): void {
+      lap = [];
+      cars = [];
+      resize();
+    },
+    update(drivers: readonly DirectorDriver[], newMarks: MapMarks): void {
+      const now = performance.now();
+      const before = new Map(cars.map((car) => [car.driver.carIdx, lapPctOf(car, now)]));
+      const weight = ({ carIdx }: DirectorDriver) =>
+        carIdx === newMarks.onCamera ? 2 : carIdx === newMarks.selected ? 1 : 0;
+      cars = drivers
+        .filter(({ lapDistPct }) => lapDistPct >= 0)
+        // The leader lies on top of the others, and who is marked on top of him.
+        .reverse()
+        .sort((one, other) => weight(one) - weight(other))
+        .map((driver) => ({ driver, ...way(before.get(driver.carIdx), driver.lapDistPct) }));
+      marks = newMarks;
+      glideMs = Math.min(Math.max(now - toldAt, FRAME_MS), LONGEST_GLIDE_MS);
+      toldAt = now;
+    },
+  };
+}
+
+/** The short way, also over the line. */
+export function way(from: number | undefined, to: number): { from: number; to: number } {
+  if (from === undefined) return { from: to, to };
+  const distance = wrapLap(to - from + 0.5) - 0.5;
+  return Math.abs(distance) > JUMP ? { from: to, to } : { from, to: from + distance };
+}
+
+export const glide = (from: number, to: number, share: number): number =>
+  wrapLap(from + (to - from) * Math.min(Math.max(share, 0), 1));
+
+function layRoad(lap: readonly Point[], width: number, height: number): { line: Path2D; places: Point[] } {
+  const [room, high] = [width - 2 * MARGIN, height - 2 * MARGIN];
+  const [across, down] = [extent(lap.map(({ x }) => x)), extent(lap.map(({ y }) => y))];
+  const upright = Math.min(room / across.size, high / down.size);
+  const turned = Math.min(room / down.size, high / across.size);
+  // A long circuit in a flat panel is worth turning, since 64 cars need the room.
+  const isTurned = turned > WORTH_TURNING * upright;
+  const scale = isTurned ? turned : upright;
+  const places = lap.map((point) => {
+    const [x, y] = [(point.x - across.middle) * scale, (point.y - down.middle) * scale];
+    return isTurned ? { x: width / 2 + y, y: height / 2 - x } : { x: width / 2 + x, y: height / 2 + y };
+  });
+  const line = new Path2D();
+  for (const { x, y } of places) line.lineTo(x, y);
+  line.closePath();
+  return { line, places };
+}
+
+function extent(values: readonly number[]): { middle: number; size: number } {
+  const [from, to] = [Math.min(...values), Math.max(...values)];
+  return { middle: (from + to) / 2, size: Math.max(to - from, 0.01) };
+}
+
+function pointAt(places: readonly Point[], lapPct: number): Point {
+  const exact = wrapLap(lapPct) * places.length;
+  const from = places[Math.floor(exact) % places.length]!;
+  const to = places[(Math.floor(exact) + 1) % places.length]!;
+  const share = exact % 1;
+  return { x: from.x + (to.x - from.x) * share, y: from.y + (to.y - from.y) * share };
+}
+
+// ---- Drawing
+
+const LIVE_COLOUR = "#4cc38a";
+const REPLAY_COLOUR = "#f0a63c";
+const ROAD_COLOUR = "#4a465a";
+const GROUND_COLOUR = "#0d0b16";
+
+function drawRoad(
+  pen: CanvasRenderingContext2D,
+  { line, places }: { line: Path2D; places: Point[] },
+  isYellow: boolean,
+): void {
+  pen.lineJoin = "round";
+  pen.lineWidth = 6;
+  pen.strokeStyle = isYellow ? COLOURS.caution : ROAD_COLOUR;
+  pen.stroke(line);
+  // The start line lies across the road.
+  const [start, next] = [places[0]!, places[1]!];
+  const length = Math.hypot(next.x - start.x, next.y - start.y) || 1;
+  const [dx, dy] = [((next.y - start.y) / length) * 8, (-(next.x - start.x) / length) * 8];
+  pen.lineWidth = 3;
+  pen.strokeStyle = COLOURS.text;
+  pen.beginPath();
+  pen.moveTo(start.x - dx, start.y - dy);
+  pen.lineTo(start.x + dx, start.y + dy);
+  pen.stroke();
+}
+
+function drawHazard(pen: CanvasRenderingContext2D, { x, y }: Point): void {
+  pen.lineWidth = 3;
+  pen.strokeStyle = COLOURS.caution;
+  pen.beginPath();
+  pen.arc(x, y, CAR_RADIUS + 6, 0, 2 * Math.PI);
+  pen.stroke();
+}
+
+function drawCar(
+  pen: CanvasRenderingContext2D,
+  { x, y }: Point,
+  { carNumber, carClassColor, isInPit }: DirectorDriver,
+  ring: string | undefined,
+  isSelected: boolean,
+): void {
+  const radius = ring ? CAR_RADIUS + 2 : CAR_RADIUS;
+  pen.globalAlpha = isInPit && !ring ? 0.45 : 1;
+  pen.fillStyle = hexColor(carClassColor);
+  pen.beginPath();
+  pen.arc(x, y, radius, 0, 2 * Math.PI);
+  pen.fill();
+  pen.lineWidth = 1.5;
+  pen.strokeStyle = GROUND_COLOUR;
+  pen.stroke();
+  if (ring) {
+    pen.lineWidth = isSelected ? 3.5 : 2.5;
+    pen.strokeStyle = ring;
+    pen.beginPath();
+    pen.arc(x, y, radius + 2.5, 0, 2 * Math.PI);
+    pen.stroke();
+  }
+  pen.fillStyle = isLight(carClassColor) ? GROUND_COLOUR : "#fff";
+  pen.font = `700 ${carNumber.length > 2 ? 8 : 10}px "Tarvel Position", sans-serif`;
+  pen.textAlign = "center";
+  pen.textBaseline = "middle";
+  pen.fillText(carNumber, x, y + 0.5);
+  pen.globalAlpha = 1;
+}
+
+function isLight(color: number): boolean {
+  const [red, green, blue] = [(color >> 16) & 255, (color >> 8) & 255, color & 255];
+  return 0.299 * red + 0.587 * green + 0.114 * blue > 120;
+}
