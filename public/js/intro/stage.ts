@@ -24,6 +24,8 @@ export interface IntroStage {
 const FADE_MS = 550;
 /** Hundredths of the picture's width. */
 const LARGEST_NAME = 3.1;
+/** Smaller ones can't be read on a telephone, and take a narrower face instead. */
+const SMALLEST_NAME = 2.4;
 const PHASES = ["is-opening", "is-globe", "is-track"];
 const byId = <Element extends HTMLElement>(id: string) => document.getElementById(id) as Element;
 
@@ -53,9 +55,12 @@ export function openStage(): IntroStage {
     const labels = tyres.map((tyre) => labelOf(tyre, width));
     tyreLabels.replaceChildren(...labels);
     // All in one size, so that the longest name decides. The letter before it takes as much room as two.
-    const names = labels.map(({ firstElementChild: name }) => name as HTMLElement);
-    const sizes = names.map((name) => width / (textWidth(name, name.textContent, 100) / 100 + 2.3));
-    const size = Math.min(LARGEST_NAME, ...sizes);
+    const sizeOf = (name: Element) =>
+      width / (textWidth(name as HTMLElement, name.textContent, 100) / 100 + 2.3);
+    const largest = () => Math.min(LARGEST_NAME, ...labels.map((label) => sizeOf(label.firstElementChild!)));
+    tyreLabels.classList.remove("is-crowded");
+    if (largest() < SMALLEST_NAME) tyreLabels.classList.add("is-crowded");
+    const size = largest();
     tyreLabels.style.setProperty("--name-size", `${size.toFixed(3)}cqw`);
   }
 
