@@ -131,8 +131,8 @@ export async function tagStanding(page: Page): Promise<Buffer> {
   return page.screenshot();
 }
 
-/** The feeds of so many pages, to tell them what the host would not. */
-function hearFeeds(client: RegionClientName | "region-app", pages: number) {
+/** The feeds of so many pages, to tell them what the host would not. They do not hear it say things of this kind. */
+function hearFeeds(client: RegionClientName | "region-app", pages: number, unheard?: HostMessageKind) {
   const found: WebSocketRoute[] = [];
   let complete: (feeds: WebSocketRoute[]) => void;
   const feeds = new Promise<WebSocketRoute[]>((resolve) => {
@@ -143,7 +143,13 @@ function hearFeeds(client: RegionClientName | "region-app", pages: number) {
       const host = socket.connectToServer();
       socket.onMessage((message) => {
         host.send(message);
-        if (String(message).includes(`"client":"${client}"`) && found.push(socket) === pages) complete(found);
+        if (!String(message).includes(`"client":"${client}"`) || found.includes(socket)) return;
+        if (unheard) {
+          host.onMessage((told) => {
+            if (!String(told).startsWith(`{"event":"${unheard}"`)) socket.send(told);
+          });
+        }
+        if (found.push(socket) === pages) complete(found);
       });
     });
   return { prepare, feeds };
@@ -190,7 +196,7 @@ export function introFilm(
   size: { width: number; height: number },
   columns: number,
 ): Taking {
-  const { prepare, feeds } = hearFeeds("intro", 1);
+  const { prepare, feeds } = hearFeeds("intro", 1, "RegionState");
   return {
     prepare,
     async take(page) {
@@ -199,24 +205,35 @@ export function introFilm(
       const tell = (event: HostMessageKind, data: object) => socket!.send(JSON.stringify({ event, data }));
       const frame = frameOf(page, "intro");
       const pictures: Buffer[] = [];
+      let elapsedMs = 0;
+      const show = () => {
+        tell("RegionState", { regions: { fullscreen: { status: "open", visible: ["intro"], enabled: {} } } });
+        tell("HighlightSnapshot", {
+          _playbackClock: { paused: true, speed: 0 },
+          _presentation: { intro: { active: true, eventId: "shots", elapsedMs } },
+        });
+      };
+      // The replay takes its session over from the live one, which has to be there.
+      await frame.waitForFunction(
+        () =>
+          "__introState" in window && (__introState() as { model: { trackId: number } }).model.trackId > 0,
+      );
       for (const second of seconds) {
-        const elapsedMs = second * 1000;
-        const isDrawn = (ms: number) => {
-          const { ready, elapsedMs } = __introState() as { ready: boolean; elapsedMs: number };
-          return ready && Math.abs(elapsedMs - ms) < 1;
-        };
-        // The host takes the region back whenever something else in it changes.
-        do {
-          const fullscreen = { status: "open", visible: ["intro"], enabled: {} };
-          tell("RegionState", { regions: { fullscreen } });
-          tell("HighlightSnapshot", {
-            _playbackClock: { paused: true, speed: 0 },
-            _presentation: { intro: { active: true, eventId: "shots", elapsedMs } },
-          });
-          await page.waitForTimeout(250);
-        } while (!(await frame.evaluate(isDrawn, elapsedMs)));
-        // Without a graphics card, everything that prepared the film is drawn only now.
-        pictures.push(await page.screenshot({ timeout: 180_000 }));
+        elapsedMs = second * 1000;
+        show();
+        await frame.waitForFunction(
+          (ms) => {
+            const { ready, elapsedMs } = __introState() as { ready: boolean; elapsedMs: number };
+            return ready && Math.abs(elapsedMs - ms) < 1;
+          },
+          elapsedMs,
+          { polling: 100, timeout: 300_000 },
+        );
+        // Two frames later the canvas has it.
+        await frame.evaluate(
+          () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
+        );
+        pictures.push(await page.screenshot({ timeout: 120_000 }));
       }
       return inRows(page, pictures, size, columns);
     },
