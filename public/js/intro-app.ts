@@ -391,7 +391,7 @@ function tick(timestamp: number): void {
   if (frame.tyreActive) stage.placeLabels(scene.film.tyreScene?.labelAnchors ?? []);
   if (isRunning) {
     const phase = frame.sessionCard ? "card" : frame.tyreActive ? "tyres" : frame.sequence.part.id;
-    const calls = frame.renderScene ? scene.film.snapshot().renderCalls : 0;
+    const calls = frame.renderScene ? (scene.film.composition?.renderer.info.render.calls ?? 0) : 0;
     own.frameStats?.sample(phase, beganAt, performance.now() - beganAt, elapsedMs, calls);
   }
   if (elapsedMs < own.durationMs) {

@@ -213,6 +213,7 @@ export class IntroScene {
       trackVisible: isSequence && index === 2 && trackReady,
       contextLost: this.contextLost,
       renderCalls: render?.calls ?? 0,
+      triangles: render?.triangles ?? 0,
       memory: memory ? { ...memory } : null,
     };
   }

@@ -2,7 +2,7 @@
 
 import { marqueFontText } from "../driver-format-core";
 import { clamp } from "../scene/numbers";
-import { textWidth } from "../text-fit";
+import { fitToWidth, textWidth } from "../text-fit";
 import type { IntroSessionModel } from "./session-model";
 import { type IntroFrame, introFrame } from "./timeline";
 import type { AvailableTyre } from "./tyre-model";
@@ -101,7 +101,9 @@ export function openStage(): IntroStage {
     write(model) {
       writeTyres(model.tyres);
       byId("introEndSeries").textContent = cleanText(model.seriesName, "RACE WEEKEND");
-      byId("introEndSession").textContent = cleanText(model.sessionName, "SESSION");
+      const session = byId("introEndSession");
+      session.textContent = cleanText(model.sessionName, "SESSION").toUpperCase();
+      fitToWidth(session, 84, 12);
       const round = model.round ? [`ROUND ${model.round}`] : [];
       const place = [cleanText(model.country || model.place, "")].filter(Boolean);
       const separator = Object.assign(document.createElement("span"), {
