@@ -10,7 +10,7 @@ export function broadcastPage(): string {
   return `<!doctype html><style>
     body { margin: 0; overflow: hidden; }
     iframe { position: absolute; border: 0; }
-  </style>${REGIONS.map(source).join("")}`;
+  </style>${REGIONS.toReversed().map(source).join("")}`;
 }
 
 function source(region: Region): string {

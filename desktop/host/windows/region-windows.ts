@@ -24,7 +24,8 @@ export function regionWindows(
 ): OverlayPlan[] {
   const hasOutput = (region: Region, ...targets: Target[]) =>
     Object.values(config.regions[region].items).some((outputs) => targets.some((target) => outputs[target]));
-  return REGIONS.map((region) => ({
+  // The last one lies above the others: the full picture's cards cover the cuts.
+  return REGIONS.toReversed().map((region) => ({
     kind: "overlay",
     name: region,
     address: hasOutput(region, ...TARGETS) ? `${origin}/${region}.html?target=game` : EMPTY_PAGE,
