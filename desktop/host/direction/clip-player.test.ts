@@ -139,6 +139,13 @@ test("live graphics don't stand over the picture that is on its way to the first
   expect(shown).toBeUndefined();
 });
 
+test("a paused clip gives way when somebody goes back to the live picture by hand", async () => {
+  await open("first");
+  simulator.send({ kind: "replayToEnd" });
+  await pass(1);
+  expect([shown, player.isOpen, desk.owner]).toEqual([undefined, false, undefined]);
+});
+
 test("a clip ends before it reaches the live moment", async () => {
   const answer = await open("now", { at: 997, seconds: 8 });
   expect(answer).toEqual({ ok: true, endTime: expect.closeTo(1000, 0) });
@@ -148,6 +155,7 @@ test.each([
   ["joined", "scene", { window: [602.7, 605.7], continuesFrom: true, continuesInto: false }],
   ["others", "scene", { window: [602.7, 605.7], continuesFrom: false, continuesInto: false }],
 ])("name tags stay up from one scene into the next of the same cars: %s", async (clipId, previous, card) => {
+  await open(previous);
   player.start({
     clipId,
     previous,

@@ -7,7 +7,7 @@ import type { HighlightClip } from "../../../contract/highlights";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
-import { isSavedReplay, secondsBehind } from "../simulator/tape";
+import { isReplay, isSavedReplay, secondsBehind } from "../simulator/tape";
 import type { ReplayControls, ReplayDesk } from "./desk";
 import type { Reel } from "./reel";
 import { replayedClip } from "./replayed-clip";
@@ -131,13 +131,15 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   function changeClip(changes: (clip: OpenClip) => Partial<OpenClip>): HostAnswer {
     return withDesk(() => {
       const clip = open ?? last;
-      if (clip) change({ ...clip, ...changes(clip) });
+      if (!clip) return refuse("highlights.unknownClip");
+      change({ ...clip, ...changes(clip) });
       return { ok: true };
     });
   }
 
-  async function run(clip: OpenClip | undefined): Promise<HostAnswer> {
-    if (!clip || open !== clip) return refuse("replay.notReached");
+  async function run(): Promise<HostAnswer> {
+    const clip = open ?? last;
+    if (!clip) return refuse("highlights.unknownClip");
     const taken = desk.take("player");
     if (!taken.ok) return taken;
     change({ ...clip, state: "running" });
@@ -189,6 +191,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     view(telemetry) {
       newest = telemetry;
       if (isUnwatched()) void abandon();
+      // Somebody has gone back to the live picture, and nobody asks after a clip that is paused.
+      if (open?.state === "held" && !isReplay(telemetry) && !isSavedReplay(session())) close();
       // The picture is there already, and live graphics would stand over it.
       if (!open) return leftFrom && hasJumped(leftFrom, telemetry) ? nothingAt(telemetry) : undefined;
       const { clip, replayed, state, heldAt, endTime } = open;
@@ -258,10 +262,10 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
         stingers.drop(id);
         return { ok: true };
       }
-      const clip = open;
+      const waiting = open;
       // Without a card the picture would only stand still.
       if (await stingers.uncover(id)) await sleep(STARTS_BENEATH_CARD_MS);
-      return run(clip);
+      return open === waiting ? run() : refuse("replay.notReached");
     },
 
     notePoll() {
