@@ -182,9 +182,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
       moments.clear();
     }
     if (turn === "wound") {
-      return inSlices(followPast(replay.until(telemetry)), timing.pause).then(() =>
-        followLive(frame, "same"),
-      );
+      return inSlices(followPast(replay.until(telemetry)), timing.pause).then(() => {
+        timing.step(telemetry, session.record);
+        followRace(telemetry, session.record);
+        newsroom.passOver();
+        followLive(frame, "same");
+      });
     }
     if (!raceKeeper?.follow(telemetry, session.record)) return followLive(frame, turn);
     // The host was started again in the middle of an event. Until it knows all of it once more, nobody sees any cars.

@@ -43,6 +43,8 @@ const FRESH_S = 20;
 export interface Newsroom extends CardFeed {
   /** Whom the car on camera is compared with. */
   rivals: RivalChoice;
+  /** What the log knows by now is no news any more. */
+  passOver(): void;
 }
 
 export function createNewsroom(parts: NewsroomParts): Newsroom {
@@ -94,6 +96,10 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
 
   return {
     rivals: createRivalChoice(parts),
+    passOver() {
+      for (const region of CARD_REGIONS)
+        for (const news of newsOfLast(Number.POSITIVE_INFINITY, region)) told.add(news);
+    },
     follow() {
       for (const region of CARD_REGIONS) newsOfLast(0, region).forEach(call);
       for (const feed of feeds) feed.follow();
