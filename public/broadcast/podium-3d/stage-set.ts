@@ -1,0 +1,249 @@
+// The stage: dark structure, red steps, a screen in the family's look. Edges are rounded, since the low sun draws a line of light on
+// them, and that line is what makes a box look built.
+
+import {
+  CircleGeometry,
+  type Color,
+  CylinderGeometry,
+  DoubleSide,
+  Group,
+  type Material,
+  type Mesh,
+  MeshBasicMaterial,
+  MeshPhysicalMaterial,
+  MeshStandardMaterial,
+  type Object3D,
+  PlaneGeometry,
+  RepeatWrapping,
+  type Texture,
+} from "three";
+import { RoundedBoxGeometry } from "three/addons/geometries/RoundedBoxGeometry.js";
+import type { CeremonyEvent, PodiumDriver } from "../podium-sequence/ceremony";
+import { DECK } from "./evening";
+import { SERIES_NAME } from "./event-data";
+import { box, canvasMap, labelMap, mesh, panel, rod, seeded } from "./materials";
+import { mergeStatic } from "./merge";
+import { EVENT_SCREEN, FASCIA, FRONT_LOGO, MOTTO, type PanelPlan, SERIES_SIDE } from "./panels";
+import type { SetMaterials } from "./set-materials";
+import {
+  eventScreen,
+  type Logo,
+  paintFascia,
+  paintFront,
+  paintSeriesSide,
+  picture,
+  type ScreenTexts,
+  stepNumber,
+} from "./stage-pictures";
+import { createTrophy } from "./trophy";
+
+export interface StageSet {
+  group: Group;
+  /** The left one first. */
+  trophies: Group[];
+}
+
+export interface StageContent {
+  drivers: readonly PodiumDriver[];
+  event: Partial<CeremonyEvent>;
+  logo: Logo;
+  materials: SetMaterials;
+  /** What metal reflects. */
+  surroundings: Texture;
+}
+
+const PILLARS = 9.35;
+
+export function createStage({ drivers, event, logo, materials, surroundings }: StageContent): StageSet {
+  const group = new Group();
+  group.name = "podium-stage";
+  const { wall: structure, red: step, white: accent, metal: fitting, dark, floor } = materials;
+  const lamp = new MeshBasicMaterial();
+  (lamp.color as Color).set("#ffe2c4").multiplyScalar(2.2);
+  const built = (
+    width: number,
+    height: number,
+    depth: number,
+    material: Material,
+    ...at: [number, number, number]
+  ) =>
+    mesh(
+      group,
+      new RoundedBoxGeometry(width, height, depth, 2, Math.min(0.018, depth / 3, height / 3)),
+      material,
+      ...at,
+    );
+
+  built(19, 2.35, 7.6, structure, 0, 1.175, 0);
+  built(19.2, 0.18, 7.8, dark, 0, 2.44, 0);
+  const boards = mesh(
+    group,
+    new PlaneGeometry(19.16, 7.76).rotateX(-Math.PI / 2),
+    deckMaterial(surroundings),
+    0,
+    DECK + 0.002,
+    0,
+  );
+  boards.userData["keepSeparate"] = true;
+  for (let x = -8.55; x < 9; x += 1.9) box(group, 0.035, 2.2, 0.02, dark, x, 1.15, 3.805);
+  for (let i = 0; i < 7; i++) {
+    built(2.3, 0.34 * (i + 1), 0.65, floor, -10.3, 0.17 * (i + 1), 3.5 - 0.64 * i);
+  }
+
+  for (const { rank, x = 0, height = 1 } of drivers) {
+    built(2.15, height, 1.65, step, x, DECK + height / 2, 0.6);
+    built(2.15, 0.035, 1.65, dark, x, DECK + 0.02 + height, 0.6);
+    box(group, 2.09, 0.012, 0.012, accent, x, DECK + height - 0.014, 1.43);
+    const number = panel(
+      group,
+      1.9,
+      0.83 * height,
+      stepNumber(rank, height),
+      x,
+      DECK + 0.01 + height / 2,
+      1.435,
+    );
+    number.material.roughness = 0.4;
+  }
+
+  // Panels with open joints between them, so that the raking sun finds something to draw.
+  built(19.15, 6.7, 0.35, dark, 0, 5.87, -3.04);
+  for (let column = 0; column < 8; column++) {
+    for (let row = 0; row < 3; row++) {
+      built(2.37, 2.1, 0.07, structure, -8.38 + 2.394 * column, 3.88 + 2.12 * row, -2.84);
+    }
+  }
+  built(19.6, 0.42, 7.5, structure, 0, 9.43, 0.45);
+  for (const x of [-PILLARS, PILLARS]) {
+    built(0.3, 7, 0.45, fitting, x, 5.95, 0.22);
+    built(0.32, 7, 0.45, structure, x, 5.95, 3.7);
+    box(group, 0.035, 6.35, 0.04, accent, x, 6, 3.95);
+  }
+  hangLamps(group, fitting, structure, lamp);
+
+  for (let x = -9; x <= 9; x += 1.5) rod(group, [x, 2.6, 3.61], [x, 3.52, 3.61], 0.035, fitting);
+  for (const y of [2.66, 3.52]) rod(group, [-9.1, y, 3.61], [9.1, y, 3.61], 0.045, fitting);
+  lattice(group);
+  rod(group, [-3.6, 8.035, -2.51], [3.6, 8.035, -2.51], 0.01, fitting);
+
+  const texts: ScreenTexts = {
+    title: "GRAND PRIX",
+    country: event.countryName ?? "ITALY",
+    track: event.track ?? "AUTODROMO DO VALE",
+    year: event.year ?? "2026",
+  };
+  const seriesName = (event.seriesName || SERIES_NAME).toUpperCase();
+  const branding = { brandLogo: logo, seriesLogo: logo, seriesName, year: texts.year };
+  hang(group, EVENT_SCREEN, eventScreen(texts), 0, 5.85, -2.765, { name: EVENT_SCREEN.name, screen: texts });
+  hang(
+    group,
+    FASCIA,
+    picture(FASCIA, (pen) => paintFascia(pen, branding)),
+    0,
+    8.73,
+    -2.785,
+  );
+  const side = picture(SERIES_SIDE, (pen) => paintSeriesSide(pen, branding));
+  for (const [name, x] of [
+    ["left", -8.1],
+    ["right", 8.1],
+  ] as const) {
+    hang(group, SERIES_SIDE, side, x, 5.9, -2.78, { name: SERIES_SIDE.prefix + name, seriesName });
+  }
+  hang(
+    group,
+    FRONT_LOGO,
+    picture(FRONT_LOGO, (pen) => paintFront(pen, branding)),
+    0,
+    FRONT_LOGO.y,
+    3.82,
+  );
+  hang(
+    group,
+    MOTTO,
+    labelMap(["SEE YOU AT THE NEXT RACE"], { ...MOTTO.canvas, bg: "#151c23" }),
+    0,
+    MOTTO.y,
+    3.82,
+  );
+
+  const trophies = [-6.7, 6.7].map((x) => {
+    built(1.3, 0.83, 1, dark, x, 2.95, 0.7);
+    const cup = createTrophy(group, x, 3.38, 0.7, surroundings);
+    mergeStatic(cup);
+    return cup;
+  });
+  mergeStatic(group);
+  return { group, trophies };
+}
+
+/** A screen makes its own light. If it took the sun's as well, its texts would be the brightest thing on the stage. */
+function hang(
+  parent: Object3D,
+  { panel: { width, height } }: PanelPlan,
+  map: Texture,
+  x: number,
+  y: number,
+  z: number,
+  { name = "", ...facts }: { name?: string; [fact: string]: unknown } = {},
+): Mesh {
+  const hung = panel(parent, width, height, map, x, y, z);
+  hung.name = name;
+  hung.userData = { ...facts, keepSeparate: true };
+  hung.material.color.set("#44444c");
+  hung.material.roughness = 0.35;
+  hung.material.emissiveIntensity = 0.55;
+  return hung;
+}
+
+/** Far from sharp, but something hangs up there. */
+function hangLamps(parent: Object3D, fitting: Material, housing: Material, lamp: Material): void {
+  const [low, high, z] = [9.15 - 0.31, 9.15, 3.42];
+  for (const y of [low, high]) rod(parent, [-9.4, y, z], [9.4, y, z], 0.032, fitting);
+  for (let x = -9.2; x < 9; x += 0.6) {
+    rod(parent, [x, low, z], [x + 0.3, high, z], 0.016, fitting);
+    rod(parent, [x + 0.3, high, z], [x + 0.6, low, z], 0.016, fitting);
+  }
+  for (const x of [-8, -5.6, -3.2, 3.2, 5.6, 8]) {
+    mesh(parent, new CylinderGeometry(0.13, 0.17, 0.34, 16).rotateX(0.5), housing, x, low - 0.24, z);
+    mesh(parent, new CircleGeometry(0.12, 16).rotateX(Math.PI / 2 + 0.5), lamp, x, low - 0.4, z - 0.09);
+  }
+}
+
+function lattice(parent: Object3D): void {
+  const map = canvasMap(128, 128, (pen) => {
+    pen.strokeStyle = "#6d7076";
+    pen.lineWidth = 1.5;
+    for (let x = -128; x < 256; x += 128 / 6) {
+      for (const way of [-128, 128]) {
+        pen.beginPath();
+        pen.moveTo(x, 0);
+        pen.lineTo(x + way, 128);
+        pen.stroke();
+      }
+    }
+  });
+  map.wrapS = RepeatWrapping;
+  map.repeat.set(18 / 0.82, 1);
+  // No depth: the net must not take the sharpness of what stands behind it.
+  const net = new MeshStandardMaterial({
+    ...{ map, transparent: true, depthWrite: false, side: DoubleSide, roughness: 0.35 },
+  });
+  mesh(parent, new PlaneGeometry(18, 0.82), net, 0, 3.07, 3.61);
+}
+
+function deckMaterial(surroundings: Texture): MeshPhysicalMaterial {
+  const map = canvasMap(2048, 832, (pen, width, height) => {
+    const draw = seeded(77);
+    pen.fillStyle = "#737176";
+    pen.fillRect(0, 0, width, height);
+    for (let i = 0; i < 5200; i++) {
+      pen.fillStyle = `rgba(${draw() < 0.5 ? "0, 0, 0" : "220, 214, 205"}, ${0.05 * draw()})`;
+      pen.fillRect(draw() * width, draw() * height, 8 + 90 * draw(), 1 + 2 * draw());
+    }
+    pen.fillStyle = "rgba(0, 0, 0, 0.6)";
+    for (let x = 0; x < width; x += width / 12) pen.fillRect(x, 0, 2, height);
+    for (let y = 0; y < height; y += height / 5) pen.fillRect(0, y, width, 2);
+  });
+  return new MeshPhysicalMaterial({ map, roughness: 0.7, envMap: surroundings, envMapIntensity: 0.2 });
+}

@@ -1,0 +1,139 @@
+// Dresses the finished stage for the event: panels are painted anew with its logos and names, and the cups get a plaque that says
+// which race they are for.
+
+import {
+  Box3,
+  type CanvasTexture,
+  type Group,
+  Mesh,
+  MeshPhysicalMaterial,
+  MeshStandardMaterial,
+  type Object3D,
+  PlaneGeometry,
+  Vector3,
+} from "three";
+import type { Pen } from "../../js/scene/paint";
+import { FASCIA, FRONT_LOGO, MOTTO, type PanelPlan, PLAQUE, SERIES_SIDE } from "../podium-3d/panels";
+import {
+  type Branding,
+  paintFascia,
+  paintFront,
+  paintSeriesSide,
+  seriesBlocks,
+  write,
+} from "../podium-3d/stage-pictures";
+
+export { seriesBlocks };
+
+export interface PlaqueTexts {
+  seriesName: string;
+  track: string;
+  year: string;
+}
+
+interface DressedStage {
+  scene: Object3D;
+  trophies?: readonly Group[];
+}
+
+type Panel = Mesh<PlaneGeometry, MeshStandardMaterial>;
+
+/** The band of the plinth that the plaque lies on: it has eight sides and narrows towards the top. */
+const BASE = { bottom: 0.0775, top: 0.1625, bottomRadius: 0.216, topRadius: 0.197 };
+const EIGHTH = Math.PI / 8;
+/** Metres up or down. */
+const SAME_HEIGHT = 0.2;
+
+/** Says how many panels of each kind it has found. */
+export function rebrandStage({ scene }: DressedStage, branding: Branding) {
+  const counts: { fascia: number; front: number; sides: number; motto?: number } = {
+    fascia: 0,
+    front: 0,
+    sides: 0,
+  };
+  scene.traverse((object) => {
+    const canvas = canvasOf(object);
+    if (!canvas) return;
+    const panel = object as Panel;
+    if (panel.name.startsWith(SERIES_SIDE.prefix)) {
+      repaint(panel, (pen) => paintSeriesSide(pen, branding));
+      counts.sides++;
+    } else if (isSized(canvas, FASCIA)) {
+      repaint(panel, (pen) => paintFascia(pen, branding));
+      counts.fascia++;
+    } else if (isSized(canvas, FRONT_LOGO)) {
+      const { y } = new Box3().setFromObject(panel).getCenter(new Vector3());
+      if (Math.abs(y - MOTTO.y) < SAME_HEIGHT) {
+        panel.visible = false;
+        counts.motto = (counts.motto ?? 0) + 1;
+      } else if (Math.abs(y - FRONT_LOGO.y) <= SAME_HEIGHT) {
+        repaint(panel, (pen) => paintFront(pen, branding));
+        counts.front++;
+      }
+    }
+  });
+  return counts;
+}
+
+/** Turns the plinths so that one of their sides faces the crowd, and lays the plaques onto it. */
+export function seatTrophyPlaques(
+  { trophies = [] }: DressedStage,
+  texts: PlaqueTexts = { seriesName: "Grand Prix", track: "Autodromo Do Vale", year: "2026" },
+): number {
+  const radius = (BASE.bottomRadius + BASE.topRadius) / 2;
+  const width = 0.82 * 2 * radius * Math.sin(EIGHTH);
+  const lean = Math.atan((BASE.bottomRadius - BASE.topRadius) / (BASE.top - BASE.bottom));
+  let seated = 0;
+  for (const part of trophies.flatMap((cup) => cup.children)) {
+    const canvas = canvasOf(part);
+    if (!canvas) continue;
+    const plaque = part as Panel;
+    if (plaque.material instanceof MeshPhysicalMaterial && plaque.material.clearcoat > 0) {
+      plaque.geometry.rotateY(EIGHTH);
+    } else if (isSized(canvas, PLAQUE)) {
+      plaque.geometry.dispose();
+      plaque.geometry = new PlaneGeometry(width, width / 4);
+      plaque.position.set(0, (BASE.bottom + BASE.top) / 2, radius * Math.cos(EIGHTH) + 0.0012);
+      plaque.rotation.set(-lean, 0, 0);
+      Object.assign(plaque.material, { metalness: 0.75, roughness: 0.32 });
+      repaint(plaque, (pen) => paintPlaque(pen, texts));
+      seated++;
+    }
+  }
+  return seated;
+}
+
+function paintPlaque(pen: Pen, { seriesName, track, year }: PlaqueTexts): void {
+  const { width, height } = PLAQUE.canvas;
+  const gold = pen.createLinearGradient(0, 0, width, height);
+  gold.addColorStop(0, "#d9bd7c");
+  gold.addColorStop(0.5, "#b8964f");
+  gold.addColorStop(1, "#cfae68");
+  pen.fillStyle = gold;
+  pen.fillRect(0, 0, width, height);
+  pen.strokeStyle = "#7d6330";
+  pen.lineWidth = 6;
+  pen.strokeRect(8, 8, width - 16, height - 16);
+  const title = seriesBlocks(seriesName).at(-1)?.join(" ") ?? "";
+  write(pen, title, width / 2, 0.4 * height, 34, "PodiumSemi", "#2e2716", 3);
+  const place = [track.toUpperCase(), year].filter(Boolean).join(" · ");
+  write(pen, place, width / 2, 0.72 * height, 26, "PodiumRegular", "#2e2716", 2);
+}
+
+function canvasOf(object: Object3D): HTMLCanvasElement | undefined {
+  if (!(object instanceof Mesh) || !(object.material instanceof MeshStandardMaterial)) return undefined;
+  const picture: unknown = object.material.map?.image;
+  return picture instanceof HTMLCanvasElement ? picture : undefined;
+}
+
+function isSized(canvas: HTMLCanvasElement, plan: PanelPlan): boolean {
+  return canvas.width === plan.canvas.width && canvas.height === plan.canvas.height;
+}
+
+function repaint({ material }: Panel, paint: (pen: Pen) => void): void {
+  const map = material.map as CanvasTexture<HTMLCanvasElement>;
+  const pen = map.image.getContext("2d")!;
+  pen.setTransform(1, 0, 0, 1, 0, 0);
+  paint(pen);
+  map.needsUpdate = true;
+}
