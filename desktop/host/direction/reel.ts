@@ -2,7 +2,8 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { ReelPresentation } from "../../../contract/feed";
-import type { Feed } from "../feed/feed";
+import type { Audience, Feed } from "../feed/feed";
+import { isOn } from "../regions/places";
 import { soundAddress } from "../server/sounds";
 
 export type ReelMode = "miniclip" | "dynamic";
@@ -30,12 +31,15 @@ export function createReel(feed: Feed, config: () => Configuration): Reel {
   let running: Running | undefined;
   let lastId = 0;
 
-  function presentation(): ReelPresentation {
+  function presentation({ target }: Pick<Audience, "target">): ReelPresentation {
     if (!running) return { on: false, selective: false };
     const { id, mode, sinceMs } = running;
     const hasBegun = sinceMs !== undefined || running.playedMs > 0;
     const { highlights } = config();
-    const { audioEnabled, volume } = highlights[mode];
+    const { volume, ...sound } = highlights[mode];
+    // The window over the game is open for everybody, and streams often take this PC's own sound too.
+    const isHeard = target === "obs" || isOn("replay", target, config());
+    const audioEnabled = sound.audioEnabled && isHeard;
     return {
       on: true,
       // Until the first scene is there, the graphics are still those of the live race.

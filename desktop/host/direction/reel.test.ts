@@ -1,0 +1,63 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Configuration } from "../../../contract/configuration";
+import type { ReelPresentation } from "../../../contract/feed";
+import type { Target } from "../../../contract/regions";
+import { readConfiguration } from "../configuration/shape";
+import type { Feed } from "../feed/feed";
+import { createReel, type Reel } from "./reel";
+
+let config: Configuration;
+let reel: Reel;
+let heard: (target?: Target) => ReelPresentation;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  config = readConfiguration({});
+  config.highlights.dynamic = { audioEnabled: true, graphics: true, audioPath: "media/a.mp3", volume: 70 };
+  const feed = {
+    refresh() {},
+    keep: (_: string, compose: (audience: { target: Target }) => ReelPresentation) => {
+      heard = (target = "obs") => compose({ target });
+    },
+  };
+  reel = createReel(feed as unknown as Feed, () => config);
+});
+afterEach(() => vi.useRealTimers());
+
+test("the music counts what was played, from the first scene on, through every cut and pause", () => {
+  reel.begin("dynamic");
+  vi.advanceTimersByTime(1500);
+  expect(heard()).toMatchObject({ on: true, active: true, paused: true, elapsedMs: 0 });
+  reel.goOn();
+  vi.advanceTimersByTime(4000);
+  reel.goOn();
+  vi.advanceTimersByTime(3000);
+  const { id } = heard();
+  reel.pause();
+  vi.advanceTimersByTime(9000);
+  expect(heard()).toMatchObject({ id, paused: true, elapsedMs: 7000 });
+  reel.goOn();
+  vi.advanceTimersByTime(500);
+  expect(heard()).toMatchObject({ id, paused: false, elapsedMs: 7500 });
+  reel.end();
+  expect(heard()).toEqual({ on: false, selective: false });
+});
+
+test("graphics come back with the first scene, if they are wanted at all", () => {
+  reel.begin("dynamic");
+  expect(heard().selective).toBe(false);
+  reel.goOn();
+  expect(heard().selective).toBe(true);
+  reel.begin("miniclip");
+  reel.goOn();
+  expect(heard().selective).toBe(false);
+});
+
+test("the window over the game stays silent unless the operator wants replays there", () => {
+  const isHeard = (target: Target) => heard(target).audio?.audioEnabled;
+  config.regions.fullscreen.items["replay"] = { game: false, obs: false };
+  reel.begin("dynamic");
+  expect([isHeard("obs"), isHeard("game")]).toEqual([true, false]);
+  config.regions.fullscreen.items["replay"] = { game: true, obs: false };
+  expect([isHeard("obs"), isHeard("game")]).toEqual([true, true]);
+});
