@@ -102,6 +102,17 @@ test.each<[string, Parameters<ReplayControls["pointCamera"]>[0], object]>([
 });
 
 test.each([
+  [0.5, 1, true],
+  [0.25, 3, true],
+  [0.7, 1, true],
+  [0.9, 1, false],
+  [16, 16, false],
+])("speed %f never stands still", (wanted, speed, slowMotion) => {
+  takeFor("player").setSpeed(wanted);
+  expect(sent).toEqual([{ kind: "replaySpeed", speed, slowMotion }]);
+});
+
+test.each([
   ["a session that does not exist", { sessionNum: 7, sessionTimeMs: 0 }, "replay.unknownSession"],
   ["no number", { sessionNum: RACE, sessionTimeMs: Number.NaN }, "config.invalidValue"],
 ])("seek: %s moves nothing", (_, target, code) => {

@@ -79,6 +79,8 @@ const FRAMES_A_SECOND = 60;
 const LANDS_WITHIN_S = 0.2;
 const FASTEST = 16;
 const SLOWEST = 1 / 16;
+/** There is nothing between half speed and this. */
+const NEARLY_NORMAL = 0.75;
 export const LEADER = "leader";
 const NOT_REACHED = refuse("replay.notReached");
 
@@ -146,8 +148,8 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
     if (!Number.isFinite(speed) || speed < 0 || speed > FASTEST || (speed > 0 && speed < SLOWEST))
       return refused(refuse("config.invalidValue"));
     // The simulator knows whole speeds, and in slow motion how much slower than normal it plays: 1 is half speed.
-    const slowMotion = speed > 0 && speed < 1;
-    const value = Math.round(slowMotion ? 1 / speed - 1 : speed);
+    const slowMotion = speed > 0 && speed < NEARLY_NORMAL;
+    const value = slowMotion ? Math.max(1, Math.round(1 / speed - 1)) : Math.round(speed);
     const isDone = (now: Telemetry) =>
       now.ReplayPlaySpeed === value && (now.ReplayPlaySlowMotion === slowMotion || value === 0);
     return command("speed", { kind: "replaySpeed", speed: value, slowMotion }, isDone, DEADLINE_MS, {});
