@@ -93,6 +93,10 @@ export interface Telemetry {
   ReplayFrameNumEnd: number;
   ReplayPlaySpeed: number;
   ReplayPlaySlowMotion: boolean;
+  /** °C, and metres a second. For the operator: pages never hear of the weather. */
+  AirTemp: number;
+  TrackTempCrew: number;
+  WindVel: number;
 
   CarIdxLap: number[];
   CarIdxLapCompleted: number[];

@@ -72,7 +72,7 @@ function typeOf(name: string, value: number | boolean): number {
   if (typeof value === "boolean") return TYPE.bool;
   if (/^(Replay)?SessionTime(?!OfDay)/.test(name)) return TYPE.double;
   if (/Flags$/.test(name)) return TYPE.bits;
-  return /Time|Pct|Steer|Delta/.test(name) ? TYPE.float : TYPE.int;
+  return /Time|Pct|Steer|Delta|Temp|Vel/.test(name) ? TYPE.float : TYPE.int;
 }
 
 function encoded(type: number, value: number): Buffer {

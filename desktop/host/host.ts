@@ -63,6 +63,11 @@ export async function startHost(options: HostOptions): Promise<Host> {
     replay,
     config: () => store.config,
     session: () => session.record,
+    timing,
+    playback: {
+      read: () => schedule.playback(),
+      set: (region, isOn) => void replayFeed.setPlayback(region, isOn),
+    },
   });
   const schedule = createSchedule(feed, () => ({
     config: store.config,

@@ -45,12 +45,14 @@ export function readField(field: ConfigField, value: unknown, fault: Fault = () 
   function readShares(given: unknown): Record<string, number> {
     const entries = isObject(given) ? Object.entries(given) : [];
     const sound = entries.filter(
-      ([name, share]) => isSafeName(name) && typeof share === "number" && share >= 0 && share <= 100,
-    );
-    if (!isObject(given) || sound.length < entries.length || sound.length > MOST_SHARES) fault(place);
-    return Object.fromEntries(
-      sound.slice(0, MOST_SHARES).map(([name, share]) => [name, Math.round(share as number)]),
-    );
+      ([name, share]) => isSafeName(name) && Number.isInteger(share) && (share as number) >= 1,
+    ) as [string, number][];
+    const total = sound.reduce((sum, [, share]) => sum + share, 0);
+    // Shares of half a whole mean nothing, so a mix is taken as it is or not at all.
+    const isSound = isObject(given) && sound.length === entries.length && sound.length <= MOST_SHARES;
+    if (isSound && (total === 100 || sound.length === 0)) return Object.fromEntries(sound);
+    fault(place);
+    return { ...(field as { default: Record<string, number> }).default };
   }
 }
 const MOST_SHARES = 50;

@@ -27,6 +27,7 @@ import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
 import { createClipOperations } from "./clip-operations";
+import { createDirectorOperations } from "./director-operations";
 import { createHighlightOperations } from "./highlight-operations";
 import { languageState } from "./language";
 import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
@@ -176,21 +177,13 @@ export function createOperations(parts: OperationParts): Operations {
     ...createReplayOperations(desk, player),
     ...createClipOperations(player, reel),
     ...createHighlightOperations(highlights, scan),
+    ...createDirectorOperations(parts),
     ...refusing(NOT_BUILT, "notAvailable"),
   };
 }
 
 // Nothing here answers before it can do what it is asked for. Whoever builds one of these moves it up into the table.
-const NOT_BUILT = [
-  "startServer",
-  "stopServer",
-  "directorConsole",
-  "directorCommand",
-  "directorAuto",
-  "directorTrack",
-  "setDirectorPlayback",
-  "setDirectorCameraMix",
-] as const;
+const NOT_BUILT = ["startServer", "stopServer"] as const;
 
 function refusing<Name extends string>(names: readonly Name[], code: string): Record<Name, () => Refusal> {
   return Object.fromEntries(names.map((name) => [name, () => refuse(code)])) as Record<Name, () => Refusal>;

@@ -374,6 +374,12 @@ function participantsOf([main, ...others]: readonly KeyMoment[]): ClipParticipan
   return all;
 }
 
+/** Seconds before and after it that tell the whole story. */
+export function storyOf({ type }: KeyMoment): { before: number; after: number } {
+  const { from, until } = SCENES.extended[type][0]!;
+  return { before: -from, after: until };
+}
+
 function labelOf({ type, cars: [car], incident }: KeyMoment): HostMessage {
   const params = { driver: nameOf(car) };
   switch (type) {
@@ -395,7 +401,8 @@ function labelOf({ type, cars: [car], incident }: KeyMoment): HostMessage {
   }
 }
 
-function descriptionOf(moment: KeyMoment): HostMessage {
+/** What happened, and in which lap. */
+export function descriptionOf(moment: KeyMoment): HostMessage {
   const { type, lap, cars } = moment;
   const [driver, other] = cars.map(nameOf);
   const event: HostMessage =

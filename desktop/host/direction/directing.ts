@@ -6,6 +6,7 @@ import type { LivePositions, Position } from "../../../contract/positions";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import type { KeyMoment } from "../events/moments";
 import { isSameGroup, isTvGroup } from "./camera-groups";
+import { storyOf } from "./clips";
 
 export interface Sight {
   /** Seconds that only grow, also while a replay shows another time. */
@@ -23,10 +24,17 @@ export interface Sight {
 }
 
 export type Reason = "fight" | "leader" | "incident" | "finish" | "fastLap" | "overtake";
+export interface Shot {
+  kind: "shot";
+  carIdx: number;
+  group: string;
+  reason: Reason;
+}
 export type Decision =
-  | { kind: "shot"; carIdx: number; group: string; reason: Reason }
-  | { kind: "replay"; moment: KeyMoment; reason: Reason }
-  | { kind: "live"; reason: "over" | "incident" };
+  | Shot
+  | { kind: "replay"; moment: KeyMoment; group: string; reason: Reason }
+  /** Back from a replay, to that picture. */
+  | { kind: "live"; isCutShort: boolean; shot: Shot | undefined };
 
 export interface Directing {
   readonly shot: { readonly carIdx: number; readonly group: string; readonly since: number } | undefined;
@@ -79,22 +87,17 @@ const SECONDS_FOR_REPLAYS = 180;
 const FAST_LAP_FROM = 0.8;
 const LAP_TIME_STANDS_S = 5;
 
-/** How long a moment is shown again, from a few seconds before it. */
-export function replaySeconds({ type }: KeyMoment): { before: number; after: number } {
-  return type === "INCIDENT" ? { before: 5, after: 8 } : { before: 7, after: 5 };
-}
-
 export function direct(state: Directing, sight: Sight): { state: Directing; decision?: Decision } {
   return sight.live.meta.mode === "RACE" ? directRace(look(state, sight), sight) : directLaps(state, sight);
 }
 
 /** The decision is on air. */
-export function aired(state: Directing, decision: Decision, { now, live }: Sight): Directing {
+export function aired(state: Directing, decision: Decision, sight: Sight): Directing {
+  const { now, live } = sight;
   const before = withAirTime(state, now);
   if (decision.kind === "live") {
-    // The shot that the replay interrupted begins anew: viewers have to find their way again.
-    const shot = before.shot && { ...before.shot, since: now };
-    return { ...before, shot, replay: undefined, lastReplayAt: now };
+    const back = { ...before, shot: undefined, replay: undefined, lastReplayAt: now };
+    return decision.shot ? aired(back, decision.shot, sight) : back;
   }
   if (decision.kind === "replay") {
     const { moment } = decision;
@@ -115,44 +118,56 @@ export function dropped(state: Directing, decision: Decision): Directing {
 
 function directRace(state: Directing, sight: Sight): { state: Directing; decision?: Decision } {
   const { now, live } = sight;
-  const decide = (decision?: Decision) => (decision ? { state, decision } : { state });
-  const incident = freshIncident(state, sight);
+  const stay = { state };
+  const decide = (decision: Decision | undefined) => (decision ? { state, decision } : stay);
+  const urgent = urgentShot(state, sight);
 
   if (state.replay) {
-    const { before, after } = replaySeconds(state.replay.moment);
+    const { before, after } = storyOf(state.replay.moment);
     const isOver = now - state.replay.since >= before + after;
-    if (isOver) return decide({ kind: "live", reason: "over" });
-    const isAhead = incident && (incident.cars[0]?.place ?? Number.POSITIVE_INFINITY) <= FRONT;
-    return decide(isAhead ? { kind: "live", reason: "incident" } : undefined);
+    const place = live.positions.find(({ carIdx }) => carIdx === urgent?.carIdx)?.pos ?? FRONT + 1;
+    if (!isOver && place > FRONT) return stay;
+    return decide({ kind: "live", isCutShort: !isOver, shot: urgent ?? calmShot(state, sight) });
   }
 
   const lasted = state.shot ? now - state.shot.since : Number.POSITIVE_INFINITY;
-  if (lasted < SHORTEST_SHOT_S) return decide();
-  const cut = (carIdx: number, reason: Reason) =>
-    decide({ kind: "shot", carIdx, group: nextCamera(state, sight), reason });
-
-  const [leader] = live.positions.filter(isWorthShowing);
-  const isAtFinish = leader && isLastLap(live) && leader.pos === 1 && leader.lapDistPct >= sight.lastCorner;
-  if (isAtFinish) return leader.carIdx === state.shot?.carIdx ? decide() : cut(leader.carIdx, "finish");
-  if (incident && incident.cars[0]!.carIdx !== state.shot?.carIdx)
-    return cut(incident.cars[0]!.carIdx, "incident");
-
-  const running = fights(live);
+  if (lasted < SHORTEST_SHOT_S) return stay;
+  if (urgent) return urgent.carIdx === state.shot?.carIdx ? stay : decide(urgent);
   const shown = live.positions.find(({ carIdx }) => carIdx === state.shot?.carIdx);
-  const isShowing = shown !== undefined && isWorthShowing(shown);
-  if (isShowing && lasted < SHOT_S) return decide();
-  const moment = nextReplay(state, sight);
-  if (moment) return decide({ kind: "replay", moment, reason: reasonOf(moment) });
-  const gap = fightOf(shown?.carIdx, running)?.gap ?? Number.POSITIVE_INFINITY;
-  const mayLast = gap < CLOSE_FIGHT_S ? LONGEST_SHOT_S : gap < FIGHT_S ? LONG_SHOT_S : SHOT_S;
-  if (isShowing && lasted < mayLast) return decide();
+  if (shown && isWorthShowing(shown)) {
+    if (lasted < SHOT_S) return stay;
+    const moment = nextReplay(state, sight);
+    if (moment)
+      return decide({ kind: "replay", moment, group: nextCamera(state, sight), reason: reasonOf(moment) });
+    const gap = fightOf(shown.carIdx, fights(live))?.gap ?? Number.POSITIVE_INFINITY;
+    if (lasted < (gap < CLOSE_FIGHT_S ? LONGEST_SHOT_S : gap < FIGHT_S ? LONG_SHOT_S : SHOT_S)) return stay;
+  }
+  return decide(calmShot(state, sight));
+}
 
-  const others = running.filter(
-    ({ gap, cars }) => gap <= FIGHT_S && !cars.some((car) => state.justShown.includes(car)),
-  );
-  const [next] = others.sort((one, other) => worth(one) - worth(other));
-  if (next) return cut(next.cars[1], "fight");
-  return leader ? cut(leader.carIdx, "leader") : decide();
+/** What no other shot may keep from viewers. */
+function urgentShot(state: Directing, sight: Sight): Shot | undefined {
+  const { live, lastCorner } = sight;
+  const [leader] = live.positions.filter(isWorthShowing);
+  const isAtFinish = isLastLap(live) && leader?.pos === 1 && leader.lapDistPct >= lastCorner;
+  if (isAtFinish) return shotOf(leader.carIdx, "finish", state, sight);
+  const [car] = freshIncident(state, sight)?.cars ?? [];
+  return car && shotOf(car.carIdx, "incident", state, sight);
+}
+
+function calmShot(state: Directing, sight: Sight): Shot | undefined {
+  const isNew = ({ gap, cars }: Fight) =>
+    gap <= FIGHT_S && !cars.some((car) => state.justShown.includes(car));
+  const [fight] = fights(sight.live)
+    .filter(isNew)
+    .sort((one, other) => worth(one) - worth(other));
+  if (fight) return shotOf(fight.cars[1], "fight", state, sight);
+  const leader = sight.live.positions.find(isWorthShowing);
+  return leader && shotOf(leader.carIdx, "leader", state, sight);
+}
+
+function shotOf(carIdx: number, reason: Reason, state: Directing, sight: Sight): Shot {
+  return { kind: "shot", carIdx, group: nextCamera(state, sight), reason };
 }
 
 /** Takes in what is new: moments for the queue, and whether the front of the field is calm. */
@@ -257,22 +272,29 @@ function isWorthShowing({ isInPit, isOut, isFinished, lapDistPct }: Position): b
 
 // ---- Practice and qualifying
 
+/** Whose fast lap is worth the picture. */
+export function fastLapOf({ live, flyers }: Sight): number | undefined {
+  return flyers.find((carIdx) => shareOf(carIdx, live) >= FAST_LAP_FROM);
+}
+
+function shareOf(carIdx: number, { positions }: LivePositions): number {
+  return positions.find((position) => position.carIdx === carIdx)?.lapDistPct ?? -1;
+}
+
 function directLaps(state: Directing, sight: Sight): { state: Directing; decision?: Decision } {
   const { now, live, flyers } = sight;
-  const placeOf = (carIdx?: number) =>
-    live.positions.find((position) => position.carIdx === carIdx)?.lapDistPct ?? -1;
-  const next = flyers.find((carIdx) => placeOf(carIdx) >= FAST_LAP_FROM);
+  const next = fastLapOf(sight);
   const shown = state.shot?.carIdx;
   if (next === undefined || next === shown) return { state };
   // From the line on, the lap time stands on the card.
   const position = live.positions.find(({ carIdx }) => carIdx === shown);
   const sinceLine = position ? position.lapDistPct * secondsALap(position) : Number.POSITIVE_INFINITY;
-  const isStillFast = shown !== undefined && flyers.includes(shown) && placeOf(shown) >= FAST_LAP_FROM;
+  const isStillFast = shown !== undefined && flyers.includes(shown) && shareOf(shown, live) >= FAST_LAP_FROM;
   const isAtLine = sinceLine <= LAP_TIME_STANDS_S;
   if (state.shot && (isStillFast || isAtLine || now - state.shot.since < SHORTEST_SHOT_S)) return { state };
   return {
     state,
-    decision: { kind: "shot", carIdx: next, group: nextCamera(state, sight), reason: "fastLap" },
+    decision: shotOf(next, "fastLap", state, sight),
   };
 }
 

@@ -1,5 +1,5 @@
-// Whoever works the simulator's replay and cameras: the highlight reel with its player, and the scan of a recording. They share
-// one desk.
+// Whoever works the simulator's replay and cameras: the highlight reel with its player, the scan of a recording, and the director
+// by hand or by himself. They share one desk.
 
 import type { Configuration } from "../../../contract/configuration";
 import type { SessionInfoRecord } from "../../../contract/session-info";
@@ -8,8 +8,11 @@ import type { KeyMoments } from "../events/moments";
 import type { Feed } from "../feed/feed";
 import type { Replay } from "../replay/replay";
 import type { Simulator } from "../simulator/simulator";
+import type { Timing } from "../timing/timing";
+import { type AutoDirector, type AutoDirectorParts, createAutoDirector } from "./auto-director";
 import { cameraGroupsOf } from "./camera-groups";
 import { type ClipPlayer, createClipPlayer } from "./clip-player";
+import { createDirectorConsole, type DirectorConsole } from "./console";
 import { createReplayDesk, type ReplayDesk } from "./desk";
 import { createHighlights, type Highlights } from "./highlights";
 import { createReel, type Reel } from "./reel";
@@ -22,6 +25,7 @@ export interface Direction {
   scan: Scan;
   player: ClipPlayer;
   reel: Reel;
+  director: { console: DirectorConsole; auto: AutoDirector };
   /** The tape does not run by itself: what it shows is theirs. */
   readonly worksTape: boolean;
   /** For every frame, of the live race and of its replay. */
@@ -39,10 +43,13 @@ export interface DirectionParts {
   replay: Replay;
   config(): Configuration;
   session(): SessionInfoRecord;
+  timing: Pick<Timing, "positions" | "positionsOfClass" | "lapClocks">;
+  /** The regions' switches between live race and replay. */
+  playback: AutoDirectorParts["playback"];
 }
 
 export function createDirection(parts: DirectionParts): Direction {
-  const { feed, simulator, dataFolder, moments, replay, config, session } = parts;
+  const { feed, simulator, dataFolder, moments, replay, config, session, timing } = parts;
   const desk = createReplayDesk({ simulator, session });
   const highlights = createHighlights({
     moments,
@@ -61,23 +68,39 @@ export function createDirection(parts: DirectionParts): Direction {
   const reel = createReel(feed, config);
   const player = createClipPlayer({ desk, stingers, reel, clips: highlights, session });
 
+  const forDirector = { desk, stingers, moments, config, session, live: timing.positions };
+  const auto = createAutoDirector({
+    ...forDirector,
+    lapClocks: timing.lapClocks,
+    orderAt: ({ sessionNum, sessionTime }) => replay.orderAt(sessionNum, sessionTime),
+    playback: parts.playback,
+  });
+  const worksTape = () => desk.owner === "player" || desk.owner === "scan" || auto.isReplaying;
+  const page = createDirectorConsole({
+    ...forDirector,
+    ...{ auto, worksTape, isConnected: () => simulator.connected, ofClass: timing.positionsOfClass },
+  });
+
   feed.keep("OverlaysHiddenState", () => ({ on: scan.isRunning }));
   feed.keep("TowerPreviewState", () => ({ collapsed: player.isTowerCollapsed }));
 
   function lose(): void {
     scan.lose();
+    auto.lose();
     desk.close();
   }
 
   return {
-    ...{ desk, highlights, scan, player, reel },
+    ...{ desk, highlights, scan, player, reel, director: { console: page, auto } },
     get worksTape() {
-      return desk.owner === "player" || desk.owner === "scan";
+      return worksTape();
     },
     follow(telemetry) {
       desk.follow(telemetry);
       highlights.follow(telemetry);
       scan.follow(telemetry);
+      page.follow(telemetry);
+      auto.follow(telemetry);
     },
     lose() {
       lose();

@@ -4,8 +4,10 @@ import type { Telemetry, TelemetryDelta } from "../../../contract/telemetry";
 
 export type TelemetryField = keyof Telemetry;
 
+const OPERATORS_ALONE: ReadonlySet<TelemetryField> = new Set(["AirTemp", "TrackTempCrew", "WindVel"]);
+
 export function changedFields(before: Telemetry | undefined, now: Telemetry): TelemetryField[] {
-  const fields = Object.keys(now) as TelemetryField[];
+  const fields = (Object.keys(now) as TelemetryField[]).filter((field) => !OPERATORS_ALONE.has(field));
   return before ? fields.filter((field) => !isSame(before[field], now[field])) : fields;
 }
 

@@ -12,7 +12,7 @@ import {
 } from "../../../contract/positions";
 import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
 
-/** The camera and the replay itself belong to the moment of watching, not to the one that is watched. */
+/** The camera, the replay itself and the weather belong to the moment of watching, not to the one that is watched. */
 export const VALUES_OF_NOW = Object.freeze([
   "CamCarIdx",
   "CamGroupNumber",
@@ -24,6 +24,9 @@ export const VALUES_OF_NOW = Object.freeze([
   "ReplayFrameNumEnd",
   "ReplayPlaySpeed",
   "ReplayPlaySlowMotion",
+  "AirTemp",
+  "TrackTempCrew",
+  "WindVel",
 ] as const satisfies (keyof Telemetry)[]);
 
 export type PastTelemetry = Omit<Telemetry, (typeof VALUES_OF_NOW)[number]>;

@@ -34,6 +34,8 @@ export interface Replay {
   forget(sessionNum: number): void;
   /** Keeps what a graphic showed over the game. */
   keepPresentation(presentation: TimelinePresentation): void;
+  /** The race as it was then, for whoever was watching. */
+  orderAt(sessionNum: number, sessionTime: number): LivePositions | undefined;
   /** What to send at this frame, in this order; nothing while no region follows the replay. */
   step(view: ReplayView, playback: PlaybackRegions, nowMs: number): ReplayMessage[];
   /** What is worth keeping for a host that is started again. */
@@ -130,6 +132,7 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
   }
 
   return {
+    orderAt: (sessionNum, sessionTime) => timeline.at(sessionNum, sessionTime)?.positions,
     record(telemetry, order, session) {
       if (live && live.SessionUniqueID !== telemetry.SessionUniqueID) {
         for (const store of stores) store.clear();

@@ -56,6 +56,10 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
       session.seconds === undefined ? UNLIMITED_SECONDS : Math.max(0, session.seconds - time),
     SessionTimeTotal: session.seconds ?? UNLIMITED_SECONDS,
     SessionTimeOfDay: beganAtTimeOfDay(session) + time,
+    // The sun goes down on it, and a wind comes up now and then.
+    AirTemp: 24.1 - time / 1800,
+    TrackTempCrew: 36.5 - time / 600,
+    WindVel: 3 + Math.sin(time / 240),
     SessionState: mark.state,
     SessionFlags: mark.flags,
     SessionLapsRemainEx: session.laps === undefined ? UNLIMITED_LAPS : Math.max(0, session.laps - leaderLaps),

@@ -1,0 +1,45 @@
+// What the panel's Director Cut page asks for.
+
+import { readFile } from "node:fs/promises";
+import { isObject } from "../../../public/js/is-object";
+import { changeSection } from "../configuration/changes";
+import type { Operations } from "./bridge";
+import type { OperationParts } from "./operations";
+
+type DirectorOperation =
+  | "directorConsole"
+  | "directorCommand"
+  | "directorAuto"
+  | "directorTrack"
+  | "setDirectorPlayback"
+  | "setDirectorCameraMix";
+
+export function createDirectorOperations({
+  store,
+  tracks,
+  direction,
+}: OperationParts): Pick<Operations, DirectorOperation> {
+  const { console, auto } = direction.director;
+  const set = (patch: Record<string, unknown>) =>
+    store.change((config) => changeSection(config, "director", patch));
+
+  return {
+    directorConsole: () => ({ ok: true, ...console.snapshot() }),
+    directorCommand: (request) => console.command(isObject(request) ? request : {}),
+    directorAuto(request) {
+      const { enabled, playback } = isObject(request) ? request : {};
+      if (enabled === true) {
+        const answer = auto.start(playback === true);
+        if (!answer.ok) return answer;
+      } else auto.stop({ code: "director.history.byHand" });
+      return { ok: true, auto: auto.state };
+    },
+    async directorTrack(trackId) {
+      const file = await tracks.find(`/api/trackmap/${Number(trackId)}`);
+      if (!file) return { ok: false, code: "director.noTrack" };
+      return { ok: true, track: JSON.parse(await readFile(file.path, "utf8")) };
+    },
+    setDirectorPlayback: (isOn) => set({ playback: isOn }),
+    setDirectorCameraMix: (mix) => set({ cameraMix: mix }),
+  };
+}

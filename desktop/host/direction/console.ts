@@ -1,0 +1,257 @@
+// The Director Cut page's view of the race, and what its buttons do.
+
+import type { HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
+import {
+  DIRECTOR_ACTIONS,
+  DIRECTOR_SPEEDS,
+  DIRECTOR_STEPS,
+  type DirectorAction,
+  type DirectorDriver,
+  type DirectorSnapshot,
+  type RaceMoment,
+} from "../../../contract/director";
+import type { LivePositions } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
+import { driversOf } from "../events/drivers";
+import type { KeyMoment, KeyMoments } from "../events/moments";
+import { isOfTape, isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
+import type { AutoDirector } from "./auto-director";
+import { cameraGroupsOf, isSameGroup } from "./camera-groups";
+import { descriptionOf, storyOf } from "./clips";
+import { type CarShot, type Cuts, createCuts } from "./cuts";
+import type { ReplayDesk } from "./desk";
+import type { StingerRoom } from "./stinger-room";
+
+export interface DirectorConsole {
+  snapshot(): DirectorSnapshot;
+  /** Answers ok once frames show it. */
+  command(request: Partial<Record<string, unknown>>): Promise<HostAnswer>;
+  follow(telemetry: Telemetry): void;
+}
+
+export interface DirectorConsoleParts {
+  desk: ReplayDesk;
+  stingers: StingerRoom;
+  auto: AutoDirector;
+  moments: Pick<KeyMoments, "all">;
+  config(): Configuration;
+  session(): SessionInfoRecord;
+  isConnected(): boolean;
+  /** Somebody works the tape, and the race is somewhere else. */
+  worksTape(): boolean;
+  live(): LivePositions;
+  ofClass(carClassId: number): LivePositions;
+}
+
+/** Every group that the simulator has on one track or another. */
+export const CAMERA_CATALOG: readonly string[] = Object.freeze([
+  ...["TV1", "Gyro", "Chopper", "TV2", "TV3", "Cockpit", "Chase"],
+  ...["Nose", "Gearbox", "Roll Bar", "LF Susp", "LR Susp", "RF Susp", "RR Susp", "Rear Chase", "Far Chase"],
+  ...["Blimp", "Pit Lane", "Pit Lane 2", "Scenic", "TV Static", "TV Mixed"],
+]);
+const DEFAULT_CAMERA = "TV1";
+
+export function createDirectorConsole(parts: DirectorConsoleParts): DirectorConsole {
+  const { desk, stingers, auto, moments, config, session, live, ofClass } = parts;
+  let newest: Telemetry | undefined;
+  let told: { from: readonly KeyMoment[]; key: string; list: RaceMoment[] } | undefined;
+
+  const sourceIdentity = () =>
+    `${newest?.SessionUniqueID ?? 0}-${isSavedReplay(session()) ? "recording" : "live"}`;
+  const sessionKey = () => `${newest?.SessionUniqueID ?? 0}-${live().meta.sessionNum}`;
+  const isRace = () => live().meta.mode === "RACE";
+
+  function whyUnavailable(): HostMessage | null {
+    if (!parts.isConnected() || !newest) return { code: "replay.notConnected" };
+    const { owner } = desk;
+    if (owner !== "player" && owner !== "scan") return null;
+    return { code: "replay.inUse", params: { owner: { code: `replay.owner.${owner}` } } };
+  }
+
+  function momentsOf(): RaceMoment[] {
+    const [wanted = DEFAULT_CAMERA] = Object.keys(config().director.cameraMix);
+    const groups = cameraGroupsOf(session());
+    const camera = groups.find(({ GroupName }) => isSameGroup(GroupName, wanted))?.GroupName ?? wanted;
+    const key = `${sourceIdentity()} ${camera}`;
+    if (told?.from !== moments.all || told.key !== key) {
+      const list = moments.all.map((moment): RaceMoment => {
+        const { id, type, sessionTime, cars } = moment;
+        return {
+          ...{ id, type, sessionTime, preRoll: storyOf(moment).before, detail: descriptionOf(moment) },
+          ...{ carNumber: cars[0]?.carNum ?? "", driverName: cars[0]?.name ?? "" },
+          ...{ camera, sourceIdentity: sourceIdentity() },
+        };
+      });
+      told = { from: moments.all, key, list };
+    }
+    return told.list;
+  }
+
+  async function run(action: DirectorAction, request: Partial<Record<string, unknown>>): Promise<HostAnswer> {
+    const telemetry = newest!;
+    const isLive = !isReplay(telemetry) && !isSavedReplay(session());
+    const speed = Number(request["speed"]);
+    // Everything that the page may ask for is looked at before the automatic director loses its work over it.
+    if (action === "speed" && !DIRECTOR_SPEEDS.includes(speed)) return refuse("director.unknownSpeed");
+    if (action === "speed" && isLive && speed > 1) return refuse("director.fasterThanLife");
+    const isIdle = isLive && (action === "play" || (action === "speed" && speed === 1));
+    if (isIdle) return { ok: true };
+    const shot = action === "cut" ? shotFrom(request) : undefined;
+    if (shot && "ok" in shot) return shot;
+    const moment = moments.all.find(({ id }) => id === request["eventId"]);
+    if (action === "event" && !moment) return refuse("director.unknownMoment");
+    const group = action === "event" ? groupFrom(request) : undefined;
+    if (group && typeof group !== "string") return group;
+    const seconds = Number(request["seconds"]);
+    if (action === "replay" && !DIRECTOR_STEPS.includes(seconds)) return refuse("director.unknownStep");
+    if ((action === "replay" || action === "event") && !isRace()) return refuse("director.liveOnly");
+
+    auto.stop({ code: "director.history.byHand" });
+    const taken = desk.take("director");
+    if (!taken.ok) return taken;
+    const cuts = createCuts({ controls: taken.controls, stingers, session });
+    try {
+      return await perform(action, cuts);
+    } finally {
+      if (!auto.state.active) desk.leave("director");
+    }
+
+    function perform(
+      wanted: DirectorAction,
+      { cut, jump, setSpeed, returnToLive }: Cuts,
+    ): Promise<HostAnswer> {
+      switch (wanted) {
+        case "cut":
+          return cut(shot as CarShot);
+        case "live":
+          return returnToLive();
+        case "pause":
+          return setSpeed(0);
+        case "play":
+          return setSpeed(1);
+        case "speed":
+          return setSpeed(speed);
+        case "replay": {
+          const { ReplaySessionNum: sessionNum, ReplaySessionTime: now, CamCarIdx: carIdx } = telemetry;
+          const card = isLive ? ({ kind: "driver", carIdx } as const) : undefined;
+          return jump({ sessionNum, sessionTime: now - seconds }, undefined, card);
+        }
+        case "event": {
+          const { type, cars, sessionNum, sessionTime } = moment!;
+          const carIdx = cars[0]?.carIdx ?? telemetry.CamCarIdx;
+          const from = { sessionNum, sessionTime: sessionTime - storyOf(moment!).before };
+          const card =
+            type === "START" ? ({ kind: "start" } as const) : ({ kind: "driver", carIdx } as const);
+          return jump(from, { carIdx, group: group as string }, card);
+        }
+      }
+    }
+  }
+
+  function shotFrom(request: Partial<Record<string, unknown>>): CarShot | Refusal {
+    const { carIdx } = request;
+    if (typeof carIdx !== "number" || !driversOf(session()).has(carIdx)) return refuse("director.unknownCar");
+    const group = groupFrom(request);
+    return typeof group === "string" ? { carIdx, group } : group;
+  }
+
+  function groupFrom({ cameraGroupName: name }: Partial<Record<string, unknown>>): string | Refusal {
+    const group = cameraGroupsOf(session()).find(({ GroupName }) => isSameGroup(GroupName, String(name)));
+    return group?.GroupName ?? refuse("director.unknownCamera");
+  }
+
+  return {
+    follow(telemetry) {
+      newest = telemetry;
+    },
+    snapshot() {
+      const { meta } = live();
+      const record = session();
+      const reason = whyUnavailable();
+      const entry = record.SessionInfo?.Sessions?.find(({ SessionNum }) => SessionNum === meta.sessionNum);
+      const { TrackDisplayName = "", TrackID = null } = record.WeekendInfo ?? {};
+      const isConnected = parts.isConnected() && newest !== undefined;
+      const { AirTemp: airTemp, TrackTempCrew: trackTemp, WindVel: windSpeed } = newest ?? {};
+      return {
+        ...{ sessionKey: sessionKey(), sourceIdentity: sourceIdentity(), connected: isConnected },
+        ...{ available: isConnected, locked: isConnected && reason !== null, unavailableReason: reason },
+        ...{ trackName: TrackDisplayName, trackId: TrackID },
+        monitor: {
+          ...{ sessionType: entry?.SessionType ?? "", sessionName: entry?.SessionName ?? "" },
+          ...{ sessionTime: meta.sessionTime, lapsTotal: meta.sessionLapsTotal },
+          ...{ remaining: meta.sessionTimeRemain, hazards: meta.trackHazard },
+          frozen: newest !== undefined && isOfTape(newest) && (parts.worksTape() || !isSavedReplay(record)),
+          ...(airTemp !== undefined && { airTemp }),
+          ...(trackTemp !== undefined && { trackTemp }),
+          ...(windSpeed !== undefined && { windSpeed }),
+        },
+        replay: {
+          onAir: newest !== undefined && isReplay(newest),
+          speed: newest ? playbackClock(newest).speed : 0,
+          sessionTime: newest?.ReplaySessionTime ?? 0,
+          camCarIdx: newest?.CamCarIdx ?? -1,
+          camGroupNumber: newest?.CamGroupNumber ?? 0,
+        },
+        drivers: newest ? driverEntries(record, live(), ofClass, newest) : [],
+        cameras: cameraGroupsOf(record),
+        cameraCatalog: CAMERA_CATALOG,
+        auto: auto.state,
+        moments: momentsOf(),
+      };
+    },
+    async command(request) {
+      const reason = whyUnavailable();
+      if (reason) return { ok: false, ...reason };
+      const action = DIRECTOR_ACTIONS.find((known) => known === request["action"]);
+      if (!action) return refuse("director.unknownAction");
+      const isCurrent =
+        request["sessionKey"] === sessionKey() && request["sourceIdentity"] === sourceIdentity();
+      return isCurrent ? run(action, request) : refuse("director.otherSession");
+    },
+  };
+}
+
+function driverEntries(
+  session: SessionInfoRecord,
+  live: LivePositions,
+  ofClass: (carClassId: number) => LivePositions,
+  { CarIdxTrackSurface }: Telemetry,
+): DirectorDriver[] {
+  const entries = new Map((session.DriverInfo?.Drivers ?? []).map((entry) => [entry.CarIdx, entry]));
+  const classes = new Set(live.positions.map(({ carClassId }) => carClassId));
+  const inClass = new Map(
+    [...classes].flatMap((id) =>
+      ofClass(id).positions.map((position, at) => [position.carIdx, { position, at }]),
+    ),
+  );
+  const known = driversOf(session);
+  return live.positions.flatMap(({ carIdx, pos, lapsComplete, ...car }): DirectorDriver[] => {
+    const [entry, driver, mate] = [entries.get(carIdx), known.get(carIdx), inClass.get(carIdx)];
+    if (!entry || !driver) return [];
+    const { gapToLeader: gap, interval, lapsBehind = 0 } = mate?.position ?? {};
+    return [
+      {
+        ...{ carIdx, carNumber: driver.carNumber, name: driver.name, position: pos, lap: lapsComplete + 1 },
+        ...{ carName: String(entry.CarScreenNameShort ?? ""), carClassId: car.carClassId },
+        ...{
+          carClassName: String(entry.CarClassShortName ?? ""),
+          carClassColor: Number(entry.CarClassColor ?? 0),
+        },
+        ...{ license: String(entry["LicString"] ?? ""), licenseColor: Number(entry["LicColor"] ?? 0) },
+        ...{ iRating: Number(entry["IRating"] ?? 0), classPosition: (mate?.at ?? 0) + 1, lapsBehind },
+        ...{ lapDistPct: car.lapDistPct, isInPit: car.isInPit, isFinished: car.isFinished, isOut: car.isOut },
+        isOffTrack: CarIdxTrackSurface[carIdx] === TRACK_SURFACES.OffTrack,
+        ...(gap !== undefined && { gap }),
+        ...(interval !== undefined && { interval }),
+        ...(car.lastLapTime !== undefined && { lastLapTime: car.lastLapTime }),
+        ...(car.bestLapTime !== undefined && { bestLapTime: car.bestLapTime }),
+      },
+    ];
+  });
+}
+
+function refuse(code: string): Refusal {
+  return { ok: false, code };
+}

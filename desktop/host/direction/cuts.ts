@@ -1,0 +1,90 @@
+// Changes of the picture that are done only once frames show them. Where the picture jumps in time, a card covers it.
+
+import type { HostAnswer, Refusal } from "../../../contract/bridge";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { driversOf } from "../events/drivers";
+import type { ReplayControls } from "./desk";
+import type { StingerCard, StingerRoom } from "./stinger-room";
+
+export interface Cuts {
+  cut(shot: CarShot): Promise<HostAnswer>;
+  /** To another moment of the tape, which runs on from there. */
+  jump(moment: TapeMoment, shot: CarShot | undefined, card?: StingerCard): Promise<HostAnswer>;
+  setSpeed(speed: number): Promise<HostAnswer>;
+  returnToLive(shot?: CarShot): Promise<HostAnswer>;
+}
+
+export interface CarShot {
+  carIdx: number;
+  /** The name of a camera group. */
+  group: string;
+}
+
+export interface TapeMoment {
+  sessionNum: number;
+  sessionTime: number;
+}
+
+export interface CutParts {
+  controls: ReplayControls;
+  stingers: Pick<StingerRoom, "cover" | "uncover" | "drop">;
+  session(): SessionInfoRecord;
+}
+
+export function createCuts({ controls, stingers, session }: CutParts): Cuts {
+  async function cut({ carIdx, group }: CarShot): Promise<HostAnswer> {
+    const car = driversOf(session()).get(carIdx)?.carNumber;
+    if (car === undefined) return refuse("director.unknownCar");
+    return named(await controls.pointCamera({ car, groupName: group }).done, "director.cameraStayed");
+  }
+
+  async function setSpeed(speed: number): Promise<HostAnswer> {
+    return named(await controls.setSpeed(speed).done, "director.speedStayed");
+  }
+
+  /** Whatever became of the picture, no card stays over it. */
+  async function beneath(
+    card: StingerCard | undefined,
+    change: () => Promise<HostAnswer>,
+  ): Promise<HostAnswer> {
+    if (!card) return change();
+    const id = await stingers.cover(card);
+    const answer = await change();
+    if (answer.ok) await stingers.uncover(id);
+    else stingers.drop(id);
+    return answer;
+  }
+
+  return {
+    cut,
+    setSpeed,
+    jump: ({ sessionNum, sessionTime }, shot, card) =>
+      beneath(card, async () => {
+        const sessionTimeMs = Math.round(Math.max(0, sessionTime) * 1000);
+        const landed = controls.seek({ sessionNum, sessionTimeMs }).done;
+        const answers = await Promise.all([
+          landed.then((answer) => named(answer, "director.replayStayed")),
+          setSpeed(1),
+          shot ? cut(shot) : OK,
+        ]);
+        return answers.find(({ ok }) => !ok) ?? OK;
+      }),
+    returnToLive: (shot) =>
+      beneath({ kind: "live" }, async () => {
+        const answer = await controls.returnToLive().done;
+        if (!answer.ok) return named(answer, "director.notLive");
+        return shot ? cut(shot) : OK;
+      }),
+  };
+}
+
+const OK: HostAnswer = Object.freeze({ ok: true });
+
+/** The desk only says that nothing happened; whoever pressed a button wants to know what did not. */
+function named(answer: HostAnswer, code: string): HostAnswer {
+  return !answer.ok && answer.code === "replay.notReached" ? refuse(code) : answer;
+}
+
+function refuse(code: string): Refusal {
+  return { ok: false, code };
+}

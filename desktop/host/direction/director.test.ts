@@ -1,0 +1,164 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DirectorRequest } from "../../../contract/director";
+import { REGIONS } from "../../../contract/regions";
+import { readConfiguration } from "../configuration/shape";
+import type { KeyMoment } from "../events/moments";
+import { readSessionText } from "../simulator/session-text";
+import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
+import type { Simulator } from "../simulator/simulator";
+import { isReplay } from "../simulator/tape";
+import { createTiming } from "../timing/timing";
+import { type AutoDirector, createAutoDirector } from "./auto-director";
+import { createDirectorConsole, type DirectorConsole } from "./console";
+import { createReplayDesk, type ReplayDesk } from "./desk";
+
+const RACE = 2;
+const session = readSessionText(weekendMoment(RACE, 1000).sessionText)!;
+const spin: KeyMoment = {
+  ...{ id: "spin", type: "INCIDENT", incident: "spin", sessionNum: RACE, sessionTime: 980, lap: 9 },
+  cars: [{ carIdx: 7, carNum: "77", name: "Seven", place: 4, placeInClass: 4 }],
+};
+
+let simulator: Simulator;
+let desk: ReplayDesk;
+let auto: AutoDirector;
+let page: DirectorConsole;
+let switches: Record<string, boolean>;
+const stingers = {
+  cover: vi.fn(async () => 7),
+  uncover: vi.fn(async () => true),
+  drop: vi.fn(),
+  stop() {},
+};
+
+beforeEach(() => {
+  vi.useFakeTimers({
+    toFake: ["setTimeout", "clearTimeout", "setInterval", "clearInterval", "Date", "performance"],
+  });
+  vi.clearAllMocks();
+  simulator = createSimulatedWeekend({ at: "race+1000", clock: () => Date.now() });
+  const timing = createTiming();
+  switches = Object.fromEntries(REGIONS.map((region) => [region, region === "left"]));
+  desk = createReplayDesk({ simulator, session: () => session });
+  const common = {
+    ...{ desk, stingers, moments: { all: [spin] }, live: timing.positions },
+    ...{ config: () => readConfiguration({}), session: () => session },
+  };
+  auto = createAutoDirector({
+    ...common,
+    lapClocks: timing.lapClocks,
+    orderAt: timing.positions,
+    playback: {
+      read: () => ({ ok: true, regions: switches }),
+      set(region, isOn) {
+        switches = { ...switches, [region]: isOn };
+      },
+    },
+  });
+  page = createDirectorConsole({
+    ...common,
+    ...{ auto, isConnected: () => simulator.connected, worksTape: () => false },
+    ofClass: timing.positionsOfClass,
+  });
+  simulator.start({
+    onConnection() {},
+    onFrame({ telemetry }) {
+      if (!isReplay(telemetry)) timing.step(telemetry, session);
+      desk.follow(telemetry);
+      page.follow(telemetry);
+      auto.follow(telemetry);
+    },
+  });
+});
+afterEach(() => {
+  simulator.stop();
+  vi.useRealTimers();
+});
+
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+const picture = () => {
+  const { onAir, speed, camCarIdx } = page.snapshot().replay;
+  return { onAir, speed, camCarIdx };
+};
+
+async function press(action: string, more: Partial<DirectorRequest> = {}) {
+  const { sessionKey, sourceIdentity } = page.snapshot();
+  const request = { sessionKey, sourceIdentity, carIdx: 5, cameraGroupName: "tv 2", speed: 1 };
+  const answer = page.command({ ...request, action, ...more });
+  await pass(6);
+  return answer;
+}
+
+test("a button answers once the picture has changed", async () => {
+  await pass(1);
+  expect(await press("cut")).toMatchObject({ ok: true });
+  expect(picture()).toEqual({ onAir: false, speed: 1, camCarIdx: 5 });
+  expect(await press("replay", { seconds: 10 })).toEqual({ ok: true });
+  expect(picture()).toMatchObject({ onAir: true, speed: 1 });
+  expect(stingers.cover).toHaveBeenCalledTimes(1);
+  expect(await press("speed", { speed: 0.5 })).toEqual({ ok: true });
+  expect(picture()).toMatchObject({ onAir: true, speed: 0.5 });
+  expect(await press("event", { eventId: "spin" })).toEqual({ ok: true });
+  expect(picture()).toEqual({ onAir: true, speed: 1, camCarIdx: 7 });
+  expect(await press("live")).toEqual({ ok: true });
+  expect(picture()).toMatchObject({ onAir: false });
+  expect(desk.owner).toBeUndefined();
+});
+
+test.each<[string, Partial<DirectorRequest>, string]>([
+  ["explode", {}, "unknownAction"],
+  ["cut", { sessionKey: "1-0" }, "otherSession"],
+  ["cut", { carIdx: 99 }, "unknownCar"],
+  ["cut", { cameraGroupName: "Drone" }, "unknownCamera"],
+  ["replay", { seconds: 7 }, "unknownStep"],
+  ["speed", { speed: 3 }, "unknownSpeed"],
+  ["speed", { speed: 2 }, "fasterThanLife"],
+  ["event", { eventId: "gone" }, "unknownMoment"],
+])("%s with %j is refused, and nothing moves", async (action, more, code) => {
+  await pass(1);
+  auto.start(false);
+  await pass(1);
+  const before = picture();
+  expect(
+    await page.command({
+      ...page.snapshot(),
+      ...{ carIdx: 5, cameraGroupName: "TV1", speed: 1 },
+      action,
+      ...more,
+    }),
+  ).toEqual({ ok: false, code: `director.${code}` });
+  expect([picture(), auto.state.active]).toEqual([before, true]);
+});
+
+test("a camera that does not follow is said to have stayed, and no card stays on the picture", async () => {
+  await pass(1);
+  simulator.send = () => {};
+  expect(await press("cut")).toEqual({ ok: false, code: "director.cameraStayed" });
+  expect(await press("event", { eventId: "spin" })).toEqual({ ok: false, code: "director.replayStayed" });
+  expect(stingers.drop).toHaveBeenCalledWith(7);
+});
+
+test("the automatic director makes way for a reel, and puts the regions' switches back", async () => {
+  await pass(1);
+  expect(auto.start(true)).toEqual({ ok: true });
+  expect(Object.values(switches)).not.toContain(false);
+  await pass(2);
+  expect(auto.state).toMatchObject({ active: true, mode: "live" });
+  expect(desk.take("player").ok).toBe(true);
+  expect(auto.state).toMatchObject({ active: false, mode: "manual" });
+  expect(auto.state.history[0]!.text.code).toBe("director.history.takenOver");
+  expect(switches).toEqual(Object.fromEntries(REGIONS.map((region) => [region, region === "left"])));
+  expect(page.snapshot()).toMatchObject({ locked: true, unavailableReason: { code: "replay.inUse" } });
+});
+
+test("a simulator that follows no command ends its work with an error", async () => {
+  await pass(1);
+  simulator.send = () => {};
+  auto.start(false);
+  await pass(12);
+  expect(auto.state).toMatchObject({
+    active: false,
+    mode: "error",
+    error: { code: "director.cameraStayed" },
+  });
+});
