@@ -73,6 +73,7 @@ export interface HostMessages {
   IntroShow: IntroShow;
   IntroPreview: IntroShow;
   PodiumConfig: SettingsMessage<"podium">;
+  PodiumShow: PodiumShow;
   ChampionshipConfig: SettingsMessage<"championship">;
   ChampionshipShow: ChampionshipShow;
   PointsByRoundConfig: SettingsMessage<"pointsbyround">;
@@ -98,6 +99,8 @@ export interface PageMessages {
   IntroTiming: { report: FilmReport };
   /** How smoothly a stretch of it ran. */
   IntroPerformanceReport: { report: FilmReport };
+  /** The ceremony is ready on this page, or why it can't be shown. */
+  PodiumPrepared: PodiumPrepared;
 }
 
 /** What a graphic showed at one moment, sent by its page over the game so that replays can show it again. */
@@ -349,6 +352,65 @@ export interface IntroShow {
 }
 
 export type FilmReport = Readonly<Record<string, string | number>>;
+
+/** The ceremony on the podium, as it stands now. The host's clock leads. */
+export interface PodiumShow extends Partial<CeremonyContent> {
+  /** False ends it. */
+  active: boolean;
+  /** Nothing is drawn without it. */
+  visible: boolean;
+  eventId: string;
+  /** Pages get it ready, and show nothing yet. */
+  preload: boolean;
+  /** It has begun. */
+  ready: boolean;
+  paused: boolean;
+  elapsedMs: number;
+  /** Its anthem already sounds in the stream, which records this PC's sound too. */
+  muted: boolean;
+}
+
+/** Who is honoured, and for what. */
+export interface CeremonyContent {
+  /** The first three, in the order of their places. */
+  drivers: CeremonyDriver[];
+  /** Others whose flags fly in the crowd. */
+  flagDrivers: CeremonyDriver[];
+  seriesName: string;
+  seriesLogo: string;
+  track: string;
+  countryName: string;
+  /** "2026-09-20", the local day of the race. */
+  date: string;
+  round?: number;
+}
+
+export interface CeremonyDriver {
+  rank: number;
+  name: string;
+  number?: string;
+  countryCode?: string;
+  /** His country, as the simulator spells it. Missing for drivers without one. */
+  flairName?: string;
+  /** The address of the car's cut-out picture. */
+  carImage?: string;
+  /** The colours of the car, and so of suit and card. */
+  color?: string;
+  accent?: string;
+  trim?: string;
+  skin?: string;
+  handOnChest?: boolean;
+  /** Where his step is, and how high: metres. */
+  x?: number;
+  height?: number;
+}
+
+export interface PodiumPrepared {
+  eventId: string;
+  error: string | null;
+  /** Whole milliseconds for each step. */
+  timing: Readonly<Record<string, number>>;
+}
 
 /** What the shows below have in common. One that is sent again keeps its id and says how far it is. */
 export interface TimedShow {

@@ -83,7 +83,13 @@ export const GRAPHICS = Object.freeze({
     takesPicture: true,
     times: SHOWING_TIMES,
   },
-  podium: { region: "fullscreen", label: "Podium", settings: "PodiumConfig", takesPicture: true },
+  podium: {
+    region: "fullscreen",
+    label: "Podium",
+    settings: "PodiumConfig",
+    hears: ["PodiumShow"],
+    takesPicture: true,
+  },
   // The card that covers a cut to or from the replay. It is drawn by the region's page itself.
   replay: { region: "fullscreen", label: "Replay", clients: [] },
 

@@ -1,26 +1,11 @@
 // What the scenes are told of a ceremony.
 
-import type { Texture } from "three";
+import type { PerspectiveCamera, Scene, Texture } from "three";
+import type { CeremonyDriver } from "../../../contract/feed";
 
-/** One of the three, or another driver whose flag flies in the crowd. */
-export interface PodiumDriver {
-  rank: number;
-  name: string;
-  number?: string;
-  /** As the host knows it, for drivers whose country has no anthem's entry. */
-  countryCode?: string;
-  flairName?: string;
-  /** The address of the car's cut-out picture. */
-  carImage?: string;
-  color?: string;
-  accent?: string;
-  trim?: string;
-  skin?: string;
-  handOnChest?: boolean;
-  /** Where the step is, and how high. */
-  x?: number;
-  height?: number;
-  /** The code under which flags are kept. */
+/** As the host tells of him, with what the player has found out about his country. */
+export interface PodiumDriver extends CeremonyDriver {
+  /** The code under which his flag is kept. */
   country?: string;
   /** In capitals. */
   countryName?: string;
@@ -50,4 +35,14 @@ export interface CeremonyEvent {
   flagMaps: Readonly<Record<string, Texture>>;
   flagDrivers: readonly PodiumDriver[];
   signature: CeremonySignature;
+}
+
+/** What the film asks of each scene; that of the podium is driven by `update` and sized by its camera. */
+export interface CeremonyScene {
+  readonly scene: Scene;
+  readonly camera: PerspectiveCamera;
+  resize(width: number, height: number): void;
+  /** Any moment, in any order. */
+  setTime(seconds: number): unknown;
+  dispose(): void;
 }
