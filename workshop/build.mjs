@@ -6,7 +6,11 @@ import { build as esbuild, stop as stopEsbuild } from "esbuild";
 import { root } from "./setup.mjs";
 
 // Each graphic is loaded by the region page on demand, so these few entries reach every script there is.
-const PAGE_SCRIPTS = ["public/js/region-app.ts", "public/js/external-overlay-mirror.ts"];
+const PAGE_SCRIPTS = [
+  "public/js/region-app.ts",
+  "public/js/external-overlay-mirror.ts",
+  "public/podium/player.ts",
+];
 const PANEL_SCRIPTS = {
   app: "desktop/ui/app.ts",
   "clock-worker": "desktop/ui/highlights/clock-worker.ts",
@@ -15,6 +19,7 @@ const PANEL_SCRIPTS = {
 const FONTS = [
   ["@fontsource-variable/mona-sans/files", "mona-sans"],
   ["@fontsource/kaushan-script/files", "kaushan-script"],
+  ["@fontsource-variable/inter/files", "inter"],
 ];
 
 export async function build() {

@@ -8,6 +8,7 @@ import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
 import { lapTimingFlipPosition } from "../public/js/laptiming/card-row";
 import { LAP_TIMING_EXIT_MS } from "../public/js/laptiming/card-selection";
 import { LIVE_POINTS } from "./championship-samples";
+import { CEREMONY, openPodium } from "./podium-page";
 
 export interface Moment {
   name: string;
@@ -234,6 +235,26 @@ export function introFilm(
           () => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))),
         );
         pictures.push(await page.screenshot({ timeout: 120_000 }));
+      }
+      return inRows(page, pictures, size, columns);
+    },
+  };
+}
+
+/** The film that closes it, which stands still by itself. */
+export function podiumFilm(
+  seconds: readonly number[],
+  size: { width: number; height: number },
+  columns: number,
+): Taking {
+  return {
+    async take(page) {
+      await page.setViewportSize(size);
+      const podium = await openPodium(page, CEREMONY);
+      const pictures: Buffer[] = [];
+      for (const second of seconds) {
+        await podium.showAt(second);
+        pictures.push(await page.screenshot({ timeout: 180_000 }));
       }
       return inRows(page, pictures, size, columns);
     },

@@ -15,6 +15,7 @@ import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator } from "../desktop/host/simulator/simulator";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
+import { SHOTS } from "../public/broadcast/podium-cinematic/timeline";
 import { BROADCAST_PATH, broadcastPage } from "./broadcast";
 import { LIVE_POINTS } from "./championship-samples";
 import { paintFootage } from "./footage";
@@ -38,6 +39,7 @@ import {
   notices,
   overtake,
   PICTURE,
+  podiumFilm,
   showingRow,
   stingers,
   tableFilm,
@@ -166,6 +168,9 @@ const INTRO_STILLS = [
 const INTRO_CUTS = [3.3, 5.8, 16.7, 24.8, 29.8, 43.7].flatMap((from) =>
   Array.from({ length: 12 }, (_, i) => from + i / 10),
 );
+/** One for each shot of the podium's film. */
+const PODIUM_STILLS = [...[0.4, 1.55, 3.3, 4.7, 5.3, 6.7, 9, 12.5, 16, 20, 24, 27.5, 31, 34, 37, 43, 46, 53]];
+const PODIUM_CUTS = SHOTS.slice(1).flatMap(({ start }) => [start - 0.01, start]);
 const trackmap = "/trackmap.html?target=obs";
 /** Close-ups, where the field passes a little after the moment begins. */
 const LINE_CLIP = { x: 1600, y: 8, width: 160, height: 50 };
@@ -198,6 +203,10 @@ const intro = (name: string, ...what: Parameters<typeof introFilm>): Moment => (
   at: "practice+60",
   address: fullscreen,
   ...introFilm(...what),
+});
+const podium = (name: string, ...what: Parameters<typeof podiumFilm>): Moment => ({
+  ...{ name: `podium-${name}`, at: "practice+60", address: "/podium/player.html", waitMs: 0 },
+  ...podiumFilm(...what),
 });
 const highlights = (name: string, at: string, ...what: Parameters<typeof highlightsPage>): Moment => ({
   name: `highlights-${name}`,
@@ -344,6 +353,8 @@ const MOMENTS: readonly Moment[] = [
   intro("stills", INTRO_STILLS, { width: 960, height: 540 }, 4),
   intro("cuts", INTRO_CUTS, { width: 480, height: 270 }, 12),
   intro("telephone", INTRO_STILLS, { width: 480, height: 270 }, 4),
+  podium("stills", PODIUM_STILLS, { width: 960, height: 540 }, 4),
+  podium("cuts", PODIUM_CUTS, { width: 480, height: 270 }, 6),
   {
     name: "relative",
     at: inRace(green + 500),

@@ -9,6 +9,7 @@ import { last4laps } from "./last4laps/graphic";
 import { livepoints } from "./livepoints/graphic";
 import { nametag } from "./nametag/graphic";
 import { pitstop } from "./pitstop/graphic";
+import { podium } from "./podium/graphic";
 import { pointsbyround } from "./pointsbyround/graphic";
 import { poleposition } from "./poleposition/graphic";
 import { raceresults } from "./raceresults/graphic";
@@ -46,4 +47,5 @@ export const GRAPHIC_PAGES: GraphicTable = {
   raceresults,
   pointsbyround,
   intro,
+  podium,
 };

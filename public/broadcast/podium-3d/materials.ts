@@ -11,8 +11,11 @@ import {
   MeshStandardMaterial,
   type Object3D,
   PlaneGeometry,
+  PMREMGenerator,
   type Texture,
   Vector3,
+  type WebGLRenderer,
+  type WebGLRenderTarget,
 } from "three";
 import { rng } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
@@ -218,4 +221,12 @@ export function panel(
 
 export function matte(color: ColorRepresentation, roughness = 0.72): MeshStandardMaterial {
   return new MeshStandardMaterial({ color, roughness });
+}
+
+/** What lights a scene that stands under this sky. Dispose of it with the scene. */
+export function skyLight(renderer: WebGLRenderer, sky: Texture): WebGLRenderTarget {
+  const generator = new PMREMGenerator(renderer);
+  const light = generator.fromEquirectangular(sky);
+  generator.dispose();
+  return light;
 }

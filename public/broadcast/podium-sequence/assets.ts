@@ -1,0 +1,133 @@
+// Everything heavy that the ceremony's scenes share, loaded at once: a ceremony is only ready when all of it is there.
+
+import {
+  type BufferGeometry,
+  BufferGeometryLoader,
+  type DataTexture,
+  SRGBColorSpace,
+  type Texture,
+  TextureLoader,
+} from "three";
+import { type GLTF, GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
+import { HDRLoader } from "three/addons/loaders/HDRLoader.js";
+import { carAddress } from "../../js/car-picture";
+import { type HairAsset, loadDriverHair } from "../podium-3d/hair";
+import type { Point } from "../podium-3d/materials";
+import { readCarGround } from "../podium-cars/grounding";
+import type { CapAssets } from "../podium-cinematic/cap";
+
+const STANDING_PARTS = [
+  ...(["head", "suit", "hands", "suitHandOnChest", "handsOnChest", "officialBody", "shoes"] as const),
+  ...(["crowdDetailed", "crowdDetailedHead", "crowdSimple", "crowdSimpleHead"] as const),
+] as const;
+const SEATED_PARTS = ["head", "suit", "hands"] as const;
+
+interface PeopleFile {
+  headPosition: Point;
+  /** The driver's left eye first, in the head's own coordinates. */
+  eyeCenters: readonly [Point, Point];
+  headwearScale: Point;
+  joints: readonly { name: string; start: Point; end: Point }[];
+  anatomy: string;
+}
+
+export type PersonAssets<Part extends string = (typeof SEATED_PARTS)[number]> = PeopleFile & {
+  faceMap: Texture;
+  hairAsset: HairAsset;
+} & Record<Part, BufferGeometry>;
+export type StandingAssets = PersonAssets<(typeof STANDING_PARTS)[number]>;
+
+export interface SequenceAssets {
+  standing: StandingAssets;
+  seated: PersonAssets;
+  sky: DataTexture;
+  handAsset: GLTF;
+  logo: HTMLImageElement;
+  seriesLogo: HTMLImageElement;
+  /** In the order of their addresses. */
+  cars: readonly Texture[];
+  /** Loaded beside these. */
+  cap?: CapAssets;
+}
+
+const ADDRESSES = {
+  standing: "/broadcast/podium-3d/assets/ceremony-people.json",
+  seated: "/broadcast/podium-room/assets/seated-people.json",
+  face: "/broadcast/podium-3d/assets/male-skin.webp",
+  sky: "/broadcast/podium-3d/assets/sky.hdr",
+  hand: "/broadcast/podium-champagne/assets/right-hand.glb",
+  logo: "/assets/branding/tarvel-logo-light.png",
+};
+const PACKAGED_CARS = (["1", "2", "3"] as const).map((number) =>
+  carAddress({ kind: "gt", colors: ["A5161D", "F2E6CF", "1C2733"], number }, "podium"),
+);
+
+export async function loadSequenceAssets({
+  carUrls = PACKAGED_CARS,
+  seriesLogo = ADDRESSES.logo,
+}: {
+  carUrls?: readonly (string | undefined)[];
+  seriesLogo?: string;
+} = {}): Promise<SequenceAssets> {
+  const textures = new TextureLoader();
+  const [standing, seated, faceMap, hairAsset, sky, handAsset, logo, ownLogo, cars] = await Promise.all([
+    loadJson(ADDRESSES.standing),
+    loadJson(ADDRESSES.seated),
+    textures.loadAsync(ADDRESSES.face),
+    loadDriverHair(),
+    new HDRLoader().loadAsync(ADDRESSES.sky),
+    new GLTFLoader().loadAsync(ADDRESSES.hand),
+    loadPicture(ADDRESSES.logo),
+    loadPicture(seriesLogo).catch(() => undefined),
+    Promise.all(carUrls.map((address, i) => loadCar(textures, address, PACKAGED_CARS[i % 3]!))),
+  ]);
+  for (const map of [faceMap, ...cars]) {
+    map.colorSpace = SRGBColorSpace;
+    map.anisotropy = 4;
+  }
+  const shared = { faceMap, hairAsset };
+  return {
+    standing: { ...peopleOf(standing, STANDING_PARTS), ...shared },
+    seated: { ...peopleOf(seated, SEATED_PARTS), ...shared },
+    ...{ sky, handAsset, logo, seriesLogo: ownLogo ?? logo, cars },
+  };
+}
+
+async function loadJson(address: string): Promise<Record<string, unknown>> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`Não foi possível carregar ${address}`);
+  return response.json();
+}
+
+function peopleOf<Part extends string>(
+  file: Record<string, unknown>,
+  parts: readonly Part[],
+): PeopleFile & Record<Part, BufferGeometry> {
+  const { headPosition, eyeCenters, headwearScale, joints, anatomy } = file as unknown as PeopleFile;
+  const loader = new BufferGeometryLoader();
+  const geometries = Object.fromEntries(parts.map((part) => [part, loader.parse(file[part])]));
+  return {
+    ...{ headPosition, eyeCenters, headwearScale, joints, anatomy },
+    ...(geometries as Record<Part, BufferGeometry>),
+  };
+}
+
+/** A drawing without a size of its own can't be painted onto anything. */
+async function loadPicture(address: string): Promise<HTMLImageElement> {
+  const picture = new Image();
+  picture.src = address;
+  await picture.decode();
+  if (picture.width === 0 || picture.height === 0) throw new Error(`${address} has no size.`);
+  return picture;
+}
+
+/** One bad picture must not cost the ceremony: a car that can't stand on the ground makes room for ours. */
+async function loadCar(textures: TextureLoader, address = "", packaged: string): Promise<Texture> {
+  try {
+    const car = await textures.loadAsync(address || packaged);
+    readCarGround(car.image);
+    return car;
+  } catch {
+    return textures.loadAsync(packaged);
+  }
+}
