@@ -22,12 +22,18 @@ const STANDING_PARTS = [
 ] as const;
 const SEATED_PARTS = ["head", "suit", "hands"] as const;
 
+export interface Joint {
+  name: string;
+  start: Point;
+  end: Point;
+}
+
 interface PeopleFile {
   headPosition: Point;
   /** The driver's left eye first, in the head's own coordinates. */
   eyeCenters: readonly [Point, Point];
   headwearScale: Point;
-  joints: readonly { name: string; start: Point; end: Point }[];
+  joints: readonly Joint[];
   anatomy: string;
 }
 
