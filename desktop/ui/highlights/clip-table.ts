@@ -27,11 +27,16 @@ export function drawClipTable(state: PlayerState, actions: ClipActions): void {
   const pages = $("#pages");
   const scrolled = pages?.scrollTop ?? 0;
 
+  // Two hundred clips with twenty cameras each: copies are made sooner than elements.
+  const cameras = new DocumentFragment();
+  for (const { GroupName } of state.cameraGroups) {
+    cameras.append(element("option", { value: GroupName, text: GroupName }));
+  }
   const shown = filterClips(state.clips, { type: state.typeFilter, driver: state.pilotFilter });
   body.replaceChildren(
     ...(shown.length === 0 && state.clips.length > 0
       ? [element("tr", {}, cell(t("highlights.filter.noMatch"), { colspan: COLUMNS }))]
-      : shown.map((clip) => row(clip, state, actions))),
+      : shown.map((clip) => row(clip, cameraList(clip, state, cameras, actions), actions))),
   );
   const count = $("#hlFilterCount")!;
   count.textContent = countText("highlights.filter.count", state.clips.length, { shown: shown.length });
@@ -42,7 +47,7 @@ export function drawClipTable(state: PlayerState, actions: ClipActions): void {
   body.querySelector<HTMLElement>(control)?.focus({ preventScroll: true });
 }
 
-function row(clip: HighlightClip, state: PlayerState, actions: ClipActions): HTMLElement {
+function row(clip: HighlightClip, cameras: HTMLSelectElement, actions: ClipActions): HTMLElement {
   const dataset = { clipId: clip.id };
   const play = element(
     "button",
@@ -72,7 +77,7 @@ function row(clip: HighlightClip, state: PlayerState, actions: ClipActions): HTM
       figures(clockText(clip.sessionTime)),
       cell(driver ? participantLabel(driver, t) : "--"),
       cell(clip.events[0]?.position ?? "--"),
-      cell(cameraList(clip, state, actions)),
+      cell(cameras),
       figures(secondsText(clip.duration)),
       cell(include),
     ],
@@ -101,7 +106,12 @@ function secondsText(seconds = 0): string {
   return `${i18n.formatNumber(seconds, { minimumFractionDigits: 1, maximumFractionDigits: 1 })}s`;
 }
 
-function cameraList(clip: HighlightClip, state: PlayerState, actions: ClipActions): HTMLSelectElement {
+function cameraList(
+  clip: HighlightClip,
+  state: PlayerState,
+  cameras: DocumentFragment,
+  actions: ClipActions,
+): HTMLSelectElement {
   const list = element("select", {
     className: "hl-cam-select",
     dataset: { clipId: clip.id },
@@ -129,9 +139,7 @@ function cameraList(clip: HighlightClip, state: PlayerState, actions: ClipAction
     choose.disabled = true;
     list.append(choose);
   }
-  list.append(
-    ...state.cameraGroups.map(({ GroupName }) => element("option", { value: GroupName, text: GroupName })),
-  );
+  list.append(cameras.cloneNode(true));
   list.value = chosen?.GroupName ?? "";
   list.addEventListener("change", () => actions.changeCamera(clip, list));
   return list;
