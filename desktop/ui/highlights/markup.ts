@@ -24,7 +24,7 @@ export const ACTION_CONTROLS: readonly string[] = Object.freeze([
 
 const SCAN_SPEEDS = [1, 2, 4, 8, 12, 16];
 const PLAYBACK_SPEEDS = [0.5, 1, 2, 4, 8];
-export const FILTER_TYPES: readonly string[] = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH"];
+const FILTER_TYPES: readonly string[] = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH"];
 
 /** The page is built before anything looks for its controls. */
 export function control<Found extends HTMLElement = HTMLElement>(id: string): Found {

@@ -309,7 +309,6 @@ export interface TransitionGateState {
 export type GateAnswer<Value> =
   | { accepted: false; busy: true; activeId: number }
   | { accepted: true; busy: false; stale: boolean; value: Value };
-export type TransitionGate = ReturnType<typeof createTransitionGate>;
 
 /** Lets one action run at a time. What comes meanwhile is dropped: a click from before would surprise later. */
 export function createTransitionGate(listener?: unknown) {
