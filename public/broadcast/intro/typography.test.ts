@@ -18,10 +18,10 @@ test("a title is laid out as large as its longest line allows, and no letter cos
   await expect(openingDefinitions(model("Spa"))).rejects.toThrow("503");
   isServed = true;
 
-  const [spa, series, year] = await openingDefinitions(model("Spa"));
+  const [spa, subtitle, year] = await openingDefinitions(model("Spa"));
   expect(spa![0].glyphs.map(({ char }) => char).join("")).toBe("SPA");
   expect(spa![1][1]).toBe(456);
-  expect([series, year].map((line) => line![1][1])).toEqual([343, 638]);
+  expect([subtitle, year].map((line) => line![1][1])).toEqual([343, 638]);
   expect(year![2]).toEqual([0.866, 0.966, 1.066, 1.166].map((at) => expect.closeTo(at, 6)));
 
   const long = await openingDefinitions(model("Autódromo Internacional do Algarve"));
@@ -34,6 +34,14 @@ test("a title is laid out as large as its longest line allows, and no letter cos
   const accented = await openingDefinitions(model("Autódromo do Algarve"));
   const [upper, lower] = accented.map(([, [, y, , height]]) => ({ top: y, bottom: y + height }));
   expect(lower!.top - upper!.bottom).toBeGreaterThan(15);
+
+  const series = await openingDefinitions(
+    model("Spa", "Grand Touring Masters Invitational Cup of the Seven Seas"),
+  );
+  expect(series.map(([{ text }]) => text).slice(1, 3)).toEqual([
+    "Grand Touring Masters",
+    "Invitational Cup of the Seven Seas",
+  ]);
 
   // A letter that nobody has drawn stands there without its accent, and a script of which there is none leaves the line out.
   const odd = await openingDefinitions(model("Ńürbụrg 鈴鹿", "鈴鹿"));

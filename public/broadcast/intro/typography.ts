@@ -168,6 +168,9 @@ export type OpeningDefinition = [
 const TITLE = { scale: 87 / 800, width: 1040, depth: 18, lineHeight: 102, capitals: 760 };
 const SMALL = { depth: 8, seconds: 0.3 };
 const SUBTITLE = { ...SMALL, y: 343, width: 850, height: 32, start: 0.749 };
+/** How many times as long as high. Anything longer goes on two lines, or nobody could read it. */
+const LONGEST_SUBTITLE = 34;
+const SUBTITLE_PAIR = [327, 362].map((y) => ({ ...SUBTITLE, y, width: TITLE.width, height: 25 }));
 const YEAR = { ...SMALL, y: 638, width: 192, height: 43, start: 0.866 };
 
 let outlinesPromise: Promise<[black: OutlineFont, regular: OutlineFont]> | undefined;
@@ -225,16 +228,22 @@ export async function openingDefinitions({ series, event }: IntroModel): Promise
     const y = lines.length === 1 ? 456 : 412 + TITLE.lineHeight * row - accents;
     return definition(line, scale, { y, depth: TITLE.depth, start: 0.646 + 0.107 * row, seconds: 0.42 });
   });
-  const small = [
-    { line: outlineText(series.name, regular), place: SUBTITLE },
-    { line: outlineText(String(event.year), regular), place: YEAR },
-  ]
-    .filter(({ line }) => line.glyphs.length > 0)
-    .map(({ line, place }) => {
-      const [width, height] = sizeOf(line);
-      return definition(line, Math.min(place.height / height, place.width / width), place);
-    });
-  return [...title, ...small];
+  const name = outlineText(series.name, regular);
+  const isLong = sizeOf(name)[0] > LONGEST_SUBTITLE * sizeOf(name)[1];
+  const names = isLong ? splitTitleByMeasure(series.name).map((line) => outlineText(line, regular)) : [name];
+  const year = outlineText(String(event.year), regular);
+  return [...title, ...smallLines(names, isLong ? SUBTITLE_PAIR : [SUBTITLE]), ...smallLines([year], [YEAR])];
+}
+
+/** All in the size in which each of them fits its place. */
+function smallLines(lines: OutlineLayout[], places: readonly (typeof SUBTITLE)[]): OpeningDefinition[] {
+  const scales = lines.map((line, i) => {
+    const [width, height] = sizeOf(line);
+    return Math.min(places[i]!.height / height, places[i]!.width / width);
+  });
+  return lines
+    .map((line, i) => definition(line, Math.min(...scales), places[i]!))
+    .filter(([{ glyphs }]) => glyphs.length > 0);
 }
 
 function definition(
