@@ -5,7 +5,7 @@ import { Camera, type Object3D, Scene, SRGBColorSpace, Texture, Vector2, WebGLRe
 import { releaseScene } from "../../js/scene/release";
 import { type CircuitContent, type CircuitData, PREPARED_CIRCUIT } from "../intro/circuit-content";
 import type { IntroScenePart } from "../intro/composition";
-import { LIGHT } from "../intro/palette";
+import { LIGHT, STAGE } from "../intro/palette";
 import { generatedTerrain, type TerrainResult } from "../intro/terrain";
 import { createTerrainScenery } from "../intro/terrain-scenery";
 import { loadImage } from "../intro/typography";
@@ -142,10 +142,10 @@ async function loadData<Data>(address: string): Promise<Data> {
   return response.json();
 }
 
-/** The light that the part comes out of, and the black that it ends in. */
+/** The light that the part comes out of, and the stage that it ends on. */
 const COVER = `
 uniform float fadeIn;
 uniform float exitFade;
 void main() {
-  gl_FragColor = exitFade > 0.0 ? vec4(0.0, 0.0, 0.0, exitFade) : vec4(vec3(${LIGHT}), fadeIn);
+  gl_FragColor = exitFade > 0.0 ? vec4(${STAGE}, exitFade) : vec4(vec3(${LIGHT}), fadeIn);
 }`;

@@ -16,7 +16,7 @@ export async function createCircuitSummary(
   const part = await createFlatPicture(renderer, paintCard(model), {
     duration: DURATION,
     enter: { from: LIGHT, seconds: 0.55 },
-    leave: { to: 0, at: 21.15 },
+    leavesAt: 21.15,
   });
   return { ...part, data: null };
 }

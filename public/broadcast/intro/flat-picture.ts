@@ -4,6 +4,7 @@ import { CanvasTexture, LinearFilter, OrthographicCamera, Scene, type WebGLRende
 import { clamp } from "../../js/scene/numbers";
 import { screenMesh } from "../intro-3/geometry";
 import type { IntroScenePart } from "./composition";
+import { STAGE } from "./palette";
 import type { Surface } from "./typography";
 
 export interface PictureFades {
@@ -11,7 +12,8 @@ export interface PictureFades {
   duration: number;
   /** How bright the flat grey is that it comes from, and how long it takes. */
   enter: { from: number; seconds: number };
-  leave: { to: number; at: number };
+  /** From when on it leaves into the dark of the stage. */
+  leavesAt: number;
   /** How much nearer the camera comes until the end. */
   approach?: number;
 }
@@ -19,7 +21,7 @@ export interface PictureFades {
 export async function createFlatPicture(
   renderer: WebGLRenderer,
   { canvas }: Surface,
-  { duration, enter, leave, approach = 0 }: PictureFades,
+  { duration, enter, leavesAt, approach = 0 }: PictureFades,
 ): Promise<IntroScenePart> {
   const map = new CanvasTexture(canvas);
   // The picture is as the film was designed, and usually shown a little larger.
@@ -33,7 +35,7 @@ void main() {
   float nearer = 1.0 + ${approach.toFixed(4)} * time / ${duration.toFixed(4)};
   vec3 colour = texture2D(map, 0.5 + (vUv - 0.5) / nearer).rgb;
   colour = mix(vec3(${enter.from.toFixed(3)}), colour, smoothstep(0.0, ${enter.seconds.toFixed(4)}, time));
-  colour = mix(colour, vec3(${leave.to.toFixed(3)}), smoothstep(${leave.at.toFixed(4)}, ${duration.toFixed(4)}, time));
+  colour = mix(colour, ${STAGE}, smoothstep(${leavesAt.toFixed(4)}, ${duration.toFixed(4)}, time));
   gl_FragColor = vec4(colour, 1.0);
 }`,
     { map: { value: map }, time },

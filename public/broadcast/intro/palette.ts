@@ -26,6 +26,11 @@ export const PALETTE = Object.freeze({
 /** The light grey in every channel, for shaders. */
 export const LIGHT = 0.941;
 
+/** The near-black of the stage, for shaders. */
+export const STAGE = `vec3(${[1, 3, 5]
+  .map((at) => (Number.parseInt(PALETTE.stage.slice(at, at + 2), 16) / 255).toFixed(4))
+  .join(", ")})`;
+
 /** The venue and its country from the air, in the light of noon and before any haze. */
 export const VENUE = Object.freeze({
   /** By what it is used for. No two fields have the same colour. */
