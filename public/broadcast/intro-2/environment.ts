@@ -10,7 +10,7 @@ import {
   type WebGLRenderer,
   type Wrapping,
 } from "three";
-import { coordinate, type IntroModel } from "../intro/model";
+import { coordinate, type IntroModel, roundText } from "../intro/model";
 import { canvas, fittedText, type IntroFamily, loadFonts, type Surface } from "../intro/typography";
 
 export interface EnvironmentTextures {
@@ -33,7 +33,7 @@ interface Texts {
 const DEMO: Texts = {
   venue: "MONZA",
   country: "ITALY",
-  round: "13",
+  round: "ROUND 13",
   latitude: ["45° 37′ 08″ N", "45.6190° N"],
   longitude: ["9° 16′ 52″ E", "9.2812° E"],
   caption: "WORLD SERIES    ITALY    2026",
@@ -47,7 +47,7 @@ function textsOf({ series, event, track }: IntroModel): Texts {
   return {
     venue: track.shortName.toUpperCase(),
     country,
-    round: String(event.round ?? "--"),
+    round: roundText(event),
     latitude: [coordinate(latitude), decimal(latitude, "NS")],
     longitude: [coordinate(longitude, false), decimal(longitude, "EW")],
     caption: `${series.name.toUpperCase()}    ${country}    ${event.year}`,
@@ -137,7 +137,7 @@ function paintFloor({ venue, country, round, latitude, longitude }: Texts): Surf
         writeAround(floor, decimal, radius - 71, beside, "IntroRegular", 34);
       } else {
         writeAround(floor, country, radius - 20, angle, "IntroBlack", size);
-        writeAround(floor, `ROUND ${round}`, radius - 20, beside, "IntroRegular", 60);
+        writeAround(floor, round, radius - 20, beside, "IntroRegular", 60);
       }
     }
   }
@@ -208,6 +208,7 @@ function paintOutline({ country, round }: Texts): Surface {
   outline.restore();
   outline.fillStyle = "#dedfe5";
   outline.font = "22px IntroWide";
-  for (let x = 190; x < 2048; x += 288) outline.fillText(round.padStart(2, "0"), x, 19);
+  const number = round.replace(/\D+/, "").padStart(2, "0");
+  for (let x = 190; round && x < 2048; x += 288) outline.fillText(number, x, 19);
   return outline;
 }

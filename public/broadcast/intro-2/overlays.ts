@@ -155,7 +155,7 @@ export function createTitle(
   const [roundInk, countryInk, venueInk] = [inkOf(round!), inkOf(country!), inkOf(venue!)];
   const larger = clamp(NAME_WIDTH / widthOf(countryInk, 1), 1, LARGEST);
   write(country!, countryInk, larger, (WIDTH - widthOf(countryInk, larger)) / 2, FOOT.country);
-  const roundWidth = widthOf(roundInk, ROW.size) + ROW.gap;
+  const roundWidth = roundInk.right > 0 ? widthOf(roundInk, ROW.size) + ROW.gap : 0;
   const left = (WIDTH - roundWidth - widthOf(venueInk, ROW.size)) / 2;
   write(round!, roundInk, ROW.size, left, FOOT.row);
   write(venue!, venueInk, ROW.size, left + roundWidth, FOOT.row);
@@ -204,7 +204,7 @@ function inkOf(card: Surface): Ink {
     ink.right = Math.max(ink.right, x + 1);
     ink.foot = Math.ceil((pixel + 1) / width);
   }
-  return ink.right > 0 ? ink : { left: 0, right: width, foot: height };
+  return ink.right > 0 ? ink : { left: 0, right: 0, foot: 0 };
 }
 
 /** The globe drops away into the grey in which the next part begins. */

@@ -1,7 +1,7 @@
 // The circuit's part as far as it is written and painted: plaques, figures, and the circuit's name on walls and bands.
 
 import { CanvasTexture, LinearFilter } from "three";
-import { coordinate, type IntroModel, type TrackFigure } from "./model";
+import { coordinate, type IntroModel, roundText, type TrackFigure } from "./model";
 import { PALETTE } from "./palette";
 import { drawTrackHeader, drawTrackStat } from "./track-info-typography";
 import type { CircuitLabel } from "./track-layout";
@@ -30,7 +30,7 @@ export function labelPicture({ width, height, color }: CircuitLabel, caption: st
 export function barPictures({ event, track }: IntroModel, flag: HTMLImageElement | null): Surface[] {
   const header = fineSurface(HEADER.width, HEADER.height);
   const place = `${track.locationName || track.shortName}, ${track.country}`.toUpperCase();
-  drawTrackHeader(header, event.round, place, flag ? 426 : 454);
+  drawTrackHeader(header, roundText(event), place, flag ? 426 : 454);
   if (flag) containImage(header, flag, ...HEADER.flag);
   const entries = [...track.stats, ...(track.history.length > 0 ? track.history : track.stats)];
   const cells = entries.map((entry, i) => {

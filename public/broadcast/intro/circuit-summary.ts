@@ -4,7 +4,7 @@ import type { WebGLRenderer } from "three";
 import { DURATION, HEIGHT, WIDTH } from "../intro-3/timeline";
 import type { IntroScenePart } from "./composition";
 import { createFlatPicture } from "./flat-picture";
-import type { IntroModel } from "./model";
+import { type IntroModel, roundText } from "./model";
 import { LIGHT, PALETTE } from "./palette";
 import { drawTrackStat } from "./track-info-typography";
 import { canvas, fittedText, type Surface } from "./typography";
@@ -38,7 +38,7 @@ function paintCard({ series, event, track }: IntroModel): Surface {
   ) => fittedText(surface, text.toUpperCase(), { x: WIDTH / 2, y, width, size, family, align: "center" });
   line(series.name, 252, 1200, 30, "IntroRegular");
   line(track.name, 412, 1300, 85, "IntroBlack");
-  line(`Round ${event.round ?? "--"}  ·  ${track.country}`, 487, 1200, 32, "IntroRegular");
+  line([roundText(event), track.country].filter(Boolean).join("  ·  "), 487, 1200, 32, "IntroRegular");
   for (const [i, stat] of track.stats.entries()) {
     drawTrackStat(surface, stat, {
       ...{ x: [300, 800, 1300][i]!, width: 450, align: "center" },

@@ -1,7 +1,7 @@
 // What the globe tells of tonight: the season's venues by the part of the world they are in, and the name of the place.
 
 import { type CalendarRegion, type Coordinates, clamp, type Place, REGIONS } from "../intro-2/timeline";
-import type { IntroModel } from "./model";
+import { type IntroModel, roundText } from "./model";
 import { PALETTE } from "./palette";
 import { canvas, fittedText, type IntroFamily, type Surface } from "./typography";
 
@@ -57,7 +57,7 @@ export function globeContent(model: IntroModel): GlobeContent {
     ...{ regions, pinRegions, model, target },
     panelImages: regions.map(({ places }, i) => paintPanel(places, PANELS[i]!)),
     titleImages: titleCards(
-      String(event.round ?? "--"),
+      roundText(event),
       track.country.toUpperCase(),
       (track.locationName || track.shortName).toUpperCase(),
     ),
@@ -68,14 +68,14 @@ export function globeContent(model: IntroModel): GlobeContent {
 export function demoPictures(): Pick<GlobeContent, "panelImages" | "titleImages"> {
   return {
     panelImages: REGIONS.map(({ places }, i) => paintPanel(places, PANELS[i]!)),
-    titleImages: titleCards("13", "ITALY", "MONZA"),
+    titleImages: titleCards("ROUND 13", "ITALY", "MONZA"),
   };
 }
 
 function titleCards(round: string, country: string, venue: string): Surface[] {
   const air = airBetween(country, "IntroBlack", 205.32);
   return [
-    locationCard(`ROUND ${round}`, 1056, 142, [74, 24, 912, 92], {
+    locationCard(round, 1056, 142, [74, 24, 912, 92], {
       ...{ family: "IntroWide", color: "#ea001b", spacing: 0.3 },
     }),
     locationCard(country, 3072, 266, [32, 30.34, 3008, 205.32], {

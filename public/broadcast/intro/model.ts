@@ -114,6 +114,11 @@ export function validateModel(record: unknown): IntroModel {
   return model;
 }
 
+/** Nothing outside a season, and never "--": the film writes it in letters as high as a house. */
+export function roundText({ round }: IntroModel["event"]): string {
+  return isGiven(round) ? `ROUND ${round}` : "";
+}
+
 /** "45° 37′ 08″ N"; a longitude needs `latitude` to be false. */
 export function coordinate(value: number | null | undefined, latitude = true): string {
   if (!isGiven(value)) return "";

@@ -61,16 +61,9 @@ export function drawTrackStat(
   drawRuns(surface, runs, { x, y: valueY, width: width - 6, gap: valueSize * 0.175, align });
 }
 
-export function drawTrackHeader(
-  surface: Surface,
-  round: number | null | undefined,
-  text: string,
-  width: number,
-): void {
-  const runs: TextRun[] = [
-    { text: `ROUND ${round ?? "--"}`, family: LABEL_FAMILY, size: 23 },
-    { text: `· ${text}`, family: HEADER_FAMILY, size: 23 },
-  ];
+export function drawTrackHeader(surface: Surface, round: string, text: string, width: number): void {
+  const place: TextRun = { text: round ? `· ${text}` : text, family: HEADER_FAMILY, size: 23 };
+  const runs = round ? [{ text: round, family: LABEL_FAMILY, size: 23 } as const, place] : [place];
   drawRuns(surface, runs, { y: 26, width, gap: 8 });
 }
 
