@@ -28,7 +28,12 @@ function frame(SessionNum: number, SessionTime: number, state: keyof typeof SESS
 
 /** Of the replay, which stands ten seconds or more behind the live moment. */
 function taped(SessionNum: number, SessionTime: number): Telemetry {
-  const where = { ReplaySessionNum: SessionNum, ReplaySessionTime: SessionTime, ReplayFrameNumEnd: 600 };
+  const where = {
+    IsReplayPlaying: true,
+    ReplaySessionNum: SessionNum,
+    ReplaySessionTime: SessionTime,
+    ReplayFrameNumEnd: 600,
+  };
   return { ...frame(SessionNum, SessionTime, "racing"), ...where, ReplayPlaySpeed: 1 };
 }
 
@@ -61,6 +66,11 @@ test.each<[string, Telemetry[], SessionTurn[]]>([
     "a fast replay, whose two clocks are read a moment apart",
     [frame(RACE, 900, "racing"), { ...taped(RACE, 300), ReplayPlaySpeed: 16, SessionTime: 300.4 }],
     ["same", "replayed"],
+  ],
+  [
+    "a driver's own race goes on, wherever the tape stands that he doesn't look at",
+    [frame(RACE, 900, "racing"), { ...taped(RACE, 901), IsReplayPlaying: false }],
+    ["same", "same"],
   ],
   [
     "frames that go on telling of the live race while its replay runs",

@@ -6,7 +6,7 @@ import { sessionModeForTiming } from "../../../public/js/laptiming/session-info"
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import { readSessionText } from "./session-text";
 import type { SimulatorFrame } from "./simulator";
-import { isOfTape, isSavedReplay } from "./tape";
+import { isOfTape, isReplay, isSavedReplay } from "./tape";
 
 /**
  * `next` is the race after the qualifying; `restarted` also stands for another event altogether. `replayed` frames show
@@ -60,7 +60,7 @@ export function createLiveSession(
       if (document) record = complete(document);
       const isSaved = isSavedReplay(record);
       const isSameEvent = last?.SessionUniqueID === telemetry.SessionUniqueID;
-      if (isSameEvent && (isSaved ? isPlayed : isOfTape(telemetry))) return "replayed";
+      if (last && isSameEvent && (isSaved ? isPlayed : isReplayOf(last, telemetry))) return "replayed";
       const isWound = last && isSaved && isSameEvent && isElsewhere(last, telemetry);
       const turn = isWound ? "wound" : last ? turnBetween(last, telemetry) : firstTurn(telemetry);
       last = telemetry;
@@ -72,6 +72,18 @@ export function createLiveSession(
 export function playerClassOf({ DriverInfo }: SessionInfoRecord): number | undefined {
   const own = DriverInfo?.Drivers?.find((driver) => driver.CarIdx === DriverInfo.DriverCarIdx);
   return isSpectatorFlag(own?.IsSpectator) ? undefined : own?.CarClassID;
+}
+
+/** A restart turns the clock back too, but then the simulator stands at the end of its tape. */
+function isReplayOf(live: Telemetry, now: Telemetry): boolean {
+  // The tape also has what happened since the last live moment that the host saw.
+  return isReplay(now) && (isEarlier(now, live) || (now.IsReplayPlaying && isOfTape(now)));
+}
+
+function isEarlier(now: Telemetry, before: Telemetry): boolean {
+  // The clock starts again with each session of an event, so only within one session does it tell.
+  const wentBack = now.SessionNum === before.SessionNum && now.SessionTime < before.SessionTime - 1;
+  return wentBack || now.SessionNum < before.SessionNum;
 }
 
 function isElsewhere(before: Telemetry, now: Telemetry): boolean {
@@ -87,9 +99,6 @@ function isElsewhere(before: Telemetry, now: Telemetry): boolean {
 }
 
 function turnBetween(before: Telemetry, now: Telemetry): SessionTurn {
-  const isOtherEvent = now.SessionUniqueID !== before.SessionUniqueID;
-  // The clock starts again with each session of an event, so only within one session does it tell of a restart.
-  const wentBack = now.SessionNum === before.SessionNum && now.SessionTime < before.SessionTime - 1;
-  if (isOtherEvent || wentBack || now.SessionNum < before.SessionNum) return "restarted";
+  if (now.SessionUniqueID !== before.SessionUniqueID || isEarlier(now, before)) return "restarted";
   return now.SessionNum > before.SessionNum ? "next" : "same";
 }
