@@ -28,6 +28,7 @@ const LARGEST_PAGE_MESSAGE = 1024 * 1024;
 
 // A page that has this much still to read gets no more of what the next moment replaces anyway.
 const BEHIND_BYTES = 128 * 1024;
+const PACKET_BYTES = 64 * 1024;
 const LOST_BYTES = 32 * 1024 * 1024;
 const REPLACED_BY_THE_NEXT: ReadonlySet<HostMessageKind> = new Set([
   "LivePositions",
@@ -302,6 +303,8 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     else {
       gather(reader.connection);
       reader.socket.send(text, { binary: false });
+      // What waits here must not count as what the page has still to read.
+      if (reader.connection && reader.connection.writableLength > PACKET_BYTES) release(reader.connection);
     }
   }
 
@@ -313,9 +316,12 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     connection.cork();
   }
 
+  function release(connection: Duplex): void {
+    if (gathering.delete(connection)) connection.uncork();
+  }
+
   function sendGathered(): void {
-    for (const connection of gathering) connection.uncork();
-    gathering.clear();
+    for (const connection of gathering) release(connection);
   }
 
   function complainOnce({ client }: Reader, fault: string): void {
