@@ -19,10 +19,22 @@ const BANDS = [
 ];
 const STRIP = { width: 1105, height: 91 };
 
+/** White beside an edge in the label's colour: red letters on dark ground can't be read on a telephone. */
 export function labelPicture({ width, height, color }: CircuitLabel, caption: string): Surface {
   const surface = fineSurface(width, height);
-  const look = { size: 27, family: "IntroBlack", color, spacing: 2 } as const;
-  fittedText(surface, caption, { x: 9, y: 31, width: width - 18, ...look });
+  surface.fillStyle = color;
+  surface.beginPath();
+  for (const [x, y] of [
+    [0, 0],
+    [19, 0],
+    [9, height],
+    [0, height],
+  ] as const) {
+    surface.lineTo(x, y);
+  }
+  surface.fill();
+  const look = { size: 26, family: "IntroBlack", color: PALETTE.text, spacing: 1 } as const;
+  fittedText(surface, caption, { x: 25, y: 31, width: width - 35, ...look });
   return surface;
 }
 
