@@ -222,10 +222,14 @@ export async function openingDefinitions({ series, event }: IntroModel): Promise
     .map((line) => outlineText(line, black))
     .filter(({ glyphs }) => glyphs.length > 0);
   const scale = Math.min(TITLE.scale, TITLE.width / Math.max(...lines.map((line) => sizeOf(line)[0])));
+  // Smaller lines move together, about the same middle.
+  const missing = 1 - scale / TITLE.scale;
+  const lineHeight = TITLE.lineHeight * (1 - 0.7 * missing);
+  const top = 412 + missing * TITLE.capitals * TITLE.scale * 0.5 + (TITLE.lineHeight - lineHeight) / 2;
   const title = lines.map((line, row) => {
     // Accents on the upper line stand out above it, or its letters would sink into the lower one.
     const accents = row < lines.length - 1 ? Math.max(0, line.bounds[3] - TITLE.capitals) * scale : 0;
-    const y = lines.length === 1 ? 456 : 412 + TITLE.lineHeight * row - accents;
+    const y = lines.length === 1 ? 456 : top + lineHeight * row - accents;
     return definition(line, scale, { y, depth: TITLE.depth, start: 0.646 + 0.107 * row, seconds: 0.42 });
   });
   const name = outlineText(series.name, regular);
