@@ -58,7 +58,7 @@ void main() {
   vec4 seen = modelViewMatrix * vec4(position + drift, 1.0);
   gl_Position = projectionMatrix * seen;
   gl_PointSize = min(0.4 * scale, scale * projectionMatrix[1][1] * (0.6 + 4.4 * sqrt(age)) / -seen.z / 2.0);
-  thick = 0.5 * smoothstep(0.0, 0.06, age) * pow(1.0 - age, 1.6);
+  thick = 0.34 * smoothstep(0.0, 0.06, age) * pow(1.0 - age, 1.6);
   colour = color;
   turn = life.x;
 }`;

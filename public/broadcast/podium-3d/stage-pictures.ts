@@ -25,37 +25,37 @@ export interface ScreenTexts {
 }
 
 export const TEXT = "#d4d3d8";
-/** For lines that stand behind somebody's face. */
-export const QUIET_TEXT = "#6f6c80";
 export const YEAR_TEXT = "#8b8996";
 export const GROUND = "#12101c";
 export const STEP_RED = "#930a14";
 
+/** All words stand above the drivers' heads: in the close shots nothing but quiet light is behind a face. */
 export function eventScreen({ title, country, track, year }: ScreenTexts): CanvasTexture {
   return picture(EVENT_SCREEN, (pen, { width, height }) => {
     const ground = pen.createLinearGradient(0, 0, width, height);
-    ground.addColorStop(0, "#232038");
-    ground.addColorStop(0.5, "#151321");
-    ground.addColorStop(1, "#0a0816");
+    ground.addColorStop(0, "#262245");
+    ground.addColorStop(0.5, "#171430");
+    ground.addColorStop(1, "#0c0a1c");
     pen.fillStyle = ground;
     pen.fillRect(0, 0, width, height);
-    slants(pen, width, height, "rgba(130, 118, 205, 0.11)");
     // Lifts the winner off the screen.
     const halo = pen.createRadialGradient(
       width / 2,
-      0.66 * height,
+      0.72 * height,
       0,
       width / 2,
-      0.66 * height,
-      0.8 * height,
+      0.72 * height,
+      0.95 * height,
     );
-    halo.addColorStop(0, "rgba(104, 92, 190, 0.34)");
-    halo.addColorStop(1, "rgba(104, 92, 190, 0)");
+    halo.addColorStop(0, "rgba(104, 98, 186, 0.4)");
+    halo.addColorStop(1, "rgba(104, 98, 186, 0)");
     pen.fillStyle = halo;
     pen.fillRect(0, 0, width, height);
-    write(pen, title, width / 2, 415, 150, "PodiumEvent", "#a9a7b2");
-    write(pen, country, width / 2, 580, 104, "PodiumEvent", QUIET_TEXT, 10);
-    write(pen, [track, year].filter(Boolean).join("   "), width / 2, 708, 46, "PodiumRegular", QUIET_TEXT, 6);
+    slants(pen, width, height, "rgba(150, 140, 235, 0.1)");
+    slants(pen, width, 0.62 * height, "rgba(8, 6, 20, 0.22)");
+    write(pen, title, width / 2, 398, 150, "PodiumEvent", "#b4b2bd");
+    const place = [country, track, year].filter(Boolean).join("   ");
+    write(pen, place, width / 2, 508, 50, "PodiumSemi", "#8d8aa0", 8);
     // The wall is made of modules, and their joints can be seen.
     pen.fillStyle = "rgba(0, 0, 0, 0.35)";
     for (let x = 0; x <= width; x += width / 26) pen.fillRect(x, 0, 1.5, height);

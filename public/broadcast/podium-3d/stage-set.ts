@@ -18,6 +18,7 @@ import {
   type Texture,
 } from "three";
 import { RoundedBoxGeometry } from "three/addons/geometries/RoundedBoxGeometry.js";
+import { changeShader } from "../../js/scene/shaders";
 import type { CeremonyEvent, PodiumDriver } from "../podium-sequence/ceremony";
 import { DECK } from "./evening";
 import { SERIES_NAME } from "./event-data";
@@ -79,7 +80,7 @@ export function createStage({ drivers, event, logo, materials, surroundings }: S
   const boards = mesh(
     group,
     new PlaneGeometry(19.16, 7.76).rotateX(-Math.PI / 2),
-    deckMaterial(surroundings),
+    deckMaterial(),
     0,
     DECK + 0.002,
     0,
@@ -119,6 +120,8 @@ export function createStage({ drivers, event, logo, materials, surroundings }: S
     built(0.32, 7, 0.45, structure, x, 5.95, 3.7);
     box(group, 0.035, 6.35, 0.04, accent, x, 6, 3.95);
   }
+  // A line of light along the edge keeps the stage off the crowd before it.
+  box(group, 19.2, 0.025, 0.02, lamp, 0, 2.4, 3.91);
   hangLamps(group, fitting, structure, lamp);
 
   for (let x = -9; x <= 9; x += 1.5) rod(group, [x, 2.6, 3.61], [x, 3.52, 3.61], 0.035, fitting);
@@ -190,9 +193,9 @@ function hang(
   const hung = panel(parent, width, height, map, x, y, z);
   hung.name = name;
   hung.userData = { ...facts, keepSeparate: true };
-  hung.material.color.set("#44444c");
+  hung.material.color.set("#1a1a20");
   hung.material.roughness = 0.35;
-  hung.material.emissiveIntensity = 0.55;
+  hung.material.emissiveIntensity = 0.7;
   return hung;
 }
 
@@ -203,6 +206,18 @@ function hangLamps(parent: Object3D, fitting: Material, housing: Material, lamp:
   for (let x = -9.2; x < 9; x += 0.6) {
     rod(parent, [x, low, z], [x + 0.3, high, z], 0.016, fitting);
     rod(parent, [x + 0.3, high, z], [x + 0.6, low, z], 0.016, fitting);
+  }
+  // Those at the back shine towards the crowd.
+  for (const x of [-8.7, -7.3, -5.9, -4.5, 4.5, 5.9, 7.3, 8.7]) {
+    mesh(
+      parent,
+      new CylinderGeometry(0.12, 0.15, 0.3, 16).rotateX(Math.PI / 2 + 0.25),
+      housing,
+      x,
+      9.02,
+      -1.9,
+    );
+    mesh(parent, new CircleGeometry(0.1, 20).rotateX(0.25), lamp, x, 8.98, -1.74);
   }
   for (const x of [-8, -5.6, -3.2, 3.2, 5.6, 8]) {
     mesh(parent, new CylinderGeometry(0.13, 0.17, 0.34, 16).rotateX(0.5), housing, x, low - 0.24, z);
@@ -232,10 +247,11 @@ function lattice(parent: Object3D): void {
   mesh(parent, new PlaneGeometry(18, 0.82), net, 0, 3.07, 3.61);
 }
 
-function deckMaterial(surroundings: Texture): MeshPhysicalMaterial {
+/** Varnished boards. They mirror steps and screen, worked out from the ray: that gives the steps their weight, and costs no second picture. */
+function deckMaterial(): MeshPhysicalMaterial {
   const map = canvasMap(2048, 832, (pen, width, height) => {
     const draw = seeded(77);
-    pen.fillStyle = "#737176";
+    pen.fillStyle = "#67666c";
     pen.fillRect(0, 0, width, height);
     for (let i = 0; i < 5200; i++) {
       pen.fillStyle = `rgba(${draw() < 0.5 ? "0, 0, 0" : "220, 214, 205"}, ${0.05 * draw()})`;
@@ -245,5 +261,37 @@ function deckMaterial(surroundings: Texture): MeshPhysicalMaterial {
     for (let x = 0; x < width; x += width / 12) pen.fillRect(x, 0, 2, height);
     for (let y = 0; y < height; y += height / 5) pen.fillRect(0, y, width, 2);
   });
-  return new MeshPhysicalMaterial({ map, roughness: 0.7, envMap: surroundings, envMapIntensity: 0.2 });
+  const deck = new MeshPhysicalMaterial({ map, roughness: 0.55 });
+  return changeShader(deck, "podium-deck", {
+    vertex: {
+      common: "#include <common>\nvarying vec3 onDeck;",
+      begin_vertex: "#include <begin_vertex>\nonDeck = position;",
+    },
+    fragment: {
+      common: `#include <common>\n${MIRROR}`,
+      lights_fragment_end: `#include <lights_fragment_end>
+totalEmissiveRadiance += mirrored(onDeck, normalize(onDeck - cameraPosition));`,
+    },
+  });
 }
+
+const MIRROR = `
+varying vec3 onDeck;
+vec3 mirrored(vec3 place, vec3 look) {
+  vec3 way = vec3(look.x, -look.y, look.z);
+  float shine = 0.05 + 0.6 * pow(1.0 - way.y, 5.0);
+  // The screen and the wall around it, which close the view to the back.
+  float reach = (-2.77 - place.z) / min(way.z, -0.01);
+  float up = way.y * reach, across = place.x + way.x * reach, soft = 0.05 + 0.1 * reach;
+  vec3 seen = vec3(0.02, 0.02, 0.03);
+  float screen = smoothstep(0.7 - soft, 0.7 + soft, up) * smoothstep(6.8 + soft, 6.8 - soft, abs(across));
+  seen = mix(seen, vec3(0.05, 0.045, 0.14), screen);
+  for (int i = -1; i <= 1; i++) {
+    float away = (1.42 - place.z) / min(way.z, -0.01), top = i == 0 ? 1.0 : 0.6;
+    if (away < 0.0) continue;
+    float blur = 0.015 + 0.12 * away, side = abs(place.x + way.x * away - 2.2 * float(i));
+    float hit = smoothstep(1.08 + blur, 1.08 - blur, side) * smoothstep(top + blur, top - blur, way.y * away);
+    seen = mix(seen, vec3(0.42, 0.015, 0.022), hit);
+  }
+  return seen * shine;
+}`;

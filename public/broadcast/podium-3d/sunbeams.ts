@@ -10,7 +10,7 @@ export function createSunbeams(time: IUniform<number>): Group {
     uniforms: {
       time,
       toSun: { value: TO_SUN },
-      light: { value: new Color("#ffb566").multiplyScalar(0.066) },
+      light: { value: new Color("#ffd6ae").multiplyScalar(0.028) },
     },
     vertexShader: `
 varying vec3 place;
