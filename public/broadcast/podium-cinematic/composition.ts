@@ -4,6 +4,7 @@
 import { PCFShadowMap, type PerspectiveCamera, Vector3, type WebGLRenderer } from "three";
 import { RectAreaLightUniformsLib } from "three/addons/lights/RectAreaLightUniformsLib.js";
 import { clamp } from "../../js/scene/numbers";
+import { SERIES_NAME } from "../podium-3d/event-data";
 import { PodiumScene } from "../podium-3d/scene";
 import { CarsArrivalScene } from "../podium-cars/scene";
 import { ChampagneScene } from "../podium-champagne/scene";
@@ -11,9 +12,10 @@ import { RedRoomScene } from "../podium-room/scene";
 import type { SequenceAssets } from "../podium-sequence/assets";
 import type { CeremonyEvent } from "../podium-sequence/ceremony";
 import { DRIVERS, NAMES, SIGNATURE } from "../podium-sequence/event";
-import { LOOKS } from "./look";
+import { applyCrowd, LOOKS } from "./look";
 import { CinematicPost, type Lens, QUALITY, type Quality } from "./post";
 import { type CroppedPose, rigAt } from "./shots";
+import { rebrandStage, seatTrophyPlaques } from "./stage-branding";
 import type { BlockId, CinematicFrame } from "./timeline";
 
 const DEMO = { names: NAMES, drivers: DRIVERS, signature: SIGNATURE };
@@ -66,6 +68,13 @@ export class CinematicComposition {
       ),
     };
     sky.dispose();
+    this.#timed("brandingMs", () => {
+      const { podium } = this.scenes;
+      const seriesName = event?.seriesName || SERIES_NAME;
+      const year = event?.year ?? "";
+      rebrandStage(podium, { brandLogo: logo, seriesLogo, seriesName, year });
+      seatTrophyPlaques(podium, { seriesName, track: signature.track, year });
+    });
     this.#post = new CinematicPost(renderer);
   }
 
@@ -76,6 +85,7 @@ export class CinematicComposition {
       const { scene, camera } = this.scenes[key];
       const name = NAMES_IN_TIMING[key];
       this.#activate(key);
+      if (key === "podium") applyCrowd(this.scenes.podium, "full", this.quality);
       const startedAt = performance.now();
       renderer.setRenderTarget(this.#post.sceneTarget);
       const compiling = renderer.compileAsync(scene, camera);
@@ -94,6 +104,7 @@ export class CinematicComposition {
     const { podium, ...others } = this.scenes;
     podium.camera.aspect = width / height;
     podium.camera.updateProjectionMatrix();
+    podium.smokeMaterial.uniforms["scale"]!.value = height * pixelRatio * this.quality.renderScale;
     for (const scene of Object.values(others)) scene.resize(width, height);
     this.#post.setSize(Math.round(width * pixelRatio), Math.round(height * pixelRatio));
   }
@@ -105,6 +116,7 @@ export class CinematicComposition {
     if (shot.id !== this.#shot) {
       this.#shot = shot.id;
       this.#renderer.shadowMap.needsUpdate = true;
+      if (key === "podium" && rig.crowd) applyCrowd(this.scenes.podium, rig.crowd, this.quality);
     }
     if (key === "podium") this.scenes.podium.update(podiumTime + PODIUM_LEAD, { motion: false, smoke: true });
     else this.scenes[key].setTime(sceneTime);
