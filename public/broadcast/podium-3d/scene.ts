@@ -104,8 +104,8 @@ export class PodiumScene {
     standing: StandingAssets,
     sky: Texture,
     logo: Logo,
-    drivers: readonly PodiumDriver[] = PODIUM_DRIVERS,
-    event: Partial<CeremonyEvent> = {},
+    readonly drivers: readonly PodiumDriver[] = PODIUM_DRIVERS,
+    readonly event: Partial<CeremonyEvent> = {},
   ) {
     const { scene } = this;
     this.#sky = sky;
