@@ -7,6 +7,7 @@ import { FEED_PATH } from "../contract/feed";
 import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
 import { benchCards } from "./bench-cards";
 import { benchClips } from "./bench-clips";
+import { benchIntro } from "./bench-intro";
 import {
   FRAME_MARK,
   MEASURED_MS,
@@ -43,6 +44,7 @@ async function measure(): Promise<void> {
     ...(await benchTower()),
     ...(await benchTrackMap()),
     ...(await benchTrackMap3d()),
+    ...(await benchIntro()),
     ...(await benchCards()),
     ...(await benchStinger()),
     ...(await benchStandings()),

@@ -1,0 +1,57 @@
+// Counts what a page holds of a graphics card, since nothing tells.
+
+declare global {
+  /** Bytes of each texture and render buffer that there is. */
+  var graphicsMemory: Map<object, number>;
+}
+
+/** Runs in the page: adds up what it asks of WebGL for textures and render buffers. */
+export function countGraphicsMemory(): void {
+  const sizes = new Map<object, number>();
+  Object.assign(window, { graphicsMemory: sizes });
+  const WIDE_FORMATS = new Map([
+    [WebGL2RenderingContext.RGBA16F, 8],
+    [WebGL2RenderingContext.RGBA32F, 16],
+    [WebGL2RenderingContext.R8, 1],
+  ]);
+  const bytesOf = (format: number) => WIDE_FORMATS.get(format as never) ?? 4;
+  const bound = new Map<string, object | null>();
+  const calls = WebGL2RenderingContext.prototype as unknown as Record<string, (...given: never[]) => unknown>;
+  const watch = (name: string, note: (...given: never[]) => void) => {
+    const call = calls[name]!;
+    calls[name] = function (this: unknown, ...given) {
+      note(...given);
+      return call.apply(this, given);
+    };
+  };
+  const add = (target: unknown, bytes: number, isMore = false) => {
+    const object = bound.get(String(target));
+    if (object) sizes.set(object, bytes + (isMore ? (sizes.get(object) ?? 0) : 0));
+  };
+  const CUBE_SIDES = WebGL2RenderingContext.TEXTURE_CUBE_MAP_POSITIVE_X;
+  for (const kind of ["Texture", "Renderbuffer"]) {
+    watch(`bind${kind}`, (target: number, object: object | null) => bound.set(String(target), object));
+    watch(`delete${kind}`, (object: object) => sizes.delete(object));
+  }
+  watch("texStorage2D", (target: number, levels: number, format: number, width: number, height: number) =>
+    add(target, width * height * bytesOf(format) * (levels > 1 ? 4 / 3 : 1)),
+  );
+  watch("texImage2D", (target: number, _level: number, format: number, width: number, height: number) => {
+    const isSide = target >= CUBE_SIDES && target < CUBE_SIDES + 6;
+    if (typeof height !== "number" || typeof width !== "number") return;
+    add(isSide ? WebGL2RenderingContext.TEXTURE_CUBE_MAP : target, width * height * bytesOf(format), isSide);
+  });
+  watch("renderbufferStorage", (target: number, format: number, width: number, height: number) =>
+    add(target, width * height * bytesOf(format)),
+  );
+  watch(
+    "renderbufferStorageMultisample",
+    (target: number, samples: number, format: number, width: number, height: number) =>
+      add(target, width * height * bytesOf(format) * Math.max(1, samples)),
+  );
+}
+
+/** Runs in the page. */
+export function megabytesHeld(): number {
+  return [...graphicsMemory.values()].reduce((sum, bytes) => sum + bytes, 0) / 2 ** 20;
+}
