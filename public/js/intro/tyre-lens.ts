@@ -10,9 +10,11 @@ import {
   Mesh,
   type PerspectiveCamera,
   PlaneGeometry,
+  RGBFormat,
   type Scene,
   ShaderMaterial,
   type Texture,
+  UnsignedInt101111Type,
   UnsignedIntType,
   Vector2,
   type WebGLRenderer,
@@ -45,6 +47,8 @@ export function createLens(renderer: WebGLRenderer): Lens {
   const discs = flat();
   const soft = flat();
   const picture = deep();
+  // Half the size of other pictures without a limit to their brightness, which counts at full size and four samples.
+  Object.assign(picture.texture, { format: RGBFormat, type: UnsignedInt101111Type });
   picture.texture.generateMipmaps = true;
   picture.texture.minFilter = LinearMipmapLinearFilter;
   picture.texture.magFilter = LinearFilter;
@@ -191,8 +195,10 @@ void main() {
   way *= min(1.0, 0.06 / max(length(way), 0.0001));
   vec3 colour = texture2D(picture, at).rgb;
   if (length(way) > 0.0008) {
-    for (int i = 1; i < 12; i++) colour += texture2D(picture, at + way * (float(i) / 11.0)).rgb;
-    colour /= 12.0;
+    // Grain instead of as many edges as there are samples.
+    float shift = fract(52.9829189 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
+    for (int i = 0; i < 12; i++) colour += texture2D(picture, at + way * ((float(i) + shift) / 12.0)).rgb;
+    colour /= 13.0;
   }
   vec3 veil = (glow(3.0) + glow(4.5) + glow(6.0)) / 3.0;
   vec2 edge = (at - vec2(0.5, 0.45)) * vec2(1.0, 0.9);
