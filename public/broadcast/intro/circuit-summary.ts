@@ -1,6 +1,7 @@
 // Stands in the circuit's place when nobody has drawn that circuit yet.
 
 import type { WebGLRenderer } from "three";
+import { splitTitleByMeasure } from "../../js/intro/title-layout";
 import { DURATION, HEIGHT, WIDTH } from "../intro-3/timeline";
 import type { IntroScenePart } from "./composition";
 import { createFlatPicture } from "./flat-picture";
@@ -23,6 +24,8 @@ export async function createCircuitSummary(
 
 /** Pixels for each unit of the frame: letters this large are looked at for long. */
 const FINE = 1.2;
+/** A longer one stands on two lines. */
+const NAME = { size: 85, width: 1300 };
 
 function paintCard({ series, event, track }: IntroModel): Surface {
   const surface = canvas(Math.round(WIDTH * FINE), Math.round(HEIGHT * FINE));
@@ -36,9 +39,18 @@ function paintCard({ series, event, track }: IntroModel): Surface {
     size: number,
     family: "IntroRegular" | "IntroBlack",
   ) => fittedText(surface, text.toUpperCase(), { x: WIDTH / 2, y, width, size, family, align: "center" });
-  line(series.name, 252, 1200, 30, "IntroRegular");
-  line(track.name, 412, 1300, 85, "IntroBlack");
-  line([roundText(event), track.country].filter(Boolean).join("  ·  "), 487, 1200, 32, "IntroRegular");
+  const name = track.name.toUpperCase();
+  surface.font = `${NAME.size}px IntroBlack`;
+  const widthOf = (text: string) => surface.measureText(text).width;
+  const names = widthOf(name) > NAME.width ? splitTitleByMeasure(name, widthOf) : [name];
+  // Two lines push their neighbours apart.
+  const aside = (names.length - 1) * 28;
+  line(series.name, 252 - aside, 1200, 30, "IntroRegular");
+  for (const [row, text] of names.entries()) {
+    line(text, 412 - 2 * aside + row * 92, NAME.width, NAME.size, "IntroBlack");
+  }
+  const place = track.country === track.shortName ? "" : track.country;
+  line([roundText(event), place].filter(Boolean).join("  ·  "), 487 + aside, 1200, 32, "IntroRegular");
   for (const [i, stat] of track.stats.entries()) {
     drawTrackStat(surface, stat, {
       ...{ x: [300, 800, 1300][i]!, width: 450, align: "center" },

@@ -14,14 +14,12 @@ export interface PictureFades {
   enter: { from: number; seconds: number };
   /** From when on it leaves into the dark of the stage. */
   leavesAt: number;
-  /** How much nearer the camera comes until the end. */
-  approach?: number;
 }
 
 export async function createFlatPicture(
   renderer: WebGLRenderer,
   { canvas }: Surface,
-  { duration, enter, leavesAt, approach = 0 }: PictureFades,
+  { duration, enter, leavesAt }: PictureFades,
 ): Promise<IntroScenePart> {
   const map = new CanvasTexture(canvas);
   // The picture is as the film was designed, and usually shown a little larger.
@@ -32,8 +30,7 @@ export async function createFlatPicture(
 uniform sampler2D map;
 uniform float time;
 void main() {
-  float nearer = 1.0 + ${approach.toFixed(4)} * time / ${duration.toFixed(4)};
-  vec3 colour = texture2D(map, 0.5 + (vUv - 0.5) / nearer).rgb;
+  vec3 colour = texture2D(map, vUv).rgb;
   colour = mix(vec3(${enter.from.toFixed(3)}), colour, smoothstep(0.0, ${enter.seconds.toFixed(4)}, time));
   colour = mix(colour, ${STAGE}, smoothstep(${leavesAt.toFixed(4)}, ${duration.toFixed(4)}, time));
   gl_FragColor = vec4(colour, 1.0);
