@@ -155,7 +155,8 @@ export function createTitle(
   const [roundInk, countryInk, venueInk] = [inkOf(round!), inkOf(country!), inkOf(venue!)];
   const larger = clamp(NAME_WIDTH / widthOf(countryInk, 1), 1, LARGEST);
   write(country!, countryInk, larger, (WIDTH - widthOf(countryInk, larger)) / 2, FOOT.country);
-  const roundWidth = roundInk.right > 0 ? widthOf(roundInk, ROW.size) + ROW.gap : 0;
+  const gap = roundInk.right > 0 && venueInk.right > 0 ? ROW.gap : 0;
+  const roundWidth = widthOf(roundInk, ROW.size) + gap;
   const left = (WIDTH - roundWidth - widthOf(venueInk, ROW.size)) / 2;
   write(round!, roundInk, ROW.size, left, FOOT.row);
   write(venue!, venueInk, ROW.size, left + roundWidth, FOOT.row);

@@ -41,7 +41,8 @@ export function labelPicture({ width, height, color }: CircuitLabel, caption: st
 /** The header, the three figures, and three more entries that take their place. */
 export function barPictures({ event, track }: IntroModel, flag: HTMLImageElement | null): Surface[] {
   const header = fineSurface(HEADER.width, HEADER.height);
-  const place = `${track.locationName || track.shortName}, ${track.country}`.toUpperCase();
+  const places = new Set([track.locationName || track.shortName, track.country]);
+  const place = [...places].join(", ").toUpperCase();
   drawTrackHeader(header, roundText(event), place, flag ? 426 : 454);
   if (flag) containImage(header, flag, ...HEADER.flag);
   const entries = [...track.stats, ...(track.history.length > 0 ? track.history : track.stats)];
