@@ -51,7 +51,7 @@ const NEAR = 800;
 const SHIRTS = ["#b51422", "#d9d4ca", "#7d7a74", "#4b5a70", "#171b24", "#21384b", "#b9a98c", "#e6e3dd"];
 const TROUSERS = ["#11151b", "#26344d", "#4d473e", "#2c2f36", "#1a2434", "#5c5548"];
 const SKINS = ["#c98f6c", "#ad7754", "#7b4d33", "#d6a585", "#593823"];
-const HAIR = ["#1c1410", "#34271f", "#5a3d24", "#8f7448", "#24180f"];
+const HAIR = ["#1c1410", "#34271f", "#4a321f", "#6b5233", "#24180f"];
 
 export function createCrowd(
   parent: Object3D,

@@ -5,6 +5,7 @@ import {
   DoubleSide,
   Euler,
   Group,
+  LatheGeometry,
   type Material,
   type Mesh,
   MeshStandardMaterial,
@@ -12,6 +13,7 @@ import {
   RepeatWrapping,
   SphereGeometry,
   type Texture,
+  Vector2,
   Vector3,
 } from "three";
 import type { Joint, PersonAssets, StandingAssets } from "../podium-sequence/assets";
@@ -62,8 +64,9 @@ export interface NameMark {
 
 /** Builds him at the origin, facing +z. */
 export function person(assets: StandingAssets, options: PersonOptions): PersonFigure {
-  const { color, accent, trim, skin = "#c88c6e", number = "12", name } = options;
   const { official = false, scale = 1, handOnChest = false } = options;
+  const { color = official ? "#242e3b" : "#1c2733", accent, trim } = options;
+  const { skin = "#c88c6e", number = "12", name } = options;
   const root = new Group();
   root.name = official ? OFFICIAL : DRIVER;
   root.userData["anatomy"] = assets.anatomy;
@@ -78,7 +81,7 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   const hands = mesh(root, handOnChest ? assets.handsOnChest : assets.hands, flesh);
   const shoes = mesh(root, assets.shoes, matte("#171a1b", 0.74));
   for (const part of [suit, hands, shoes]) part.castShadow = true;
-  collar(root, assets, matte(official ? (color ?? "#242e3b") : "#29333b", 0.88));
+  collar(root, assets, matte(official ? color : "#29333b", 0.88));
 
   const head = createMaleHead(assets, flesh);
   root.add(head);
@@ -174,6 +177,12 @@ function dressOfficial(root: Group, suit: Mesh, head: Group): void {
     cut("#333b48", [110, 0], [146, 0], [151, 256], [128, 290], [105, 256]);
   });
   decal(root, suit, shirt, new Vector3(0, 1.4, 0.14), new Vector3(0.14, 0.28, 0.28));
+  // The shirt's collar stands before that of the jacket.
+  const [x, y, z] = head.position.toArray();
+  const edge = [new Vector2(0.082, -0.05), new Vector2(0.07, 0.007), new Vector2(0.068, 0.007)];
+  const linen = matte("#d9dadb", 0.85);
+  linen.side = DoubleSide;
+  mesh(root, new LatheGeometry(edge, 40), linen, x, y, z + 0.043);
   const hair = new SphereGeometry(1, 32, 16, 0, 2 * Math.PI, 0, Math.PI / 2);
   // As wide as the head's own short hair. Any larger, it is a beret.
   mesh(head, hair, matte("#241a14", 0.9), 0, 0.186, 0.0515).scale.set(0.066, 0.047, 0.085);

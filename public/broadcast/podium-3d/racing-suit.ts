@@ -20,7 +20,7 @@ export function racingSuitMaterial(
   const suit = new MeshPhysicalMaterial({
     ...{ roughness: 0.78, side: DoubleSide, specularIntensity: 0.35 },
     ...{ sheen: 0.3, sheenRoughness: 0.5, sheenColor: dyed(color) },
-    ...(weave && { bumpMap: weave, bumpScale: 0.00015 }),
+    ...(weave && { bumpMap: weave, bumpScale: 0.00005 }),
   });
   return changeShader(suit, "race suit", {
     uniforms: {
@@ -32,7 +32,11 @@ export function racingSuitMaterial(
       common: "#include <common>\nattribute vec3 tailoring;\nvarying vec3 cut;",
       begin_vertex: "#include <begin_vertex>\ncut = tailoring;",
     },
-    fragment: { common: `#include <common>\n${PATTERN}`, color_fragment: "diffuseColor.rgb = sewn(cut);" },
+    fragment: {
+      common: `#include <common>\n${PATTERN}`,
+      color_fragment: "diffuseColor.rgb = sewn(cut);",
+      normal_fragment_maps: `#include <normal_fragment_maps>\n${CREASES}`,
+    },
   });
 }
 
@@ -43,6 +47,13 @@ function readableBeside(color: string, accent: string): string {
   });
   return Math.min(...light) > 1.2 ? "#15171c" : "#e9e7e0";
 }
+
+// Folds finer than the suit's triangles.
+const CREASES = `
+vec3 right = dFdx(-vViewPosition), upwards = dFdy(-vViewPosition);
+vec3 one = cross(upwards, normal), other = cross(normal, right);
+float turned = dot(right, one) * faceDirection, fold = creases(cut);
+normal = normalize(abs(turned) * normal - sign(turned) * (dFdx(fold) * one + dFdy(fold) * other));`;
 
 // Places are metres on the body as it stands with its arms down: x from its middle, y from the ground.
 const PATTERN = `
@@ -56,6 +67,31 @@ float line(float middle, float width, float x) {
   // Thinner than a pixel it grows paler, not narrower, or it would flicker.
   float soft = max(fwidth(x), 1e-5), wide = max(width, soft);
   return (1.0 - smoothstep(0.5 * wide - 0.5 * soft, 0.5 * wide + 0.5 * soft, abs(x - middle))) * width / wide;
+}
+float cellNumber(vec3 cell) {
+  cell = fract(cell * vec3(0.1031, 0.1030, 0.0973));
+  cell += dot(cell, cell.yxz + 33.33);
+  return fract((cell.x + cell.y) * cell.z);
+}
+float softNoise(vec3 at) {
+  vec3 cell = floor(at), f = at - cell;
+  f = f * f * f * (f * (f * 6.0 - 15.0) + 10.0);
+  vec4 low, high;
+  for (int i = 0; i < 4; i++) {
+    vec3 corner = cell + vec3(float(i & 1), float(i >> 1), 0.0);
+    low[i] = cellNumber(corner);
+    high[i] = cellNumber(corner + vec3(0.0, 0.0, 1.0));
+  }
+  vec4 layer = mix(low, high, f.z);
+  vec2 row = mix(layer.xz, layer.yw, f.x);
+  return mix(row.x, row.y, f.y);
+}
+// In metres. Cloth gathers above the belt and hangs smoothly from the shoulders.
+float creases(vec3 at) {
+  float gathered = mix(0.35, 1.0, exp(-pow((at.y - 1.1) / 0.16, 2.0)));
+  vec3 bent = at + 0.02 * vec3(sin(at.y * 17.0), sin(at.x * 13.0), 0.0);
+  float broad = softNoise(bent * vec3(7.0, 19.0, 7.0) + 40.0), fine = softNoise(bent * vec3(15.0, 41.0, 15.0) + 80.0);
+  return gathered * (0.006 * broad + 0.0016 * fine);
 }
 vec3 sewn(vec3 at) {
   float side = abs(at.x), up = at.y, slope = up + 0.45 * side;
@@ -76,6 +112,6 @@ vec3 sewn(vec3 at) {
   cloth = mix(cloth, vec3(0.05), belt * (line(1.005, 0.0015, up) + line(1.035, 0.0015, up)));
   // The zip under its flap.
   float front = past(0.02, at.z) * past(0.88, up) * (1.0 - belt);
-  cloth *= 1.0 - front * (0.7 * line(0.0, 0.005, at.x) + 0.3 * line(0.016, 0.0015, side));
+  cloth *= 1.0 - front * (0.7 * line(0.0, 0.005, at.x) + 0.3 * line(0.016, 0.0015, side) * (1.0 - past(1.49, up)));
   return cloth;
 }`;
