@@ -1,0 +1,91 @@
+// A misfit makes no noise: a patch that finds no cloth is left out, and a part with another name stays as it was. So the three are
+// dressed here with the files that the ceremony loads.
+import { readFileSync } from "node:fs";
+import { BufferGeometryLoader, Group, type Mesh, type Object3D, Texture } from "three";
+import { beforeAll, expect, test, vi } from "vitest";
+import { type PersonFigure, person } from "../podium-3d/people";
+import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
+import type { PersonAssets, StandingAssets } from "../podium-sequence/assets";
+import { DRIVERS } from "../podium-sequence/event";
+import { restyleDrivers, restyleRoomDrivers } from "./drivers";
+
+let standing: PersonFigure[];
+let seated: SeatedFigure[];
+
+beforeAll(() => {
+  vi.stubGlobal("document", { createElement: () => ({ getContext: () => pen }) });
+  const loader = new BufferGeometryLoader();
+  const parsed = (path: string) => JSON.parse(readFileSync(`public/broadcast/${path}`, "utf8"));
+  const geometry = loader.parse(parsed("podium-3d/assets/male-hair.json"));
+  const hairAsset = { geometry, map: new Texture(), normalMap: new Texture() };
+  const read = (path: string) => {
+    const entries = Object.entries<{ type?: string }>(parsed(path)).map(([name, value]) => [
+      name,
+      value.type === "BufferGeometry" ? loader.parse(value) : value,
+    ]);
+    return { ...Object.fromEntries(entries), faceMap: new Texture(), hairAsset };
+  };
+  const logo = { width: 400, height: 100 } as HTMLImageElement;
+  const cap = { geometry, detail: logo } as never;
+  const sources = { brandLogo: logo, seriesLogo: logo, capAssets: cap };
+
+  const people: StandingAssets = read("podium-3d/assets/ceremony-people.json");
+  standing = [...DRIVERS.map((driver) => person(people, driver)), person(people, { official: true })];
+  const stage = new Group();
+  stage.add(...standing.map(({ root }) => root));
+  standing[0]!.root.position.set(-2.2, 3.16, 0.63);
+  restyleDrivers({ people: standing, drivers: DRIVERS }, sources);
+
+  const sitting: PersonAssets = read("podium-room/assets/seated-people.json");
+  seated = DRIVERS.map((driver) => seatedDriver(sitting, driver, new Texture()));
+  restyleRoomDrivers({ people: seated }, DRIVERS, sources);
+}, 120_000);
+
+test("every patch finds its cloth", () => {
+  for (const { root } of standing.slice(0, 3)) {
+    expect(patchesOf(root)).toEqual(["v2-back-name", ...new Array(5).fill("v2-suit-patch")]);
+  }
+  for (const { root } of seated) {
+    expect(patchesOf(root)).toEqual(["v2-back-name", ...new Array(3).fill("v2-suit-patch")]);
+  }
+  expect(patchesOf(standing[3]!.root)).toEqual([]);
+});
+
+test("nothing shows twice: caps, hair and names that were replaced are hidden", () => {
+  for (const { root } of [...standing.slice(0, 3), ...seated]) {
+    const hidden = ["fitted-six-panel-cap", "fitted-textured-male-hair", "driver-name-back"];
+    for (const name of hidden) expect(root.getObjectByName(name)).toHaveProperty("visible", false);
+  }
+});
+
+test("one head serves all, so one shell of hair does too", () => {
+  const shells = [...standing.slice(0, 3), ...seated].map(({ root }) =>
+    root.getObjectByName("v2-short-hair"),
+  );
+  expect(new Set(shells.map((shell) => (shell as Mesh).geometry)).size).toBe(1);
+});
+
+test("who was dressed stands where he stood", () => {
+  const { root } = standing[0]!;
+  expect(root.position.toArray()).toEqual([-2.2, 3.16, 0.63]);
+  expect(root.parent!.children).toHaveLength(4);
+});
+
+function patchesOf(root: Object3D): string[] {
+  const names: string[] = [];
+  root.traverse(({ name, visible }) => {
+    if (name.startsWith("v2-") && name !== "v2-short-hair" && visible) names.push(name);
+  });
+  return names.sort();
+}
+
+/** Paints nothing. Figures are judged by their shape here. */
+const pen: unknown = new Proxy(
+  {
+    measureText: () => ({ width: 300 }),
+    getImageData: () => ({ data: [] }),
+    createLinearGradient: () => ({ addColorStop: () => {} }),
+    createRadialGradient: () => ({ addColorStop: () => {} }),
+  },
+  { get: (known, name) => Reflect.get(known, name) ?? (() => {}) },
+);
