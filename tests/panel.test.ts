@@ -58,6 +58,15 @@ test("a change is stored, and still there after a restart", async () => {
   expect(await after.locator("#inputTowerGapCycleValue").isVisible()).toBe(true);
 });
 
+test.each(["highlights", "directorCut", "left"])("the panel opens again on the page %s", async (name) => {
+  const item = theirs.locator(`.nav-item[data-page="${name}"]`);
+  await item.click();
+  await theirs.reload();
+  await theirs.locator("body:not(.starting)").waitFor();
+  expect(await item.getAttribute("aria-current")).toBe("page");
+  expect(theirs.errors).toEqual([]);
+});
+
 test("two panels show each other's changes, and neither keeps what the host refused", async () => {
   await showSettings("left", "standings", mine, theirs);
   await mine.locator("#btnTowerPit").click();

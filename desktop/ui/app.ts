@@ -15,7 +15,7 @@ import { bindLapTiming, buildLapTiming, drawLapTiming } from "./lap-timing";
 import { buildMapProblem, showMapProblem } from "./map-problem";
 import { buildMirrorPages } from "./mirror-markup";
 import { bindMirrorPages, drawMirrorPages, refreshMirrorStatuses } from "./mirror-pages";
-import { buildNavigation } from "./navigation";
+import { buildNavigation, openLastPage } from "./navigation";
 import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
 import { OverlayOrder } from "./overlay-order";
 import { $ } from "./page";
@@ -77,6 +77,7 @@ buildMapProblem();
 buildMirrorPages();
 buildHighlightsPage();
 drawHighlightsTexts();
+openLastPage();
 await start();
 
 /** Anything may have changed while the host was away, the language too. */

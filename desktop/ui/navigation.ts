@@ -99,6 +99,10 @@ export function buildNavigation(sidebar: Element, shells: Element): void {
       ...pages.map(({ name }) => element("section", { className: "page", attributes: { id: pageId(name) } })),
     );
   }
+}
+
+/** Once all pages are built: one that is shown looks for its controls. */
+export function openLastPage(): void {
   showPage(localStorage.getItem(LAST_PAGE) ?? FIRST_PAGE);
 }
 
