@@ -53,6 +53,7 @@ export function createAutoPanel(actions: AutoActions, mixList: View): View {
         reason,
         said ? i18n.message(said) : t(`director.auto.hint.${isRace(snapshot) ? "race" : "timed"}`),
       );
+      reason.title = reason.textContent;
       playback.checked = state.playback;
       playback.disabled = state.isBusy;
       write(toggle, t(auto.active ? "director.auto.stop" : "director.auto.start"));

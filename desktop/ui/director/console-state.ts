@@ -36,6 +36,12 @@ export function createConsoleState(): ConsoleState {
 
 export const hasSnapshot = ({ snapshot }: ConsoleState): boolean => snapshot !== NOTHING_KNOWN;
 
+/** What viewers see of the simulator: nothing while it is away. */
+export function airOf({ snapshot: { connected, replay } }: ConsoleState): "live" | "replay" | "none" {
+  if (!connected) return "none";
+  return replay.onAir ? "replay" : "live";
+}
+
 export const canCommand = ({ snapshot, isBusy, isLost }: ConsoleState): boolean =>
   !isBusy && !isLost && snapshot.available && !snapshot.locked;
 

@@ -13,7 +13,7 @@ import { $, keepFocus } from "../page";
 import { createAutoPanel } from "./auto-view";
 import type { CameraMix } from "./camera-mix";
 import { chooseCamera, chooseCar, identityOf, NOTHING_KNOWN } from "./console-core";
-import { createConsoleState, hasSnapshot, type View } from "./console-state";
+import { airOf, createConsoleState, hasSnapshot, type View } from "./console-state";
 import { createDesk } from "./desk-view";
 import { createMapPanel } from "./map-view";
 import { createMixList } from "./mix-view";
@@ -103,6 +103,7 @@ function createHeading(): View {
 }
 
 function draw(): void {
+  page().dataset["air"] = airOf(state);
   keepFocus(() => {
     for (const view of views) view.draw(state);
   });

@@ -8,7 +8,7 @@ import { speedText, stateText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { cameraRows, clockText, driverText, isRace, SEPARATOR } from "./console-core";
-import { type ConsoleState, canCommand, hasSnapshot, type View } from "./console-state";
+import { airOf, type ConsoleState, canCommand, hasSnapshot, type View } from "./console-state";
 import { createRowKeeper, write } from "./rows";
 
 export interface DeskActions {
@@ -84,14 +84,13 @@ export function createDesk(actions: DeskActions): View {
     element: desk,
     draw(state) {
       const { snapshot, carIdx } = state;
-      const { replay, connected } = snapshot;
-      const isLive = connected && !replay.onAir;
-      desk.dataset["air"] = connected ? (replay.onAir ? "replay" : "live") : "none";
-      write(output, t(`director.desk.output.${desk.dataset["air"]}`));
+      const { replay } = snapshot;
+      const air = airOf(state);
+      write(output, t(`director.desk.output.${air}`));
       write(picture, pictureText(state));
       writeRunningDigits(clock, pictureClock(state));
       write(live, t(replay.onAir ? "director.desk.backToLive" : "director.desk.live"));
-      live.dataset["live"] = String(isLive);
+      live.dataset["live"] = String(air === "live");
 
       const byCar = snapshot.drivers.toSorted((one, other) => one.carIdx - other.carIdx);
       keepDrivers(
@@ -117,7 +116,7 @@ export function createDesk(actions: DeskActions): View {
         const name = camera.dataset["camera"]!;
         camera.disabled = !canCut;
         camera.setAttribute("aria-pressed", String(name === state.camera));
-        camera.classList.toggle("on-air", connected && name === onAir);
+        camera.classList.toggle("on-air", air !== "none" && name === onAir);
       }
       show.disabled = !canCut;
       for (const [index, step] of steps.entries()) {
@@ -135,6 +134,8 @@ export function createDesk(actions: DeskActions): View {
       message.classList.toggle("error", state.message.isError);
       write(message, text);
       write(hint, hintText(state));
+      // A line of its own height would push the buttons from under the pointer.
+      [hint.title, message.title] = [hint.textContent, text];
     },
   };
 }

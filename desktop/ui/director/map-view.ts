@@ -23,8 +23,9 @@ export function createMapPanel(options: { onSelect(carIdx: number): void; isVisi
   const mark = (name: string) =>
     i18nElement("span", { className: `dc-mark dc-mark--${name}` }, `director.map.${name}`);
   const panel = element("section", { className: "dc-panel dc-map" }, [
+    map.canvas,
     element("header", { className: "dc-panel-head" }, [i18nElement("h3", {}, "director.map.title"), mode]),
-    element("div", { className: "dc-map-stage" }, [map.canvas, note]),
+    note,
     element("footer", { className: "dc-legend" }, [classes, mark("selected"), mark("hazard"), clock]),
   ]);
 

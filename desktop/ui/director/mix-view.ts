@@ -43,8 +43,7 @@ export function createMixList(actions: MixActions): View {
     return element("li", { dataset: { camera } }, [
       element("label", { className: "choice" }, [
         box,
-        element("span", { text: camera }),
-        i18nElement("small", {}, "director.mix.missing"),
+        element("span", {}, [camera, i18nElement("small", {}, "director.mix.missing")]),
       ]),
       slider,
       element("output", { className: "slider-val" }),

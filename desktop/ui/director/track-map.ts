@@ -28,9 +28,11 @@ interface MapCar {
   to: number;
 }
 
-const CAR_RADIUS = 8;
+const CAR_RADIUS = { smallest: 4.5, largest: 8.5 };
+/** Smaller ones can't hold a number. */
+const READABLE_RADIUS = 7;
 const CLICK_REACH = 14;
-const MARGIN = 18;
+const MARGIN = 26;
 const WORTH_TURNING = 1.25;
 /** The simulator runs on the same computer, and needs it more. */
 const FRAME_MS = 33;
@@ -42,7 +44,7 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
   const canvas = element("canvas", { attributes: { role: "img" } });
   const pen = canvas.getContext("2d")!;
   let lap: readonly Point[] = [];
-  let road: { line: Path2D; places: Point[] } | undefined;
+  let road: Road | undefined;
   let cars: MapCar[] = [];
   let marks: MapMarks | undefined;
   let toldAt = 0;
@@ -100,10 +102,10 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
     pen.clearRect(0, 0, canvas.clientWidth, canvas.clientHeight);
     if (!road || !marks) return;
     const { hazards, selected, onCamera, isReplay } = marks;
+    // A full grid has to find room on a small map.
+    const room = (0.6 * road.length) / Math.max(cars.length, 1);
+    const radius = Math.min(Math.max(room, CAR_RADIUS.smallest), CAR_RADIUS.largest);
     drawRoad(pen, road, hazards.explicitYellow);
-    for (const { lapDistPct } of hazards.hazards) {
-      if (lapDistPct >= 0) drawHazard(pen, pointAt(road.places, lapDistPct));
-    }
     for (const car of cars) {
       const { carIdx } = car.driver;
       const ring =
@@ -114,7 +116,10 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
           : carIdx === selected
             ? "#fff"
             : undefined;
-      drawCar(pen, placeOf(car, now), car.driver, ring, carIdx === selected);
+      drawCar(pen, placeOf(car, now), car.driver, radius, ring);
+    }
+    for (const { lapDistPct } of hazards.hazards) {
+      if (lapDistPct >= 0) drawRing(pen, pointAt(road.places, lapDistPct), radius + 6, 3, COLOURS.caution);
     }
   }
 
@@ -159,7 +164,14 @@ export function way(from: number | undefined, to: number): { from: number; to: n
 export const glide = (from: number, to: number, share: number): number =>
   wrapLap(from + (to - from) * Math.min(Math.max(share, 0), 1));
 
-function layRoad(lap: readonly Point[], width: number, height: number): { line: Path2D; places: Point[] } {
+interface Road {
+  line: Path2D;
+  /** At equal steps of the lap. */
+  places: Point[];
+  length: number;
+}
+
+function layRoad(lap: readonly Point[], width: number, height: number): Road {
   const [room, high] = [width - 2 * MARGIN, height - 2 * MARGIN];
   const [across, down] = [extent(lap.map(({ x }) => x)), extent(lap.map(({ y }) => y))];
   const upright = Math.min(room / across.size, high / down.size);
@@ -174,7 +186,11 @@ function layRoad(lap: readonly Point[], width: number, height: number): { line: 
   const line = new Path2D();
   for (const { x, y } of places) line.lineTo(x, y);
   line.closePath();
-  return { line, places };
+  const length = places.reduce((sum, { x, y }, index) => {
+    const before = places.at(index - 1)!;
+    return sum + Math.hypot(x - before.x, y - before.y);
+  }, 0);
+  return { line, places, length };
 }
 
 function extent(values: readonly number[]): { middle: number; size: number } {
@@ -197,11 +213,7 @@ const REPLAY_COLOUR = "#f0a63c";
 const ROAD_COLOUR = "#4a465a";
 const GROUND_COLOUR = "#0d0b16";
 
-function drawRoad(
-  pen: CanvasRenderingContext2D,
-  { line, places }: { line: Path2D; places: Point[] },
-  isYellow: boolean,
-): void {
+function drawRoad(pen: CanvasRenderingContext2D, { line, places }: Road, isYellow: boolean): void {
   pen.lineJoin = "round";
   pen.lineWidth = 6;
   pen.strokeStyle = isYellow ? COLOURS.caution : ROAD_COLOUR;
@@ -218,11 +230,17 @@ function drawRoad(
   pen.stroke();
 }
 
-function drawHazard(pen: CanvasRenderingContext2D, { x, y }: Point): void {
-  pen.lineWidth = 3;
-  pen.strokeStyle = COLOURS.caution;
+function drawRing(
+  pen: CanvasRenderingContext2D,
+  { x, y }: Point,
+  radius: number,
+  width: number,
+  colour: string,
+): void {
+  pen.lineWidth = width;
+  pen.strokeStyle = colour;
   pen.beginPath();
-  pen.arc(x, y, CAR_RADIUS + 6, 0, 2 * Math.PI);
+  pen.arc(x, y, radius, 0, 2 * Math.PI);
   pen.stroke();
 }
 
@@ -230,30 +248,24 @@ function drawCar(
   pen: CanvasRenderingContext2D,
   { x, y }: Point,
   { carNumber, carClassColor, isInPit }: DirectorDriver,
+  normalRadius: number,
   ring: string | undefined,
-  isSelected: boolean,
 ): void {
-  const radius = ring ? CAR_RADIUS + 2 : CAR_RADIUS;
+  const radius = ring ? CAR_RADIUS.largest + 1.5 : normalRadius;
   pen.globalAlpha = isInPit && !ring ? 0.45 : 1;
   pen.fillStyle = hexColor(carClassColor);
   pen.beginPath();
   pen.arc(x, y, radius, 0, 2 * Math.PI);
   pen.fill();
-  pen.lineWidth = 1.5;
-  pen.strokeStyle = GROUND_COLOUR;
-  pen.stroke();
-  if (ring) {
-    pen.lineWidth = isSelected ? 3.5 : 2.5;
-    pen.strokeStyle = ring;
-    pen.beginPath();
-    pen.arc(x, y, radius + 2.5, 0, 2 * Math.PI);
-    pen.stroke();
+  drawRing(pen, { x, y }, radius, 1.5, GROUND_COLOUR);
+  if (ring) drawRing(pen, { x, y }, radius + 2.5, 3, ring);
+  if (radius >= READABLE_RADIUS) {
+    pen.fillStyle = isLight(carClassColor) ? GROUND_COLOUR : "#fff";
+    pen.font = `700 ${carNumber.length > 2 ? 8 : 10}px "Tarvel Position", sans-serif`;
+    pen.textAlign = "center";
+    pen.textBaseline = "middle";
+    pen.fillText(carNumber, x, y + 0.5);
   }
-  pen.fillStyle = isLight(carClassColor) ? GROUND_COLOUR : "#fff";
-  pen.font = `700 ${carNumber.length > 2 ? 8 : 10}px "Tarvel Position", sans-serif`;
-  pen.textAlign = "center";
-  pen.textBaseline = "middle";
-  pen.fillText(carNumber, x, y + 0.5);
   pen.globalAlpha = 1;
 }
 
