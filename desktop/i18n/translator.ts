@@ -59,6 +59,8 @@ export function createTranslator(options: {
   const fallback = options.catalogs?.[FALLBACK_LOCALE] ?? {};
   const reported = new Set<string>();
   let pluralRules: Intl.PluralRules | undefined;
+  // To make one takes longer than to write a whole list of numbers.
+  const numberFormats = new Map<string, Intl.NumberFormat>();
 
   function pluralCategory(count: number): string {
     try {
@@ -107,7 +109,12 @@ export function createTranslator(options: {
         : { hour: "2-digit", minute: "2-digit", ...format };
       return new Intl.DateTimeFormat(locale, shown).format(asDate(value));
     },
-    formatNumber: (value, format) => new Intl.NumberFormat(locale, format).format(value),
+    formatNumber(value, format) {
+      const key = JSON.stringify(format) ?? "";
+      const numbers = numberFormats.get(key) ?? new Intl.NumberFormat(locale, format);
+      numberFormats.set(key, numbers);
+      return numbers.format(value);
+    },
   };
 }
 
