@@ -7,6 +7,7 @@ import { FEED_PATH } from "../contract/feed";
 import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
 import { benchCards } from "./bench-cards";
 import { benchClips } from "./bench-clips";
+import { benchDirector } from "./bench-director";
 import { benchIntro } from "./bench-intro";
 import {
   FRAME_MARK,
@@ -48,6 +49,7 @@ async function measure(): Promise<void> {
     ...(await benchCards()),
     ...(await benchStinger()),
     ...(await benchStandings()),
+    ...(await benchDirector()),
   ];
   for (const { name, value, unit, limit } of figures) {
     const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;

@@ -18,6 +18,7 @@ import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
 import { SHOTS } from "../public/broadcast/podium-cinematic/timeline";
 import { BROADCAST_PATH, broadcastPage } from "./broadcast";
 import { LIVE_POINTS } from "./championship-samples";
+import { type DirectorScene, directorPage } from "./director-takes";
 import { paintFootage } from "./footage";
 import { highlightsPage, tagInClip } from "./highlight-takes";
 import { storedCards } from "./lap-cards";
@@ -215,6 +216,13 @@ const highlights = (name: string, at: string, ...what: Parameters<typeof highlig
   address: "",
   take: highlightsPage(...what),
 });
+const directorCut = (scene: DirectorScene): Moment[] =>
+  (["small", "usual", "large"] as const).map((window) => ({
+    name: `director-${scene}-${window}`,
+    at: "race",
+    address: "",
+    take: directorPage(scene, window),
+  }));
 const MOMENTS: readonly Moment[] = [
   { name: "broadcast-race", at: inRace(green + 940), address: BROADCAST_PATH, waitMs: 12_000 },
   { name: "broadcast-qualifying", at: "qualify+560", address: BROADCAST_PATH, waitMs: 12_000 },
@@ -419,6 +427,7 @@ const MOMENTS: readonly Moment[] = [
   highlights("empty", "practice+900", "#hlEmptyState"),
   highlights("full", inRace(chequered + 100), "#hlTableCard"),
   highlights("scanning", "recording", ".hl-status-dot.scanning", "#hlBtnScan"),
+  ...(["waiting", "race", "replay", "mix", "error"] as const).flatMap(directorCut),
 ];
 
 const wanted = process.argv.slice(2);

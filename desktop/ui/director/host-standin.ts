@@ -1,6 +1,6 @@
 // A host in the middle of a full race, for the page's test, its pictures and its measuring: 64 cars in two classes.
 
-import type { BridgeOperations, HostMessage } from "../../../contract/bridge";
+import type { BridgeOperations, HostMessage, Refusal } from "../../../contract/bridge";
 import type { DirectorDriver, DirectorSnapshot, RaceMoment } from "../../../contract/director";
 
 const CARS = 64;
@@ -100,11 +100,14 @@ function momentAt(index: number): RaceMoment {
   };
 }
 
+export type DirectorStandIn = ReturnType<typeof createDirectorStandIn>;
+
 /** Takes commands as the simulator would, a moment later. */
 export function createDirectorStandIn(change: (snapshot: DirectorSnapshot) => void = () => {}) {
   const start = Date.now();
   const picture = { onAir: false, behind: 0, speed: 1, carIdx: 3, group: 11 };
   const calls: unknown[][] = [];
+  let refusal: Refusal | undefined;
   const operations: Partial<BridgeOperations> = {
     directorConsole() {
       const time = 3600 + (Date.now() - start) / 1000;
@@ -132,8 +135,16 @@ export function createDirectorStandIn(change: (snapshot: DirectorSnapshot) => vo
     const own = operations[operation as keyof BridgeOperations] as
       | ((...given: unknown[]) => unknown)
       | undefined;
-    if (operation !== "directorConsole") calls.push([operation, ...given]);
-    return own?.(...given);
+    if (own && operation !== "directorConsole") calls.push([operation, ...given]);
+    return own && (refusal ?? own(...given));
   }
-  return { answer, calls, operations };
+  return {
+    answer,
+    /** What the page has asked for, without its many questions. */
+    calls,
+    /** From now on, or until it is called without a reason. */
+    refuse(code?: string) {
+      refusal = code === undefined ? undefined : { ok: false, code };
+    },
+  };
 }

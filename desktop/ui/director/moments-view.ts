@@ -93,8 +93,10 @@ export function createMomentList(actions: MomentActions): View {
     draw(state) {
       const { snapshot } = state;
       const canShow = canCommand(state) && isRace(snapshot);
+      // What was seen stays as it was, but a spin may still end as a crash.
+      const known = snapshot.moments.map(({ id, detail }) => `${id} ${detail.code}`);
       const shown = JSON.stringify([
-        ...[snapshot.moments, state.moments, snapshot.cameras, i18n.locale(), canShow, state.isLost],
+        ...[known, state.moments, snapshot.cameras, i18n.locale(), canShow, state.isLost],
         ...[isRace(snapshot), snapshot.sessionKey],
       ]);
       if (shown === drawn) return;

@@ -50,6 +50,7 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
   let toldAt = 0;
   let glideMs = LONGEST_GLIDE_MS;
   let drawnAt = 0;
+  let frame: number | undefined;
 
   new ResizeObserver(resize).observe(canvas);
   canvas.addEventListener("click", (event) => {
@@ -59,7 +60,6 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
   canvas.addEventListener("pointermove", (event) => {
     canvas.style.cursor = carAt(event) ? "pointer" : "";
   });
-  requestAnimationFrame(drawFrame);
 
   /** Pixels of the page, whatever the screen's own are. */
   function resize(): void {
@@ -73,10 +73,11 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
   }
 
   function drawFrame(now: number): void {
-    requestAnimationFrame(drawFrame);
-    if (now - drawnAt < FRAME_MS || !options.isVisible()) return;
+    const isGliding = now - toldAt < glideMs;
+    frame = isGliding && options.isVisible() ? requestAnimationFrame(drawFrame) : undefined;
+    if (isGliding && now - drawnAt < FRAME_MS) return;
     drawnAt = now;
-    if (now - toldAt <= glideMs + 2 * FRAME_MS) draw(now);
+    draw(now);
   }
 
   function carAt({ offsetX, offsetY }: MouseEvent): MapCar | undefined {
@@ -150,6 +151,7 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
       marks = newMarks;
       glideMs = Math.min(Math.max(now - toldAt, FRAME_MS), LONGEST_GLIDE_MS);
       toldAt = now;
+      frame ??= requestAnimationFrame(drawFrame);
     },
   };
 }

@@ -1,0 +1,65 @@
+import { beforeAll, beforeEach, expect, test } from "vitest";
+import { createDirectorStandIn, type DirectorStandIn } from "../desktop/ui/director/host-standin";
+import { standInForDirector } from "../workshop/director-takes";
+import { type OpenedPage, openPanel, type RunningHost, startHost } from "./support";
+
+let host: RunningHost;
+let panel: OpenedPage;
+let standIn: DirectorStandIn;
+let isDirecting: boolean;
+beforeAll(async () => {
+  host = await startHost({ at: "race+700" });
+});
+beforeEach(async () => {
+  isDirecting = false;
+  standIn = createDirectorStandIn(({ auto }) => {
+    if (isDirecting) Object.assign(auto, { active: true, mode: "live" });
+  });
+  panel = await openPanel(host);
+  await standInForDirector(panel, standIn);
+  await panel.reload();
+  await panel.locator('[data-page="directorCut"]').click();
+});
+
+const part = (selector: string) => panel.locator(`#pageDirectorCut ${selector}`);
+const button = (name: string) => part("button").filter({ hasText: new RegExp(`^${name}$`) });
+const lastCall = () => standIn.calls.at(-1)?.[1];
+
+test("each press reaches the host with what was chosen, and the page shows what came of it", async () => {
+  await part(".dc-picture").getByText("#0 Hannah Eichenlaub · TV1").waitFor();
+  await button("TV2").press("Enter");
+  await part(".dc-picture").getByText("Hannah Eichenlaub · TV2").waitFor();
+  await part(".dc-message").getByText("iRacing confirmed the command.").waitFor();
+  expect(lastCall()).toMatchObject({ action: "cut", carIdx: 3, cameraGroupName: "TV2", sessionKey: "7/2" });
+  // Whoever works by keyboard goes on from the same button.
+  await expect.poll(() => button("TV2").evaluate((it) => it === document.activeElement)).toBe(true);
+
+  await part('[data-driver="13"]').click();
+  await button("Show selected driver").click();
+  await part(".dc-picture").getByText("#74 Zoë Vandenberghe · TV2").waitFor();
+  await button("Back 10 s").click();
+  await part(".dc-output").getByText("REPLAY ON AIR").waitFor();
+  expect(lastCall()).toMatchObject({ action: "replay", seconds: 10 });
+
+  await part(".dc-moments input").fill("spins");
+  const moment = part(".dc-moments tbody tr").first();
+  await moment.locator("select").selectOption("Chopper");
+  await moment.locator("button:enabled").click();
+  await expect
+    .poll(lastCall)
+    .toMatchObject({ action: "event", eventId: "moment246", cameraGroupName: "Chopper" });
+  await button("Back to live").click();
+  await part(".dc-output").getByText("LIVE ON AIR").waitFor();
+});
+
+test("when the host fails, the one button that works leads out of automatic directing", async () => {
+  isDirecting = true;
+  await button("Take manual control").waitFor();
+  standIn.refuse("replay.notReached");
+  await part(".dc-message.error").getByText("The simulator did not follow the command.").waitFor();
+  expect(await part("button:enabled").allTextContents()).toEqual(["Take manual control"]);
+  standIn.refuse();
+  await part('[data-camera="TV1"]:enabled').waitFor();
+  expect(await part(".dc-message").isVisible()).toBe(false);
+  expect(panel.errors).toEqual([]);
+});
