@@ -61,7 +61,10 @@ function answerAndMeasure(answers: readonly string[]): void {
   window.WebSocket = class extends WebSocket {
     override send(text: string): void {
       const { id, operation } = JSON.parse(text);
-      if (operation !== "directorConsole") return super.send(text);
+      if (operation !== "directorConsole") {
+        super.send(text);
+        return;
+      }
       const data = `{"id":${id},"result":${answers[window.redrawMs.length % answers.length]}}`;
       const { port1, port2 } = new MessageChannel();
       setTimeout(() => {

@@ -50,7 +50,7 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
   let toldAt = 0;
   let glideMs = LONGEST_GLIDE_MS;
   let drawnAt = 0;
-  let frame: number | undefined;
+  let isAwaitingFrame = false;
 
   new ResizeObserver(resize).observe(canvas);
   canvas.addEventListener("click", (event) => {
@@ -74,7 +74,8 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
 
   function drawFrame(now: number): void {
     const isGliding = now - toldAt < glideMs;
-    frame = isGliding && options.isVisible() ? requestAnimationFrame(drawFrame) : undefined;
+    isAwaitingFrame = isGliding && options.isVisible();
+    if (isAwaitingFrame) requestAnimationFrame(drawFrame);
     if (isGliding && now - drawnAt < FRAME_MS) return;
     drawnAt = now;
     draw(now);
@@ -151,7 +152,8 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
       marks = newMarks;
       glideMs = Math.min(Math.max(now - toldAt, FRAME_MS), LONGEST_GLIDE_MS);
       toldAt = now;
-      frame ??= requestAnimationFrame(drawFrame);
+      if (!isAwaitingFrame) requestAnimationFrame(drawFrame);
+      isAwaitingFrame = true;
     },
   };
 }
