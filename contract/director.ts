@@ -34,6 +34,7 @@ export interface DirectorSnapshot {
   /** Names that the simulator may have on other tracks too. */
   cameraCatalog: readonly string[];
   auto: AutoDirectorState;
+  /** Newest first. */
   moments: RaceMoment[];
 }
 

@@ -76,7 +76,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     const camera = groups.find(({ GroupName }) => isSameGroup(GroupName, wanted))?.GroupName ?? wanted;
     const key = `${sourceIdentity()} ${camera}`;
     if (told?.from !== moments.all || told.key !== key) {
-      const list = moments.all.map((moment): RaceMoment => {
+      const list = moments.all.toReversed().map((moment): RaceMoment => {
         const { id, type, sessionTime, cars } = moment;
         return {
           ...{ id, type, sessionTime, preRoll: storyOf(moment).before, detail: descriptionOf(moment) },
