@@ -200,15 +200,17 @@ function paintOutline({ country, round }: Texts): Surface {
   const outline = canvas(2048, 256);
   outline.fillRect(0, 0, 2048, 256);
   outline.font = "150px IntroBlack";
-  Object.assign(outline, { strokeStyle: "#fff", lineWidth: 5, lineJoin: "round" });
+  Object.assign(outline, { strokeStyle: "#fff", lineWidth: 10, lineJoin: "round" });
   outline.save();
   outline.translate(180, 0);
   outline.scale(Math.min(1.78, 1680 / outline.measureText(country).width), 1);
   outline.strokeText(country, 0, 140);
+  // Letters consist of pieces that overlap. Only the outer half of the lines stays, which runs around all of them.
+  outline.fillStyle = "#000";
+  outline.fillText(country, 0, 140);
   outline.restore();
   outline.fillStyle = "#dedfe5";
-  outline.font = "22px IntroWide";
-  const number = round.replace(/\D+/, "").padStart(2, "0");
-  for (let x = 190; round && x < 2048; x += 288) outline.fillText(number, x, 19);
+  outline.font = "18px IntroWide";
+  for (let x = 190; x < 2048; x += 288) outline.fillText(round, x, 19);
   return outline;
 }
