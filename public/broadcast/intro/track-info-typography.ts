@@ -21,7 +21,7 @@ interface RunOptions {
 
 const LABEL_FAMILY = "IntroBold";
 const VALUE_FAMILY = "IntroBlack";
-const HEADER_FAMILY = "IntroRegular";
+const HEADER_FAMILY = "IntroWide";
 const UNIT = /^(?:KM|M|MILES?|METRES?|MINUTES?|HOURS?|LAPS?)$/i;
 
 export function trackMetricRuns(value: unknown, size = 34): TextRun[] {
