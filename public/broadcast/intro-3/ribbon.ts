@@ -115,7 +115,7 @@ vec3 glass() {
   float lit = dot(vOutwards, normalize(vec2(-0.76, -0.65)));
   // Clear at its foot, milky towards its edge, and always brighter than what is behind it.
   vec3 wall = 1.12 * throughGlass(vOutwards * vec2(16.0, 9.0)) + vec3(0.05, 0.07, 0.09);
-  wall = mix(wall, vec3(0.9, 0.95, 0.98), 0.2 + 0.34 * vHeight * vHeight + 0.12 * lit);
+  wall = mix(wall, vec3(0.78, 0.9, 1.0), 0.34 + 0.3 * vHeight * vHeight + 0.14 * lit);
   // Slanted light slides over it as the camera goes around.
   float slant = fract(vLap * 13.0 - 0.16 * vHeight - 0.09 * time);
   float sheen = smoothstep(0.0, 0.05, slant) - smoothstep(0.19, 0.24, slant);
