@@ -116,13 +116,13 @@ function paintPanel(places: readonly Place[], [width, height]: readonly [number,
   const room = width - 44;
   for (const [i, [label, , , selected]] of places.entries()) {
     const top = 18 + i * step;
-    if (i > 0) {
-      surface.fillStyle = "#ffffff24";
-      surface.fillRect(22, top - (step - 29.4) / 2, room, 1);
-    }
+    const rowTop = top - (step - 29.4) / 2;
     if (selected) {
       surface.fillStyle = PALETTE.accent;
-      surface.fillRect(8, top - 2, 5, 33.4);
+      surface.fillRect(0, rowTop, width, step);
+    } else if (i > 0 && !places[i - 1]![3]) {
+      surface.fillStyle = "#ffffff24";
+      surface.fillRect(22, rowTop, room, 1);
     }
     surface.font = "42px IntroName";
     const natural = surface.measureText(label).width + Math.max(0, [...label].length - 1);
