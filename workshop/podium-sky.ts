@@ -39,16 +39,16 @@ function lightFrom(u: number, v: number): Colour {
   const side = (0.5 + 0.5 * facing) ** 2;
   // Opposite the sun: cream over the woods, then a clear blue, the crowd's counterpart.
   let light = blend([1.45, 1.06, 0.74], [1.9, 1.1, 0.55], side);
-  light = blend(light, blend([0.56, 0.72, 1.05], [1.4, 0.98, 0.7], side), smoothstep(0, 0.075, up));
-  light = blend(light, blend([0.2, 0.44, 1.05], [0.8, 0.74, 0.76], side), smoothstep(0.05, 0.2, up));
-  light = blend(light, [0.12, 0.28, 0.72], smoothstep(0.15, 0.75, up));
+  light = blend(light, blend([0.62, 0.6, 0.72], [1.4, 0.98, 0.7], side), smoothstep(0, 0.075, up));
+  light = blend(light, blend([0.13, 0.32, 0.86], [0.8, 0.74, 0.76], side), smoothstep(0.04, 0.22, up));
+  light = blend(light, [0.07, 0.2, 0.62], smoothstep(0.15, 0.75, up));
   if (up > 0) {
     // Long clouds, lit from the sun's side and blue underneath.
     const [across, along] = [(x / (up + 0.09)) * 0.55, (z / (up + 0.09)) * 1.25];
     const here = clouds(across, along);
     const beside = clouds(across + (0.12 * sun.x) / towardsSun, along + (0.12 * sun.z) / towardsSun);
-    const cloud = blend([0.8, 0.68, 0.74], [2.6, 1.75, 1.2], clamp(0.5 + 2.6 * (here - beside)));
-    light = blend(light, cloud, smoothstep(0.57, 0.76, here) * smoothstep(0.01, 0.12, up) * 0.85);
+    const cloud = blend([0.5, 0.42, 0.55], [2.7, 1.5, 0.85], clamp(0.45 + 3.2 * (here - beside)));
+    light = blend(light, cloud, smoothstep(0.46, 0.7, here) * smoothstep(0.01, 0.09, up) * 0.9);
   }
   const glow = near ** 12;
   const disc = smoothstep(0.9985, 0.9996, near);
