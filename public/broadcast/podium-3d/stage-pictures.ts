@@ -73,9 +73,8 @@ export interface Branding {
 
 export function paintFascia(pen: Pen, { brandLogo }: Pick<Branding, "brandLogo">): void {
   quietGround(pen, FASCIA);
-  drawLogo(pen, brandLogo, FASCIA, 0.4, 0.5);
-  const { width, height } = unstretch(pen, FASCIA);
-  write(pen, "PODIUM CEREMONY", width / 2, 0.82 * height, 26, "PodiumSemi", YEAR_TEXT, 9);
+  // The screen covers its lower edge.
+  drawLogo(pen, brandLogo, FASCIA, 0.41, 0.5);
 }
 
 export function paintFront(pen: Pen, { brandLogo }: Pick<Branding, "brandLogo">): void {

@@ -61,6 +61,7 @@ export function createStage({ drivers, event, logo, materials, surroundings }: S
   const { wall: structure, red: step, white: accent, metal: fitting, dark, floor } = materials;
   const lamp = new MeshBasicMaterial();
   (lamp.color as Color).set("#ffe2c4").multiplyScalar(2.2);
+  const glow = new MeshBasicMaterial({ color: "#cfc2b4" });
   const built = (
     width: number,
     height: number,
@@ -121,7 +122,7 @@ export function createStage({ drivers, event, logo, materials, surroundings }: S
     box(group, 0.035, 6.35, 0.04, accent, x, 6, 3.95);
   }
   // A line of light along the edge keeps the stage off the crowd before it.
-  box(group, 19.2, 0.025, 0.02, lamp, 0, 2.4, 3.91);
+  box(group, 19.2, 0.035, 0.02, glow, 0, 2.4, 3.91);
   hangLamps(group, fitting, structure, lamp);
 
   for (let x = -9; x <= 9; x += 1.5) rod(group, [x, 2.6, 3.61], [x, 3.52, 3.61], 0.035, fitting);

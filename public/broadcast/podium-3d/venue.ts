@@ -1,7 +1,14 @@
 // What stands around the stage: ground, road, grandstand and pit building. Nothing of it moves.
 
-import { Group, type Material, MeshStandardMaterial, type Object3D, RepeatWrapping } from "three";
-import { box, matte, noiseMap, type Point, rod, seeded } from "./materials";
+import {
+  Group,
+  type Material,
+  MeshStandardMaterial,
+  type Object3D,
+  PlaneGeometry,
+  RepeatWrapping,
+} from "three";
+import { box, matte, mesh, noiseMap, type Point, rod, seeded } from "./materials";
 import { mergeStatic } from "./merge";
 import type { SetMaterials } from "./set-materials";
 import { createWoods } from "./woods";
@@ -40,6 +47,16 @@ export function createVenue(parent: Object3D, materials: SetMaterials): void {
 
   createPitBuilding(parent, materials);
   parent.add(createWoods());
+  // Rising ground behind the first trees: between the crowns there is more wood, and not the haze over a plain.
+  const hill = mesh(
+    parent,
+    new PlaneGeometry(900, 260).rotateX(-Math.PI / 2 + 0.11),
+    matte("#20240f", 1),
+    0,
+    16,
+    -178,
+  );
+  hill.userData["keepSeparate"] = true;
 }
 
 /** The places of the grandstand's spectators. Here and there one is free. */
