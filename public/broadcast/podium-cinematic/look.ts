@@ -1,10 +1,5 @@
 // What the film's four scenes look like once the camera has them: light, bloom and colour of each.
 
-import { type BufferGeometry, InstancedMesh } from "three";
-import type { CrowdTier } from "../podium-3d/crowd";
-import type { PodiumScene } from "../podium-3d/scene";
-import type { Quality } from "./post";
-import type { CrowdMode } from "./shots";
 import type { BlockId } from "./timeline";
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -54,40 +49,3 @@ export const LOOKS: Readonly<Record<BlockId, Readonly<Look>>> = Object.freeze({
     ...{ contrast: 0.24, saturation: 1.08 },
   }),
 });
-
-type Spectators = Pick<CrowdTier, "bodies" | "heads">;
-
-/** Shows of the crowd what the shot has in its picture. */
-export function applyCrowd(podium: PodiumScene, mode: CrowdMode, { farCrowd }: Quality): void {
-  const [near, far] = podium.crowd.tiers;
-  podium.crowdFront ??= lowDetailFront(podium);
-  const isWhole = mode === "full" || mode === "stage" || mode === "tele";
-  show(near, mode === "near" || mode === "default");
-  show(podium.crowdFront, isWhole);
-  show(far, isWhole);
-  show(podium.stand, mode !== "off");
-  for (const people of [far.bodies, far.heads]) people.count = Math.min(farCrowd, far.index);
-}
-
-/** Those next to the stage as simple as the others, for shots that have thousands in their picture. They share their places and clothes. */
-export function lowDetailFront({ crowd }: PodiumScene): Spectators {
-  const [near, far] = crowd.tiers;
-  const simplified = (detailed: InstancedMesh, { geometry }: InstancedMesh): InstancedMesh => {
-    const shape: BufferGeometry = geometry.clone();
-    for (const name of ["secondaryColor", "skinColor"]) {
-      shape.setAttribute(name, detailed.geometry.getAttribute(name));
-    }
-    const people = new InstancedMesh(shape, detailed.material, detailed.count);
-    people.instanceMatrix = detailed.instanceMatrix;
-    people.instanceColor = detailed.instanceColor;
-    people.frustumCulled = false;
-    people.name = `${detailed.name}-distant-lod`;
-    detailed.parent?.add(people);
-    return people;
-  };
-  return { bodies: simplified(near.bodies, far.bodies), heads: simplified(near.heads, far.heads) };
-}
-
-function show({ bodies, heads }: Spectators, isShown: boolean): void {
-  bodies.visible = heads.visible = isShown;
-}
