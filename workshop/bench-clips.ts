@@ -26,7 +26,7 @@ export function benchClips(): Figure {
 }
 
 /** Somebody overtakes somebody every ten seconds, and now and then a car leaves the track. */
-function moment(i: number): KeyMoment {
+export function moment(i: number): KeyMoment {
   const type: ClipEventType = i === 0 ? "START" : i % 12 === 5 ? "INCIDENT" : "OVERTAKE";
   const cars = [i * 7, i * 7 + 1].map((at) => {
     const place = 1 + (at % 60);

@@ -10,6 +10,7 @@ import { BRIDGE_PATH, type OperationName } from "../contract/bridge";
 import type { ClipList } from "../contract/highlights";
 import type { Telemetry } from "../contract/telemetry";
 import { startHost } from "../desktop/host/host";
+import { readSessionText } from "../desktop/host/simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./bench-process-talk";
@@ -101,6 +102,29 @@ async function playClip(): Promise<void> {
   report(await shareOfCore());
 }
 
+/** The automatic director at work, with its page open. */
+async function playDirector(): Promise<void> {
+  let camera = {};
+  const simulator: Simulator = {
+    ...simulatorOf(framesFrom(LIVE_S), () => camera),
+    send(command) {
+      if (command.kind !== "camera") return;
+      const CamCarIdx = driverByNumber.get(command.carNumber) ?? 0;
+      camera = { CamCarIdx, CamGroupNumber: command.group };
+    },
+  };
+  const { DriverInfo } = readSessionText(weekendMoment(RACE, LIVE_S, CARS).sessionText)!;
+  const driverByNumber = new Map(
+    DriverInfo!.Drivers!.map(({ CarNumber = "", CarIdx = 0 }) => [CarNumber, CarIdx]),
+  );
+  const call = await openPanel(await hostWith(simulator));
+  await pause(WARM_UP_MS / 2);
+  await call("directorAuto", { enabled: true, playback: false });
+  setInterval(call, 250, "directorConsole");
+  await nextRequest();
+  report(await shareOfCore());
+}
+
 /** Calls the host's operations as the control panel does. */
 async function openPanel(panelAddress: string) {
   const { host, search } = new URL(panelAddress);
@@ -164,6 +188,7 @@ async function sendBare(): Promise<void> {
 const ROLES: Record<string, () => Promise<void>> = {
   live: playLive,
   clip: playClip,
+  director: playDirector,
   race: playRace,
   bare: sendBare,
 };

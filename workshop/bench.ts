@@ -7,6 +7,7 @@ import { FEED_PATH } from "../contract/feed";
 import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
 import { benchCards } from "./bench-cards";
 import { benchClips } from "./bench-clips";
+import { benchDirection } from "./bench-direction";
 import { benchDirector } from "./bench-director";
 import { benchIntro } from "./bench-intro";
 import {
@@ -38,10 +39,12 @@ async function measure(): Promise<void> {
   const figures: Figure[] = [
     ...(await measureLive()),
     ...(await measureClip()),
+    await measureDirector(),
     await measureRace(),
     ...benchReplay(),
     benchSeason(),
     benchClips(),
+    ...benchDirection(),
     ...(await benchTower()),
     ...(await benchTrackMap()),
     ...(await benchTrackMap3d()),
@@ -114,6 +117,19 @@ async function measureClip(): Promise<Figure[]> {
       limit: 10,
     },
   ];
+}
+
+async function measureDirector(): Promise<Figure> {
+  const host = await startChild("director");
+  await pause(WARM_UP_MS);
+  const share = await host.ask({ measure: true });
+  host.end();
+  return {
+    name: "director: at work, with its page open",
+    value: share * 100,
+    unit: "% of a core",
+    limit: 10,
+  };
 }
 
 async function measureRace(): Promise<Figure> {
