@@ -176,7 +176,7 @@ void main() {
     vec2 place = (pixel - vec2(90.0 - 60.0 * time, 330.0 - 420.0 * time)) / vec2(${WIDTH.toFixed(1)}, 148.0);
     if (place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;
     float letter = smoothstep(0.58, 0.82, texture2D(wall, vec2(place.x, 1.0 - place.y)).g);
-    gl_FragColor = vec4(vec3(0.29, 0.29, 0.337), 0.5 * letter * (1.0 - smoothstep(0.3, 0.54, time)));
+    gl_FragColor = vec4(vec3(0.29, 0.29, 0.337), 0.72 * letter * (1.0 - smoothstep(0.46, 0.56, time)));
   } else {
     vec2 place = (pixel - vec2(249.5, 760.0)) / vec2(1105.0, 91.0);
     if (!hasPartners || place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;
