@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { createDirectorStandIn, type DirectorStandIn } from "../desktop/ui/director/host-standin";
 import { standInForDirector } from "../workshop/director-takes";
-import { type OpenedPage, openPanel, type RunningHost, startHost } from "./support";
+import { type OpenedPage, openBridge, openPanel, type RunningHost, startHost } from "./support";
 
 let host: RunningHost;
 let panel: OpenedPage;
@@ -62,4 +62,26 @@ test("when the host fails, the one button that works leads out of automatic dire
   await part('[data-camera="TV1"]:enabled').waitFor();
   expect(await part(".dc-message").isVisible()).toBe(false);
   expect(panel.errors).toEqual([]);
+});
+
+test("a slider stays in the operator's hand, and what another panel chose meanwhile stays too", async () => {
+  const { call, close } = await openBridge(host);
+  const stored = () => panel.evaluate(async () => (await window.api.getConfig()).director.cameraMix);
+  await call("setDirectorCameraMix", { TV1: 50, TV2: 50 });
+  await part("summary").first().click();
+  const slider = part('[data-camera="TV1"] .slider');
+  await expect.poll(() => slider.inputValue()).toBe("50");
+  const { x, y, width, height } = (await slider.boundingBox())!;
+  await panel.mouse.move(x + width / 2, y + height / 2);
+  await panel.mouse.down();
+  await panel.mouse.move(x + width, y + height / 2);
+  expect(await slider.inputValue()).toBe("99");
+
+  await call("setDirectorCameraMix", { TV1: 40, TV2: 40, Gyro: 20 });
+  await expect.poll(stored).toEqual({ TV1: 40, TV2: 40, Gyro: 20 });
+  expect(await slider.inputValue()).toBe("99");
+  await panel.mouse.up();
+  await expect.poll(stored).toEqual({ TV1: 98, TV2: 1, Gyro: 1 });
+  await part(".dc-folds").getByText("Cameras: TV1 98% · TV2 1% · Gyro 1%").waitFor();
+  close();
 });

@@ -11,7 +11,7 @@ import { api } from "../host";
 import { i18n } from "../i18n";
 import { $, keepFocus } from "../page";
 import { createAutoPanel } from "./auto-view";
-import type { CameraMix } from "./camera-mix";
+import { type CameraMix, setCameraShare } from "./camera-mix";
 import { chooseCamera, chooseCar, identityOf, NOTHING_KNOWN } from "./console-core";
 import { airOf, createConsoleState, hasSnapshot, type View } from "./console-state";
 import { createDesk } from "./desk-view";
@@ -52,6 +52,11 @@ function open(): void {
       draw();
     },
     store: storeMix,
+    storeShare(camera, share) {
+      // Another panel may have chosen other cameras meanwhile, and keeps them.
+      const newest = hasMissedSettings && storing === 0 ? panel.config?.director.cameraMix : undefined;
+      storeMix(setCameraShare(newest ?? state.mix, camera, share));
+    },
   });
   const auto = createAutoPanel({ toggle: toggleDirector, setPlayback }, mixList);
   const map = createMapPanel({ onSelect: selectCar, isVisible });

@@ -12,6 +12,8 @@ export interface MixActions {
   /** While a slider moves, the mix changes on the page alone. */
   show(mix: CameraMix): void;
   store(mix: CameraMix): void;
+  /** The slider was let go. */
+  storeShare(camera: string, share: string): void;
 }
 
 export function createMixList(actions: MixActions): View {
@@ -38,7 +40,7 @@ export function createMixList(actions: MixActions): View {
     });
     slider.addEventListener("change", () => {
       before = undefined;
-      actions.store(mix);
+      actions.storeShare(camera, slider.value);
     });
     return element("li", { dataset: { camera } }, [
       element("label", { className: "choice" }, [
