@@ -52,6 +52,7 @@ test.each<[string, Partial<DirectorSnapshot["auto"]>, string]>([
 
 test.each<[string, Partial<DirectorSnapshot["monitor"]>, string]>([
   ["by laps", { sessionName: "RACE", lapsTotal: 30, remaining: 604800 }, "RACE · Lap 12/30"],
+  ["past its flag", { sessionName: "RACE", lapsTotal: 11, remaining: -1 }, "RACE · Lap 11/11"],
   ["by time", { sessionName: "RACE", lapsTotal: 10_000, remaining: 3725 }, "RACE · Lap 12 · 1:02:05 left"],
   ["without an end", { lapsTotal: 0, remaining: 86_400 }, "SESSION · Lap 12"],
 ])("a session %s", (_, monitor, text) => {

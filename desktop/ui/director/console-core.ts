@@ -64,8 +64,10 @@ export function modeText({ mode, playback }: AutoDirectorState, t: Translate): s
 
 export function sessionText({ monitor, drivers }: DirectorSnapshot, t: Translate): string {
   const { sessionName, lapsTotal, remaining } = monitor;
-  const lap = t("director.standings.lap", { lap: Math.max(0, ...drivers.map((driver) => driver.lap)) });
   const hasTotal = lapsTotal > 0 && lapsTotal < UNLIMITED_LAPS;
+  // Past the flag the cars are on a lap that the race doesn't have.
+  const newest = Math.max(0, ...drivers.map((driver) => driver.lap));
+  const lap = t("director.standings.lap", { lap: hasTotal ? Math.min(newest, lapsTotal) : newest });
   const isTimed = remaining >= 0 && remaining < UNLIMITED_SECONDS;
   return [
     sessionName || t("director.standings.session"),
@@ -92,6 +94,17 @@ export const driverText = ({ carNumber, name }: Pick<DirectorDriver, "carNumber"
 export const hexColor = (color: number): string => `#${(color & 0xffffff).toString(16).padStart(6, "0")}`;
 
 // ---- Cameras and cars
+
+/** In running order, also within each class. */
+export function classesOf(drivers: readonly DirectorDriver[]): Map<number, DirectorDriver[]> {
+  const classes = new Map<number, DirectorDriver[]>();
+  for (const driver of drivers) {
+    const others = classes.get(driver.carClassId);
+    if (others) others.push(driver);
+    else classes.set(driver.carClassId, [driver]);
+  }
+  return classes;
+}
 
 /** The simulator writes "TV 1" on some circuits. */
 export const cameraKey = (name: string): string => name.replace(/\s/g, "").toLowerCase();

@@ -6,7 +6,7 @@ import { accepted } from "../highlights/player";
 import { api } from "../host";
 import { t } from "../i18n";
 import { i18nElement } from "../page";
-import { clockText, hexColor } from "./console-core";
+import { classesOf, clockText, hexColor } from "./console-core";
 import { hasSnapshot, type View } from "./console-state";
 import { createRowKeeper, write } from "./rows";
 import { createTrackMap } from "./track-map";
@@ -72,9 +72,9 @@ export function createMapPanel(options: { onSelect(carIdx: number): void; isVisi
         isReplay: replay.onAir,
         hazards: monitor.hazards,
       });
-      const byClass = new Map(drivers.toReversed().map((driver) => [driver.carClassId, driver]));
       keepClasses(
-        [...byClass.values()].reverse().map(({ carClassId, carClassColor, carClassName, carName }) => {
+        [...classesOf(drivers).values()].map(([first]) => {
+          const { carClassId, carClassColor, carClassName, carName } = first!;
           const name = carClassName || carName || t("director.map.class");
           return {
             key: carClassId,

@@ -6,7 +6,7 @@ import { element } from "../dom";
 import { countText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
-import { hexColor, isRace, sessionText, weatherText } from "./console-core";
+import { classesOf, hexColor, isRace, sessionText, weatherText } from "./console-core";
 import { hasSnapshot, type View } from "./console-state";
 import { createRowKeeper, type Row, write } from "./rows";
 
@@ -65,17 +65,14 @@ function columnHead(name: string): HTMLElement {
 }
 
 function rowsOf(snapshot: DirectorSnapshot, selected: number | null): Row[] {
-  const classes = new Map<number, DirectorDriver[]>();
-  for (const driver of snapshot.drivers) {
-    classes.set(driver.carClassId, [...(classes.get(driver.carClassId) ?? []), driver]);
-  }
-  return [...classes].flatMap(([carClassId, drivers]) => {
+  return [...classesOf(snapshot.drivers)].flatMap(([carClassId, drivers]) => {
     const best = Math.min(...drivers.map(({ bestLapTime }) => bestLapTime ?? Number.POSITIVE_INFINITY));
     return [
       classRow(carClassId, drivers),
       ...drivers.map((driver, place) =>
         driverRow(driver, {
-          isLeader: place === 0 && isRace(snapshot),
+          isRace: isRace(snapshot),
+          isFirst: place === 0,
           isFighting: isRace(snapshot) && isFight(drivers[place - 1], driver),
           isSelected: driver.carIdx === selected,
           isOnAir: driver.carIdx === snapshot.replay.camCarIdx,
@@ -125,7 +122,9 @@ function classRow(carClassId: number, drivers: readonly DirectorDriver[]): Row {
 }
 
 interface Marks {
-  isLeader: boolean;
+  isRace: boolean;
+  /** Of the class. */
+  isFirst: boolean;
   isFighting: boolean;
   isSelected: boolean;
   isOnAir: boolean;
@@ -134,13 +133,15 @@ interface Marks {
 }
 
 function driverRow(driver: DirectorDriver, marks: Marks): Row {
+  // Outside races a car that left may come back.
+  const isOut = marks.isRace && driver.isOut;
   const { carIdx, carNumber, name, license, iRating, bestLapTime, lastLapTime } = driver;
   const states = [
     marks.isSelected && "selected",
     marks.isOnAir && "on-air",
     marks.isFighting && "fight",
     driver.isOffTrack && "off-track",
-    driver.isOut && "out",
+    isOut && "out",
   ].filter(Boolean);
   const pill = marks.isOnAir ? "onAir" : driver.isInPit ? "pit" : driver.isOffTrack ? "offTrack" : undefined;
   const texts = {
@@ -152,8 +153,8 @@ function driverRow(driver: DirectorDriver, marks: Marks): Row {
       iRating > 0
         ? `${i18n.formatNumber(iRating / 1000, { maximumFractionDigits: 1, minimumFractionDigits: 1 })}k`
         : "",
-    gap: gapText(driver, marks.isLeader),
-    interval: marks.isLeader || driver.isOut ? "" : truncatedFixed(driver.interval, 2),
+    gap: marks.isRace ? raceGapText(driver, marks.isFirst) : marks.isFirst ? "" : aheadText(driver.gap, 3),
+    interval: marks.isFirst || isOut ? "" : truncatedFixed(driver.interval, marks.isRace ? 2 : 3),
     last: truncatedClock(lastLapTime),
     best: truncatedClock(bestLapTime),
   };
@@ -187,10 +188,13 @@ function driverRow(driver: DirectorDriver, marks: Marks): Row {
   };
 }
 
-function gapText({ gap, lapsBehind, isFinished, isOut }: DirectorDriver, isLeader: boolean): string {
+function raceGapText({ gap, lapsBehind, isFinished, isOut }: DirectorDriver, isLeader: boolean): string {
   if (isFinished) return t("director.standings.finished");
   if (isOut) return t("director.standings.out");
   if (isLeader) return t("director.standings.leader");
   if (lapsBehind > 0) return t("director.standings.laps", { count: lapsBehind });
-  return gap === undefined ? "" : `+${truncatedFixed(gap, 1)}`;
+  return aheadText(gap, 1);
 }
+
+const aheadText = (gap: number | undefined, digits: number): string =>
+  gap === undefined ? "" : `+${truncatedFixed(gap, digits)}`;
