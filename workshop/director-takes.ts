@@ -41,7 +41,8 @@ export async function standInForDirector(page: Page, { answer }: DirectorStandIn
 }
 
 export function directorPage(scene: DirectorScene, window: keyof typeof WINDOWS): Taking["take"] {
-  return async (page, _, panelAddress) => {
+  return async (page, call, panelAddress) => {
+    if (scene === "mix") await call("setDirectorCameraMix", { TV1: 40, Chopper: 25, TV2: 25, Cockpit: 10 });
     const standIn = createDirectorStandIn(SCENES[scene]);
     await page.setViewportSize(WINDOWS[window]);
     await standInForDirector(page, standIn);
