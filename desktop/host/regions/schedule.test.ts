@@ -13,7 +13,7 @@ afterEach(() => vi.useRealTimers());
 const tell = (showing: ToldShowing) => ({ event: "Ping", data: showing }) as unknown as HostMessage;
 const showings: ShowingTable = {
   racewinner: { hasPlace: "inShowings", lastsMs: () => 8000, exitMs: 500, tell },
-  podium: { hasPlace: "inShowings", prepares: "allTogether", lastsMs: () => 54_000, tell },
+  podium: { hasPlace: "inShowings", prepares: "allTogether", soundsOnce: true, lastsMs: () => 54_000, tell },
 };
 
 function openHouse() {
@@ -42,11 +42,11 @@ function openHouse() {
     onSessionStart: listen("sessionStart"),
     send(event: string, compose: () => ToldShowing, isMeant: (page: Page) => boolean) {
       if (event !== "Ping") return;
-      const { item, active, preparing, elapsedMs, startedAt, eventId } = compose();
+      const { item, active, preparing, elapsedMs, startedAt, eventId, muted } = compose();
       expect(startedAt + elapsedMs).toBe(Date.now());
       for (const page of pages.filter((each) => each.client === item && isMeant(each)))
         page.heard.push(
-          `${eventId} ${active ? (preparing ? "prepare" : `from ${elapsedMs / 1000} s`) : "over"}`,
+          `${eventId} ${active ? (preparing ? "prepare" : `from ${elapsedMs / 1000} s`) : "over"}${muted ? ", silent" : ""}`,
         );
     },
   } as unknown as Feed;
@@ -62,7 +62,8 @@ function openHouse() {
     listeners.greeted!(page);
     return page.heard;
   };
-  return { schedule, open, restart: () => listeners.sessionStart!() };
+  const close = (id: number) => listeners.gone!(pages.find((page) => page.id === id));
+  return { schedule, open, close, restart: () => listeners.sessionStart!() };
 }
 
 test("whoever comes late, or has forgotten, hears of a card that came by itself from where it stands", () => {
@@ -107,8 +108,24 @@ test("a film begins on all pages in the same moment, however long each of them t
   schedule.stop();
 
   expect(inStream).toEqual(["podium-1 prepare", "podium-1 from 0 s", "podium-1 over"]);
-  expect(overTheGame).toEqual(inStream);
+  // The stream, which records this PC, has the sound already.
+  const [prepares, begins, ends] = inStream.map((heard) => `${heard}, silent`);
+  expect(overTheGame).toEqual([prepares, begins, "podium-1 from 20 s, silent", ends]);
   expect(late).toEqual(["podium-1 from 20 s", "podium-1 over"]);
+});
+
+test("a film is heard over the game while the stream has no page of it", () => {
+  const { schedule, open, close } = openHouse();
+  const overTheGame = open("podium", "game");
+  schedule.showNow("podium");
+  schedule.happen({ kind: "filmPrepared", item: "podium", page: 1, succeeded: true });
+  vi.advanceTimersByTime(3000);
+  open("podium", "obs");
+  vi.advanceTimersByTime(3000);
+  close(2);
+  schedule.stop();
+  const moments = ["from 0 s", "from 3 s, silent", "from 6 s"].map((moment) => `podium-1 ${moment}`);
+  expect(overTheGame).toEqual(["podium-1 prepare", ...moments]);
 });
 
 test("the host says what there is to show, when it begins", () => {

@@ -100,13 +100,28 @@ export function createSchedule(
     isMeant = (_: Page) => true,
     active = true,
   ): void {
-    const message = targets.length > 0 && showings[showing.item]?.tell?.(asTold(showing, active));
-    if (message)
-      feed.send(
-        message.event,
-        () => message.data,
-        (page) => targets.includes(page.target) && isMeant(page),
-      );
+    for (const muted of [false, true]) {
+      const hearing = targets.filter((target) => isMuted(showing.item, target) === muted);
+      const message = hearing.length > 0 && showings[showing.item]?.tell?.(asTold(showing, active, muted));
+      if (message)
+        feed.send(
+          message.event,
+          () => message.data,
+          (page) => hearing.includes(page.target) && isMeant(page),
+        );
+    }
+  }
+
+  function isMuted(item: RegionItem, target: Target): boolean {
+    if (!showings[item]?.soundsOnce || target === "obs") return false;
+    return regions.activities.some((page) => page.item === item && page.target === "obs" && isOpenPage(page));
+  }
+
+  /** A page of the stream takes the sound over, or gives it back. */
+  function movesSound(from: Page): (page: Page) => boolean {
+    const item = itemOf(from);
+    const isShared = item !== undefined && showings[item]?.soundsOnce === true && from.target === "obs";
+    return (page) => isShared && page.target === "game" && itemOf(page) === item;
   }
 
   /** Pages that end a showing themselves need to hear only of one that was cut. */
@@ -123,7 +138,7 @@ export function createSchedule(
     }
   }
 
-  function asTold(showing: Showing, active: boolean): ToldShowing {
+  function asTold(showing: Showing, active: boolean, muted: boolean): ToldShowing {
     const { id, item, byHand, content, isPreparing, pausedAtMs, lastsMs } = showing;
     const left = leftMs(showing, performance.now());
     return {
@@ -134,6 +149,7 @@ export function createSchedule(
       active,
       preparing: isPreparing,
       paused: pausedAtMs !== undefined,
+      muted,
       startedAt: Date.now() - (lastsMs - left),
       elapsedMs: lastsMs - left,
       leftMs: left,
@@ -187,9 +203,13 @@ export function createSchedule(
   feed.onGreeted((page) => {
     const item = itemOf(page);
     if (item) happen({ kind: "pageOpened", page: page.id, item, target: page.target });
-    tellAgain(({ id }) => id === page.id);
+    const isSilenced = movesSound(page);
+    tellAgain((other) => other.id === page.id || isSilenced(other));
   });
-  feed.onGone((page) => happen({ kind: "pageClosed", page: page.id }));
+  feed.onGone((page) => {
+    happen({ kind: "pageClosed", page: page.id });
+    tellAgain(movesSound(page));
+  });
   feed.onSessionStart(() => tellAgain());
 
   return {

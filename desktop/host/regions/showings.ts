@@ -2,7 +2,7 @@
 // refuses to show.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { HostMessageKind, HostMessages, TimedShow } from "../../../contract/feed";
+import type { CeremonyContent, HostMessageKind, HostMessages, TimedShow } from "../../../contract/feed";
 import {
   type InformationKind,
   REGION_ITEMS,
@@ -10,6 +10,7 @@ import {
   type Region,
   type RegionItem,
 } from "../../../contract/regions";
+import { DURATION as PODIUM_S } from "../../../public/broadcast/podium-cinematic/timeline";
 
 export interface ShowingRules {
   /**
@@ -38,6 +39,9 @@ export interface ShowingRules {
    */
   prepares?: "eachTarget" | "allTogether";
 
+  /** Streaming software records the PC's sound too: pages over the game are silent while the stream has one. */
+  soundsOnce?: true;
+
   /** It stands above these, and so need not end when one of them takes the region. */
   finishesAbove?: readonly RegionItem[];
   /** It stands above these, and neither waits for the other. */
@@ -63,6 +67,8 @@ export interface ToldShowing {
   /** Pages get the film ready, and show nothing yet. */
   preparing: boolean;
   paused: boolean;
+  /** These pages leave the sound to the stream. */
+  muted: boolean;
   /** Wall clock. */
   startedAt: number;
   elapsedMs: number;
@@ -158,6 +164,26 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   championship: table("championship", "ChampionshipShow"),
   pointsbyround: table("pointsbyround", "PointsByRoundShow"),
   raceresults: table("raceresults", "RaceResultsShow"),
+});
+
+/** Graphics that are still being built: the host has them only when it is told to, and otherwise refuses to show them. */
+export const UNFINISHED = Object.freeze<ShowingTable>({
+  podium: {
+    hasPlace: "inShowings",
+    prepares: "allTogether",
+    outlasts: "simulator",
+    waitsForReplay: true,
+    soundsOnce: true,
+    lastsMs: () => PODIUM_S * 1000,
+    tell: ({ content, active, eventId, preparing, paused, elapsedMs, muted }) => ({
+      event: "PodiumShow",
+      data: {
+        ...(content as CeremonyContent),
+        ...{ active, eventId, paused, elapsedMs, muted },
+        ...{ visible: true, preload: preparing, ready: !preparing },
+      },
+    }),
+  },
 });
 
 /** A notice that comes late is old news. */

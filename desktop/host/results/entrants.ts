@@ -1,7 +1,7 @@
 // The drivers of the loaded event, as a season remembers them.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { carImageUrl } from "../../../public/js/car-picture";
+import { type CarView, carImageUrl } from "../../../public/js/car-picture";
 import { dynamicField, listIn, numberIn, unwrapSessionInfo } from "../../../public/js/session-document";
 import { driversOf } from "../events/drivers";
 import type { SeasonDriver } from "./season";
@@ -51,6 +51,7 @@ function divisionOf(name: string): number {
   return Number(/\d+/.exec(name)?.[0] ?? 0);
 }
 
-export function pictureOf({ carNumber, car, carDesign }: SeasonDriver): string {
-  return carImageUrl({ CarNumber: carNumber, CarScreenName: car, CarDesignStr: carDesign });
+export function pictureOf({ carNumber, car, carDesign }: SeasonDriver, view?: CarView): string {
+  const driver = { CarNumber: carNumber, CarScreenName: car, CarDesignStr: carDesign };
+  return carImageUrl(driver, undefined, view);
 }

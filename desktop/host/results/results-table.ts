@@ -27,35 +27,45 @@ const PAGE_ROWS = 10;
 /** A page must be read. */
 const PAGE_MS = 3000;
 
-/** Until a session is over its result is not known, and the one before it is shown. */
-export function raceResults(moment: SeasonMoment, tyres: BestLapTyres, durationMs: number): Content {
-  const { sessionNum, sessionState, isCheckered } = moment.live.meta;
+export interface FinishedSession {
+  sessionNum: number;
+  mode: SessionMode;
+  /** Of the class that is shown, the winner first. */
+  results: readonly Result[];
+}
+
+/** Until a session is over its result is not known, and that of the one before it counts. */
+export function newestResult(moment: SeasonMoment): FinishedSession | "notYet" | { refused: string } {
+  const { sessionNum: current, sessionState, isCheckered } = moment.live.meta;
   const isOver = sessionState >= SESSION_STATES.cooldown;
   // Those who are still on their way are not out, and nobody wants to see the qualifying now.
   if (isCheckered && !isOver) return "notYet";
-  for (let num = isOver ? sessionNum : sessionNum - 1; num >= 0; num--) {
-    const content = tableOf(num, moment, tyres, durationMs);
-    if (content) return { ready: content };
+  const { carClassId } = classShown(moment);
+  for (let sessionNum = isOver ? current : current - 1; sessionNum >= 0; sessionNum--) {
+    const mode = sessionModeForTiming(moment.session, sessionNum) ?? "PRACTICE";
+    const results = resultsOf(moment.session, sessionNum).filter(
+      ({ driver, bestLapS, lapsComplete }) =>
+        driver.carClassId === carClassId && (mode === "RACE" ? lapsComplete > 0 : bestLapS > 0),
+    );
+    if (results.length > 0) return { sessionNum, mode, results };
   }
   return { refused: "show.noResults" };
 }
 
+export function raceResults(moment: SeasonMoment, tyres: BestLapTyres, durationMs: number): Content {
+  const newest = newestResult(moment);
+  if (newest === "notYet" || "refused" in newest) return newest;
+  return { ready: tableOf(newest, moment, tyres, durationMs) };
+}
+
 function tableOf(
-  sessionNum: number,
-  moment: SeasonMoment,
+  { sessionNum, mode, results }: FinishedSession,
+  { session, season, camera }: SeasonMoment,
   tyres: BestLapTyres,
   durationMs: number,
-): ContentOf<RaceResultsShow> | undefined {
-  const { session, season, camera } = moment;
-  const { carClassId } = classShown(moment);
-  const mode = sessionModeForTiming(session, sessionNum) ?? "PRACTICE";
+): ContentOf<RaceResultsShow> {
   const timed = mode !== "RACE";
-  const results = resultsOf(session, sessionNum).filter(
-    (result) =>
-      result.driver.carClassId === carClassId && (timed ? result.bestLapS > 0 : result.lapsComplete > 0),
-  );
-  const [winner] = results;
-  if (!winner) return undefined;
+  const winner = results[0]!;
 
   const rows = results.map((result, at): ResultRow => {
     const { driver, bestLapS } = result;

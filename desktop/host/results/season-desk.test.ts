@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type {
+  CeremonyContent,
   ChampionshipShow,
   LivePointsShow,
   LivePointsUpdate,
@@ -19,6 +20,7 @@ import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import { createTiming } from "../timing/timing";
 import { championshipOf, liveStandings, type SeasonMoment } from "./championship";
+import { podiumCeremony } from "./podium";
 import type { Season } from "./season";
 import { openSeasonBooks } from "./season-books";
 import { createSeasonDesk } from "./season-desk";
@@ -226,4 +228,25 @@ test.each<[string, { season?: Season; weekendInfo?: object; settings?: object },
   expect(schedule.showNow(item)).toEqual({ ok: false, code });
   expect(schedule.regions.waiting).toEqual([]);
   schedule.stop();
+});
+
+test("the podium waits for the field, and then honours the first three of the class", () => {
+  const { schedule, play, moment } = openDesk();
+  const ceremony = (byHand: boolean) =>
+    podiumCeremony(moment(), { byHand, today: new Date(2026, 8, 5, 23, 59) });
+  play(2, 2000, 2001);
+  expect(ceremony(true)).toMatchObject({ ready: {} });
+  expect(ceremony(false)).toBe("notYet");
+  play(2, 2001, 2035);
+  play(2, 3080, 3081);
+  expect(ceremony(true)).toBe("notYet");
+  play(2, 3081, 3290);
+  schedule.stop();
+  const { ready } = ceremony(false) as { ready: CeremonyContent };
+  const [winner, second] = ready.drivers;
+  expect(winner).toMatchObject({ rank: 1, x: 0, height: 1, handOnChest: true });
+  expect(winner!.carImage).toMatch(/^\/cars\/podium\//);
+  expect(second).toMatchObject({ rank: 2, x: -2.2, height: 0.6 });
+  expect(ready.flagDrivers[0]?.rank).toBe(4);
+  expect(ready).toMatchObject({ date: "2026-09-05", round: 11 });
 });

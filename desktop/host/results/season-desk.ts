@@ -21,6 +21,7 @@ import {
 } from "./championship";
 import { type Entrant, entrantsOf } from "./entrants";
 import { livePoints, pointsRows } from "./live-points";
+import { podiumCeremony } from "./podium";
 import { officialClasses } from "./race-result";
 import { raceResults } from "./results-table";
 import type { SeasonBooks } from "./season-books";
@@ -79,13 +80,15 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
 
   /** The series' name and logo, and the class where there are several. */
   function headline(moment: SeasonMoment) {
-    const weekend = moment.session.WeekendInfo;
-    const given = SERIES_NAMES.map((key) => dynamicField(weekend, key)).find(Boolean);
-    const name = String(given ?? moment.season?.name ?? "");
     return {
-      seriesName: [name, classShown(moment).className].filter(Boolean).join(" · "),
-      logo: logoOf(weekend, parts.dataFolder),
+      seriesName: [nameOfSeries(moment), classShown(moment).className].filter(Boolean).join(" · "),
+      logo: logoOf(moment.session.WeekendInfo, parts.dataFolder),
     };
+  }
+
+  function nameOfSeries({ session, season }: SeasonMoment): string {
+    const given = SERIES_NAMES.map((key) => dynamicField(session.WeekendInfo, key)).find(Boolean);
+    return String(given ?? season?.name ?? "");
   }
 
   function tableOf(
@@ -113,6 +116,15 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
     const content = raceResults(moment, tyres, config().raceresults.showDuration * 1000);
     if (content === "notYet" || "refused" in content) return content;
     return { ready: { ...headline(moment), ...content.ready } };
+  });
+  schedule.provide("podium", ({ byHand, hasPages }) => {
+    if (byHand && !hasPages) return { refused: "show.noPage" };
+    if (live().positions.length === 0) return byHand ? { refused: "show.nothingToShow" } : "notYet";
+    const moment = momentIn("fullscreen");
+    const ceremony = podiumCeremony(moment, { byHand, today: new Date() });
+    if (ceremony === "notYet" || "refused" in ceremony) return ceremony;
+    const seriesLogo = logoOf(moment.session.WeekendInfo, parts.dataFolder);
+    return { ready: { ...ceremony.ready, seriesName: nameOfSeries(moment), seriesLogo } };
   });
   provide("livepoints", () => {
     const moment = momentIn("bottom");

@@ -1,0 +1,62 @@
+// Who stands on the podium: the first three of the class on camera, in the newest session that is over.
+
+import type { CeremonyContent, CeremonyDriver } from "../../../contract/feed";
+import { carDesignOf } from "../../../public/js/car-picture";
+import type { Content } from "../regions/regions";
+import { raceToday, type SeasonMoment } from "./championship";
+import { type Entrant, pictureOf } from "./entrants";
+import { newestResult } from "./results-table";
+
+/** By place. One face stands for all drivers, and says nothing about who they are. */
+const STEPS: readonly Partial<CeremonyDriver>[] = [
+  { x: 0, height: 1, skin: "#d1a180", handOnChest: true },
+  { x: -2.2, height: 0.6, skin: "#d0a087" },
+  { x: 2.2, height: 0.6, skin: "#c99a7c" },
+];
+/** More flags would stand outside the ground. */
+const MOST_FLAGS = 28;
+
+export function podiumCeremony(
+  moment: SeasonMoment,
+  { byHand, today }: { byHand: boolean; today: Date },
+): Content {
+  const { mode, raceOver } = moment.live.meta;
+  // Set to come with a race, it waits for that race instead of opening it with the pole-sitter on the top step.
+  if (!byHand && mode === "RACE" && !raceOver) return "notYet";
+  const newest = newestResult(moment);
+  if (newest === "notYet" || "refused" in newest) return newest;
+  const drivers = newest.results.map(({ driver }, at) => ({ rank: at + 1, ...nameOf(driver) }));
+  if (drivers.length < STEPS.length) return { refused: "show.fewDrivers" };
+  const { session, season } = moment;
+  const { TrackDisplayShortName, TrackDisplayName, TrackCountryName } = session.WeekendInfo ?? {};
+  const content: Omit<CeremonyContent, "seriesName" | "seriesLogo"> = {
+    drivers: STEPS.map((step, at) => ({
+      ...drivers[at]!,
+      ...outfitOf(newest.results[at]!.driver),
+      ...step,
+    })),
+    flagDrivers: drivers.slice(STEPS.length, STEPS.length + MOST_FLAGS),
+    track: String(TrackDisplayShortName || TrackDisplayName || ""),
+    countryName: String(TrackCountryName ?? ""),
+    date: localDay(today),
+    round: season && raceToday(season, session).round,
+  };
+  return { ready: content };
+}
+
+/** The simulator's own flag is that of drivers without a country, and no country's name. */
+function nameOf({ name, country }: Entrant): { name: string; flairName?: string } {
+  return { name, ...(country && !/^iracing$/i.test(country) && { flairName: country }) };
+}
+
+function outfitOf(driver: Entrant): Partial<CeremonyDriver> {
+  const { colors } = carDesignOf({ CarDesignStr: driver.carDesign });
+  const [color, accent, trim] = colors.map((hex) => `#${hex}`);
+  return { ...{ color, accent, trim, number: driver.carNumber }, carImage: pictureOf(driver, "podium") };
+}
+
+/** "2026-09-20" */
+function localDay(date: Date): string {
+  const [month, day] = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, "0"));
+  return `${date.getFullYear()}-${month}-${day}`;
+}
