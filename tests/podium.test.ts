@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import type { StateMessage } from "../public/podium/messages";
 import { CEREMONY, openPodium } from "../workshop/podium-page";
-import { openPage, startHost } from "./support";
+import { openBridge, openFeed, openPage, startHost } from "./support";
 
 interface Runtime {
   ready: boolean;
@@ -34,4 +35,51 @@ test("the film stands at any moment, forwards and backwards, and knows its drive
   expect({ ready, time }).toEqual({ ready: true, time: 3 });
   expect(drivers.map(({ country }) => country)).toEqual(["GB-SCT", "BR", "FR"]);
   expect(page.errors).toEqual([]);
+}, 300_000);
+
+/** Says that it is there, and notes what it hears. Drawing the film would take minutes without a graphics card. */
+const PLAYER = `<script>
+  addEventListener("message", ({ data }) => (globalThis.heard = data));
+  parent.postMessage({ type: "podium-child-ready" }, location.origin);
+</script>`;
+
+test("a ceremony gets ready behind the other graphics, takes the picture, and gives it back at once", async () => {
+  const host = await startHost({ at: "race+600", unfinished: true });
+  const panel = await openBridge(host);
+  const tower = openFeed(host, "tower");
+  const statusOfTower = () =>
+    (tower.last("RegionState")?.["regions"] as { left: { status: string } } | undefined)?.left.status;
+  await expect.poll(statusOfTower).toBe("open");
+  expect(await panel.call("showOverlayNow", "podium")).toMatchObject({ ok: false, code: "show.noPage" });
+
+  const page = await openPage(host, "/fullscreen.html?target=obs", { width: 320, height: 180 });
+  await page.route("**/podium/player.html", (route) =>
+    route.fulfill({ contentType: "text/html", body: PLAYER }),
+  );
+  await expect.poll(() => panel.call("showOverlayNow", "podium")).toEqual({ ok: true, queued: true });
+  const player = () => page.frames().find((each) => each.url().endsWith("/podium/player.html"));
+  const heard = () => player()?.evaluate<StateMessage | undefined>("globalThis.heard");
+  await expect.poll(heard).toMatchObject({ suspended: true, state: { preload: true, ready: false } });
+  const { drivers, eventId } = (await heard())!.state!;
+  expect(drivers?.map(({ rank }) => rank)).toEqual([1, 2, 3]);
+  expect(statusOfTower()).toBe("open");
+
+  const ready = { type: "podium-ready", eventId, timing: { assetsMs: 900 } };
+  await player()!.evaluate((report) => parent.postMessage(report, location.origin), ready);
+  await expect.poll(heard).toMatchObject({ suspended: false, state: { ready: true, preload: false } });
+  await expect.poll(statusOfTower).toBe("blocked-by-podium");
+  const overlay = page.frameLocator('iframe[title="podium"]').locator("#podiumOverlay");
+  await expect.poll(() => overlay.isVisible()).toBe(true);
+  expect(await panel.call("showOverlayNow", "podium")).toEqual({ ok: true, queued: false });
+
+  await panel.call("setPodiumConfig", { enabled: false });
+  await expect.poll(statusOfTower).toBe("open");
+  await expect.poll(player).toBeUndefined();
+  expect(page.errors).toEqual([]);
+});
+
+test("a ceremony over stand-ins comes on nobody's air by itself", async () => {
+  const host = await startHost({ at: "race+600" });
+  const panel = await openBridge(host);
+  expect(await panel.call("showOverlayNow", "podium")).toEqual({ ok: false, code: "show.notAvailable" });
 });

@@ -19,8 +19,10 @@ import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { lockFolder } from "./folder-lock";
 import { createIntroDesk } from "./intro/intro-desk";
 import { completeWeekend } from "./intro/weekend";
+import { createPodiumDesk } from "./podium/podium-desk";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
+import { SHOWINGS, UNFINISHED } from "./regions/showings";
 import { createRaceKeeper } from "./replay/race-keeper";
 import { createReplay, type Replay } from "./replay/replay";
 import { createReplayFeed } from "./replay/replay-feed";
@@ -34,6 +36,8 @@ import { createTiming } from "./timing/timing";
 
 export interface HostOptions extends ControlRoomOptions {
   simulator: Simulator;
+  /** Also graphics that are still being built. */
+  showsUnfinished?: boolean;
 }
 
 export interface Host {
@@ -69,12 +73,16 @@ export async function startHost(options: HostOptions): Promise<Host> {
       set: (region, isOn) => void replayFeed.setPlayback(region, isOn),
     },
   });
-  const schedule = createSchedule(feed, () => ({
-    config: store.config,
-    hasCars: timing.positions().positions.length > 0,
-    isReplayBlank: replay.isBlank,
-    replayed: replay.shown,
-  }));
+  const schedule = createSchedule(
+    feed,
+    () => ({
+      config: store.config,
+      hasCars: timing.positions().positions.length > 0,
+      isReplayBlank: replay.isBlank,
+      replayed: replay.shown,
+    }),
+    options.showsUnfinished ? { ...SHOWINGS, ...UNFINISHED } : SHOWINGS,
+  );
   const isTimeForPositions = createPositionsPace();
   const orderOf = (carClassId: number | undefined) =>
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
@@ -122,6 +130,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
   }
   createIntroDesk({ feed, schedule, config: () => store.config, log });
+  createPodiumDesk({ feed, schedule, log });
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
   feed.keep("SessionInfo", () => session.record);
   // Pages in the middle of a highlight clip would take it for theirs.

@@ -1,6 +1,6 @@
 // Reads what pages send. The other rooms are handed only messages whose fields are of the promised kind.
 
-import type { FilmReport, TimelinePresentation } from "../../../contract/feed";
+import type { FilmReport, PodiumPrepared, TimelinePresentation } from "../../../contract/feed";
 import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
 
 export interface PagePayloads {
@@ -11,6 +11,7 @@ export interface PagePayloads {
   ReplayTransitionReady: { id: number; error?: string };
   IntroTiming: { report: FilmReport };
   IntroPerformanceReport: { report: FilmReport };
+  PodiumPrepared: PodiumPrepared;
 }
 export type PagePayloadKind = keyof PagePayloads;
 export type PageMessage =
@@ -34,8 +35,7 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
   OverlayActivity: ({ active }) => ({ active: active === true }),
   ClientLog({ msg }) {
     const line = text(msg, 500);
-    // A page must not be able to write lines of its own into the log.
-    return line ? { msg: line.replace(/\p{Cc}+/gu, " ") } : undefined;
+    return line ? { msg: onOneLine(line) } : undefined;
   },
   TimelinePresentation({ overlay, sessionNum, sessionTime, state }) {
     const name = text(overlay, 60);
@@ -47,7 +47,20 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
     Number.isInteger(id) ? { id: id as number, error: text(error, 500) } : undefined,
   IntroTiming: readReport,
   IntroPerformanceReport: readReport,
+  PodiumPrepared({ eventId, error, timing }) {
+    const id = text(eventId, 60);
+    if (!id) return undefined;
+    const steps = Object.entries(isObject(timing) ? timing : {}).slice(0, 40);
+    const measured = steps.filter(([step, ms]) => /^\w{1,40}$/.test(step) && Number.isFinite(ms));
+    const reason = error === null || error === undefined ? null : onOneLine(text(error, 500) ?? "");
+    return { eventId: id, error: reason, timing: Object.fromEntries(measured) as PodiumPrepared["timing"] };
+  },
 };
+
+/** A page must not be able to write lines of its own into the log. */
+function onOneLine(line: string): string {
+  return line.replace(/\p{Cc}+/gu, " ");
+}
 
 function readReport({ report }: Fields): { report: FilmReport } | undefined {
   if (!isObject(report)) return undefined;
