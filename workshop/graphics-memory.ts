@@ -36,6 +36,11 @@ export function countGraphicsMemory(): void {
   watch("texStorage2D", (target: number, levels: number, format: number, width: number, height: number) =>
     add(target, width * height * bytesOf(format) * (levels > 1 ? 4 / 3 : 1)),
   );
+  watch(
+    "texStorage3D",
+    (target: number, levels: number, format: number, width: number, height: number, depth: number) =>
+      add(target, width * height * depth * bytesOf(format) * (levels > 1 ? 4 / 3 : 1)),
+  );
   watch("texImage2D", (target: number, _level: number, format: number, width: number, height: number) => {
     const isSide = target >= CUBE_SIDES && target < CUBE_SIDES + 6;
     if (typeof height !== "number" || typeof width !== "number") return;

@@ -1,5 +1,5 @@
 // Changes to the shaders that three.js writes for its own materials.
-import type { IUniform, Material } from "three";
+import { type IUniform, type Material, Texture } from "three";
 
 export interface ShaderChanges {
   /** By the name of the chunk that each takes the place of. It may include that chunk again. */
@@ -8,11 +8,11 @@ export interface ShaderChanges {
   uniforms?: Record<string, IUniform>;
 }
 
-/** `key` names the change: materials with the same one share their programs. */
+/** `key` names the change: materials with the same one share their programs. Textures among the uniforms go with the material. */
 export function changeShader<Made extends Material>(
   material: Made,
   key: string,
-  { vertex = {}, fragment = {}, uniforms }: ShaderChanges,
+  { vertex = {}, fragment = {}, uniforms = {} }: ShaderChanges,
 ): Made {
   material.onBeforeCompile = (shader) => {
     Object.assign(shader.uniforms, uniforms);
@@ -20,6 +20,9 @@ export function changeShader<Made extends Material>(
     shader.fragmentShader = withChunks(shader.fragmentShader, fragment);
   };
   material.customProgramCacheKey = () => key;
+  material.addEventListener("dispose", () => {
+    for (const { value } of Object.values(uniforms)) if (value instanceof Texture) value.dispose();
+  });
   return material;
 }
 
