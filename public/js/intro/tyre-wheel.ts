@@ -203,14 +203,14 @@ float letters = texture(lettering, vec3(vNormalMapUv, vLayer)).r;
 float edge = clamp(fwidth(letters) * 0.7, 0.03, 0.5);
 float paint = smoothstep(0.5 - edge, 0.5 + edge, letters);
 float low = 1.0 - 0.5 * pow(clamp((-0.25 - vWheel.y) / 0.75, 0.0, 1.0), 1.5);
-diffuseColor.rgb = mix(vec3(0.027, 0.0272, 0.03) * (0.3 + 1.4 * relief.b), vCompound * 0.86, paint) * low;`,
+diffuseColor.rgb = mix(vec3(0.036, 0.0362, 0.039) * (0.3 + 1.4 * relief.b), vCompound * 0.86, paint) * low;`,
       roughnessmap_fragment: `
 float shoulder = smoothstep(0.68, 0.9, vNormalMapUv.y);
 float roughnessFactor = mix(mix(0.55, 0.33, shoulder), 0.45, paint);`,
       normal_fragment_maps: RELIEF,
       opaque_fragment: `
 float rim = 1.0 - saturate(dot(normal, normalize(vViewPosition)));
-outgoingLight += vec3(0.42, 0.5, 0.62) * rim * rim * shoulder * smoothstep(-0.1, 0.8, normal.y);
+outgoingLight += vec3(0.6, 0.68, 0.8) * rim * rim * shoulder * smoothstep(-0.1, 0.8, normal.y);
 ${INSIDE}`,
     },
   });
