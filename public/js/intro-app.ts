@@ -56,6 +56,8 @@ let isOverridden = false;
 let scene: { film: IntroScene; badges: IntroTyreBadgeArtwork; isReady: boolean } | null = null;
 let model: IntroSessionModel = buildIntroSessionModel();
 let animationFrame = 0;
+/** The replayed film that could not be prepared. Each of the replay's frames would try it again, and say so in the log. */
+let brokenFilm = "";
 
 const page = openGraphic("intro", {
   race: {
@@ -195,6 +197,7 @@ async function showPresentation(
   const film = await prepareScene(() => presentation === own);
   if (presentation !== own) return false;
   if (!film) {
+    if (source === "playback") brokenFilm = own.eventId;
     stop({ isReported });
     return false;
   }
@@ -295,10 +298,12 @@ function restoreReplay(): boolean {
 function followReplay({ stored, clock }: Pick<Race, "stored" | "clock">): boolean {
   const film = stored as StoredFilm | undefined;
   if (!film?.active) {
+    brokenFilm = "";
     if (presentation?.source === "playback") stop({ isReported: false });
     return false;
   }
   const eventId = cleanText(film.eventId, "replayed-intro");
+  if (eventId === brokenFilm) return false;
   const rate = rateOf(clock);
   if (presentation?.source !== "playback" || presentation.eventId !== eventId) {
     void showPresentation({ ...film, eventId }, { source: "playback", rate });
