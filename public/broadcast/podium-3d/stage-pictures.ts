@@ -53,9 +53,15 @@ export function eventScreen({ title, country, track, year }: ScreenTexts): Canva
     pen.fillRect(0, 0, width, height);
     slants(pen, width, height, "rgba(150, 140, 235, 0.1)");
     slants(pen, width, 0.62 * height, "rgba(8, 6, 20, 0.22)");
-    write(pen, title, width / 2, 398, 150, "PodiumEvent", "#b4b2bd");
+    // Out of focus, these are what tells a face from a wall of one colour.
+    pen.save();
+    pen.translate(0, 0.48 * height);
+    slants(pen, width, 0.52 * height, "rgba(176, 160, 255, 0.13)");
+    slants(pen, width, 0.21 * height, "rgba(8, 6, 20, 0.2)");
+    pen.restore();
+    write(pen, title, width / 2, 385, 134, "PodiumEvent", "#b4b2bd");
     const place = [country, track, year].filter(Boolean).join("   ");
-    write(pen, place, width / 2, 508, 50, "PodiumSemi", "#8d8aa0", 8);
+    write(pen, place, width / 2, 469, 42, "PodiumSemi", "#8d8aa0", 8);
     // The wall is made of modules, and their joints can be seen.
     pen.fillStyle = "rgba(0, 0, 0, 0.35)";
     for (let x = 0; x <= width; x += width / 26) pen.fillRect(x, 0, 1.5, height);
