@@ -75,31 +75,29 @@ export function demoPictures(): Pick<GlobeContent, "panelImages" | "titleImages"
 }
 
 function titleCards(round: string, country: string, venue: string): Surface[] {
-  const air = airBetween(country, "IntroBlack", 205.32);
+  const countryAir = airBetween(country, "IntroBlack", 205.32, 1700, 0.55);
+  const venueAir = airBetween(venue, "IntroDigits", 91.34, 1476, 0.3);
   return [
     locationCard(round, 1056, 142, [74, 24, 912, 92], {
       ...{ family: "IntroWide", color: "#ea001b", spacing: 0.3 },
     }),
     locationCard(country, 3072, 266, [32, 30.34, 3008, 205.32], {
-      ...{ family: "IntroBlack", color: PALETTE.text, spacing: air },
+      ...{ family: "IntroBlack", color: PALETTE.text, spacing: countryAir },
     }),
     locationCard(venue, 1536, 124, [30, 16.66, 1476, 91.34], {
-      ...{ family: "IntroDigits", color: PALETTE.text, spacing: 0.3 },
+      ...{ family: "IntroDigits", color: PALETTE.text, spacing: venueAir },
     }),
   ];
 }
 
-const SPREAD = 1700;
-const MOST_AIR = 0.55;
-
-/** Long countries fill the frame by their letters, short ones by the air between them. */
-function airBetween(text: string, family: IntroFamily, height: number): number {
+/** Long names fill the width by their letters, short ones by the air between them. */
+function airBetween(text: string, family: IntroFamily, height: number, spread: number, most: number): number {
   const surface = canvas(1, 1);
   surface.font = `1000px ${family}`;
   const { width, actualBoundingBoxAscent } = surface.measureText(text);
   const size = (height / Math.max(1, actualBoundingBoxAscent)) * 1000;
   const gaps = Math.max(1, [...text].length - 1);
-  return clamp((SPREAD / size - width / 1000) / gaps, 0, MOST_AIR);
+  return clamp((spread / size - width / 1000) / gaps, 0, most);
 }
 
 function coordinatesOf({ latitude, longitude }: IntroModel["track"]): Coordinates | null {
