@@ -171,7 +171,7 @@ normal = normalize(tbn * slope);`;
 /** Seen from inside, rubber is dark, with its cords before the sun that shines on it. */
 const INSIDE = `if (!gl_FrontFacing) {
   float cords = 0.5 + 0.5 * sin(vNormalMapUv.x * 900.0);
-  outgoingLight = vec3(0.012, 0.0055, 0.005) * (0.25 + cords);
+  outgoingLight = vec3(0.006, 0.0055, 0.0085) * (0.25 + cords);
 }
 ${CAPPED_LIGHT}`;
 
@@ -229,7 +229,7 @@ diffuseColor.rgb = vec3(0.051, 0.05, 0.048) * relief.b;`,
   });
 }
 
-/** Sunlight comes through the rubber in front of it. */
+/** A little light comes through the rubber in front of it, in the tone of the stage that the film has just left. */
 function sleeveMaterial(): Material {
   return changeShader(new MeshBasicMaterial(), "sleeve", {
     vertex: {
@@ -240,7 +240,7 @@ function sleeveMaterial(): Material {
       common: "#include <common>\nvarying vec3 vWheel;",
       map_fragment: `
 float ring = 0.8 + 0.2 * sin(vWheel.z * 260.0);
-diffuseColor.rgb = mix(vec3(0.002, 0.002, 0.003), vec3(0.019, 0.0068, 0.0052) * ring, pow(smoothstep(-0.25, 0.31, vWheel.z), 2.5));`,
+diffuseColor.rgb = mix(vec3(0.002, 0.002, 0.003), vec3(0.0075, 0.0065, 0.0105) * ring, pow(smoothstep(-0.25, 0.31, vWheel.z), 2.5));`,
     },
   });
 }
