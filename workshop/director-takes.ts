@@ -21,6 +21,7 @@ const SCENES: Record<string, (snapshot: DirectorSnapshot) => unknown> = {
   replay(snapshot) {
     Object.assign(snapshot.replay, { onAir: true, sessionTime: snapshot.replay.sessionTime - 14 });
     const history = [20, 45, 71].map((seconds) => ({ at: 1_767_000_000_000 - seconds * 1000, text: SPIN }));
+    snapshot.monitor.frozen = true;
     Object.assign(snapshot.auto, { active: true, mode: "replay", reason: SPIN, queued: 2, history });
   },
   mix: () => {},

@@ -16,6 +16,7 @@ const FIGHT_S = 1;
 export function createStandings(selectCar: (carIdx: number) => void): View {
   const count = element("span", { className: "hint" });
   const session = element("span", { className: "dc-session" });
+  const frozen = i18nElement("span", { className: "dc-frozen" }, "director.map.frozen");
   const weather = element("p", { className: "hint" });
   const waiting = i18nElement("p", { className: "dc-note" }, "director.standings.waiting");
   const body = element("tbody");
@@ -31,6 +32,7 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
       i18nElement("h3", {}, "director.standings.title"),
       count,
       session,
+      frozen,
     ]),
     element("div", { className: "dc-scroll" }, [
       element("table", {}, [element("thead", {}, element("tr", {}, COLUMNS.map(columnHead))), body]),
@@ -47,6 +49,7 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
       write(count, countText("director.standings.drivers", drivers.length));
       write(session, hasSnapshot(state) ? sessionText(snapshot, t) : "");
       write(weather, weatherText(monitor, t));
+      frozen.hidden = !monitor.frozen;
       waiting.hidden = drivers.length > 0;
       // Gaps that run on with every frame can't be read.
       const second = Math.floor(monitor.sessionTime);
