@@ -1,25 +1,36 @@
 // The three cars before their boards, seen as their pictures were taken. The winner's still rolls.
 
 import {
+  BoxGeometry,
+  CircleGeometry,
   DirectionalLight,
   EquirectangularReflectionMapping,
   Fog,
   Group,
   HemisphereLight,
   MathUtils,
+  type Mesh,
+  MeshBasicMaterial,
+  MeshStandardMaterial,
   PerspectiveCamera,
+  Plane,
+  PlaneGeometry,
+  Raycaster,
   Scene,
   Sprite,
   SpriteMaterial,
   type Texture,
+  Vector2,
+  Vector3,
   type WebGLRenderer,
 } from "three";
 import { releaseScene } from "../../js/scene/release";
-import { box, canvasMap, matte, panel, skyLight } from "../podium-3d/materials";
+import { box, canvasMap, mesh, skyLight } from "../podium-3d/materials";
 import { keepColours } from "../podium-cinematic/post";
 import type { CeremonyScene } from "../podium-sequence/ceremony";
 import { CALIBRATION } from "./calibration";
 import { carGroundPlacement, groundCameraElevation, groundStation, readCarGround } from "./grounding";
+import { buildSet, carMaterials, drawWithin } from "./set";
 import { type Arrival, arrivalAt, STATIONS, type Station } from "./timeline";
 
 export { CALIBRATION };
@@ -34,9 +45,14 @@ export interface CarsOptions {
 }
 
 const TARGET = [-0.8, 1, 0] as const;
+/** Above the ground by a hair, so that shadows don't flicker through it. */
+const CONTACT_HEIGHT = 0.029;
+/** Cars are drawn over the whole set, the winner's over the others, and boards over all of them. */
+const DRAWN = { parked: 10, winner: 12, backing: 20, face: 21 };
 
 export class CarsArrivalScene implements CeremonyScene {
   readonly scene = new Scene();
+  readonly materials = carMaterials();
   readonly camera: PerspectiveCamera;
   readonly carGrounds;
   readonly calibration;
@@ -44,12 +60,15 @@ export class CarsArrivalScene implements CeremonyScene {
   readonly cameraDistance: number;
   readonly carRoots: Group[] = [];
   readonly carSprites: Sprite[] = [];
+  /** Under the wheels that are seen, the rear one first. */
+  readonly contactShadows: Mesh[][] = [];
   /** The winner's first. */
   readonly boards: Group[] = [];
   readonly #sky;
   readonly #environment;
+  readonly #sun = new DirectionalLight("#ffdcb0", 5.2);
 
-  constructor(renderer: WebGLRenderer, { sky, cars }: CarsOptions) {
+  constructor(renderer: WebGLRenderer, { sky, cars, logo, brandLogo }: CarsOptions) {
     const { bearing, elevation } = CALIBRATION;
     this.carGrounds = cars.map(({ image }) => readCarGround(image as HTMLImageElement));
     const seenFrom = groundCameraElevation(this.carGrounds[0]!, bearing, elevation);
@@ -73,14 +92,15 @@ export class CarsArrivalScene implements CeremonyScene {
     this.scene.environment = this.#environment.texture;
     this.scene.environmentIntensity = 0.35;
     this.scene.fog = new Fog("#d6c6b2", away + 3, away + 70);
-    const sun = new DirectionalLight("#ffe2bd", 3);
-    sun.position.set(-20, 17, 6);
-    this.scene.add(sun, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.1));
+    this.#addLights();
 
-    box(this.scene, 220, 0.12, 140, matte("#4c5052", 0.96), 0, -0.08, 4);
-    box(this.scene, 105, 1.1, 0.52, matte("#8f9498", 0.97), 0, 0.55, -6.8);
-    for (const station of this.stations) this.#park(station, cars[station.position - 1]!);
+    buildSet(this.scene, this.materials, this.stations, brandLogo);
+    for (const station of this.stations) {
+      this.#park(station, cars[station.position - 1]!);
+      this.#raiseBoard(station, logo);
+    }
     this.setTime(0);
+    for (const parked of [1, 2]) this.updateGroundContacts(parked);
   }
 
   /** The picture always shows 21 m of ground from side to side. */
@@ -93,13 +113,43 @@ export class CarsArrivalScene implements CeremonyScene {
 
   setTime(seconds: number): Arrival {
     const arrival = arrivalAt(seconds);
-    this.carRoots[0]!.position.x = arrival.x;
+    const { position } = this.carRoots[0]!;
+    if (position.x !== arrival.x) {
+      position.x = arrival.x;
+      this.updateGroundContacts(0);
+    }
     this.boards[0]!.rotation.z = arrival.boardAngle;
     return arrival;
   }
 
+  /** Puts the dark under the wheels where the camera sees them touch the ground. */
+  updateGroundContacts(index: number): void {
+    const [car, root] = [this.carSprites[index]!, this.carRoots[index]!];
+    const { rear, front, width, height } = this.carGrounds[index]!;
+    this.camera.updateMatrixWorld();
+    root.updateMatrixWorld(true);
+    const middle = car.getWorldPosition(new Vector3()).applyMatrix4(this.camera.matrixWorldInverse);
+    const ground = new Plane(new Vector3(0, 1, 0), -CONTACT_HEIGHT);
+    const ray = new Raycaster();
+    for (const [i, [column, row]] of [rear, front].entries()) {
+      const seen = middle
+        .clone()
+        .add(
+          new Vector3(
+            (column / width - car.center.x) * car.scale.x,
+            (1 - row / height - car.center.y) * car.scale.y,
+          ),
+        )
+        .applyMatrix4(this.camera.projectionMatrix);
+      ray.setFromCamera(new Vector2(seen.x, seen.y), this.camera);
+      const hit = ray.ray.intersectPlane(ground, new Vector3());
+      if (hit) this.contactShadows[index]![i]!.position.copy(root.worldToLocal(hit));
+    }
+  }
+
   dispose(): void {
     releaseScene(this.scene);
+    this.#sun.shadow.dispose();
     this.#environment.dispose();
     this.#sky.dispose();
   }
@@ -110,33 +160,101 @@ export class CarsArrivalScene implements CeremonyScene {
     const root = new Group();
     root.position.set(x, 0, z);
     root.userData["placement"] = placement;
+    const { wheelbase, heading, contacts } = placement;
+    const shade = { transparent: true, depthWrite: false };
+    const soft = mesh(
+      root,
+      new PlaneGeometry(wheelbase * 1.75, 2.75),
+      new MeshBasicMaterial({ ...shade, map: shadowMap(), opacity: 0.65 }),
+      ...([0, 0.025, 0] as const),
+    );
+    soft.rotation.set(-Math.PI / 2, 0, -heading);
+    const dark = new MeshBasicMaterial({ ...shade, color: "#101216", opacity: 0.32 });
+    this.contactShadows.push(
+      contacts.map(([across, along]) => {
+        const disc = mesh(root, new CircleGeometry(0.22, 24), dark, across, CONTACT_HEIGHT, along);
+        disc.rotation.x = -Math.PI / 2;
+        disc.scale.y = 0.65;
+        return disc;
+      }),
+    );
+    // A flat picture throws no shadow. A body that nobody sees does it for the car.
+    const unseen = new MeshBasicMaterial({ colorWrite: false, depthWrite: false });
+    const body = mesh(root, new BoxGeometry(wheelbase * 1.6, 0.75, 1.7), unseen, 0, 0.55);
+    body.rotation.y = heading;
+    body.castShadow = true;
+
     const car = new Sprite(keepColours(new SpriteMaterial({ map, depthTest: false, depthWrite: false })));
     car.center.set(...placement.center);
     car.scale.set(image.width / placement.scale, image.height / placement.scale, 1);
-    car.renderOrder = position === 1 ? 12 : 10;
+    car.renderOrder = position === 1 ? DRAWN.winner : DRAWN.parked;
     root.add(car);
     this.scene.add(root);
     this.carRoots.push(root);
     this.carSprites.push(car);
+  }
 
+  #raiseBoard({ position, x, z }: Station, logo: HTMLImageElement): void {
     const board = new Group();
     board.position.set(x + 3.22, 0.018, z);
     this.scene.add(board);
     this.boards.push(board);
-    const face = panel(board, 1.02, 1.65, placeMap(position), 0.026, 0.825, 0);
+    box(this.scene, 0.4, 0.05, 0.93, this.materials.dark, board.position.x, 0.025, z);
+    const onTop = { transparent: true, depthTest: false, depthWrite: false };
+    const backing = box(board, 0.045, 1.65, 1.02, this.materials.dark.clone(), 0, 0.825);
+    Object.assign(backing.material, onTop);
+    backing.renderOrder = DRAWN.backing;
+    backing.castShadow = true;
+    const face = mesh(
+      board,
+      new PlaneGeometry(1.02, 1.65),
+      new MeshStandardMaterial({ ...onTop, map: boardMap(position, logo), roughness: 0.75 }),
+      ...([0.026, 0.825, 0] as const),
+    );
     face.rotation.y = Math.PI / 2;
-    Object.assign(face.material, { transparent: true, depthTest: false, depthWrite: false });
-    face.renderOrder = 21;
+    face.renderOrder = DRAWN.face;
+  }
+
+  /** From the upper left and a little from behind, as the cars were photographed. */
+  #addLights(): void {
+    const sun = this.#sun;
+    sun.position.set(-20, 17, 6);
+    sun.castShadow = true;
+    sun.shadow.mapSize.set(2048, 2048);
+    Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 1, far: 70 });
+    Object.assign(sun.shadow, { bias: -0.0003, radius: 3 });
+    this.scene.add(sun, sun.target, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.4));
   }
 }
 
-function placeMap(position: number): Texture {
+function shadowMap(): Texture {
+  return canvasMap(256, 128, (pen, width, height) => {
+    pen.translate(0, height / 4);
+    pen.scale(1, 0.5);
+    const [x, y] = [width / 2, height / 2];
+    const shade = pen.createRadialGradient(x, y, 7, x, y, 0.49 * width);
+    shade.addColorStop(0, "rgba(0,0,0,.65)");
+    shade.addColorStop(0.55, "rgba(0,0,0,.4)");
+    shade.addColorStop(1, "rgba(0,0,0,0)");
+    pen.fillStyle = shade;
+    pen.fillRect(0, -height, width, 3 * height);
+  });
+}
+
+function boardMap(position: number, logo: HTMLImageElement): Texture {
   return canvasMap(512, 1024, (pen, width, height) => {
-    pen.fillStyle = "#15141b";
-    pen.fillRect(0, 0, width, height);
+    const fill = (color: string, ...place: [number, number, number, number]) => {
+      pen.fillStyle = color;
+      pen.fillRect(...place);
+    };
+    fill("#15141b", 0, 0, width, height);
+    fill("#f01206", 6, 6, 500, 4);
+    drawWithin(pen, logo, { width: 410, height: 280, x: width / 2, y: 232 });
+    fill("#55545f", 45, 404, 422, 2);
     pen.fillStyle = "#d4d3d8";
     pen.textAlign = "center";
-    pen.font = "600px PodiumNumbers";
-    pen.fillText(String(position), width / 2, 780);
+    pen.textBaseline = "middle";
+    pen.font = "480px PodiumNumbers";
+    pen.fillText(String(position), width / 2, 705);
   });
 }

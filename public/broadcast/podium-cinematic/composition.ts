@@ -25,8 +25,8 @@ const ORDER = ["cars", "champagne", "room", "podium"] as const;
 const NAMES_IN_TIMING = { cars: "Cars", champagne: "Champagne", room: "Room", podium: "Podium" } as const;
 /** The scenes' clock is that much ahead of the anthem's: flags and smoke are already on their way. */
 const PODIUM_LEAD = 8;
-/** The hand moves over the bottle, and its shadow with it. In the other scenes shadows are drawn once for each shot. */
-const HAS_MOVING_SHADOWS: BlockId = "champagne";
+/** The winner's car rolls, and the hand moves over the bottle. In the other scenes shadows are drawn once for each shot. */
+const MOVING_SHADOWS: readonly BlockId[] = ["cars", "champagne"];
 
 export class CinematicComposition {
   /** Whole milliseconds. */
@@ -147,7 +147,7 @@ export class CinematicComposition {
     if (key === this.#active) return;
     this.#active = key;
     this.#renderer.toneMappingExposure = LOOKS[key].exposure;
-    this.#renderer.shadowMap.autoUpdate = key === HAS_MOVING_SHADOWS;
+    this.#renderer.shadowMap.autoUpdate = MOVING_SHADOWS.includes(key);
     this.#renderer.shadowMap.needsUpdate = true;
   }
 
