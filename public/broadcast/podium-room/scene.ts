@@ -1,61 +1,101 @@
-// Three drivers on a sofa, who read their names on a television. Grey bodies until people, room and screen are there.
+// Three drivers on a sofa, who read their names on a television.
 
 import {
   Color,
   HemisphereLight,
   PerspectiveCamera,
+  PMREMGenerator,
   RectAreaLight,
   Scene,
   SpotLight,
   type WebGLRenderer,
+  type WebGLRenderTarget,
 } from "three";
+import { RoomEnvironment } from "three/addons/environments/RoomEnvironment.js";
+import { smoothstep } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
-import { box, labelMap, matte, panel } from "../podium-3d/materials";
+import type { Point } from "../podium-3d/materials";
+import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
 import type { PersonAssets } from "../podium-sequence/assets";
 import type { CeremonyScene, PodiumDriver } from "../podium-sequence/ceremony";
-import { standIn } from "../podium-sequence/stand-ins";
+import { buildNiches, buildShell, buildSofa, fittings, hangTelevision, SEATS, setTable } from "./furniture";
+import { CelebrationScreen, DURATION } from "./screen";
+import { roomMaterials, weaveTexture } from "./surfaces";
 
-const SEATS = [-1.12, 0, 1.12];
+/** How each of them sits: nobody mirrors his neighbour. */
+const POSES = [
+  { scale: 1.035, turn: 0.1, lean: 0.1, look: 0.035 },
+  { scale: 1, turn: -0.045, lean: 0.025, look: -0.02 },
+  { scale: 1.02, turn: -0.16, lean: -0.06, look: 0.13 },
+] as const;
+
+type Outfit = Partial<PodiumDriver> & { hair?: string };
+const OUTFITS: readonly Outfit[] = [
+  { rank: 1, color: "#102137", accent: "#e0b73d", skin: "#d1a180", hair: "#493123" },
+  { rank: 2, color: "#8f1420", accent: "#e9e5da", skin: "#c7977d", hair: "#2a1c13" },
+  { rank: 3, color: "#d3d1ca", accent: "#0d6b66", skin: "#d5ae90", hair: "#5b4028" },
+];
 
 export class RedRoomScene implements CeremonyScene {
   readonly scene = new Scene();
   readonly camera = new PerspectiveCamera(56, 16 / 9, 0.025, 30);
   readonly key = new SpotLight("#fff2e3", 28, 12, 1.1, 0.9, 2);
+  readonly env: WebGLRenderTarget;
+  readonly screen: CelebrationScreen;
+  /** The winner first. */
+  readonly people: SeatedFigure[];
 
+  /** `names` in finishing order. */
   constructor(
-    _renderer: WebGLRenderer,
-    _seated: PersonAssets,
+    renderer: WebGLRenderer,
+    seated: PersonAssets,
     names: readonly string[],
-    drivers: readonly PodiumDriver[],
+    drivers?: readonly PodiumDriver[],
   ) {
-    const { scene, key } = this;
+    const { scene } = this;
     scene.background = new Color("#1a0609");
-    this.camera.position.set(-0.9, 1.3, 1.9);
-    this.camera.lookAt(0.3, 1.25, -1.55);
-    key.position.set(-1.5, 3.1, 0.8);
-    key.target.position.set(0, 0.7, 0.3);
-    key.castShadow = true;
-    const glow = new RectAreaLight("#ffe6d6", 1.8, 5.8, 2.78);
-    glow.position.set(-0.16, 1.72, -2.2);
-    glow.lookAt(0, 1.2, 1);
-    scene.add(key, key.target, glow, new HemisphereLight("#ffd9d0", "#4c0c15", 0.38));
+    this.env = surroundings(renderer);
+    scene.environment = this.env.texture;
+    scene.environmentIntensity = 0.15;
+    this.#light();
+    const weave = weaveTexture();
+    const surfaces = { ...roomMaterials(), ...fittings() };
+    buildShell(scene, surfaces);
+    this.screen = new CelebrationScreen(names);
+    hangTelevision(scene, this.screen.texture);
+    buildNiches(scene, surfaces);
+    buildSofa(scene, surfaces);
 
-    const wall = matte("#7c1526", 0.8);
-    box(scene, 7, 0.1, 7, matte("#3b1016", 0.9), 0, -0.06, -0.3);
-    box(scene, 7, 3.5, 0.16, wall, 0, 1.7, -2.5);
-    for (const x of [-3.4, 3.4]) box(scene, 0.15, 3.5, 7, wall, x, 1.7, -0.3);
-    const lines = names.map((text, i) => ({ text, size: 61, y: 285 + 92 * i }));
-    const map = labelMap([{ text: "CONGRATULATIONS", size: 55, y: 95 }, ...lines], {
-      width: 1536,
-      height: 736,
+    const byPlace: readonly Outfit[] = drivers
+      ? [...drivers].sort((one, other) => one.rank - other.rank)
+      : OUTFITS;
+    this.people = byPlace.slice(0, SEATS.length).map((driver, i) => {
+      const figure = seatedDriver(seated, { ...driver, name: names[i] }, weave);
+      const { scale, turn } = POSES[i]!;
+      figure.root.position.set(SEATS[i]!, 0.01, 0.59);
+      figure.root.scale.setScalar(scale);
+      figure.root.rotation.y = Math.PI + turn;
+      scene.add(figure.root);
+      return figure;
     });
-    panel(scene, 5.8, 2.78, map, -0.16, 1.72, -2.225).material.emissiveIntensity = 0.8;
-    const cloth = matte("#a50e29", 0.6);
-    box(scene, 3.65, 0.4, 1.15, cloth, 0, 0.3, 0.64);
-    box(scene, 3.72, 0.59, 0.23, cloth, 0, 0.71, 1.1);
-    const byPlace = [...drivers].sort((one, other) => one.rank - other.rank);
-    for (const [i, x] of SEATS.entries()) {
-      standIn(scene, byPlace[i]?.color ?? "#777777", [x, 0.01, 0.59], { isSeated: true });
+    setTable(scene, surfaces, weave);
+    this.setTime(0);
+  }
+
+  setNames(names: readonly string[]): void {
+    this.screen.setNames(names);
+    for (const [i, figure] of this.people.entries()) figure.setName(names[i]);
+  }
+
+  setTime(time: number): void {
+    this.screen.draw(time);
+    this.camera.position.set(-0.9 + 0.15 * smoothstep(3.5, DURATION, time), 1.3, 1.9);
+    this.camera.lookAt(0.3, 1.25, -1.55);
+    for (const [i, { upper, head }] of this.people.entries()) {
+      const { lean, look } = POSES[i]!;
+      upper.rotation.x = lean + 0.007 * Math.sin(0.85 * time + i);
+      head.rotation.y = look + 0.026 * Math.sin(0.5 * time + 1.9 * i);
+      head.rotation.x = -0.025 + 0.009 * Math.sin(0.7 * time + i);
     }
   }
 
@@ -64,10 +104,38 @@ export class RedRoomScene implements CeremonyScene {
     this.camera.updateProjectionMatrix();
   }
 
-  setTime(): void {}
-
   dispose(): void {
     releaseScene(this.scene);
+    this.env.dispose();
     this.key.shadow.dispose();
   }
+
+  #light(): void {
+    const { scene, key } = this;
+    key.position.set(-1.5, 3.1, 0.8);
+    key.target.position.set(0, 0.7, 0.3);
+    key.castShadow = true;
+    key.shadow.mapSize.set(2048, 2048);
+    key.shadow.bias = -0.00012;
+    key.shadow.normalBias = 0.001;
+    scene.add(new HemisphereLight("#ffd9d0", "#4c0c15", 0.38), key, key.target);
+    const panel = (color: string, intensity: number, size: [number, number], from: Point, to: Point) => {
+      const light = new RectAreaLight(color, intensity, ...size);
+      light.position.set(...from);
+      light.lookAt(...to);
+      scene.add(light);
+    };
+    panel("#ffd2c2", 1.8, [5.8, 2.78], [-0.16, 1.72, -2.2], [0, 1.2, 1]);
+    panel("#ffe6d6", 3.2, [3, 1.4], [0.5, 3, 0.6], [0, 0.6, 0.4]);
+    panel("#ffb9a2", 2.8, [2.1, 1.5], [2.2, 2.5, 1], [0, 1.1, 0.5]);
+  }
+}
+
+function surroundings(renderer: WebGLRenderer): WebGLRenderTarget {
+  const generator = new PMREMGenerator(renderer);
+  const room = new RoomEnvironment();
+  const light = generator.fromScene(room, 0.05);
+  room.dispose();
+  generator.dispose();
+  return light;
 }

@@ -1,0 +1,105 @@
+// What the television in the red room shows: a word out of champagne, then the names of the three.
+
+import type { CanvasTexture } from "three";
+import { firstNameOf, surnameOf } from "../../js/driver-format-core";
+import { smoothstep } from "../../js/scene/numbers";
+import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
+import { ChampagneLetters } from "./bubbles";
+import { type ScreenState, screenState } from "./screen-timeline";
+
+export { DURATION, type ScreenState, screenState } from "./screen-timeline";
+
+const WIDTH = 1536;
+const HEIGHT = 736;
+/** From the design's height to the picture's. */
+const SCALE = HEIGHT / 864;
+const FACE = "ScreenBrand, sans-serif";
+const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
+
+export class CelebrationScreen {
+  readonly canvas = createCanvas(WIDTH, HEIGHT);
+  readonly texture: CanvasTexture = textureOf(this.canvas);
+  /** Of the last picture, -1 for none. */
+  frame = -1;
+  readonly #letters = new ChampagneLetters();
+
+  /** The winner's name first. */
+  constructor(public names: readonly string[]) {
+    this.texture.anisotropy = 4;
+  }
+
+  setNames(names: readonly string[]): void {
+    this.names = names;
+    this.frame = -1;
+  }
+
+  /** Nothing when the picture is still the same. */
+  draw(time: number): ScreenState | undefined {
+    const frame = Math.floor(time * 60);
+    if (frame === this.frame) return undefined;
+    this.frame = frame;
+    const state = screenState(time);
+    const pen = this.canvas.getContext("2d")!;
+    pen.globalAlpha = 1;
+    paintGround(pen);
+    pen.fillStyle = "#fff5e8";
+    pen.textBaseline = "middle";
+    pen.textAlign = "center";
+    const line = (text: string, y: number, size: number, alpha: number, weight = 300) => {
+      pen.globalAlpha = alpha;
+      pen.font = `${weight} ${size}px ${FACE}`;
+      pen.fillText(text, WIDTH / 2, SCALE * y, 0.89 * WIDTH);
+    };
+    const title = state.titleAlpha * smoothstep(0.25, 0.73, time);
+    line("CONGRATULATIONS", state.titleY, state.titleSize, title, 400);
+    if (time < 1.5) this.#letters.draw(pen, time, state);
+    line("WHAT A RACE", 440, 72, state.celebrate);
+    line("MAKING HISTORY", 440, 72, state.history);
+    if (state.names > 0) for (const [i, name] of this.names.entries()) drawName(pen, name, i, time);
+    pen.fillStyle = "#e9b18f";
+    line("TARVEL", 766, 30, 1, 400);
+    this.texture.needsUpdate = true;
+    return state;
+  }
+
+  dispose(): void {
+    this.texture.dispose();
+  }
+}
+
+function paintGround(pen: Pen): void {
+  pen.fillStyle = "#100713";
+  pen.fillRect(0, 0, WIDTH, HEIGHT);
+  const glow = pen.createRadialGradient(620, 260, 30, 740, 440, 1050);
+  glow.addColorStop(0, "rgba(150, 26, 52, 0.85)");
+  glow.addColorStop(1, "rgba(30, 8, 34, 0)");
+  pen.fillStyle = glow;
+  pen.fillRect(0, 0, WIDTH, HEIGHT);
+}
+
+/** Wipes in from its left end, each a moment after the one above. */
+function drawName(pen: Pen, name: string, row: number, time: number): void {
+  const since = time - 3.86 - 0.065 * row;
+  const surname = surnameOf(name).toUpperCase();
+  const given = firstNameOf(name).toUpperCase();
+  const first = given === surname ? " " : `${given} `;
+  const widthOf = (text: string, font: string) => {
+    pen.font = font;
+    return pen.measureText(text).width;
+  };
+  const [left, right] = [widthOf(first, FIRST_NAME), widthOf(surname, SURNAME)];
+  const whole = left + right;
+  pen.save();
+  pen.translate(WIDTH / 2, SCALE * (335 + 108 * row));
+  pen.scale(Math.min(1, 1300 / whole), 1);
+  pen.textAlign = "left";
+  pen.globalAlpha = smoothstep(0, 0.38, since);
+  pen.beginPath();
+  pen.rect(-whole / 2 - 2, -50, (whole + 4) * smoothstep(0, 0.5, since), 100);
+  pen.clip();
+  pen.font = FIRST_NAME;
+  pen.fillText(first, -whole / 2, 0);
+  pen.font = SURNAME;
+  pen.fillText(surname, -whole / 2 + left, 0);
+  pen.restore();
+}

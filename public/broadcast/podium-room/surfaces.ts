@@ -1,0 +1,78 @@
+// Leather, paint and cloth of the red room.
+
+import {
+  type CanvasTexture,
+  MeshPhysicalMaterial,
+  MeshStandardMaterial,
+  NoColorSpace,
+  RepeatWrapping,
+} from "three";
+import { ImprovedNoise } from "three/addons/math/ImprovedNoise.js";
+import { canvasMap, seeded } from "../podium-3d/materials";
+
+export function roomMaterials() {
+  const noise = noiseTexture();
+  const upholstery = new MeshPhysicalMaterial({
+    // The map halves it: leather, not a balloon.
+    ...{ color: "#a50e29", roughness: 1.15, roughnessMap: noise, bumpMap: noise, bumpScale: 0.0008 },
+    ...{ specularIntensity: 0.28, clearcoat: 0.09, clearcoatRoughness: 0.58 },
+  });
+  const fine = noise.clone();
+  fine.repeat.set(10, 6);
+  fine.needsUpdate = true;
+  const wall = new MeshStandardMaterial({
+    ...{ name: "satin-painted-red-wall", color: "#7c1424", roughness: 0.76 },
+    ...{ bumpMap: fine, bumpScale: 0.00035 },
+  });
+  const floor = new MeshStandardMaterial({
+    ...{ color: "#3a0d15", roughness: 0.9, bumpMap: fine, bumpScale: 0.0007 },
+  });
+  return { upholstery, wall, floor };
+}
+
+function noiseTexture(): CanvasTexture {
+  const noise = new ImprovedNoise();
+  const draw = seeded(417);
+  return tiled(5, 3, (pen, size) => {
+    const pixels = pen.createImageData(size, size);
+    for (let i = 0; i < size * size; i++) {
+      const [x, y] = [i % size, Math.floor(i / size)];
+      const veins = Math.abs(noise.noise(0.077 * x, 0.077 * y, 5.1));
+      const grain = 10 * noise.noise(0.29 * x, 0.29 * y, 13) + 8 * (draw() - 0.5);
+      const grey = 139 - 55 * veins + grain;
+      pixels.data.set([grey, grey, grey, 255], 4 * i);
+    }
+    pen.putImageData(pixels, 0, 0);
+  });
+}
+
+/** The cloth of suits and caps. */
+export function weaveTexture(): CanvasTexture {
+  return tiled(12, 12, (pen, size) => {
+    pen.fillStyle = "#8b8b8b";
+    pen.fillRect(0, 0, size, size);
+    pen.lineWidth = 0.8;
+    for (let i = 0; i < size; i += 3) {
+      pen.strokeStyle = i % 2 === 1 ? "#a2a2a2" : "#747474";
+      pen.beginPath();
+      pen.moveTo(i, 0);
+      pen.lineTo(i, size);
+      pen.moveTo(0, i);
+      pen.lineTo(size, i);
+      pen.stroke();
+    }
+  });
+}
+
+function tiled(
+  across: number,
+  down: number,
+  paint: (pen: CanvasRenderingContext2D, size: number) => void,
+): CanvasTexture {
+  const texture = canvasMap(512, 512, paint);
+  texture.wrapS = texture.wrapT = RepeatWrapping;
+  texture.repeat.set(across, down);
+  texture.anisotropy = 8;
+  texture.colorSpace = NoColorSpace;
+  return texture;
+}
