@@ -14,6 +14,7 @@ import type { CeremonyEvent } from "../podium-sequence/ceremony";
 import { DRIVERS, NAMES, SIGNATURE } from "../podium-sequence/event";
 import { aim } from "./aim";
 import { CrowdFraming } from "./crowd-framing";
+import { restyleDrivers, restyleRoomDrivers } from "./drivers";
 import { LOOKS } from "./look";
 import { CinematicPost, type Lens, QUALITY, type Quality } from "./post";
 import { type CroppedPose, rigAt } from "./shots";
@@ -72,11 +73,15 @@ export class CinematicComposition {
     };
     sky.dispose();
     this.#timed("brandingMs", () => {
-      const { podium } = this.scenes;
+      const { podium, room } = this.scenes;
       const seriesName = event?.seriesName || SERIES_NAME;
       const year = event?.year ?? "";
       rebrandStage(podium, { brandLogo: logo, seriesLogo, seriesName, year });
       seatTrophyPlaques(podium, { seriesName, track: signature.track, year });
+      if (!assets.cap) return;
+      const sources = { brandLogo: logo, seriesLogo, capAssets: assets.cap, flagMaps: event?.flagMaps };
+      restyleDrivers(podium, sources);
+      restyleRoomDrivers(room, drivers, sources);
     });
     this.#crowd = new CrowdFraming(this.scenes.podium.crowd);
     this.#post = new CinematicPost(renderer);
