@@ -1,7 +1,10 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { StateMessage } from "../public/podium/messages";
 import { CEREMONY, openPodium } from "../workshop/podium-page";
 import { openBridge, openFeed, openPage, startHost } from "./support";
+
+// Without a graphics card the whole ceremony takes a minute to build, longer on a busy machine.
+vi.setConfig({ testTimeout: 400_000 });
 
 interface Runtime {
   ready: boolean;
