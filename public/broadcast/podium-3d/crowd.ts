@@ -77,7 +77,10 @@ export function createCrowd(
     const height = 0.82 + 0.19 * random();
     const width = 0.94 + 0.12 * random();
     const yaw = Math.atan2(-x, 1.2 - z) + 0.8 * (random() - 0.5);
-    const person = { position, yaw, height, width, ...dress(random, teams.get(ranks[i]!)) };
+    const team = teams.get(ranks[i]!);
+    const person = { position, yaw, height, width, ...dress(random, team) };
+    // Places are in no order, so this is every third one of them, anywhere. From afar a cap is hair in another colour.
+    if (team && i % 3 === 0) person.hair = worn(team);
     seat(tiers[near.has(i) ? 0 : 1], person, assets.headPosition[1]);
     const [shirt, trousers] = [person.shirt, person.trousers].map((color) => new Color(color).getHexString());
     return { shirt: shirt!, trousers: trousers!, supporterRank: ranks[i]!, front: front.has(i) };
@@ -112,6 +115,10 @@ function dress(random: () => number, team: string | undefined) {
   const shirt = pick(SHIRTS);
   const own = { trousers: pick(TROUSERS), skin: pick(SKINS), hair: pick(HAIR) };
   return { shirt: team ?? shirt, ...own };
+}
+
+function worn(cloth: string): string {
+  return `#${new Color(cloth).multiplyScalar(0.6).getHexString()}`;
 }
 
 type Cloth = Record<"body" | "head", MeshStandardMaterial>;
