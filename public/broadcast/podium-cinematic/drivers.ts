@@ -232,7 +232,7 @@ function sew(suit: Mesh, { map, origin, direction, width, height }: Patch): Mesh
   const hit = new Raycaster(origin, direction).intersectObject(suit, false)[0];
   if (!hit) return undefined;
   const facing = new Quaternion().setFromUnitVectors(FRONT, direction);
-  const size = new Vector3(width, height, 0.045);
+  const size = new Vector3(width, height, 0.07);
   const geometry = project(suit, hit.point, new Euler().setFromQuaternion(facing), size);
   const patch = new Mesh(
     geometry.applyMatrix4(suit.parent!.matrixWorld.clone().invert()),
