@@ -91,6 +91,13 @@ const HAND = new Vector3(0.01, 1.34, 0.41);
 const UPPER_ARM = turnBetween(ELBOW.clone().sub(SHOULDER), new Vector3(0.55, 0.52, 0.4));
 const FOREARM = turnBetween(HAND.clone().sub(ELBOW), new Vector3(-0.12, 0.98, 0.12));
 
+/** Which way the forearm lies, seen from the upper arm. */
+const BEYOND_ELBOW = HAND.clone()
+  .sub(ELBOW)
+  .normalize()
+  .add(ELBOW.clone().sub(SHOULDER).normalize())
+  .normalize();
+
 function turnBetween(from: Vector3, to: Vector3): { axis: Vector3; angle: number } {
   return { axis: from.clone().cross(to).normalize(), angle: from.angleTo(to) };
 }
@@ -138,7 +145,7 @@ void moveArm(inout vec3 place, inout vec3 facing) {
   float upper = ${number(UPPER_ARM.angle)} * raised;
   vec3 shoulder = ${vector(SHOULDER)}, elbow = ${vector(ELBOW)}, axis = ${vector(UPPER_ARM.axis)};
   vec3 to = shoulder + turned(from - shoulder, axis, upper * abs(arm)), toNormal = turned(normal, axis, upper * abs(arm));
-  float fore = part > 2.5 ? smoothstep(-0.03, 0.05, alongForearm(from)) : 0.0;
+  float fore = part > 2.5 ? smoothstep(-0.03, 0.05, dot(from - elbow, ${vector(BEYOND_ELBOW)})) : 0.0;
   if (fore > 0.0) {
     vec3 bent = ${vector(FOREARM.axis)};
     float lift = ${number(FOREARM.angle)} * raised, clap = raised > 0.0 ? 0.0 : 0.32 * abs(sin(time * (5.5 + 2.0 * mood) + phase));

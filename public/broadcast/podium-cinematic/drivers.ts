@@ -1,6 +1,7 @@
 // Dresses the three for the film: sculpted suits with patches, caps in the colours of their places, faces for close-ups.
 
 import {
+  type BufferGeometry,
   Euler,
   type Group,
   type Material,
@@ -210,6 +211,8 @@ function sewPatches(
   if (!name) return;
   mark.mesh.visible = false;
   name.name = "v2-back-name";
+  // The lettering is nearly white.
+  if (relativeLuminance(cloth) > 0.3) name.material.color.set("#15171c");
 }
 
 function backNameOf(figure: PersonFigure | SeatedFigure): NameMark | undefined {
@@ -228,7 +231,10 @@ function along({ start, end }: { start: Point; end: Point }, share: number): Vec
 }
 
 /** Nothing where there is no cloth. */
-function sew(suit: Mesh, { map, origin, direction, width, height }: Patch): Mesh | undefined {
+function sew(
+  suit: Mesh,
+  { map, origin, direction, width, height }: Patch,
+): Mesh<BufferGeometry, MeshStandardMaterial> | undefined {
   const hit = new Raycaster(origin, direction).intersectObject(suit, false)[0];
   if (!hit) return undefined;
   const facing = new Quaternion().setFromUnitVectors(FRONT, direction);
