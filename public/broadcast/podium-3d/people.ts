@@ -180,7 +180,7 @@ function dressOfficial(root: Group, suit: Mesh, head: Group): void {
   // The shirt's collar stands before that of the jacket.
   const [x, y, z] = head.position.toArray();
   const edge = [new Vector2(0.082, -0.05), new Vector2(0.07, 0.007), new Vector2(0.068, 0.007)];
-  const linen = matte("#d9dadb", 0.85);
+  const linen = matte("#bfc1c4", 0.9);
   linen.side = DoubleSide;
   mesh(root, new LatheGeometry(edge, 40), linen, x, y, z + 0.043);
   const hair = new SphereGeometry(1, 32, 16, 0, 2 * Math.PI, 0, Math.PI / 2);
