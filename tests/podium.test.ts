@@ -11,6 +11,7 @@ interface Runtime {
   hasRenderer: boolean;
   time: number;
   drivers: { country: string; countryName: string }[];
+  carScreenSizes: { groundingError: number }[];
 }
 
 test("the film stands at any moment, forwards and backwards, and knows its drivers", async () => {
@@ -34,9 +35,10 @@ test("the film stands at any moment, forwards and backwards, and knows its drive
   ]);
   await podium.showAt(3);
   expect(await cards()).toEqual([]);
-  const { ready, time, drivers } = await podium.runtime<Runtime>();
+  const { ready, time, drivers, carScreenSizes } = await podium.runtime<Runtime>();
   expect({ ready, time }).toEqual({ ready: true, time: 3 });
   expect(drivers.map(({ country }) => country)).toEqual(["GB-SCT", "BR", "FR"]);
+  for (const { groundingError } of carScreenSizes) expect(groundingError).toBeLessThan(0.005);
   expect(page.errors).toEqual([]);
 }, 300_000);
 

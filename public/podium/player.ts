@@ -261,6 +261,7 @@ globalThis.__podiumRuntime = () => {
     carCalibration: cars?.calibration,
     carGrounds: cars?.carGrounds,
     carPlacements: cars?.carRoots.map(({ userData }) => userData["placement"]),
+    carScreenSizes: cars?.screenSizes(),
     drawCalls: renderer?.info.render.calls,
     textures: renderer?.info.memory.textures,
   };

@@ -124,27 +124,50 @@ export class CarsArrivalScene implements CeremonyScene {
 
   /** Puts the dark under the wheels where the camera sees them touch the ground. */
   updateGroundContacts(index: number): void {
-    const [car, root] = [this.carSprites[index]!, this.carRoots[index]!];
-    const { rear, front, width, height } = this.carGrounds[index]!;
-    this.camera.updateMatrixWorld();
-    root.updateMatrixWorld(true);
-    const middle = car.getWorldPosition(new Vector3()).applyMatrix4(this.camera.matrixWorldInverse);
+    const root = this.carRoots[index]!;
+    const { rear, front } = this.carGrounds[index]!;
     const ground = new Plane(new Vector3(0, 1, 0), -CONTACT_HEIGHT);
     const ray = new Raycaster();
-    for (const [i, [column, row]] of [rear, front].entries()) {
-      const seen = middle
-        .clone()
-        .add(
-          new Vector3(
-            (column / width - car.center.x) * car.scale.x,
-            (1 - row / height - car.center.y) * car.scale.y,
-          ),
-        )
-        .applyMatrix4(this.camera.projectionMatrix);
-      ray.setFromCamera(new Vector2(seen.x, seen.y), this.camera);
+    for (const [i, wheel] of [rear, front].entries()) {
+      const { x, y } = this.#onScreen(index, wheel);
+      ray.setFromCamera(new Vector2(x, y), this.camera);
       const hit = ray.ray.intersectPlane(ground, new Vector3());
       if (hit) this.contactShadows[index]![i]!.position.copy(root.worldToLocal(hit));
     }
+  }
+
+  /** For whoever wants to know whether the cars stand well: where each is in the picture, whose half is 1. */
+  screenSizes(): { depth: number; width: number; groundingError: number }[] {
+    return this.carSprites.map((car, index) => {
+      const { rear, front, bounds } = this.carGrounds[index]!;
+      const [left, right] = [bounds.left, bounds.right].map((column) =>
+        this.#onScreen(index, [column, rear[1]]),
+      );
+      const misses = [rear, front].map((wheel, i) => {
+        const dark = this.contactShadows[index]![i]!.getWorldPosition(new Vector3()).project(this.camera);
+        const { x, y } = this.#onScreen(index, wheel);
+        return Math.hypot(x - dark.x, y - dark.y);
+      });
+      const place = car.getWorldPosition(new Vector3()).applyMatrix4(this.camera.matrixWorldInverse);
+      return { depth: -place.z, width: right!.x - left!.x, groundingError: Math.max(...misses) };
+    });
+  }
+
+  /** Where the camera sees this pixel of a car's picture. */
+  #onScreen(index: number, [column, row]: readonly [number, number]): Vector3 {
+    const car = this.carSprites[index]!;
+    const { width, height } = this.carGrounds[index]!;
+    this.camera.updateMatrixWorld();
+    car.updateWorldMatrix(true, false);
+    const fromAnchor = new Vector3(
+      (column / width - car.center.x) * car.scale.x,
+      (1 - row / height - car.center.y) * car.scale.y,
+    );
+    return car
+      .getWorldPosition(new Vector3())
+      .applyMatrix4(this.camera.matrixWorldInverse)
+      .add(fromAnchor)
+      .applyMatrix4(this.camera.projectionMatrix);
   }
 
   dispose(): void {
