@@ -1,11 +1,12 @@
-// A bottle on its side, on which the winner writes his name. Grey bodies until glass, hand and wall are there.
+// A bottle on its side, on which the winner writes his name. Grey bodies until hand and wall are there.
 
 import {
   Color,
-  CylinderGeometry,
   DirectionalLight,
   EquirectangularReflectionMapping,
   Group,
+  type Mesh,
+  type MeshStandardMaterial,
   PerspectiveCamera,
   Scene,
   type Texture,
@@ -15,8 +16,9 @@ import {
 import type { GLTF } from "three/addons/loaders/GLTFLoader.js";
 import { clamp, mix } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
-import { box, labelMap, matte, mesh, panel, rod, skyLight } from "../podium-3d/materials";
+import { box, labelMap, matte, panel, rod, skyLight } from "../podium-3d/materials";
 import type { CeremonyScene, CeremonySignature } from "../podium-sequence/ceremony";
+import { createBottle } from "./bottle";
 
 const INK = { width: 1024, height: 512, radius: 0.249 };
 const WRITES = { from: 0.3, until: 3.9 };
@@ -25,7 +27,9 @@ export class ChampagneScene implements CeremonyScene {
   readonly scene = new Scene();
   readonly camera = new PerspectiveCamera(37, 16 / 9, 0.025, 30);
   readonly key = new DirectionalLight("#fff0dc", 2);
-  readonly bottle = new Group();
+  readonly bottle: Group;
+  readonly label: Mesh;
+  readonly reflectiveMaterials: MeshStandardMaterial[];
   readonly hand = new Group();
   readonly #sky;
   readonly #environment;
@@ -46,23 +50,13 @@ export class ChampagneScene implements CeremonyScene {
 
     box(this.scene, 3.5, 0.16, 2.65, matte("#5a5f66", 0.94), -0.1, -0.075);
     panel(this.scene, 7, 3.4, labelMap([signature.track, signature.date]), 0, 0.9, -1.545);
+    const { bottle, label, reflectiveMaterials } = createBottle();
+    this.bottle = bottle;
+    this.label = label;
+    this.reflectiveMaterials = reflectiveMaterials;
     this.bottle.position.set(0, 0.274, 0.06);
     this.bottle.rotation.y = -1.35;
     this.scene.add(this.bottle);
-    const glass = matte("#2f5a41", 0.2);
-    for (const [radius, from, to] of [
-      [0.245, -0.4, 0.93],
-      [0.1, -1.46, -0.4],
-    ] as const) {
-      const part = mesh(
-        this.bottle,
-        new CylinderGeometry(radius, radius, to - from, 48),
-        glass,
-        (from + to) / 2,
-      );
-      part.rotation.z = Math.PI / 2;
-      part.castShadow = true;
-    }
     rod(this.hand, [0, 0, 0], [0.04, 0.5, 0], 0.028, matte("#1c1c22")).castShadow = true;
     box(this.hand, 0.34, 0.16, 0.2, matte("#a58a7a"), 0.22, 0.16, 0.06).castShadow = true;
     this.scene.add(this.hand);
