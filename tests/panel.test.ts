@@ -148,20 +148,24 @@ test("a shortcut is the key that was pressed, and a refused wheel capture says w
 });
 
 test("another language reaches every text, in every panel", async () => {
+  const choose = async (language: string, trackMap: string) => {
+    await mine.locator("[data-language-select]").selectOption(language);
+    for (const page of [mine, theirs]) await page.getByText(trackMap, { exact: true }).first().waitFor();
+  };
+  // Whoever tries this a second time may find the other language.
+  await choose("en-US", "Track Map 3D");
   await showSettings("trackmap3d", "trackmap3d", mine, theirs);
   await mine.locator("#sliderTm3dZoom").fill("0");
-  expect(await mine.locator("#valTm3dZoom").textContent()).toBe("whole track");
+  await expect.poll(() => mine.locator("#valTm3dZoom").textContent()).toBe("whole track");
 
-  await mine.locator("[data-language-select]").selectOption("pt-BR");
-  await theirs.getByText("Mapa da pista 3D").first().waitFor();
-  expect(await mine.locator("#valTm3dZoom").textContent()).toBe("pista inteira");
-  expect(await mine.locator("#sdkLabel").textContent()).toBe("Corrida simulada");
+  await choose("pt-BR", "Mapa da pista 3D");
+  await expect.poll(() => mine.locator("#valTm3dZoom").textContent()).toBe("pista inteira");
+  await expect.poll(() => mine.locator("#sdkLabel").textContent()).toBe("Corrida simulada");
   expect(await mine.locator("html").getAttribute("lang")).toBe("pt-BR");
   // A key that no catalogue holds shows itself.
   expect(await mine.locator("body").innerText()).not.toMatch(/\b(overlays|regions|common)\.\w/);
 
-  await theirs.locator("[data-language-select]").selectOption("en-US");
-  await mine.getByText("Track Map 3D").first().waitFor();
+  await choose("en-US", "Track Map 3D");
 });
 
 test("a file that is no settings file changes nothing; an exported one brings everything back", async () => {
