@@ -105,8 +105,9 @@ test("a number stays as it is when the page is scrolled with the pointer on it",
   await laps.click();
   const scrolled = () => mine.locator("#pages").evaluate((pages) => pages.scrollTop);
   const before = await scrolled();
-  await mine.mouse.wheel(0, -200);
-  await expect.poll(scrolled).toBeLessThan(before);
+  // The drawer may still be on its way into sight, or have been there from the start.
+  await mine.mouse.wheel(0, before > 0 ? -200 : 200);
+  await expect.poll(scrolled).not.toBe(before);
   expect(await laps.inputValue()).toBe("5");
 });
 
