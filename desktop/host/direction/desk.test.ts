@@ -141,3 +141,12 @@ test("one at a time sits at the desk, and only the director makes way", async ()
   stop();
   expect(desk.take("scan")).toEqual({ ok: false, code: "replay.notConnected" });
 });
+
+test("an order of the automatic director comes too late once the operator directs", () => {
+  const automatic = takeFor("director");
+  desk.leave("director");
+  const operator = takeFor("director");
+  expect(automatic.seek({ sessionNum: RACE, sessionTimeMs: 600_000 }).sent).toMatchObject({ ok: false });
+  expect(sent).toEqual([]);
+  expect(operator.setSpeed(0).sent).toEqual({ ok: true });
+});

@@ -25,7 +25,7 @@ export interface ReplayDesk {
   close(): void;
 }
 
-/** They refuse once the desk belongs to somebody else. */
+/** They refuse once their owner has left the desk, even if he comes back. */
 export interface ReplayControls {
   seek(target: ReplayTarget, options?: SeekOptions): Command;
   /** 0 pauses, 0.5 is half speed. */
@@ -87,6 +87,8 @@ const NOT_REACHED = refuse("replay.notReached");
 export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk {
   const pending = new Map<CommandKind, Pending>();
   let owner: DeskOwner | undefined;
+  /** Counts who sat down here. */
+  let sitting = 0;
   let tellOwner: () => void = () => {};
   let eventId: number | undefined;
   let last: Telemetry | undefined;
@@ -187,12 +189,13 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
     return owner ? refuse("replay.inUse", { owner: { code: `replay.owner.${owner}` } }) : NOT_REACHED;
   }
 
-  function controlsOf(seat: DeskOwner): ReplayControls {
-    // A scan that was cancelled may still be in the middle of its next step.
+  function controlsOf(own: number): ReplayControls {
+    // Whoever was sent away may still be in the middle of the next step: a cancelled scan, or the automatic director, from whom
+    // the operator takes over under the same name.
     const ifMine =
       <Given extends unknown[], Extra>(order: (...given: Given) => Command<Extra>) =>
       (...given: Given): Command<Extra> => {
-        const fault = notConnected() ?? (owner === seat ? undefined : inUse());
+        const fault = notConnected() ?? (owner && sitting === own ? undefined : inUse());
         return fault ? refused(fault) : order(...given);
       };
     return {
@@ -216,11 +219,12 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
         dropAll(NOT_REACHED);
         const tellFormerOwner = tellOwner;
         owner = seat;
+        sitting++;
         eventId = last?.SessionUniqueID;
         tellFormerOwner();
       }
       tellOwner = onLost;
-      return { ok: true, controls: controlsOf(seat) };
+      return { ok: true, controls: controlsOf(sitting) };
     },
     leave(seat) {
       if (owner !== seat) return;
