@@ -193,7 +193,7 @@ export interface BridgeOperations {
   openExternal(address: string): HostAnswer;
   getVersion(): string;
 
-  // The director and the highlights player build on these; they refuse until those graphics exist.
+  // What the Director Cut and Highlights pages ask of the simulator's replay.
   replayState(): HostAnswer<ReplayState>;
   replayGoto(
     sessionNum: number,
