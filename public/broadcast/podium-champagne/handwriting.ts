@@ -1,0 +1,259 @@
+// How the winner's name becomes the way of a pen: letters of a single line, joined as a hand joins them.
+
+import { CatmullRomCurve3, Vector3 } from "three";
+import { clamp, wrapAngle } from "../../js/scene/numbers";
+import LETTERS from "./assets/script-letters.json";
+
+/** Seconds of the scene. */
+export const WRITE_START = 0.3;
+export const WRITE_END = 3.9;
+export const DURATION = 4.84;
+
+/** Pixels of the ink. One covers five times as much glass along the bottle, which is down, as it does across. */
+export const INK = Object.freeze({ width: 1024, height: 512, stretch: 5.2 });
+
+export interface InkPoint {
+  x: number;
+  y: number;
+}
+
+export interface Segment {
+  /** Where it lies on the whole way. */
+  start: number;
+  end: number;
+  penDown: boolean;
+  a: InkPoint;
+  b: InkPoint;
+}
+
+export interface Writing {
+  total: number;
+  /** In the order in which they are written. */
+  segments: readonly Segment[];
+}
+
+/** A 21st of a capital's height; y runs upwards from the line. */
+type Place = readonly [x: number, y: number];
+type Stroke = readonly Place[];
+
+interface Letter {
+  advance: number;
+  strokes: readonly Stroke[];
+}
+
+const FIELD = { left: 250, right: 950, middle: 232 };
+const LARGEST = 11.5;
+/** The camera looks along the bottle, which shortens letters to natural ones. */
+const HEIGHT = 1 / 3;
+const SLANT = 0.1;
+const RISE = 0.06;
+/** A pen in the air is quicker than one on glass. */
+const LIFTED = 0.45;
+/** From this turn on, in radians, it is a corner. */
+const CORNER = 1.3;
+
+/** Around the middle of the letter's top, or of its foot. */
+const ACCENTS: Readonly<Record<string, string>> = {
+  ...{
+    "\u0300": "-3 6 2 2",
+    "\u0301": "3 6 -1 2",
+    "\u0302": "-3 2 1 6 4 2",
+    "\u0303": "-4 3 -2 5 1 4 3 3 5 5",
+  },
+  ...{
+    "\u0304": "-3 4 4 4",
+    "\u0306": "-3 6 -1 3 1 3 4 6",
+    "\u0307": "0 4 1 5",
+    "\u0308": "-3 4 -2 5 | 3 4 4 5",
+  },
+  ...{ "\u030a": "0 2 -2 4 0 6 2 4 0 2", "\u030b": "0 6 -2 2 | 5 6 3 2", "\u030c": "-3 6 0 2 4 6" },
+  ...{ "\u0326": "1 -2 -1 -6", "\u0327": "0 0 -1 -2 1 -3 0 -6 -3 -6", "\u0328": "2 0 0 -3 1 -5 4 -5" },
+};
+/** Letters that no accent makes: what is nearest to them, and a stroke through it. */
+const RELATIVES: Readonly<Record<string, string>> = {
+  ...{
+    ß: "ss",
+    æ: "ae",
+    Æ: "Ae",
+    œ: "oe",
+    Œ: "Oe",
+    þ: "th",
+    Þ: "Th",
+    ı: "i",
+    ð: "d",
+    "’": "'",
+    "‐": "-",
+    "–": "-",
+  },
+  ...{ ø: "o", Ø: "O", ł: "l", Ł: "L", đ: "d", Đ: "D", ħ: "h" },
+};
+const CROSSED: Readonly<Record<string, string>> = {
+  ...{ ø: "0 -2 12 11", Ø: "3 -2 22 23", ł: "2 9 9 14", Ł: "6 8 17 14" },
+  ...{ đ: "9 16 18 16", ð: "9 16 18 16", Đ: "4 11 15 11", ħ: "2 16 11 16" },
+};
+
+/** For a name that this hand can't write: no bottle stays empty. */
+const FLOURISH = letterOf(
+  "62 | 0 6 4 13 9 19 14 20 15 16 12 8 8 2 9 0 14 3 20 11 25 16 28 15 27 9 23 3 24 1 29 4 34 10 38 13 40 11 38 5 37 2 40 1 46 5 52 8 58 8 | 62 -2 50 -5 34 -7 18 -7 6 -4",
+);
+
+export function createWriting(name: string): Writing {
+  const strokes = joined(lettersOf(name));
+  const slanted = strokes.map((stroke) =>
+    smooth(stroke).map(([x, y]): Place => [x + SLANT * y, y + RISE * x]),
+  );
+  const across = slanted.flat().map(([x]) => x);
+  const [left, right] = [Math.min(...across), Math.max(...across)];
+  const scale = Math.min(LARGEST, (FIELD.right - FIELD.left) / (right - left));
+  const middle = (FIELD.left + FIELD.right) / 2;
+  const lines = slanted.map((stroke) =>
+    stroke.map(([x, y]) => ({
+      x: middle + scale * (x - (left + right) / 2),
+      y: FIELD.middle - scale * HEIGHT * (y - 7),
+    })),
+  );
+  return wayAlong(lines);
+}
+
+/** The share of the signature that is written. */
+export function writingProgress(seconds: number): number {
+  return clamp((seconds - WRITE_START) / (WRITE_END - WRITE_START));
+}
+
+export function sampleWriting(
+  { total, segments }: Writing,
+  progress: number,
+): InkPoint & { penDown: boolean } {
+  const way = clamp(progress) * total;
+  const { a, b, start, end, penDown } = segments.find((segment) => way <= segment.end) ?? segments.at(-1)!;
+  const share = clamp((way - start) / (end - start));
+  return { x: a.x + (b.x - a.x) * share, y: a.y + (b.y - a.y) * share, penDown };
+}
+
+function lettersOf(name: string): readonly Letter[] {
+  const letters: Letter[] = [];
+  for (const sign of name.normalize("NFKD")) {
+    const accent = ACCENTS[sign];
+    const last = letters.at(-1);
+    if (/\s/.test(sign)) letters.push({ advance: 10, strokes: [] });
+    else if (accent && last) letters.splice(-1, 1, accented(last, accent));
+    else letters.push(...drawn(sign));
+  }
+  return letters.some(({ strokes }) => strokes.length > 0) ? letters : [FLOURISH];
+}
+
+function drawn(sign: string): Letter[] {
+  const letters = Array.from(RELATIVES[sign] ?? sign).flatMap((letter) =>
+    Object.hasOwn(LETTERS, letter) ? [letterOf(LETTERS[letter as keyof typeof LETTERS])] : [],
+  );
+  const cross = CROSSED[sign];
+  if (cross) letters[0] = { ...letters[0]!, strokes: [...letters[0]!.strokes, strokeOf(cross)] };
+  return letters;
+}
+
+function accented({ advance, strokes }: Letter, accent: string): Letter {
+  const marks = accent.split(" | ").map(strokeOf);
+  const isBelow = marks[0]!.at(-1)![1] < 0;
+  // An accent takes the place of the dot.
+  const body = isBelow ? strokes : strokes.filter((stroke) => !isDot(stroke));
+  const places = body.flat();
+  const edge = isBelow ? 0 : Math.max(...places.map(([, y]) => y));
+  const across = places.filter(([, y]) => Math.abs(y - edge) < 4).map(([x]) => x);
+  const middle = (Math.min(...across) + Math.max(...across)) / 2;
+  return { advance, strokes: [...body, ...marks.map((mark) => moved(mark, middle, edge))] };
+}
+
+function isDot(stroke: Stroke): boolean {
+  return stroke.length === 5 && distance(stroke[0]!, stroke[4]!) === 0;
+}
+
+/** The strokes of a word, in which the pen stays down wherever it can. */
+function joined(letters: readonly Letter[]): Stroke[] {
+  const strokes: Stroke[] = [];
+  let x = 0;
+  for (const letter of letters) {
+    for (const own of letter.strokes) {
+      const stroke = moved(own, x, 0);
+      const last = strokes.at(-1);
+      const bridge = last && !isDot(last) && !isDot(own) && bridgeBetween(last, stroke);
+      if (bridge) strokes.splice(-1, 1, [...last, ...bridge, ...stroke]);
+      else strokes.push(stroke);
+    }
+    x += letter.advance;
+  }
+  return strokes;
+}
+
+/** Where one stroke begins on the other, the pen goes back over its own line. */
+function bridgeBetween(before: Stroke, after: Stroke): Stroke | undefined {
+  const [end, start] = [before.at(-1)!, after[0]!];
+  if (distance(end, start) < 2) return [];
+  const back = before.findLastIndex((place, i) => i > 0 && liesBetween(start, before[i - 1]!, place));
+  if (back > 0) return before.slice(back, -1).reverse();
+  const ahead = after.findIndex((place, i) => i > 0 && liesBetween(end, after[i - 1]!, place));
+  return ahead > 0 ? after.slice(1, ahead).reverse() : undefined;
+}
+
+function liesBetween(place: Place, from: Place, to: Place): boolean {
+  return distance(from, place) + distance(place, to) - distance(from, to) < 0.08;
+}
+
+/** Curves through all places, but sharp corners stay sharp. */
+function smooth(stroke: Stroke): Stroke {
+  const places = stroke.filter((place, i) => i === 0 || distance(place, stroke[i - 1]!) > 0);
+  const corners = places.flatMap((place, i) => {
+    const [before, after] = [places[i - 1], places[i + 1]];
+    return before && after && turnAt(before, place, after) < CORNER ? [] : [i];
+  });
+  const runs = corners.slice(1).map((corner, i) => places.slice(corners[i]!, corner + 1));
+  return [places[0]!, ...runs.flatMap((run) => curveThrough(run).slice(1))];
+}
+
+function curveThrough(places: Stroke): Stroke {
+  if (places.length === 2) return places;
+  const curve = new CatmullRomCurve3(places.map(([x, y]) => new Vector3(x, y)));
+  return curve.getPoints(4 * (places.length - 1)).map(({ x, y }) => [x, y]);
+}
+
+function turnAt(before: Place, place: Place, after: Place): number {
+  const [into, out] = [before, after].map(([x, y]) => Math.atan2(y - place[1], x - place[0]));
+  return Math.PI - Math.abs(wrapAngle(into! - out!));
+}
+
+/** The strokes one after the other, and the pen's way through the air between them. */
+function wayAlong(lines: readonly (readonly InkPoint[])[]): Writing {
+  const segments: Segment[] = [];
+  let total = 0;
+  const go = (a: InkPoint, b: InkPoint, penDown: boolean) => {
+    const length = Math.hypot(b.x - a.x, INK.stretch * (b.y - a.y)) * (penDown ? 1 : LIFTED);
+    if (length === 0) return;
+    segments.push({ start: total, end: total + length, penDown, a, b });
+    total += length;
+  };
+  for (const [i, line] of lines.entries()) {
+    if (i > 0) go(lines[i - 1]!.at(-1)!, line[0]!, false);
+    for (const [j, point] of line.slice(1).entries()) go(line[j]!, point, true);
+  }
+  return { total, segments };
+}
+
+function letterOf(drawing: string): Letter {
+  const [advance, ...strokes] = drawing.split(" | ");
+  return { advance: Number(advance), strokes: strokes.map(strokeOf) };
+}
+
+function strokeOf(drawing: string): Stroke {
+  const numbers = drawing.split(" ").map(Number);
+  return Array.from(
+    { length: numbers.length / 2 },
+    (_, i) => [numbers[2 * i]!, numbers[2 * i + 1]!] as const,
+  );
+}
+
+function moved(stroke: Stroke, right: number, up: number): Stroke {
+  return stroke.map(([x, y]) => [x + right, y + up]);
+}
+
+function distance([x0, y0]: Place, [x1, y1]: Place): number {
+  return Math.hypot(x1 - x0, y1 - y0);
+}
