@@ -8,13 +8,16 @@ import {
   type Mesh,
   MeshPhysicalMaterial,
   MeshStandardMaterial,
+  type Object3D,
   PlaneGeometry,
   type Texture,
   TorusGeometry,
   Vector2,
+  Vector3,
 } from "three";
 import { mix, smoothstep } from "../../js/scene/numbers";
-import { box, canvasMap, matte, mesh } from "../podium-3d/materials";
+import { box, canvasMap, matte, mesh, type Point } from "../podium-3d/materials";
+import { foilRelief } from "./surface-detail";
 
 const SHOULDER = 40;
 const PROFILE: readonly (readonly [x: number, radius: number])[] = [
@@ -40,7 +43,12 @@ const PROFILE: readonly (readonly [x: number, radius: number])[] = [
   ] as const),
 ];
 
-export function createBottle(): { bottle: Group; label: Mesh; reflectiveMaterials: MeshStandardMaterial[] } {
+/** `noise` is the grain of the label's paper. */
+export function createBottle(noise: Texture): {
+  bottle: Group;
+  label: Mesh;
+  reflectiveMaterials: MeshStandardMaterial[];
+} {
   const bottle = new Group();
   const glass = new MeshPhysicalMaterial({
     ...{ color: "#1d4a2c", roughness: 0.095, metalness: 0, ior: 1.52 },
@@ -55,18 +63,46 @@ export function createBottle(): { bottle: Group; label: Mesh; reflectiveMaterial
   body.castShadow = true;
   ring(bottle, glass, 0.229, 0.0035, 0.916);
 
-  const foil = new MeshPhysicalMaterial({ map: foilMap(), metalness: 0.88, roughness: 0.36 });
-  sleeve(bottle, foil, -1.46, 0.1, -0.86, 0.108);
-  sleeve(bottle, foil, -1.5075, 0.101, -1.4325, 0.1);
+  const foil = new MeshPhysicalMaterial({
+    ...{ map: foilMap(), metalness: 0.88, roughness: 0.36 },
+    ...{ bumpMap: foilRelief(), bumpScale: 0.0022 },
+  });
+  limb(bottle, [-1.46, 0, 0], [-0.86, 0, 0], 0.1, 0.108, foil);
+  limb(bottle, [-1.5075, 0, 0], [-1.4325, 0, 0], 0.101, 0.1, foil);
   ring(bottle, foil, 0.101, 0.0022, -1.43);
   ring(bottle, foil, 0.108, 0.0022, -0.871);
 
-  const paper = new MeshStandardMaterial({ map: labelMap(), roughness: 0.86 });
+  const grain = noise.clone();
+  grain.repeat.set(8, 3);
+  grain.needsUpdate = true;
+  const paper = new MeshStandardMaterial({
+    ...{ map: labelMap(), roughness: 0.86, bumpMap: grain, bumpScale: 0.00016 },
+  });
   const label = mesh(bottle, wrapGeometry(0.37, 0.79, 1.915, -0.885, 0.2452), paper);
   const seal = new MeshStandardMaterial({ map: medallionMap(), metalness: 0.25, roughness: 0.43 });
-  mesh(bottle, new CylinderGeometry(0.052, 0.054, 0.008, 48), seal, -0.84, 0.108, 0.07).rotation.x = 0.54;
+  const medallion = mesh(bottle, new CylinderGeometry(0.052, 0.054, 0.008, 48), seal, -0.84, 0.108, 0.07);
+  // Half a turn, so that its letters stand up for whoever reads the label.
+  medallion.rotation.set(0.54, Math.PI, 0);
   for (const x of [-0.35, 0.53]) box(bottle, 0.1, 0.037, 0.24, matte("#22242b"), x, -0.256, 0);
   return { bottle, label, reflectiveMaterials: [glass, foil] };
+}
+
+/** A round body between two points, whose ends may differ in radius. */
+export function limb(
+  parent: Object3D,
+  from: Point,
+  to: Point,
+  radiusFrom: number,
+  radiusTo: number,
+  material: Material,
+): Mesh {
+  const [a, b] = [new Vector3(...from), new Vector3(...to)];
+  const along = b.clone().sub(a);
+  const made = mesh(parent, new CylinderGeometry(radiusTo, radiusFrom, along.length(), 24, 4), material);
+  made.position.copy(a).add(b).multiplyScalar(0.5);
+  made.quaternion.setFromUnitVectors(new Vector3(0, 1, 0), along.normalize());
+  made.castShadow = true;
+  return made;
 }
 
 /** Paper around the bottle: its top edge lies at `x0`, its left edge at `angle0`, counted from the top towards the viewer. */
@@ -90,18 +126,6 @@ export function wrapGeometry(
 
 function ring(parent: Group, material: Material, radius: number, tube: number, x: number): void {
   mesh(parent, new TorusGeometry(radius, tube, 8, 96), material, x).rotation.y = Math.PI / 2;
-}
-
-function sleeve(
-  parent: Group,
-  skin: Material,
-  x0: number,
-  radius0: number,
-  x1: number,
-  radius1: number,
-): void {
-  const tube = new CylinderGeometry(radius0, radius1, x1 - x0, 64).rotateZ(Math.PI / 2);
-  mesh(parent, tube, skin, (x0 + x1) / 2).castShadow = true;
 }
 
 function foilMap(): Texture {

@@ -1,0 +1,122 @@
+// The printed wall behind the table, which tells where and when the race was.
+
+import {
+  type CanvasTexture,
+  type Mesh,
+  MeshPhysicalMaterial,
+  MeshStandardMaterial,
+  PlaneGeometry,
+  type Scene,
+  type Texture,
+} from "three";
+import { signatureDate } from "../../podium/presentation";
+import { box, canvasMap, matte, mesh, seeded } from "../podium-3d/materials";
+import type { CeremonySignature } from "../podium-sequence/ceremony";
+
+const WALL = { width: 12, height: 5, left: -6, top: 3.65, middle: 1.15 };
+const PRINT = { width: 4096, height: 1708 };
+/** Quiet letters: in both pictures of the film only scraps of them show, and those must not draw the eye. */
+const COLOURS = { ground: [38, 37, 48], text: "#5b5a69", track: "#6a6877" } as const;
+
+interface PrintBox {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+const ROUND: PrintBox = { left: -1.5, top: 1.14, width: 0.815, height: 0.123 };
+const TRACK: PrintBox = { left: -2.05, top: 0.83, width: 1.5, height: 0.5 };
+const DATE: PrintBox = { left: -1.94, top: 0.2, width: 1.25, height: 0.13 };
+const LAYOUT = Object.freeze({
+  ...{ roundLeft: ROUND.left, roundWidth: ROUND.width, roundTop: ROUND.top, roundBottom: 1.017 },
+  ...{ trackTop: TRACK.top, trackBottom: 0.33, dateTop: DATE.top, dateBottom: 0.07 },
+});
+
+export type PrintedPanel = Mesh<PlaneGeometry, MeshPhysicalMaterial>;
+
+export function createEventWall(scene: Scene, noise: Texture): { wall: Mesh; panel: PrintedPanel } {
+  const { width, height, middle } = WALL;
+  const wall = box(scene, width, height, 0.2, matte("#42474d", 0.91), 0, middle, -1.65);
+
+  const map = canvasMap(PRINT.width, PRINT.height, () => {});
+  map.anisotropy = 8;
+  const bumpMap = noise.clone();
+  bumpMap.repeat.set(42, 18);
+  bumpMap.needsUpdate = true;
+  const print = new MeshPhysicalMaterial({
+    ...{ map, bumpMap, bumpScale: 0.0006, roughness: 0.73, clearcoat: 0.1, clearcoatRoughness: 0.62 },
+  });
+  const panel = mesh(scene, unevenSheet(width, height), print, 0, middle, -1.545);
+  panel.name = "printed-event-wall";
+
+  const seam = matte("#17161f", 0.9);
+  for (const x of [-2.7, 0.9]) box(scene, 0.008, height, 0.014, seam, x, middle, -1.535).castShadow = true;
+  const rail = new MeshStandardMaterial({ color: "#989ba5", roughness: 0.42, metalness: 0.72 });
+  box(scene, width, 0.072, 0.037, rail, 0, -1.31, -1.531);
+  for (const y of [-1.27, -1.235, -1.2]) box(scene, width, 0.004, 0.008, rail, 0, y, -1.535);
+  return { wall, panel };
+}
+
+export function paintEventWall(panel: PrintedPanel, { round, track, date }: CeremonySignature): void {
+  const texture = panel.material.map as CanvasTexture<HTMLCanvasElement>;
+  const pen = texture.image.getContext("2d")!;
+  const printDate = signatureDate(date);
+  Object.assign(panel.userData, { printDate, printLayout: LAYOUT });
+  pen.putImageData(grainyGround(), 0, 0);
+  print(pen, `ROUND ${round}`, "700 100px PodiumSemi", COLOURS.text, ROUND);
+  print(pen, track, "200px PodiumEvent", COLOURS.track, TRACK, 3);
+  print(pen, printDate, "700 100px PodiumSemi", COLOURS.text, DATE);
+  texture.needsUpdate = true;
+}
+
+/** Even a dark wall has no steps in its shading. */
+function grainyGround(): ImageData {
+  const ground = new ImageData(PRINT.width, PRINT.height);
+  const pixels = new Uint32Array(ground.data.buffer);
+  const shades = [-1, 0, 1].map((step) => {
+    const [red, green, blue] = COLOURS.ground.map((level) => level + step);
+    return new Uint32Array(Uint8Array.of(red!, green!, blue!, 255).buffer)[0]!;
+  });
+  const draw = seeded(717);
+  for (let i = 0; i < pixels.length; i++) pixels[i] = shades[Math.round(2 * draw())]!;
+  return ground;
+}
+
+/** Fills the box from edge to edge, however long the text is. */
+function print(
+  pen: CanvasRenderingContext2D,
+  text: string,
+  font: string,
+  colour: string,
+  place: PrintBox,
+  outline = 0,
+): void {
+  if (text.trim() === "") return;
+  const perMetre = PRINT.width / WALL.width;
+  pen.save();
+  pen.font = font;
+  const ink = pen.measureText(text);
+  const width = ink.actualBoundingBoxLeft + ink.actualBoundingBoxRight;
+  const height = ink.actualBoundingBoxAscent + ink.actualBoundingBoxDescent;
+  pen.translate((place.left - WALL.left) * perMetre, ((WALL.top - place.top) * PRINT.height) / WALL.height);
+  pen.scale((place.width * perMetre) / width, (place.height * PRINT.height) / WALL.height / height);
+  pen.fillStyle = pen.strokeStyle = colour;
+  pen.lineJoin = "round";
+  pen.lineWidth = outline;
+  const [x, y] = [ink.actualBoundingBoxLeft, ink.actualBoundingBoxAscent];
+  if (outline > 0) pen.strokeText(text, x, y);
+  pen.fillText(text, x, y);
+  pen.restore();
+}
+
+function unevenSheet(width: number, height: number): PlaneGeometry {
+  const sheet = new PlaneGeometry(width, height, 96, 40);
+  const { position } = sheet.attributes;
+  for (let i = 0; i < position!.count; i++) {
+    const [x, y] = [position!.getX(i), position!.getY(i)];
+    const wave = 0.0018 * Math.sin(3.2 * x) * Math.sin(2.1 * y) + 0.0008 * Math.sin(9 * x + 4 * y);
+    position!.setZ(i, wave);
+  }
+  sheet.computeVertexNormals();
+  return sheet;
+}
