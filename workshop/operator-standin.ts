@@ -1,5 +1,5 @@
-// Stands in for the operator on Windows: presses a shortcut and hears it as the host does, commands the simulator as the host does, and watches in its
-// telemetry whether it obeys.
+// Stands in for the operator on Windows: presses a shortcut and hears it as the host does, commands the simulator as the host does,
+// and watches in its telemetry whether it obeys.
 
 import type { Telemetry } from "../contract/telemetry";
 import { createListenerProcess } from "../desktop/host/shortcuts/listener-process";
