@@ -1,6 +1,9 @@
 // Clouds over the whole Earth, as weather makes them: noise that the wind has carried along. Lows wind it up into spirals, jets draw
 // it out into fronts, and what is small has had less time to be carried far.
 
+import { geographic } from "../../public/broadcast/intro-2/timeline";
+import { smoothstep } from "../../public/js/scene/numbers";
+
 type Point = [x: number, y: number, z: number];
 
 /** Where air turns, how far around it is felt, and how often it has gone round, against the clock. */
@@ -92,14 +95,14 @@ function coverAt(places: readonly Point[], latitude: number): number {
 function traceWind(columns: number, rows: number) {
   const grid = new Float32Array((columns + 1) * (rows + 1) * LEVELS * 3);
   const eyes = VORTICES.map(([latitude, longitude, size, turns]) => ({
-    eye: onSphere(latitude, longitude),
+    eye: geographic(latitude, longitude),
     size,
     turn: (turns * 2 * Math.PI) / STEPS,
   }));
   const stride = LEVELS * 3;
   for (let row = 0; row <= rows; row++) {
     for (let column = 0; column <= columns; column++) {
-      let place = onSphere(90 - (row / rows) * 180, (column / columns) * 360 - 180);
+      let place = geographic(90 - (row / rows) * 180, (column / columns) * 360 - 180);
       for (let step = 0; step <= STEPS; step++) {
         if (step % (STEPS / (LEVELS - 1)) === 0) {
           const level = step / (STEPS / (LEVELS - 1));
@@ -134,11 +137,6 @@ function traceWind(columns: number, rows: number) {
   };
 }
 
-function onSphere(latitude: number, longitude: number): Point {
-  const [phi, lambda] = [(latitude * Math.PI) / 180, (longitude * Math.PI) / 180];
-  return [Math.sin(lambda) * Math.cos(phi), Math.sin(phi), Math.cos(lambda) * Math.cos(phi)];
-}
-
 function turned([x, y, z]: Point, [ax, ay, az]: Point, angle: number): Point {
   const [c, s] = [Math.cos(angle), Math.sin(angle)];
   const along = (x * ax + y * ay + z * az) * (1 - c);
@@ -147,11 +145,6 @@ function turned([x, y, z]: Point, [ax, ay, az]: Point, angle: number): Point {
     y * c + (az * x - ax * z) * s + ay * along,
     z * c + (ax * y - ay * x) * s + az * along,
   ];
-}
-
-function smoothstep(from: number, to: number, value: number): number {
-  const share = Math.max(0, Math.min(1, (value - from) / (to - from)));
-  return share * share * (3 - 2 * share);
 }
 
 /** Around 0, seldom beyond half a unit. */

@@ -5,7 +5,8 @@ import { DataTexture, LinearFilter, type Mesh, Vector2, Vector4 } from "three";
 import { mix, smoothstep } from "../../js/scene/numbers";
 import type { CircuitData } from "../intro/circuit-content";
 import type { IntroTrack } from "../intro/model";
-import type { PlaneBounds, PlanePoint } from "../intro/track-layout";
+import { SHADOW } from "../intro/terrain-brushes";
+import { boundsOf, type PlaneBounds } from "../intro/track-layout";
 import { planeProjection, WALL_HEIGHT } from "./geometry";
 import { makeQuad, overlay } from "./plaques";
 import { drawingLight, sectorColour } from "./ribbon";
@@ -14,8 +15,6 @@ import type { SceneUniforms } from "./scene-uniforms";
 /** Around the circuit, in units of the plane. */
 const MARGIN = 90;
 const WIDTH = 960;
-/** How far a shadow falls for each unit of height: the venue's painted shadows do the same. */
-const SUN = [0.76, 0.65] as const;
 const GLOW_REACH = 30;
 
 export function createGlow(
@@ -23,26 +22,17 @@ export function createGlow(
   uniforms: SceneUniforms,
   { sectors }: Pick<IntroTrack, "sectors">,
 ): Mesh {
-  const [left, top, right, bottom] = boundsOf(points);
-  const bounds = new Vector4(left, top, right - left, bottom - top);
-  const map = paintGround({ points, arc }, [left, top, right, bottom]);
+  const [left, top, right, bottom] = boundsOf(points, MARGIN);
+  const fall = WALL_HEIGHT * Math.max(SHADOW.x, SHADOW.y);
+  const ground: PlaneBounds = [left, top, right + fall, bottom + fall];
+  const bounds = new Vector4(left, top, ground[2] - left, ground[3] - top);
+  const map = paintGround({ points, arc }, ground);
   const own = {
     map: { value: map },
     bounds: { value: bounds },
     sectorEnds: { value: new Vector2(sectors[1], sectors[2]) },
   };
   return overlay(makeQuad(), { ...uniforms, ...own }, VERTEX, FRAGMENT, 4);
-}
-
-function boundsOf(points: readonly PlanePoint[]): PlaneBounds {
-  const [across, down] = [0, 1].map((axis) => points.map((point) => point[axis]!)) as [number[], number[]];
-  const fall = WALL_HEIGHT * SUN[0];
-  return [
-    Math.min(...across) - MARGIN,
-    Math.min(...down) - MARGIN,
-    Math.max(...across) + MARGIN + fall,
-    Math.max(...down) + MARGIN + fall,
-  ];
 }
 
 /**
@@ -81,7 +71,7 @@ function paintGround(
         }
       }
       for (let down = 0; down < fall; down++) {
-        const cell = Math.round(y + SUN[1] * down) * WIDTH + Math.round(x + SUN[0] * down);
+        const cell = Math.round(y + SHADOW.y * down) * WIDTH + Math.round(x + SHADOW.x * down);
         // Two pixels in each direction, or the steps along the road would show.
         for (const beside of [0, 1, WIDTH, WIDTH + 1]) shadow[cell + beside] = 255;
       }

@@ -16,7 +16,7 @@ import {
 } from "three";
 import type { CircuitContent, CircuitData } from "../intro/circuit-content";
 import { FINE } from "../intro/circuit-pictures";
-import { PALETTE } from "../intro/palette";
+import { glslColour, PALETTE } from "../intro/palette";
 import { type Homography, projectPoint } from "../intro/plane";
 import type { CircuitLabel, PlanePoint } from "../intro/track-layout";
 import { canvas, loadFonts, loadImage } from "../intro/typography";
@@ -348,12 +348,6 @@ void main() {
 }`,
     15,
   );
-}
-
-/** As it is written: nothing in this part goes through linear light. */
-export function glslColour(colour: string): string {
-  const channels = [1, 3, 5].map((at) => (Number.parseInt(colour.slice(at, at + 2), 16) / 255).toFixed(4));
-  return `vec3(${channels.join(", ")})`;
 }
 
 /** Lies over everything that is drawn before it. */

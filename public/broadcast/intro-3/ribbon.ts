@@ -3,10 +3,10 @@
 import { DoubleSide, type IUniform, Mesh, ShaderMaterial, Vector2 } from "three";
 import type { CircuitData } from "../intro/circuit-content";
 import type { IntroTrack } from "../intro/model";
-import { PALETTE } from "../intro/palette";
+import { glslColour, PALETTE } from "../intro/palette";
+import { SHADOW } from "../intro/terrain-brushes";
 import { frostedWall } from "./frosted-glass";
 import { circuitGeometry, projectedVertex } from "./geometry";
-import { glslColour } from "./plaques";
 import type { SceneUniforms } from "./scene-uniforms";
 
 const MOST_ZONES = 8;
@@ -111,8 +111,7 @@ vec3 road() {
 }
 
 vec3 glass() {
-  // The sun stands at the upper left.
-  float lit = dot(vOutwards, normalize(vec2(-0.76, -0.65)));
+  float lit = dot(vOutwards, normalize(vec2(${-SHADOW.x}, ${-SHADOW.y})));
   // Clear at its foot, milky towards its edge, and always brighter than what is behind it.
   vec3 wall = 1.12 * throughGlass(vOutwards * vec2(16.0, 9.0)) + vec3(0.05, 0.07, 0.09);
   wall = mix(wall, vec3(0.78, 0.9, 1.0), 0.34 + 0.3 * vHeight * vHeight + 0.14 * lit);

@@ -27,9 +27,7 @@ export const PALETTE = Object.freeze({
 export const LIGHT = 0.941;
 
 /** The near-black of the stage, for shaders. */
-export const STAGE = `vec3(${[1, 3, 5]
-  .map((at) => (Number.parseInt(PALETTE.stage.slice(at, at + 2), 16) / 255).toFixed(4))
-  .join(", ")})`;
+export const STAGE = glslColour(PALETTE.stage);
 
 /** The venue and its country from the air, in the light of noon and before any haze. */
 export const VENUE = Object.freeze({
@@ -108,3 +106,9 @@ export const VENUE = Object.freeze({
   ],
   shade: "rgba(38,46,44,.42)",
 });
+
+/** For shaders, as it is written: the films' colours never go through linear light. */
+export function glslColour(colour: string): string {
+  const channels = [1, 3, 5].map((at) => (Number.parseInt(colour.slice(at, at + 2), 16) / 255).toFixed(4));
+  return `vec3(${channels.join(", ")})`;
+}

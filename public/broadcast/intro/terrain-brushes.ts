@@ -3,6 +3,7 @@
 
 import { createCanvas } from "../../js/scene/paint";
 import { VENUE } from "./palette";
+import { area } from "./terrain-layers";
 import {
   insidePolygon,
   meanOf,
@@ -151,12 +152,7 @@ export function paintShadows(surface: Surface, things: readonly Standing[]): voi
 
 /** Rings that run the same way round fill as one where they overlap. */
 function turnedAlike(ring: Points): Points {
-  let sum = 0;
-  for (const [i, [x, y]] of ring.entries()) {
-    const [nextX, nextY] = ring[(i + 1) % ring.length]!;
-    sum += x * nextY - nextX * y;
-  }
-  return sum >= 0 ? ring : ring.toReversed();
+  return area(ring) >= 0 ? ring : ring.toReversed();
 }
 
 export function addRoof(roofs: ColourPaths, house: VenueRect, look: number): void {

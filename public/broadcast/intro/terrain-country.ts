@@ -3,6 +3,7 @@
 
 import type { TrackLand } from "../../../contract/track";
 import { mix } from "../../js/scene/numbers";
+import { area } from "./terrain-layers";
 import { insidePolygon, meanOf, type TerrainLayout } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint, SLANT } from "./track-layout";
 
@@ -87,13 +88,13 @@ export function divideCountry(
   };
   const onPlane = ([u, v]: Ground): PlanePoint => [u + SLANT.shift * v, SLANT.squash * v];
   const split = (outline: Ground[], heading: number, age: number) => {
-    const area = Math.abs(areaOf(outline));
+    const size = Math.abs(area(outline));
     const plane = outline.map(onPlane);
     const [x, y] = meanOf(plane);
     const isCity = land === "city" || land === "streets";
     const isTown = !isCity && Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
     const wanted = isCity ? 24_000 : isTown ? 7000 : mix(SMALLEST_FIELD, LARGEST_FIELD, draw() ** 1.6);
-    if (area < wanted || area < SMALLEST_FIELD / 2) {
+    if (size < wanted || size < SMALLEST_FIELD / 2) {
       parcels.push({
         outline: bent(plane, true),
         use: isTown ? "town" : landUse(x, y, land, draw),
@@ -177,15 +178,6 @@ function landUse(x: number, y: number, land: Land, draw: Draw): LandUse {
   let left = draw();
   for (const [use, share] of Object.entries(uses.shares)) if ((left -= share) < 0) return use as LandUse;
   return "pasture";
-}
-
-function areaOf(outline: readonly Ground[]): number {
-  let sum = 0;
-  for (const [i, [u, v]] of outline.entries()) {
-    const [nextU, nextV] = outline[(i + 1) % outline.length]!;
-    sum += u * nextV - nextU * v;
-  }
-  return sum / 2;
 }
 
 /** The direction of the two main ones in which it is longer. */

@@ -3,7 +3,7 @@
 import type { TrackLand, TrackRecord } from "../../../contract/track";
 import { clamp } from "../../js/scene/numbers";
 import { layerElements, loadTrackLayers, type TrackLayerElement } from "../../js/track-layers";
-import { type FittedCircuit, MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
+import { boundsOf, type FittedCircuit, MAP_BOUNDS, type PlanePoint } from "./track-layout";
 
 /** Closed; the first point is not repeated. */
 export type Ring = PlanePoint[];
@@ -123,7 +123,7 @@ export function chainDashes(points: readonly PlanePoint[]): PlanePoint[] {
 }
 
 /** Its sign tells which way round the ring runs. */
-export function area(ring: readonly PlanePoint[]): number {
+export function area(ring: readonly (readonly [number, number])[]): number {
   let sum = 0;
   for (const [i, [x, y]] of ring.entries()) {
     const [nextX, nextY] = ring[(i + 1) % ring.length]!;
@@ -145,22 +145,11 @@ function placeRing(
     if (isFar) ring.push([x, y]);
   }
   if (ring.length < 3) return undefined;
-  const [left, top, right, bottom] = boundsOfRing(ring);
+  const [left, top, right, bottom] = boundsOf(ring);
   if (Math.max(right - left, bottom - top) < minSize) return undefined;
   const [mapLeft, mapTop, mapRight, mapBottom] = MAP_BOUNDS;
   const isOutside = right < mapLeft || left > mapRight || bottom < mapTop || top > mapBottom;
   return isOutside ? undefined : ring;
-}
-
-function boundsOfRing(ring: Ring): PlaneBounds {
-  const bounds: PlaneBounds = [Infinity, Infinity, -Infinity, -Infinity];
-  for (const [x, y] of ring) {
-    bounds[0] = Math.min(bounds[0], x);
-    bounds[1] = Math.min(bounds[1], y);
-    bounds[2] = Math.max(bounds[2], x);
-    bounds[3] = Math.max(bounds[3], y);
-  }
-  return bounds;
 }
 
 /** The pit lane is drawn as a row of dashes, in any order and perhaps in several pieces. */

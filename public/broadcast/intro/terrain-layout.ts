@@ -7,6 +7,7 @@ import type { CityBuilding } from "./terrain-city";
 import type { TrackScenery } from "./terrain-layers";
 import type { TreePlace } from "./terrain-trees";
 import {
+  boundsOf,
   type FittedCircuit,
   MAP_BOUNDS,
   PARK_MARGIN,
@@ -189,22 +190,6 @@ export function circuitEstate(points: Points, extra: Points = []): PlanePoint[] 
     });
   }
   return estate;
-}
-
-function boundsOf(points: Points, pad = 0): PlaneBounds {
-  const bounds: PlaneBounds = [
-    Number.POSITIVE_INFINITY,
-    Number.POSITIVE_INFINITY,
-    Number.NEGATIVE_INFINITY,
-    Number.NEGATIVE_INFINITY,
-  ];
-  for (const [x, y] of points) {
-    bounds[0] = Math.min(bounds[0], x - pad);
-    bounds[1] = Math.min(bounds[1], y - pad);
-    bounds[2] = Math.max(bounds[2], x + pad);
-    bounds[3] = Math.max(bounds[3], y + pad);
-  }
-  return bounds;
 }
 
 /** What of the real venue lies furthest out, and is still near the circuit. */

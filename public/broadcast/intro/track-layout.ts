@@ -188,10 +188,15 @@ export function spaceCircuitLabels(labels: readonly CircuitLabel[]): void {
   }
 }
 
-function boundsOf(points: readonly (readonly number[])[]): PlaneBounds {
-  const [across, down] = [0, 1].map((axis) => points.map((point) => point[axis]!)) as [number[], number[]];
-  const [left, right] = [Math.min(...across), Math.max(...across)];
-  return [left, Math.min(...down), right, Math.max(...down)];
+export function boundsOf(points: readonly (readonly number[])[], pad = 0): PlaneBounds {
+  const bounds: PlaneBounds = [Infinity, Infinity, -Infinity, -Infinity];
+  for (const [x = 0, y = 0] of points) {
+    bounds[0] = Math.min(bounds[0], x - pad);
+    bounds[1] = Math.min(bounds[1], y - pad);
+    bounds[2] = Math.max(bounds[2], x + pad);
+    bounds[3] = Math.max(bounds[3], y + pad);
+  }
+  return bounds;
 }
 
 function arcOf(points: readonly PlanePoint[]): number[] {

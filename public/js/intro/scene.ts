@@ -14,7 +14,6 @@ import type { AvailableTyre } from "./tyre-model";
 import { IntroTyreScene } from "./tyre-scene";
 
 export const INTRO_MAX_PIXELS = 1920 * 1080;
-const FALLBACK_LOGO = "/assets/branding/tarvel-logo-light.png";
 const BRAND_LOGO = "/assets/branding/tarvel-logo-light.png";
 const OUTLINE_SAMPLES = 520;
 /** All wheels in sight, and the sun's shadows with them. */
@@ -160,9 +159,9 @@ export class IntroScene {
     return (this.canvas.width || 1920) / (this.canvas.height || 1080);
   }
 
-  /** The address of a logo that can be shown. */
+  /** The address of a logo that can be shown: the brand's own where the session's cannot. */
   async resolveLogo(address: string): Promise<string | null> {
-    for (const candidate of new Set([address, FALLBACK_LOGO].filter(Boolean))) {
+    for (const candidate of new Set([address, BRAND_LOGO].filter(Boolean))) {
       const isPicture = await loadImage(candidate).then(
         () => true,
         () => false,
