@@ -268,7 +268,7 @@ function logoPatch(logo: Logo, aspect: number, cloth: string): Texture {
     const [w, h] = [logo.width * scale, logo.height * scale];
     const [x, y] = [(width - w) / 2, (height - h) / 2];
     pen.drawImage(logo, x, y, w, h);
-    const own = colorOf(pen, width, height);
+    const own = colorOf(logo);
     if (!own || contrastRatio(own, cloth) >= 2.2) return;
     // A white logo on a white suit gets a ground of its own, as such patches have.
     pen.globalCompositeOperation = "destination-over";
@@ -279,12 +279,14 @@ function logoPatch(logo: Logo, aspect: number, cloth: string): Texture {
   });
 }
 
-/** The mean of what is painted. */
-function colorOf(pen: Pen, width: number, height: number): string | undefined {
-  const { data } = pen.getImageData(0, 0, width, height);
+/** The mean of what is painted, read from a small copy: the graphics card takes its time to hand out a large one. */
+function colorOf(logo: Logo): string | undefined {
+  const pen = createCanvas(64, 64).getContext("2d", { willReadFrequently: true })!;
+  pen.drawImage(logo, 0, 0, 64, 64);
+  const { data } = pen.getImageData(0, 0, 64, 64);
   const sum = [0, 0, 0];
   let painted = 0;
-  for (let i = 0; i < data.length; i += 16) {
+  for (let i = 0; i < data.length; i += 4) {
     painted += data[i + 3]!;
     for (let channel = 0; channel < 3; channel++) sum[channel]! += data[i + channel]! * data[i + 3]!;
   }
