@@ -19,6 +19,7 @@ import { LOOKS } from "./look";
 import { CinematicPost, type Lens, QUALITY, type Quality } from "./post";
 import { type CroppedPose, rigAt } from "./shots";
 import { rebrandStage, seatTrophyPlaques } from "./stage-branding";
+import { frameSun } from "./sun-framing";
 import type { BlockId, CinematicFrame } from "./timeline";
 
 const DEMO = { names: NAMES, drivers: DRIVERS, signature: SIGNATURE };
@@ -126,7 +127,9 @@ export class CinematicComposition {
       this.#renderer.shadowMap.needsUpdate = true;
       const [start, end] = [0, 1].map((moment) => rigAt(shot.id, moment, time));
       if (key === "podium" && !start!.crop && !end!.crop) {
-        this.#crowd.frame(this.scenes.podium.camera, start!, end!);
+        const { camera, sun } = this.scenes.podium;
+        this.#crowd.frame(camera, start!, end!);
+        frameSun(sun, camera, start!, end!);
       }
     }
     if (key === "podium") this.scenes.podium.update(podiumTime + PODIUM_LEAD, { motion: false, smoke: true });
