@@ -3,7 +3,7 @@
 
 import type { CanvasTexture } from "three";
 import type { Pen } from "../../js/scene/paint";
-import { canvasMap } from "./materials";
+import { canvasMap, seeded } from "./materials";
 import {
   drawLogo,
   EVENT_SCREEN,
@@ -59,6 +59,7 @@ export function eventScreen({ title, country, track, year }: ScreenTexts): Canva
     slants(pen, width, 0.52 * height, "rgba(176, 160, 255, 0.13)");
     slants(pen, width, 0.21 * height, "rgba(8, 6, 20, 0.2)");
     pen.restore();
+    lights(pen, width, height);
     write(pen, title, width / 2, 385, 134, "PodiumEvent", "#b4b2bd");
     const place = [country, track, year].filter(Boolean).join("   ");
     write(pen, place, width / 2, 469, 42, "PodiumSemi", "#8d8aa0", 8);
@@ -67,6 +68,26 @@ export function eventScreen({ title, country, track, year }: ScreenTexts): Canva
     for (let x = 0; x <= width; x += width / 26) pen.fillRect(x, 0, 1.5, height);
     for (let y = 0; y <= height; y += height / 10) pen.fillRect(0, y, width, 1.5);
   });
+}
+
+/** Sparks behind the drivers. The lens makes discs of light out of them, and a close shot gets its depth. */
+function lights(pen: Pen, width: number, height: number): void {
+  const draw = seeded(29);
+  for (let i = 0; i < 260; i++) {
+    const [x, y, size] = [width * draw(), height * (0.5 + 0.5 * draw()), 3 + 5 * draw() ** 2];
+    const isWarm = draw() < 0.3;
+    pen.fillStyle = `rgba(${isWarm ? "255, 214, 170" : "196, 190, 255"}, ${0.25 + 0.7 * draw()})`;
+    pen.beginPath();
+    for (const [across, down] of [
+      [0, -1],
+      [1, 0],
+      [0, 1],
+      [-1, 0],
+    ] as const) {
+      pen.lineTo(x + across * size, y + down * size);
+    }
+    pen.fill();
+  }
 }
 
 export interface Branding {
