@@ -187,9 +187,9 @@ export function makeIndividual(
 
 /** By his step. */
 export const DRIVER_FACES = {
-  1: { faces: [0, 0], width: 1, height: 1 },
-  2: { faces: [1, 0], width: 1.03, height: 0.985 },
-  3: { faces: [0, 1], width: 0.975, height: 1.015 },
+  1: { faces: [0, 0], width: 1.06, height: 1.05 },
+  2: { faces: [1, 0], width: 1.085, height: 1.035 },
+  3: { faces: [0, 1], width: 1.035, height: 1.065 },
 } as const;
 
 export interface Headwear {

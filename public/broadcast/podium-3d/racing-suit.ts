@@ -4,10 +4,12 @@ import { Color, DoubleSide, MeshPhysicalMaterial, type Texture } from "three";
 import { changeShader } from "../../js/scene/shaders";
 
 /** Teams choose colours for screens. As cloth in the sun they would glow like plastic. */
-const DYE = 0.66;
+const DYE = { strength: 0.6, grey: 0.1 };
 
 export function dyed(color: string): Color {
-  return new Color(color).multiplyScalar(DYE);
+  const cloth = new Color(color);
+  const grey = 0.21 * cloth.r + 0.72 * cloth.g + 0.07 * cloth.b;
+  return cloth.lerp(new Color(grey, grey, grey), DYE.grey).multiplyScalar(DYE.strength);
 }
 
 /** `accent` is the yoke's colour, `trim` that of the piping below it. */
@@ -19,7 +21,7 @@ export function racingSuitMaterial(
 ): MeshPhysicalMaterial {
   const suit = new MeshPhysicalMaterial({
     ...{ roughness: 0.78, side: DoubleSide, specularIntensity: 0.35 },
-    ...{ sheen: 0.3, sheenRoughness: 0.5, sheenColor: dyed(color) },
+    ...{ sheen: 0.3, sheenRoughness: 0.5, sheenColor: new Color("#8d857c") },
     ...(weave && { bumpMap: weave, bumpScale: 0.00005 }),
   });
   return changeShader(suit, "race suit", {
@@ -102,6 +104,9 @@ vec3 sewn(vec3 at) {
   cloth = mix(cloth, piping, line(0.128, 0.005, flank) * above * trunk);
   cloth = mix(cloth, piping, past(1.487, slope));
   cloth = mix(cloth, yokeCloth, past(1.5, slope));
+  // Knitted cuffs, ribbed along the arm.
+  float wrist = dot(vec3(side, up, at.z), vec3(0.42, -0.3, 0.85));
+  cloth = mix(cloth, yokeCloth * (0.75 + 0.25 * sin(atan(up - 1.14, at.z - 0.2) * 40.0)), past(0.008, wrist) * sleeve);
   // Flat seams: along the shoulder, around the trousers' yoke and down both legs.
   float seam = line(1.472, 0.0016, slope) + line(1.515, 0.0016, slope) + line(1.478, 0.0012, slope);
   seam += (line(0.0, 0.002, at.z - 0.012) * (1.0 - past(0.95, up)) * past(0.1, side)) + line(0.9, 0.0018, up + 0.3 * side) * trunk;

@@ -22,7 +22,9 @@ export function buildCap(
   const map = capTexture(colors, detail, logo);
   const cap = new Mesh(geometry, new MeshStandardMaterial({ map, roughness: 0.9, side: DoubleSide }));
   cap.name = "podium-cap";
-  cap.position.y = 0.009;
+  // Pulled into the forehead, so that the visor shades the eyes. Worn level it looks like a bucket.
+  cap.position.set(0, 0.01, -0.004);
+  cap.rotation.x = 0.055;
   cap.castShadow = cap.receiveShadow = true;
   return cap;
 }
