@@ -17,18 +17,9 @@ import {
 } from "three";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
 import type { Pen } from "../../js/scene/paint";
-import {
-  box,
-  canvasMap,
-  foliageMap,
-  matte,
-  mesh,
-  noiseMap,
-  panel,
-  rod,
-  seeded,
-} from "../podium-3d/materials";
+import { box, canvasMap, foliageMap, matte, mesh, panel, rod, seeded } from "../podium-3d/materials";
 import { mergeStatic } from "../podium-3d/merge";
+import { grained, layAsphalt } from "./asphalt";
 import type { Station } from "./timeline";
 
 export function carMaterials() {
@@ -58,11 +49,10 @@ export function buildSet(
   front.position.z = Math.max(...stations.map(({ z }) => z)) - 4.4;
   scene.add(back, ground, front);
 
-  const bumpMap = noiseMap();
-  bumpMap.wrapS = bumpMap.wrapT = RepeatWrapping;
-  bumpMap.repeat.set(200, 220);
-  const asphalt = new MeshStandardMaterial({ color: "#4c5052", roughness: 0.96, bumpMap, bumpScale: 0.025 });
-  box(ground, 220, 0.12, 140, asphalt, 0, -0.08, 4);
+  layAsphalt(
+    ground,
+    stations.map(({ z }) => z),
+  );
   box(ground, 180, 0.009, 0.1, white, 0, 0.004, -0.4);
 
   box(back, 105, 1.1, 0.52, wall, 0, 0.55, -6.8);
@@ -72,10 +62,10 @@ export function buildSet(
   for (const i of steps(-12, 12)) box(back, 0.05, 1.03, 0.01, joint, 4.2 * i, 0.53, -6.535);
   const map = bannerMap(banner);
   for (const i of steps(-7, 7)) panel(back, 3.2, 0.54, map, 6 * i, 0.72, -6.515);
-  box(back, 110, 0.03, 10, matte("#44484b", 0.94), 0, -0.005, -12.25);
+  box(back, 110, 0.03, 10, grained("#7f8689", 100, 16), 0, -0.005, -12.25);
   for (const z of [-7.65, -16.8]) box(back, 110, 0.016, 0.15, white, 0, 0.018, z);
   for (const i of steps(-36, 36)) box(back, 1.1, 0.07, 0.6, i % 2 ? red : white, 1.3 * i, 0.02, -17.2);
-  box(back, 100, 0.06, 2.5, matte("#59705a", 1), 0, -0.02, -19);
+  box(back, 100, 0.06, 2.5, grained("#8fae8c", 40, 1), 0, -0.02, -19);
   const fence = { map: fenceMap(), transparent: true, opacity: 0.37, roughness: 0.8, depthWrite: false };
   mesh(back, new PlaneGeometry(90, 1.6), new MeshStandardMaterial(fence), 0, 1.98, -7);
   for (const x of steps(-42, 42, 3.5)) rod(back, [x, 1.2, -7], [x, 2.85, -7], 0.032, metal);
