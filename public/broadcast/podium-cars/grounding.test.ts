@@ -1,6 +1,12 @@
 import { expect, test } from "vitest";
 import { CALIBRATION } from "./calibration";
-import { carGroundPlacement, groundCameraElevation, groundStation, measureCarGround } from "./grounding";
+import {
+  carGroundPlacement,
+  groundCameraElevation,
+  groundStation,
+  measureCarGround,
+  noseOf,
+} from "./grounding";
 import { arrivalAt, CONTACT_TIME, DURATION } from "./timeline";
 
 /** A body on two wheels, each a column that reaches further down. */
@@ -44,6 +50,22 @@ test("a car along the x axis, seen by the pictures' own camera, stands along the
   const [rear, front] = placement.contacts;
   expect([rear![1], front![1]].map((z) => z.toFixed(6))).toEqual(["0.820000", "0.820000"]);
   expect(front![0] - rear![0]).toBeCloseTo(placement.wheelbase, 9);
+});
+
+test("a nose is as far ahead as its lowest point, whatever stands higher or further to the side", () => {
+  const [width, height] = [400, 300];
+  const picture = { data: new Uint8ClampedArray(4 * width * height), width, height };
+  const { bearing, elevation } = CALIBRATION;
+  const scale = 70;
+  const show = (x: number, y: number, z: number) => {
+    const column = 200 + scale * (x * Math.cos(bearing) - z * Math.sin(bearing));
+    const towards = x * Math.sin(bearing) + z * Math.cos(bearing);
+    const row = 150 + scale * (towards * Math.sin(elevation) - y * Math.cos(elevation));
+    picture.data[4 * (Math.round(row) * width + Math.round(column)) + 3] = 255;
+  };
+  for (const z of [-0.9, 0, 0.9]) show(2, 0, z);
+  show(2.2, 0.8, 0);
+  expect(noseOf(picture, { center: [0.5, 0.5], scale }, CALIBRATION)).toBeCloseTo(2, 1);
 });
 
 test("another camera moves stations along its line of sight, and never across it", () => {

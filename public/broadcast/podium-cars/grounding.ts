@@ -29,7 +29,7 @@ export interface CarPlacement {
   heading: number;
 }
 
-interface Sight {
+export interface Sight {
   bearing: number;
   elevation: number;
 }
@@ -41,12 +41,10 @@ const ELEVATION_TOLERANCE = (1.5 * Math.PI) / 180;
 const REFERENCE_WIDTH = 508;
 const HALF_TRACK = 0.82;
 
+type Pixels = Pick<ImageData, "data" | "width" | "height">;
+
 /** The car has to point to the right. Undefined when no two wheels can be made out. */
-export function measureCarGround({
-  data,
-  width,
-  height,
-}: Pick<ImageData, "data" | "width" | "height">): CarGround | undefined {
+export function measureCarGround({ data, width, height }: Pixels): CarGround | undefined {
   const lowest: Pixel[] = [];
   let top = height;
   for (let column = 0; column < width; column++) {
@@ -97,14 +95,39 @@ function underside(points: readonly Pixel[]): Pixel[] {
   return chain;
 }
 
-export function readCarGround(image: HTMLImageElement | HTMLCanvasElement): CarGround {
+type Picture = HTMLImageElement | HTMLCanvasElement;
+
+export function readCarGround(image: Picture): CarGround {
+  const ground = measureCarGround(pixelsOf(image));
+  if (!ground) {
+    const { width, height } = image;
+    throw new Error(`A car's picture of ${width} × ${height} pixels shows no wheels on the ground.`);
+  }
+  return ground;
+}
+
+export function pixelsOf(image: Picture): ImageData {
   const { width, height } = image;
   const pen = createCanvas(width, height).getContext("2d", { willReadFrequently: true })!;
   pen.drawImage(image, 0, 0);
-  const ground = measureCarGround(pen.getImageData(0, 0, width, height));
-  if (!ground)
-    throw new Error(`A car's picture of ${width} × ${height} pixels shows no wheels on the ground.`);
-  return ground;
+  return pen.getImageData(0, 0, width, height);
+}
+
+/** Metres from the car's middle to the tip of its nose, along x. */
+export function noseOf(
+  { data, width, height }: Pixels,
+  { center, scale }: Pick<CarPlacement, "center" | "scale">,
+  { bearing, elevation }: Sight,
+): number {
+  const [across, towards] = [Math.cos(bearing) / scale, Math.sin(bearing) / Math.sin(elevation) / scale];
+  let nose = 0;
+  for (let i = 0; i < width * height; i++) {
+    if (data[4 * i + 3]! < OPAQUE) continue;
+    // Whatever is higher than the ground seems to lie further back, so the furthest ahead is the nose itself.
+    const [column, row] = [(i % width) - center[0] * width, Math.floor(i / width) - (1 - center[1]) * height];
+    nose = Math.max(nose, column * across + row * towards);
+  }
+  return nose;
 }
 
 /** From where a car that stands along the x axis shows its wheels as this picture does. */

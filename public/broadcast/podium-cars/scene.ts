@@ -24,14 +24,23 @@ import {
   Vector3,
   type WebGLRenderer,
 } from "three";
+import type { Pen } from "../../js/scene/paint";
 import { releaseScene } from "../../js/scene/release";
 import { box, canvasMap, mesh, skyLight } from "../podium-3d/materials";
 import { keepColours } from "../podium-cinematic/post";
 import type { CeremonyScene } from "../podium-sequence/ceremony";
 import { CALIBRATION } from "./calibration";
-import { carGroundPlacement, groundCameraElevation, groundStation, readCarGround } from "./grounding";
+import {
+  carGroundPlacement,
+  groundCameraElevation,
+  groundStation,
+  noseOf,
+  pixelsOf,
+  readCarGround,
+} from "./grounding";
 import { buildSet, carMaterials, drawWithin } from "./set";
 import { type Arrival, arrivalAt, STATIONS, type Station } from "./timeline";
+import { rollingWheels, turnWheels, type Wheels } from "./wheels";
 
 export { CALIBRATION };
 
@@ -45,6 +54,12 @@ export interface CarsOptions {
 }
 
 const TARGET = [-0.8, 1, 0] as const;
+/** From a parked car's middle to its board. The winner's stands where his nose comes to rest. */
+const BOARD_AWAY = 3.22;
+/** Between the tip of the nose and the middle of the board: half the board, and the lip under the nose. */
+const TOUCHING = 0.1;
+/** Seconds in which the camera takes in the wheels' turning. */
+const SHUTTER = 1 / 50;
 /** Above the ground by a hair, so that shadows don't flicker through it. */
 const CONTACT_HEIGHT = 0.029;
 /** Cars are drawn over the whole set, the winner's over the others, and boards over all of them. */
@@ -64,6 +79,8 @@ export class CarsArrivalScene implements CeremonyScene {
   readonly contactShadows: Mesh[][] = [];
   /** The winner's first. */
   readonly boards: Group[] = [];
+  /** The winner's. */
+  #wheels!: Wheels;
   readonly #sky;
   readonly #environment;
   readonly #sun = new DirectionalLight("#ffdcb0", 5.2);
@@ -88,6 +105,9 @@ export class CarsArrivalScene implements CeremonyScene {
 
     sky.mapping = EquirectangularReflectionMapping;
     this.#sky = sky;
+    this.scene.background = sky;
+    this.scene.backgroundIntensity = 0.75;
+    this.scene.backgroundRotation.y = 0.4;
     this.#environment = skyLight(renderer, sky);
     this.scene.environment = this.#environment.texture;
     this.scene.environmentIntensity = 0.35;
@@ -96,8 +116,8 @@ export class CarsArrivalScene implements CeremonyScene {
 
     buildSet(this.scene, this.materials, this.stations, brandLogo);
     for (const station of this.stations) {
-      this.#park(station, cars[station.position - 1]!);
-      this.#raiseBoard(station, logo);
+      const nose = this.#park(station, cars[station.position - 1]!);
+      this.#raiseBoard(station, station.position === 1 ? nose + TOUCHING : BOARD_AWAY, logo);
     }
     this.setTime(0);
     for (const parked of [1, 2]) this.updateGroundContacts(parked);
@@ -117,6 +137,7 @@ export class CarsArrivalScene implements CeremonyScene {
     if (position.x !== arrival.x) {
       position.x = arrival.x;
       this.updateGroundContacts(0);
+      turnWheels(this.#wheels, arrival.x, arrival.x - arrivalAt(seconds - SHUTTER).x);
     }
     this.boards[0]!.rotation.z = arrival.boardAngle;
     return arrival;
@@ -177,7 +198,8 @@ export class CarsArrivalScene implements CeremonyScene {
     this.#sky.dispose();
   }
 
-  #park({ position, x, z }: Station, map: Texture): void {
+  /** Returns how far the car's nose reaches ahead of its station. */
+  #park({ position, x, z }: Station, map: Texture): number {
     const image = map.image as HTMLImageElement;
     const placement = carGroundPlacement(this.carGrounds[position - 1]!, this.calibration, image);
     const root = new Group();
@@ -192,10 +214,10 @@ export class CarsArrivalScene implements CeremonyScene {
       ...([0, 0.025, 0] as const),
     );
     soft.rotation.set(-Math.PI / 2, 0, -heading);
-    const dark = new MeshBasicMaterial({ ...shade, color: "#101216", opacity: 0.32 });
+    const dark = new MeshBasicMaterial({ ...shade, map: spotMap(), opacity: 0.8 });
     this.contactShadows.push(
       contacts.map(([across, along]) => {
-        const disc = mesh(root, new CircleGeometry(0.22, 24), dark, across, CONTACT_HEIGHT, along);
+        const disc = mesh(root, new CircleGeometry(0.36, 24), dark, across, CONTACT_HEIGHT, along);
         disc.rotation.x = -Math.PI / 2;
         disc.scale.y = 0.65;
         return disc;
@@ -207,7 +229,10 @@ export class CarsArrivalScene implements CeremonyScene {
     body.rotation.y = heading;
     body.castShadow = true;
 
-    const car = new Sprite(keepColours(new SpriteMaterial({ map, depthTest: false, depthWrite: false })));
+    const picture = keepColours(new SpriteMaterial({ map, depthTest: false, depthWrite: false }));
+    if (position === 1)
+      this.#wheels = rollingWheels(picture, this.carGrounds[0]!, placement, this.calibration);
+    const car = new Sprite(picture);
     car.center.set(...placement.center);
     car.scale.set(image.width / placement.scale, image.height / placement.scale, 1);
     car.renderOrder = position === 1 ? DRAWN.winner : DRAWN.parked;
@@ -215,11 +240,12 @@ export class CarsArrivalScene implements CeremonyScene {
     this.scene.add(root);
     this.carRoots.push(root);
     this.carSprites.push(car);
+    return noseOf(pixelsOf(image), placement, this.calibration);
   }
 
-  #raiseBoard({ position, x, z }: Station, logo: HTMLImageElement): void {
+  #raiseBoard({ position, x, z }: Station, away: number, logo: HTMLImageElement): void {
     const board = new Group();
-    board.position.set(x + 3.22, 0.018, z);
+    board.position.set(x + away, 0.018, z);
     this.scene.add(board);
     this.boards.push(board);
     box(this.scene, 0.4, 0.05, 0.93, this.materials.dark, board.position.x, 0.025, z);
@@ -244,24 +270,39 @@ export class CarsArrivalScene implements CeremonyScene {
     sun.position.set(-20, 17, 6);
     sun.castShadow = true;
     sun.shadow.mapSize.set(2048, 2048);
-    Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 1, far: 70 });
+    // Any nearer, and the lamps over the wall would leave crosses on the ground.
+    Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 15, far: 70 });
     Object.assign(sun.shadow, { bias: -0.0003, radius: 3 });
     this.scene.add(sun, sun.target, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.4));
   }
 }
 
+/** Under one tyre. */
+function spotMap(): Texture {
+  return canvasMap(64, 64, (pen) => shade(pen, { x: 32, y: 32, inner: 2 }, [1, 0.5]));
+}
+
+/** Under the whole car. */
 function shadowMap(): Texture {
   return canvasMap(256, 128, (pen, width, height) => {
     pen.translate(0, height / 4);
     pen.scale(1, 0.5);
-    const [x, y] = [width / 2, height / 2];
-    const shade = pen.createRadialGradient(x, y, 7, x, y, 0.49 * width);
-    shade.addColorStop(0, "rgba(0,0,0,.65)");
-    shade.addColorStop(0.55, "rgba(0,0,0,.4)");
-    shade.addColorStop(1, "rgba(0,0,0,0)");
-    pen.fillStyle = shade;
-    pen.fillRect(0, -height, width, 3 * height);
+    shade(pen, { x: width / 2, y: height / 2, inner: 7 }, [0.65, 0.4]);
   });
+}
+
+/** How dark it is in the middle, and halfway to the edge. */
+function shade(
+  pen: Pen,
+  { x, y, inner }: { x: number; y: number; inner: number },
+  [middle, halfway]: readonly [number, number],
+): void {
+  const soft = pen.createRadialGradient(x, y, inner, x, y, 0.98 * x);
+  soft.addColorStop(0, `rgba(0, 0, 0, ${middle})`);
+  soft.addColorStop(0.55, `rgba(0, 0, 0, ${halfway})`);
+  soft.addColorStop(1, "rgba(0, 0, 0, 0)");
+  pen.fillStyle = soft;
+  pen.fillRect(0, -2 * y, 2 * x, 6 * y);
 }
 
 function boardMap(position: number, logo: HTMLImageElement): Texture {
@@ -270,10 +311,11 @@ function boardMap(position: number, logo: HTMLImageElement): Texture {
       pen.fillStyle = color;
       pen.fillRect(...place);
     };
-    fill("#15141b", 0, 0, width, height);
-    fill("#f01206", 6, 6, 500, 4);
+    const isWinner = position === 1;
+    fill(isWinner ? "#dc1c08" : "#15141b", 0, 0, width, height);
+    fill(isWinner ? "#d4d3d8" : "#f01206", 6, 6, 500, 4);
     drawWithin(pen, logo, { width: 410, height: 280, x: width / 2, y: 232 });
-    fill("#55545f", 45, 404, 422, 2);
+    fill(isWinner ? "#d4d3d8" : "#55545f", 45, 404, 422, 2);
     pen.fillStyle = "#d4d3d8";
     pen.textAlign = "center";
     pen.textBaseline = "middle";
