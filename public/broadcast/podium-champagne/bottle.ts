@@ -17,6 +17,7 @@ import {
 } from "three";
 import { mix, smoothstep } from "../../js/scene/numbers";
 import { box, canvasMap, matte, mesh, type Point } from "../podium-3d/materials";
+import { bottleGlass } from "./glass";
 import { foilRelief } from "./surface-detail";
 
 const SHOULDER = 40;
@@ -50,14 +51,13 @@ export function createBottle(noise: Texture): {
   reflectiveMaterials: MeshStandardMaterial[];
 } {
   const bottle = new Group();
-  const glass = new MeshPhysicalMaterial({
-    ...{ color: "#1d4a2c", roughness: 0.095, metalness: 0, ior: 1.52 },
-    ...{ clearcoat: 0.8, clearcoatRoughness: 0.07, envMapIntensity: 1.2 },
-  });
+  bottle.rotation.y = -1.35;
+  const glass = bottleGlass(new Vector3(1, 0, 0).applyQuaternion(bottle.quaternion));
   const outline = new LatheGeometry(
     PROFILE.map(([x, radius]) => new Vector2(radius, x)),
     112,
   );
+  spreadEvenly(outline);
   const body = mesh(bottle, outline.rotateZ(-Math.PI / 2), glass);
   body.name = "green-glass-bottle";
   body.castShadow = true;
@@ -105,6 +105,12 @@ export function limb(
   return made;
 }
 
+/** The library gives each ring of the outline the same share of a texture, however far apart they are. */
+function spreadEvenly(outline: LatheGeometry): void {
+  const { position, uv } = outline.attributes;
+  for (let i = 0; i < position!.count; i++) uv!.setXY(i, 4 * uv!.getX(i), position!.getY(i) / 0.385);
+}
+
 /** Paper around the bottle: its top edge lies at `x0`, its left edge at `angle0`, counted from the top towards the viewer. */
 export function wrapGeometry(
   x0: number,
@@ -147,12 +153,12 @@ function foilMap(): Texture {
 
 function labelMap(): Texture {
   return canvasMap(1536, 768, (pen, width, height) => {
-    pen.fillStyle = "#ece6d6";
+    pen.fillStyle = "#15141b";
     pen.fillRect(0, 0, width, height);
-    pen.strokeStyle = "#b08d3e";
+    pen.strokeStyle = "#8a6c33";
     pen.lineWidth = 4;
     for (const edge of [18, 28]) pen.strokeRect(edge, edge, width - 2 * edge, height - 2 * edge);
-    pen.fillStyle = "#1c1b22";
+    pen.fillStyle = "#7d6639";
     pen.textAlign = "center";
     for (const [text, y, font] of [
       ["CHAMPAGNE", 140, "64px PodiumRegular"],

@@ -16,7 +16,7 @@ import type { CeremonySignature } from "../podium-sequence/ceremony";
 const WALL = { width: 12, height: 5, left: -6, top: 3.65, middle: 1.15 };
 const PRINT = { width: 4096, height: 1708 };
 /** Quiet letters: in both pictures of the film only scraps of them show, and those must not draw the eye. */
-const COLOURS = { ground: [38, 37, 48], text: "#5b5a69", track: "#6a6877" } as const;
+const COLOURS = { ground: [38, 37, 48], text: "#474552", track: "#4f4d5b" } as const;
 
 interface PrintBox {
   left: number;

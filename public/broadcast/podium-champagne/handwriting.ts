@@ -41,12 +41,15 @@ interface Letter {
   strokes: readonly Stroke[];
 }
 
-const FIELD = { left: 250, right: 950, middle: 232 };
-const LARGEST = 11.5;
-/** The camera looks along the bottle, which shortens letters to natural ones. */
-const HEIGHT = 1 / 3;
-const SLANT = 0.1;
-const RISE = 0.06;
+/** Between these edges the glass faces the camera. */
+const FIELD = { left: 100, right: 880, top: 18, bottom: 290 };
+const LARGEST = 14;
+/**
+ * The camera looks along the bottle from the left. Only letters that lean over the glass and run down it stand upright in the picture,
+ * on a line that hardly rises. Pixels for each unit to the right, and for each unit up.
+ */
+const RIGHT = { x: 1, y: 0.18 };
+const UP = { x: 0.95, y: -0.4 };
 /** A pen in the air is quicker than one on glass. */
 const LIFTED = 0.45;
 /** From this turn on, in radians, it is a corner. */
@@ -99,17 +102,20 @@ const FLOURISH = letterOf(
 
 export function createWriting(name: string): Writing {
   const strokes = joined(lettersOf(name));
-  const slanted = strokes.map((stroke) =>
-    smooth(stroke).map(([x, y]): Place => [x + SLANT * y, y + RISE * x]),
+  const leaning = strokes.map((stroke) =>
+    smooth(stroke).map(([x, y]) => ({ x: RIGHT.x * x + UP.x * y, y: RIGHT.y * x + UP.y * y })),
   );
-  const across = slanted.flat().map(([x]) => x);
-  const [left, right] = [Math.min(...across), Math.max(...across)];
-  const scale = Math.min(LARGEST, (FIELD.right - FIELD.left) / (right - left));
-  const middle = (FIELD.left + FIELD.right) / 2;
-  const lines = slanted.map((stroke) =>
-    stroke.map(([x, y]) => ({
-      x: middle + scale * (x - (left + right) / 2),
-      y: FIELD.middle - scale * HEIGHT * (y - 7),
+  const [left, right] = edgesOf(leaning.flat().map(({ x }) => x));
+  const [top, bottom] = edgesOf(leaning.flat().map(({ y }) => y));
+  const [wide, high] = [
+    (FIELD.right - FIELD.left) / (right - left),
+    (FIELD.bottom - FIELD.top) / (bottom - top),
+  ];
+  const scale = Math.min(LARGEST, wide, high);
+  const lines = leaning.map((stroke) =>
+    stroke.map(({ x, y }) => ({
+      x: (FIELD.left + FIELD.right) / 2 + scale * (x - (left + right) / 2),
+      y: (FIELD.top + FIELD.bottom) / 2 + scale * (y - (top + bottom) / 2),
     })),
   );
   return wayAlong(lines);
@@ -248,6 +254,10 @@ function strokeOf(drawing: string): Stroke {
     { length: numbers.length / 2 },
     (_, i) => [numbers[2 * i]!, numbers[2 * i + 1]!] as const,
   );
+}
+
+function edgesOf(values: readonly number[]): readonly [least: number, most: number] {
+  return [Math.min(...values), Math.max(...values)];
 }
 
 function moved(stroke: Stroke, right: number, up: number): Stroke {

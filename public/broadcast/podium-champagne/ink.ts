@@ -13,10 +13,16 @@ import { INK, type Writing } from "./handwriting";
 
 /** Just above the glass. */
 const RADIUS = 0.249;
-const LINE = { colour: "#e9d9ab", width: 6.5 };
+const LINE = { colour: "#f0cf88", width: 8 };
+/** How thick it lies on the glass, in metres. */
+const BEAD = 0.003;
+/** Rows of the picture for each pixel of the ink: along the bottle they lie far apart. */
+const FINE = 2;
 
 export class Ink {
-  readonly texture: CanvasTexture<HTMLCanvasElement> = canvasMap(INK.width, INK.height, () => {});
+  readonly texture: CanvasTexture<HTMLCanvasElement> = canvasMap(INK.width, INK.height * FINE, (pen) =>
+    pen.scale(1, FINE),
+  );
   readonly material = new MeshStandardMaterial({
     ...{ map: this.texture, transparent: true, depthWrite: false, metalness: 0.6, roughness: 0.32 },
   });
@@ -24,6 +30,7 @@ export class Ink {
   #drawn = -1;
 
   constructor(bottle: Group) {
+    raise(this.material);
     const sheet = new PlaneGeometry(1, 1, 100, 36);
     const { position, uv } = sheet.attributes;
     for (let i = 0; i < position!.count; i++) {
@@ -65,6 +72,24 @@ export class Ink {
     pen.restore();
     this.texture.needsUpdate = true;
   }
+}
+
+/** The line is a bead of metal, and no flat print. */
+function raise(ink: MeshStandardMaterial): void {
+  ink.onBeforeCompile = (shader) => {
+    shader.fragmentShader = shader.fragmentShader.replace(
+      "#include <normal_fragment_maps>",
+      `
+vec2 right = dFdx(vMapUv), down = dFdy(vMapUv);
+float here = textureLod(map, vMapUv, 1.5).a;
+vec2 slope = ${BEAD} * vec2(textureLod(map, vMapUv + right, 1.5).a - here, textureLod(map, vMapUv + down, 1.5).a - here);
+vec3 acrossGlass = dFdx(-vViewPosition), downGlass = dFdy(-vViewPosition);
+vec3 one = cross(downGlass, normal), other = cross(normal, acrossGlass);
+float area = dot(acrossGlass, one);
+normal = normalize(abs(area) * normal - sign(area) * (slope.x * one + slope.y * other));`,
+    );
+  };
+  ink.customProgramCacheKey = () => "raised-ink";
 }
 
 /** In the bottle's own coordinates. */

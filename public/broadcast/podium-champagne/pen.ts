@@ -20,8 +20,8 @@ function printMap(): Texture {
     pen.fillRect(0, 0, width, height);
     pen.translate(width / 2, height / 2);
     pen.rotate(-Math.PI / 2);
-    pen.fillStyle = "#d4d3d8";
-    pen.font = "96px PodiumEvent";
+    pen.fillStyle = "#b39a63";
+    pen.font = "72px PodiumEvent";
     pen.textAlign = "center";
     pen.textBaseline = "middle";
     pen.fillText("TARVEL", 0, 0);
