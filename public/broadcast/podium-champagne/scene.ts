@@ -33,6 +33,7 @@ import { box, canvasMap, mesh, noiseMap, type Point, skyLight } from "../podium-
 import type { CeremonyScene, CeremonySignature } from "../podium-sequence/ceremony";
 import { createBottle } from "./bottle";
 import { createEventWall, type PrintedPanel, paintEventWall } from "./event-wall";
+import { tailoredSleeve, writingHand } from "./hand-rig";
 import {
   createWriting,
   sampleWriting,
@@ -43,7 +44,7 @@ import {
 } from "./handwriting";
 import { Ink, pointOnBottle } from "./ink";
 import { createPen } from "./pen";
-import { velvetSurface } from "./surface-detail";
+import { fabricWeave, velvetSurface } from "./surface-detail";
 
 /** How high the pen is above the glass before the first letter, between strokes and after the last. */
 const LIFT = { before: 0.08, between: 0.018, after: 0.19 };
@@ -59,17 +60,19 @@ export class ChampagneScene implements CeremonyScene {
   readonly label: Mesh;
   readonly reflectiveMaterials: MeshStandardMaterial[];
   readonly panel: PrintedPanel;
-  /** Carries the pen; its origin is the pen's point. */
+  /** With the pen, whose point is its origin. */
   readonly hand = new Group();
+  readonly arm: Group;
   data!: CeremonySignature;
   writing!: Writing;
   readonly #sky;
   readonly #environment;
   readonly #ink: Ink;
+  readonly #wrist: Vector3;
   #reflections?: WebGLRenderTarget;
 
   /** Takes the sky over. */
-  constructor(renderer: WebGLRenderer, sky: Texture, signature: CeremonySignature, _hand: GLTF) {
+  constructor(renderer: WebGLRenderer, sky: Texture, signature: CeremonySignature, handAsset: GLTF) {
     const { scene } = this;
     this.camera.position.set(-0.15, 2.38, 3.1);
     this.camera.lookAt(-0.15, 0.42, -0.18);
@@ -96,10 +99,13 @@ export class ChampagneScene implements CeremonyScene {
     this.#ink = new Ink(bottle);
     this.reflectiveMaterials = [...reflectiveMaterials, this.#ink.material];
 
+    const { hand, wristPosition } = writingHand(handAsset, noise);
     const pen = createPen();
     pen.rotation.z = -0.08;
-    this.hand.add(pen);
-    scene.add(this.hand);
+    this.hand.add(hand, pen);
+    this.#wrist = wristPosition;
+    this.arm = tailoredSleeve(fabricWeave(), signature);
+    scene.add(this.hand, this.arm);
     this.setSignature(signature);
     this.setTime(0);
     this.#captureReflections(renderer);
@@ -126,6 +132,8 @@ export class ChampagneScene implements CeremonyScene {
     tip.y += liftAt(seconds, penDown);
     this.hand.position.copy(tip);
     this.hand.rotation.z = 0.015 * Math.sin(7 * seconds);
+    this.arm.position.copy(this.#wrist).applyQuaternion(this.hand.quaternion).add(tip);
+    this.arm.quaternion.copy(this.hand.quaternion);
     return { progress, tip: tip.toArray(), phase: phaseAt(seconds) };
   }
 
@@ -163,7 +171,7 @@ export class ChampagneScene implements CeremonyScene {
 
   /** Glass, foil and ink show the table, the wall and the sky, as seen from where the bottle lies. */
   #captureReflections(renderer: WebGLRenderer): void {
-    const { scene, bottle, hand } = this;
+    const { scene, bottle, hand, arm } = this;
     const target = new WebGLCubeRenderTarget(256, { type: HalfFloatType });
     const generator = new PMREMGenerator(renderer);
     const camera = new CubeCamera(0.04, 30, target);
@@ -171,7 +179,7 @@ export class ChampagneScene implements CeremonyScene {
     const { background } = scene;
     const lamps = stripLights();
     scene.add(lamps);
-    const hidden = [bottle, hand];
+    const hidden = [bottle, hand, arm];
     for (const each of hidden) each.visible = false;
     scene.background = this.#sky;
     try {
