@@ -80,7 +80,7 @@ function restyle(
   sources: RestyleSources,
   { isSeated }: { isSeated: boolean },
 ): void {
-  const { root, suit, head, hands } = figure;
+  const { root, suit, head } = figure;
   const kit = KITS[driver.rank as keyof typeof KITS] ?? KITS[2];
   atOrigin(root, () => {
     sculptOverall(suit.geometry);
@@ -89,7 +89,7 @@ function restyle(
     }
     solidHair(head);
     restyleCap(head, kit, sources);
-    hands.material = restyleFace(head) ?? hands.material;
+    restyleFace(head);
     sewPatches(figure, driver, kit.belt, sources, isSeated);
   });
 }
