@@ -1,6 +1,7 @@
 // Who stands on the stage: three drivers in their teams' colours, and officials in suits.
 
 import {
+  type BufferGeometry,
   CylinderGeometry,
   DoubleSide,
   Euler,
@@ -11,17 +12,19 @@ import {
   MeshStandardMaterial,
   type Object3D,
   RepeatWrapping,
-  SphereGeometry,
   type Texture,
   Vector2,
   Vector3,
 } from "three";
+import { ParametricGeometry } from "three/addons/geometries/ParametricGeometry.js";
+import { mix, smoothstep } from "../../js/scene/numbers";
 import type { Joint, PersonAssets, StandingAssets } from "../podium-sequence/assets";
 import {
   consolidateHead,
   createMaleHead,
   DRIVER_FACES,
   fitDriverHeadwear,
+  fittedDriverHair,
   makeIndividual,
   maleSkinMaterial,
 } from "./heads";
@@ -40,6 +43,10 @@ export interface PersonOptions {
   /** A driver's face goes with his step. */
   rank?: number;
   official?: boolean;
+  /** An official's: its colour. Without one it is cropped. */
+  hair?: string;
+  /** An official with one hand over the other, instead of both hanging down. */
+  waits?: boolean;
   scale?: number;
   handOnChest?: boolean;
 }
@@ -64,7 +71,7 @@ export interface NameMark {
 
 /** Builds him at the origin, facing +z. */
 export function person(assets: StandingAssets, options: PersonOptions): PersonFigure {
-  const { official = false, scale = 1, handOnChest = false } = options;
+  const { official = false, scale = 1 } = options;
   const { color = official ? "#242e3b" : "#1c2733", accent, trim } = options;
   const { skin = "#c88c6e", number = "12", name } = options;
   const root = new Group();
@@ -76,18 +83,22 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
     ? new MeshStandardMaterial({ color, roughness: 0.91, bumpMap: weave, bumpScale: 0.00015 })
     : racingSuitMaterial(color, accent, weave, trim);
   const flesh = maleSkinMaterial(assets.faceMap, skin);
-  const pose = handOnChest ? assets.suitHandOnChest : assets.suit;
-  const suit = mesh(root, official ? assets.officialBody : pose, cloth);
-  const hands = mesh(root, handOnChest ? assets.handsOnChest : assets.hands, flesh);
+  const [body, palms] = poseOf(assets, options);
+  const suit = mesh(root, body, cloth);
+  const hands = mesh(root, palms, flesh);
   const shoes = mesh(root, assets.shoes, matte("#171a1b", 0.74));
   for (const part of [suit, hands, shoes]) part.castShadow = true;
-  collar(root, assets, matte(official ? color : "#29333b", 0.88));
+  if (!official) collar(root, assets, matte("#29333b", 0.88));
 
   const head = createMaleHead(assets, flesh);
   root.add(head);
   const nameMarks: NameMark[] = [];
   if (official) {
     dressOfficial(root, suit, head);
+    if (options.hair) {
+      const [hair] = fittedDriverHair(head, assets.hairAsset, "").children;
+      (hair as Mesh<BufferGeometry, MeshStandardMaterial>).material.color.set(options.hair);
+    }
     makeIndividual(head, officialFace(`${color}${skin}${scale}`));
   } else {
     fitDriverHeadwear(head, assets, weave, { color: number === "12" ? "#2a1c13" : "#4a3420" });
@@ -99,6 +110,17 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   // Last, since prints are cut out of the figure at its full size.
   root.scale.setScalar(scale);
   return { root, head, suit, hands, shoes, nameMarks, joints: assets.joints, official };
+}
+
+/** His body, and the hands that belong to it. */
+function poseOf(
+  assets: StandingAssets,
+  { official, waits, handOnChest }: PersonOptions,
+): [BufferGeometry, BufferGeometry] {
+  if (official) {
+    return waits ? [assets.waitingBody, assets.waitingHands] : [assets.officialBody, assets.hands];
+  }
+  return handOnChest ? [assets.suitHandOnChest, assets.handsOnChest] : [assets.suit, assets.hands];
 }
 
 /** Closes the gap between neck and suit. */
@@ -177,15 +199,24 @@ function dressOfficial(root: Group, suit: Mesh, head: Group): void {
     cut("#333b48", [110, 0], [146, 0], [151, 256], [128, 290], [105, 256]);
   });
   decal(root, suit, shirt, new Vector3(0, 1.4, 0.14), new Vector3(0.14, 0.28, 0.28));
-  // The shirt's collar stands before that of the jacket.
   const [x, y, z] = head.position.toArray();
-  const edge = [new Vector2(0.082, -0.05), new Vector2(0.07, 0.007), new Vector2(0.068, 0.007)];
-  const linen = matte("#bfc1c4", 0.9);
+  const linen = matte("#c9cacc", 0.9);
   linen.side = DoubleSide;
-  mesh(root, new LatheGeometry(edge, 40), linen, x, y, z + 0.043);
-  const hair = new SphereGeometry(1, 32, 16, 0, 2 * Math.PI, 0, Math.PI / 2);
-  // As wide as the head's own short hair. Any larger, it is a beret.
-  mesh(head, hair, matte("#241a14", 0.9), 0, 0.186, 0.0515).scale.set(0.066, 0.047, 0.085);
+  const band = [new Vector2(0.07, -0.056), new Vector2(0.0625, -0.026), new Vector2(0.0605, -0.014)];
+  mesh(root, new LatheGeometry(band, 40), linen, x, y, z + 0.043);
+  mesh(root, new ParametricGeometry(shirtCollar, 48, 4), linen, x, y, z + 0.043);
+  const knot = new CylinderGeometry(0.0175, 0.0105, 0.034, 4).rotateY(Math.PI / 4).scale(1, 1, 0.6);
+  mesh(root, knot, matte("#333b48", 0.6), x, y - 0.043, z + 0.043 + 0.0715);
+}
+
+/** Higher at the back, with two points that frame the tie. `u` runs once around the neck, `v` down from the fold. */
+function shirtCollar(u: number, v: number, target: Vector3): void {
+  const gap = mix(0.06, 0.42, v);
+  const around = mix(gap, 2 * Math.PI - gap, u);
+  const back = 0.5 - 0.5 * Math.cos(around);
+  const [fold, fall] = [mix(-0.02, 0.012, back), mix(0.05, 0.034, smoothstep(0, 0.2, back))];
+  const radius = mix(0.063, mix(0.0765, 0.07, smoothstep(0, 0.2, back)), v);
+  target.set(radius * Math.sin(around), fold - v * fall, radius * Math.cos(around));
 }
 
 /** Nobody's brother stands beside him: the same words give the same face, others another one. */

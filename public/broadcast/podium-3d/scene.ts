@@ -36,6 +36,7 @@ import { createSmoke } from "./smoke";
 import type { Logo } from "./stage-pictures";
 import { createStage } from "./stage-set";
 import { createSunbeams } from "./sunbeams";
+import { cupSurroundings } from "./trophy";
 import { createVenue, grandstandSeats } from "./venue";
 
 interface PresetShot {
@@ -57,6 +58,7 @@ const SPECTATORS = 6000;
 const OFFICIALS = {
   suits: ["#242e3b", "#1b2027", "#2e3036", "#182c48", "#202531"],
   skins: ["#c88c6e", "#9a6a4c", "#d6a585"],
+  hair: ["#6a5646", "#d8d2ca", "", "#51443a", "#8a6a4c", "#b8b2aa", ""],
 };
 
 /** How the drivers hold their heads during the anthem, from left to right, in radians. */
@@ -98,7 +100,7 @@ export class PodiumScene {
   readonly #crowdFlags = new Group();
   readonly #smoke: Points;
   readonly #sky: Texture;
-  readonly #surroundings: WebGLRenderTarget;
+  readonly #surroundings: readonly WebGLRenderTarget[];
   #shot: CameraShot = "broadcast";
 
   /** Takes the sky over. `drivers` stand from left to right. */
@@ -112,12 +114,17 @@ export class PodiumScene {
   ) {
     const { scene } = this;
     this.#sky = sky;
-    this.#surroundings = this.#light(renderer, sky);
-    const surroundings = this.#surroundings.texture;
+    this.#surroundings = [this.#light(renderer, sky), cupSurroundings(renderer, sky)];
     const materials = createSetMaterials();
     createVenue(scene, materials);
     mergeStatic(scene);
-    const stage = createStage({ drivers, event, logo, materials, surroundings });
+    const stage = createStage({
+      drivers,
+      event,
+      logo,
+      materials,
+      surroundings: this.#surroundings[1]!.texture,
+    });
     this.trophies = stage.trophies;
     this.#crowdFlags.name = "crowd-flags";
     scene.add(stage.group, this.#crowdFlags, createSunbeams(this.#flagTime));
@@ -131,9 +138,7 @@ export class PodiumScene {
     scene.add(...this.people.map(({ root }) => root));
     scene.traverse((object) => {
       const material: unknown = (object as Partial<Mesh>).material;
-      if (!(material instanceof MeshStandardMaterial)) return;
-      seeSky(material);
-      if (material.envMap === surroundings) material.envMapRotation.copy(scene.environmentRotation);
+      if (material instanceof MeshStandardMaterial) seeSky(material);
     });
 
     // Its people take the light from each other instead.
@@ -167,7 +172,12 @@ export class PodiumScene {
     this.smokeMaterial.uniforms["time"]!.value = time;
     this.#flagTime.value = this.crowd.time.value = time;
     for (const [i, { head, root }] of this.people.entries()) {
-      const { up = 0, aside = 0, tilt = 0 } = GAZES[i] ?? {};
+      // Officials look towards the winner, each in his own time.
+      const { up, aside, tilt } = GAZES[i] ?? {
+        up: 0,
+        aside: -0.06 * (2 + (i % 4)) * Math.sign(root.position.x),
+        tilt: 0,
+      };
       head.rotation.set(-up, aside + 0.035 * Math.sin(0.22 * time + i), tilt);
       root.rotation.z = 0.0025 * Math.sin(0.45 * time + 2 * i);
     }
@@ -180,7 +190,7 @@ export class PodiumScene {
 
   dispose(): void {
     releaseScene(this.scene);
-    this.#surroundings.dispose();
+    for (const light of this.#surroundings) light.dispose();
     this.#sky.dispose();
     this.sun.dispose();
   }
@@ -267,6 +277,7 @@ function standOfficials(standing: StandingAssets): PersonFigure[] {
     const [side, k] = [i < 5 ? -1 : 1, i % 5];
     const figure = person(standing, {
       ...{ official: true, color: OFFICIALS.suits[k]!, skin: OFFICIALS.skins[i % 3]! },
+      ...{ hair: OFFICIALS.hair[i % 7]!, waits: i % 3 !== 1 },
       scale: 0.96 + 0.025 * (i % 3),
     });
     figure.root.position.set(side * (5 + 0.74 * k), DECK + 0.01, k % 2 ? -0.9 : 0.02);

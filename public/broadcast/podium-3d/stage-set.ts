@@ -13,6 +13,7 @@ import {
   MeshPhysicalMaterial,
   MeshStandardMaterial,
   type Object3D,
+  type PerspectiveCamera,
   PlaneGeometry,
   RepeatWrapping,
   type Texture,
@@ -241,11 +242,24 @@ function lattice(parent: Object3D): void {
   });
   map.wrapS = RepeatWrapping;
   map.repeat.set(18 / 0.82, 1);
-  // No depth: the net must not take the sharpness of what stands behind it.
+  // No depth: the net must not take the sharpness of what stands behind it. So the lens can't blur it either, and wires that would be
+  // blurred grow pale instead.
   const net = new MeshStandardMaterial({
     ...{ map, transparent: true, depthWrite: false, side: DoubleSide, roughness: 0.35 },
   });
-  mesh(parent, new PlaneGeometry(18, 0.82), net, 0, 3.07, 3.61);
+  const focus = { value: 10 };
+  changeShader(net, "podium-net", {
+    uniforms: { focus },
+    fragment: {
+      common: "#include <common>\nuniform float focus;",
+      map_fragment:
+        "#include <map_fragment>\ndiffuseColor.a *= 0.012 / (0.012 + 0.018 * abs(vViewPosition.z - focus));",
+    },
+  });
+  const hung = mesh(parent, new PlaneGeometry(18, 0.82), net, 0, 3.07, 3.61);
+  hung.onBeforeRender = (_renderer, _scene, camera) => {
+    focus.value = (camera as PerspectiveCamera).focus;
+  };
 }
 
 /** Varnished boards. They mirror steps and screen, worked out from the ray: that gives the steps their weight, and costs no second picture. */

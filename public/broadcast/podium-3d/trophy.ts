@@ -1,22 +1,32 @@
 // The winner's cup, turned from a few outlines: gold over a plinth of veined stone.
 
 import {
+  BoxGeometry,
   CatmullRomCurve3,
+  Color,
   CylinderGeometry,
   DoubleSide,
   Group,
   LatheGeometry,
   type Material,
+  Mesh,
+  MeshBasicMaterial,
   MeshPhysicalMaterial,
   MeshStandardMaterial,
   type Object3D,
   PlaneGeometry,
+  PMREMGenerator,
+  Scene,
+  SplineCurve,
   type Texture,
   TorusGeometry,
   TubeGeometry,
   Vector2,
   Vector3,
+  type WebGLRenderer,
+  type WebGLRenderTarget,
 } from "three";
+import { SKY_TURN } from "./evening";
 import { canvasMap, labelMap, mesh, type Point } from "./materials";
 import { PLAQUE } from "./panels";
 
@@ -91,6 +101,36 @@ const INLAY: Outline = [
   [0.335, 0.745],
 ];
 
+/**
+ * What the cups reflect: the evening sky, the dark roof with its lamps above them, the screen behind and the crowd before the stage.
+ * Gold is nothing but its surroundings. Under a bare sky it looks like painted wood.
+ */
+export function cupSurroundings(renderer: WebGLRenderer, sky: Texture): WebGLRenderTarget {
+  const around = new Scene();
+  around.background = sky;
+  around.backgroundRotation.y = SKY_TURN;
+  const slab = (color: string, light: number, size: Point, at: Point) => {
+    const paint = new MeshBasicMaterial({ color: new Color(color).multiplyScalar(light), toneMapped: false });
+    mesh(around, new BoxGeometry(...size), paint, ...at);
+  };
+  slab("#3a3430", 0.5, [19, 0.4, 7.5], [0, 5.2, 0]);
+  slab("#2a2740", 0.6, [19, 7, 0.3], [0, 1.5, -3.6]);
+  slab("#b59a80", 0.95, [19, 0.2, 7.5], [0, -1, 0]);
+  slab("#4a3c34", 1, [1.5, 0.1, 1.2], [0, -0.85, 0]);
+  slab("#8a4a30", 1.1, [90, 3, 60], [0, -3.4, 34.5]);
+  for (const x of [-7, -4.2, -1.4, 1.4, 4.2, 7]) slab("#ffe2c4", 9, [1.5, 0.1, 0.25], [x, 4.9, 2.6]);
+  for (const x of [-9, 9]) slab("#20242a", 0.6, [0.5, 7, 0.5], [x, 1.5, 3]);
+  const generator = new PMREMGenerator(renderer);
+  const reflected = generator.fromScene(around, 0.01);
+  generator.dispose();
+  around.traverse((part) => {
+    if (!(part instanceof Mesh)) return;
+    part.geometry.dispose();
+    part.material.dispose();
+  });
+  return reflected;
+}
+
 /** `surroundings` is what the metal reflects. Without a map of its own it would take the scene's, dimmed, and gold turns brown. */
 export function createTrophy(
   parent: Object3D,
@@ -105,11 +145,11 @@ export function createTrophy(
   parent.add(cup);
 
   const gold = new MeshPhysicalMaterial({
-    ...{ color: "#f0b64a", metalness: 1, roughness: 0.18, side: DoubleSide },
-    ...{ clearcoat: 0.2, clearcoatRoughness: 0.12, envMap: surroundings, envMapIntensity: 1.8 },
+    ...{ color: "#ffcf78", metalness: 1, roughness: 0.16, side: DoubleSide },
+    ...{ envMap: surroundings, envMapIntensity: 1.5 },
   });
   const metal = new MeshStandardMaterial({
-    ...{ color: "#e8c886", metalness: 1, roughness: 0.23, envMap: surroundings, envMapIntensity: 1.7 },
+    ...{ color: "#ffd88f", metalness: 1, roughness: 0.24, envMap: surroundings, envMapIntensity: 1.5 },
   });
   const stone = new MeshPhysicalMaterial({
     ...{ map: veins(), roughness: 0.28, clearcoat: 0.65, clearcoatRoughness: 0.15 },
@@ -136,15 +176,10 @@ export function createTrophy(
     material: Material,
     sides = 64,
   ) => mesh(cup, new CylinderGeometry(top, bottom, height, sides), material, 0, middle, 0);
-  const turned = (outline: Outline) =>
-    mesh(
-      cup,
-      new LatheGeometry(
-        outline.map(([radius, height]) => new Vector2(radius, height)),
-        80,
-      ),
-      gold,
-    );
+  const turned = (outline: Outline) => {
+    const curve = new SplineCurve(outline.map(([radius, height]) => new Vector2(radius, height)));
+    return mesh(cup, new LatheGeometry(curve.getPoints(4 * outline.length), 80), gold);
+  };
   const ring = (radius: number, thickness: number, height: number, material: Material) =>
     mesh(cup, new TorusGeometry(radius, thickness, 8, 80).rotateX(Math.PI / 2), material, 0, height, 0);
   const tube = (points: readonly Point[], radius: number, material: Material) =>
@@ -175,7 +210,7 @@ export function createTrophy(
       const angle = (i * Math.PI) / 10 + 0.14 * (height - 0.51);
       return [radius * Math.cos(angle), height, radius * Math.sin(angle)];
     });
-    tube(along, 0.0027, metal);
+    tube(along, 0.0024, gold);
   }
   for (const side of [-1, 1]) {
     const ear = (outline: Outline, z: number) =>

@@ -3,12 +3,12 @@ import type { MovingPose } from "./shots";
 
 export function aim(
   camera: PerspectiveCamera,
-  { position, target, yaw, pitch, roll, fov }: MovingPose,
+  { position, target, yaw, pitch, roll, fov, focus }: MovingPose,
 ): PerspectiveCamera {
   camera.position.set(...position);
   camera.lookAt(...target);
   camera.rotateY(yaw).rotateX(pitch).rotateZ(roll);
-  camera.fov = fov;
+  Object.assign(camera, { fov, focus });
   camera.updateProjectionMatrix();
   return camera;
 }

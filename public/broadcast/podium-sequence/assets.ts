@@ -20,6 +20,8 @@ const STANDING_PARTS = [
   ...(["head", "suit", "hands", "suitHandOnChest", "handsOnChest", "officialBody", "shoes"] as const),
   ...(["crowdDetailed", "crowdDetailedHead", "crowdSimple", "crowdSimpleHead"] as const),
 ] as const;
+/** Officials with one hand over the other: most stand like that. */
+const WAITING_PARTS = ["waitingBody", "waitingHands"] as const;
 const SEATED_PARTS = ["head", "suit", "hands"] as const;
 
 export interface Joint {
@@ -41,7 +43,7 @@ export type PersonAssets<Part extends string = (typeof SEATED_PARTS)[number]> = 
   faceMap: Texture;
   hairAsset: HairAsset;
 } & Record<Part, BufferGeometry>;
-export type StandingAssets = PersonAssets<(typeof STANDING_PARTS)[number]>;
+export type StandingAssets = PersonAssets<(typeof STANDING_PARTS)[number] | (typeof WAITING_PARTS)[number]>;
 
 export interface SequenceAssets {
   standing: StandingAssets;
@@ -58,6 +60,7 @@ export interface SequenceAssets {
 
 const ADDRESSES = {
   standing: "/broadcast/podium-3d/assets/ceremony-people.json",
+  waiting: "/broadcast/podium-3d/assets/waiting-official.json",
   seated: "/broadcast/podium-room/assets/seated-people.json",
   face: "/broadcast/podium-3d/assets/male-skin.webp",
   sky: "/broadcast/podium-3d/assets/sky.hdr",
@@ -76,24 +79,26 @@ export async function loadSequenceAssets({
   seriesLogo?: string;
 } = {}): Promise<SequenceAssets> {
   const textures = new TextureLoader();
-  const [standing, seated, faceMap, hairAsset, sky, handAsset, logo, ownLogo, cars] = await Promise.all([
-    loadJson(ADDRESSES.standing),
-    loadJson(ADDRESSES.seated),
-    textures.loadAsync(ADDRESSES.face),
-    loadDriverHair(),
-    new HDRLoader().loadAsync(ADDRESSES.sky),
-    new GLTFLoader().loadAsync(ADDRESSES.hand),
-    loadPicture(ADDRESSES.logo),
-    loadPicture(seriesLogo).catch(() => undefined),
-    Promise.all(carUrls.map((address, i) => loadCar(textures, address, PACKAGED_CARS[i % 3]!))),
-  ]);
+  const [standing, waiting, seated, faceMap, hairAsset, sky, handAsset, logo, ownLogo, cars] =
+    await Promise.all([
+      loadJson(ADDRESSES.standing),
+      loadJson(ADDRESSES.waiting),
+      loadJson(ADDRESSES.seated),
+      textures.loadAsync(ADDRESSES.face),
+      loadDriverHair(),
+      new HDRLoader().loadAsync(ADDRESSES.sky),
+      new GLTFLoader().loadAsync(ADDRESSES.hand),
+      loadPicture(ADDRESSES.logo),
+      loadPicture(seriesLogo).catch(() => undefined),
+      Promise.all(carUrls.map((address, i) => loadCar(textures, address, PACKAGED_CARS[i % 3]!))),
+    ]);
   for (const map of [faceMap, ...cars]) {
     map.colorSpace = SRGBColorSpace;
     map.anisotropy = 4;
   }
   const shared = { faceMap, hairAsset };
   return {
-    standing: { ...peopleOf(standing, STANDING_PARTS), ...shared },
+    standing: { ...peopleOf({ ...standing, ...waiting }, [...STANDING_PARTS, ...WAITING_PARTS]), ...shared },
     seated: { ...peopleOf(seated, SEATED_PARTS), ...shared },
     ...{ sky, handAsset, logo, seriesLogo: ownLogo ?? logo, cars },
   };
