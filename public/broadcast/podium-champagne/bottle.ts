@@ -155,14 +155,14 @@ function labelMap(): Texture {
   return canvasMap(1536, 768, (pen, width, height) => {
     pen.fillStyle = "#15141b";
     pen.fillRect(0, 0, width, height);
-    pen.strokeStyle = "#8a6c33";
+    pen.strokeStyle = "#7a602f";
     pen.lineWidth = 4;
     for (const edge of [18, 28]) pen.strokeRect(edge, edge, width - 2 * edge, height - 2 * edge);
-    pen.fillStyle = "#7d6639";
+    pen.fillStyle = "#5f4e2c";
     pen.textAlign = "center";
     for (const [text, y, font] of [
       ["CHAMPAGNE", 140, "64px PodiumRegular"],
-      ["TARVEL", 295, "150px PodiumEvent"],
+      ["TARVEL", 280, "112px PodiumEvent"],
       ["Cuvée du vainqueur", 405, "84px PodiumScript"],
       ["BRUT", 555, "72px PodiumSemi"],
       ["750 ml · 12 % vol", 632, "40px PodiumRegular"],

@@ -9,6 +9,7 @@ import {
   type Scene,
   type Texture,
 } from "three";
+import { createCanvas } from "../../js/scene/paint";
 import { signatureDate } from "../../podium/presentation";
 import { box, canvasMap, matte, mesh, seeded } from "../podium-3d/materials";
 import type { CeremonySignature } from "../podium-sequence/ceremony";
@@ -16,7 +17,7 @@ import type { CeremonySignature } from "../podium-sequence/ceremony";
 const WALL = { width: 12, height: 5, left: -6, top: 3.65, middle: 1.15 };
 const PRINT = { width: 4096, height: 1708 };
 /** Quiet letters: in both pictures of the film only scraps of them show, and those must not draw the eye. */
-const COLOURS = { ground: [38, 37, 48], text: "#474552", track: "#4f4d5b" } as const;
+const COLOURS = { ground: [46, 51, 70], text: "#4d5570", track: "#525a76" } as const;
 
 interface PrintBox {
   left: number;
@@ -62,23 +63,26 @@ export function paintEventWall(panel: PrintedPanel, { round, track, date }: Cere
   const pen = texture.image.getContext("2d")!;
   const printDate = signatureDate(date);
   Object.assign(panel.userData, { printDate, printLayout: LAYOUT });
-  pen.putImageData(grainyGround(), 0, 0);
+  pen.fillStyle = pen.createPattern(grainyGround(), "repeat")!;
+  pen.fillRect(0, 0, PRINT.width, PRINT.height);
   print(pen, `ROUND ${round}`, "700 100px PodiumSemi", COLOURS.text, ROUND);
   print(pen, track, "200px PodiumEvent", COLOURS.track, TRACK, 3);
   print(pen, printDate, "700 100px PodiumSemi", COLOURS.text, DATE);
   texture.needsUpdate = true;
 }
 
-/** Even a dark wall has no steps in its shading. */
-function grainyGround(): ImageData {
-  const ground = new ImageData(PRINT.width, PRINT.height);
-  const pixels = new Uint32Array(ground.data.buffer);
-  const shades = [-1, 0, 1].map((step) => {
-    const [red, green, blue] = COLOURS.ground.map((level) => level + step);
-    return new Uint32Array(Uint8Array.of(red!, green!, blue!, 255).buffer)[0]!;
-  });
+/** Without its grain, so dark a wall would show steps in its shading. */
+function grainyGround(): HTMLCanvasElement {
+  const ground = createCanvas(1024, 1024);
+  const pen = ground.getContext("2d")!;
+  const pixels = pen.createImageData(ground.width, ground.height);
   const draw = seeded(717);
-  for (let i = 0; i < pixels.length; i++) pixels[i] = shades[Math.round(2 * draw())]!;
+  for (let at = 0; at < pixels.data.length; at += 4) {
+    const step = 2 * (draw() - 0.5);
+    for (const [i, level] of COLOURS.ground.entries()) pixels.data[at + i] = level + step;
+    pixels.data[at + 3] = 255;
+  }
+  pen.putImageData(pixels, 0, 0);
   return ground;
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createWriting, INK, sampleWriting, type Writing } from "./handwriting";
+import { createWriting, sampleWriting, type Writing } from "./handwriting";
 
 const strokesOf = ({ segments }: Writing) => segments.filter(({ penDown }) => !penDown).length + 1;
 
@@ -20,7 +20,7 @@ test.each([
     expect(x).toBeGreaterThanOrEqual(100 - 1e-6);
     expect(x).toBeLessThanOrEqual(880 + 1e-6);
     expect(y).toBeGreaterThan(17);
-    expect(y).toBeLessThan(INK.height / 2 + 40);
+    expect(y).toBeLessThan(321);
   }
 });
 

@@ -42,14 +42,14 @@ interface Letter {
 }
 
 /** Between these edges the glass faces the camera. */
-const FIELD = { left: 100, right: 880, top: 18, bottom: 290 };
+const FIELD = { left: 100, right: 880, top: 18, bottom: 320 };
 const LARGEST = 14;
 /**
  * The camera looks along the bottle from the left. Only letters that lean over the glass and run down it stand upright in the picture,
  * on a line that hardly rises. Pixels for each unit to the right, and for each unit up.
  */
-const RIGHT = { x: 1, y: 0.18 };
-const UP = { x: 0.95, y: -0.4 };
+const RIGHT = { x: 1, y: 0.24 };
+const UP = { x: 0.95, y: -0.42 };
 /** A pen in the air is quicker than one on glass. */
 const LIFTED = 0.45;
 /** From this turn on, in radians, it is a corner. */

@@ -16,11 +16,11 @@ export function createPen(): Group {
 
 function printMap(): Texture {
   return canvasMap(512, 1024, (pen, width, height) => {
-    pen.fillStyle = "#17161f";
+    pen.fillStyle = "#0d0f1a";
     pen.fillRect(0, 0, width, height);
     pen.translate(width / 2, height / 2);
     pen.rotate(-Math.PI / 2);
-    pen.fillStyle = "#b39a63";
+    pen.fillStyle = "#8f7a4c";
     pen.font = "72px PodiumEvent";
     pen.textAlign = "center";
     pen.textBaseline = "middle";

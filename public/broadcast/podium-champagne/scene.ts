@@ -5,6 +5,7 @@ import {
   CubeCamera,
   DirectionalLight,
   EquirectangularReflectionMapping,
+  Float32BufferAttribute,
   Group,
   HalfFloatType,
   HemisphereLight,
@@ -55,7 +56,7 @@ const LEAVES_IN = 0.4;
 export class ChampagneScene implements CeremonyScene {
   readonly scene = new Scene();
   readonly camera = new PerspectiveCamera(37, 16 / 9, 0.025, 30);
-  readonly key = new DirectionalLight("#fff0dc", 1.7);
+  readonly key = new DirectionalLight("#ffd9ad", 2);
   readonly bottle: Group;
   readonly label: Mesh;
   readonly reflectiveMaterials: MeshStandardMaterial[];
@@ -165,7 +166,7 @@ export class ChampagneScene implements CeremonyScene {
       light.lookAt(...to);
       scene.add(light);
     };
-    panel("#fff3e2", 5.2, [1.25, 1.6], [-2, 2.7, 0.8], [0, 0.2, 0]);
+    panel("#d5def2", 5.2, [1.25, 1.6], [-2, 2.7, 0.8], [0, 0.2, 0]);
     panel("#dfe8ff", 2.8, [1.8, 1.4], [-2.7, 2.5, -0.3], [-1, 0.55, -1.55]);
   }
 
@@ -200,12 +201,26 @@ export class ChampagneScene implements CeremonyScene {
   }
 }
 
-/** Only the glass sees them: two long lamps, whose reflections draw both its edges and leave the middle dark for the name. */
+/**
+ * Only the glass sees them: two long lamps, whose reflections draw both its edges. They fade upwards, which on the bottle is towards
+ * the dark middle where the name stands.
+ */
 function stripLights(): Group {
   const lamps = new Group();
-  const light = new MeshBasicMaterial({ color: new Color(1, 1.02, 1.1).multiplyScalar(9) });
-  mesh(lamps, new PlaneGeometry(3.2, 0.09), light, 1.6, 0.42, -1.45);
-  mesh(lamps, new PlaneGeometry(3.2, 0.12), light, -2.6, 0.4, -1.45);
+  const light = new MeshBasicMaterial({ vertexColors: true });
+  for (const [x, y] of [
+    [1.6, 0.38],
+    [-2.6, 0.36],
+  ] as const) {
+    const strip = new PlaneGeometry(3.2, 0.6, 8, 12);
+    const { uv } = strip.attributes;
+    const shades = Array.from({ length: uv!.count }, (_, i) => {
+      const level = 8 * (1 - uv!.getY(i)) ** 4 * Math.sin(Math.PI * uv!.getX(i));
+      return [level, level, 1.1 * level];
+    });
+    strip.setAttribute("color", new Float32BufferAttribute(shades.flat(), 3));
+    mesh(lamps, strip, light, x, y + 0.3, -1.45);
+  }
   return lamps;
 }
 
@@ -243,7 +258,7 @@ function shadeBelow(bottle: Group): void {
 function layTable(scene: Scene, noise: Texture): void {
   const { map, bump } = velvetSurface();
   const velvet = new MeshPhysicalMaterial({
-    ...{ color: "#231f2e", map, bumpMap: bump, bumpScale: 0.0025, roughness: 0.94 },
+    ...{ color: "#17161f", map, bumpMap: bump, bumpScale: 0.0025, roughness: 0.94 },
     ...{ sheen: 0.38, sheenColor: "#8f89ad", sheenRoughness: 0.93 },
   });
   mesh(scene, new RoundedBoxGeometry(3.5, 0.16, 2.65, 3, 0.018), velvet, -0.1, -0.075).castShadow = true;
