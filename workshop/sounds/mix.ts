@@ -28,22 +28,38 @@ const BALANCE: Record<Layer, { level: number; hall: number }> = {
 };
 const gainOf = (decibels: number) => 10 ** (decibels / 20);
 
+export interface Track {
+  sound: Stereo;
+  level: number;
+  hall: number;
+  /** How much of each sample stays, where something else needs room. */
+  room?: Samples;
+}
+
 export function mix({ layers, kicks }: Performance): Stereo {
-  const length = layers.drums.left.length;
+  const room = roomForKicks(kicks, layers.drums.left.length);
+  return blend(
+    LAYERS.map((layer) => {
+      const givesWay = layer !== "drums" && layer !== "effects";
+      return { sound: layers[layer], ...BALANCE[layer], room: givesWay ? room : undefined };
+    }),
+  );
+}
+
+/** Sets each track to its level, whatever it was played at, and all of them into one hall. */
+export function blend(tracks: readonly Track[]): Stereo {
+  const length = tracks[0]!.sound.left.length;
   const dry: Stereo = { left: new Float32Array(length), right: new Float32Array(length) };
   const hall: Stereo = { left: new Float32Array(length), right: new Float32Array(length) };
-  const room = roomForKicks(kicks, length);
-  for (const layer of LAYERS) {
-    const sound = layers[layer];
+  for (const { sound, level, hall: hallLevel, room } of tracks) {
     const measured = loudness(sound);
     if (measured === Number.NEGATIVE_INFINITY) continue;
-    const gain = gainOf(BALANCE[layer].level - 20 - measured);
-    const givesWay = layer !== "drums" && layer !== "effects";
+    const gain = gainOf(level - 20 - measured);
     for (const side of ["left", "right"] as const) {
       for (let index = 0; index < length; index++) {
-        const sample = sound[side][index]! * gain * (givesWay ? room[index]! : 1);
+        const sample = sound[side][index]! * gain * (room?.[index] ?? 1);
         dry[side][index]! += sample;
-        hall[side][index]! += sample * gainOf(BALANCE[layer].hall);
+        hall[side][index]! += sample * gainOf(hallLevel);
       }
     }
   }
