@@ -1,16 +1,24 @@
 // Writes the catalogue in which the podium finds a driver's country and its anthem: node workshop/run.mjs workshop/anthems.ts
 // Countries are known by their flair and by their names in the panel's three languages, and by their codes of two and of three
-// letters, which come from Debian's package iso-codes. An anthem is there once its recording lies beside the catalogue.
+// letters, which come from Debian's package iso-codes. An anthem is there once its recording lies beside the catalogue: to make
+// it anew from workshop/anthems, name its flag, as in `workshop/anthems.ts gb`.
 import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type AnthemCountry, type AnthemTrack, normalizeCountry } from "../public/js/anthem-catalog";
+import { recordAnthem } from "./anthems/recording";
 import { FLAG_CODES } from "./flag-codes";
+import { writeSound } from "./sounds/file";
+
+/** Flags for which another one's anthem is played. Liechtenstein sings its own words to the same tune. */
+const SAME_ANTHEM: Record<string, string> = { "gb-eng": "gb", "gb-nir": "gb", bm: "gb", li: "gb" };
 
 const folder = join("public", "podium", "anthems");
 const { "3166-1": codes } = JSON.parse(readFileSync("/usr/share/iso-codes/json/iso_3166-1.json", "utf8")) as {
   "3166-1": { alpha_2: string; alpha_3: string }[];
 };
 const languages = ["en", "pt", "es"].map((language) => new Intl.DisplayNames(language, { type: "region" }));
+
+for (const flag of process.argv.slice(2)) await writeSound(join(folder, `${flag}.mp3`), recordAnthem(flag));
 
 const aliases: Record<string, string> = {};
 const countries: Record<string, AnthemCountry> = {};
@@ -24,7 +32,7 @@ for (const [flair, flag] of Object.entries(FLAG_CODES)) {
   for (const name of [flair, code, threeLetters, ...names]) {
     if (name) aliases[normalizeCountry(name)] ??= code;
   }
-  const recording = `${flag}.mp3`;
+  const recording = `${SAME_ANTHEM[flag] ?? flag}.mp3`;
   if (existsSync(join(folder, recording))) tracks[code] = { src: `/podium/anthems/${recording}` };
 }
 writeFileSync(join(folder, "catalog.json"), `${JSON.stringify({ aliases, countries, tracks }, null, 2)}\n`);

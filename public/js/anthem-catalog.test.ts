@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { FLAG_CODES } from "../../workshop/flag-codes";
 import { type AnthemCatalog, loadAnthemCatalog, normalizeCountry, resolveAnthem } from "./anthem-catalog";
@@ -25,6 +25,14 @@ test("every flair that drivers can choose has a country of its own", () => {
   const found = Object.keys(FLAG_CODES).map((flair) => resolveAnthem(catalog, flair)?.country.name);
   expect(found).toEqual(Object.keys(FLAG_CODES));
   expect(normalizeCountry("  Côte-d'Ivoire & Co. ")).toBe("cotedivoireandco");
+});
+
+test("every recording that the catalogue promises is there", () => {
+  const missing = Object.values(catalog.tracks).filter(({ src }) => !existsSync(`public${src}`));
+  expect(missing).toEqual([]);
+  expect(resolveAnthem(catalog, "Liechtenstein")?.track?.src).toBe(
+    resolveAnthem(catalog, "England")?.track?.src,
+  );
 });
 
 test("a catalogue that is not there says so", async () => {
