@@ -200,8 +200,8 @@ test("all files together stay small, and models bring no pictures of their own",
       served: path.endsWith(".json") ? served(content) : content.length,
     };
   });
-  expect(sizes.reduce((sum, { stored }) => sum + stored, 0)).toBeLessThan(20e6);
-  expect(sizes.reduce((sum, { served }) => sum + served, 0)).toBeLessThan(6e6);
+  expect(sizes.reduce((sum, { stored }) => sum + stored, 0)).toBeLessThan(21e6);
+  expect(sizes.reduce((sum, { served }) => sum + served, 0)).toBeLessThan(6.5e6);
 });
 
 /** Its length as the host sends it. */

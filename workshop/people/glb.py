@@ -4,10 +4,9 @@ import struct
 
 import numpy as np
 
-from mesh import normals
 
 KINDS = {1: "SCALAR", 2: "VEC2", 3: "VEC3", 4: "VEC4", 16: "MAT4"}
-COMPONENTS = {"float32": 5126, "uint16": 5123, "uint8": 5121}
+COMPONENTS = {"float32": 5126, "uint32": 5125, "uint16": 5123, "uint8": 5121}
 
 
 class Binary:
@@ -16,11 +15,14 @@ class Binary:
     def __init__(self):
         self.views, self.accessors, self.data = [], [], b""
 
-    def add(self, values, kind, bounds=False):
+    def add(self, values, kind, bounds=False, share=False):
+        """share: whole numbers that stand for 0 to 1."""
         values = np.ascontiguousarray(values, kind)
         self.views.append(dict(buffer=0, byteOffset=len(self.data), byteLength=values.nbytes))
         accessor = dict(bufferView=len(self.views) - 1, componentType=COMPONENTS[kind], count=len(values),
                         type=KINDS[values.shape[1]])
+        if share:
+            accessor["normalized"] = True
         if bounds:
             accessor.update(min=values.min(0).tolist(), max=values.max(0).tolist())
         self.accessors.append(accessor)
@@ -43,14 +45,19 @@ def write(path, name, triangles, vertices, normal, uvs):
     binary.write(path, scenes=[dict(nodes=[0])], nodes=[dict(name=name, mesh=0)], meshes=[mesh])
 
 
-def write_skinned(path, source, inverse_binds, triangles, vertices, joints, weights):
-    """A finer mesh in the place of another file's, on the same skeleton."""
+def write_skinned(path, joints, triangles, vertices, bones, weights, colours):
+    """Joints are siblings that stand unturned at their places. Normals are left to whoever bends the skin."""
     binary = Binary()
     attributes = dict(
-        POSITION=binary.add(vertices, "float32", bounds=True), NORMAL=binary.add(normals(vertices, triangles), "float32"),
-        TEXCOORD_0=binary.add(np.zeros((len(vertices), 2)), "float32"), JOINTS_0=binary.add(joints, "uint8"),
-        WEIGHTS_0=binary.add(weights, "float32"))
-    mesh = dict(source["meshes"][0], primitives=[
-        dict(attributes=attributes, indices=binary.add(triangles.reshape(-1, 1), "uint16"))])
-    skin = dict(source["skins"][0], inverseBindMatrices=binary.add(inverse_binds, "float32"))
-    binary.write(path, scenes=source["scenes"], nodes=source["nodes"], meshes=[mesh], skins=[skin])
+        POSITION=binary.add(vertices, "float32", bounds=True), JOINTS_0=binary.add(bones, "uint8"),
+        WEIGHTS_0=binary.add(weights, "uint8", share=True),
+        COLOR_0=binary.add(np.round(colours * 255), "uint8", share=True))
+    inverse = np.tile(np.eye(4), (len(joints), 1, 1))
+    inverse[:, 3, :3] = -np.array(list(joints.values()))              # column by column
+    count = len(joints)
+    nodes = [dict(name=name, translation=place.tolist()) for name, place in joints.items()]
+    nodes += [dict(name="skin", mesh=0, skin=0), dict(name="hand", children=list(range(count + 1)))]
+    indices = binary.add(triangles.reshape(-1, 1), "uint16" if len(vertices) < 65536 else "uint32")
+    mesh = dict(name="hand", primitives=[dict(attributes=attributes, indices=indices)])
+    skin = dict(inverseBindMatrices=binary.add(inverse.reshape(-1, 16), "float32"), joints=list(range(count)))
+    binary.write(path, scenes=[dict(nodes=[count + 1])], nodes=nodes, meshes=[mesh], skins=[skin])

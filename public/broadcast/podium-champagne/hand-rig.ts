@@ -3,7 +3,6 @@
 import {
   BufferGeometry,
   CatmullRomCurve3,
-  Color,
   CylinderGeometry,
   DoubleSide,
   Float32BufferAttribute,
@@ -14,14 +13,12 @@ import {
   Quaternion,
   RingGeometry,
   type SkinnedMesh,
-  SphereGeometry,
   type Texture,
   TubeGeometry,
   Vector3,
 } from "three";
 import type { GLTF } from "three/addons/loaders/GLTFLoader.js";
-import { mergeVertices } from "three/addons/utils/BufferGeometryUtils.js";
-import { smoothstep } from "../../js/scene/numbers";
+import { mix, smoothstep } from "../../js/scene/numbers";
 import { mesh, type Point } from "../podium-3d/materials";
 
 interface SleeveColours {
@@ -52,7 +49,6 @@ const THUMB: readonly (readonly [joint: string, place: Point])[] = [
 ];
 /** Where finger and thumb meet, seen from the point that writes. */
 const GRIP = new Vector3(0.012, 0.135, 0);
-const SKIN = [new Color("#c58f73"), new Color("#a9644e")] as const;
 const ACROSS = new Vector3(0, 0, 1);
 
 /** Takes the model's own joints and frees its mesh: each hand needs a freshly loaded one. */
@@ -99,57 +95,51 @@ export function writingHand({ scene }: Pick<GLTF, "scene">, bump: Texture) {
   scene.updateMatrixWorld(true);
   model.skeleton.update();
 
+  const gloss = { vertexColors: true, bumpMap: bump, bumpScale: 0.00028 };
   const skin = new MeshPhysicalMaterial({
-    ...{ vertexColors: true, roughness: 0.64, bumpMap: bump, bumpScale: 0.00028 },
-    ...{ clearcoat: 0.025, clearcoatRoughness: 0.8 },
+    ...{ ...gloss, roughness: 0.64, clearcoat: 0.025, clearcoatRoughness: 0.8 },
   });
-  const hand = new Mesh(bakedSkin(model, wrist, baked), skin);
+  const nails = new MeshPhysicalMaterial({
+    ...{ vertexColors: true, roughness: 0.43, clearcoat: 0.18, clearcoatRoughness: 0.3 },
+  });
+  const hand = new Mesh(bentSkin(model, baked), [skin, nails]);
   hand.castShadow = hand.receiveShadow = true;
   const pinch = joint("thumb-tip")
     .position.clone()
     .add(joint("index-finger-tip").position)
     .multiplyScalar(0.5);
   hand.position.copy(GRIP).sub(baked(pinch));
-
-  const nail = new MeshPhysicalMaterial({
-    ...{ color: "#cba18e", roughness: 0.43, clearcoat: 0.18, clearcoatRoughness: 0.3 },
-  });
-  for (const [finger, bends] of Object.entries(BENDS)) {
-    const [distal, tip] = ["phalanx-distal", "tip"].map((end) => baked(joint(`${finger}-${end}`).position));
-    const outwards = new Vector3(-Math.sin(bends[2]), Math.cos(bends[2]), 0);
-    const disc = mesh(hand, new SphereGeometry(1, 20, 12), nail);
-    disc.scale.set(finger === "pinky-finger" ? 0.013 : 0.017, 0.021, 0.0018);
-    disc.position.lerpVectors(distal!, tip!, 0.42).addScaledVector(outwards, 0.014);
-    disc.quaternion.setFromUnitVectors(ACROSS, outwards);
-  }
   model.geometry.dispose();
   for (const material of [model.material].flat()) material.dispose();
   return { hand, wristPosition: hand.position.clone() };
 }
 
-function bakedSkin(model: SkinnedMesh, wrist: Vector3, baked: (point: Vector3) => Vector3): BufferGeometry {
-  const skin = model.geometry.clone();
-  const { position } = skin.attributes;
-  const colours = new Float32Array(3 * position!.count);
-  const [point, colour] = [new Vector3(), new Color()];
+/** The model's colours say how much of a nail a place is, beside red, green and blue. */
+function bentSkin(model: SkinnedMesh, baked: (point: Vector3) => Vector3): BufferGeometry {
+  const { position, color } = model.geometry.attributes;
+  const [places, colours, uv]: [number[], number[], number[]] = [[], [], []];
+  const point = new Vector3();
   for (let i = 0; i < position!.count; i++) {
-    model.getVertexPosition(i, point);
-    const [y, z] = [point.y - wrist.y, point.z - wrist.z];
-    colour.lerpColors(...SKIN, 0.12 + 0.12 * Math.sin(70 * y) + 0.08 * Math.sin(95 * z));
-    colour.toArray(colours, 3 * i);
-    position!.setXYZ(i, ...baked(point).toArray());
+    const { x, y, z } = baked(model.getVertexPosition(i, point));
+    places.push(x, y, z);
+    colours.push(color!.getX(i), color!.getY(i), color!.getZ(i));
+    uv.push(4 * x, 4 * y);
   }
-  for (const name of ["skinIndex", "skinWeight", "normal", "uv"]) skin.deleteAttribute(name);
-  skin.setAttribute("color", new Float32BufferAttribute(colours, 3));
-  const welded = mergeVertices(skin, 0.0001);
-  skin.dispose();
-  const places = welded.attributes["position"]!;
-  const uv = new Float32Array(2 * places.count);
-  for (let i = 0; i < places.count; i++) uv.set([4 * places.getX(i), 4 * places.getY(i)], 2 * i);
-  welded.setAttribute("uv", new Float32BufferAttribute(uv, 2));
-  welded.computeVertexNormals();
-  welded.computeBoundingSphere(); // the copied one is where the flat hand was
-  return welded;
+  const corners = model.geometry.index!.array;
+  const parts: [skin: number[], nails: number[]] = [[], []];
+  for (let i = 0; i < corners.length; i += 3) {
+    const three = [corners[i]!, corners[i + 1]!, corners[i + 2]!];
+    parts[three.every((corner) => color!.getW(corner) > 0.5) ? 1 : 0].push(...three);
+  }
+  const bent = new BufferGeometry();
+  bent.setAttribute("position", new Float32BufferAttribute(places, 3));
+  bent.setAttribute("color", new Float32BufferAttribute(colours, 3));
+  bent.setAttribute("uv", new Float32BufferAttribute(uv, 2));
+  bent.setIndex(parts.flat());
+  bent.addGroup(0, parts[0].length, 0);
+  bent.addGroup(parts[0].length, parts[1].length, 1);
+  bent.computeVertexNormals();
+  return bent;
 }
 
 const FOREARM = new CatmullRomCurve3(
@@ -165,6 +155,7 @@ const FOREARM = new CatmullRomCurve3(
 );
 const RINGS = 90;
 const AROUND = 64;
+const RIBS = 64;
 
 /** Begins at the wrist and runs towards +x. */
 export function tailoredSleeve(bump: Texture, { color, accent, trim }: SleeveColours = {}): Group {
@@ -179,42 +170,40 @@ export function tailoredSleeve(bump: Texture, { color, accent, trim }: SleeveCol
   const knit = new MeshStandardMaterial({
     ...{ color: accent || "#15171d", roughness: 0.95, bumpMap: bump, bumpScale: 0.0007, side: DoubleSide },
   });
-  const cuff = new CylinderGeometry(0.125, 0.129, 0.17, AROUND, 16, true).rotateZ(Math.PI / 2);
+  const length = 0.17;
+  const cuff = new CylinderGeometry(1, 1, length, 6 * RIBS, 12, true).rotateZ(Math.PI / 2);
   const { position } = cuff.attributes;
   for (let i = 0; i < position!.count; i++) {
-    const [y, z] = [position!.getY(i), position!.getZ(i)];
-    const rib = 1 + 0.007 * Math.cos(64 * Math.atan2(z, y));
-    position!.setXYZ(i, position!.getX(i), 0.8 * rib * y, rib * z);
+    const [x, y, z] = [position!.getX(i), position!.getY(i), position!.getZ(i)];
+    const { high, wide } = cuffAt(x / length + 0.5);
+    const sewnOn = 0.1 * smoothstep(0.9, 1, x / length + 0.5);
+    const rib = 1 + 0.014 * Math.cos(RIBS * Math.atan2(z, y)) - sewnOn;
+    position!.setXYZ(i, x, high * rib * y, wide * rib * z);
   }
   cuff.computeVertexNormals();
-  mesh(arm, cuff, knit, 0.033);
-  const rim = new RingGeometry(0.114, 0.125, AROUND).rotateY(-Math.PI / 2).scale(1, 0.8, 1);
+  mesh(arm, cuff, knit, 0.033).castShadow = true;
+  const { high, wide } = cuffAt(0);
+  const rim = new RingGeometry(0.9, 1.014, AROUND).rotateY(-Math.PI / 2).scale(1, high, wide);
   mesh(arm, rim, knit, -0.052);
 
-  const stitches = Array.from({ length: 45 }, (_, n) => {
-    const { centre, up, side, high } = forearmAt(0.1 + (0.85 * n) / 44);
-    return centre.addScaledVector(up, high + 0.001).addScaledVector(side, 0.025);
-  });
-  const seam = new TubeGeometry(new CatmullRomCurve3(stitches), 64, 0.0012, 5);
+  const stitches = Array.from({ length: 45 }, (_, n) => clothAt(0.16 + (0.79 * n) / 44, 0.2, 0.001));
+  const seam = new TubeGeometry(new CatmullRomCurve3(stitches), 264, 0.0012, 5);
   mesh(arm, seam, new MeshStandardMaterial({ color: trim || "#8b909c", roughness: 0.95 }));
   return arm;
+}
+
+/** Half the cuff's height and width. It holds the wrist, and is as wide as the sleeve at its other end, at 1. */
+function cuffAt(share: number): { high: number; wide: number } {
+  const opened = smoothstep(0.1, 1, share);
+  return { high: mix(0.09, 0.103, opened), wide: mix(0.086, 0.129, opened) };
 }
 
 function sleeveCloth(): BufferGeometry {
   const [places, uv, corners]: [number[], number[], number[]] = [[], [], []];
   for (let i = 0; i <= RINGS; i++) {
     const s = 0.16 + (0.84 * i) / RINGS;
-    const { centre, up, side, high, wide } = forearmAt(s);
     for (let j = 0; j <= AROUND; j++) {
-      const angle = (2 * Math.PI * j) / AROUND;
-      const gathered =
-        0.0065 * Math.sin(77 * s + Math.sin(2 * angle)) + 0.0025 * Math.sin(132 * s - 3 * angle);
-      const fold = gathered * Math.exp(-2.6 * s) + 0.004 * Math.sin(5 * angle + 9 * s) * Math.exp(-1.6 * s);
-      const place = centre
-        .clone()
-        .addScaledVector(up, Math.cos(angle) * (high + fold))
-        .addScaledVector(side, Math.sin(angle) * (wide + fold));
-      places.push(...place.toArray());
+      places.push(...clothAt(s, (2 * Math.PI * j) / AROUND).toArray());
       uv.push(j / AROUND, s);
       if (i === RINGS || j === AROUND) continue;
       const a = i * (AROUND + 1) + j;
@@ -230,12 +219,20 @@ function sleeveCloth(): BufferGeometry {
   return cloth;
 }
 
-/** The forearm's middle, its directions and its half sizes: it widens from the wrist to the elbow. */
-function forearmAt(s: number) {
-  const centre = FOREARM.getPoint(s);
-  const along = FOREARM.getTangent(s);
+/** A point of the sleeve: `s` runs from 0.16 at the cuff to 1 at the elbow, the angle from the top of the arm. */
+function clothAt(s: number, angle: number, above = 0): Vector3 {
+  // The first few centimetres are gathered into the cuff.
+  const gathered = Math.exp((0.16 - s) / 0.012);
+  const at = s - 0.05 * gathered;
+  const centre = FOREARM.getPoint(at);
+  const along = FOREARM.getTangent(at);
   const up = new Vector3(0, 1, 0).addScaledVector(along, -along.y).normalize();
   const side = along.clone().cross(up).normalize();
-  const widening = 0.085 * smoothstep(0, 0.8, s);
-  return { centre, up, side, high: 0.103 + widening, wide: 0.125 + widening };
+
+  const pushedUp = 0.0065 * Math.sin(77 * s + Math.sin(2 * angle)) + 0.0025 * Math.sin(132 * s - 3 * angle);
+  const fold = pushedUp * Math.exp(-2.6 * s) + 0.004 * Math.sin(5 * angle + 9 * s) * Math.exp(-1.6 * s);
+  const size = 0.085 * smoothstep(0, 0.8, s) + fold - 0.016 * gathered + above;
+  return centre
+    .addScaledVector(up, Math.cos(angle) * (0.103 + size))
+    .addScaledVector(side, Math.sin(angle) * (0.125 + size));
 }
