@@ -16,6 +16,10 @@ const SCALE = HEIGHT / 864;
 const FACE = "ScreenBrand, sans-serif";
 const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
+/** What the camera sees of a row over the drivers' caps, and of those below, which must end before the second driver's head. */
+const ABOVE_HEADS = 1040;
+const BETWEEN_HEADS = { width: 650, end: 980 };
+
 export class CelebrationScreen {
   readonly canvas = createCanvas(WIDTH, HEIGHT);
   readonly texture: CanvasTexture = textureOf(this.canvas);
@@ -55,7 +59,7 @@ export class CelebrationScreen {
     if (time < 1.5) this.#letters.draw(pen, time, state);
     line("WHAT A RACE", 440, 72, state.celebrate);
     line("MAKING HISTORY", 440, 72, state.history);
-    if (state.names > 0) for (const [i, name] of this.names.entries()) drawName(pen, name, i, time);
+    if (state.names > 0) drawNames(pen, this.names, time);
     pen.fillStyle = "#e9b18f";
     line("TARVEL", 766, 30, 1, 400);
     this.texture.needsUpdate = true;
@@ -71,15 +75,34 @@ function paintGround(pen: Pen): void {
   pen.fillStyle = "#100713";
   pen.fillRect(0, 0, WIDTH, HEIGHT);
   const glow = pen.createRadialGradient(620, 260, 30, 740, 440, 1050);
-  glow.addColorStop(0, "rgba(150, 26, 52, 0.85)");
+  glow.addColorStop(0, "rgba(132, 16, 38, 0.85)");
   glow.addColorStop(1, "rgba(30, 8, 34, 0)");
   pen.fillStyle = glow;
   pen.fillRect(0, 0, WIDTH, HEIGHT);
 }
 
-/** Wipes in from its left end, each a moment after the one above. */
-function drawName(pen: Pen, name: string, row: number, time: number): void {
-  const since = time - 3.86 - 0.065 * row;
+interface Row {
+  first: string;
+  surname: string;
+  /** Of the first name with its blank, and of both. */
+  left: number;
+  whole: number;
+  squeeze: number;
+}
+
+function drawNames(pen: Pen, names: readonly string[], time: number): void {
+  const rows = names.map((name, i) => rowOf(pen, name, i === 0 ? ABOVE_HEADS : BETWEEN_HEADS.width));
+  const ends = rows.slice(1).map(({ whole, squeeze }) => BETWEEN_HEADS.end - (whole * squeeze) / 2);
+  const middle = Math.min(WIDTH / 2, ...ends);
+  for (const [i, row] of rows.entries()) {
+    pen.save();
+    pen.translate(middle, SCALE * (335 + 108 * i));
+    drawName(pen, row, time - 3.86 - 0.065 * i);
+    pen.restore();
+  }
+}
+
+function rowOf(pen: Pen, name: string, space: number): Row {
   const surname = surnameOf(name).toUpperCase();
   const given = firstNameOf(name).toUpperCase();
   const first = given === surname ? " " : `${given} `;
@@ -87,11 +110,14 @@ function drawName(pen: Pen, name: string, row: number, time: number): void {
     pen.font = font;
     return pen.measureText(text).width;
   };
-  const [left, right] = [widthOf(first, FIRST_NAME), widthOf(surname, SURNAME)];
-  const whole = left + right;
-  pen.save();
-  pen.translate(WIDTH / 2, SCALE * (335 + 108 * row));
-  pen.scale(Math.min(1, 1300 / whole), 1);
+  const left = widthOf(first, FIRST_NAME);
+  const whole = left + widthOf(surname, SURNAME);
+  return { first, surname, left, whole, squeeze: Math.min(1, space / whole) };
+}
+
+/** Wipes in from its left end. */
+function drawName(pen: Pen, { first, surname, left, whole, squeeze }: Row, since: number): void {
+  pen.scale(squeeze, 1);
   pen.textAlign = "left";
   pen.globalAlpha = smoothstep(0, 0.38, since);
   pen.beginPath();
@@ -101,5 +127,4 @@ function drawName(pen: Pen, name: string, row: number, time: number): void {
   pen.fillText(first, -whole / 2, 0);
   pen.font = SURNAME;
   pen.fillText(surname, -whole / 2 + left, 0);
-  pen.restore();
 }
