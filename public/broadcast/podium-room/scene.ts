@@ -18,8 +18,9 @@ import type { Point } from "../podium-3d/materials";
 import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
 import type { PersonAssets } from "../podium-sequence/assets";
 import type { CeremonyScene, PodiumDriver } from "../podium-sequence/ceremony";
-import { buildNiches, buildShell, buildSofa, fittings, hangTelevision, SEATS, setTable } from "./furniture";
+import { buildNiches, buildShell, fittings, hangTelevision, setTable } from "./furniture";
 import { CelebrationScreen, DURATION } from "./screen";
+import { buildSofa, SEATS } from "./sofa";
 import { roomMaterials, weaveTexture } from "./surfaces";
 
 /** How each of them sits: nobody mirrors his neighbour. */
@@ -28,6 +29,8 @@ const POSES = [
   { scale: 1, turn: -0.045, lean: 0.025, look: -0.02 },
   { scale: 1.02, turn: -0.16, lean: -0.06, look: 0.13 },
 ] as const;
+
+const SCREEN_LIGHT = 3.2;
 
 type Outfit = Partial<PodiumDriver> & { hair?: string };
 const OUTFITS: readonly Outfit[] = [
@@ -44,6 +47,7 @@ export class RedRoomScene implements CeremonyScene {
   readonly screen: CelebrationScreen;
   /** The winner first. */
   readonly people: SeatedFigure[];
+  #screenLight!: RectAreaLight;
 
   /** `names` in finishing order. */
   constructor(
@@ -64,7 +68,7 @@ export class RedRoomScene implements CeremonyScene {
     this.screen = new CelebrationScreen(names);
     hangTelevision(scene, this.screen.texture);
     buildNiches(scene, surfaces);
-    buildSofa(scene, surfaces);
+    buildSofa(scene, surfaces.upholstery);
 
     const byPlace: readonly Outfit[] = drivers
       ? [...drivers].sort((one, other) => one.rank - other.rank)
@@ -89,6 +93,8 @@ export class RedRoomScene implements CeremonyScene {
 
   setTime(time: number): void {
     this.screen.draw(time);
+    // The picture comes up out of the dark, and the faces with it.
+    this.#screenLight.intensity = SCREEN_LIGHT * (0.5 + 0.5 * smoothstep(0, 1.2, time));
     this.camera.position.set(-0.9 + 0.15 * smoothstep(3.5, DURATION, time), 1.3, 1.9);
     this.camera.lookAt(0.3, 1.25, -1.55);
     for (const [i, { upper, head }] of this.people.entries()) {
@@ -116,18 +122,19 @@ export class RedRoomScene implements CeremonyScene {
     key.target.position.set(0, 0.7, 0.3);
     key.castShadow = true;
     key.shadow.mapSize.set(2048, 2048);
-    key.shadow.bias = -0.00012;
-    key.shadow.normalBias = 0.001;
+    key.shadow.bias = -0.0004;
+    key.shadow.normalBias = 0.008;
     scene.add(new HemisphereLight("#ffd9d0", "#4c0c15", 0.38), key, key.target);
     const panel = (color: string, intensity: number, size: [number, number], from: Point, to: Point) => {
       const light = new RectAreaLight(color, intensity, ...size);
       light.position.set(...from);
       light.lookAt(...to);
       scene.add(light);
+      return light;
     };
-    panel("#ffd2c2", 1.8, [5.8, 2.78], [-0.16, 1.72, -2.2], [0, 1.2, 1]);
-    panel("#ffe6d6", 3.2, [3, 1.4], [0.5, 3, 0.6], [0, 0.6, 0.4]);
-    panel("#ffb9a2", 2.8, [2.1, 1.5], [2.2, 2.5, 1], [0, 1.1, 0.5]);
+    this.#screenLight = panel("#ffc4b4", SCREEN_LIGHT, [5.8, 2.78], [-0.16, 1.72, -2.2], [0, 1.2, 1]);
+    panel("#8a5a4e", 3.2, [3, 1.4], [0.5, 3, 0.6], [0, 0.6, 0.4]);
+    panel("#a8584a", 2.8, [2.1, 1.5], [2.2, 2.5, 1], [0, 1.1, 0.5]);
   }
 }
 

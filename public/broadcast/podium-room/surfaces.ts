@@ -14,14 +14,14 @@ export function roomMaterials() {
   const noise = noiseTexture();
   const upholstery = new MeshPhysicalMaterial({
     // The map halves it: leather, not a balloon.
-    ...{ color: "#a50e29", roughness: 1.15, roughnessMap: noise, bumpMap: noise, bumpScale: 0.0008 },
+    ...{ color: "#a50e29", roughness: 1.15, roughnessMap: noise, bumpMap: noise, bumpScale: 0.002 },
     ...{ specularIntensity: 0.28, clearcoat: 0.09, clearcoatRoughness: 0.58 },
   });
   const fine = noise.clone();
   fine.repeat.set(10, 6);
   fine.needsUpdate = true;
   const wall = new MeshStandardMaterial({
-    ...{ name: "satin-painted-red-wall", color: "#7c1424", roughness: 0.76 },
+    ...{ name: "satin-painted-red-wall", color: "#720a18", roughness: 0.76 },
     ...{ bumpMap: fine, bumpScale: 0.00035 },
   });
   const floor = new MeshStandardMaterial({
