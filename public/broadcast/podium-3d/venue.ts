@@ -37,6 +37,8 @@ export function createVenue(parent: Object3D, materials: SetMaterials): void {
     box(stand, 62, 0.23, 1.05, floor, 0, 0.5 + y, z);
     box(stand, 62, 0.18, 0.42, tier % 3 ? red : white, 0, 0.73 + y, z - 0.2);
   }
+  // Before the lowest row, or its legs hang in the air.
+  box(stand, 62, 1, 0.1, dark, 0, 0.5, -12.35);
   box(stand, 67, 0.25, 14, floor, 0, 8.4, -19);
   box(stand, 67, 0.5, 0.1, dark, 0, 8.4, -11.96);
   for (let x = -30; x <= 30; x += 6) {

@@ -10,6 +10,7 @@ import {
   ShaderMaterial,
   type Texture,
 } from "three";
+import { clamp } from "../../js/scene/numbers";
 import { daylight } from "./evening";
 import { canvasMap, seeded } from "./materials";
 
@@ -69,24 +70,33 @@ function placeCrowns(): Crown[] {
   return crowns.sort((a, b) => b.z - a.z);
 }
 
-/** Clumps of leaves. Red and green lean their light to the side and up. */
+/** Clumps of leaves, one before the other. Red and green lean their light to the side and up, blue is how deep a leaf lies. */
 function foliage(): Texture {
   const map = canvasMap(512, 512, (pen) => {
     const draw = seeded(583);
-    const clumps = Array.from({ length: 46 }, () => [512 * draw(), 512 * draw()] as const);
-    for (let i = 0; i < 4200; i++) {
-      const angle = 2 * Math.PI * draw();
-      const reach = Math.sqrt(draw());
-      const x = 256 + Math.cos(angle) * reach * (185 + 38 * Math.sin(7 * angle));
-      const y = 256 + Math.sin(angle) * reach * (195 + 30 * Math.cos(5 * angle));
-      const away = ([left, top]: readonly [number, number]) => Math.hypot(left - x, top - y);
-      const [left, top] = clumps.reduce((best, clump) => (away(clump) < away(best) ? clump : best));
-      const tone = (lean: number) =>
-        Math.round(255 * Math.min(1, Math.max(0, 0.5 + lean + 0.25 * (draw() - 0.5))));
-      pen.fillStyle = `rgb(${tone((x - left) / 90)}, ${tone((top - y) / 90)}, ${tone(0.1)})`;
-      pen.beginPath();
-      pen.ellipse(x, y, 4 + 8 * draw(), 3 + 5 * draw(), Math.PI * draw(), 0, 2 * Math.PI);
-      pen.fill();
+    for (let clump = 0; clump < 64; clump++) {
+      const [angle, away] = [2 * Math.PI * draw(), Math.sqrt(draw())];
+      const [left, top] = [256 + 185 * away * Math.cos(angle), 262 + 190 * away * Math.sin(angle)];
+      const reach = 26 + 30 * draw();
+      for (let leaf = 0; leaf < 130; leaf++) {
+        const [around, out] = [2 * Math.PI * draw(), Math.sqrt(leaf < 60 ? 0.4 + 0.6 * draw() : draw())];
+        const [x, y] = [Math.cos(around) * out, Math.sin(around) * out];
+        // Those in the clump's shade first, those in the light on top of them.
+        const light = leaf / 130 - 0.45 * y;
+        const tone = (value: number) => Math.round(255 * clamp(value + 0.3 * (draw() - 0.5)));
+        pen.fillStyle = `rgb(${tone(0.5 + 0.4 * x)}, ${tone(0.5 - 0.4 * y)}, ${tone(0.1 + 0.8 * light)})`;
+        pen.beginPath();
+        pen.ellipse(
+          left + x * reach,
+          top + y * reach,
+          2 + 4 * draw(),
+          1.5 + 2.5 * draw(),
+          Math.PI * draw(),
+          0,
+          2 * Math.PI,
+        );
+        pen.fill();
+      }
     }
   });
   map.colorSpace = NoColorSpace;
@@ -124,7 +134,7 @@ void main() {
   vec2 ball = (tree.x < 0.5 ? at : vec2(1.0 - at.x, at.y)) * 2.0 - 1.0;
   vec3 facing = normalize(across * ball.x + vec3(0.0, ball.y, 0.0) + towards * sqrt(max(0.05, 1.0 - dot(ball, ball))));
   facing = normalize(facing + (leaf.rgb - 0.5) * 1.1); // single branches stand out
-  vec3 green = mix(vec3(0.062, 0.122, 0.032), vec3(0.145, 0.14, 0.035), pow(tree.x, 2.0)) * (0.55 + 0.9 * leaf.g);
+  vec3 green = mix(vec3(0.062, 0.122, 0.032), vec3(0.145, 0.14, 0.035), pow(tree.x, 4.0)) * (0.12 + 1.6 * leaf.b);
   float lit = max(0.0, dot(facing, sun) * 0.8 + 0.2) * smoothstep(-0.15, 0.6, tree.y + 0.3 * ball.y);
   vec3 light = sunLight * lit * 1.35 + above * (0.3 + 0.3 * facing.y) * mix(0.25, 1.0, tree.y);
   float clear = exp(-hazeDensity * hazeDensity * away * away);
