@@ -8,6 +8,7 @@ import {
   DoubleSide,
   Euler,
   Group,
+  type IUniform,
   type Material,
   Mesh,
   MeshPhysicalMaterial,
@@ -33,14 +34,22 @@ const FORWARD = new Vector3(0, 0, 1);
 /** Where the parts of an eye are made, before they move to the eyes of the head. */
 const EYE = { x: 0.0323, y: 0.1191, z: 0.1308 };
 
+/** From 0, open, to 1, shut. Whoever doesn't blink for five seconds is made of wax. */
+export type Eyelids = IUniform<number>;
+
 /** Skin that lets light in. */
-export function maleSkinMaterial(faceMap: Texture, tone: ColorRepresentation): MeshPhysicalMaterial {
+export function maleSkinMaterial(
+  faceMap: Texture,
+  tone: ColorRepresentation,
+  eyelids: Eyelids = { value: 0 },
+): MeshPhysicalMaterial {
   const skin = new MeshPhysicalMaterial({
     ...{ name: SKIN, map: faceMap, color: new Color("#ffffff").lerp(new Color(tone), 0.08) },
     ...{ roughness: 0.52, specularIntensity: 0.42, clearcoat: 0.025, clearcoatRoughness: 0.5 },
     ...{ sheen: 0.35, sheenColor: new Color("#7a3b2c"), sheenRoughness: 0.55 },
   });
   return changeShader(skin, "skin", {
+    uniforms: { eyelids },
     vertex: {
       common: "#include <common>\nvarying vec3 vFaceLocal;",
       begin_vertex: "#include <begin_vertex>\nvFaceLocal = position;",
@@ -48,6 +57,7 @@ export function maleSkinMaterial(faceMap: Texture, tone: ColorRepresentation): M
     fragment: {
       common: `#include <common>
 varying vec3 vFaceLocal;
+uniform float eyelids;
 float faceHash(vec3 p) {
   vec3 q = 17.0 * fract(p * 0.3183099 + 0.1);
   return fract(q.x * q.y * q.z * (q.x + q.y + q.z));
@@ -66,6 +76,9 @@ float around(vec3 middle, vec3 reach) {
 }`,
       // One flat tone is a doll's. Blood lies near the surface of nose, cheeks and ears, and no skin is even.
       color_fragment: `#include <color_fragment>
+// The glint before each iris belongs to the head.
+vec3 fromGlint = abs(vec3(abs(vFaceLocal.x) - 0.0315, vFaceLocal.yz - vec2(0.1211, 0.1427)));
+if (eyelids > 0.3 && all(lessThan(fromGlint, vec3(0.0035, 0.0012, 0.0004)))) discard;
 float blood = around(vec3(0.0, 0.095, 0.17), vec3(0.014, 0.014, 0.02)) + 0.7 * around(vec3(0.042, 0.088, 0.13), vec3(0.022, 0.02, 0.03));
 blood += 0.8 * around(vec3(0.078, 0.11, 0.045), vec3(0.014, 0.035, 0.03));
 diffuseColor.rgb *= mix(vec3(1.0), vec3(1.02, 0.87, 0.83), min(blood, 1.0));
@@ -85,13 +98,14 @@ reflectedLight.directDiffuse += diffuseColor.rgb * vec3(0.05, 0.008, 0.003) * du
 export function createMaleHead(
   { head: geometry, headPosition, eyeCenters }: PersonAssets,
   skin: Material,
+  eyelids?: Eyelids,
 ): Group {
   const head = new Group();
   head.position.set(...headPosition);
   mesh(head, geometry, skin).castShadow = true;
   const eyes = new Group();
   head.add(eyes);
-  eyesAndBrows(eyes);
+  eyesAndBrows(eyes, eyelids);
   const probe = new Mesh(geometry, skin);
   for (const part of eyes.children as Mesh[]) {
     const centre = eyeCenters[part.position.x > 0 ? 0 : 1];
@@ -107,8 +121,17 @@ export function createMaleHead(
 }
 
 /** On each side an eyeball, an iris and a brow, which is still flat. */
-export function eyesAndBrows(group: Object3D): void {
-  const [white, iris, brow] = [eyeWhite(), irisMap(), browMap()];
+export function eyesAndBrows(group: Object3D, eyelids: Eyelids = { value: 0 }): void {
+  // A warm grey.
+  const white = behindLid(
+    new MeshPhysicalMaterial({
+      ...{ color: "#a79f94", roughness: 0.28, specularIntensity: 0.55 },
+      ...{ clearcoat: 0.35, clearcoatRoughness: 0.12 },
+    }),
+    eyelids,
+    EYE.y,
+  );
+  const [iris, brow] = [irisMap(), browMap()];
   for (const side of [-1, 1]) {
     // Wider than a ball, up to the corners between the lids.
     const ball = new SphereGeometry(0.0107, 24, 16).scale(1.3, 1.08, 0.97);
@@ -117,7 +140,7 @@ export function eyesAndBrows(group: Object3D): void {
     const surface = new MeshPhysicalMaterial({
       ...{ map: iris, roughness: 0.15, clearcoat: 0.2, specularIntensity: 0.3 },
     });
-    mesh(group, new CircleGeometry(0.0054, 24), surface, side * EYE.x, EYE.y, 0.1416);
+    mesh(group, new CircleGeometry(0.0054, 24), behindLid(surface, eyelids, 0), side * EYE.x, EYE.y, 0.1416);
     const hairs = new MeshStandardMaterial({
       ...{ map: brow, transparent: true, opacity: 0.95, depthWrite: false, roughness: 0.9 },
     });
@@ -125,26 +148,22 @@ export function eyesAndBrows(group: Object3D): void {
   }
 }
 
-/** A warm grey. The lid's shadow lies over the upper half, and the corners are darker still. */
-function eyeWhite(): MeshPhysicalMaterial {
-  const white = new MeshPhysicalMaterial({
-    ...{
-      color: "#a79f94",
-      roughness: 0.28,
-      clearcoat: 0.35,
-      clearcoatRoughness: 0.12,
-      specularIntensity: 0.55,
-    },
-  });
-  return changeShader(white, "eyeball", {
+/** `middle` is the height of the eye's middle in the part's own coordinates. */
+function behindLid(part: MeshPhysicalMaterial, eyelids: Eyelids, middle: number): MeshPhysicalMaterial {
+  return changeShader(part, `behind the lid ${middle}`, {
+    uniforms: { eyelids },
     vertex: {
       common: "#include <common>\nvarying float belowLid;",
-      begin_vertex: `#include <begin_vertex>\nbelowLid = ${(EYE.y + 0.0115).toFixed(4)} - position.y;`,
+      begin_vertex: `#include <begin_vertex>\nbelowLid = ${(middle + 0.0115).toFixed(4)} - position.y;`,
     },
     fragment: {
-      common: "#include <common>\nvarying float belowLid;",
-      color_fragment:
-        "#include <color_fragment>\ndiffuseColor.rgb *= mix(0.22, 1.0, smoothstep(0.003, 0.0125, belowLid));",
+      common: "#include <common>\nvarying float belowLid;\nuniform float eyelids;",
+      // Its shadow lies over the upper half, and the corners are darker still.
+      color_fragment: `#include <color_fragment>
+${middle ? "diffuseColor.rgb *= mix(0.22, 1.0, smoothstep(0.003, 0.0125, belowLid));" : ""}
+// The lid, and its lashes along the edge.
+float edge = 0.0168 * eyelids - belowLid;
+if (edge > 0.0) diffuseColor.rgb = vec3(0.4, 0.155, 0.075) * mix(0.12, 1.0, smoothstep(0.0008, 0.0018, edge));`,
     },
   });
 }

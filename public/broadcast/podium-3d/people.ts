@@ -23,6 +23,7 @@ import {
   consolidateHead,
   createMaleHead,
   DRIVER_FACES,
+  type Eyelids,
   fitDriverHeadwear,
   fittedDriverHair,
   makeIndividual,
@@ -54,6 +55,7 @@ export interface PersonOptions {
 export interface PersonFigure {
   root: Group;
   head: Group;
+  eyelids: Eyelids;
   suit: Mesh;
   hands: Mesh;
   shoes: Mesh;
@@ -82,7 +84,8 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   const cloth = official
     ? new MeshStandardMaterial({ color, roughness: 0.91, bumpMap: weave, bumpScale: 0.00015 })
     : racingSuitMaterial(color, accent, weave, trim);
-  const flesh = maleSkinMaterial(assets.faceMap, skin);
+  const eyelids = { value: 0 };
+  const flesh = maleSkinMaterial(assets.faceMap, skin, eyelids);
   const [body, palms] = poseOf(assets, options);
   const suit = mesh(root, body, cloth);
   const hands = mesh(root, palms, flesh);
@@ -90,7 +93,7 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   for (const part of [suit, hands, shoes]) part.castShadow = true;
   if (!official) collar(root, assets, matte("#29333b", 0.88));
 
-  const head = createMaleHead(assets, flesh);
+  const head = createMaleHead(assets, flesh, eyelids);
   root.add(head);
   const nameMarks: NameMark[] = [];
   if (official) {
@@ -109,7 +112,7 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   consolidateHead(head);
   // Last, since prints are cut out of the figure at its full size.
   root.scale.setScalar(scale);
-  return { root, head, suit, hands, shoes, nameMarks, joints: assets.joints, official };
+  return { root, head, eyelids, suit, hands, shoes, nameMarks, joints: assets.joints, official };
 }
 
 /** His body, and the hands that belong to it. */

@@ -20,6 +20,7 @@ import {
   type WebGLRenderer,
   type WebGLRenderTarget,
 } from "three";
+import { clamp } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
 import type { StandingAssets } from "../podium-sequence/assets";
 import type { CeremonyEvent, PodiumDriver } from "../podium-sequence/ceremony";
@@ -171,14 +172,19 @@ export class PodiumScene {
     this.#smoke.visible = smoke;
     this.smokeMaterial.uniforms["time"]!.value = time;
     this.#flagTime.value = this.crowd.time.value = time;
-    for (const [i, { head, root }] of this.people.entries()) {
+    for (const [i, { head, root, eyelids }] of this.people.entries()) {
       // Officials look towards the winner, each in his own time.
       const { up, aside, tilt } = GAZES[i] ?? {
         up: 0,
         aside: -0.06 * (2 + (i % 4)) * Math.sign(root.position.x),
         tilt: 0,
       };
-      head.rotation.set(-up, aside + 0.035 * Math.sin(0.22 * time + i), tilt);
+      head.rotation.set(
+        0.012 * Math.sin(0.7 * time + 2 * i) - up,
+        aside + 0.035 * Math.sin(0.22 * time + i),
+        tilt,
+      );
+      eyelids.value = blink(time + 1.7 * i, 3.1 + 0.45 * (i % 4));
       root.rotation.z = 0.0025 * Math.sin(0.45 * time + 2 * i);
     }
     if (!motion) return;
@@ -263,6 +269,12 @@ export class PodiumScene {
     }
     this.flags.push(...places.map(({ country }) => ({ country, attachment })));
   }
+}
+
+/** Shut for a tenth of a second, once in each period. */
+function blink(time: number, period: number): number {
+  const since = time % period;
+  return clamp(since / 0.06) * clamp((0.24 - since) / 0.1);
 }
 
 function standDriver(standing: StandingAssets, driver: PodiumDriver): PersonFigure {

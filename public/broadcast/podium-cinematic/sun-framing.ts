@@ -12,7 +12,7 @@ const BEFORE_FOCUS = 1.2;
 const MARGIN = 0.3;
 const ACROSS = [-1, -0.5, 0, 0.5, 1];
 /** How soft the sun's edge is on what lies close behind, in metres. */
-const SOFT = 0.007;
+const SOFT = 0.0045;
 
 /** Leaves everything as it is where a shot doesn't show the stage. */
 export function frameSun(sun: DirectionalLight, camera: PerspectiveCamera, ...poses: MovingPose[]): void {
@@ -42,7 +42,7 @@ export function frameSun(sun: DirectionalLight, camera: PerspectiveCamera, ...po
   Object.assign(shadow.camera, { left: min.x, right: max.x, bottom: min.y, top: max.y });
   shadow.camera.updateProjectionMatrix();
   const texel = Math.max(max.x - min.x, max.y - min.y) / shadow.mapSize.width;
-  shadow.radius = clamp(SOFT / texel, 2, 6);
+  shadow.radius = clamp(SOFT / texel, 1.5, 5);
   shadow.normalBias = 3 * texel;
   shadow.bias = (-2 * texel) / (shadow.camera.far - shadow.camera.near);
 }
