@@ -166,6 +166,8 @@ export type OpeningDefinition = [
 
 /** `scale` is in pixels for each unit of the letters, `capitals` are as high as round ones. */
 const TITLE = { scale: 87 / 800, width: 1040, depth: 18, lineHeight: 102, capitals: 760 };
+/** A single word has the room of two lines to itself. */
+const WORD = { height: 157, middle: 506 };
 const SMALL = { depth: 8, seconds: 0.3 };
 const SUBTITLE = { ...SMALL, y: 343, width: 850, height: 32, start: 0.749 };
 /** How many times as long as high. Anything longer goes on two lines, or nobody could read it. */
@@ -221,7 +223,9 @@ export async function openingDefinitions({ series, event }: IntroModel): Promise
   const lines = splitTitleByMeasure(event.title.toUpperCase(), advanceOf)
     .map((line) => outlineText(line, black))
     .filter(({ glyphs }) => glyphs.length > 0);
-  const scale = Math.min(TITLE.scale, TITLE.width / Math.max(...lines.map((line) => sizeOf(line)[0])));
+  const isWord = lines.length === 1;
+  const largest = isWord ? WORD.height / sizeOf(lines[0]!)[1] : TITLE.scale;
+  const scale = Math.min(largest, TITLE.width / Math.max(...lines.map((line) => sizeOf(line)[0])));
   // Smaller lines move together, about the same middle.
   const missing = 1 - scale / TITLE.scale;
   const lineHeight = TITLE.lineHeight * (1 - 0.7 * missing);
@@ -229,7 +233,7 @@ export async function openingDefinitions({ series, event }: IntroModel): Promise
   const title = lines.map((line, row) => {
     // Accents on the upper line stand out above it, or its letters would sink into the lower one.
     const accents = row < lines.length - 1 ? Math.max(0, line.bounds[3] - TITLE.capitals) * scale : 0;
-    const y = lines.length === 1 ? 456 : top + lineHeight * row - accents;
+    const y = isWord ? WORD.middle - (sizeOf(line)[1] * scale) / 2 : top + lineHeight * row - accents;
     return definition(line, scale, { y, depth: TITLE.depth, start: 0.646 + 0.107 * row, seconds: 0.42 });
   });
   const name = outlineText(series.name, regular);
