@@ -56,6 +56,8 @@ const DEFAULT_CAMERA = "TV1";
 export function createDirectorConsole(parts: DirectorConsoleParts): DirectorConsole {
   const { desk, stingers, auto, moments, config, session, live, ofClass } = parts;
   let newest: Telemetry | undefined;
+  /** Each panel waits for its own command, but there may be several panels. */
+  let atWork = 0;
   let told: { from: readonly KeyMoment[]; key: string; list: RaceMoment[] } | undefined;
 
   const sourceIdentity = () =>
@@ -112,10 +114,12 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     const taken = desk.take("director");
     if (!taken.ok) return taken;
     const cuts = createCuts({ controls: taken.controls, stingers, session });
+    atWork++;
     try {
       return await perform(action, cuts);
     } finally {
-      if (!auto.state.active) desk.leave("director");
+      atWork--;
+      if (atWork === 0 && !auto.state.active) desk.leave("director");
     }
 
     function perform(

@@ -105,6 +105,14 @@ test("a button answers once the picture has changed", async () => {
   expect(desk.owner).toBeUndefined();
 });
 
+test("two panels may press at the same moment", async () => {
+  await pass(1);
+  const [replay, cut] = [press("replay", { seconds: 10 }), press("cut")];
+  expect([await replay, await cut]).toMatchObject([{ ok: true }, { ok: true }]);
+  expect(picture()).toEqual({ onAir: true, speed: 1, camCarIdx: 5 });
+  expect(desk.owner).toBeUndefined();
+});
+
 test.each<[string, Partial<DirectorRequest>, string]>([
   ["explode", {}, "unknownAction"],
   ["cut", { sessionKey: "1-0" }, "otherSession"],
