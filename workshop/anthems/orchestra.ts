@@ -186,7 +186,7 @@ function playDrums(score: Score, bass: readonly Note[], timeAt: (beat: number) =
     if (tone === home || tone === (home + 7) % 12) {
       kettles.push({ key: kettle(tone), at: timeAt(at), seconds: 1.5, force: strength });
     }
-    if (force !== "full" || begins !== at) continue;
+    if (force !== "full" || score.bars.find((bar) => bar >= begins) !== at) continue;
     kettles.push(...roll(kettle(home), timeAt(at) - 0.9, timeAt(at) - 0.05, 22, 60, 15));
     set.push({ key: CYMBALS, at: timeAt(at), seconds: 4, force: 96 });
     set.push({ key: BASS_DRUM, at: timeAt(at), seconds: 2, force: 84 });

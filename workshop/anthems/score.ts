@@ -32,28 +32,29 @@ export interface Score {
 
 export function readScore(text: string): Score {
   const score: Score = { tune: [], chords: [], phrases: [], bars: [], beats: 0 };
-  for (const paragraph of text
-    .replace(/^#.*\n/gm, "")
-    .trim()
-    .split(/\n{2,}/)) {
+  const written = text.replace(/^#.*\n/gm, "").trim();
+  for (const paragraph of written.split(/\n{2,}/)) {
     const [force, ...bars] = paragraph.split("\n");
     const phrase = { force: force as Force, at: score.beats, beats: 0 };
-    for (const bar of bars) readBar(score, bar);
+    for (const bar of bars) readBar(score, phrase, bar);
     phrase.beats = score.beats - phrase.at;
     score.phrases.push(phrase);
   }
   return score;
 }
 
-function readBar(score: Score, bar: string): void {
+/** What is shorter and begins a phrase leads into the first bar. */
+const SHORTEST_BAR = 3;
+
+function readBar(score: Score, phrase: Phrase, bar: string): void {
   const [tune, chords] = bar.split("|").map((half) =>
     half
       .trim()
       .split(/\s+/)
       .map((word) => word.split(":")),
   );
-  score.bars.push(score.beats);
-  let at = score.beats;
+  const start = score.beats;
+  let at = start;
   for (const [name, beats] of tune!) {
     if (name !== "R") score.tune.push({ key: keyOf(name!), at, beats: Number(beats) });
     at += Number(beats);
@@ -62,6 +63,8 @@ function readBar(score: Score, bar: string): void {
     score.chords.push({ ...readChord(name!), at: score.beats, beats: Number(beats) });
     score.beats += Number(beats);
   }
+  const isUpbeat = start === phrase.at && at - start < SHORTEST_BAR;
+  if (!isUpbeat) score.bars.push(start);
   if (at !== score.beats) throw new Error(`Tune and chords differ in length: ${bar}`);
 }
 
