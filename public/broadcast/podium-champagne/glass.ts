@@ -53,9 +53,10 @@ vec3 throughBottle(vec3 facing, vec3 toCamera) {
   vec3 seen = -transformDirectionByInverseViewMatrix(toCamera, viewMatrix);
   vec3 inside = refract(seen, into, 1.0 / 1.36);
   vec3 round = inside - axis * dot(axis, inside);
-  vec3 side = normalize(into - axis * dot(axis, into));
-  float way = -2.0 * dot(side, round) / dot(round, round);
-  vec3 leaving = side + way * round;
+  vec3 side = into - axis * dot(axis, into);
+  side /= max(length(side), 0.2); // the bottom faces along the axis
+  float way = clamp(-2.0 * dot(side, round) / max(dot(round, round), 0.05), 0.0, 3.0);
+  vec3 leaving = normalize(side + way * round);
   vec3 outside = refract(inside, -leaving, 1.36);
   if (dot(outside, outside) < 0.5) outside = reflect(inside, -leaving);
   vec3 light = textureLod(envMap, envMapRotation * outside, 2.5).rgb;

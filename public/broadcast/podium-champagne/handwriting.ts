@@ -42,7 +42,7 @@ interface Letter {
 }
 
 /** Between these edges the glass faces the camera. */
-const FIELD = { left: 100, right: 880, top: 18, bottom: 320 };
+const FIELD = { left: 125, right: 890, top: 18, bottom: 320 };
 const LARGEST = 14;
 /**
  * The camera looks along the bottle from the left. Only letters that lean over the glass and run down it stand upright in the picture,
@@ -97,7 +97,7 @@ const CROSSED: Readonly<Record<string, string>> = {
 
 /** For a name that this hand can't write: no bottle stays empty. */
 const FLOURISH = letterOf(
-  "62 | 0 6 4 13 9 19 14 20 15 16 12 8 8 2 9 0 14 3 20 11 25 16 28 15 27 9 23 3 24 1 29 4 34 10 38 13 40 11 38 5 37 2 40 1 46 5 52 8 58 8 | 62 -2 50 -5 34 -7 18 -7 6 -4",
+  "62 | 0 5 6 9 11 15 14 20 13 22 11 21 8 15 7 8 7 3 9 0 13 2 18 8 22 14 23 17 22 19 20 17 19 11 19 5 20 1 23 0 28 4 33 9 35 8 34 3 36 1 41 5 45 7 46 3 50 2 60 6 | 8 -5 22 -7 38 -6 52 -3 64 2",
 );
 
 export function createWriting(name: string): Writing {

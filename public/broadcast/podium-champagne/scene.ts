@@ -98,11 +98,10 @@ export class ChampagneScene implements CeremonyScene {
     shadeBelow(bottle);
     scene.add(bottle);
     this.#ink = new Ink(bottle);
-    this.reflectiveMaterials = [...reflectiveMaterials, this.#ink.material];
-
     const { hand, wristPosition } = writingHand(handAsset, noise);
-    const pen = createPen();
+    const { pen, lacquer } = createPen();
     pen.rotation.z = -0.08;
+    this.reflectiveMaterials = [...reflectiveMaterials, this.#ink.material, lacquer];
     this.hand.add(hand, pen);
     this.#wrist = wristPosition;
     this.arm = tailoredSleeve(fabricWeave(), signature);
@@ -210,7 +209,7 @@ function stripLights(): Group {
   const light = new MeshBasicMaterial({ vertexColors: true });
   for (const [x, y] of [
     [1.6, 0.38],
-    [-2.6, 0.36],
+    [-2.6, 0.1],
   ] as const) {
     const strip = new PlaneGeometry(3.2, 0.6, 8, 12);
     const { uv } = strip.attributes;
