@@ -120,6 +120,9 @@ export function createMaleHead(
   return head;
 }
 
+let iris: Texture | undefined;
+let brow: Texture | undefined;
+
 /** On each side an eyeball, an iris and a brow, which is still flat. */
 export function eyesAndBrows(group: Object3D, eyelids: Eyelids = { value: 0 }): void {
   // A warm grey.
@@ -131,7 +134,8 @@ export function eyesAndBrows(group: Object3D, eyelids: Eyelids = { value: 0 }): 
     eyelids,
     EYE.y,
   );
-  const [iris, brow] = [irisMap(), browMap()];
+  iris ??= irisMap();
+  brow ??= browMap();
   for (const side of [-1, 1]) {
     // Wider than a ball, up to the corners between the lids.
     const ball = new SphereGeometry(0.0107, 24, 16).scale(1.3, 1.08, 0.97);
@@ -168,21 +172,28 @@ if (edge > 0.0) diffuseColor.rgb = vec3(0.4, 0.155, 0.075) * mix(0.12, 1.0, smoo
   });
 }
 
-function layBrow(brow: Mesh, face: Mesh, [x, y]: readonly [number, number, number]): void {
+/** By the head's shape, from his right to his left. */
+const laidBrows = new WeakMap<BufferGeometry, Map<number, BufferGeometry>>();
+
+function layBrow(hairs: Mesh, face: Mesh, [x, y]: readonly [number, number, number]): void {
+  const known = laidBrows.get(face.geometry) ?? new Map<number, BufferGeometry>();
+  laidBrows.set(face.geometry, known);
+  const laid = known.get(x) ?? projectedBrow(face, x, y);
+  known.set(x, laid);
+  hairs.geometry.dispose();
+  hairs.geometry = laid;
+  hairs.position.set(0, 0, 0);
+  hairs.rotation.set(0, 0, 0);
+  Object.assign(hairs.material, { polygonOffset: true, polygonOffsetFactor: -2 });
+}
+
+function projectedBrow(face: Mesh, x: number, y: number): BufferGeometry {
   const ray = new Raycaster(new Vector3(x, y + 0.016, 0.5), FORWARD.clone().negate());
   const hit = ray.intersectObject(face)[0];
   if (!hit?.face) throw new Error(`The head has no forehead over the eye at ${x}, ${y}.`);
   const facing = new Quaternion().setFromUnitVectors(FORWARD, hit.face.normal);
-  brow.geometry.dispose();
-  brow.geometry = project(
-    face,
-    hit.point,
-    new Euler().setFromQuaternion(facing),
-    new Vector3(0.034, 0.008, 0.019),
-  );
-  brow.position.set(0, 0, 0);
-  brow.rotation.set(0, 0, 0);
-  Object.assign(brow.material, { polygonOffset: true, polygonOffsetFactor: -2 });
+  const orientation = new Euler().setFromQuaternion(facing);
+  return project(face, hit.point, orientation, new Vector3(0.034, 0.008, 0.019));
 }
 
 function irisMap(): Texture {

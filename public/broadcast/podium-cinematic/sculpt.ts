@@ -1,6 +1,6 @@
 // Gives a race suit its cut: a smooth chest, padded shoulders and a collar close to the neck.
 
-import type { BufferGeometry } from "three";
+import type { BufferGeometry, TypedArray } from "three";
 import { smoothstep } from "../../js/scene/numbers";
 import { gather, scatter, type WeldedGraph, weldedGraph, weldNormals } from "./weld";
 
@@ -12,13 +12,10 @@ const NECK_AXIS_Z = 0.043;
 export function sculptOverall(suit: BufferGeometry): void {
   if (sculpted.has(suit)) return;
   sculpted.add(suit);
-  // Where each piece of cloth lies on the unposed body.
   const tailoring = suit.getAttribute("tailoring");
   if (!tailoring) return;
-  const graph = weldedGraph(suit);
+  const { graph, cut } = patternOf(suit);
   const position = suit.getAttribute("position");
-  const cut = gather(tailoring, graph);
-  for (let step = 0; step < 96; step++) relax(cut, graph, 0.5);
   scatter(tailoring, graph, cut);
   ironChest(position, graph, cut);
   weldNormals(suit, graph);
@@ -36,6 +33,31 @@ export function sculptOverall(suit: BufferGeometry): void {
   weldNormals(suit, graph);
   suit.computeBoundingBox();
   suit.computeBoundingSphere();
+}
+
+interface Pattern {
+  index: TypedArray;
+  tailoring: TypedArray;
+  graph: WeldedGraph;
+  /** Where each piece of cloth lies on the unposed body, smoothed. */
+  cut: Float32Array;
+}
+
+let pattern: Pattern | undefined;
+
+/** Whoever wears them and however he sits, all suits are sewn after the same one. It takes half a second. */
+function patternOf(suit: BufferGeometry): Pattern {
+  const [index, tailoring] = [suit.index!.array, suit.getAttribute("tailoring")];
+  if (pattern && isSame(pattern.tailoring, tailoring.array) && isSame(pattern.index, index)) return pattern;
+  const graph = weldedGraph(suit);
+  const cut = gather(tailoring, graph);
+  for (let step = 0; step < 96; step++) relax(cut, graph, 0.5);
+  pattern = { index, tailoring: tailoring.array.slice(), graph, cut };
+  return pattern;
+}
+
+function isSame(one: TypedArray, other: TypedArray): boolean {
+  return one.length === other.length && one.every((value, i) => value === other[i]);
 }
 
 // Smoothing alone would shrink the chest, so each step is followed by one that swells it again.
