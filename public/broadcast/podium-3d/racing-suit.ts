@@ -17,8 +17,10 @@ export function racingSuitMaterial(
   color = "#1c2733",
   accent = "#e2762b",
   weave?: Texture,
-  trim = readableBeside(color, accent),
+  trim?: string,
 ): MeshPhysicalMaterial {
+  // A car of one colour would make a pair of pyjamas.
+  const isPlain = !trim || new Set([color, accent, trim].map((text) => text.toLowerCase())).size === 1;
   const suit = new MeshPhysicalMaterial({
     ...{ roughness: 0.78, side: DoubleSide, specularIntensity: 0.35 },
     ...{ sheen: 0.3, sheenRoughness: 0.5, sheenColor: new Color("#8d857c") },
@@ -28,7 +30,7 @@ export function racingSuitMaterial(
     uniforms: {
       mainCloth: { value: dyed(color) },
       yokeCloth: { value: dyed(accent) },
-      piping: { value: dyed(trim) },
+      piping: { value: dyed(isPlain ? readableBeside(color, accent) : trim) },
     },
     vertex: {
       common: "#include <common>\nattribute vec3 tailoring;\nvarying vec3 cut;",
