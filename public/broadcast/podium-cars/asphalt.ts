@@ -16,7 +16,7 @@ const WORN = { width: 34, depth: 20, x: -3, z: 0.5, pixels: 60 };
 const TRACK = 0.82;
 
 export function layAsphalt(ground: Object3D, lanes: readonly number[]): void {
-  box(ground, 220, 0.12, 140, grained("#959da6", 200, 220), 0, -0.08, 4);
+  box(ground, 220, 0.12, 140, grained("#909ba8", 200, 220), 0, -0.08, 4);
 
   const { width, depth, x, z, pixels } = WORN;
   const map = canvasMap(width * pixels, depth * pixels, (pen) => {

@@ -83,7 +83,7 @@ export class CarsArrivalScene implements CeremonyScene {
   #wheels!: Wheels;
   readonly #sky;
   readonly #environment;
-  readonly #sun = new DirectionalLight("#ffdcb0", 5.2);
+  readonly #sun = new DirectionalLight("#ffd6a4", 6.6);
 
   constructor(renderer: WebGLRenderer, { sky, cars, logo, brandLogo }: CarsOptions) {
     const { bearing, elevation } = CALIBRATION;
@@ -271,9 +271,9 @@ export class CarsArrivalScene implements CeremonyScene {
     sun.castShadow = true;
     sun.shadow.mapSize.set(2048, 2048);
     // Any nearer, and the lamps over the wall would leave crosses on the ground.
-    Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 15, far: 70 });
+    Object.assign(sun.shadow.camera, { left: -18, right: 18, top: 18, bottom: -18, near: 8, far: 70 });
     Object.assign(sun.shadow, { bias: -0.0003, radius: 3 });
-    this.scene.add(sun, sun.target, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.4));
+    this.scene.add(sun, sun.target, new HemisphereLight("#cfe0ef", "#6a5a4a", 1.15));
   }
 }
 

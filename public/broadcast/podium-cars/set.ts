@@ -7,6 +7,7 @@ import {
   InstancedMesh,
   Matrix4,
   MeshStandardMaterial,
+  Object3D,
   PlaneGeometry,
   Quaternion,
   RepeatWrapping,
@@ -111,7 +112,9 @@ function plantTrees(parent: Group, draw: () => number): void {
   const card = new PlaneGeometry(6, 7);
   const across = card.clone().rotateY(Math.PI / 2);
   const leaves = { map: foliageMap(), alphaTest: 0.45, side: DoubleSide, roughness: 1 };
-  const trees = new InstancedMesh(mergeGeometries([card, across]), new MeshStandardMaterial(leaves), 360);
+  const foliage = new MeshStandardMaterial(leaves);
+  shadeFromTrees(parent, card, foliage);
+  const trees = new InstancedMesh(mergeGeometries([card, across]), foliage, 360);
   card.dispose();
   across.dispose();
   const [place, turn] = [new Matrix4(), new Quaternion()];
@@ -122,6 +125,26 @@ function plantTrees(parent: Group, draw: () => number): void {
     trees.setMatrixAt(k, place.compose(at, turn, new Vector3(size, size, size)));
   }
   parent.add(trees);
+}
+
+/** A row of crowns to the left of the picture, whose shadow the winner leaves as he rolls up. */
+function shadeFromTrees(parent: Group, card: PlaneGeometry, foliage: MeshStandardMaterial): void {
+  const draw = seeded(88);
+  const crowns = new InstancedMesh(card.clone(), foliage, 18);
+  const place = new Object3D();
+  for (let k = 0; k < crowns.count; k++) {
+    // Along the picture's left edge, which the camera sees at an angle.
+    const z = -7 + 1.35 * k + draw();
+    const [x, y, size] = [-24.6 + 0.75 * (z + 7) + 1.4 * draw(), 5 + 2 * draw(), 0.6 + 0.32 * draw()];
+    place.position.set(x, y, z);
+    place.lookAt(-200, 170, 60);
+    place.rotateZ(2 * Math.PI * draw());
+    place.scale.setScalar(size);
+    place.updateMatrix();
+    crowns.setMatrixAt(k, place.matrix);
+  }
+  crowns.castShadow = true;
+  parent.add(crowns);
 }
 
 function bannerMap(picture: HTMLImageElement): Texture {
