@@ -17,7 +17,7 @@ const FACE = "ScreenBrand, sans-serif";
 const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
 /** What the camera sees of a row over the drivers' caps, and of those below, which must end before the second driver's head. */
-const ABOVE_HEADS = 1040;
+const ABOVE_HEADS = 800;
 const BETWEEN_HEADS = { width: 650, end: 980 };
 
 export class CelebrationScreen {
