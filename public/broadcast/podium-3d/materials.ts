@@ -223,10 +223,15 @@ export function matte(color: ColorRepresentation, roughness = 0.72): MeshStandar
   return new MeshStandardMaterial({ color, roughness });
 }
 
-/** What lights a scene that stands under this sky. Dispose of it with the scene. */
+const skyLights = new WeakMap<Texture, WebGLRenderTarget>();
+
+/** What lights every scene that stands under this sky. Dispose of it with the scenes. */
 export function skyLight(renderer: WebGLRenderer, sky: Texture): WebGLRenderTarget {
+  const known = skyLights.get(sky);
+  if (known) return known;
   const generator = new PMREMGenerator(renderer);
   const light = generator.fromEquirectangular(sky);
   generator.dispose();
+  skyLights.set(sky, light);
   return light;
 }

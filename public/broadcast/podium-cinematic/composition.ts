@@ -17,6 +17,7 @@ import { CrowdFraming } from "./crowd-framing";
 import { restyleDrivers, restyleRoomDrivers } from "./drivers";
 import { LOOKS } from "./look";
 import { CinematicPost, type Lens, QUALITY, type Quality } from "./post";
+import { shareShadowMaps, shareSky } from "./shared-maps";
 import { type CroppedPose, rigAt } from "./shots";
 import { rebrandStage, seatTrophyPlaques } from "./stage-branding";
 import { frameSun } from "./sun-framing";
@@ -42,6 +43,7 @@ export class CinematicComposition {
   readonly #renderer: WebGLRenderer;
   readonly #post: CinematicPost;
   readonly #crowd: CrowdFraming;
+  readonly #sky: { dispose(): void };
   #active: BlockId | null = null;
   #shot: string | null = null;
   #size = { width: 16, height: 9 };
@@ -63,26 +65,26 @@ export class CinematicComposition {
     this.scenes = {
       cars: build(
         "cars",
-        () => new CarsArrivalScene(renderer, { sky: sky.clone(), cars, logo: seriesLogo, brandLogo: logo }),
+        () => new CarsArrivalScene(renderer, { sky, cars, logo: seriesLogo, brandLogo: logo }),
       ),
-      champagne: build("champagne", () => new ChampagneScene(renderer, sky.clone(), signature, handAsset)),
+      champagne: build("champagne", () => new ChampagneScene(renderer, sky, signature, handAsset)),
       room: build("room", () => new RedRoomScene(renderer, seated, names, drivers)),
-      podium: build(
-        "podium",
-        () => new PodiumScene(renderer, standing, sky.clone(), seriesLogo, drivers, event),
-      ),
+      podium: build("podium", () => new PodiumScene(renderer, standing, sky, seriesLogo, drivers, event)),
     };
-    sky.dispose();
-    this.#timed("brandingMs", () => {
+    this.#sky = this.#timed("brandingMs", () => {
       const { podium, room } = this.scenes;
       const seriesName = event?.seriesName || SERIES_NAME;
       const year = event?.year ?? "";
       rebrandStage(podium, { brandLogo: logo, seriesLogo, seriesName, year });
       seatTrophyPlaques(podium, { seriesName, track: signature.track, year });
-      if (!assets.cap) return;
-      const sources = { brandLogo: logo, seriesLogo, capAssets: assets.cap, flagMaps: event?.flagMaps };
-      restyleDrivers(podium, sources);
-      restyleRoomDrivers(room, drivers, sources);
+      if (assets.cap) {
+        const sources = { brandLogo: logo, seriesLogo, capAssets: assets.cap, flagMaps: event?.flagMaps };
+        restyleDrivers(podium, sources);
+        restyleRoomDrivers(room, drivers, sources);
+      }
+      const scenes = ORDER.map((key) => this.scenes[key].scene);
+      shareShadowMaps(scenes);
+      return shareSky(renderer, sky, scenes);
     });
     this.#crowd = new CrowdFraming(this.scenes.podium.crowd);
     this.#post = new CinematicPost(renderer);
@@ -104,6 +106,9 @@ export class CinematicComposition {
       const lens = { focus: 10, aperture: 0.5, fov: 20 };
       this.#timed(`warm${name}Ms`, () => this.#post.render(scene, camera, lens, LOOKS[key], 0));
     }
+    const startedAt = performance.now();
+    await this.#post.compile();
+    this.timing["postCompileMs"] = Math.round(performance.now() - startedAt);
     this.#active = this.#shot = null;
   }
 
@@ -148,6 +153,7 @@ export class CinematicComposition {
 
   dispose(): void {
     this.#post.dispose();
+    this.#sky.dispose();
     for (const key of ORDER) this.scenes[key].dispose();
   }
 
