@@ -116,21 +116,20 @@ export function createPodiumTag(
   if (anthem && winner) elements.push(anthemCard(winner));
   stage.replaceChildren(...elements);
   const cards = elements.map(recordOf);
+  for (const loop of cards.flatMap(({ loops }) => loops)) loop.pause();
 
   const tag: PodiumTag = {
     renderAt(time, backgroundTime = time) {
       for (const { element, width, height, isAnthem, tint, dots, ink, loops } of cards) {
         const state = stateAt(time, isAnthem);
-        element.style.opacity = String(state.opacity);
         element.style.visibility = state.visible ? "visible" : "hidden";
+        if (!state.visible) continue;
+        element.style.opacity = String(state.opacity);
         element.style.clipPath = revealPolygon(width, height, state.opening);
         tint.style.opacity = String(state.tint);
         dots.style.opacity = String(state.dots);
         for (const each of ink) each.style.opacity = String(state.ink);
-        for (const loop of loops) {
-          loop.pause();
-          loop.currentTime = backgroundTime * 1000;
-        }
+        for (const loop of loops) loop.currentTime = backgroundTime * 1000;
       }
     },
     dispose() {
