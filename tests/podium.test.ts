@@ -1,10 +1,12 @@
 import { expect, test, vi } from "vitest";
 import type { StateMessage } from "../public/podium/messages";
+import { drawNothing } from "../workshop/graphics-memory";
 import { CEREMONY, openPodium } from "../workshop/podium-page";
 import { openBridge, openFeed, openPage, startHost } from "./support";
 
 // Without a graphics card the whole ceremony takes a minute to build, longer on a busy machine.
 vi.setConfig({ testTimeout: 400_000 });
+const PATIENTLY = { timeout: 60_000 };
 
 interface Runtime {
   ready: boolean;
@@ -17,6 +19,7 @@ interface Runtime {
 test("the film stands at any moment, forwards and backwards, and knows its drivers", async () => {
   const host = await startHost({ at: "practice+600" });
   const page = await openPage(host, "/podium/player.html", { width: 320, height: 180 });
+  await page.addInitScript(drawNothing);
   const podium = await openPodium(page, CEREMONY);
   const frame = page.frames()[1]!;
   const cards = () =>
@@ -54,33 +57,53 @@ test("a ceremony gets ready behind the other graphics, takes the picture, and gi
   const tower = openFeed(host, "tower");
   const statusOfTower = () =>
     (tower.last("RegionState")?.["regions"] as { left: { status: string } } | undefined)?.left.status;
-  await expect.poll(statusOfTower).toBe("open");
+  await expect.poll(statusOfTower, PATIENTLY).toBe("open");
   expect(await panel.call("showOverlayNow", "podium")).toMatchObject({ ok: false, code: "show.noPage" });
 
   const page = await openPage(host, "/fullscreen.html?target=obs", { width: 320, height: 180 });
   await page.route("**/podium/player.html", (route) =>
     route.fulfill({ contentType: "text/html", body: PLAYER }),
   );
-  await expect.poll(() => panel.call("showOverlayNow", "podium")).toEqual({ ok: true, queued: true });
+  await expect
+    .poll(() => panel.call("showOverlayNow", "podium"), PATIENTLY)
+    .toEqual({ ok: true, queued: true });
   const player = () => page.frames().find((each) => each.url().endsWith("/podium/player.html"));
   const heard = () => player()?.evaluate<StateMessage | undefined>("globalThis.heard");
-  await expect.poll(heard).toMatchObject({ suspended: true, state: { preload: true, ready: false } });
+  await expect
+    .poll(heard, PATIENTLY)
+    .toMatchObject({ suspended: true, state: { preload: true, ready: false } });
   const { drivers, eventId } = (await heard())!.state!;
   expect(drivers?.map(({ rank }) => rank)).toEqual([1, 2, 3]);
   expect(statusOfTower()).toBe("open");
 
   const ready = { type: "podium-ready", eventId, timing: { assetsMs: 900 } };
   await player()!.evaluate((report) => parent.postMessage(report, location.origin), ready);
-  await expect.poll(heard).toMatchObject({ suspended: false, state: { ready: true, preload: false } });
-  await expect.poll(statusOfTower).toBe("blocked-by-podium");
+  await expect
+    .poll(heard, PATIENTLY)
+    .toMatchObject({ suspended: false, state: { ready: true, preload: false } });
+  await expect.poll(statusOfTower, PATIENTLY).toBe("blocked-by-podium");
   const overlay = page.frameLocator('iframe[title="podium"]').locator("#podiumOverlay");
-  await expect.poll(() => overlay.isVisible()).toBe(true);
+  await expect.poll(() => overlay.isVisible(), PATIENTLY).toBe(true);
   expect(await panel.call("showOverlayNow", "podium")).toEqual({ ok: true, queued: false });
 
-  await panel.call("setPodiumConfig", { enabled: false });
-  await expect.poll(statusOfTower).toBe("open");
-  await expect.poll(player).toBeUndefined();
+  await panel.call("setRegionItemOutputs", "fullscreen", "podium", { game: false, obs: false });
+  await expect.poll(statusOfTower, PATIENTLY).toBe("open");
+  await expect.poll(player, PATIENTLY).toBeUndefined();
   expect(page.errors).toEqual([]);
+});
+
+test("a ceremony whose files are missing gives up before anything has changed on air", async () => {
+  const host = await startHost({ at: "race+600", unfinished: true });
+  const panel = await openBridge(host);
+  const tower = openFeed(host, "tower");
+  const page = await openPage(host, "/fullscreen.html?target=obs", { width: 320, height: 180 });
+  await page.route("**/male-skin.webp", (route) => route.fulfill({ status: 404 }));
+  await expect.poll(() => panel.call("showOverlayNow", "podium"), PATIENTLY).toMatchObject({ ok: true });
+  const player = () => page.frames().find((each) => each.url().endsWith("/podium/player.html"));
+  await expect.poll(player, PATIENTLY).toBeTruthy();
+  await expect.poll(player, PATIENTLY).toBeUndefined();
+  expect(JSON.stringify(tower.messages)).not.toContain("blocked-by-podium");
+  expect(await panel.call("showOverlayNow", "podium")).toEqual({ ok: true, queued: true });
 });
 
 test("a ceremony over stand-ins comes on nobody's air by itself", async () => {

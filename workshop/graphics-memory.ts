@@ -56,6 +56,13 @@ export function countGraphicsMemory(): void {
   );
 }
 
+/** Runs in the page: without a graphics card, drawing takes nearly all of a film's time. */
+export function drawNothing(): void {
+  const draws = ["drawArrays", "drawElements", "drawArraysInstanced", "drawElementsInstanced"] as const;
+  const others = ["blitFramebuffer", "generateMipmap"] as const;
+  for (const call of [...draws, ...others]) WebGL2RenderingContext.prototype[call] = () => {};
+}
+
 /** Runs in the page. */
 export function megabytesHeld(): number {
   return [...graphicsMemory.values()].reduce((sum, bytes) => sum + bytes, 0) / 2 ** 20;

@@ -13,6 +13,9 @@ export interface StandingPodium {
   timing: PodiumPrepared["timing"];
   /** Resolves once the picture is drawn. */
   showAt(seconds: number): Promise<void>;
+  /** The film runs from there until it is to stand again. */
+  playFrom(seconds: number): Promise<void>;
+  end(): Promise<void>;
   runtime<State>(): Promise<State>;
 }
 
@@ -25,10 +28,10 @@ export async function openPodium(page: Page, content: CeremonyContent): Promise<
     ...{ elapsedMs: 0, muted: true },
     ...content,
   };
-  const post = (elapsedMs: number) =>
+  const post = (change: Partial<PodiumShow>) =>
     page.evaluate((message) => frames[0]!.postMessage(message, location.origin), {
       ...{ type: "podium-state", suspended: false, audio: false },
-      state: { ...state, elapsedMs },
+      state: { ...state, ...change },
     } satisfies StateMessage);
   const report = page.evaluate(
     (first) =>
@@ -48,8 +51,13 @@ export async function openPodium(page: Page, content: CeremonyContent): Promise<
     timing,
     runtime,
     async showAt(seconds) {
-      await post(seconds * 1000);
+      await post({ elapsedMs: seconds * 1000 });
       // Messages come in turn: once the player answers, it has drawn.
+      await runtime();
+    },
+    playFrom: (seconds) => post({ elapsedMs: seconds * 1000, paused: false }),
+    async end() {
+      await post({ active: false });
       await runtime();
     },
   };
