@@ -80,7 +80,7 @@ function countElements(page: Page): Promise<number> {
 }
 
 /** One entry of the browser's own record; times in microseconds. */
-interface TraceEvent {
+export interface TraceEvent {
   name: string;
   pid: number;
   tid: number;

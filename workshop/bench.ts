@@ -10,6 +10,7 @@ import { benchClips } from "./bench-clips";
 import { benchDirection } from "./bench-direction";
 import { benchDirector } from "./bench-director";
 import { benchIntro } from "./bench-intro";
+import { benchPodium } from "./bench-podium";
 import {
   FRAME_MARK,
   MEASURED_MS,
@@ -49,6 +50,7 @@ async function measure(): Promise<void> {
     ...(await benchTrackMap()),
     ...(await benchTrackMap3d()),
     ...(await benchIntro()),
+    ...(await benchPodium()),
     ...(await benchCards()),
     ...(await benchStinger()),
     ...(await benchStandings()),
