@@ -242,7 +242,7 @@ class Skin:
         free = smoothstep(up, 0.88, 0.92)
         plate = plate + moon[:, None] * [0.03, 0.06, 0.06] + free[:, None] * [0.04, 0.10, 0.10]
         colour = colour * (1 - nail[:, None]) + plate * nail[:, None]
-        darken(0.45 * np.exp(-((edge + 0.05) / 0.28) ** 2), 0.6, 0.95, 1)
+        darken(0.34 * np.exp(-((edge + 0.05) / 0.28) ** 2), 0.6, 0.95, 1)
         darken(0.12 * np.exp(-((edge + 0.9) / 0.7) ** 2), 0.1, 1, 0.9)
 
         # The shade that the scene's light leaves out, reddish, since skin lets light through.

@@ -1,6 +1,7 @@
 // The hand that signs the bottle, and the sleeve that it comes out of. Both are built once and then moved as a whole.
 
 import {
+  type Bone,
   BufferGeometry,
   CatmullRomCurve3,
   CylinderGeometry,
@@ -27,11 +28,6 @@ interface SleeveColours {
   trim?: string;
 }
 
-interface Pose {
-  position: Vector3;
-  quaternion: Quaternion;
-}
-
 const SCALE = 3.2;
 /** Radians by which each of a finger's three bones is bent from the flat hand. */
 const BENDS: Readonly<Record<string, readonly [number, number, number]>> = {
@@ -55,72 +51,75 @@ const ACROSS = new Vector3(0, 0, 1);
 export function writingHand({ scene }: Pick<GLTF, "scene">, bump: Texture) {
   const model = scene.getObjectByProperty("isSkinnedMesh", true) as SkinnedMesh | undefined;
   if (!model) throw new Error("The hand's file holds no skinned mesh.");
-  scene.updateMatrixWorld(true);
   const joints = new Map(model.skeleton.bones.map((bone) => [bone.name, bone]));
   const joint = (name: string) => {
     const found = joints.get(name);
     if (!found) throw new Error(`The hand lacks the joint "${name}".`);
     return found;
   };
-  const rest = new Map<string, Pose>(
-    model.skeleton.bones.map(({ name, position, quaternion }) => [
-      name,
-      { position: position.clone(), quaternion: quaternion.clone() },
-    ]),
-  );
   const wrist = joint("wrist").position.clone();
-  const baked = (point: Vector3) =>
-    new Vector3(point.y - wrist.y, point.x - wrist.x, wrist.z - point.z).multiplyScalar(SCALE);
+  const inScene = ({ x, y, z }: Vector3) =>
+    new Vector3(y - wrist.y, x - wrist.x, wrist.z - z).multiplyScalar(SCALE);
 
   for (const [finger, bends] of Object.entries(BENDS)) {
-    const chain = FINGER_JOINTS.map((end) => `${finger}-${end}`);
-    for (const [k, bend] of bends.entries()) {
-      const [from, to] = [joint(chain[k]!), joint(chain[k + 1]!)];
-      const [restFrom, restTo] = [rest.get(from.name)!, rest.get(to.name)!];
-      const turn = new Quaternion().setFromAxisAngle(ACROSS, -bend);
-      from.quaternion.copy(turn).multiply(restFrom.quaternion);
-      to.position.copy(restTo.position).sub(restFrom.position).applyQuaternion(turn).add(from.position);
-      to.quaternion.copy(from.quaternion);
-    }
+    bendFinger(
+      FINGER_JOINTS.map((end) => joint(`${finger}-${end}`)),
+      bends,
+    );
   }
-  for (const [name, place] of THUMB) joint(name).position.set(...place);
-  for (const [k, [name]] of THUMB.slice(0, -1).entries()) {
-    const next = THUMB[k + 1]![0];
-    const before = rest.get(next)!.position.clone().sub(rest.get(name)!.position).normalize();
-    const after = joint(next).position.clone().sub(joint(name).position).normalize();
-    const turned = new Quaternion().setFromUnitVectors(before, after).multiply(rest.get(name)!.quaternion);
-    joint(name).quaternion.copy(turned);
-    joint(next).quaternion.copy(turned);
-  }
+  placeThumb(THUMB.map(([name]) => joint(name)));
   scene.updateMatrixWorld(true);
   model.skeleton.update();
 
-  const gloss = { vertexColors: true, bumpMap: bump, bumpScale: 0.00028 };
   const skin = new MeshPhysicalMaterial({
-    ...{ ...gloss, roughness: 0.64, clearcoat: 0.025, clearcoatRoughness: 0.8 },
+    ...{ vertexColors: true, roughness: 0.64, bumpMap: bump, bumpScale: 0.00028 },
+    ...{ clearcoat: 0.025, clearcoatRoughness: 0.8 },
   });
   const nails = new MeshPhysicalMaterial({
     ...{ vertexColors: true, roughness: 0.43, clearcoat: 0.18, clearcoatRoughness: 0.3 },
   });
-  const hand = new Mesh(bentSkin(model, baked), [skin, nails]);
+  const hand = new Mesh(bentSkin(model, inScene), [skin, nails]);
   hand.castShadow = hand.receiveShadow = true;
-  const pinch = joint("thumb-tip")
-    .position.clone()
-    .add(joint("index-finger-tip").position)
-    .multiplyScalar(0.5);
-  hand.position.copy(GRIP).sub(baked(pinch));
+  const pinch = joint("thumb-tip").position.clone().lerp(joint("index-finger-tip").position, 0.5);
+  hand.position.copy(GRIP).sub(inScene(pinch));
   model.geometry.dispose();
   for (const material of [model.material].flat()) material.dispose();
   return { hand, wristPosition: hand.position.clone() };
 }
 
+/** Each bone turns from where it points in the flat hand, whatever the one before it does. */
+function bendFinger(chain: readonly Bone[], bends: readonly number[]): void {
+  const rest = chain.map(({ position }) => position.clone());
+  for (const [k, bend] of bends.entries()) {
+    const [from, to] = [chain[k]!, chain[k + 1]!];
+    const turn = new Quaternion().setFromAxisAngle(ACROSS, -bend);
+    from.quaternion.premultiply(turn);
+    to.position
+      .subVectors(rest[k + 1]!, rest[k]!)
+      .applyQuaternion(turn)
+      .add(from.position);
+  }
+  chain.at(-1)!.quaternion.copy(chain.at(-2)!.quaternion);
+}
+
+function placeThumb(chain: readonly Bone[]): void {
+  const rest = chain.map(({ position }) => position.clone());
+  for (const [k, bone] of chain.entries()) bone.position.set(...THUMB[k]![1]);
+  for (const [k, bone] of chain.slice(0, -1).entries()) {
+    const before = rest[k + 1]!.clone().sub(rest[k]!).normalize();
+    const after = chain[k + 1]!.position.clone().sub(bone.position).normalize();
+    bone.quaternion.premultiply(new Quaternion().setFromUnitVectors(before, after));
+  }
+  chain.at(-1)!.quaternion.copy(chain.at(-2)!.quaternion);
+}
+
 /** The model's colours say how much of a nail a place is, beside red, green and blue. */
-function bentSkin(model: SkinnedMesh, baked: (point: Vector3) => Vector3): BufferGeometry {
+function bentSkin(model: SkinnedMesh, inScene: (place: Vector3) => Vector3): BufferGeometry {
   const { position, color } = model.geometry.attributes;
   const [places, colours, uv]: [number[], number[], number[]] = [[], [], []];
   const point = new Vector3();
   for (let i = 0; i < position!.count; i++) {
-    const { x, y, z } = baked(model.getVertexPosition(i, point));
+    const { x, y, z } = inScene(model.getVertexPosition(i, point));
     places.push(x, y, z);
     colours.push(color!.getX(i), color!.getY(i), color!.getZ(i));
     uv.push(4 * x, 4 * y);
@@ -162,7 +161,7 @@ export function tailoredSleeve(bump: Texture, { color, accent, trim }: SleeveCol
   const arm = new Group();
   arm.name = "aligned-forearm-and-cuff";
   const cloth = new MeshPhysicalMaterial({
-    ...{ color: color || "#27303f", roughness: 0.89, bumpMap: bump, bumpScale: 0.0008 },
+    ...{ color: color || "#27303f", vertexColors: true, roughness: 0.89, bumpMap: bump, bumpScale: 0.0008 },
     ...{ sheen: 0.32, sheenColor: "#c9cdd6", sheenRoughness: 0.87, side: DoubleSide },
   });
   mesh(arm, sleeveCloth(), cloth).castShadow = true;
@@ -186,7 +185,7 @@ export function tailoredSleeve(bump: Texture, { color, accent, trim }: SleeveCol
   const rim = new RingGeometry(0.9, 1.014, AROUND).rotateY(-Math.PI / 2).scale(1, high, wide);
   mesh(arm, rim, knit, -0.052);
 
-  const stitches = Array.from({ length: 45 }, (_, n) => clothAt(0.16 + (0.79 * n) / 44, 0.2, 0.001));
+  const stitches = Array.from({ length: 45 }, (_, n) => clothAt(0.16 + 0.79 * (n / 44) ** 1.6)(0.2, 0.001));
   const seam = new TubeGeometry(new CatmullRomCurve3(stitches), 264, 0.0012, 5);
   mesh(arm, seam, new MeshStandardMaterial({ color: trim || "#8b909c", roughness: 0.95 }));
   return arm;
@@ -199,28 +198,43 @@ function cuffAt(share: number): { high: number; wide: number } {
 }
 
 function sleeveCloth(): BufferGeometry {
-  const [places, uv, corners]: [number[], number[], number[]] = [[], [], []];
+  const [places, uv, shades, corners]: [number[], number[], number[], number[]] = [[], [], [], []];
   for (let i = 0; i <= RINGS; i++) {
-    const s = 0.16 + (0.84 * i) / RINGS;
+    // Closer together at the cuff, where the folds are.
+    const s = 0.16 + 0.84 * (i / RINGS) ** 1.6;
+    const cloth = clothAt(s);
     for (let j = 0; j <= AROUND; j++) {
-      places.push(...clothAt(s, (2 * Math.PI * j) / AROUND).toArray());
+      const angle = (2 * Math.PI * j) / AROUND;
+      places.push(...cloth(angle).toArray());
       uv.push(j / AROUND, s);
+      const shade = mix(0.62, 1, smoothstep(0, 0.7, ridges(s, angle)));
+      shades.push(shade, shade, shade);
       if (i === RINGS || j === AROUND) continue;
       const a = i * (AROUND + 1) + j;
       const next = a + AROUND + 1;
       corners.push(a, next, a + 1, a + 1, next, next + 1);
     }
   }
-  const cloth = new BufferGeometry();
-  cloth.setAttribute("position", new Float32BufferAttribute(places, 3));
-  cloth.setAttribute("uv", new Float32BufferAttribute(uv, 2));
-  cloth.setIndex(corners);
-  cloth.computeVertexNormals();
-  return cloth;
+  const sleeve = new BufferGeometry();
+  sleeve.setAttribute("position", new Float32BufferAttribute(places, 3));
+  sleeve.setAttribute("uv", new Float32BufferAttribute(uv, 2));
+  sleeve.setAttribute("color", new Float32BufferAttribute(shades, 3));
+  sleeve.setIndex(corners);
+  sleeve.computeVertexNormals();
+  return sleeve;
 }
 
-/** A point of the sleeve: `s` runs from 0.16 at the cuff to 1 at the elbow, the angle from the top of the arm. */
-function clothAt(s: number, angle: number, above = 0): Vector3 {
+/** From 0 to 1: cloth that is pushed together around an arm rises in ridges, which cross each other aslant. */
+function ridges(s: number, angle: number): number {
+  const { sin, exp, max } = Math;
+  const ridge = (phase: number) => exp(-2.6 * sin(phase) ** 2);
+  const along = 29 * s ** 0.9 + 0.45 * sin(angle + 1.3) + 0.3 * sin(2 * angle + 11 * s);
+  const strong = 0.55 + 0.45 * sin(angle + 14 * s);
+  return max(ridge(along + angle) * strong, ridge(along - 1.5 * angle + 0.8) * (1.1 - strong));
+}
+
+/** The cloth around the arm, by the angle from its top; `s` runs from 0.16 at the cuff to 1 at the elbow. */
+function clothAt(s: number): (angle: number, above?: number) => Vector3 {
   // The first few centimetres are gathered into the cuff.
   const gathered = Math.exp((0.16 - s) / 0.012);
   const at = s - 0.05 * gathered;
@@ -228,11 +242,17 @@ function clothAt(s: number, angle: number, above = 0): Vector3 {
   const along = FOREARM.getTangent(at);
   const up = new Vector3(0, 1, 0).addScaledVector(along, -along.y).normalize();
   const side = along.clone().cross(up).normalize();
+  const widening = 0.085 * smoothstep(0, 0.8, s) - 0.016 * gathered;
 
-  const pushedUp = 0.0065 * Math.sin(77 * s + Math.sin(2 * angle)) + 0.0025 * Math.sin(132 * s - 3 * angle);
-  const fold = pushedUp * Math.exp(-2.6 * s) + 0.004 * Math.sin(5 * angle + 9 * s) * Math.exp(-1.6 * s);
-  const size = 0.085 * smoothstep(0, 0.8, s) + fold - 0.016 * gathered + above;
-  return centre
-    .addScaledVector(up, Math.cos(angle) * (0.103 + size))
-    .addScaledVector(side, Math.sin(angle) * (0.125 + size));
+  return (angle, above = 0) => {
+    const { sin, cos, exp } = Math;
+    const small = 0.0065 * sin(77 * s + sin(2 * angle)) + 0.0025 * sin(132 * s - 3 * angle);
+    const waves = small * exp(-2.6 * s) + 0.004 * sin(5 * angle + 9 * s) * exp(-1.6 * s);
+    const bunched = 0.022 * ridges(s, angle) * exp(1.3 * (0.16 - s)) * (1 - gathered);
+    const size = widening + waves + bunched + above;
+    return centre
+      .clone()
+      .addScaledVector(up, cos(angle) * (0.103 + size))
+      .addScaledVector(side, sin(angle) * (0.125 + size));
+  };
 }
