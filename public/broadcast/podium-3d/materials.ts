@@ -12,6 +12,7 @@ import {
   type Object3D,
   PlaneGeometry,
   PMREMGenerator,
+  RepeatWrapping,
   type Texture,
   Vector3,
   type WebGLRenderer,
@@ -74,6 +75,28 @@ export function noiseMap(): CanvasTexture {
     }
     pen.putImageData(pixels, 0, 0);
   });
+}
+
+/** Threads that cross each other every `gap` pixels, lighter and darker in turn than the grey between them. */
+export function weaveMap(size: number, gap: number, grey: number, repeat: number): CanvasTexture {
+  const weave = canvasMap(size, size, (pen) => {
+    const shade = (value: number) => `rgb(${value}, ${value}, ${value})`;
+    pen.fillStyle = shade(grey);
+    pen.fillRect(0, 0, size, size);
+    pen.lineWidth = 0.8;
+    for (let i = 0; i < size; i += gap) {
+      pen.strokeStyle = shade(i % (2 * gap) === 0 ? grey + 22 : grey - 21);
+      pen.beginPath();
+      pen.moveTo(i, 0);
+      pen.lineTo(i, size);
+      pen.moveTo(0, i);
+      pen.lineTo(size, i);
+      pen.stroke();
+    }
+  });
+  weave.wrapS = weave.wrapT = RepeatWrapping;
+  weave.repeat.set(repeat, repeat);
+  return weave;
 }
 
 /** For a country that comes without a drawing. */

@@ -11,7 +11,6 @@ import {
   type Mesh,
   MeshStandardMaterial,
   type Object3D,
-  RepeatWrapping,
   type Texture,
   Vector2,
   Vector3,
@@ -29,7 +28,7 @@ import {
   makeIndividual,
   maleSkinMaterial,
 } from "./heads";
-import { canvasMap, matte, mesh, seeded } from "./materials";
+import { canvasMap, matte, mesh, seeded, weaveMap } from "./materials";
 import { BACK_NAME, DRIVER, FRONT_NAME, OFFICIAL } from "./part-names";
 import { project } from "./projection";
 import { racingSuitMaterial } from "./racing-suit";
@@ -80,7 +79,7 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   root.name = official ? OFFICIAL : DRIVER;
   root.userData["anatomy"] = assets.anatomy;
 
-  const weave = suitWeave();
+  const weave = weaveMap(256, 4, 128, 7);
   const cloth = official
     ? new MeshStandardMaterial({ color, roughness: 0.91, bumpMap: weave, bumpScale: 0.00015 })
     : racingSuitMaterial(color, accent, weave, trim);
@@ -231,24 +230,4 @@ function officialFace(words: string) {
     width: 0.95 + 0.1 * draw(),
     height: 0.95 + 0.1 * draw(),
   };
-}
-
-function suitWeave(): Texture {
-  const weave = canvasMap(256, 256, (pen, size) => {
-    pen.fillStyle = "#808080";
-    pen.fillRect(0, 0, size, size);
-    pen.lineWidth = 0.8;
-    for (let i = 0; i < size; i += 4) {
-      pen.strokeStyle = i % 8 === 0 ? "#959595" : "#6c6c6c";
-      pen.beginPath();
-      pen.moveTo(i, 0);
-      pen.lineTo(i, size);
-      pen.moveTo(0, i);
-      pen.lineTo(size, i);
-      pen.stroke();
-    }
-  });
-  weave.wrapS = weave.wrapT = RepeatWrapping;
-  weave.repeat.set(7, 7);
-  return weave;
 }

@@ -14,14 +14,14 @@ import {
 import { RoomEnvironment } from "three/addons/environments/RoomEnvironment.js";
 import { smoothstep } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
-import type { Point } from "../podium-3d/materials";
+import { type Point, weaveMap } from "../podium-3d/materials";
 import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
 import type { PersonAssets } from "../podium-sequence/assets";
 import type { CeremonyScene, PodiumDriver } from "../podium-sequence/ceremony";
 import { buildNiches, buildShell, fittings, hangTelevision, setTable } from "./furniture";
 import { CelebrationScreen, DURATION } from "./screen";
 import { buildSofa, SEATS } from "./sofa";
-import { roomMaterials, weaveTexture } from "./surfaces";
+import { roomMaterials } from "./surfaces";
 
 /** How each of them sits: nobody mirrors his neighbour. */
 const POSES = [
@@ -62,7 +62,7 @@ export class RedRoomScene implements CeremonyScene {
     scene.environment = this.env.texture;
     scene.environmentIntensity = 0.15;
     this.#light();
-    const weave = weaveTexture();
+    const weave = weaveMap(512, 3, 139, 12);
     const surfaces = { ...roomMaterials(), ...fittings() };
     buildShell(scene, surfaces);
     this.screen = new CelebrationScreen(names);

@@ -1,4 +1,4 @@
-// Leather, paint and cloth of the red room.
+// Leather and paint of the red room.
 
 import {
   type CanvasTexture,
@@ -33,7 +33,7 @@ export function roomMaterials() {
 function noiseTexture(): CanvasTexture {
   const noise = new ImprovedNoise();
   const draw = seeded(417);
-  return tiled(5, 3, (pen, size) => {
+  const texture = canvasMap(512, 512, (pen, size) => {
     const pixels = pen.createImageData(size, size);
     for (let i = 0; i < size * size; i++) {
       const [x, y] = [i % size, Math.floor(i / size)];
@@ -44,34 +44,8 @@ function noiseTexture(): CanvasTexture {
     }
     pen.putImageData(pixels, 0, 0);
   });
-}
-
-/** The cloth of suits and caps. */
-export function weaveTexture(): CanvasTexture {
-  return tiled(12, 12, (pen, size) => {
-    pen.fillStyle = "#8b8b8b";
-    pen.fillRect(0, 0, size, size);
-    pen.lineWidth = 0.8;
-    for (let i = 0; i < size; i += 3) {
-      pen.strokeStyle = i % 2 === 1 ? "#a2a2a2" : "#747474";
-      pen.beginPath();
-      pen.moveTo(i, 0);
-      pen.lineTo(i, size);
-      pen.moveTo(0, i);
-      pen.lineTo(size, i);
-      pen.stroke();
-    }
-  });
-}
-
-function tiled(
-  across: number,
-  down: number,
-  paint: (pen: CanvasRenderingContext2D, size: number) => void,
-): CanvasTexture {
-  const texture = canvasMap(512, 512, paint);
   texture.wrapS = texture.wrapT = RepeatWrapping;
-  texture.repeat.set(across, down);
+  texture.repeat.set(5, 3);
   texture.anisotropy = 8;
   texture.colorSpace = NoColorSpace;
   return texture;
