@@ -54,7 +54,8 @@ export class CelebrationScreen {
       pen.font = `${weight} ${size}px ${FACE}`;
       pen.fillText(text, WIDTH / 2, SCALE * y, 0.89 * WIDTH);
     };
-    const title = state.titleAlpha * smoothstep(0.25, 0.73, time);
+    // It makes room for the names, since the camera comes so close to them that it would cut the title in two.
+    const title = state.titleAlpha * smoothstep(0.25, 0.73, time) * (1 - state.names);
     line("CONGRATULATIONS", state.titleY, state.titleSize, title, 400);
     if (time < 1.5) this.#letters.draw(pen, time, state);
     line("WHAT A RACE", 440, 72, state.celebrate);
