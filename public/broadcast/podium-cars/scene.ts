@@ -31,6 +31,7 @@ import { keepColours } from "../podium-cinematic/post";
 import type { CeremonyScene } from "../podium-sequence/ceremony";
 import { CALIBRATION } from "./calibration";
 import {
+  type CarPlacement,
   carGroundPlacement,
   groundCameraElevation,
   groundStation,
@@ -116,8 +117,8 @@ export class CarsArrivalScene implements CeremonyScene {
 
     buildSet(this.scene, this.materials, this.stations, brandLogo);
     for (const station of this.stations) {
-      const nose = this.#park(station, cars[station.position - 1]!);
-      this.#raiseBoard(station, station.position === 1 ? nose + TOUCHING : BOARD_AWAY, logo);
+      this.#park(station, cars[station.position - 1]!);
+      this.#raiseBoard(station, station.position === 1 ? this.#winnersNose() + TOUCHING : BOARD_AWAY, logo);
     }
     this.setTime(0);
     for (const parked of [1, 2]) this.updateGroundContacts(parked);
@@ -198,8 +199,7 @@ export class CarsArrivalScene implements CeremonyScene {
     this.#sky.dispose();
   }
 
-  /** Returns how far the car's nose reaches ahead of its station. */
-  #park({ position, x, z }: Station, map: Texture): number {
+  #park({ position, x, z }: Station, map: Texture): void {
     const image = map.image as HTMLImageElement;
     const placement = carGroundPlacement(this.carGrounds[position - 1]!, this.calibration, image);
     const root = new Group();
@@ -240,7 +240,12 @@ export class CarsArrivalScene implements CeremonyScene {
     this.scene.add(root);
     this.carRoots.push(root);
     this.carSprites.push(car);
-    return noseOf(pixelsOf(image), placement, this.calibration);
+  }
+
+  /** How far it reaches ahead of his station. */
+  #winnersNose(): number {
+    const picture = pixelsOf(this.carSprites[0]!.material.map!.image as HTMLImageElement);
+    return noseOf(picture, this.carRoots[0]!.userData["placement"] as CarPlacement, this.calibration);
   }
 
   #raiseBoard({ position, x, z }: Station, away: number, logo: HTMLImageElement): void {
