@@ -107,7 +107,7 @@ test("whoever calls a card up sees something true, or a driver who does not exis
     expect(schedule.showNow(kind)).toEqual({ ok: true, queued: false, unseen: true });
     return replayed<InformationDisplay>("top", 1701).displays[kind]!.payload;
   };
-  expect(shown("newRaceLeader")).toMatchObject({ number: "51", flairName: "Japan" });
+  expect(shown("newRaceLeader")).toMatchObject({ number: "10", flairName: "Brazil" });
   expect(shown("lapsToGo")).toEqual({ text: "16 LAPS TO GO" });
   expect(shown("penalty")).toMatchObject({ name: "Teodor Vasquin" });
   schedule.stop();
@@ -137,9 +137,7 @@ test("the winner's card comes after a table that took the whole picture for long
   play(3034, 3070);
   schedule.stop();
   const winners = heard.filter(({ kind }) => kind === "RaceWinnerShow");
-  expect(winners.map(({ data }) => data)).toMatchObject([
-    { active: true, driver: { lastName: "Monteverde" } },
-  ]);
+  expect(winners.map(({ data }) => data)).toMatchObject([{ active: true, driver: { lastName: "Morikawa" } }]);
   expect(winners[0]!.time).toBeGreaterThan(3063);
 });
 
@@ -155,7 +153,7 @@ test("the operator steps through those who can be compared, on the card that sta
   schedule.stop();
 
   const drivers = [...cards, ...stepped].map(({ rows }) => rows!.map(({ surname }) => surname).join(" – "));
-  expect(drivers).toEqual(["Monteverde – Strathearn", "Monteverde – Fontvieille", "Monteverde – Strathearn"]);
+  expect(drivers).toEqual(["Morikawa – Strathearn", "Morikawa – Fontvieille", "Morikawa – Strathearn"]);
   expect(new Set([...cards, ...stepped].map(({ eventId }) => eventId)).size).toBe(1);
 });
 
@@ -172,5 +170,5 @@ test("stepping back finds the first rival again, though the camera has cut to th
     kind === "Last4LapsPreview" ? [data as Last4LapsShow] : [],
   );
   const drivers = cards.map(({ rows }) => rows!.map(({ surname }) => surname).join(" – "));
-  expect(drivers).toEqual(["Monteverde – Morikawa", "Monteverde – Strathearn", "Monteverde – Morikawa"]);
+  expect(drivers).toEqual(["Morikawa – Monteverde", "Morikawa – Strathearn", "Morikawa – Monteverde"]);
 });

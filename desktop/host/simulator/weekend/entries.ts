@@ -61,8 +61,8 @@ type Row = readonly [string, string, string, string, readonly [string, string, s
 const PROTOTYPES: readonly Row[] = [
   ["Aino Lehtovaara", "Revontuli Racing", "3", "Finland", ["0a6cff", "f4f6fb", "0b1440"], 0, 0.1],
   ["Joost van der Meulen", "Polder Motorsport", "14", "Netherlands", ["ff7a00", "1b1b1f", "ffffff"], 0.02, 0],
-  ["Rafael Monteverde", "Equipe Ipê", "10", "Brazil", ["14b86a", "ffd800", "0b3d91"], 0.1, 0.15],
-  ["Kenji Morikawa", "Team Hoshizora", "51", "Japan", ["e8e8ee", "d6002a", "111111"], 0.13, -0.05],
+  ["Kenji Morikawa", "Team Hoshizora", "51", "Japan", ["e8e8ee", "d6002a", "111111"], 0.1, 0.15],
+  ["Rafael Monteverde", "Equipe Ipê", "10", "Brazil", ["14b86a", "ffd800", "0b3d91"], 0.13, -0.05],
   ["Inês Carvalhal", "Farol Racing", "7", "Portugal", ["c8102e", "0f7a3c", "f2c300"], 0.2, 0.1],
   ["Ngozi Adebanjo", "Harmattan GP", "07", "Nigeria", ["008f5a", "ffffff", "0a2a1c"], 0.22, 0],
   ["Callum Strathearn", "Null", "44", "Scotland", ["1d4fa3", "ffffff", "8ad1ff"], 0.3, 0.05],
