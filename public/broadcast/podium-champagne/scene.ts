@@ -257,8 +257,8 @@ function shadeBelow(bottle: Group): void {
 function layTable(scene: Scene, noise: Texture): void {
   const { map, bump } = velvetSurface();
   const velvet = new MeshPhysicalMaterial({
-    ...{ color: "#17161f", map, bumpMap: bump, bumpScale: 0.0025, roughness: 0.94 },
-    ...{ sheen: 0.38, sheenColor: "#8f89ad", sheenRoughness: 0.93 },
+    ...{ color: "#17161f", map, bumpMap: bump, bumpScale: 5, roughness: 0.94 },
+    ...{ sheen: 0.38, sheenColor: "#85829a", sheenRoughness: 0.93 },
   });
   mesh(scene, new RoundedBoxGeometry(3.5, 0.16, 2.65, 3, 0.018), velvet, -0.1, -0.075).castShadow = true;
   const cloth = new MeshStandardMaterial({
