@@ -10,6 +10,7 @@ test.each([
   ["one letter with its accent", "Ó"],
   ["letters that no accent makes", "Łukasz Ødegård"],
   ["a name that this hand can't write", "健太"],
+  ["accents without a letter", "´ й"],
   ["nothing at all", "  "],
 ])("%s stays on the glass that the camera sees", (_, name) => {
   const { total, segments } = createWriting(name);

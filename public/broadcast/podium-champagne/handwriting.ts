@@ -55,44 +55,28 @@ const LIFTED = 0.45;
 /** From this turn on, in radians, it is a corner. */
 const CORNER = 1.3;
 
-/** Around the middle of the letter's top, or of its foot. */
+/** Strokes around the middle of the letter's top, or of its foot. */
 const ACCENTS: Readonly<Record<string, string>> = {
-  ...{
-    "\u0300": "-3 6 2 2",
-    "\u0301": "3 6 -1 2",
-    "\u0302": "-3 2 1 6 4 2",
-    "\u0303": "-4 3 -2 5 1 4 3 3 5 5",
-  },
-  ...{
-    "\u0304": "-3 4 4 4",
-    "\u0306": "-3 6 -1 3 1 3 4 6",
-    "\u0307": "0 4 1 5",
-    "\u0308": "-3 4 -2 5 | 3 4 4 5",
-  },
-  ...{ "\u030a": "0 2 -2 4 0 6 2 4 0 2", "\u030b": "0 6 -2 2 | 5 6 3 2", "\u030c": "-3 6 0 2 4 6" },
-  ...{ "\u0326": "1 -2 -1 -6", "\u0327": "0 0 -1 -2 1 -3 0 -6 -3 -6", "\u0328": "2 0 0 -3 1 -5 4 -5" },
+  "\u0300": "-3 6 2 2", // à
+  "\u0301": "3 6 -1 2", // á
+  "\u0302": "-3 2 1 6 4 2", // â
+  "\u0303": "-4 3 -2 5 1 4 3 3 5 5", // ã
+  "\u0304": "-3 4 4 4", // ā
+  "\u0306": "-3 6 -1 3 1 3 4 6", // ă
+  "\u0307": "0 4 1 5", // ż
+  "\u0308": "-3 4 -2 5 | 3 4 4 5", // ä
+  "\u030a": "0 2 -2 4 0 6 2 4 0 2", // å
+  "\u030b": "0 6 -2 2 | 5 6 3 2", // ő
+  "\u030c": "-3 6 0 2 4 6", // ř
+  "\u0326": "1 -2 -1 -6", // ș
+  "\u0327": "0 0 -1 -2 1 -3 0 -6 -3 -6", // ç
+  "\u0328": "2 0 0 -3 1 -5 4 -5", // ę
 };
-/** Letters that no accent makes: what is nearest to them, and a stroke through it. */
+/** Letters that no accent makes: what is nearest to them, perhaps with a stroke through it. */
 const RELATIVES: Readonly<Record<string, string>> = {
-  ...{
-    ß: "ss",
-    æ: "ae",
-    Æ: "Ae",
-    œ: "oe",
-    Œ: "Oe",
-    þ: "th",
-    Þ: "Th",
-    ı: "i",
-    ð: "d",
-    "’": "'",
-    "‐": "-",
-    "–": "-",
-  },
-  ...{ ø: "o", Ø: "O", ł: "l", Ł: "L", đ: "d", Đ: "D", ħ: "h" },
-};
-const CROSSED: Readonly<Record<string, string>> = {
-  ...{ ø: "0 -2 12 11", Ø: "3 -2 22 23", ł: "2 9 9 14", Ł: "6 8 17 14" },
-  ...{ đ: "9 16 18 16", ð: "9 16 18 16", Đ: "4 11 15 11", ħ: "2 16 11 16" },
+  ...{ ß: "ss", æ: "ae", Æ: "Ae", œ: "oe", Œ: "Oe", þ: "th", Þ: "Th", ı: "i", "’": "'", "‐": "-", "–": "-" },
+  ...{ ø: "o | 0 -2 12 11", Ø: "O | 3 -2 22 23", ł: "l | 2 9 9 14", Ł: "L | 6 8 17 14" },
+  ...{ đ: "d | 9 16 18 16", ð: "d | 9 16 18 16", Đ: "D | 4 11 15 11", ħ: "h | 2 16 11 16" },
 };
 
 /** For a name that this hand can't write: no bottle stays empty. */
@@ -137,24 +121,25 @@ export function sampleWriting(
 }
 
 function lettersOf(name: string): readonly Letter[] {
-  const letters: Letter[] = [];
-  for (const sign of name.normalize("NFKD")) {
-    const accent = ACCENTS[sign];
-    const last = letters.at(-1);
-    if (/\s/.test(sign)) letters.push({ advance: 10, strokes: [] });
-    else if (accent && last) letters.splice(-1, 1, accented(last, accent));
-    else letters.push(...drawn(sign));
-  }
-  return letters.some(({ strokes }) => strokes.length > 0) ? letters : [FLOURISH];
+  const letters = Array.from(name.trim().normalize("NFC")).flatMap((sign) => {
+    const drawn: Letter[] = [];
+    for (const part of sign.normalize("NFKD")) {
+      const accent = ACCENTS[part];
+      if (!accent) drawn.push(...plainLetters(part));
+      else if (drawn.length > 0) drawn.push(accented(drawn.pop()!, accent));
+    }
+    return drawn;
+  });
+  return letters.length > 0 ? letters : [FLOURISH];
 }
 
-function drawn(sign: string): Letter[] {
-  const letters = Array.from(RELATIVES[sign] ?? sign).flatMap((letter) =>
-    Object.hasOwn(LETTERS, letter) ? [letterOf(LETTERS[letter as keyof typeof LETTERS])] : [],
-  );
-  const cross = CROSSED[sign];
-  if (cross) letters[0] = { ...letters[0]!, strokes: [...letters[0]!.strokes, strokeOf(cross)] };
-  return letters;
+function plainLetters(sign: string): Letter[] {
+  const [plain, cross] = (RELATIVES[sign] ?? sign).split(" | ");
+  return Array.from(plain!).flatMap((letter) => {
+    if (!Object.hasOwn(LETTERS, letter)) return [];
+    const { advance, strokes } = letterOf(LETTERS[letter as keyof typeof LETTERS]);
+    return [{ advance, strokes: cross ? [...strokes, strokeOf(cross)] : strokes }];
+  });
 }
 
 function accented({ advance, strokes }: Letter, accent: string): Letter {
