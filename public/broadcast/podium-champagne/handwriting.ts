@@ -81,7 +81,7 @@ const RELATIVES: Readonly<Record<string, string>> = {
 
 /** For a name that this hand can't write: no bottle stays empty. */
 const FLOURISH = letterOf(
-  "62 | 0 5 6 9 11 15 14 20 13 22 11 21 8 15 7 8 7 3 9 0 13 2 18 8 22 14 23 17 22 19 20 17 19 11 19 5 20 1 23 0 28 4 33 9 35 8 34 3 36 1 41 5 45 7 46 3 50 2 60 6 | 8 -5 22 -7 38 -6 52 -3 64 2",
+  "62 | 0 5 6 9 11 15 14 20 13 22 11 21 8 14 6 7 6 3 8 0 11 0 15 4 19 9 22 14 23 17 22 19 20 17 19 11 19 5 20 1 23 0 28 4 33 9 35 8 34 3 36 1 41 5 45 7 46 3 50 2 60 6 | 8 -5 22 -7 38 -6 52 -3 64 2",
 );
 
 export function createWriting(name: string): Writing {
