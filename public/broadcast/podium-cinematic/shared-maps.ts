@@ -43,6 +43,8 @@ export function shareShadowMaps(scenes: readonly Scene[]): void {
       maps.set(size, map);
       shadow.map?.dispose();
       shadow.map = map;
+      // The library does so when it makes a map itself.
+      shadow.camera.updateProjectionMatrix();
     });
   }
 }
