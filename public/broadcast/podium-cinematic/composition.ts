@@ -2,29 +2,21 @@
 // the film through the camera of its shot.
 
 import { PCFShadowMap, type PerspectiveCamera, Vector3, type WebGLRenderer } from "three";
-import { RectAreaLightUniformsLib } from "three/addons/lights/RectAreaLightUniformsLib.js";
 import { clamp } from "../../js/scene/numbers";
 import { SERIES_NAME } from "../podium-3d/event-data";
-import { PodiumScene } from "../podium-3d/scene";
-import { CarsArrivalScene } from "../podium-cars/scene";
-import { ChampagneScene } from "../podium-champagne/scene";
-import { RedRoomScene } from "../podium-room/scene";
 import type { SequenceAssets } from "../podium-sequence/assets";
 import type { CeremonyEvent } from "../podium-sequence/ceremony";
-import { DRIVERS, NAMES, SIGNATURE } from "../podium-sequence/event";
+import { type CeremonyScenes, DEMO, SCENE_IDS, SceneSet } from "../podium-sequence/scenes";
 import { aim } from "./aim";
 import { CrowdFraming } from "./crowd-framing";
 import { restyleDrivers, restyleRoomDrivers } from "./drivers";
 import { LOOKS } from "./look";
 import { CinematicPost, type Lens, QUALITY, type Quality } from "./post";
-import { shareShadowMaps, shareSky } from "./shared-maps";
 import { type CroppedPose, rigAt } from "./shots";
 import { rebrandStage, seatTrophyPlaques } from "./stage-branding";
 import { frameSun } from "./sun-framing";
 import type { BlockId, CinematicFrame } from "./timeline";
 
-const DEMO = { names: NAMES, drivers: DRIVERS, signature: SIGNATURE };
-const ORDER = ["cars", "champagne", "room", "podium"] as const;
 const NAMES_IN_TIMING = { cars: "Cars", champagne: "Champagne", room: "Room", podium: "Podium" } as const;
 /** The scenes' clock is that much ahead of the anthem's: flags and smoke are already on their way. */
 const PODIUM_LEAD = 8;
@@ -34,16 +26,11 @@ const MOVING_SHADOWS: readonly BlockId[] = ["cars", "champagne"];
 export class CinematicComposition {
   /** Whole milliseconds. */
   readonly timing: Record<string, number> = {};
-  readonly scenes: {
-    cars: CarsArrivalScene;
-    champagne: ChampagneScene;
-    room: RedRoomScene;
-    podium: PodiumScene;
-  };
+  readonly scenes: CeremonyScenes;
   readonly #renderer: WebGLRenderer;
   readonly #post: CinematicPost;
   readonly #crowd: CrowdFraming;
-  readonly #sky: { dispose(): void };
+  readonly #set: SceneSet;
   #active: BlockId | null = null;
   #shot: string | null = null;
   #size = { width: 16, height: 9 };
@@ -55,36 +42,24 @@ export class CinematicComposition {
     readonly quality: Quality = QUALITY.alto,
     event?: CeremonyEvent,
   ) {
-    const { names, drivers, signature } = { ...DEMO, ...event };
-    const { sky, cars, logo, seriesLogo, handAsset, seated, standing } = assets;
+    const { drivers, signature } = { ...DEMO, ...event };
+    const { logo, seriesLogo, cap: capAssets } = assets;
     this.#renderer = renderer;
     renderer.shadowMap.type = PCFShadowMap;
-    RectAreaLightUniformsLib.init();
-    const build = <Made>(scene: BlockId, make: () => Made): Made =>
-      this.#timed(`build${NAMES_IN_TIMING[scene]}Ms`, make);
-    this.scenes = {
-      cars: build(
-        "cars",
-        () => new CarsArrivalScene(renderer, { sky, cars, logo: seriesLogo, brandLogo: logo }),
-      ),
-      champagne: build("champagne", () => new ChampagneScene(renderer, sky, signature, handAsset)),
-      room: build("room", () => new RedRoomScene(renderer, seated, names, drivers)),
-      podium: build("podium", () => new PodiumScene(renderer, standing, sky, seriesLogo, drivers, event)),
-    };
-    this.#sky = this.#timed("brandingMs", () => {
+    this.#set = new SceneSet(renderer, assets, event, (scene, make) =>
+      this.#timed(`build${NAMES_IN_TIMING[scene]}Ms`, make),
+    );
+    this.scenes = this.#set.scenes;
+    this.#timed("brandingMs", () => {
       const { podium, room } = this.scenes;
       const seriesName = event?.seriesName || SERIES_NAME;
       const year = event?.year ?? "";
       rebrandStage(podium, { brandLogo: logo, seriesLogo, seriesName, year });
       seatTrophyPlaques(podium, { seriesName, track: signature.track, year });
-      if (assets.cap) {
-        const sources = { brandLogo: logo, seriesLogo, capAssets: assets.cap, flagMaps: event?.flagMaps };
-        restyleDrivers(podium, sources);
-        restyleRoomDrivers(room, drivers, sources);
-      }
-      const scenes = ORDER.map((key) => this.scenes[key].scene);
-      shareShadowMaps(scenes);
-      return shareSky(renderer, sky, scenes);
+      if (!capAssets) return;
+      const sources = { brandLogo: logo, seriesLogo, capAssets, flagMaps: event?.flagMaps };
+      restyleDrivers(podium, sources);
+      restyleRoomDrivers(room, drivers, sources);
     });
     this.#crowd = new CrowdFraming(this.scenes.podium.crowd);
     this.#post = new CinematicPost(renderer);
@@ -93,7 +68,7 @@ export class CinematicComposition {
   /** Whatever would make the first picture of a scene late happens here. */
   async prepare(): Promise<void> {
     const renderer = this.#renderer;
-    for (const key of ORDER) {
+    for (const key of SCENE_IDS) {
       const { scene, camera } = this.scenes[key];
       const name = NAMES_IN_TIMING[key];
       this.#activate(key);
@@ -153,8 +128,7 @@ export class CinematicComposition {
 
   dispose(): void {
     this.#post.dispose();
-    this.#sky.dispose();
-    for (const key of ORDER) this.scenes[key].dispose();
+    this.#set.dispose();
   }
 
   #activate(key: BlockId): void {
