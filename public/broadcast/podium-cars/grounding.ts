@@ -40,6 +40,8 @@ const FEWEST_COLUMNS = 8;
 const ELEVATION_TOLERANCE = (1.5 * Math.PI) / 180;
 const REFERENCE_WIDTH = 508;
 const HALF_TRACK = 0.82;
+/** Pixels between a line under the car and whatever it counts as touching. */
+const TOUCHES = 3;
 
 type Pixels = Pick<ImageData, "data" | "width" | "height">;
 
@@ -98,12 +100,30 @@ function underside(points: readonly Pixel[]): Pixel[] {
 type Picture = HTMLImageElement | HTMLCanvasElement;
 
 export function readCarGround(image: Picture): CarGround {
-  const ground = measureCarGround(pixelsOf(image));
+  const picture = pixelsOf(image);
+  const ground = measureCarGround(picture);
   if (!ground) {
     const { width, height } = image;
     throw new Error(`A car's picture of ${width} × ${height} pixels shows no wheels on the ground.`);
   }
-  return ground;
+  return { ...ground, front: frontWheel(picture, ground) };
+}
+
+/** A wing that hangs as low as the tyres draws the line on beyond the wheel, which is what the line touches first. */
+export function frontWheel(
+  { data, width, height }: Pixels,
+  { rear, front, slope }: Pick<CarGround, "rear" | "front" | "slope">,
+): Pixel {
+  let wheel = front;
+  let least = TOUCHES;
+  for (let column = Math.ceil((rear[0] + front[0]) / 2); column <= front[0]; column++) {
+    let row = height - 1;
+    while (row > 0 && data[(row * width + column) * 4 + 3]! < OPAQUE) row--;
+    const above = rear[1] + slope * (column - rear[0]) - row;
+    if (above < least) [wheel, least] = [[column, row], above];
+    else if (above > 2 * TOUCHES && least < TOUCHES) break;
+  }
+  return wheel;
 }
 
 export function pixelsOf(image: Picture): ImageData {
