@@ -32,7 +32,7 @@ THUMB = ((22.6, 14.0, -25.7), -4.1, -20.7)
 
 # Millimetres from the last joint: where the nail begins and ends, its middle and half its width; and how far it looks
 # aside from the hand's back, in degrees.
-NAILS = {1: (16.6, 30.5, 1.5, 6.4, -65), 2: (13.2, 26.8, -0.5, 4.9, -10), 3: (13.0, 26.2, -0.8, 5.6, -4),
+NAILS = {1: (16.6, 31.2, 1.5, 6.7, -65), 2: (13.2, 27.4, -0.5, 5.0, -10), 3: (13.0, 27.0, -0.8, 5.6, -4),
          4: (14.6, 27.6, 1.3, 4.8, -5), 5: (14.2, 20.8, 0.0, 4.2, -3)}
 # Folds across the back of the middle and the last joint, in millimetres along the finger.
 FOLDS = {1: (-4.6, -3.2, -1.9, -0.5, 1.0, 2.4, 3.7), 2: (-2.4, -1.2, 0.0, 1.2, 2.3)}
@@ -156,7 +156,8 @@ class Skin:
         self.places, self.rest, self.weights = values[:, :3], values[:, 3:6], values[:, 6:]
         self.looks = unit_rows(normals(self.rest, quads))
         self.on_nail = np.full(len(values), -9.0)                # millimetres to the nail's edge, positive on the nail
-        self.up_nail = np.zeros(len(values))                     # 0 where it begins, 1 at its end
+        self.on_moon = np.full(len(values), -1.0)                # positive on the pale half moon at its root
+        self.to_tip = np.full(len(values), 9.0)                  # millimetres to its free end
         self.fold = np.zeros(len(values))
         for finger in range(1, 6):
             self.lay_nail(finger)
@@ -177,10 +178,11 @@ class Skin:
         across = (across - middle) / half
         up = (along - begin) / (end - begin)
         root = 0.30 * (1 - np.sqrt(np.clip(1 - across**2, 0, 1)))
-        edge = np.stack([(1 - abs(across)) * half, (up - root) * (end - begin), (1 - 0.06 * across**2 - up) * (end - begin)])
+        tip = (1 - 0.16 * across**2 - up) * (end - begin)
+        edge = np.stack([(1 - abs(across)) * half, (up - root) * (end - begin), tip])
         edge = -np.log(np.exp(-1.6 * np.clip(edge, -6, 6)).sum(0)) / 1.6              # a smallest value without corners
         own = (self.owned(finger, 2) > 0.5) & (outwards > 0.2)
-        self.on_nail[own], self.up_nail[own] = edge[own], up[own]
+        self.on_nail[own], self.on_moon[own], self.to_tip[own] = edge[own], 0.26 - 0.10 * across[own] ** 2 - up[own], tip[own]
 
     def lay_folds(self, finger, k):
         along, across, _, outwards = self.on_bone(finger, k)
@@ -235,14 +237,13 @@ class Skin:
         darken(0.11 * np.clip(self.fold, 0, 1), 0.7, 0.95, 1)
         darken(-0.10 * smoothstep(self.pressed * 1000, 0.05, 0.5), 0.5, 1, 1)
 
-        edge, up = self.on_nail, self.up_nail
+        edge, grown = self.on_nail, 1 - smoothstep(self.to_tip, 0.7, 1.2)
         nail = smoothstep(edge, -0.12, 0.2)
         plate = np.array([0.82, 0.605, 0.535]) * (1 + 0.012 * noise["blotches"])[:, None]
-        moon = smoothstep(0.24 - up, -0.05, 0.05)
-        free = smoothstep(up, 0.88, 0.92)
-        plate = plate + moon[:, None] * [0.03, 0.06, 0.06] + free[:, None] * [0.04, 0.10, 0.10]
+        moon = smoothstep(self.on_moon, -0.04, 0.05)
+        plate = plate + moon[:, None] * [0.03, 0.065, 0.065] + grown[:, None] * [0.05, 0.15, 0.15]
         colour = colour * (1 - nail[:, None]) + plate * nail[:, None]
-        darken(0.34 * np.exp(-((edge + 0.05) / 0.28) ** 2), 0.6, 0.95, 1)
+        darken((0.34 - 0.2 * grown) * np.exp(-((edge + 0.05) / 0.28) ** 2), 0.6, 0.95, 1)
         darken(0.12 * np.exp(-((edge + 0.9) / 0.7) ** 2), 0.1, 1, 0.9)
 
         # The shade that the scene's light leaves out, reddish, since skin lets light through.
