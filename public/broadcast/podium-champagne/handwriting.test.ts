@@ -18,8 +18,8 @@ test.each([
   // The hand comes down onto the first letter and leaves from the last one.
   expect([segments[0]!.penDown, segments.at(-1)!.penDown]).toEqual([true, true]);
   for (const { x, y } of segments.flatMap(({ a, b }) => [a, b])) {
-    expect(x).toBeGreaterThanOrEqual(125 - 1e-6);
-    expect(x).toBeLessThanOrEqual(890 + 1e-6);
+    expect(x).toBeGreaterThanOrEqual(110 - 1e-6);
+    expect(x).toBeLessThanOrEqual(860 + 1e-6);
     expect(y).toBeGreaterThan(17);
     expect(y).toBeLessThan(321);
   }

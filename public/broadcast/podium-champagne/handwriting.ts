@@ -2,7 +2,7 @@
 
 import { CatmullRomCurve3, Vector3 } from "three";
 import { clamp, wrapAngle } from "../../js/scene/numbers";
-import LETTERS from "./assets/script-letters.json";
+import TYPEFACE from "./assets/script-letters.json";
 
 /** Seconds of the scene. */
 export const WRITE_START = 0.3;
@@ -41,8 +41,11 @@ interface Letter {
   strokes: readonly Stroke[];
 }
 
+/** The typeface's hyphen is as wide as a capital. */
+const LETTERS: Readonly<Record<string, string>> = { ...TYPEFACE, "-": "11 | 2 5 9 5" };
+
 /** Between these edges the glass faces the camera. */
-const FIELD = { left: 125, right: 890, top: 18, bottom: 320 };
+const FIELD = { left: 110, right: 860, top: 18, bottom: 320 };
 const LARGEST = 14;
 /**
  * The camera looks along the bottle from the left. Only letters that lean over the glass and run down it stand upright in the picture,
@@ -86,8 +89,13 @@ const FLOURISH = letterOf(
 
 export function createWriting(name: string): Writing {
   const strokes = joined(lettersOf(name));
+  // A long name is small. Tall, narrow letters keep it readable.
+  const tall = clamp(Math.sqrt(Math.max(...strokes.flat().map(([x]) => x)) / 75), 1, 1.45);
   const leaning = strokes.map((stroke) =>
-    smooth(stroke).map(([x, y]) => ({ x: RIGHT.x * x + UP.x * y, y: RIGHT.y * x + UP.y * y })),
+    smooth(stroke).map(([x, y]) => ({
+      x: RIGHT.x * x + UP.x * tall * y,
+      y: RIGHT.y * x + UP.y * tall * y,
+    })),
   );
   const [left, right] = edgesOf(leaning.flat().map(({ x }) => x));
   const [top, bottom] = edgesOf(leaning.flat().map(({ y }) => y));
@@ -137,7 +145,7 @@ function plainLetters(sign: string): Letter[] {
   const [plain, cross] = (RELATIVES[sign] ?? sign).split(" | ");
   return Array.from(plain!).flatMap((letter) => {
     if (!Object.hasOwn(LETTERS, letter)) return [];
-    const { advance, strokes } = letterOf(LETTERS[letter as keyof typeof LETTERS]);
+    const { advance, strokes } = letterOf(LETTERS[letter]!);
     return [{ advance, strokes: cross ? [...strokes, strokeOf(cross)] : strokes }];
   });
 }

@@ -56,7 +56,7 @@ function stripLights(): Group {
   const lamps = new Group();
   const light = new MeshBasicMaterial({ vertexColors: true });
   for (const [x, y] of [
-    [1.6, 0.38],
+    [1.6, 0.2],
     [-2.6, 0.1],
   ] as const) {
     const strip = new PlaneGeometry(3.2, 0.6, 8, 12);
