@@ -22,7 +22,7 @@ export function racingSuitMaterial(
   // A car of one colour would make a pair of pyjamas.
   const isPlain = !trim || new Set([color, accent, trim].map((text) => text.toLowerCase())).size === 1;
   const suit = new MeshPhysicalMaterial({
-    ...{ roughness: 0.78, side: DoubleSide, specularIntensity: 0.35 },
+    ...{ roughness: 0.9, side: DoubleSide, specularIntensity: 0.3 },
     ...{ sheen: 0.3, sheenRoughness: 0.5, sheenColor: new Color("#8d857c") },
     ...(weave && { bumpMap: weave, bumpScale: 0.00005 }),
   });
@@ -95,7 +95,10 @@ float creases(vec3 at) {
   float gathered = mix(0.35, 1.0, exp(-pow((at.y - 1.1) / 0.16, 2.0)));
   vec3 bent = at + 0.02 * vec3(sin(at.y * 17.0), sin(at.x * 13.0), 0.0);
   float broad = softNoise(bent * vec3(7.0, 19.0, 7.0) + 40.0), fine = softNoise(bent * vec3(15.0, 41.0, 15.0) + 80.0);
-  return gathered * (0.006 * broad + 0.0016 * fine);
+  // Threads and quilting, as long as the lens can tell them apart.
+  float near = 1.0 - smoothstep(0.0008, 0.0025, fwidth(at.y));
+  float quilt = near * 0.00017 * (sin((at.x + 0.8 * at.z) * 620.0) * sin(at.y * 620.0) + softNoise(at * 420.0));
+  return gathered * (0.0065 * broad + 0.0032 * fine) + quilt;
 }
 vec3 sewn(vec3 at) {
   float side = abs(at.x), up = at.y, slope = up + 0.45 * side;

@@ -137,15 +137,15 @@ const COLLAR = [
   ] as const),
 ];
 
-/** Stitches below the edge, and the tab that closes it in front. */
+/** Stitches below the edge, and the zip, where the cloth's two ends meet in front. */
 function collarSeams(): Texture {
   return painted(512, 64, (pen) => {
     pen.fillStyle = "#ffffff";
     pen.fillRect(0, 0, 512, 64);
     pen.fillStyle = "rgba(0, 0, 0, 0.4)";
     for (const y of [24, 50]) for (let x = 0; x < 512; x += 4) pen.fillRect(x, y, 2.5, 1.5);
-    pen.fillStyle = "rgba(0, 0, 0, 0.55)";
-    pen.fillRect(14, 0, 2, 64);
+    pen.fillStyle = "rgba(0, 0, 0, 0.7)";
+    for (const x of [0, 509]) pen.fillRect(x, 0, 3, 64);
   });
 }
 
