@@ -1,7 +1,8 @@
 // A misfit makes no noise: a patch that finds no cloth is left out, and a part with another name stays as it was. So the three are
 // dressed here with the files that the ceremony loads.
 import { readFileSync } from "node:fs";
-import { BufferGeometryLoader, Group, type Mesh, type Object3D, Texture } from "three";
+import { Box3, BufferGeometryLoader, Group, Mesh, type Object3D, Raycaster, Texture, Vector3 } from "three";
+import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { beforeAll, expect, test, vi } from "vitest";
 import { type PersonFigure, person } from "../podium-3d/people";
 import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
@@ -12,7 +13,7 @@ import { restyleDrivers, restyleRoomDrivers } from "./drivers";
 let standing: PersonFigure[];
 let seated: SeatedFigure[];
 
-beforeAll(() => {
+beforeAll(async () => {
   vi.stubGlobal("document", { createElement: () => ({ getContext: () => pen }) });
   const loader = new BufferGeometryLoader();
   const parsed = (path: string) => JSON.parse(readFileSync(`public/broadcast/${path}`, "utf8"));
@@ -26,7 +27,9 @@ beforeAll(() => {
     return { ...Object.fromEntries(entries), faceMap: new Texture(), hairAsset };
   };
   const logo = { width: 400, height: 100 } as HTMLImageElement;
-  const cap = { geometry, detail: logo } as never;
+  const model = readFileSync("public/broadcast/podium-cinematic/assets/cap.glb");
+  const { scene } = await new GLTFLoader().parseAsync(Uint8Array.from(model).buffer, "");
+  const cap = { geometry: shownIn(scene)[0]!.geometry, detail: logo } as never;
   const sources = { brandLogo: logo, seriesLogo: logo, capAssets: cap };
 
   const people: StandingAssets = read("podium-3d/assets/ceremony-people.json");
@@ -70,6 +73,38 @@ test("who was dressed stands where he stood", () => {
   expect(root.position.toArray()).toEqual([-2.2, 3.16, 0.63]);
   expect(root.parent!.children).toHaveLength(4);
 });
+
+test("seen from all sides, caps cover the skull and collars close around the neck", () => {
+  for (const { root, head, suit } of standing.slice(0, 3)) {
+    root.updateWorldMatrix(true, true);
+    const cap = head.getObjectByName("podium-cap") as Mesh;
+    const collar = shownIn(suit.parent!).find(({ geometry }) => geometry.type === "LatheGeometry")!;
+    const skin = shownIn(head).filter((part) => part !== cap);
+    const [crown, neck] = [cap, collar].map((part) => new Box3().setFromObject(part));
+    for (let side = 0; side < 24; side++) {
+      const into = new Vector3(0, 0, -1).applyAxisAngle(new Vector3(0, 1, 0), (side * Math.PI) / 12);
+      /** How far the ray comes before it meets one of them on the near side. */
+      const depth = (box: Box3, y: number, parts: Mesh[]) => {
+        const from = box.getCenter(new Vector3()).setY(y).addScaledVector(into, -0.5);
+        return new Raycaster(from, into, 0, 0.5).intersectObjects(parts, false)[0]?.distance;
+      };
+      for (let y = crown!.max.y; y > crown!.min.y; y -= 0.02) {
+        const cloth = depth(crown!, y, [cap]);
+        const bare = depth(crown!, y, skin);
+        if (cloth && bare) expect(bare - cloth, `cap, side ${side}`).toBeGreaterThan(0);
+      }
+      const edge = neck!.max.y - 0.004;
+      const gap = depth(neck!, edge, skin)! - depth(neck!, edge, [collar])!;
+      expect(gap, `collar, side ${side}`).toBeLessThan(0.014);
+    }
+  }
+});
+
+/** Without what is hidden together with its parents. */
+function shownIn(root: Object3D): Mesh[] {
+  if (!root.visible) return [];
+  return [...(root instanceof Mesh ? [root] : []), ...root.children.flatMap(shownIn)];
+}
 
 function patchesOf(root: Object3D): string[] {
   const names: string[] = [];
