@@ -178,7 +178,7 @@ export function createTrophy(
   ) => mesh(cup, new CylinderGeometry(top, bottom, height, sides), material, 0, middle, 0);
   const turned = (outline: Outline) => {
     const curve = new SplineCurve(outline.map(([radius, height]) => new Vector2(radius, height)));
-    return mesh(cup, new LatheGeometry(curve.getPoints(4 * outline.length), 80), gold);
+    return mesh(cup, new LatheGeometry(curve.getPoints(3 * outline.length), 72), gold);
   };
   const ring = (radius: number, thickness: number, height: number, material: Material) =>
     mesh(cup, new TorusGeometry(radius, thickness, 8, 80).rotateX(Math.PI / 2), material, 0, height, 0);

@@ -14,7 +14,7 @@ import type { CrowdRecord, CrowdTier } from "../podium-3d/crowd";
 import { aim } from "./aim";
 import type { MovingPose } from "./shots";
 
-const DETAILED = 500;
+const DETAILED = 420;
 /** Metres beyond which people are small, however sharp they are. */
 const SMALL_BEYOND = 150;
 /** Metres around a spectator's middle, with raised arms. */
