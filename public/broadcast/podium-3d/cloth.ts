@@ -73,7 +73,7 @@ vec3 cloth(vec2 at, float phase) {
   #else
     float gust = 0.85 + 0.3 * sin(time * 0.63 + phase * 1.9), free = pow(reach, 0.75);
     float run = reach * 8.2 - time * 5.8 + phase + up * (1.6 + 1.2 * sin(phase));
-    float swell = sin(run) + 0.42 * sin(run * 1.7 + up * 5.0 + phase * 3.0) + 0.15 * sin(run * 3.1 - up * 7.0);
+    float swell = sin(run) + 0.42 * sin(run * 1.7 + up * 1.2 + phase * 3.0) + 0.15 * sin(run * 3.1 + up * 2.2);
     float drop = (0.16 + 0.07 * sin(phase * 5.0)) * reach * reach;
     fold = swell * free;
     return vec3(
