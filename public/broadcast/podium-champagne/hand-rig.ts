@@ -72,7 +72,7 @@ export function writingHand({ scene }: Pick<GLTF, "scene">, bump: Texture) {
   model.skeleton.update();
 
   const skin = new MeshPhysicalMaterial({
-    ...{ vertexColors: true, roughness: 0.64, bumpMap: bump, bumpScale: 0.00028 },
+    ...{ vertexColors: true, roughness: 0.64, bumpMap: bump, bumpScale: 2 },
     ...{ clearcoat: 0.025, clearcoatRoughness: 0.8 },
   });
   const nails = new MeshPhysicalMaterial({
@@ -161,13 +161,13 @@ export function tailoredSleeve(bump: Texture, { color, accent, trim }: SleeveCol
   const arm = new Group();
   arm.name = "aligned-forearm-and-cuff";
   const cloth = new MeshPhysicalMaterial({
-    ...{ color: color || "#27303f", vertexColors: true, roughness: 0.89, bumpMap: bump, bumpScale: 0.0008 },
+    ...{ color: color || "#27303f", vertexColors: true, roughness: 0.89, bumpMap: bump, bumpScale: 2 },
     ...{ sheen: 0.32, sheenColor: "#c9cdd6", sheenRoughness: 0.87, side: DoubleSide },
   });
   mesh(arm, sleeveCloth(), cloth).castShadow = true;
 
   const knit = new MeshStandardMaterial({
-    ...{ color: accent || "#15171d", roughness: 0.95, bumpMap: bump, bumpScale: 0.0007, side: DoubleSide },
+    ...{ color: accent || "#15171d", roughness: 0.95, bumpMap: bump, bumpScale: 2, side: DoubleSide },
   });
   const length = 0.17;
   const cuff = new CylinderGeometry(1, 1, length, 6 * RIBS, 12, true).rotateZ(Math.PI / 2);

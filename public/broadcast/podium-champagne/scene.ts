@@ -24,6 +24,7 @@ import { noiseMap, type Point, skyLight } from "../podium-3d/materials";
 import type { CeremonyScene, CeremonySignature } from "../podium-sequence/ceremony";
 import { createBottle } from "./bottle";
 import { createEventWall, type PrintedPanel, paintEventWall } from "./event-wall";
+import { reflectHand } from "./hand-reflection";
 import { tailoredSleeve, writingHand } from "./hand-rig";
 import {
   createWriting,
@@ -92,6 +93,7 @@ export class ChampagneScene implements CeremonyScene {
     pen.rotation.z = -0.08;
     this.reflectiveMaterials = [...reflectiveMaterials, this.#ink.material, lacquer];
     this.hand.add(hand, pen);
+    reflectHand(reflectiveMaterials[0]!, this.hand);
     this.#wrist = wristPosition;
     this.arm = tailoredSleeve(fabricWeave(), signature);
     scene.add(this.hand, this.arm);
