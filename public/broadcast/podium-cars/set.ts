@@ -135,7 +135,7 @@ function shadeFromTrees(parent: Group, card: PlaneGeometry, foliage: MeshStandar
   for (let k = 0; k < crowns.count; k++) {
     // Along the picture's left edge, which the camera sees at an angle.
     const z = -7 + 1.35 * k + draw();
-    const [x, y, size] = [-24.6 + 0.75 * (z + 7) + 1.4 * draw(), 5 + 2 * draw(), 0.6 + 0.32 * draw()];
+    const [x, y, size] = [-25.6 + 0.75 * (z + 7) + 1.4 * draw(), 5 + 2 * draw(), 0.6 + 0.32 * draw()];
     place.position.set(x, y, z);
     place.lookAt(-200, 170, 60);
     place.rotateZ(2 * Math.PI * draw());
