@@ -23,6 +23,8 @@ import { CelebrationScreen, DURATION } from "./screen";
 import { buildSofa, SEATS } from "./sofa";
 import { roomMaterials } from "./surfaces";
 
+export { roomMaterials };
+
 /** How each of them sits: nobody mirrors his neighbour. */
 const POSES = [
   { scale: 1.035, turn: 0.1, lean: 0.1, look: 0.035 },

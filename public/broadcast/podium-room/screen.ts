@@ -76,7 +76,7 @@ function paintGround(pen: Pen): void {
   pen.fillStyle = "#100713";
   pen.fillRect(0, 0, WIDTH, HEIGHT);
   const glow = pen.createRadialGradient(620, 260, 30, 740, 440, 1050);
-  glow.addColorStop(0, "rgba(132, 16, 38, 0.85)");
+  glow.addColorStop(0, "rgba(158, 18, 44, 0.9)");
   glow.addColorStop(1, "rgba(30, 8, 34, 0)");
   pen.fillStyle = glow;
   pen.fillRect(0, 0, WIDTH, HEIGHT);
