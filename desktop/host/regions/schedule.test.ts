@@ -63,7 +63,7 @@ function openHouse() {
     return page.heard;
   };
   const close = (id: number) => listeners.gone!(pages.find((page) => page.id === id));
-  return { schedule, open, close, restart: () => listeners.sessionStart!() };
+  return { schedule, open, close, config, restart: () => listeners.sessionStart!() };
 }
 
 test("whoever comes late, or has forgotten, hears of a card that came by itself from where it stands", () => {
@@ -110,12 +110,12 @@ test("a film begins on all pages in the same moment, however long each of them t
   expect(inStream).toEqual(["podium-1 prepare", "podium-1 from 0 s", "podium-1 over"]);
   // The stream, which records this PC, has the sound already.
   const [prepares, begins, ends] = inStream.map((heard) => `${heard}, silent`);
-  expect(overTheGame).toEqual([prepares, begins, "podium-1 from 20 s, silent", ends]);
+  expect(overTheGame).toEqual([prepares, begins, ends]);
   expect(late).toEqual(["podium-1 from 20 s", "podium-1 over"]);
 });
 
-test("a film is heard over the game while the stream has no page of it", () => {
-  const { schedule, open, close } = openHouse();
+test("a film is heard over the game while the stream doesn't have it", () => {
+  const { schedule, open, close, config } = openHouse();
   const overTheGame = open("podium", "game");
   schedule.showNow("podium");
   schedule.happen({ kind: "filmPrepared", item: "podium", page: 1, succeeded: true });
@@ -123,8 +123,15 @@ test("a film is heard over the game while the stream has no page of it", () => {
   open("podium", "obs");
   vi.advanceTimersByTime(3000);
   close(2);
+  vi.advanceTimersByTime(3000);
+  open("podium", "obs");
+  vi.advanceTimersByTime(3000);
+  config.regions.fullscreen.items.podium!.obs = false;
+  vi.advanceTimersByTime(200);
   schedule.stop();
-  const moments = ["from 0 s", "from 3 s, silent", "from 6 s"].map((moment) => `podium-1 ${moment}`);
+  const moments = ["from 0 s", "from 3 s, silent", "from 6 s", "from 9 s, silent", "from 12.2 s"].map(
+    (moment) => `podium-1 ${moment}`,
+  );
   expect(overTheGame).toEqual(["podium-1 prepare", ...moments]);
 });
 

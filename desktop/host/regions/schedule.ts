@@ -1,6 +1,7 @@
 // Keeps the regions' state for the host: pages, race and operator tell it what happens, and it tells the pages what shows.
 
 import type { HostAnswer } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
 import {
   REGION_CLIENTS,
   REGION_COMPONENTS,
@@ -12,7 +13,7 @@ import {
 } from "../../../contract/regions";
 import type { RegionActions } from "../bridge/operations";
 import type { Feed, Page } from "../feed/feed";
-import { isOpenPage } from "./activities";
+import { type Activity, isOpenPage } from "./activities";
 import { isOn, regionState } from "./places";
 import {
   type Circumstances,
@@ -61,8 +62,8 @@ export function createSchedule(
   /** Off at every start, never stored. */
   const switchedToReplay = new Set<Region>();
   let picture: Picture = "live";
-  /** What pages know of, and on which targets. */
-  let told: { showing: Showing; targets: Target[] }[] = [];
+  /** What pages know of, on which targets, and whether those over the game are silent. */
+  let told: { showing: Showing; targets: Target[]; isMuted: boolean }[] = [];
 
   function circumstances(): Circumstances {
     const current = now();
@@ -83,14 +84,23 @@ export function createSchedule(
     feed.refresh("RegionState");
     const { config } = now();
     const before = told;
-    told = regions.showings.map((showing) => ({ showing, targets: targetsOf(showing, config) }));
+    told = regions.showings.map((showing) => ({
+      showing,
+      targets: targetsOf(showing, config),
+      isMuted: isHeardInStream(showing, config),
+    }));
     for (const { showing, targets } of before) {
       const still = told.find((other) => other.showing.item === showing.item)?.targets;
       tellEnd(showing, still ? targets.filter((target) => !still.includes(target)) : targets);
     }
-    for (const { showing, targets } of told) {
-      const knowing = before.find((other) => isSameMoment(other.showing, showing))?.targets;
-      tell(showing, knowing ? targets.filter((target) => !knowing.includes(target)) : targets);
+    for (const { showing, targets, isMuted } of told) {
+      const known = before.find((other) => isSameMoment(other.showing, showing));
+      const isKnown = (target: Target) =>
+        known?.targets.includes(target) && (target === "obs" || known.isMuted === isMuted);
+      tell(
+        showing,
+        targets.filter((target) => !isKnown(target)),
+      );
     }
   }
 
@@ -100,8 +110,9 @@ export function createSchedule(
     isMeant = (_: Page) => true,
     active = true,
   ): void {
+    const isHeard = isHeardInStream(showing, now().config);
     for (const muted of [false, true]) {
-      const hearing = targets.filter((target) => isMuted(showing.item, target) === muted);
+      const hearing = targets.filter((target) => (isHeard && target === "game") === muted);
       const message = hearing.length > 0 && showings[showing.item]?.tell?.(asTold(showing, active, muted));
       if (message)
         feed.send(
@@ -112,16 +123,16 @@ export function createSchedule(
     }
   }
 
-  function isMuted(item: RegionItem, target: Target): boolean {
-    if (!showings[item]?.soundsOnce || target === "obs") return false;
-    return regions.activities.some((page) => page.item === item && page.target === "obs" && isOpenPage(page));
-  }
-
-  /** A page of the stream takes the sound over, or gives it back. */
-  function movesSound(from: Page): (page: Page) => boolean {
-    const item = itemOf(from);
-    const isShared = item !== undefined && showings[item]?.soundsOnce === true && from.target === "obs";
-    return (page) => isShared && page.target === "game" && itemOf(page) === item;
+  /** A page of the stream has the sound, which would come a second time from this PC. */
+  function isHeardInStream({ item, reports }: Showing, config: Configuration): boolean {
+    const hasFailed = ({ from }: Activity) =>
+      reports.some(({ page, succeeded }) => page === from && !succeeded);
+    const pages = regions.activities.filter((page) => page.item === item && page.target === "obs");
+    return (
+      showings[item]?.soundsOnce === true &&
+      isOn(item, "obs", config) &&
+      pages.some((page) => isOpenPage(page) && !hasFailed(page))
+    );
   }
 
   /** Pages that end a showing themselves need to hear only of one that was cut. */
@@ -203,13 +214,9 @@ export function createSchedule(
   feed.onGreeted((page) => {
     const item = itemOf(page);
     if (item) happen({ kind: "pageOpened", page: page.id, item, target: page.target });
-    const isSilenced = movesSound(page);
-    tellAgain((other) => other.id === page.id || isSilenced(other));
+    tellAgain((other) => other.id === page.id);
   });
-  feed.onGone((page) => {
-    happen({ kind: "pageClosed", page: page.id });
-    tellAgain(movesSound(page));
-  });
+  feed.onGone((page) => happen({ kind: "pageClosed", page: page.id }));
   feed.onSessionStart(() => tellAgain());
 
   return {
