@@ -125,46 +125,44 @@ let brow: Texture | undefined;
 
 /** On each side an eyeball, an iris and a brow, which is still flat. */
 export function eyesAndBrows(group: Object3D, eyelids: Eyelids = { value: 0 }): void {
-  // A warm grey.
-  const white = behindLid(
-    new MeshPhysicalMaterial({
-      ...{ color: "#a79f94", roughness: 0.28, specularIntensity: 0.55 },
-      ...{ clearcoat: 0.35, clearcoatRoughness: 0.12 },
-    }),
-    eyelids,
-    EYE.y,
-  );
   iris ??= irisMap();
   brow ??= browMap();
+  // A warm grey. The lid's shadow lies over the upper half, and the corners are darker still.
+  const white = new MeshPhysicalMaterial({
+    ...{ color: "#a79f94", roughness: 0.28, specularIntensity: 0.55 },
+    ...{ clearcoat: 0.35, clearcoatRoughness: 0.12 },
+  });
+  behindLids(white, eyelids, "diffuseColor.rgb *= mix(0.22, 1.0, smoothstep(0.003, 0.0125, belowLid));");
+  // A flat disc mirrors one spot of the sky: any more, and brown eyes are grey. The glint has a place of its own.
+  const colour = new MeshPhysicalMaterial({
+    ...{ map: iris, roughness: 0.15, clearcoat: 0.2, specularIntensity: 0.3 },
+  });
+  behindLids(colour, eyelids);
+  const hairs = new MeshStandardMaterial({
+    ...{ map: brow, transparent: true, opacity: 0.95, depthWrite: false, roughness: 0.9 },
+    ...{ polygonOffset: true, polygonOffsetFactor: -2 },
+  });
   for (const side of [-1, 1]) {
     // Wider than a ball, up to the corners between the lids.
     const ball = new SphereGeometry(0.0107, 24, 16).scale(1.3, 1.08, 0.97);
     mesh(group, ball, white, side * EYE.x, EYE.y, EYE.z);
-    // A flat disc mirrors one spot of the sky: any more, and brown eyes are grey. The glint has a place of its own.
-    const surface = new MeshPhysicalMaterial({
-      ...{ map: iris, roughness: 0.15, clearcoat: 0.2, specularIntensity: 0.3 },
-    });
-    mesh(group, new CircleGeometry(0.0054, 24), behindLid(surface, eyelids, 0), side * EYE.x, EYE.y, 0.1416);
-    const hairs = new MeshStandardMaterial({
-      ...{ map: brow, transparent: true, opacity: 0.95, depthWrite: false, roughness: 0.9 },
-    });
+    mesh(group, new CircleGeometry(0.0054, 24), colour, side * EYE.x, EYE.y, 0.1416);
     mesh(group, new PlaneGeometry(0.035, 0.01), hairs, side * 0.033, 0.143, 0.158).rotation.z = -side * 0.14;
   }
 }
 
-/** `middle` is the height of the eye's middle in the part's own coordinates. */
-function behindLid(part: MeshPhysicalMaterial, eyelids: Eyelids, middle: number): MeshPhysicalMaterial {
-  return changeShader(part, `behind the lid ${middle}`, {
+/** For parts in the head's own coordinates, as they are once both eyes are one mesh. */
+function behindLids(part: MeshPhysicalMaterial, eyelids: Eyelids, shade = ""): void {
+  changeShader(part, `behind the lids ${shade}`, {
     uniforms: { eyelids },
     vertex: {
       common: "#include <common>\nvarying float belowLid;",
-      begin_vertex: `#include <begin_vertex>\nbelowLid = ${(middle + 0.0115).toFixed(4)} - position.y;`,
+      begin_vertex: `#include <begin_vertex>\nbelowLid = ${(EYE.y + 0.0115).toFixed(4)} - position.y;`,
     },
     fragment: {
       common: "#include <common>\nvarying float belowLid;\nuniform float eyelids;",
-      // Its shadow lies over the upper half, and the corners are darker still.
       color_fragment: `#include <color_fragment>
-${middle ? "diffuseColor.rgb *= mix(0.22, 1.0, smoothstep(0.003, 0.0125, belowLid));" : ""}
+${shade}
 // The lid, and its lashes along the edge.
 float edge = 0.0168 * eyelids - belowLid;
 if (edge > 0.0) diffuseColor.rgb = vec3(0.4, 0.155, 0.075) * mix(0.12, 1.0, smoothstep(0.0008, 0.0018, edge));`,
@@ -184,7 +182,6 @@ function layBrow(hairs: Mesh, face: Mesh, [x, y]: readonly [number, number, numb
   hairs.geometry = laid;
   hairs.position.set(0, 0, 0);
   hairs.rotation.set(0, 0, 0);
-  Object.assign(hairs.material, { polygonOffset: true, polygonOffsetFactor: -2 });
 }
 
 function projectedBrow(face: Mesh, x: number, y: number): BufferGeometry {
