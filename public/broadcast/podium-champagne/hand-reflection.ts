@@ -41,20 +41,20 @@ const vec3 = (values: readonly number[]) => `vec3(${values.map((value) => value.
 
 const HAND_ABOVE = `
 uniform vec3 penPoint;
-void pass(inout vec4 seen, vec3 from, vec3 way, vec3 start, vec3 end, float radius, vec3 colour) {
+void addBody(inout vec4 seen, vec3 from, vec3 way, vec3 start, vec3 end, float radius, vec3 colour) {
   vec3 near = start + penPoint - from, along = end - start;
   float slant = dot(way, along);
   float share = (slant * dot(way, near) - dot(along, near)) / max(dot(along, along) - slant * slant, 1e-5);
   near += along * clamp(share, 0.0, 1.0);
-  float distance = max(dot(way, near), 0.0), soft = 0.0015 + 0.5 * distance * distance;
-  float cover = smoothstep(soft, -soft, length(near - way * distance) - radius);
+  float away = max(dot(way, near), 0.0), soft = 0.0015 + 0.5 * away * away;
+  float cover = 1.0 - smoothstep(-soft, soft, length(near - way * away) - radius);
   seen = mix(seen, vec4(colour, 1.0), cover);
 }
 vec4 handAbove(vec3 from, vec3 way) {
   vec4 seen = vec4(0.0);
 ${BODIES.map(
   ([from, to, radius, colour]) =>
-    `  pass(seen, from, way, ${vec3(from)}, ${vec3(to)}, ${radius.toFixed(4)}, ${vec3(colour)});`,
+    `  addBody(seen, from, way, ${vec3(from)}, ${vec3(to)}, ${radius.toFixed(4)}, ${vec3(colour)});`,
 ).join("\n")}
   return seen;
 }`;

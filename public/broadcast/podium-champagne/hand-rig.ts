@@ -29,7 +29,10 @@ interface SleeveColours {
 }
 
 const SCALE = 3.2;
-/** Radians by which each of a finger's three bones is bent from the flat hand. */
+/**
+ * Radians by which each of a finger's three bones is bent from the flat hand. The hand is modelled in its grip and laid flat by just
+ * these, so make it anew after a change (workshop/people/hand.py).
+ */
 const BENDS: Readonly<Record<string, readonly [number, number, number]>> = {
   "index-finger": [0.42, 1.25, 1.7],
   "middle-finger": [0.7, 1.65, 2.1],
