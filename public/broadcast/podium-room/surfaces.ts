@@ -14,7 +14,7 @@ export function roomMaterials() {
   const noise = noiseTexture();
   const upholstery = new MeshPhysicalMaterial({
     // The map halves it: leather, not a balloon.
-    ...{ color: "#a50e29", roughness: 1.15, roughnessMap: noise, bumpMap: noise, bumpScale: 0.002 },
+    ...{ color: "#a50e29", roughness: 1.15, roughnessMap: noise, bumpMap: noise, bumpScale: 1.4 },
     ...{ specularIntensity: 0.28, clearcoat: 0.09, clearcoatRoughness: 0.58 },
   });
   const fine = noise.clone();
