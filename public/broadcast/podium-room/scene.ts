@@ -32,7 +32,7 @@ const POSES = [
   { scale: 1.02, turn: -0.16, lean: -0.06, look: 0.13 },
 ] as const;
 
-const SCREEN_LIGHT = 3.2;
+const SCREEN_LIGHT = 4.4;
 
 type Outfit = Partial<PodiumDriver> & { hair?: string };
 const OUTFITS: readonly Outfit[] = [
@@ -44,7 +44,7 @@ const OUTFITS: readonly Outfit[] = [
 export class RedRoomScene implements CeremonyScene {
   readonly scene = new Scene();
   readonly camera = new PerspectiveCamera(56, 16 / 9, 0.025, 30);
-  readonly key = new SpotLight("#fff2e3", 28, 12, 1.1, 0.9, 2);
+  readonly key = new SpotLight("#fff2e3", 17, 12, 1.1, 0.9, 2);
   readonly env: WebGLRenderTarget;
   readonly screen: CelebrationScreen;
   /** The winner first. */
@@ -135,8 +135,8 @@ export class RedRoomScene implements CeremonyScene {
       return light;
     };
     this.#screenLight = panel("#ffc4b4", SCREEN_LIGHT, [5.8, 2.78], [-0.16, 1.72, -2.2], [0, 1.2, 1]);
-    panel("#8a5a4e", 3.2, [3, 1.4], [0.5, 3, 0.6], [0, 0.6, 0.4]);
-    panel("#a8584a", 2.8, [2.1, 1.5], [2.2, 2.5, 1], [0, 1.1, 0.5]);
+    panel("#54342c", 3.2, [3, 1.4], [0.5, 3, 0.6], [0, 0.6, 0.4]);
+    panel("#50261f", 2.8, [2.1, 1.5], [2.2, 2.5, 1], [0, 1.1, 0.5]);
   }
 }
 
