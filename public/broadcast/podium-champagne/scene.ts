@@ -152,7 +152,7 @@ export class ChampagneScene implements CeremonyScene {
     key.castShadow = true;
     key.shadow.mapSize.set(2048, 2048);
     Object.assign(key.shadow.camera, { left: -2.5, right: 2.5, top: 2.5, bottom: -2.5, near: 0.1, far: 12 });
-    Object.assign(key.shadow, { bias: -0.00015, normalBias: 0.001, radius: 4 });
+    Object.assign(key.shadow, { bias: -0.00015, normalBias: 0.001, radius: 14 });
     scene.add(new HemisphereLight("#bcd0f2", "#3c3230", 0.55), key);
     const panel = (color: string, intensity: number, size: [number, number], from: Point, to: Point) => {
       const light = new RectAreaLight(color, intensity, ...size);
