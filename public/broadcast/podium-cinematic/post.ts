@@ -32,7 +32,7 @@ export const QUALITY = Object.freeze({
 export interface Lens {
   /** Metres to what is sharp. */
   focus: number;
-  /** 0 keeps everything sharp; at 1 the opening is as wide as a 36th of the distance. */
+  /** 0 keeps everything sharp; at 1 the opening is as wide as a 36th of the distance, up to `WIDEST_OPENING`. */
   aperture: number;
   /** Degrees, from top to bottom of what is seen. */
   fov: number;
@@ -43,6 +43,8 @@ type Pass = FullScreenQuad & { material: ShaderMaterial };
 
 const MIPMAPS = { generateMipmaps: true, minFilter: LinearMipmapLinearFilter };
 const BLOOM_LEVELS = 5;
+/** Metres from which the opening grows no more. With a wider one, six thousand people would be a model railway's. */
+const WIDEST_OPENING = 20;
 /** The radius, as a share of the picture's height. */
 const WIDEST_BLUR = 0.05;
 /** How deep the sharp part of the picture is at least, on each side of the focus: a hand on the chest and the face above it. */
@@ -95,7 +97,8 @@ export class CinematicPost {
 
     const { texture: picture, depthTexture: depth } = this.sceneTarget;
     // How far a point at the horizon is blurred, in picture heights.
-    const spread = lens.aperture / 72 / (2 * Math.tan(MathUtils.degToRad(lens.fov / 2)));
+    const opening = Math.min(lens.focus, WIDEST_OPENING) / lens.focus;
+    const spread = (opening * lens.aperture) / 72 / (2 * Math.tan(MathUtils.degToRad(lens.fov / 2)));
     const sharp = Math.min(SHARP.metres, SHARP.share * lens.focus);
     const optics = { depth, range: [camera.near, camera.far], focus: lens.focus, sharp, spread };
     this.#draw(shrink, half, { picture, ...optics, texel: texelOf(this.sceneTarget) });
