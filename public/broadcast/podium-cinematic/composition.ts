@@ -1,7 +1,7 @@
 // Directs the ceremony: has its four scenes on one renderer, gets them ready before anybody sees them, and draws any moment of
 // the film through the camera of its shot.
 
-import { PCFShadowMap, type PerspectiveCamera, Vector3, type WebGLRenderer } from "three";
+import { MathUtils, PCFShadowMap, type PerspectiveCamera, Vector3, type WebGLRenderer } from "three";
 import { clamp } from "../../js/scene/numbers";
 import { SERIES_NAME } from "../podium-3d/event-data";
 import type { SequenceAssets } from "../podium-sequence/assets";
@@ -12,12 +12,13 @@ import { CrowdFraming } from "./crowd-framing";
 import { restyleDrivers, restyleRoomDrivers } from "./drivers";
 import { LOOKS } from "./look";
 import { CinematicPost, type Lens, QUALITY, type Quality } from "./post";
-import { type CroppedPose, rigAt } from "./shots";
+import { type CroppedPose, type RigPose, rigAt } from "./shots";
 import { rebrandStage, seatTrophyPlaques } from "./stage-branding";
 import { frameSun } from "./sun-framing";
 import type { BlockId, CinematicFrame } from "./timeline";
 
 const NAMES_IN_TIMING = { cars: "Cars", champagne: "Champagne", room: "Room", podium: "Podium" } as const;
+const FILM_ASPECT = 16 / 9;
 /** The scenes' clock is that much ahead of the anthem's: flags and smoke are already on their way. */
 const PODIUM_LEAD = 8;
 /** The winner's car rolls, and the hand moves over the bottle. In the other scenes shadows are drawn once for each shot. */
@@ -100,12 +101,12 @@ export class CinematicComposition {
 
   render({ shot, progress, time, sceneTime, podiumTime }: CinematicFrame): void {
     const key = shot.scene;
-    const rig = rigAt(shot.id, progress, time);
+    const rig = this.#poseAt(shot.id, progress, time);
     this.#activate(key);
     if (shot.id !== this.#shot) {
       this.#shot = shot.id;
       this.#renderer.shadowMap.needsUpdate = true;
-      const [start, end] = [0, 1].map((moment) => rigAt(shot.id, moment, time));
+      const [start, end] = [0, 1].map((moment) => this.#poseAt(shot.id, moment, time));
       if (key === "podium" && !start!.crop && !end!.crop) {
         const { camera, sun } = this.scenes.podium;
         this.#crowd.frame(camera, start!, end!);
@@ -129,6 +130,16 @@ export class CinematicComposition {
   dispose(): void {
     this.#post.dispose();
     this.#set.dispose();
+  }
+
+  /** A narrower picture than the film's shows more above and below, and loses nothing at its sides. */
+  #poseAt(...moment: Parameters<typeof rigAt>): RigPose {
+    const pose = rigAt(...moment);
+    const { width, height } = this.#size;
+    const narrower = (FILM_ASPECT * height) / width;
+    if (pose.crop || narrower <= 1) return pose;
+    const half = Math.atan(Math.tan(MathUtils.degToRad(pose.fov / 2)) * narrower);
+    return { ...pose, fov: 2 * MathUtils.radToDeg(half) };
   }
 
   #activate(key: BlockId): void {
