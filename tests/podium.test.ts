@@ -52,7 +52,7 @@ const PLAYER = `<script>
 </script>`;
 
 test("a ceremony gets ready behind the other graphics, takes the picture, and gives it back at once", async () => {
-  const host = await startHost({ at: "race+600", unfinished: true });
+  const host = await startHost({ at: "race+600" });
   const panel = await openBridge(host);
   const tower = openFeed(host, "tower");
   const statusOfTower = () =>
@@ -93,7 +93,7 @@ test("a ceremony gets ready behind the other graphics, takes the picture, and gi
 });
 
 test("a ceremony whose files are missing gives up before anything has changed on air", async () => {
-  const host = await startHost({ at: "race+600", unfinished: true });
+  const host = await startHost({ at: "race+600" });
   const panel = await openBridge(host);
   const tower = openFeed(host, "tower");
   const page = await openPage(host, "/fullscreen.html?target=obs", { width: 320, height: 180 });
@@ -104,10 +104,4 @@ test("a ceremony whose files are missing gives up before anything has changed on
   await expect.poll(player, PATIENTLY).toBeUndefined();
   expect(JSON.stringify(tower.messages)).not.toContain("blocked-by-podium");
   expect(await panel.call("showOverlayNow", "podium")).toEqual({ ok: true, queued: true });
-});
-
-test("a ceremony over stand-ins comes on nobody's air by itself", async () => {
-  const host = await startHost({ at: "race+600" });
-  const panel = await openBridge(host);
-  expect(await panel.call("showOverlayNow", "podium")).toEqual({ ok: false, code: "show.notAvailable" });
 });

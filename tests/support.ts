@@ -32,8 +32,6 @@ export interface HostSettings {
   data?: string;
   /** Any free one without it. */
   port?: number;
-  /** Also graphics that are still being built. */
-  unfinished?: boolean;
 }
 
 export interface OpenedPage extends Page {
@@ -45,10 +43,9 @@ const hosts = new Set<RunningHost>();
 let browser: Promise<Browser> | undefined;
 
 /** Runs the built program: `npm test` builds it first, `node workshop/build.mjs` does alone. */
-export async function startHost({ at, data, port = 0, unfinished }: HostSettings = {}): Promise<RunningHost> {
+export async function startHost({ at, data, port = 0 }: HostSettings = {}): Promise<RunningHost> {
   const dataFolder = data ?? mkdtempSync(join(tmpdir(), "tarvel-test-"));
   const args = ["--headless", "--port", String(port), "--data", dataFolder, ...(at ? ["--at", at] : [])];
-  if (unfinished) args.push("--unfinished");
   const child = spawn(process.execPath, [join(root, "dist", "host.mjs"), ...args]);
   const panelAddress = await printedAddress(child);
   const host: RunningHost = {

@@ -22,7 +22,6 @@ import { completeWeekend } from "./intro/weekend";
 import { createPodiumDesk } from "./podium/podium-desk";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
-import { SHOWINGS, UNFINISHED } from "./regions/showings";
 import { createRaceKeeper } from "./replay/race-keeper";
 import { createReplay, type Replay } from "./replay/replay";
 import { createReplayFeed } from "./replay/replay-feed";
@@ -36,8 +35,6 @@ import { createTiming } from "./timing/timing";
 
 export interface HostOptions extends ControlRoomOptions {
   simulator: Simulator;
-  /** Also graphics that are still being built. */
-  showsUnfinished?: boolean;
 }
 
 export interface Host {
@@ -73,16 +70,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
       set: (region, isOn) => void replayFeed.setPlayback(region, isOn),
     },
   });
-  const schedule = createSchedule(
-    feed,
-    () => ({
-      config: store.config,
-      hasCars: timing.positions().positions.length > 0,
-      isReplayBlank: replay.isBlank,
-      replayed: replay.shown,
-    }),
-    options.showsUnfinished ? { ...SHOWINGS, ...UNFINISHED } : SHOWINGS,
-  );
+  const schedule = createSchedule(feed, () => ({
+    config: store.config,
+    hasCars: timing.positions().positions.length > 0,
+    isReplayBlank: replay.isBlank,
+    replayed: replay.shown,
+  }));
   const isTimeForPositions = createPositionsPace();
   const orderOf = (carClassId: number | undefined) =>
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);

@@ -26,8 +26,7 @@ const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 52
                 "recording" opens all of it as a saved replay
   --track ID    lets it take place on another circuit: 523 is Spa, 249 the Nordschleife, and each file in
                 public/data/tracks has the name of its id
-  --headless    open neither the control panel nor windows over the game
-  --unfinished  also show graphics that are still being built`;
+  --headless    open neither the control panel nor windows over the game`;
 
 try {
   await run();
@@ -81,7 +80,7 @@ function log(line: string): void {
   console.error(line.replace(/\p{Cc}+/gu, " "));
 }
 
-async function openTarvel({ port, data, at, track, headless, unfinished }: Arguments): Promise<Host> {
+async function openTarvel({ port, data, at, track, headless }: Arguments): Promise<Host> {
   const browser = findBrowser();
   let panelAddress = "";
   const windows = headless
@@ -95,7 +94,6 @@ async function openTarvel({ port, data, at, track, headless, unfinished }: Argum
   const host = await startHost({
     port,
     windows,
-    showsUnfinished: unfinished,
     simulator: await chooseSimulator({ at, track, programFolder: PROGRAM_FOLDER }, log),
     outsideBrowser: browser
       ? createOutsideBrowser({ program: browser, profileFolder: join(data, "outside-pages") })
@@ -128,7 +126,6 @@ function readArguments() {
       at: { type: "string" },
       track: { type: "string" },
       headless: { type: "boolean", default: false },
-      unfinished: { type: "boolean", default: false },
       help: { type: "boolean", default: false },
     },
   });

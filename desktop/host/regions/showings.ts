@@ -164,10 +164,6 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   championship: table("championship", "ChampionshipShow"),
   pointsbyround: table("pointsbyround", "PointsByRoundShow"),
   raceresults: table("raceresults", "RaceResultsShow"),
-});
-
-/** Graphics that are still being built: the host has them only when it is told to, and otherwise refuses to show them. */
-export const UNFINISHED = Object.freeze<ShowingTable>({
   podium: {
     hasPlace: "inShowings",
     prepares: "allTogether",
