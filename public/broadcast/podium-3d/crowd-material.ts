@@ -176,8 +176,8 @@ vec3 lightInCrowd(vec3 normal) {
   // A wood stands to the left. Its long shadow already lies over the rear of the ground, and the sun that is left leads the eye to
   // the stage.
   float across = dot(placeInCrowd.xz, vec2(0.5, 0.866)), along = dot(placeInCrowd.xz, vec2(0.866, -0.5));
-  float edge = 23.0 + 2.2 * sin(along * 0.31) + 1.3 * sin(along * 0.83 + 1.0);
-  float sunny = 1.0 - 0.9 * smoothstep(edge - 1.2, edge + 1.2, across);
+  float edge = 21.0 + 2.2 * sin(along * 0.31) + 1.3 * sin(along * 0.83 + 1.0);
+  float sunny = 1.0 - 0.9 * smoothstep(edge - 1.6, edge + 1.6, across);
   sunny *= smoothstep(ownShade - 0.1, ownShade + 0.12, up);
   vec3 sun = sunLight * sunny * max(0.0, dot(facing, toSun) * 0.88 + 0.12);
   float open = mix(0.08, 1.0, smoothstep(0.5, 1.62, up));

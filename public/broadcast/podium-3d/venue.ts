@@ -74,14 +74,16 @@ export function grandstandSeats(): Point[] {
 }
 
 function createPitBuilding(parent: Object3D, { white, dark }: SetMaterials): void {
-  box(parent, 15, 8, 68, matte("#bdb4a6"), 34, 4, -8);
+  box(parent, 15, 8, 68, matte("#6f6b68"), 34, 4, -8);
+  // A band of dark frames, in which the panes sit.
+  box(parent, 0.03, 2.7, 66, dark, 26.49, 5.7, -8);
   box(parent, 16, 0.3, 70, white, 34, 8.3, -8);
   // Behind the panes the lights are on, not equally in every room.
-  const rooms = [0.12, 0.5, 0.9].map(
+  const rooms = [0.02, 0.16, 0.42].map(
     (emissiveIntensity): Material =>
       new MeshStandardMaterial({
-        ...{ color: "#3a4250", metalness: 0.45, roughness: 0.17 },
-        ...{ emissive: "#ffb873", emissiveIntensity },
+        ...{ color: "#10141c", roughness: 0.12 },
+        ...{ emissive: "#ffab5e", emissiveIntensity },
       }),
   );
   const draw = seeded(18);
