@@ -5,8 +5,9 @@ import { join } from "node:path";
 import { PATTERNS, readLayers, readPattern } from "../../desktop/host/cars/layers";
 import { paintCar } from "../../desktop/host/cars/paint-car";
 import { type Pixels, writePng } from "../../desktop/host/cars/png";
+import { CALIBRATION } from "../../public/broadcast/podium-cars/calibration";
+import { groundCameraElevation, measureCarGround } from "../../public/broadcast/podium-cars/grounding";
 import type { CarKind, CarView } from "../../public/js/car-picture";
-import { groundSlope, SLOPES } from "./ground";
 
 const LOOKS: readonly [colors: [string, string, string], number: string][] = [
   [["F4F4F4", "0A4FD0", "FF7A00"], "8"],
@@ -25,12 +26,12 @@ export async function checkGround(layers: string, kind: CarKind): Promise<void> 
   const [colors, number] = LOOKS[0]!;
   const view = "podium";
   const pattern = await readPattern(layers, kind, view, PATTERNS[0]);
-  const slope = groundSlope(
-    paintCar(await readLayers(layers, kind, view), pattern, { kind, colors, number }),
-  );
-  console.log(`${kind}: the tyres stand on a slope of ${slope?.toFixed(4)}`);
-  if (slope === undefined || slope < SLOPES[0] || slope > SLOPES[1]) {
-    throw new Error(`The podium can't stand the ${kind} on its floor: it takes ${SLOPES.join(" to ")}`);
+  const car = paintCar(await readLayers(layers, kind, view), pattern, { kind, colors, number });
+  const ground = measureCarGround(car);
+  console.log(`${kind}: the tyres stand on a slope of ${ground?.slope.toFixed(4)}`);
+  const { bearing, elevation } = CALIBRATION;
+  if (!ground || groundCameraElevation(ground, bearing, elevation) !== elevation) {
+    throw new Error(`The ${kind} doesn't stand on the podium's ground as its other cars do.`);
   }
 }
 

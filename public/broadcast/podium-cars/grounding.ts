@@ -43,7 +43,12 @@ const HALF_TRACK = 0.82;
 /** Pixels between a line under the car and whatever it counts as touching. */
 const TOUCHES = 3;
 
-type Pixels = Pick<ImageData, "data" | "width" | "height">;
+/** Four bytes each, the last one opacity. */
+interface Pixels {
+  data: ArrayLike<number>;
+  width: number;
+  height: number;
+}
 
 /** The car has to point to the right. Undefined when no two wheels can be made out. */
 export function measureCarGround({ data, width, height }: Pixels): CarGround | undefined {
