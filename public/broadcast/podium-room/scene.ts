@@ -26,7 +26,7 @@ import { roomMaterials } from "./surfaces";
 export { roomMaterials };
 
 /** How each of them sits: nobody mirrors his neighbour. */
-const POSES = [
+export const POSES = [
   { scale: 1.035, turn: 0.1, lean: 0.1, look: 0.035 },
   { scale: 1, turn: -0.045, lean: 0.025, look: -0.02 },
   { scale: 1.02, turn: -0.16, lean: -0.06, look: 0.13 },
