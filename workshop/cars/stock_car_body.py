@@ -1,7 +1,7 @@
 """The stock car's skin: long bonnet, slab sides, short tail with a spoiler. Built like gt_body.py."""
 import numpy as np
 
-from surface import both, curve, cut, ease, either, polygon, store
+from surface import both, curve, cut, ease, polygon, store
 
 FRONT_AXLE, REAR_AXLE, TYRE, ARCH = 1.42, -1.40, .358, .390
 

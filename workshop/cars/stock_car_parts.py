@@ -1,6 +1,4 @@
 """The stock car around its body: wheels, spoiler, splitter, side pipes and what shows through the glass."""
-import math
-
 import numpy as np
 
 import materials
