@@ -2,20 +2,17 @@
 // Little of it is ever seen. Its work is the light on people and what gold, glass and lacquer reflect, so that the ground below
 // the horizon is painted too.
 import { writeFileSync } from "node:fs";
+import { SKY_TURN, SUN } from "../public/broadcast/podium-3d/evening";
 import { clamp, mix, smoothstep } from "../public/js/scene/numbers";
 
 type Colour = [number, number, number];
 
 const [WIDTH, HEIGHT] = [2048, 1024];
-/** The podium's sun, and how far its scene turns the sky. */
-const SUN = [-26, 12, 15] as const;
-const TURN = 0.4;
-
-const length = Math.hypot(...SUN);
+/** As the picture has it, which the podium's scene turns. */
 const sun = {
-  x: (SUN[0] * Math.cos(TURN) - SUN[2] * Math.sin(TURN)) / length,
-  y: SUN[1] / length,
-  z: (SUN[0] * Math.sin(TURN) + SUN[2] * Math.cos(TURN)) / length,
+  x: SUN.x * Math.cos(SKY_TURN) - SUN.z * Math.sin(SKY_TURN),
+  y: SUN.y,
+  z: SUN.x * Math.sin(SKY_TURN) + SUN.z * Math.cos(SKY_TURN),
 };
 const towardsSun = Math.hypot(sun.x, sun.z);
 
