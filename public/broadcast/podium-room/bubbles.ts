@@ -1,13 +1,13 @@
 // The champagne out of which the television's title forms.
 
-import { clamp, mix, smoothstep } from "../../js/scene/numbers";
+import { clamp, smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen } from "../../js/scene/paint";
 import { seeded } from "../podium-3d/materials";
-import type { ScreenState } from "./screen-timeline";
+import { PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
 
-const WIDTH = 1536;
-/** From the design's height to the picture's. */
-const SCALE = 736 / 864;
+const WIDTH = PICTURE.width;
+/** Of the letters in which the bubbles are placed. The title's own size stretches them. */
+const LETTERS = 76;
 
 interface Dot {
   x: number;
@@ -40,20 +40,17 @@ export class ChampagneLetters {
     const word = smoothstep(0, 0.1, time) * (1 - smoothstep(0.35, 0.85, time));
     pen.save();
     pen.translate(WIDTH / 2, titleY * SCALE);
-    pen.scale(titleSize / 76, titleSize / 76);
+    pen.scale(titleSize / LETTERS, titleSize / LETTERS);
     for (const { x, y, radius, phase, birth } of this.ink) {
       const shimmer = 0.85 + 0.15 * Math.sin(9 * time + phase);
       this.#stamp(pen, x, y, 1.4 * radius, word * smoothstep(birth, birth + 0.11, time) * shimmer);
     }
     pen.restore();
+    // All of them leave the letters before the title rises.
+    const middle = screenState(0).titleY * SCALE;
     for (const bubble of this.stream) {
       const now = bubbleMotion(bubble, time);
-      if (!now) continue;
-      // They rise from where the title stood when they left it.
-      const risen = smoothstep(0.86, 1.26, bubble.birth);
-      const scale = mix(76, 55, risen) / 76;
-      const y = mix(430, 112, risen) * SCALE + scale * now.y;
-      this.#stamp(pen, WIDTH / 2 + scale * now.x, y, 1.4 * now.radius, 0.86 * now.alpha);
+      if (now) this.#stamp(pen, WIDTH / 2 + now.x, middle + now.y, 1.4 * now.radius, 0.86 * now.alpha);
     }
     pen.globalAlpha = 1;
   }
@@ -69,7 +66,7 @@ export class ChampagneLetters {
 function dotsOf(word: string, draw: () => number): Dot[] {
   const canvas = createCanvas(WIDTH, 160);
   const pen = canvas.getContext("2d", { willReadFrequently: true })!;
-  pen.font = "400 76px ScreenBrand";
+  pen.font = `400 ${LETTERS}px ScreenBrand`;
   pen.textAlign = "center";
   pen.textBaseline = "middle";
   pen.fillText(word, WIDTH / 2, 80);

@@ -6,8 +6,13 @@ import { smoothstep } from "../../js/scene/numbers";
 /** Seconds from the first bubble to the last name, and a look at them. */
 export const DURATION = 185_209 / 30_000;
 
+/** In pixels. */
+export const PICTURE = { width: 1536, height: 736 };
+/** Heights are those of the design, which is 864 high. */
+export const SCALE = PICTURE.height / 864;
+
 export interface ScreenState {
-  /** The title's middle, on a picture that is 864 high. */
+  /** The title's middle, in the design. */
   titleY: number;
   titleSize: number;
   titleAlpha: number;

@@ -5,14 +5,11 @@ import { firstNameOf, surnameOf } from "../../js/driver-format-core";
 import { smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
 import { ChampagneLetters } from "./bubbles";
-import { type ScreenState, screenState } from "./screen-timeline";
+import { PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
 
 export { DURATION, type ScreenState, screenState } from "./screen-timeline";
 
-const WIDTH = 1536;
-const HEIGHT = 736;
-/** From the design's height to the picture's. */
-const SCALE = HEIGHT / 864;
+const { width: WIDTH, height: HEIGHT } = PICTURE;
 const FACE = "ScreenBrand, sans-serif";
 const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
