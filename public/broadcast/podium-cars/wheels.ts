@@ -1,6 +1,7 @@
 // A car that rolls must not slide over the ground: the rims in its flat picture turn with the way that it has gone.
 
 import type { SpriteMaterial } from "three";
+import { changeShader } from "../../js/scene/shaders";
 import type { CarGround, CarPlacement, Sight } from "./grounding";
 
 /** Metres. Cars of every kind come close to these. */
@@ -35,16 +36,13 @@ export function rollingWheels(
     forward: { value: [Math.cos(bearing), -Math.sin(bearing) * Math.sin(elevation)] },
     upward: { value: Math.cos(elevation) },
   };
-  const before = material.onBeforeCompile;
-  material.onBeforeCompile = (shader, renderer) => {
-    before.call(material, shader, renderer);
-    Object.assign(shader.uniforms, uniforms);
-    shader.fragmentShader = shader.fragmentShader
-      .replace("void main()", `${ROLLING}\nvoid main()`)
-      .replace("#include <map_fragment>", "diffuseColor *= rolling(vMapUv);");
-  };
-  const key = material.customProgramCacheKey();
-  material.customProgramCacheKey = () => `${key}, rolls`;
+  changeShader(material, "rolls", {
+    uniforms,
+    fragment: {
+      map_pars_fragment: `#include <map_pars_fragment>\n${ROLLING}`,
+      map_fragment: "diffuseColor *= rolling(vMapUv);",
+    },
+  });
   return wheels;
 }
 

@@ -8,18 +8,24 @@ export interface ShaderChanges {
   uniforms?: Record<string, IUniform>;
 }
 
-/** `key` names the change: materials with the same one share their programs. Textures among the uniforms go with the material. */
+/**
+ * `key` names the change: materials with the same changes share their programs. Earlier ones stay. Textures among the uniforms go with
+ * the material.
+ */
 export function changeShader<Made extends Material>(
   material: Made,
   key: string,
   { vertex = {}, fragment = {}, uniforms = {} }: ShaderChanges,
 ): Made {
-  material.onBeforeCompile = (shader) => {
+  const { onBeforeCompile } = material;
+  const before = material.customProgramCacheKey();
+  material.onBeforeCompile = (shader, renderer) => {
+    onBeforeCompile.call(material, shader, renderer);
     Object.assign(shader.uniforms, uniforms);
     shader.vertexShader = withChunks(shader.vertexShader, vertex);
     shader.fragmentShader = withChunks(shader.fragmentShader, fragment);
   };
-  material.customProgramCacheKey = () => key;
+  material.customProgramCacheKey = () => `${before}, ${key}`;
   material.addEventListener("dispose", () => {
     for (const { value } of Object.values(uniforms)) if (value instanceof Texture) value.dispose();
   });
@@ -28,6 +34,11 @@ export function changeShader<Made extends Material>(
 
 function withChunks(source: string, chunks: Readonly<Record<string, string>>): string {
   let text = source;
-  for (const [name, code] of Object.entries(chunks)) text = text.replace(`#include <${name}>`, () => code);
+  for (const [name, code] of Object.entries(chunks)) {
+    const chunk = `#include <${name}>`;
+    // Nobody would miss it in the picture at once.
+    if (!text.includes(chunk)) throw new Error(`The shader has no chunk ${name} that could be changed.`);
+    text = text.replace(chunk, () => code);
+  }
   return text;
 }
