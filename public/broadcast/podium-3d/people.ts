@@ -99,7 +99,8 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   if (official) {
     dressOfficial(root, suit, head);
     if (options.hair) {
-      const [hair] = fittedDriverHair(head, assets.hairAsset, "").children;
+      const [hair] = fittedDriverHair(head, assets.hairAsset, options.hair).children;
+      // Drivers are young and dark; officials come in every age.
       (hair as Mesh<BufferGeometry, MeshStandardMaterial>).material.color.set(options.hair);
     }
     makeIndividual(head, officialFace(`${color}${skin}${scale}`));
