@@ -47,8 +47,9 @@ const BLOOM_LEVELS = 5;
 const WIDEST_OPENING = 20;
 /** The radius, as a share of the picture's height. */
 const WIDEST_BLUR = 0.05;
-/** How deep the sharp part of the picture is at least, on each side of the focus: a hand on the chest and the face above it. */
-const SHARP = { share: 0.027, metres: 0.3 };
+/** How deep the sharp part of the picture is at least, on each side of the focus: a hand on the chest and the face above it. As through a
+ * real lens, it grows with the square of the distance. */
+const SHARP = { share: 0.027, metres: 0.3, farAway: 0.003 };
 
 export class CinematicPost {
   /** The scene's own picture. Programs are compiled for it. */
@@ -99,7 +100,7 @@ export class CinematicPost {
     // How far a point at the horizon is blurred, in picture heights.
     const opening = Math.min(lens.focus, WIDEST_OPENING) / lens.focus;
     const spread = (opening * lens.aperture) / 72 / (2 * Math.tan(MathUtils.degToRad(lens.fov / 2)));
-    const sharp = Math.min(SHARP.metres, SHARP.share * lens.focus);
+    const sharp = Math.max(Math.min(SHARP.metres, SHARP.share * lens.focus), SHARP.farAway * lens.focus ** 2);
     const optics = { depth, range: [camera.near, camera.far], focus: lens.focus, sharp, spread };
     this.#draw(shrink, half, { picture, ...optics, texel: texelOf(this.sceneTarget) });
     this.#draw(part, this.#behind, { halved: half.texture, texel: texelOf(half) });
