@@ -1,6 +1,7 @@
 // Flags as cloth, moved by the graphics card from the time alone. Those on poles fly, those over the stage only breathe.
 
 import { DoubleSide, type IUniform, MeshStandardMaterial, type Texture } from "three";
+import { changeShader } from "../../js/scene/shaders";
 import { daylight } from "./evening";
 import { flagMap } from "./materials";
 
@@ -15,29 +16,22 @@ export function flagCloth(
     ...{ map: picture ?? flagMap(country), roughness: 0.85, side: DoubleSide },
   });
   if (hangs) cloth.defines = { ...cloth.defines, HANGS: "" };
-  cloth.onBeforeCompile = (shader) => {
-    const { sun, sunLight } = daylight();
-    Object.assign(shader.uniforms, { time, toSun: sun, sunLight });
-    shader.vertexShader = shader.vertexShader
-      .replace("#include <common>", `#include <common>\n${WIND}`)
-      .replace(
-        "#include <beginnormal_vertex>",
-        `float phase = phaseOf(modelMatrix);
+  const { sun, sunLight } = daylight();
+  return changeShader(cloth, `flag ${hangs ? "hangs" : "flies"}`, {
+    uniforms: { time, toSun: sun, sunLight },
+    vertex: {
+      common: `#include <common>\n${WIND}`,
+      beginnormal_vertex: `float phase = phaseOf(modelMatrix);
 vec3 here = cloth(position.xy, phase);
 vec3 along = cloth(position.xy + vec2(0.01, 0.0), phase) - here;
 vec3 upwards = cloth(position.xy + vec2(0.0, 0.01), phase) - here;
 vec3 objectNormal = normalize(cross(along, upwards));`,
-      )
-      .replace("#include <begin_vertex>", "vec3 transformed = cloth(position.xy, phase);");
-    shader.fragmentShader = shader.fragmentShader
-      .replace("#include <common>", "#include <common>\nuniform vec3 toSun, sunLight; varying float fold;")
-      .replace(
-        "#include <map_fragment>",
-        "#include <map_fragment>\ndiffuseColor.rgb *= 0.34 + 0.74 * smoothstep(-1.1, 0.9, fold);",
-      )
-      .replace(
-        "#include <lights_fragment_begin>",
-        `#include <lights_fragment_begin>
+      begin_vertex: "vec3 transformed = cloth(position.xy, phase);",
+    },
+    fragment: {
+      common: "#include <common>\nuniform vec3 toSun, sunLight; varying float fold;",
+      map_fragment: "#include <map_fragment>\ndiffuseColor.rgb *= 0.34 + 0.74 * smoothstep(-1.1, 0.9, fold);",
+      lights_fragment_begin: `#include <lights_fragment_begin>
 #ifdef HANGS
   totalEmissiveRadiance += diffuseColor.rgb * 0.16; // the lamps above the wire
 #else
@@ -45,10 +39,8 @@ vec3 objectNormal = normalize(cross(along, upwards));`,
   float through = max(0.0, -dot(normal, (viewMatrix * vec4(toSun, 0.0)).xyz));
   totalEmissiveRadiance += diffuseColor.rgb * sunLight * through * 0.22;
 #endif`,
-      );
-  };
-  cloth.customProgramCacheKey = () => `flag ${hangs ? "hangs" : "flies"}`;
-  return cloth;
+    },
+  });
 }
 
 const WIND = `

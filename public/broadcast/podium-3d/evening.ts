@@ -1,6 +1,7 @@
 // The hour of the ceremony: a low sun from the left, a blue sky opposite, and how much of both reaches a place on the stage.
 
 import { Color, type IUniform, type Material, Vector3 } from "three";
+import { changeShader } from "../../js/scene/shaders";
 
 /** From the stage towards the sun. */
 export const TO_SUN = new Vector3(-26, 12, 15);
@@ -42,36 +43,29 @@ const seeing = new WeakSet<Material>();
 
 /**
  * Less light from the sky under the roof, beside the steps and under boots. Worked out from the place, it costs no pass, and without
- * it everything on the stage floats. For the library's own materials; changes that they already have are kept.
+ * it everything on the stage floats.
  */
 export function seeSky(material: Material): void {
   if (seeing.has(material)) return;
   seeing.add(material);
-  const [change, key] = [material.onBeforeCompile, material.customProgramCacheKey()];
-  material.onBeforeCompile = (shader, renderer) => {
-    change.call(material, shader, renderer);
-    shader.vertexShader = shader.vertexShader
-      .replace("#include <common>", "#include <common>\nvarying vec3 placeInWorld;")
-      .replace(
-        "#include <project_vertex>",
-        `#include <project_vertex>
+  changeShader(material, "sees the sky", {
+    vertex: {
+      common: "#include <common>\nvarying vec3 placeInWorld;",
+      project_vertex: `#include <project_vertex>
 vec4 placed = vec4(transformed, 1.0);
 #ifdef USE_INSTANCING
   placed = instanceMatrix * placed;
 #endif
 placeInWorld = (modelMatrix * placed).xyz;`,
-      );
-    shader.fragmentShader = shader.fragmentShader
-      .replace("#include <common>", `#include <common>\nvarying vec3 placeInWorld;\n${OPENNESS}`)
-      .replace(
-        "#include <aomap_fragment>",
-        `#include <aomap_fragment>
+    },
+    fragment: {
+      common: `#include <common>\nvarying vec3 placeInWorld;\n${OPENNESS}`,
+      aomap_fragment: `#include <aomap_fragment>
 float open = openness(placeInWorld, inverseTransformDirection(normal, viewMatrix));
 reflectedLight.indirectDiffuse *= open;
 reflectedLight.indirectSpecular *= open;`,
-      );
-  };
-  material.customProgramCacheKey = () => `${key} sees the sky`;
+    },
+  });
 }
 
 const OPENNESS = `
