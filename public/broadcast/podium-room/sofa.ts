@@ -17,19 +17,20 @@ import { line, rounded } from "./shapes";
 
 export const SEATS = [-1.12, 0, 1.12] as const;
 
-const BACK = { width: 3.72, height: 0.59, depth: 0.23, radius: 0.095 };
+/** Low enough for the drivers' shoulders to rise out of it. */
+const BACK = { width: 3.72, height: 0.47, depth: 0.23, radius: 0.095 };
 /** Metres from one seam of the back to the next, and how deep they draw the leather in. */
 const CHANNEL = { width: 0.56 / 3, depth: 0.017 };
 /** The two seams that run along the roll, in the back's own section: y and z. */
 const LONG_SEAMS = [
-  [0.235, 0.108],
-  [0.295, -0.02],
+  [BACK.height / 2 - 0.06, 0.108],
+  [BACK.height / 2, -0.02],
 ] as const;
 
 export function buildSofa(scene: Object3D, upholstery: Material): void {
   const piping = matte("#6e0a1b", 0.85);
   rounded(scene, 3.65, 0.31, 1.15, 0.1, upholstery, 0, 0.26, 0.64);
-  mesh(scene, channelledBack(), upholstery, 0, 0.71, 1.1).castShadow = true;
+  mesh(scene, channelledBack(), upholstery, 0, 0.65, 1.1).castShadow = true;
   const seam = (radius: number, ...points: Point[]) => line(scene, points, piping, radius);
   for (const x of SEATS) {
     dent(rounded(scene, 1.105, 0.19, 0.83, 0.09, upholstery, x, 0.47, 0.51).geometry);
@@ -43,9 +44,9 @@ export function buildSofa(scene: Object3D, upholstery: Material): void {
     seam(0.002, [x, 0.867, 0.13], [x, 0.873, 0.4], [x, 0.873, 0.82], [x, 0.86, 1.01]);
   }
   // All of them lie as deep as they draw the leather in.
-  seam(0.0027, [-1.78, 0.99, 1.08], [1.78, 0.99, 1.08]);
-  seam(0.002, [-1.78, 0.939, 1.193], [1.78, 0.939, 1.193]);
-  for (const x of [-0.56, 0.56]) seam(0.002, [x, 0.78, 1.2], [x, 0.55, 1.2]);
+  seam(0.0027, [-1.78, 0.87, 1.08], [1.78, 0.87, 1.08]);
+  seam(0.002, [-1.78, 0.819, 1.193], [1.78, 0.819, 1.193]);
+  for (const x of [-0.56, 0.56]) seam(0.002, [x, 0.66, 1.2], [x, 0.5, 1.2]);
 
   const shade = canvasMap(128, 128, (pen) => {
     const soft = pen.createRadialGradient(64, 64, 5, 64, 64, 64);
@@ -79,7 +80,7 @@ function channelledBack(): BufferGeometry {
     const fromMiddle = Math.abs(((x / CHANNEL.width + 100) % 1) - 0.5) * 2;
     const across = Math.min(...LONG_SEAMS.map(([seamY, seamZ]) => Math.hypot(y - seamY, z - seamZ)));
     const pulled = Math.max(fromMiddle ** 4, Math.exp(-((across / 0.018) ** 2)));
-    point.addScaledVector(outwards, -CHANNEL.depth * pulled * smoothstep(-0.29, -0.22, y));
+    point.addScaledVector(outwards, -CHANNEL.depth * pulled * smoothstep(0.005, 0.075, y + height / 2));
     position.setXYZ(i, ...point.toArray());
     uvs.push(x / width, (y - z) / 2.2);
   }
