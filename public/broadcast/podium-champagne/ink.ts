@@ -50,6 +50,8 @@ export class Ink {
   draw({ total, segments }: Writing, progress: number): void {
     if (progress === this.#drawn) return;
     this.#drawn = progress;
+    // A canvas that was only cleared reaches the graphics card as it was before, when the film goes back to its clean glass.
+    this.material.opacity = progress > 0 ? 1 : 0;
     const pen = this.texture.image.getContext("2d")!;
     const way = progress * total;
     pen.clearRect(0, 0, INK.width, INK.height);
