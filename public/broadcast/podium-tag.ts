@@ -1,6 +1,6 @@
 // The cards over the film: the three drivers, and whose anthem plays. Drawn for any moment of their own time.
 
-import { firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
+import { driverAccentColor, firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
 import { motionBackgroundMarkup } from "../js/motion-background";
 import { PODIUM_DRIVERS } from "./podium-3d/event-data";
 import type { PodiumDriver } from "./podium-sequence/ceremony";
@@ -107,7 +107,7 @@ export function createPodiumTag(
     name.append(Object.assign(document.createElement("strong"), { textContent: surname }));
     return cardOf(winner, "anthem", [
       flagBox("anthem-flag", winner, country),
-      part("anthem-copy", part("anthem-title", `NATIONAL ANTHEM · ${country}`), name),
+      part("anthem-copy", part("anthem-title", `NATIONAL ANTHEM · ${country.toUpperCase()}`), name),
     ]);
   }
 
@@ -157,10 +157,9 @@ function cardOf(driver: PodiumDriver, name: string, content: HTMLElement[]): HTM
   const card = part(`podium-card ${name}`);
   card.insertAdjacentHTML("beforeend", motionBackgroundMarkup("podium-background"));
   card.append(...content, part("entry-tint"), part("entry-dots"));
-  card.style.setProperty(
-    "--accent",
-    readableDriverColor({ primary: driver.color ?? null, secondary: driver.accent ?? null }, PANEL),
-  );
+  const colors = { primary: driver.color ?? null, secondary: driver.accent ?? null };
+  card.style.setProperty("--accent", readableDriverColor(colors, PANEL));
+  card.style.setProperty("--livery", driverAccentColor(colors));
   return card;
 }
 
