@@ -32,15 +32,15 @@ test("the film stands at any moment, forwards and backwards, and knows its drive
     );
   await podium.showAt(12);
   expect(await cards()).toEqual([
-    ["Callum", "STRATHAIRN", "SCOTLAND"],
-    ["Tiago", "VASCONCELOS", "BRAZIL"],
-    ["Lea", "MONTFERRAND", "FRANCE"],
+    ["Callum", "STRATHEARN", "SCOTLAND"],
+    ["Kenji", "MORIKAWA", "JAPAN"],
+    ["Lea", "FONTVIEILLE", "FRANCE"],
   ]);
   await podium.showAt(3);
   expect(await cards()).toEqual([]);
   const { ready, time, drivers, carScreenSizes } = await podium.runtime<Runtime>();
   expect({ ready, time }).toEqual({ ready: true, time: 3 });
-  expect(drivers.map(({ country }) => country)).toEqual(["GB-SCT", "BR", "FR"]);
+  expect(drivers.map(({ country }) => country)).toEqual(["GB-SCT", "JP", "FR"]);
   for (const { groundingError } of carScreenSizes) expect(groundingError).toBeLessThan(0.005);
   expect(page.errors).toEqual([]);
 }, 300_000);

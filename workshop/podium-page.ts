@@ -30,7 +30,7 @@ export async function openPodium(page: Page, content: CeremonyContent): Promise<
   };
   const post = (change: Partial<PodiumShow>) =>
     page.evaluate((message) => frames[0]!.postMessage(message, location.origin), {
-      ...{ type: "podium-state", suspended: false, audio: false },
+      ...{ type: "podium-state", suspended: false, audio: true },
       state: { ...state, ...change },
     } satisfies StateMessage);
   const report = page.evaluate(
@@ -42,7 +42,7 @@ export async function openPodium(page: Page, content: CeremonyContent): Promise<
         });
         document.querySelector("iframe")!.src = "/podium/player.html";
       }),
-    { type: "podium-state", state, suspended: false, audio: false } satisfies StateMessage,
+    { type: "podium-state", state, suspended: false, audio: true } satisfies StateMessage,
   );
   const { error, timing } = await report;
   if (error) throw new Error(`The podium can't be shown: ${error}`);
@@ -67,13 +67,13 @@ const driver = (
   rank: number,
   name: string,
   flairName: string,
+  number: string,
   colors: readonly [string, string, string],
 ): CeremonyDriver => {
   const [color, accent, trim] = colors.map((hex) => `#${hex}`);
-  const number = String(rank * 11);
   return {
     ...{ rank, name, flairName, number, color, accent, trim },
-    carImage: carAddress({ kind: "gt", colors, number }, "podium"),
+    carImage: carAddress({ kind: "prototype", colors, number }, "podium"),
     ...[
       { x: 0, height: 1, handOnChest: true },
       { x: -2.2, height: 0.6 },
@@ -82,15 +82,18 @@ const driver = (
   };
 };
 
+/** As after the simulated race, whose winner has an anthem. */
 export const CEREMONY: CeremonyContent = {
   drivers: [
-    driver(1, "Tiago Vasconcelos", "Brazil", ["E8590C", "14161D", "ECEAE4"]),
-    driver(2, "Callum Strathairn", "Scotland", ["16397E", "E6E4DE", "E6E4DE"]),
-    driver(3, "Léa Montferrand", "France", ["C9C7C0", "0D6B66", "0D6B66"]),
+    driver(1, "Kenji Morikawa", "Japan", "51", ["E8E8EE", "D6002A", "111111"]),
+    driver(2, "Callum Strathearn", "Scotland", "44", ["1D4FA3", "FFFFFF", "8AD1FF"]),
+    driver(3, "Léa Fontvieille", "France", "27", ["5B2DD6", "FFFFFF", "FF4F7B"]),
   ],
-  flagDrivers: ["Germany", "Italy", "Japan", "Ireland"].map((flairName, i) => ({
-    ...{ rank: i + 4, name: flairName, flairName },
-  })),
+  flagDrivers: ["Türkiye", "Portugal", "Netherlands", "Nigeria", "Finland", "Ukraine"].map(
+    (flairName, i) => ({
+      ...{ rank: i + 4, name: flairName, flairName },
+    }),
+  ),
   seriesName: "Simulated Season",
   seriesLogo: "/assets/branding/tarvel-logo-light.png",
   ...{ track: "Spa-Francorchamps", countryName: "Belgium", date: "2026-09-20", round: 13 },

@@ -433,7 +433,9 @@ const MOMENTS: readonly Moment[] = [
 const wanted = process.argv.slice(2);
 const folder = resolve("shots");
 mkdirSync(folder, { recursive: true });
-const browser = await chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox", ...DRAWS_3D] });
+// The podium shows whose anthem plays only where sound is allowed.
+const args = ["--no-sandbox", "--autoplay-policy=no-user-gesture-required", ...DRAWS_3D];
+const browser = await chromium.launch({ executablePath: findBrowser(), args });
 const footage = await paintedFootage(browser);
 const queue = MOMENTS.filter(({ name }) => wanted.length === 0 || wanted.some((part) => name.includes(part)));
 const cardsOnAir = storedCards(
