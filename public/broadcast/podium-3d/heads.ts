@@ -82,7 +82,11 @@ if (eyelids > 0.3 && all(lessThan(fromGlint, vec3(0.0035, 0.0012, 0.0004)))) dis
 float blood = around(vec3(0.0, 0.095, 0.17), vec3(0.014, 0.014, 0.02)) + 0.7 * around(vec3(0.042, 0.088, 0.13), vec3(0.022, 0.02, 0.03));
 blood += 0.8 * around(vec3(0.078, 0.11, 0.045), vec3(0.014, 0.035, 0.03));
 diffuseColor.rgb *= mix(vec3(1.0), vec3(1.02, 0.87, 0.83), min(blood, 1.0));
-diffuseColor.rgb *= 0.93 + 0.14 * faceNoise(vFaceLocal * 70.0);`,
+// Lips in the evening sun are soon painted.
+float lips = around(vec3(0.0, 0.051, 0.155), vec3(0.03, 0.011, 0.03));
+diffuseColor.rgb = mix(diffuseColor.rgb, dot(diffuseColor.rgb, vec3(0.3, 0.6, 0.1)) * vec3(1.3, 0.9, 0.74), 0.6 * lips);
+// Pores, freckles, a shave: no skin is even.
+diffuseColor.rgb *= 0.9 + 0.14 * faceNoise(vFaceLocal * 70.0) + 0.07 * faceNoise(vFaceLocal * 260.0);`,
       roughnessmap_fragment: `#include <roughnessmap_fragment>
 roughnessFactor += 0.16 * (faceNoise(vFaceLocal * 420.0) - 0.5) - 0.1 * around(vec3(0.0, 0.13, 0.16), vec3(0.03, 0.05, 0.04));`,
       // Light that enters the skin comes out red beside the shadow's edge.
