@@ -1,6 +1,6 @@
 // How the cards of the ceremony enter and leave, at any moment of their own time.
 
-import { clamp, smoothstep } from "../js/scene/numbers";
+import { clamp, mix, smoothstep } from "../js/scene/numbers";
 
 /** The cards' whole film at 60 pictures a second. */
 export const FRAME_COUNT = 1071;
@@ -18,11 +18,22 @@ export interface TagRevealState {
 }
 
 const PODIUM_CUE = 0.1;
-const ANTHEM_CUE = 11.533333;
+/** All of them are open and still. */
+const PODIUM_SETTLED = 0.72;
+export const ANTHEM_CUE = 11.533333;
+const PODIUM_EXIT = { from: 7.6, to: 7.8 };
+/** Seconds in which a film takes its cards off. */
+export const EXIT = 0.3;
+
+/** The cards' own time in a film that shows them for a while, by how long it has done so and how long it still will. */
+export function podiumCardsAt(since: number, left: number): number {
+  if (since < PODIUM_SETTLED) return since;
+  return left < EXIT ? mix(PODIUM_EXIT.to, PODIUM_EXIT.from, left / EXIT) : 1;
+}
 
 export function stateAt(time: number, anthem = false): TagRevealState {
   const since = time - (anthem ? ANTHEM_CUE : PODIUM_CUE);
-  const leaves = anthem ? 0 : share(time, 7.6, 7.8);
+  const leaves = anthem ? 0 : share(time, PODIUM_EXIT.from, PODIUM_EXIT.to);
   const opacity = share(since, 0, 0.2) * (1 - leaves);
   return {
     opening: 1 - (1 - share(since, 0, 0.52)) ** 2,

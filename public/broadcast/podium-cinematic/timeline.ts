@@ -3,6 +3,7 @@
 
 import { clamp } from "../../js/scene/numbers";
 import { DURATION as SCREEN_DURATION } from "../podium-room/screen-timeline";
+import { ANTHEM_CUE, EXIT, podiumCardsAt } from "../podium-timeline";
 
 export type BlockId = "cars" | "champagne" | "room" | "podium";
 
@@ -123,12 +124,6 @@ export const TAG_WINDOWS: readonly TagWindow[] = Object.freeze([
   Object.freeze({ kind: "podium", start: shotNamed("final-wide").start, end: DURATION }),
 ]);
 
-const REVEAL = 0.72;
-const EXIT = 0.3;
-/** When the anthem's card enters, and the others leave, on the cards' own axis. */
-const ANTHEM_CUE = 11.533333;
-const PODIUM_EXIT = { from: 7.6, lasts: 0.2 };
-
 /** Without an anthem, its card has no turn. */
 export function sequenceAt(time: number, { anthem = true } = {}): CinematicFrame {
   const shown = Number.isFinite(time) ? clamp(time, 0, DURATION) : 0;
@@ -153,15 +148,10 @@ function tagAt(time: number, hasAnthem: boolean): TagState {
   );
   if (!window) return { visible: false, kind: null, time: 0, opacity: 0 };
   const { kind, start, end } = window;
-  const local = time - start;
-  const isLeaving = time > end - EXIT;
-  if (kind === "anthem") {
-    const opacity = isLeaving ? Math.max(0, (end - time) / EXIT) : 1;
-    return { visible: true, kind, time: ANTHEM_CUE + local, opacity };
-  }
-  const leavesAt = PODIUM_EXIT.from + ((time - (end - EXIT)) / EXIT) * PODIUM_EXIT.lasts;
-  const settled = isLeaving ? leavesAt : 1;
-  return { visible: true, kind, time: local < REVEAL ? local : settled, opacity: 1 };
+  const [since, left] = [time - start, end - time];
+  return kind === "anthem"
+    ? { visible: true, kind, time: ANTHEM_CUE + since, opacity: clamp(left / EXIT) }
+    : { visible: true, kind, time: podiumCardsAt(since, left), opacity: 1 };
 }
 
 function layOut(plan: readonly BlockPlan[]): { SHOTS: readonly Shot[]; BLOCKS: readonly Block[] } {

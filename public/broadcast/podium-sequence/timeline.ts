@@ -4,6 +4,7 @@ import { clamp } from "../../js/scene/numbers";
 import type { CameraShot } from "../podium-3d/scene";
 import { DURATION as WRITING } from "../podium-champagne/handwriting";
 import { DURATION as SCREEN } from "../podium-room/screen-timeline";
+import { EXIT, podiumCardsAt } from "../podium-timeline";
 
 export interface Segment {
   id: "cars" | "champagne" | "room" | CameraShot;
@@ -39,8 +40,6 @@ const PLAN: readonly (readonly [Segment["id"], label: string, duration: number])
 ];
 /** How long each scene's own animation takes, where it has to fill its segment. */
 const ANIMATIONS: Readonly<Partial<Record<Segment["id"], number>>> = { champagne: WRITING, room: SCREEN };
-const REVEAL = 0.72;
-const EXIT = 0.3;
 
 let cursor = 0;
 export const SEGMENTS: readonly Segment[] = Object.freeze(
@@ -61,19 +60,13 @@ export function sequenceAt(given: number, anthem = false): SegmentFrame {
   const segment = SEGMENTS[index]!;
   const localTime = time - segment.start;
   const podiumTime = time - PODIUM_START;
+  const tagTime = Math.max(0, podiumTime);
   return {
     ...{ time, index, segment, localTime, podiumTime },
     sceneTime: (localTime * (ANIMATIONS[segment.id] ?? segment.duration)) / segment.duration,
-    tagTime: segment.shot ? tagTimeAt(time, anthem) : 0,
+    // With an anthem the cards go through their whole film.
+    tagTime: anthem ? tagTime : podiumCardsAt(tagTime, DURATION - time),
     tagOpacity: anthem ? clamp((DURATION - time) / EXIT) : 1,
     tagVisible: segment.shot !== null && time < DURATION,
   };
-}
-
-/** With an anthem the cards go through their whole film; without, they come and stay to the end. */
-function tagTimeAt(time: number, anthem: boolean): number {
-  const podiumTime = time - PODIUM_START;
-  if (anthem || podiumTime < REVEAL) return podiumTime;
-  const leaving = time - (DURATION - EXIT);
-  return leaving > 0 ? 7.6 + (leaving / EXIT) * 0.2 : 1;
 }
