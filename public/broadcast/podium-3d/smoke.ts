@@ -6,17 +6,13 @@ import { seeded, smokeMap } from "./materials";
 
 const PUFFS = 96;
 const FLARES = [
-  ...([
-    [-21, 9, "#d74e62"],
-    [-16, 15, "#f0d4d2"],
-    [-11, 21, "#c4324a"],
-  ] as const),
-  ...([
-    [11, 20, "#d98a72"],
-    [16, 13, "#eadfd6"],
-    [22, 8, "#c7344b"],
-  ] as const),
-];
+  [-21, 9, "#d74e62"],
+  [-16, 15, "#f0d4d2"],
+  [-11, 21, "#c4324a"],
+  [11, 20, "#d98a72"],
+  [16, 13, "#eadfd6"],
+  [22, 8, "#c7344b"],
+] as const;
 
 /** Its uniform `scale` is the height of the picture in pixels. */
 export function createSmoke(): Points<BufferGeometry, ShaderMaterial> {

@@ -123,18 +123,14 @@ function snugCollar(collar: Mesh, color = "#e2762b"): void {
 
 /** From the suit up, over the edge and a little way down inside. */
 const COLLAR = [
-  ...([
-    [0.0755, -0.031],
-    [0.0725, -0.014],
-    [0.0672, 0.006],
-    [0.0628, 0.021],
-  ] as const),
-  ...([
-    [0.0612, 0.0262],
-    [0.0592, 0.0277],
-    [0.0573, 0.0262],
-    [0.0572, 0.012],
-  ] as const),
+  [0.0755, -0.031],
+  [0.0725, -0.014],
+  [0.0672, 0.006],
+  [0.0628, 0.021],
+  [0.0612, 0.0262],
+  [0.0592, 0.0277],
+  [0.0573, 0.0262],
+  [0.0572, 0.012],
 ];
 
 /** Stitches below the edge, and the zip, where the cloth's two ends meet in front. */
