@@ -207,7 +207,7 @@ test("all files together stay small, and models bring no pictures of their own",
 /** Its length as the host sends it. */
 function served(text: Buffer): number {
   const { BROTLI_PARAM_QUALITY, BROTLI_PARAM_LGWIN } = constants;
-  return brotliCompressSync(text, { params: { [BROTLI_PARAM_QUALITY]: 4, [BROTLI_PARAM_LGWIN]: 24 } }).length;
+  return brotliCompressSync(text, { params: { [BROTLI_PARAM_QUALITY]: 2, [BROTLI_PARAM_LGWIN]: 24 } }).length;
 }
 
 /** Where the ceremony's hair ends, by the angle from the face. */

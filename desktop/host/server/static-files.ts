@@ -107,10 +107,11 @@ function acceptsBrotli(request: IncomingMessage): boolean {
   return /(^|[\s,])br\s*(,|$)/.test(String(request.headers["accept-encoding"] ?? ""));
 }
 
-// Shapes of people repeat themselves after megabytes, which only a wide window notices.
+// Shapes of people repeat themselves after megabytes, which only a wide window notices. More effort makes them no shorter, but a
+// ceremony would wait ten times as long for them.
 function compression() {
   return createBrotliCompress({
-    params: { [constants.BROTLI_PARAM_QUALITY]: 4, [constants.BROTLI_PARAM_LGWIN]: 24 },
+    params: { [constants.BROTLI_PARAM_QUALITY]: 2, [constants.BROTLI_PARAM_LGWIN]: 24 },
   });
 }
 
