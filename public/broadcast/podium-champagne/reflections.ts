@@ -18,6 +18,9 @@ import {
 import { releaseScene } from "../../js/scene/release";
 import { mesh } from "../podium-3d/materials";
 
+/** By day, a blue horizon would lie across the dark glass. */
+const SKY = 0.35;
+
 /** All around `centre`, without the `hidden`. Dispose of it with the scene. */
 export function captureReflections(
   renderer: WebGLRenderer,
@@ -30,17 +33,18 @@ export function captureReflections(
   const generator = new PMREMGenerator(renderer);
   const camera = new CubeCamera(0.04, 30, target);
   camera.position.copy(centre.position);
-  const { background } = scene;
+  const { background, backgroundIntensity } = scene;
   const lamps = stripLights();
   scene.add(lamps);
   for (const each of hidden) each.visible = false;
   scene.background = sky;
+  scene.backgroundIntensity = SKY;
   try {
     camera.update(renderer, scene);
     return generator.fromCubemap(target.texture);
   } finally {
     for (const each of hidden) each.visible = true;
-    scene.background = background;
+    Object.assign(scene, { background, backgroundIntensity });
     lamps.removeFromParent();
     releaseScene(lamps);
     target.dispose();
