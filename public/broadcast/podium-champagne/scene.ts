@@ -19,6 +19,7 @@ import {
   type WebGLRenderTarget,
 } from "three";
 import type { GLTF } from "three/addons/loaders/GLTFLoader.js";
+import { smoothstep } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
 import { noiseMap, type Point, skyLight } from "../podium-3d/materials";
 import type { CeremonyScene, CeremonySignature } from "../podium-sequence/ceremony";
@@ -43,6 +44,8 @@ import { layDown, layTable } from "./table";
 /** How high the pen is above the glass before the first letter, between strokes and after the last. */
 const LIFT = { before: 0.08, between: 0.018, after: 0.19 };
 const LEAVES_IN = 0.4;
+/** Beyond that, so that no fingertip hangs from the picture's edge over the finished name. */
+const WITHDRAWS = 0.16;
 
 export class ChampagneScene implements CeremonyScene {
   readonly scene = new Scene();
@@ -126,8 +129,9 @@ export class ChampagneScene implements CeremonyScene {
     const tip = this.inkPoint(x, y);
     tip.y += liftAt(seconds, penDown);
     this.hand.position.copy(tip);
+    this.hand.position.y += withdrawnAt(seconds);
     this.hand.rotation.z = 0.015 * Math.sin(7 * seconds);
-    this.arm.position.copy(this.#wrist).applyQuaternion(this.hand.quaternion).add(tip);
+    this.arm.position.copy(this.#wrist).applyQuaternion(this.hand.quaternion).add(this.hand.position);
     this.arm.quaternion.copy(this.hand.quaternion);
     return { progress, tip: tip.toArray(), phase: phaseAt(seconds) };
   }
@@ -169,6 +173,10 @@ function liftAt(seconds: number, penDown: boolean): number {
   if (seconds < WRITE_START) return LIFT.before * (1 - seconds / WRITE_START);
   if (seconds > WRITE_END) return LIFT.after * Math.min(1, (seconds - WRITE_END) / LEAVES_IN);
   return penDown ? 0 : LIFT.between;
+}
+
+function withdrawnAt(seconds: number): number {
+  return WITHDRAWS * smoothstep(WRITE_END, WRITE_END + LEAVES_IN, seconds);
 }
 
 function phaseAt(seconds: number): string {
