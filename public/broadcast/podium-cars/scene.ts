@@ -11,7 +11,6 @@ import {
   MathUtils,
   type Mesh,
   MeshBasicMaterial,
-  MeshStandardMaterial,
   PerspectiveCamera,
   Plane,
   PlaneGeometry,
@@ -26,9 +25,10 @@ import {
 } from "three";
 import type { Pen } from "../../js/scene/paint";
 import { releaseScene } from "../../js/scene/release";
-import { box, canvasMap, mesh, skyLight } from "../podium-3d/materials";
+import { canvasMap, mesh, skyLight } from "../podium-3d/materials";
 import { keepColours } from "../podium-cinematic/post";
 import type { CeremonyScene } from "../podium-sequence/ceremony";
+import { raiseBoard } from "./board";
 import { CALIBRATION } from "./calibration";
 import {
   type CarPlacement,
@@ -39,7 +39,7 @@ import {
   pixelsOf,
   readCarGround,
 } from "./grounding";
-import { buildSet, carMaterials, drawWithin } from "./set";
+import { buildSet, carMaterials } from "./set";
 import { type Arrival, arrivalAt, STATIONS, type Station } from "./timeline";
 import { rollingWheels, turnWheels, type Wheels } from "./wheels";
 
@@ -63,8 +63,8 @@ const TOUCHING = 0.1;
 const SHUTTER = 1 / 50;
 /** Above the ground by a hair, so that shadows don't flicker through it. */
 const CONTACT_HEIGHT = 0.029;
-/** Cars are drawn over the whole set, the winner's over the others, and boards over all of them. */
-const DRAWN = { parked: 10, winner: 12, backing: 20, face: 21 };
+/** Cars are drawn over the whole set, and the winner's over the others. */
+const DRAWN = { parked: 10, winner: 12 };
 
 export class CarsArrivalScene implements CeremonyScene {
   readonly scene = new Scene();
@@ -118,7 +118,8 @@ export class CarsArrivalScene implements CeremonyScene {
     buildSet(this.scene, this.materials, this.stations, brandLogo);
     for (const station of this.stations) {
       this.#park(station, cars[station.position - 1]!);
-      this.#raiseBoard(station, station.position === 1 ? this.#winnersNose() + TOUCHING : BOARD_AWAY, logo);
+      const away = station.position === 1 ? this.#winnersNose() + TOUCHING : BOARD_AWAY;
+      this.boards.push(raiseBoard(this.scene, station, away, this.materials.dark, logo));
     }
     this.setTime(0);
     for (const parked of [1, 2]) this.updateGroundContacts(parked);
@@ -207,12 +208,8 @@ export class CarsArrivalScene implements CeremonyScene {
     root.userData["placement"] = placement;
     const { wheelbase, heading, contacts } = placement;
     const shade = { transparent: true, depthWrite: false };
-    const soft = mesh(
-      root,
-      new PlaneGeometry(wheelbase * 1.75, 2.75),
-      new MeshBasicMaterial({ ...shade, map: shadowMap(), opacity: 0.65 }),
-      ...([0, 0.025, 0] as const),
-    );
+    const under = new MeshBasicMaterial({ ...shade, map: shadowMap(), opacity: 0.65 });
+    const soft = mesh(root, new PlaneGeometry(wheelbase * 1.75, 2.75), under, 0, 0.025);
     soft.rotation.set(-Math.PI / 2, 0, -heading);
     const dark = new MeshBasicMaterial({ ...shade, map: spotMap(), opacity: 0.8 });
     this.contactShadows.push(
@@ -246,27 +243,6 @@ export class CarsArrivalScene implements CeremonyScene {
   #winnersNose(): number {
     const picture = pixelsOf(this.carSprites[0]!.material.map!.image as HTMLImageElement);
     return noseOf(picture, this.carRoots[0]!.userData["placement"] as CarPlacement, this.calibration);
-  }
-
-  #raiseBoard({ position, x, z }: Station, away: number, logo: HTMLImageElement): void {
-    const board = new Group();
-    board.position.set(x + away, 0.018, z);
-    this.scene.add(board);
-    this.boards.push(board);
-    box(this.scene, 0.4, 0.05, 0.93, this.materials.dark, board.position.x, 0.025, z);
-    const onTop = { transparent: true, depthTest: false, depthWrite: false };
-    const backing = box(board, 0.045, 1.65, 1.02, this.materials.dark.clone(), 0, 0.825);
-    Object.assign(backing.material, onTop);
-    backing.renderOrder = DRAWN.backing;
-    backing.castShadow = true;
-    const face = mesh(
-      board,
-      new PlaneGeometry(1.02, 1.65),
-      new MeshStandardMaterial({ ...onTop, map: boardMap(position, logo), roughness: 0.75 }),
-      ...([0.026, 0.825, 0] as const),
-    );
-    face.rotation.y = Math.PI / 2;
-    face.renderOrder = DRAWN.face;
   }
 
   /** From the upper left and a little from behind, as the cars were photographed. */
@@ -308,23 +284,4 @@ function shade(
   soft.addColorStop(1, "rgba(0, 0, 0, 0)");
   pen.fillStyle = soft;
   pen.fillRect(0, -2 * y, 2 * x, 6 * y);
-}
-
-function boardMap(position: number, logo: HTMLImageElement): Texture {
-  return canvasMap(512, 1024, (pen, width, height) => {
-    const fill = (color: string, ...place: [number, number, number, number]) => {
-      pen.fillStyle = color;
-      pen.fillRect(...place);
-    };
-    const isWinner = position === 1;
-    fill(isWinner ? "#dc1c08" : "#15141b", 0, 0, width, height);
-    fill(isWinner ? "#d4d3d8" : "#f01206", 6, 6, 500, 4);
-    drawWithin(pen, logo, { width: 410, height: 280, x: width / 2, y: 232 });
-    fill(isWinner ? "#d4d3d8" : "#55545f", 45, 404, 422, 2);
-    pen.fillStyle = "#d4d3d8";
-    pen.textAlign = "center";
-    pen.textBaseline = "middle";
-    pen.font = "480px PodiumNumbers";
-    pen.fillText(String(position), width / 2, 705);
-  });
 }
