@@ -51,6 +51,8 @@ uniform vec4 contacts; uniform vec2 metres, forward; uniform float turn, blur, u
 vec4 rolling(vec2 at) {
   vec4 still = texture2D(map, at);
   if (turn == 0.0) return still;
+  // At a rim's edge neighbours go different ways, from which the card would work out a wrong size of the picture.
+  vec2 right = dFdx(at), down = dFdy(at);
   for (int i = 0; i < 2; i++) {
     vec2 contact = i == 0 ? contacts.xy : contacts.zw;
     vec2 seen = (at - contact) * metres;
@@ -61,7 +63,8 @@ vec4 rolling(vec2 at) {
     for (int tap = 0; tap < 8; tap++) {
       float angle = turn + blur * (float(tap) - 3.5) / 8.0;
       vec2 turned = mat2(cos(angle), sin(angle), -sin(angle), cos(angle)) * place + vec2(0.0, ${TYRE});
-      sum += texture2D(map, contact + (turned.x * forward + vec2(0.0, turned.y * upward)) / metres);
+      vec2 source = contact + (turned.x * forward + vec2(0.0, turned.y * upward)) / metres;
+      sum += textureGrad(map, source, right, down);
     }
     return sum / 8.0;
   }
