@@ -186,7 +186,8 @@ interface Patch {
 }
 
 const [FRONT, BACK] = [new Vector3(0, 0, 1), new Vector3(0, 0, -1)];
-const [LEFT, RIGHT] = [new Vector3(1, 0, 0), new Vector3(-1, 0, 0)];
+/** Outwards and a little forward, where a camera before him sees what is on his arms. */
+const [LEFT, RIGHT] = [new Vector3(0.84, 0, 0.54), new Vector3(-0.84, 0, 0.54)];
 
 function sewPatches(
   figure: PersonFigure | SeatedFigure,
