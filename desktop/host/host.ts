@@ -163,6 +163,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
     if (telemetry.SessionTime % 2 === 0) replay.record(telemetry, timing, record);
   }
 
+  /** False before the first live frame, and after the simulator has gone. */
+  let isFollowing = false;
   const inTurn = createQueue();
   simulator.start({
     onFrame: (frame) => inTurn(() => takeFrame(frame)),
@@ -204,7 +206,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
   function followLive({ telemetry, sessionText }: SimulatorFrame, turn: SessionTurn): void {
     timing.step(telemetry, session.record);
     followRace(telemetry, session.record);
-    if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode: timing.positions().meta.mode });
+    const { mode, raceOver } = timing.positions().meta;
+    if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode });
+    else if (!isFollowing && mode === "RACE" && !raceOver) schedule.happen({ kind: "raceJoined" });
+    isFollowing = true;
     feed.sendTelemetry(telemetry);
     if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
     newsroom.follow();
@@ -220,6 +225,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   function takeConnection(isConnected: boolean): void {
     if (!isConnected) {
+      isFollowing = false;
       direction.lose();
       replayFeed.end();
       // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.

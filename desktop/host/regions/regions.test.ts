@@ -31,6 +31,7 @@ const showings: ShowingTable = {
   podium: {
     hasPlace: "inShowings",
     prepares: "allTogether",
+    comesAfterRace: true,
     outlasts: "simulator",
     waitsForReplay: true,
     ...lasts(54),
@@ -433,6 +434,22 @@ describe("sequences that take the whole picture", () => {
         [1, "left", "blocked-by-championship"],
         [41.2, "left", "open standings"],
         [60, "fullscreen", "open"],
+      ],
+    ],
+    [
+      "in a race that has begun without us it isn't due any more, but what comes after the race is",
+      house(withRace, (config) => {
+        config.podium.autoStartSession = true;
+        config.podium.sessionFilter.RACE = true;
+      }),
+      [
+        [0.5, opens("podium")],
+        [1, { kind: "raceJoined" }],
+        [9, { kind: "filmPrepared", item: "podium", page: pageOf("podium", "obs"), succeeded: true }],
+      ],
+      [
+        [8.9, "fullscreen", "open"],
+        [9, "fullscreen", "open podium"],
       ],
     ],
     [

@@ -22,6 +22,7 @@ import {
   endSession,
   endShowings,
   goOn,
+  joinRace,
   leaveToSequences,
   takeReport,
   want,
@@ -93,6 +94,8 @@ export type RegionEvent =
   | { kind: "newContent"; item: RegionItem; content: object }
   | { kind: "sessionEnded"; by: SessionEnd }
   | { kind: "sessionBegan"; mode: SessionMode }
+  /** Tarvel, or the simulator, was started again in the middle of a race. */
+  | { kind: "raceJoined" }
   | { kind: "replay"; regions: readonly Region[]; isClipOn: boolean };
 
 /** What a graphic has to show now: content for its pages, nothing yet, or a reason why there will be nothing. */
@@ -204,6 +207,8 @@ function take(regions: Regions, event: RegionEvent, circumstances: Circumstances
       return endSession(regions, event.by, circumstances);
     case "sessionBegan":
       return beginSession(regions, event.mode, circumstances, nowMs);
+    case "raceJoined":
+      return joinRace(regions, circumstances, nowMs);
     case "replay":
       return { ...regions, replayed: event.regions, isClipOn: event.isClipOn };
   }

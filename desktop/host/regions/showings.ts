@@ -31,6 +31,8 @@ export interface ShowingRules {
   outlasts?: "simulator" | "session";
   /** Its clock stands still while the region follows a replay. */
   waitsForReplay?: true;
+  /** Set to come with a race, it waits for its end: also for that of a race which has begun without us. */
+  comesAfterRace?: true;
   /** What happens when it could not come for 15 seconds; without it, it waits for as long as it takes. */
   whenLate?: "isOldNews" | "comesFirst";
   /**
@@ -167,6 +169,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   podium: {
     hasPlace: "inShowings",
     prepares: "allTogether",
+    comesAfterRace: true,
     outlasts: "simulator",
     waitsForReplay: true,
     soundsOnce: true,

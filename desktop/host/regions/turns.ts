@@ -43,11 +43,25 @@ export function beginSession(
   { config }: Circumstances,
   nowMs: number,
 ): Regions {
-  const due = BLOCKING_ITEMS.filter(
-    (item) => config[item].autoStartSession && config[item].sessionFilter[mode],
-  );
   const fresh = { ...regions, cameByThemselves: [] };
-  return due.reduce<Regions>((next, item) => comeByItself(next, item, config, nowMs), fresh);
+  return tickedFor(mode, config).reduce<Regions>(
+    (next, item) => comeByItself(next, item, config, nowMs),
+    fresh,
+  );
+}
+
+/** Whatever comes at the beginning has been there, or has been missed. */
+export function joinRace(regions: Regions, { config, showings }: Circumstances, nowMs: number): Regions {
+  const due = tickedFor("RACE", config).filter((item) => showings[item]?.comesAfterRace);
+  const cameByThemselves = regions.cameByThemselves.filter((item) => !due.some((other) => other === item));
+  return due.reduce<Regions>((next, item) => comeByItself(next, item, config, nowMs), {
+    ...regions,
+    cameByThemselves,
+  });
+}
+
+function tickedFor(mode: SessionMode, config: Configuration): BlockingItem[] {
+  return BLOCKING_ITEMS.filter((item) => config[item].autoStartSession && config[item].sessionFilter[mode]);
 }
 
 function comeByItself(regions: Regions, item: BlockingItem, config: Configuration, nowMs: number): Regions {
