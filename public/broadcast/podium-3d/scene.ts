@@ -69,6 +69,9 @@ const GAZES = [
   { up: -0.02, aside: -0.2, tilt: 0.02 },
 ];
 
+/** How wide flags are for their height. Any wider, and Japan's sun is an egg. */
+const FLAG_SHAPE = 1.46;
+
 interface FlagPlace {
   country: string;
   /** Of the middle of its hoist. */
@@ -131,7 +134,8 @@ export class PodiumScene {
     scene.add(stage.group, this.#crowdFlags, createSunbeams(this.#flagTime));
 
     const overStage = drivers.map(({ country = "" }, i): FlagPlace => {
-      return { country, position: [2.5 * (i - 1) - 1, 7.44, -2.5], width: 2, height: 1.06 };
+      const [width, height] = [FLAG_SHAPE * 1.06, 1.06];
+      return { country, position: [2.5 * (i - 1) - width / 2, 7.44, -2.5], width, height };
     });
     this.#raise(scene, overStage, "stage", event.flagMaps);
 
@@ -257,7 +261,8 @@ export class PodiumScene {
       for (const [i, { position, width, height, yaw = 0 }] of ofCountry.entries()) {
         flag.position.set(...position);
         flag.rotation.y = yaw;
-        flag.scale.set(width, height, width);
+        const across = Math.min(width, FLAG_SHAPE * height);
+        flag.scale.set(across, height, across);
         flag.updateMatrix();
         batch.setMatrixAt(i, flag.matrix);
       }
