@@ -35,6 +35,8 @@ export interface CrowdRecord {
   time: IUniform<number>;
 }
 
+type Supported = Pick<PodiumDriver, "rank" | "color" | "accent">;
+
 interface Spectator {
   position: Point;
   yaw: number;
@@ -57,12 +59,12 @@ export function createCrowd(
   parent: Object3D,
   count: number,
   assets: StandingAssets,
-  drivers: readonly Pick<PodiumDriver, "rank" | "color">[] = [],
+  drivers: readonly Supported[] = [],
 ): CrowdRecord {
   const random = seeded(371);
   const positions = crowdLayout(count, random);
   const { ranks, front, groups } = crowdSupporterLayout(positions, drivers, seeded(984));
-  const teams = new Map(drivers.map(({ rank, color }) => [rank, color]));
+  const teams = new Map(drivers.map((driver) => [driver.rank, teamColors(driver)]));
   const nearCount = Math.min(NEAR, count);
   const near = new Set(nearest([...positions.keys()], positions, 0).slice(0, nearCount));
 
@@ -77,10 +79,11 @@ export function createCrowd(
     const height = 0.82 + 0.19 * random();
     const width = 0.94 + 0.12 * random();
     const yaw = Math.atan2(-x, 1.2 - z) + 0.8 * (random() - 0.5);
-    const team = teams.get(ranks[i]!);
+    const colors = teams.get(ranks[i]!) ?? [];
+    const team = colors[i % colors.length];
     const person = { position, yaw, height, width, ...dress(random, team) };
     // Places are in no order, so this is every third one of them, anywhere. From afar a cap is hair in another colour.
-    if (team && i % 3 === 0) person.hair = worn(team);
+    if (team && i % 3 === 0) person.hair = worn(colors.at(-1)!);
     seat(tiers[near.has(i) ? 0 : 1], person, assets.headPosition[1]);
     const [shirt, trousers] = [person.shirt, person.trousers].map((color) => new Color(color).getHexString());
     return { shirt: shirt!, trousers: trousers!, supporterRank: ranks[i]!, front: front.has(i) };
@@ -93,21 +96,33 @@ export function seatCrowd(
   parent: Object3D,
   places: readonly { x: number; y: number; z: number }[],
   assets: StandingAssets,
-  drivers: readonly Pick<PodiumDriver, "rank" | "color">[] = [],
+  drivers: readonly Supported[] = [],
 ): CrowdTier & Pick<CrowdRecord, "time"> {
   const random = seeded(2207);
   const time = { value: 0 };
   const { crowdSimple, crowdSimpleHead, headPosition } = assets;
   const tier = createTier(parent, places.length, crowdSimple, crowdSimpleHead, clothOf(assets, time));
-  const byRank = [...drivers].sort((one, other) => one.rank - other.rank);
-  for (const { x, y, z } of places) {
+  const byRank = [...drivers].sort((one, other) => one.rank - other.rank).map(teamColors);
+  for (const [i, { x, y, z }] of places.entries()) {
     // Three in five of those who wear a team's colours wear the winner's.
-    const team = random() < 0.34 ? byRank[[0, 0, 0, 1, 2][Math.floor(random() * 5)]!]?.color : undefined;
+    const colors = (random() < 0.34 && byRank[[0, 0, 0, 1, 2][Math.floor(random() * 5)]!]) || [];
+    const team = colors[i % colors.length];
     const [height, width] = [0.82 + 0.19 * random(), 0.94 + 0.12 * random()];
     const yaw = 0.4 * (random() - 0.5);
     seat(tier, { position: [x, y, z], yaw, height, width, ...dress(random, team) }, headPosition[1]);
   }
   return { ...tier, time };
+}
+
+/** White or black is what anybody wears: half of such a driver's people come in his second colour. */
+function teamColors({ color, accent }: Supported): string[] {
+  if (!color) return [];
+  return accent && isGrey(color) && !isGrey(accent) ? [color, accent] : [color];
+}
+
+function isGrey(color: string): boolean {
+  const { r, g, b } = new Color(color);
+  return Math.max(r, g, b) - Math.min(r, g, b) < 0.15;
 }
 
 function dress(random: () => number, team: string | undefined) {
