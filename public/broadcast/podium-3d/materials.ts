@@ -256,5 +256,7 @@ export function skyLight(renderer: WebGLRenderer, sky: Texture): WebGLRenderTarg
   const light = generator.fromEquirectangular(sky);
   generator.dispose();
   skyLights.set(sky, light);
+  // Whoever built the next scenes with it would stand in the dark.
+  light.addEventListener("dispose", () => skyLights.delete(sky));
   return light;
 }
