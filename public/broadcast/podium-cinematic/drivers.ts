@@ -24,6 +24,7 @@ import type { NameMark, PersonFigure } from "../podium-3d/people";
 import { project } from "../podium-3d/projection";
 import { dyed } from "../podium-3d/racing-suit";
 import type { SeatedFigure } from "../podium-3d/seated-driver";
+import type { Logo } from "../podium-3d/stage-pictures";
 import type { Joint } from "../podium-sequence/assets";
 import type { PodiumDriver } from "../podium-sequence/ceremony";
 import type { CapAssets } from "./cap";
@@ -31,8 +32,6 @@ import { restyleFace } from "./face";
 import { buildHair, hairStrands } from "./hair-shell";
 import { buildCap } from "./kit-cap";
 import { sculptOverall } from "./sculpt";
-
-type Logo = CanvasImageSource & { width: number; height: number };
 
 export interface RestyleSources {
   brandLogo: Logo;

@@ -2,6 +2,7 @@
 
 import { DoubleSide, Mesh, MeshStandardMaterial, type Texture } from "three";
 import { createCanvas, textureOf } from "../../js/scene/paint";
+import type { Logo } from "../podium-3d/stage-pictures";
 import type { CapAssets } from "./cap";
 
 const SIZE = 1024;
@@ -14,11 +15,7 @@ export interface CapColors {
   underside: string;
 }
 
-export function buildCap(
-  { geometry, detail }: CapAssets,
-  colors: CapColors,
-  logo?: CanvasImageSource & { width: number; height: number },
-): Mesh {
+export function buildCap({ geometry, detail }: CapAssets, colors: CapColors, logo?: Logo): Mesh {
   const map = capTexture(colors, detail, logo);
   const cap = new Mesh(geometry, new MeshStandardMaterial({ map, roughness: 0.9, side: DoubleSide }));
   cap.name = "podium-cap";
@@ -29,11 +26,7 @@ export function buildCap(
   return cap;
 }
 
-function capTexture(
-  { crown, underside }: CapColors,
-  detail: HTMLImageElement,
-  logo?: CanvasImageSource & { width: number; height: number },
-): Texture {
+function capTexture({ crown, underside }: CapColors, detail: HTMLImageElement, logo?: Logo): Texture {
   const canvas = createCanvas(SIZE, SIZE);
   const pen = canvas.getContext("2d")!;
   pen.fillStyle = crown;
