@@ -145,13 +145,13 @@ function createTimes({ phrases, bars, chords, beats }: Score): (beat: number) =>
   };
 }
 
-/** Each phrase grows towards its second half and falls back; the last one doesn't fall. */
-function swellOf({ phrases, beats }: Score, timeAt: (beat: number) => number): Part["swell"] {
-  return Array.from({ length: beats * 4 }, (_, step) => {
+/** Each phrase grows towards its second half and falls back, the last one hardly. */
+function swellOf(score: Score, timeAt: (beat: number) => number): Part["swell"] {
+  return Array.from({ length: score.beats * 4 }, (_, step) => {
     const beat = step / 4;
-    const { at, beats: length } = phrases.findLast((phrase) => phrase.at <= beat)!;
-    const share = (beat - at) / length;
-    const falls = at + length < beats ? 0.22 : 0.05;
+    const { at, beats } = phraseAt(score, beat);
+    const share = (beat - at) / beats;
+    const falls = at + beats < score.beats ? 0.22 : 0.05;
     const level = share < 0.6 ? 0.8 + (0.2 * share) / 0.6 : 1 - (falls * (share - 0.6)) / 0.4;
     return { at: timeAt(beat), level };
   });

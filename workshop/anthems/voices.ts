@@ -3,7 +3,7 @@
 
 import type { Chord, Note, Score } from "./score";
 
-export const VOICES = ["tune", "alto", "tenor", "bass"] as const;
+const VOICES = ["tune", "alto", "tenor", "bass"] as const;
 export type Voice = (typeof VOICES)[number];
 
 /** The keys of one moment, from the tune down to the bass. */

@@ -24,10 +24,10 @@ export interface ScreenTexts {
   year: string;
 }
 
-export const TEXT = "#d4d3d8";
-export const YEAR_TEXT = "#8b8996";
+const TEXT = "#d4d3d8";
+const YEAR_TEXT = "#8b8996";
 export const GROUND = "#12101c";
-export const STEP_RED = "#930a14";
+const STEP_RED = "#930a14";
 
 /** All words stand above the drivers' heads: in the close shots nothing but quiet light is behind a face. */
 export function eventScreen({ title, country, track, year }: ScreenTexts): CanvasTexture {
