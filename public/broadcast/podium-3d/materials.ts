@@ -99,6 +99,18 @@ export function weaveMap(size: number, gap: number, grey: number, repeat: number
   return weave;
 }
 
+/** Slanted lines across a square that cross each other, `gap` pixels apart along its edge. */
+export function crossHatch(pen: Pen, size: number, gap: number): void {
+  pen.beginPath();
+  for (let x = -size; x < 2 * size; x += gap) {
+    for (const end of [x + size, x - size]) {
+      pen.moveTo(x, 0);
+      pen.lineTo(end, size);
+    }
+  }
+  pen.stroke();
+}
+
 /** For a country that comes without a drawing. */
 export function flagMap(code: string): CanvasTexture {
   return canvasMap(256, 160, (pen, width, height) => {

@@ -23,7 +23,7 @@ import { changeShader } from "../../js/scene/shaders";
 import type { CeremonyEvent, PodiumDriver } from "../podium-sequence/ceremony";
 import { DECK } from "./evening";
 import { SERIES_NAME } from "./event-data";
-import { box, canvasMap, labelMap, mesh, panel, rod, seeded } from "./materials";
+import { box, canvasMap, crossHatch, labelMap, mesh, panel, rod, seeded } from "./materials";
 import { mergeStatic } from "./merge";
 import { EVENT_SCREEN, FASCIA, FRONT_LOGO, MOTTO, type PanelPlan, SERIES_SIDE } from "./panels";
 import type { SetMaterials } from "./set-materials";
@@ -231,14 +231,7 @@ function lattice(parent: Object3D): void {
   const map = canvasMap(128, 128, (pen) => {
     pen.strokeStyle = "#6d7076";
     pen.lineWidth = 1.5;
-    for (let x = -128; x < 256; x += 128 / 6) {
-      for (const way of [-128, 128]) {
-        pen.beginPath();
-        pen.moveTo(x, 0);
-        pen.lineTo(x + way, 128);
-        pen.stroke();
-      }
-    }
+    crossHatch(pen, 128, 128 / 6);
   });
   map.wrapS = RepeatWrapping;
   map.repeat.set(18 / 0.82, 1);

@@ -18,7 +18,17 @@ import {
 } from "three";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
 import type { Pen } from "../../js/scene/paint";
-import { box, canvasMap, foliageMap, matte, mesh, panel, rod, seeded } from "../podium-3d/materials";
+import {
+  box,
+  canvasMap,
+  crossHatch,
+  foliageMap,
+  matte,
+  mesh,
+  panel,
+  rod,
+  seeded,
+} from "../podium-3d/materials";
 import { mergeStatic } from "../podium-3d/merge";
 import { grained, layAsphalt } from "./asphalt";
 import type { Station } from "./timeline";
@@ -170,14 +180,7 @@ function fenceMap(): Texture {
   const map = canvasMap(128, 128, (pen) => {
     pen.strokeStyle = "#d1d7d8";
     pen.lineWidth = 1.7;
-    pen.beginPath();
-    for (const x of steps(-128, 255, 19)) {
-      for (const end of [x + 128, x - 128]) {
-        pen.moveTo(x, 0);
-        pen.lineTo(end, 128);
-      }
-    }
-    pen.stroke();
+    crossHatch(pen, 128, 19);
   });
   map.wrapS = RepeatWrapping;
   map.repeat.set(32, 1);

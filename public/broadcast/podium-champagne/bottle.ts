@@ -16,7 +16,7 @@ import {
   Vector3,
 } from "three";
 import { mix, smoothstep } from "../../js/scene/numbers";
-import { box, canvasMap, matte, mesh, type Point } from "../podium-3d/materials";
+import { box, canvasMap, crossHatch, matte, mesh, type Point } from "../podium-3d/materials";
 import { bottleGlass } from "./glass";
 import { foilRelief } from "./surface-detail";
 
@@ -136,14 +136,7 @@ function foilMap(): Texture {
     pen.fillRect(0, 0, width, height);
     pen.strokeStyle = "#94762f";
     pen.lineWidth = 0.6;
-    pen.beginPath();
-    for (let x = -256; x <= 504; x += 8) {
-      for (const end of [x + 256, x - 256]) {
-        pen.moveTo(x, 0);
-        pen.lineTo(end, 256);
-      }
-    }
-    pen.stroke();
+    crossHatch(pen, width, 8);
   });
 }
 
