@@ -42,6 +42,14 @@ test("the film stands at any moment, forwards and backwards, and knows its drive
   expect({ ready, time }).toEqual({ ready: true, time: 3 });
   expect(drivers.map(({ country }) => country)).toEqual(["GB-SCT", "JP", "FR"]);
   for (const { groundingError } of carScreenSizes) expect(groundingError).toBeLessThan(0.005);
+
+  await frame.evaluate(() => {
+    WebGL2RenderingContext.prototype.clear = () => {
+      throw new Error("no more pictures");
+    };
+  });
+  await podium.showAt(4);
+  expect(await podium.runtime<Runtime>()).toMatchObject({ ready: false, hasRenderer: false });
   expect(page.errors).toEqual([]);
 }, 300_000);
 

@@ -216,7 +216,13 @@ function tick(time: number): void {
 function draw(): void {
   const frame = sequenceAt(elapsed(), { anthem: anthemReady });
   renderer?.info.reset();
-  composition?.render(frame);
+  try {
+    composition?.render(frame);
+  } catch (error) {
+    // Otherwise the last picture would stand on air until the anthem is over.
+    fail(state?.eventId ?? "", reasonOf(error));
+    return;
+  }
   lowerThird.style.visibility = frame.tag.visible ? "visible" : "hidden";
   lowerThird.style.opacity = String(frame.tag.opacity);
   tag?.renderAt(frame.tag.time, Math.max(0, frame.podiumTime));
