@@ -117,11 +117,12 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
     Object.assign(timing, composition.timing);
 
     if (hasAudio) {
-      audio = new PodiumAnthemAudio({ start: ANTHEM_START, end: ANTHEM_END, volume: VOLUME });
+      const recording = new PodiumAnthemAudio({ start: ANTHEM_START, end: ANTHEM_END, volume: VOLUME });
+      audio = recording;
       try {
-        await audio.prepare(anthem?.track);
-        if (audio.buffer) {
-          await audio.unlock();
+        await recording.prepare(anthem?.track);
+        if (recording.buffer) {
+          await recording.unlock();
           anthemReady = true;
         }
       } catch (error) {
