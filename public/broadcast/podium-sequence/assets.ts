@@ -89,7 +89,7 @@ export async function loadSequenceAssets({
       new HDRLoader().loadAsync(ADDRESSES.sky),
       new GLTFLoader().loadAsync(ADDRESSES.hand),
       loadPicture(ADDRESSES.logo),
-      loadPicture(seriesLogo).catch(() => undefined),
+      loadPicture(seriesLogo).catch((error) => missed(seriesLogo, error)),
       Promise.all(carUrls.map((address, i) => loadCar(textures, address, PACKAGED_CARS[i % 3]!))),
     ]);
   for (const map of [faceMap, ...cars]) {
@@ -138,7 +138,13 @@ async function loadCar(textures: TextureLoader, address = "", packaged: string):
     const car = await textures.loadAsync(address || packaged);
     readCarGround(car.image);
     return car;
-  } catch {
+  } catch (error) {
+    missed(address, error as Partial<Error>);
     return textures.loadAsync(packaged);
   }
+}
+
+/** Whoever wonders about another car or logo finds the reason in the page's console. */
+function missed(address: string, { message = "it can't be loaded" }: Partial<Error>): undefined {
+  console.warn(`[podium] Goes on without ${address}: ${message}`);
 }
