@@ -64,6 +64,7 @@ const CLASSES: Readonly<Record<number, string>> = { 1: "first", 2: "second", 3: 
 const SUFFIXES: Readonly<Record<number, string>> = { 1: "ST", 2: "ND", 3: "RD" };
 const NO_COUNTRY = "GLOBAL";
 const PANEL = "#1c1b24";
+const NARROWEST = 0.72;
 
 export function createPodiumTag(
   stage: HTMLElement,
@@ -115,6 +116,7 @@ export function createPodiumTag(
   const winner = drivers.find(({ rank }) => rank === 1);
   if (anthem && winner) elements.push(anthemCard(winner));
   stage.replaceChildren(...elements);
+  for (const surname of stage.querySelectorAll<HTMLElement>(".surname")) condense(surname);
   const cards = elements.map(recordOf);
   for (const loop of cards.flatMap(({ loops }) => loops)) loop.pause();
 
@@ -177,6 +179,15 @@ function part(name: string, ...content: (string | HTMLElement)[]): HTMLElement {
   const element = Object.assign(document.createElement("div"), { className: name });
   element.append(...content);
   return element;
+}
+
+/** Only names that can't be read any narrower are cut. */
+function condense(surname: HTMLElement): void {
+  const { clientWidth, scrollWidth } = surname;
+  if (scrollWidth <= clientWidth) return;
+  const share = Math.max(NARROWEST, clientWidth / scrollWidth);
+  surname.style.width = `${clientWidth / share}px`;
+  surname.style.transform = `scaleX(${share})`;
 }
 
 function nameParts(name: string): { first: string; surname: string } {
