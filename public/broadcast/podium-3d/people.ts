@@ -88,7 +88,8 @@ export function person(assets: StandingAssets, options: PersonOptions): PersonFi
   const flesh = maleSkinMaterial(assets.faceMap, skin, eyelids);
   const [body, palms] = poseOf(assets, options);
   const suit = mesh(root, body, cloth);
-  const hands = mesh(root, palms, flesh);
+  // Not the head's own skin: it blends faces, and would be set up anew for each of the two in every picture.
+  const hands = mesh(root, palms, maleSkinMaterial(assets.faceMap, skin));
   const shoes = mesh(root, assets.shoes, matte("#171a1b", 0.74));
   for (const part of [suit, hands, shoes]) part.castShadow = true;
   if (!official) collar(root, assets, matte("#29333b", 0.88));

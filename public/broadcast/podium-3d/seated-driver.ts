@@ -44,7 +44,7 @@ export function seatedDriver(
   root.add(upper);
   const flesh = maleSkinMaterial(assets.faceMap, skin);
   const suit = mesh(upper, assets.suit, racingSuitMaterial(color, accent, fabric, trim));
-  const hands = mesh(upper, assets.hands, flesh);
+  const hands = mesh(upper, assets.hands, maleSkinMaterial(assets.faceMap, skin));
   suit.castShadow = hands.castShadow = true;
   const head = createMaleHead(assets, flesh);
   upper.add(head);
