@@ -8,6 +8,7 @@ import {
   type Texture,
   type Vector3,
 } from "three";
+import { changeShader } from "../../js/scene/shaders";
 import { canvasMap, seeded } from "../podium-3d/materials";
 
 /** `axis` is where the bottle's own axis points in the world. */
@@ -17,18 +18,17 @@ export function bottleGlass(axis: Vector3): MeshPhysicalMaterial {
     ...{ clearcoat: 0.8, clearcoatRoughness: 0.07, envMapIntensity: 1.2 },
     normalMap: condensation(),
   });
-  glass.onBeforeCompile = (shader) => {
-    shader.uniforms["axis"] = { value: axis };
-    shader.fragmentShader = shader.fragmentShader
-      .replace("void main()", `${LENS}${WETNESS}\nvoid main()`)
-      .replace(
-        "#include <normal_fragment_maps>",
-        ShaderChunk.normal_fragment_maps.replace("*= normalScale", "*= normalScale * wetness(vNormalMapUv)"),
-      )
-      .replace("#include <lights_fragment_end>", `#include <lights_fragment_end>\n${SEEN_THROUGH}`);
-  };
-  glass.customProgramCacheKey = () => "bottle-glass";
-  return glass;
+  return changeShader(glass, "bottle glass", {
+    uniforms: { axis: { value: axis } },
+    fragment: {
+      envmap_physical_pars_fragment: `#include <envmap_physical_pars_fragment>\n${LENS}${WETNESS}`,
+      normal_fragment_maps: ShaderChunk.normal_fragment_maps.replace(
+        "*= normalScale",
+        "*= normalScale * wetness(vNormalMapUv)",
+      ),
+      lights_fragment_end: `#include <lights_fragment_end>\n${SEEN_THROUGH}`,
+    },
+  });
 }
 
 /** Where he writes, a hand has wiped the glass. */

@@ -2,6 +2,7 @@
 // bends and softens them beyond that anyway.
 
 import type { Material, Object3D } from "three";
+import { changeShader } from "../../js/scene/shaders";
 import type { Point } from "../podium-3d/materials";
 
 type Colour = readonly [red: number, green: number, blue: number];
@@ -25,16 +26,13 @@ const BODIES: readonly (readonly [from: Point, to: Point, radius: number, colour
 ];
 
 export function reflectHand(glass: Material, hand: Object3D): void {
-  const { onBeforeCompile } = glass;
-  const key = `${glass.customProgramCacheKey()}, under a hand`;
-  glass.onBeforeCompile = (shader, renderer) => {
-    onBeforeCompile.call(glass, shader, renderer);
-    shader.uniforms["penPoint"] = { value: hand.position };
-    shader.fragmentShader = shader.fragmentShader
-      .replace("void main()", `${HAND_ABOVE}\nvoid main()`)
-      .replace("#include <aomap_fragment>", `#include <aomap_fragment>\n${REFLECTED}`);
-  };
-  glass.customProgramCacheKey = () => key;
+  changeShader(glass, "under a hand", {
+    uniforms: { penPoint: { value: hand.position } },
+    fragment: {
+      common: `#include <common>\n${HAND_ABOVE}`,
+      aomap_fragment: `#include <aomap_fragment>\n${REFLECTED}`,
+    },
+  });
 }
 
 const vec3 = (values: readonly number[]) => `vec3(${values.map((value) => value.toFixed(4)).join(", ")})`;

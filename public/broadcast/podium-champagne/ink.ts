@@ -8,6 +8,7 @@ import {
   PlaneGeometry,
   Vector3,
 } from "three";
+import { changeShader } from "../../js/scene/shaders";
 import { canvasMap, mesh } from "../podium-3d/materials";
 import { INK, type Writing } from "./handwriting";
 
@@ -78,10 +79,9 @@ export class Ink {
 
 /** The line is a bead of metal, and no flat print. */
 function raise(ink: MeshStandardMaterial): void {
-  ink.onBeforeCompile = (shader) => {
-    shader.fragmentShader = shader.fragmentShader.replace(
-      "#include <normal_fragment_maps>",
-      `
+  changeShader(ink, "raised ink", {
+    fragment: {
+      normal_fragment_maps: `
 vec2 right = dFdx(vMapUv), down = dFdy(vMapUv);
 float here = textureLod(map, vMapUv, 1.5).a;
 vec2 slope = ${BEAD} * vec2(textureLod(map, vMapUv + right, 1.5).a - here, textureLod(map, vMapUv + down, 1.5).a - here);
@@ -89,9 +89,8 @@ vec3 acrossGlass = dFdx(-vViewPosition), downGlass = dFdy(-vViewPosition);
 vec3 one = cross(downGlass, normal), other = cross(normal, acrossGlass);
 float area = dot(acrossGlass, one);
 normal = normalize(abs(area) * normal - sign(area) * (slope.x * one + slope.y * other));`,
-    );
-  };
-  ink.customProgramCacheKey = () => "raised-ink";
+    },
+  });
 }
 
 /** In the bottle's own coordinates. */
