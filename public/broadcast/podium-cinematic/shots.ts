@@ -6,7 +6,7 @@ import type { BlockId } from "./timeline";
 
 type PlanePoint = readonly [x: number, y: number];
 
-/** How much of the crowd the podium's scene shows: all of it, the people near the stage, or nobody. */
+/** What a shot wants of the crowd, for people only: `CrowdFraming` draws whomever the camera sees. */
 export type CrowdMode = "full" | "stage" | "tele" | "near" | "default" | "off";
 
 interface CameraPose {
