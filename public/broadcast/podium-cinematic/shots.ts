@@ -167,9 +167,10 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
     focus: [-2.2, 4.5, 0.63],
     aperture: 0.9,
   }),
+  // On the other side of the picture than the second, or the cut between them would look like a jump.
   "third-medium": S("podium", {
-    from: pose([4.2, 4.75, 11.5], [2.45, 4.6, 0.63], 7.4),
-    to: pose([4.5, 4.75, 11.5], [2.45, 4.62, 0.63], 6.8),
+    from: pose([4.2, 4.75, 11.5], [1.95, 4.6, 0.63], 7.4),
+    to: pose([4.5, 4.75, 11.5], [1.95, 4.62, 0.63], 6.8),
     focus: [2.2, 4.5, 0.63],
     ...{ aperture: 0.9, crowd: "off" },
   }),
