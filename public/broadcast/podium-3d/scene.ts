@@ -284,7 +284,10 @@ function blink(time: number, period: number): number {
 
 function standDriver(standing: StandingAssets, driver: PodiumDriver): PersonFigure {
   const figure = person(standing, driver);
-  figure.root.position.set(driver.x ?? 0, DECK + 0.035 + (driver.height ?? 0), 0.63);
+  const { x = 0, height = 0 } = driver;
+  figure.root.position.set(x, DECK + 0.035 + height, 0.63);
+  // Half turned to the winner.
+  figure.root.rotation.y = -0.11 * x;
   return figure;
 }
 
