@@ -300,7 +300,8 @@ function standOfficials(standing: StandingAssets): PersonFigure[] {
       ...{ hair: OFFICIALS.hair[i % 7]!, waits: i % 3 !== 1 },
       scale: 0.96 + 0.025 * (i % 3),
     });
-    figure.root.position.set(side * (5 + 0.74 * k), DECK + 0.01, k % 2 ? -0.9 : 0.02);
+    // The fourth would look out from behind the cup, so he stands beyond the last.
+    figure.root.position.set(side * (k === 3 ? 8.62 : 5 + 0.74 * k), DECK + 0.01, k % 2 ? -0.9 : 0.02);
     figure.root.rotation.y = -0.12 * side;
     return figure;
   });
