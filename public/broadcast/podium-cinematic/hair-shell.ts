@@ -32,7 +32,7 @@ export function buildHair(head: BufferGeometry, strands: Texture): Mesh {
     hairGeometry(head),
     new MeshStandardMaterial({
       ...{ map: strands, alphaMap: hairlineFade(), transparent: true, depthWrite: false },
-      ...{ roughness: 0.95, side: DoubleSide },
+      ...{ roughness: 0.95, side: DoubleSide, forceSinglePass: true },
     }),
   );
   hair.name = "v2-short-hair";
