@@ -22,6 +22,7 @@ export const LIGHT = {
   hazeDensity: 0.0042,
 } as const;
 
+/** The height of the stage's floor. */
 export const DECK = 2.53;
 
 /** For shaders that make their own light. */

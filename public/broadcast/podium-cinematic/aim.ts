@@ -1,3 +1,5 @@
+// Puts a camera where a moment of a shot has it: to draw from there, or to find out what it will see.
+
 import type { PerspectiveCamera } from "three";
 import type { MovingPose } from "./shots";
 
