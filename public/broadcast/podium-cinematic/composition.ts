@@ -106,8 +106,10 @@ export class CinematicComposition {
     if (shot.id !== this.#shot) {
       this.#shot = shot.id;
       this.#renderer.shadowMap.needsUpdate = true;
-      // The cards stand where the three are, and only a strip of shoulders would show below.
-      for (const { root } of this.scenes.podium.people.slice(0, 3)) root.visible = shot.id !== "screen-flags";
+      // The cards stand where the drivers are, and only a strip of shoulders would show below.
+      for (const { root, official } of this.scenes.podium.people) {
+        root.visible = official || shot.id !== "screen-flags";
+      }
       const [start, end] = [0, 1].map((moment) => this.#poseAt(shot.id, moment, time));
       if (key === "podium" && !start!.crop && !end!.crop) {
         const { camera, sun } = this.scenes.podium;
