@@ -117,6 +117,8 @@ export function createStage({ drivers, event, logo, materials, surroundings }: S
     }
   }
   built(19.6, 0.42, 7.5, structure, 0, 9.43, 0.45);
+  // One camera looks down on the roof.
+  for (let x = -9; x <= 9; x += 0.9) box(group, 0.05, 0.07, 6.4, dark, x, 9.67, -0.1);
   for (const x of [-PILLARS, PILLARS]) {
     built(0.3, 7, 0.45, fitting, x, 5.95, 0.22);
     built(0.32, 7, 0.45, structure, x, 5.95, 3.7);
@@ -203,7 +205,7 @@ function hang(
 
 /** Far from sharp, but something hangs up there. */
 function hangLamps(parent: Object3D, fitting: Material, housing: Material, lamp: Material): void {
-  const [low, high, z] = [9.15 - 0.31, 9.15, 3.42];
+  const [low, high, z] = [8.98, 9.18, 3.42];
   for (const y of [low, high]) rod(parent, [-9.4, y, z], [9.4, y, z], 0.032, fitting);
   for (let x = -9.2; x < 9; x += 0.6) {
     rod(parent, [x, low, z], [x + 0.3, high, z], 0.016, fitting);
@@ -221,7 +223,8 @@ function hangLamps(parent: Object3D, fitting: Material, housing: Material, lamp:
     );
     mesh(parent, new CircleGeometry(0.1, 20).rotateX(0.25), lamp, x, 8.98, -1.74);
   }
-  for (const x of [-8, -5.6, -3.2, 3.2, 5.6, 8]) {
+  // In the middle they would hang before the event's name, seen from above.
+  for (const x of [-8.6, -7.7, -6.8, 6.8, 7.7, 8.6]) {
     mesh(parent, new CylinderGeometry(0.13, 0.17, 0.34, 16).rotateX(0.5), housing, x, low - 0.24, z);
     mesh(parent, new CircleGeometry(0.12, 16).rotateX(Math.PI / 2 + 0.5), lamp, x, low - 0.4, z - 0.09);
   }
