@@ -132,7 +132,8 @@ export class CinematicPost {
 
   async compile(): Promise<void> {
     const { film, ...small } = this.#passes;
-    for (const each of Object.values(small)) this.#draw(each, this.#reach, {});
+    // None of them still reads this one after a picture.
+    for (const each of Object.values(small)) this.#draw(each, this.#bloom[0]!, {});
     this.#draw(film, null, {});
   }
 
