@@ -94,8 +94,11 @@ test("a ceremony gets ready behind the other graphics, takes the picture, and gi
   await expect.poll(() => overlay.isVisible(), PATIENTLY).toBe(true);
   expect(await panel.call("showOverlayNow", "podium")).toEqual({ ok: true, queued: false });
 
-  await panel.call("setRegionItemOutputs", "fullscreen", "podium", { game: false, obs: false });
-  await expect.poll(statusOfTower, PATIENTLY).toBe("open");
+  // Twice on the same switch, and it is over all the same.
+  for (const isOn of [false, true]) {
+    void panel.call("setRegionItemOutputs", "fullscreen", "podium", { game: isOn, obs: isOn });
+  }
+  await expect.poll(statusOfTower, { timeout: 20_000 }).toBe("open");
   await expect.poll(player, PATIENTLY).toBeUndefined();
   expect(page.errors).toEqual([]);
 });

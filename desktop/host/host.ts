@@ -131,7 +131,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
     schedule.regions.isClipOn ? undefined : orderOf(carClassId),
   );
   feed.keep("LivePresentationBaseline", ({ target }) => (target === "obs" ? replay.baseline() : undefined));
-  store.onChange(() => feed.refresh("RegionConfig", "RegionState", ...SETTINGS_KINDS));
+  store.onChange(() => {
+    feed.refresh("RegionConfig");
+    // What was switched off has ended before somebody switches it on again: its pages have forgotten it.
+    schedule.happen({ kind: "time" });
+    feed.refresh(...SETTINGS_KINDS);
+  });
 
   // And what pages say.
   feed.on("TimelinePresentation", (presentation, { target }) => {
