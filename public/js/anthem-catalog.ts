@@ -58,7 +58,7 @@ export async function loadAnthemCatalog(
   address = ANTHEM_CATALOG_URL,
 ): Promise<AnthemCatalog> {
   const response = await fetcher(address);
-  if (!response.ok) throw new Error(`Não foi possível carregar o catálogo de hinos (${response.status})`);
+  if (!response.ok) throw new Error(`The catalogue of anthems could not be loaded (${response.status})`);
   return response.json();
 }
 

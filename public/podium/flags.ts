@@ -41,7 +41,7 @@ export async function flagsFor(
 
 async function loadStore(): Promise<ReadonlyMap<string, Element>> {
   const response = await fetch(STORE);
-  if (!response.ok) throw new Error(`Não foi possível carregar as bandeiras (${response.status}).`);
+  if (!response.ok) throw new Error(`The flags could not be loaded (${response.status}).`);
   const store = document.createElement("template");
   store.innerHTML = await response.text();
   const entries = [...store.content.querySelectorAll(".flag[FlairName]")].flatMap((flag) => {

@@ -106,7 +106,7 @@ export async function loadSequenceAssets({
 
 async function loadJson(address: string): Promise<Record<string, unknown>> {
   const response = await fetch(address);
-  if (!response.ok) throw new Error(`Não foi possível carregar ${address}`);
+  if (!response.ok) throw new Error(`${address} could not be loaded (${response.status}).`);
   return response.json();
 }
 
