@@ -36,56 +36,6 @@ export function leastChange(
   return undefined;
 }
 
-/**
- * The values for which the squares of all that `missedBy` answers, and of the changes themselves, add up to the least. A
- * change by a value's whole give weighs as much as `changeWeight` of what is missed.
- */
-export function leastSquares(
-  adjustables: readonly Adjustable[],
-  missedBy: (values: readonly number[]) => number[],
-  changeWeight: number,
-): number[] {
-  // All values are counted in gives, so that metres and degrees compare.
-  const valuesOf = (changes: readonly number[]) =>
-    adjustables.map(({ value, give }, i) => value + give * changes[i]!);
-  const allMissed = (changes: readonly number[]) => [
-    ...missedBy(valuesOf(changes)),
-    ...changes.map((change) => change * changeWeight),
-  ];
-  const nudge = 0.001;
-  let changes = adjustables.map(() => 0);
-  let missed = allMissed(changes);
-  let caution = 0.01;
-  for (let round = 0; round < 60; round++) {
-    const slopes = changes.map((change, i) =>
-      allMissed(changes.with(i, change + nudge)).map((part, k) => (part - missed[k]!) / nudge),
-    );
-    const shared = slopes.map((a) => slopes.map((b) => sum(a, (part, k) => part * b[k]!)));
-    const pull = slopes.map((slope) => -sum(slope, (part, k) => part * missed[k]!));
-    const before = squares(missed);
-    while (caution < 1e6) {
-      const step = solved(
-        shared.map((row, i) => row.with(i, row[i]! * (1 + caution) + 1e-9)),
-        pull,
-      );
-      const tried = changes.map((change, i) => change + step[i]!);
-      const stillMissed = allMissed(tried);
-      if (squares(stillMissed) < before) {
-        [changes, missed] = [tried, stillMissed];
-        caution /= 5;
-        break;
-      }
-      caution *= 4;
-    }
-    if (squares(missed) > before * 0.9999) break;
-  }
-  return valuesOf(changes);
-}
-
-function squares(parts: readonly number[]): number {
-  return sum(parts, (part) => part * part);
-}
-
 /** The x for which each row of the matrix, multiplied by it, gives the value on the right. */
 function solved(matrix: readonly (readonly number[])[], right: readonly number[]): number[] {
   const rows = matrix.map((row, i) => [...row, right[i]!]);

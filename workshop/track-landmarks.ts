@@ -58,19 +58,3 @@ export function infield(fromM: number, toM: number, leftM: number, atM = 0): Sur
     ...lorries.map((aheadM) => building(4, place(82, aheadM), place(98, aheadM))),
   ];
 }
-
-/** A small oval inside a large one, between two distances to the left of the start line. */
-export function ovalWithin(straightM: number, fromLeftM: number, toLeftM: number): Surrounding {
-  const halfM = straightM / 2;
-  const endM = halfM + (toLeftM - fromLeftM) / 2;
-  const middleM = (fromLeftM + toLeftM) / 2;
-  const round: Place[] = [
-    [0, -fromLeftM, -halfM],
-    [0, -fromLeftM, halfM],
-    [0, -middleM, endM],
-    [0, -toLeftM, halfM],
-    [0, -toLeftM, -halfM],
-    [0, -middleM, -endM],
-  ];
-  return unusedTrack(9, ...round, round[0]!);
-}

@@ -1,6 +1,5 @@
 import { type CircuitDescription, right, straight } from "../track-description";
-import { beside } from "../track-landmarks";
-import { start } from "./monza";
+import { beside, grandstand, paddock } from "../track-landmarks";
 
 export default {
   id: 243,
@@ -19,5 +18,5 @@ export default {
     straight(430, "Rettifilo Tribune"),
   ],
   pitLane: [[-390, 7], ...beside(-310, 420, 24), [540, 7]],
-  around: start.around,
+  around: [...paddock(-200, 190, 44), grandstand(-260, 280, -30)],
 } satisfies CircuitDescription;
