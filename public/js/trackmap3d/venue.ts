@@ -26,6 +26,9 @@ export const WINDOW_GLOW = "#ffc98a";
 /** The venue's surfaces lie this high, in metres, so that no two of them fight for the same pixels. */
 export const HEIGHTS = Object.freeze({
   ground: -0.06,
+  verge: -0.05,
+  gravel: -0.04,
+  shade: -0.035,
   paved: -0.03,
   glossy: -0.02,
   inactive: -0.015,
