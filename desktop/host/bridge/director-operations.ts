@@ -1,8 +1,8 @@
 // What the panel's Director Cut page asks for.
 
-import { readFile } from "node:fs/promises";
 import { isObject } from "../../../public/js/is-object";
 import { changeSection } from "../configuration/changes";
+import { readOutline } from "../server/tracks";
 import type { Operations } from "./bridge";
 import type { OperationParts } from "./operations";
 
@@ -37,7 +37,7 @@ export function createDirectorOperations({
     async directorTrack(trackId) {
       const file = await tracks.find(`/api/trackmap/${Number(trackId)}`);
       if (!file) return { ok: false, code: "director.noTrack" };
-      return { ok: true, track: JSON.parse(await readFile(file.path, "utf8")) };
+      return { ok: true, track: await readOutline(file.path) };
     },
     setDirectorPlayback: (isOn) => set({ playback: isOn }),
     setDirectorCameraMix: (mix) => set({ cameraMix: mix }),

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { HostMessage } from "../../../contract/bridge";
-import { createTracks, type Tracks } from "./tracks";
+import { createTracks, readOutline, type Tracks } from "./tracks";
 
 const programFolder = process.cwd();
 const [SPA, NOWHERE] = [523, 999];
@@ -50,7 +50,8 @@ test("a circuit that the maps can't show is named once, until they can", async (
   expect(tracks.mapProblem).toEqual({ code: "map.noOutline", params: { id: NOWHERE, name: "Nowhere Ring" } });
   const file = write(`${NOWHERE}.json`, '{"path": "M0 0"}');
   await tracks.follow(session(NOWHERE));
-  write(`${NOWHERE}.json`, '\uFEFF{"path": "M0 0C0 50 50 50 50 0Z"}');
+  const marked = write(`${NOWHERE}.json`, '\uFEFF{"path": "M0 0C0 50 50 50 50 0Z"}');
+  expect(await readOutline(marked)).toHaveProperty("path");
   await tracks.follow(session(NOWHERE));
   expect(told.map((problem) => problem?.code)).toEqual(["map.noOutline", "map.badOutline", undefined]);
   expect(logged).toEqual([expect.stringContaining("999, Nowhere Ring"), expect.stringContaining(file)]);

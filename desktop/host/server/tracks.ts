@@ -4,7 +4,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { HostMessage } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import type { TrackOutlines } from "../../../contract/track";
+import type { TrackOutlines, TrackRecord } from "../../../contract/track";
 import sharedOutlines from "../../../public/data/tracks.json";
 import { measureOutline } from "../../../public/js/track-outline";
 import { type FoundFile, findFile } from "./static-files";
@@ -26,6 +26,11 @@ export interface TrackParts {
   dataFolder: string;
   log(line: string): void;
   onMapProblem(problem: HostMessage | null): void;
+}
+
+/** Some editors begin an operator's file with a mark that JSON doesn't know. */
+export async function readOutline(file: string): Promise<TrackRecord> {
+  return JSON.parse(new TextDecoder().decode(await readFile(file)));
 }
 
 export function createTracks({ programFolder, dataFolder, log, onMapProblem }: TrackParts): Tracks {
@@ -79,9 +84,7 @@ function circuitOf(id: number): number {
 
 async function hasOutline(file: string): Promise<boolean> {
   try {
-    // Some editors begin a file with a mark that JSON doesn't know.
-    const record = JSON.parse(new TextDecoder().decode(await readFile(file)));
-    return measureOutline(record?.path) !== undefined;
+    return measureOutline((await readOutline(file))?.path) !== undefined;
   } catch {
     return false;
   }
