@@ -95,3 +95,13 @@ test.each<[string, FeedEventArguments[], string[]]>([
 ])("a graphic hears of %s", (_, events, expected) => {
   expect(heard([...LIVE, ...events])).toEqual([...HEARD_LIVE, ...expected]);
 });
+
+test("what a graphic showed then stands until the next frame, though orders come in between", () => {
+  const seen: unknown[] = [];
+  const note = ({ stored }: Race) => seen.push(stored);
+  const source = followRace("nametag", { frame: note, positions: note });
+  source.take("PlaybackModeState", { nametag: true });
+  source.take(...replayed(20, { ...forOthers, _presentation: { nametag: "up" } }));
+  source.take(...order(0, 3, { ...forOthers, _presentation: { tower: {} } }));
+  expect(seen).toEqual(["up", "up"]);
+});

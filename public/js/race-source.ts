@@ -59,6 +59,8 @@ export function followRace(
   always: RaceListener = {},
 ): RaceSource {
   const section = REGION_CLIENTS[client].overlay;
+  // Frames come more often than orders, and bring what all the others have shown.
+  const isStoredInOrder = client === "tower";
   const live = emptyRace(true);
   let replayed = emptyRace(false);
   let followsReplay = false;
@@ -117,7 +119,8 @@ export function followRace(
     const clock = normalizePlaybackClock(snapshot._playbackClock);
     race.hasJumped = isElsewhere(race.frame, snapshot, clock.speed);
     noteSession(race, momentOf(snapshot).sessionNum);
-    Object.assign(race, { frame: snapshot, clock, stored: snapshot._presentation?.[client] });
+    Object.assign(race, { frame: snapshot, clock });
+    if (!isStoredInOrder) race.stored = snapshot._presentation?.[client];
     if (snapshot._rawReplay) race.isRawReplay = true;
     shown.frame?.(race, snapshot);
   }
@@ -131,7 +134,7 @@ export function followRace(
     if (!isMine(targets) || isLate) return;
     noteSession(of, meta?.sessionNum);
     of.positions = positions;
-    of.stored = positions._presentation?.[client];
+    if (isStoredInOrder) of.stored = positions._presentation?.[client];
     for (const listener of listeners(of)) listener.positions?.(of);
   }
 
