@@ -100,7 +100,7 @@ function takeDrivers({ sessionInfo }: Race): void {
 function takeFrame(race: Race): void {
   if (race.isLive) {
     takeCamera(race);
-    page.noteState(captureNameTag(showing.moment));
+    page.noteState(captureNameTag(showing.moment, named?.carIdx));
   } else {
     showReplayed(race);
     showWanted();

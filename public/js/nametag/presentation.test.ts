@@ -34,6 +34,7 @@ test("what the card shows comes back as it was stored", () => {
     "hiding 200",
     "hidden 0",
   ]);
+  expect(captureNameTag(null, 4)).toMatchObject({ carIdx: 4, phase: "hidden" });
   for (const moment of [there, leaving]) expect(tagMoment(content, captureNameTag(moment))).toEqual(moment);
 });
 

@@ -28,8 +28,9 @@ export function normalizeNameTagPresentation(value: unknown): NameTagPresentatio
   return presentation(numberOf(carIdx, -1), given, numberOf(elapsedMs));
 }
 
-export function captureNameTag(moment: Moment<TagContent> | null): NameTagPresentation {
-  if (!moment) return presentation(-1, "hidden", 0);
+/** `named`: who had the card last while the camera is still on him. A replay must not give him another one. */
+export function captureNameTag(moment: Moment<TagContent> | null, named = -1): NameTagPresentation {
+  if (!moment) return presentation(named, "hidden", 0);
   const { content, elapsedMs, leavingMs } = moment;
   const carIdx = content.cards[0]!.driver.carIdx;
   return leavingMs === null

@@ -7,6 +7,7 @@ type Frame = [time: number, carIdx: number, changes?: Partial<HighlightSnapshot>
 const stored = (carIdx: number, elapsedMs: number) => ({
   _presentation: { nametag: { carIdx, phase: "showing", elapsedMs } },
 });
+const gone = (carIdx: number) => ({ _presentation: { nametag: { carIdx, phase: "hidden", elapsedMs: 0 } } });
 const inHighlights = (clip?: ReplayedClip) => ({ _playbackTargets: undefined, _highlightClip: clip });
 const fast = { _playbackClock: { paused: false, speed: 4 } };
 /** The replay has been on car 5 since 100 s. */
@@ -20,7 +21,8 @@ test.each<[string, Frame[], string]>([
   ["is over", onFive(109), "hidden 0"],
   ["what was shown live counts", [...onFive(103.5), [104, 5, stored(5, 1200)]], "showing 1200"],
   ["but not for another car", [...onFive(103.5), [104, 5, stored(7, 1200)]], "showing 1000"],
-  ["nor before the camera has rested", [...onFive(101), [101.5, 5, stored(5, 1200)]], "hidden 0"],
+  ["also right after a jump", [...onFive(101), [201.5, 5, stored(5, 1200)]], "showing 1200"],
+  ["and when it had left by then", [...onFive(103.5), [104, 5, gone(5)]], "hidden 0"],
   ["a jump begins anew", [...onFive(104), [109, 5]], "hidden 0"],
   ["back in time too", [...onFive(104), [103.5, 5]], "hidden 0"],
   ["a fast replay does not jump", [...onFive(104), [108.5, 5, fast]], "showing 5500"],

@@ -56,15 +56,15 @@ export function replayedPresentation(
 ): NameTagPresentation {
   const carIdx = camera.carIdx ?? -1;
   const { sessionTime } = replayedMoment(frame);
-  const dwellMs = Math.max(0, (sessionTime - camera.since) * 1000) || 0;
-  const sinceSettledMs = dwellMs - settleMs;
   const stored = normalizeNameTagPresentation(frame._presentation?.["nametag"]);
-  if (frame._playbackTargets && stored?.carIdx === carIdx && sinceSettledMs >= 0) return stored;
+  if (frame._playbackTargets && carIdx >= 0 && stored?.carIdx === carIdx) return stored;
 
   const clip = frame._playbackTargets ? null : frame._highlightClip;
   const ofClip = highlightWindowPresentation(clip, sessionTime, carIdx, { settleMs, showMs });
   if (ofClip) return ofClip;
 
+  const dwellMs = Math.max(0, (sessionTime - camera.since) * 1000) || 0;
+  const sinceSettledMs = dwellMs - settleMs;
   const isShowing = sinceSettledMs >= 0 && sinceSettledMs < showMs;
   return isShowing
     ? { carIdx, phase: "showing", visible: true, elapsedMs: sinceSettledMs }
