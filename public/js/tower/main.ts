@@ -190,7 +190,9 @@ function isRacingDriver({ carIdx }: { carIdx: number }): boolean {
 
 function render(): void {
   const { clock } = page.race;
-  els.tower!.classList.toggle("collapsed", settings.towerCollapsed || state.replayPreview);
+  // The clips of a reel say themselves how much of it they want.
+  const isCollapsed = state.highlightPlayback ? state.replayPreview : settings.towerCollapsed;
+  els.tower!.classList.toggle("collapsed", isCollapsed);
   els.tower!.classList.toggle("playback--paused", clock?.paused === true);
   const inBattle = selectedBattleCars();
   const rows = state.rows
