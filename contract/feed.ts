@@ -239,7 +239,7 @@ export interface ReplayedClip {
   continuesInto?: boolean;
   /** The two cars of an overtake. */
   cars?: number[];
-  /** By car index. */
+  /** Their places at the frame's moment, by car index. */
   positions?: Record<number, number>;
 }
 

@@ -86,7 +86,7 @@ test("a clip waits on its first frame, runs when its lap card leaves, and freeze
   expect(await open("first")).toEqual({ ok: true, endTime: 602 });
   await pass(1);
   expect(moment()).toEqual([598, 0]);
-  expect(shown?.clip).toMatchObject({ startTime: 598, cars: [4, 9], positions: { 4: 5, 9: 6 } });
+  expect(shown?.clip).toMatchObject({ startTime: 598, cars: [4, 9] });
 
   const running = player.finishLapCard(7, false);
   await pass(0.6);

@@ -22,7 +22,7 @@ export function replayedClip(
     ...(clip.mode === "dynamic" && { window: [startTime + WINDOW_MARGIN_S, endOf(clip) - WINDOW_MARGIN_S] }),
     continuesFrom: previous !== undefined && joins(previous, clip),
     continuesInto: next !== undefined && joins(clip, next),
-    ...(isPair && { cars: cars.map(({ carIdx }) => carIdx), positions: positionsOf(cars) }),
+    ...(isPair && { cars: cars.map(({ carIdx }) => carIdx) }),
   };
 }
 
@@ -50,10 +50,4 @@ function namesOf(clip: HighlightClip): string {
   return carsOf(clip)
     .map(({ carIdx }) => carIdx)
     .join();
-}
-
-function positionsOf(cars: readonly ClipParticipant[]): Record<number, number> {
-  return Object.fromEntries(
-    cars.flatMap(({ carIdx, position }) => (position === null ? [] : [[carIdx, position]])),
-  );
 }

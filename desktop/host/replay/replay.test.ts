@@ -189,3 +189,13 @@ test("each graphic gets back what it showed: the tower with the order, the other
     expect.objectContaining({ s: expect.any(Number) }),
   );
 });
+
+test("the two drivers of a highlight clip have the places of each moment, not those that they end up with", () => {
+  playback.set("bottom", undefined);
+  const cars = liveOrder.positions.slice(3, 5).map(({ carIdx }) => carIdx);
+  const [message] = replay
+    .step({ ...viewOfReplay(now), clip: { cars } }, playback, Date.now() + 1000)
+    .slice(1);
+  const { _highlightClip: clip } = message!.data as HighlightSnapshot;
+  expect(clip).toEqual({ cars, positions: { [cars[0]!]: 4, [cars[1]!]: 5 } });
+});

@@ -295,13 +295,27 @@ function replayedSnapshot(
     ...telemetry,
     _playbackClock: clock,
     // Without targets it is a clip's. Pages would take an order without them for the live one.
-    ...(clip ? { _highlightClip: clip } : { _playbackTargets: targetsOf(region) }),
+    ...(clip ? { _highlightClip: withPlaces(clip, positions) } : { _playbackTargets: targetsOf(region) }),
     _presentation: others,
-    _camCarPosition: positions.positions.find(({ carIdx }) => carIdx === telemetry.CamCarIdx)?.pos,
+    _camCarPosition: placeOf(telemetry.CamCarIdx, positions),
   };
   const needsClocks = region === REGION_CLIENTS.laptiming.region && others.laptiming === undefined;
   if (needsClocks) data._playbackSectorData = { model: SECTOR_MODEL, cars: lapClocks };
   return { region, kind: "HighlightSnapshot", data };
+}
+
+/** A name tag must not tell of a pass before it happens. */
+function withPlaces(clip: ReplayedClip, order: LivePositions): ReplayedClip {
+  if (!clip.cars) return clip;
+  const places = clip.cars.flatMap((carIdx) => {
+    const place = placeOf(carIdx, order);
+    return place === undefined ? [] : [[carIdx, place]];
+  });
+  return { ...clip, positions: Object.fromEntries(places) };
+}
+
+function placeOf(carIdx: number, { positions }: LivePositions): number | undefined {
+  return positions.find((car) => car.carIdx === carIdx)?.pos;
 }
 
 function replayedOrder(region: Region, { positions }: ReplayedMoment, tower: unknown): ReplayMessage {
