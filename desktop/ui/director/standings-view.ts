@@ -1,6 +1,7 @@
 // The running order beside the map: who leads each class, who fights, and who is on the picture.
 
 import type { DirectorDriver, DirectorSnapshot } from "../../../contract/director";
+import { surnameOf } from "../../../public/js/driver-format-core";
 import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
 import { element } from "../dom";
 import { countText } from "../highlights/texts";
@@ -178,8 +179,8 @@ function driverRow(driver: DirectorDriver, marks: Marks): Row {
       );
       const [, , driverCell, licenseCell, , , intervalCell] = cells;
       driverCell!.replaceChildren(
-        element("span", {}, [
-          element("span", { text: name }),
+        element("span", { title: name }, [
+          ...nameParts(name),
           pill &&
             element("b", { className: `dc-pill dc-pill--${pill}`, text: t(`director.standings.${pill}`) }),
         ]),
@@ -189,6 +190,16 @@ function driverRow(driver: DirectorDriver, marks: Marks): Row {
       return element("tr", { className: states.join(" "), dataset: { driver: carIdx } }, cells);
     },
   };
+}
+
+/** Where a name has no room, the first name gives way. */
+function nameParts(name: string): HTMLElement[] {
+  const surname = surnameOf(name);
+  const first = name.endsWith(surname) ? name.slice(0, -surname.length).trim() : "";
+  return [
+    element("span", { className: "dc-first-name", text: first }),
+    element("span", { text: first ? surname : name }),
+  ];
 }
 
 function raceGapText({ gap, lapsBehind, isFinished, isOut }: DirectorDriver, isLeader: boolean): string {
