@@ -107,7 +107,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     port: () => server.port,
     version: parts.version,
   });
-  const bridge = createBridge(operations, access.hasToken, log);
+  const bridge = createBridge({ operations, settings: store, admits: access.hasToken, log });
   const server = await startServer({
     port: parts.port,
     answer: createRoutes({

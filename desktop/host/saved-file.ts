@@ -4,8 +4,6 @@ import { randomUUID } from "node:crypto";
 import { mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 
-/** Sliders change a setting ten times a second; the disk needs to hear of it only now and then. */
-const WRITE_AFTER_MS = 300;
 /** A full disk may have room again. */
 const TRY_AGAIN_MS = 30_000;
 
@@ -13,8 +11,8 @@ const TRY_AGAIN_MS = 30_000;
 export const FRESH_ENDING = ".new";
 
 export interface SavedFile {
-  /** Writes what the file has to hold by then. */
-  saveSoon(): void;
+  /** Writes what the file has to hold by now, and answers once it is on disk or can't be. */
+  save(): Promise<void>;
   /** Writes what is not on disk yet, and rejects when it can't. */
   close(): Promise<void>;
 }
@@ -26,56 +24,79 @@ export function createSavedFile(
   complain: (reason: string) => void,
   recover = () => {},
 ): SavedFile {
-  // Should another program write here too, whoever comes last wins, but with a whole file.
-  const freshPath = `${path}.${randomUUID()}${FRESH_ENDING}`;
   let timer: NodeJS.Timeout | undefined;
   let writing = Promise.resolve();
+  /** Whatever changes until it begins shares this write: sliders change a setting ten times a second. */
+  let next: Promise<void> | undefined;
   let complaint = "";
 
-  function writeNow(): void {
+  function save(): Promise<void> {
+    next ??= writing = writing.then(writeNow);
+    return next;
+  }
+
+  async function writeNow(): Promise<void> {
+    next = undefined;
     clearTimeout(timer);
-    timer = undefined;
-    const written = text();
-    writing = writing
-      .then(() => replaceFile(path, freshPath, written))
-      .then(
-        () => {
-          if (complaint !== "") recover();
-          complaint = "";
-        },
-        ({ message }: Error) => {
-          if (message !== complaint) complain(message);
-          complaint = message;
-          timer ??= setTimeout(writeNow, TRY_AGAIN_MS);
-        },
-      );
+    try {
+      await replaceFile(path, text());
+      if (complaint !== "") recover();
+      complaint = "";
+    } catch (error) {
+      const { message } = error as Error;
+      if (message !== complaint) complain(message);
+      complaint = message;
+      timer = setTimeout(save, TRY_AGAIN_MS);
+    }
   }
 
   return {
-    saveSoon() {
-      timer ??= setTimeout(writeNow, WRITE_AFTER_MS);
-    },
+    save,
     async close() {
-      if (timer) writeNow();
       await writing;
+      if (complaint !== "") await save();
       clearTimeout(timer);
-      timer = undefined;
-      await rm(freshPath, { force: true });
       if (complaint !== "") throw new Error(complaint);
     },
   };
 }
 
-async function replaceFile(path: string, freshPath: string, text: string): Promise<void> {
+/** The file is the old one or the new one, and never half of it. */
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
   await mkdir(dirname(path), { recursive: true, mode: 0o700 });
-  const file = await open(freshPath, "w", 0o600);
+  // Should another program write here too, whoever comes last wins, but with a whole file.
+  const freshPath = `${path}.${randomUUID()}${FRESH_ENDING}`;
   try {
-    await file.writeFile(text);
-    await file.sync();
-  } finally {
-    await file.close();
+    const file = await open(freshPath, "w", 0o600);
+    try {
+      await file.writeFile(content);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await renameWhenFree(freshPath, path);
+  } catch (error) {
+    await rm(freshPath, { force: true });
+    // Its own name would make each attempt another reason.
+    (error as Error).message = (error as Error).message.replace(freshPath, path);
+    throw error;
   }
-  await rename(freshPath, path);
+}
+
+const HELD = ["EPERM", "EACCES", "EBUSY"];
+const LONGEST_HELD_MS = 1000;
+
+/** Windows refuses to rename a file for as long as a virus scanner looks into it. */
+export async function renameWhenFree(from: string, to: string, move = rename): Promise<void> {
+  for (let pauseMs = 10; ; pauseMs *= 2) {
+    try {
+      return await move(from, to);
+    } catch (error) {
+      const { code = "" } = error as NodeJS.ErrnoException;
+      if (!HELD.includes(code) || pauseMs > LONGEST_HELD_MS) throw error;
+      await new Promise((resolve) => setTimeout(resolve, pauseMs));
+    }
+  }
 }
 
 /** Where a damaged file is kept, so that nothing overwrites it. */

@@ -10,6 +10,7 @@ import type {
   OperationName,
 } from "../../../contract/bridge";
 import { isObject } from "../../../public/js/is-object";
+import type { ConfigurationStore } from "../configuration/store";
 import type { SocketRoad } from "../server/server";
 
 /** Arguments come as the panel sent them, so every operation looks at its own. */
@@ -28,11 +29,14 @@ export interface Bridge extends SocketRoad {
 /** Settings to import come in one message. Larger ones would hold up the race. */
 const LARGEST_REQUEST = 4 * 1024 * 1024;
 
-export function createBridge(
-  operations: Operations,
-  admits: (url: URL) => boolean,
-  log: (line: string) => void,
-) {
+export interface BridgeParts {
+  operations: Operations;
+  settings: Pick<ConfigurationStore, "config" | "language" | "saved">;
+  admits(url: URL): boolean;
+  log(line: string): void;
+}
+
+export function createBridge({ operations, settings, admits, log }: BridgeParts) {
   const panels = new Set<WebSocket>();
   const desertedListeners: (() => void)[] = [];
 
@@ -42,8 +46,12 @@ export function createBridge(
     const { id, operation, given } = request;
     if (!Object.hasOwn(operations, operation))
       return { id, failure: `There is no operation "${operation}".` };
+    const { config, language } = settings;
     try {
-      return { id, result: await operations[operation as OperationName](...given) };
+      const result = await operations[operation as OperationName](...given);
+      // What was confirmed is still there when the power goes a moment later.
+      if (settings.config !== config || settings.language !== language) await settings.saved();
+      return { id, result };
     } catch (error) {
       log(`${operation} failed: ${(error as Error).stack}`);
       return { id, failure: (error as Error).message };

@@ -184,6 +184,34 @@ describe("the store", () => {
     expect(readdirSync(folder)).toEqual(["settings.json"]);
   });
 
+  test("many changes in a row share few writes, and each is on disk once it is confirmed", async () => {
+    const store = await openConfigurationStore(folder, vi.fn());
+    const stored = () => JSON.parse(readFileSync(file(), "utf8")).config.nametag.showDuration;
+    for (let seconds = 1; seconds <= 9; seconds++) store.change(showFor(seconds));
+    await store.saved();
+    expect(stored()).toBe(9);
+    store.change(showFor(5));
+    const confirmed = store.saved();
+    store.change(showFor(6));
+    await confirmed;
+    expect(stored()).toBeGreaterThanOrEqual(5);
+    await store.close();
+    expect(stored()).toBe(6);
+  });
+
+  test("an older version leaves a newer one's settings as they are", async () => {
+    const config = { nametag: { showDuration: 12 } };
+    const newer = JSON.stringify({ version: 2, config, telepathy: true });
+    writeFileSync(file(), newer);
+    const store = await openConfigurationStore(folder, vi.fn());
+    expect(store.config.nametag.showDuration).toBe(12);
+    expect(store.trouble).toEqual({ code: "saving.newer" });
+    store.change(showFor(9));
+    await store.close();
+    expect(readFileSync(file(), "utf8")).toBe(newer);
+    expect((await openConfigurationStore(folder, vi.fn())).config.nametag.showDuration).toBe(9);
+  });
+
   test("two programs in one folder never mix their files", async () => {
     const log = vi.fn();
     const stores = await Promise.all([1, 2, 3, 4].map(() => openConfigurationStore(folder, log)));

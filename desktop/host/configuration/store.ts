@@ -1,6 +1,6 @@
 // Keeps the operator's settings in one file.
 
-import { access, constants, mkdir, readdir, readFile, rename, rm, writeFile } from "node:fs/promises";
+import { access, constants, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import {
   AUTOMATIC_LANGUAGE,
@@ -11,12 +11,14 @@ import {
 } from "../../../contract/bridge";
 import { type Configuration, SETTINGS_FILE_VERSION } from "../../../contract/configuration";
 import { isObject } from "../../../public/js/is-object";
-import { asideOf, createSavedFile, FRESH_ENDING } from "../saved-file";
+import { asideOf, createSavedFile, FRESH_ENDING, renameWhenFree, replaceFile } from "../saved-file";
 import { type Change, withSwitches } from "./changes";
 import { exportedSettings } from "./settings-file";
 import { readConfiguration } from "./shape";
 
 const FILE_NAME = "settings.json";
+/** For as long as a newer version's settings have that name. */
+const OWN_FILE_NAME = `settings.version-${SETTINGS_FILE_VERSION}.json`;
 
 export interface ConfigurationStore {
   readonly config: Configuration;
@@ -24,6 +26,8 @@ export interface ConfigurationStore {
   /** Tells the listeners before it answers. A refusal changes nothing. */
   change(step: (config: Configuration) => Change): { ok: true } | Refusal;
   setLanguage(setting: LanguageSetting): void;
+  /** Answers once every change up to now is on disk, or can't be. */
+  saved(): Promise<void>;
   onChange(listener: (config: Configuration, before: Configuration) => void): void;
   /** What the operator has to know about the file, for as long as it is so. */
   readonly trouble: HostMessage | null;
@@ -38,8 +42,8 @@ export async function openConfigurationStore(
   folder: string,
   log: (line: string) => void,
 ): Promise<ConfigurationStore> {
-  const path = join(folder, FILE_NAME);
-  const found = await readFolder(folder, path, log);
+  const found = await readFolder(folder, log);
+  const { path } = found;
   let config = withSwitches(readConfiguration(found.settings.config));
   let language: LanguageSetting =
     LOCALES.find((locale) => locale === found.settings.language) ?? AUTOMATIC_LANGUAGE;
@@ -61,6 +65,7 @@ export async function openConfigurationStore(
     },
     () => tell(found.trouble),
   );
+  let saved = Promise.resolve();
 
   return {
     get config() {
@@ -74,22 +79,23 @@ export async function openConfigurationStore(
       if (!change.ok) return change;
       const before = config;
       config = change.config;
-      file.saveSoon();
+      saved = file.save();
       for (const listener of listeners) listener(config, before);
       return { ok: true };
     },
     setLanguage(setting) {
       language = setting;
-      file.saveSoon();
+      saved = file.save();
     },
+    saved: () => saved,
     onChange: (listener) => listeners.push(listener),
     get trouble() {
       return trouble;
     },
     onTrouble: (listener) => troubleListeners.push(listener),
     async keepCopy() {
-      const copy = path.replace(/\.json$/, `.before-import-${Date.now()}.json`);
-      await writeFile(copy, exportedSettings(config), { mode: 0o600 });
+      const copy = join(folder, `settings.before-import-${Date.now()}.json`);
+      await replaceFile(copy, exportedSettings(config));
       return copy;
     },
     close: () =>
@@ -100,17 +106,22 @@ export async function openConfigurationStore(
 }
 
 interface FoundSettings {
+  /** Where changes go. */
+  path: string;
   settings: Record<string, unknown>;
   trouble: HostMessage | null;
 }
 
-async function readFolder(folder: string, path: string, log: (line: string) => void): Promise<FoundSettings> {
+async function readFolder(folder: string, log: (line: string) => void): Promise<FoundSettings> {
   try {
     // The settings hold a secret, so other users of the machine have no business here.
     await mkdir(folder, { recursive: true, mode: 0o700 });
     await access(folder, constants.W_OK);
     await removeUnfinished(folder);
-    return await readSettings(path, log);
+    const found = await readSettings(join(folder, FILE_NAME), log);
+    return Number(found.settings.version) > SETTINGS_FILE_VERSION
+      ? await besideNewer(found, folder, log)
+      : found;
   } catch (error) {
     const reason = (error as Error).message;
     throw new Error(
@@ -122,8 +133,20 @@ async function readFolder(folder: string, path: string, log: (line: string) => v
 /** A host that was killed while it wrote left the secret behind once more. */
 async function removeUnfinished(folder: string): Promise<void> {
   for (const name of await readdir(folder)) {
-    if (name.startsWith(FILE_NAME) && name.endsWith(FRESH_ENDING)) await rm(join(folder, name));
+    if (name.startsWith("settings.") && name.endsWith(FRESH_ENDING)) await rm(join(folder, name));
   }
+}
+
+/** Whoever goes back to an older version for an evening finds everything again in the newer one. */
+async function besideNewer(
+  newer: FoundSettings,
+  folder: string,
+  log: (line: string) => void,
+): Promise<FoundSettings> {
+  const own = await readSettings(join(folder, OWN_FILE_NAME), log);
+  const isFirstTime = Object.keys(own.settings).length === 0;
+  const settings = isFirstTime ? newer.settings : own.settings;
+  return { path: own.path, settings, trouble: own.trouble ?? { code: "saving.newer" } };
 }
 
 async function readSettings(path: string, log: (line: string) => void): Promise<FoundSettings> {
@@ -131,15 +154,15 @@ async function readSettings(path: string, log: (line: string) => void): Promise<
     if (error.code === "ENOENT") return undefined;
     throw error;
   });
-  if (text === undefined) return { settings: {}, trouble: null };
+  if (text === undefined) return { path, settings: {}, trouble: null };
   try {
     const found: unknown = JSON.parse(text);
-    if (isObject(found) && isObject(found.config)) return { settings: found, trouble: null };
+    if (isObject(found) && isObject(found.config)) return { path, settings: found, trouble: null };
   } catch {
     // Kept aside below.
   }
   const aside = asideOf(path);
-  await rename(path, aside);
+  await renameWhenFree(path, aside);
   log(`The settings were damaged and start afresh. The damaged file is kept as ${aside}.`);
-  return { settings: {}, trouble: { code: "saving.damaged", params: { file: aside } } };
+  return { path, settings: {}, trouble: { code: "saving.damaged", params: { file: aside } } };
 }

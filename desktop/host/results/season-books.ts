@@ -67,7 +67,7 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
       const known = book.season.races.filter(({ event }) => event === race.event);
       if (textOf(known) === textOf([race])) return;
       book.season = withRace(book.season, race);
-      book.file.saveSoon();
+      void book.file.save();
     },
     async close() {
       await Promise.all([...books.values()].map((book) => book?.file.close()));
