@@ -3,6 +3,7 @@ import { namesOnCard } from "./drivers";
 
 test.each<[string, Parameters<typeof namesOnCard>, [string, string]]>([
   ["first name above surname", ["Jürgen", "van der Meulen", "7"], ["Jurgen", "VAN DER MEULEN"]],
+  ["a letter that the handwriting lacks", ["Nguyễn", "Đặng", "7"], ["Nguyen", "ĐẶNG"]],
   ["one name for both", ["Aino", "Aino", "7"], ["", "AINO"]],
   ["nothing that the typefaces can write", ["Anna", "-", "07"], ["", "#07"]],
   ["and no number either", ["-", "-"], ["", "-"]],

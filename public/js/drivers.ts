@@ -106,8 +106,14 @@ export function namesOnCard(
 ): [above: string, below: string] {
   const isWritten = /\p{L}/u.test(surname);
   if (!isWritten && carNumber) return ["", `#${carNumber}`];
-  const isOneName = firstName.toLocaleUpperCase() === surname.toLocaleUpperCase();
-  return [isOneName ? "" : marqueFontText(firstName), marqueFontText(surname).toLocaleUpperCase()];
+  const isOneName = firstName.toUpperCase() === surname.toLocaleUpperCase();
+  return [isOneName ? "" : inHandwriting(firstName), marqueFontText(surname).toUpperCase()];
+}
+
+/** First names are written by hand, and that typeface lacks the letters of some languages. One from another face would stand out. */
+function inHandwriting(firstName: string): string {
+  const plain = (letter: string) => letter.normalize("NFD").replace(/\p{M}/gu, "");
+  return marqueFontText(firstName).replace(/[\u0180-\u024F\u1E00-\u1EFF]/g, plain);
 }
 
 /** `get` reads one field of the driver's entry. */

@@ -22,7 +22,7 @@ html, body { margin: 0; height: 100%; overflow: hidden; background: transparent 
 #log {
   position: fixed; inset: auto 0 0 0; padding: 0; margin: 0;
   display: flex; flex-direction: column; justify-content: flex-end; gap: 4px;
-  font: 500 16px/1.35 tarvel-0, tarvel-1, "Segoe UI", "Helvetica Neue", Arial, sans-serif;
+  font: 500 16px/1.35 tarvel-0, tarvel-1, tarvel-2, "Segoe UI", "Helvetica Neue", Arial, sans-serif;
 }
 #log > div {
   flex: none; box-sizing: border-box; width: 100%; margin: 0; padding: 6px 10px;
@@ -35,9 +35,11 @@ html, body { margin: 0; height: 100%; overflow: hidden; background: transparent 
 #log img { height: 1.35em; vertical-align: bottom; }
 `;
 
-/** The typeface of all graphics, letters of most European languages included. */
+/** The typeface of all graphics, letters of most languages that write in Latin ones included. */
 export function readChatFonts(programFolder: string): Promise<string[]> {
-  const files = ["latin", "latin-ext"].map((letters) => `mona-sans-${letters}-wght-normal.woff2`);
+  const files = ["latin", "latin-ext", "vietnamese"].map(
+    (letters) => `mona-sans-${letters}-wght-normal.woff2`,
+  );
   const folder = join(programFolder, "dist", "public", "fonts", "mona-sans");
   return Promise.all(files.map((file) => readFile(join(folder, file), "base64")));
 }

@@ -108,7 +108,7 @@ const CONTENTS: {
 };
 
 function penaltyDetail(payload: Penalty): HTMLElement[] {
-  const who = payload.surname?.toLocaleUpperCase() ?? surnameOn(payload);
+  const who = payload.surname?.toUpperCase() ?? surnameOn(payload);
   return [
     penaltyLogo(),
     part(

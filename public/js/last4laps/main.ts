@@ -3,7 +3,7 @@
 import type { ComparedLaps, Last4LapsShow } from "../../../contract/feed";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { marqueFontText } from "../driver-format";
-import { writeFitted } from "../text-fit";
+import { surnameForms, writeFitted } from "../text-fit";
 import { truncatedClock, truncatedFixed } from "../time-format";
 import { openTimedCard } from "../timed-card";
 
@@ -58,7 +58,7 @@ function writeDriver({ carIdx, position, surname, flairName }: ComparedLaps, row
   driver.dataset["carIdx"] = String(carIdx);
   driver.classList.toggle("is-leader", position === 1);
   setText(place!, String(position));
-  writeFitted(name!, marqueFontText(surname).toLocaleUpperCase(), SURNAME_ROOM_PX);
+  writeFitted(name!, surnameForms(marqueFontText(surname).toUpperCase()), SURNAME_ROOM_PX);
   if (flags) setDriverFlag(flag!, flairName, flags);
 }
 

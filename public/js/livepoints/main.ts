@@ -4,7 +4,7 @@ import type { LivePointsShow, LivePointsUpdate } from "../../../contract/feed";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { type DriverColors, driverAccentColor, readableDriverColor, surnameOf } from "../driver-format";
 import { namesOnCard } from "../drivers";
-import { writeFitted } from "../text-fit";
+import { surnameForms, writeFitted } from "../text-fit";
 import { openTimedCard } from "../timed-card";
 import {
   createRowMotion,
@@ -89,7 +89,7 @@ function draw(content: LivePointsShow, elapsedMs: number): void {
 
 function writeHead({ title, mode, featured }: LivePoints): void {
   card.dataset["mode"] = mode;
-  document.getElementById("livePointsTitle")!.textContent = title.toLocaleUpperCase();
+  document.getElementById("livePointsTitle")!.textContent = title.toUpperCase();
   const { carNumber = "", colors = NO_COLORS, carImageUrl } = featured;
   card.style.setProperty("--driver-color", readableDriverColor(colors, CARD_BACKGROUND));
   card.style.setProperty("--accent-color", driverAccentColor(colors, "#37B6FF"));
@@ -137,14 +137,17 @@ function writeList(container: Element, texts: readonly string[]): void {
   }
 }
 
-function addRow(list: HTMLElement, { key, row }: DrawnRow): HTMLElement {
+function addRow(list: HTMLElement, { key }: DrawnRow): HTMLElement {
   const element = list.appendChild(cellOf("live-points__row"));
   element.dataset["key"] = key;
-  const name = cellOf("live-points__name");
   const gain = cellOf("live-points__gain");
   gain.append(cellOf("live-points__gain-text"));
-  element.append(cellOf("live-points__flag"), name, gain, cellOf("live-points__points"));
-  writeFitted(name, namesOnCard("", surnameOf(row.name), row.carNumber)[1], NAME_ROOM_PX);
+  element.append(
+    cellOf("live-points__flag"),
+    cellOf("live-points__name"),
+    gain,
+    cellOf("live-points__points"),
+  );
   return element;
 }
 
@@ -158,13 +161,15 @@ function writeRow(
   element: HTMLElement,
   { row, place, total, gain, gainShown, climbs, lifted }: DrawnRow,
 ): void {
-  const [flag, , gainCell, points] = element.children as unknown as HTMLElement[];
+  const [flag, name, gainCell, points] = element.children as unknown as HTMLElement[];
   element.style.setProperty("--place", String(place));
   element.style.setProperty("--gain-shown", String(gainShown));
   element.style.setProperty("--lifted", String(lifted));
   element.classList.toggle("is-camera", row.isCamera);
   element.classList.toggle("is-climbing", climbs);
   if (flags) setDriverFlag(flag!, row.flairName, flags);
+  const [, surname] = namesOnCard("", surnameOf(row.name), row.carNumber);
+  writeFitted(name!, surnameForms(surname), NAME_ROOM_PX);
   gainCell!.classList.toggle("is-empty", !gain);
   const texts: [Element, string][] = [
     [gainCell!.firstElementChild!, gainText(gain)],

@@ -6,7 +6,7 @@ import { driverAccentColor, marqueFontText, readableDriverColor } from "../drive
 import { motionBackgroundMarkup } from "../motion-background";
 import { writeRunningDigits } from "../running-digits";
 import type { DrawnMoment } from "../showing";
-import { writeFitted } from "../text-fit";
+import { surnameForms, writeFitted } from "../text-fit";
 import { truncatedClock, truncatedFixed } from "../time-format";
 
 export const PIT_CARD_ENTER_MS = 700;
@@ -52,7 +52,7 @@ export function createPitCard() {
       position!.classList.toggle("pit-card__position--leader", card.position === 1);
       position!.classList.toggle("pit-card__position--camera", card.position !== 1 && card.isCamTarget);
       if (flags) setDriverFlag(flag!, card.flairName, flags);
-      writeFitted(name!, marqueFontText(card.name || "driver").toLocaleUpperCase(), NAME_ROOM_PX);
+      writeFitted(name!, surnameForms(marqueFontText(card.name || "driver").toUpperCase()), NAME_ROOM_PX);
       element.classList.toggle("service-result", card.phase === "service");
       element.classList.toggle("lane-final", card.phase === "final" || card.phase === "driveThrough");
       write(label!, card.phase === "service" ? "STOP" : "PIT LANE");

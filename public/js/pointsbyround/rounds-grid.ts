@@ -65,7 +65,7 @@ export function roundsGrid(
 }
 
 const row = (look: string, ...cells: HTMLElement[]) => box(`points-by-round__row ${look}`, ...cells);
-const capitals = (text: string) => marqueFontText(text).toLocaleUpperCase();
+const capitals = (text: string) => marqueFontText(text).toUpperCase();
 
 function placeOf(label: string, flag: HTMLElement, text: HTMLElement): HTMLElement {
   const bold = document.createElement("b");

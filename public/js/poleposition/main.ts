@@ -10,7 +10,7 @@ import {
   tyreNameFromLetter,
 } from "../driver-format";
 import { namesOnCard } from "../drivers";
-import { writeFitted } from "../text-fit";
+import { surnameForms, writeFitted } from "../text-fit";
 import { truncatedClock } from "../time-format";
 import { openTimedCard } from "../timed-card";
 
@@ -56,7 +56,7 @@ function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: Po
   card.style.setProperty("--pp-accent", readableDriverColor({ ...colors, primary: accent }, CARD_BACKGROUND));
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = above;
-  writeFitted(field("last-name"), below, NAME_ROOM_PX);
+  writeFitted(field("last-name"), surnameForms(below), NAME_ROOM_PX);
   field("country").textContent = marqueFontText(flairName);
   if (flairName && flags) setDriverFlag(field("country-flag"), flairName, flags);
   else field("country-flag").replaceChildren();

@@ -3,7 +3,7 @@
 import type { RaceWinnerShow } from "../../../contract/feed";
 import { driverAccentColor, readableDriverColor } from "../driver-format";
 import { namesOnCard } from "../drivers";
-import { writeFitted } from "../text-fit";
+import { surnameForms, writeFitted } from "../text-fit";
 import { openTimedCard } from "../timed-card";
 
 const ENTER_MS = 2000;
@@ -44,7 +44,7 @@ function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
   }
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   part("#raceWinnerFirstName").textContent = above;
-  writeFitted(part("#raceWinnerLastName"), below, NAME_ROOM_PX);
+  writeFitted(part("#raceWinnerLastName"), surnameForms(below), NAME_ROOM_PX);
   void showCar(carImageUrl);
 }
 

@@ -87,7 +87,7 @@ function writeRow(
   }
   element.ariaLabel = row && spokenRow(row, side);
   write(position!, row ? String(row.position) : "");
-  write(name!, row ? marqueFontText(row.displayName).toLocaleUpperCase() : "");
+  write(name!, row ? marqueFontText(row.displayName).toUpperCase() : "");
   write(gap!, row ? formatRelative(row.relativeSeconds, { reference: side === 0 }) : "");
   write(tyre!, row?.tyreLetter ?? "");
   setClass(tyre!, `relative-tyre${row?.tyreLetter ? ` tyre--${row.tyreLetter}` : ""}`);

@@ -235,7 +235,7 @@ function displayName(carIdx: number, useFullName: boolean): string {
 function fullName(carIdx: number): string {
   const driver = driverByIdx.get(carIdx);
   if (!driver) return "DRV";
-  return settings.towerUseFirstName ? driver.firstName : driver.surname.toLocaleUpperCase();
+  return settings.towerUseFirstName ? driver.firstName : driver.surname.toUpperCase();
 }
 
 function areNamesWhole(): boolean {
