@@ -250,3 +250,27 @@ test("the panel says that the host is gone, and that a new start has a new addre
   await startHost({ port: Number(new URL(first.origin).port) });
   await panel.getByRole("alert").getByText("started again").waitFor();
 });
+
+test("what is pressed while the host hangs is refused, and does not happen later", async () => {
+  const hanging = await startHost();
+  const panel = await openPanel(hanging);
+  await panel.locator('.nav-item[data-page="top"]').click();
+  const inStream = panel.locator('[data-key="penalty"] .overlay-output-btn[data-target="obs"]');
+  const showNow = panel.locator('[data-key="penalty"] .overlay-show-now-btn');
+  hanging.hang(true);
+  await inStream.click();
+  await showNow.click();
+  await panel.getByRole("alert").getByText("not answering").waitFor();
+  await panel.getByText("nothing has changed").waitFor();
+  expect(await inStream.getAttribute("aria-pressed")).toBe("true");
+  const late = await panel.context().newPage();
+  await late.goto(hanging.panelAddress);
+  await late.getByText("not answering").waitFor();
+
+  hanging.hang(false);
+  await late.locator('.nav-item[aria-current="page"]').waitFor();
+  await panel.locator("#notice").waitFor({ state: "hidden" });
+  const { items } = await panel.evaluate(async () => (await window.api.getConfig()).regions.top);
+  expect(items["penalty"]).toEqual({ game: true, obs: true });
+  expect(await panel.evaluate(() => window.api.getAirTimes())).toEqual({});
+});

@@ -22,6 +22,8 @@ export interface HostAddress {
 
 export interface RunningHost extends HostAddress {
   dataFolder: string;
+  /** Lets it hang, as under a debugger or on a PC that has run out of memory, until it is called again. */
+  hang(isHanging: boolean): void;
   /** Ends it as Ctrl+C does, and waits until it is gone. The end of the test file does the same. */
   stop(): Promise<void>;
 }
@@ -57,8 +59,10 @@ export async function startHost({ at, data, port = 0 }: HostSettings = {}): Prom
     origin: new URL(panelAddress).origin,
     panelAddress,
     dataFolder,
+    hang: (isHanging) => void child.kill(isHanging ? "SIGSTOP" : "SIGCONT"),
     async stop() {
       if (!hosts.delete(host)) return;
+      host.hang(false);
       const gone = new Promise((resolve) => child.once("exit", resolve));
       if (child.exitCode === null && child.kill("SIGINT")) await gone;
       if (!data) rmSync(dataFolder, { recursive: true, force: true });

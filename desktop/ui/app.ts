@@ -35,6 +35,7 @@ import { bindSettingsFile } from "./settings-file";
 import { bindShortcuts, buildShortcuts, drawShortcuts, renderLast4Shortcuts } from "./shortcuts";
 import { renderSidebar, setSDK, setSettingsTrouble, setUpdate } from "./sidebar";
 import { bindTowerMode, updateTowerBtns } from "./tower-mode";
+import { prepareWaitingPage } from "./waiting";
 
 // Whoever works on the page from outside this bundle finds these by name.
 const pageObjects = {
@@ -119,6 +120,7 @@ function follow(): void {
   i18n.onChange(renderSidebar);
   i18n.onChange(renderLast4Shortcuts);
   i18n.onChange(drawHighlightsTexts);
+  i18n.onChange(prepareWaitingPage);
   followAirTimes();
   bindSettings();
   bindTowerMode();
@@ -126,6 +128,7 @@ function follow(): void {
   bindLapTiming();
   bindMirrorPages();
   bindSettingsFile(refreshServerURLs);
+  prepareWaitingPage();
   // A change from before the panel listened would otherwise stay unseen.
   redrawFromHost();
 }

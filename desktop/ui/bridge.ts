@@ -12,11 +12,16 @@ import type {
 
 export interface Bridge {
   api: BridgeApi;
-  /** Told false when the host goes away, and true when it is back. */
+  /** Told false when the host goes away or stops answering, and true when it is back. */
   onPresence(listener: (isThere: boolean) => void): () => void;
   close(): void;
 }
 
+const BEAT_MS = 250;
+/** A host that is busy for a moment is not worth a word. */
+const SILENT_BEATS = 4;
+/** What was asked before this is refused from here on, and must not happen when the host is back. */
+const LOST_BEATS = 12;
 const FIRST_RETRY_MS = 250;
 const LONGEST_RETRY_MS = 2000;
 // Longer than anything the host does for the panel, a wheel capture included.
@@ -35,28 +40,61 @@ export function connectBridge(address: string, Socket: typeof WebSocket = WebSoc
   const presenceListeners = new Set<(isThere: boolean) => void>();
   let lastId = 0;
   let failedAttempts = 0;
+  let silentBeats = 0;
   let wasThere: boolean | undefined;
   let isClosed = false;
   let socket = open();
+  const heartbeat = setInterval(feelPulse, BEAT_MS);
 
   function open(): WebSocket {
     const opened = new Socket(address);
     opened.onopen = () => {
       failedAttempts = 0;
+      silentBeats = 0;
       for (const { frame } of pending.values()) opened.send(frame);
       tellPresence(true);
     };
     opened.onmessage = ({ data }) => receive(JSON.parse(String(data)));
-    opened.onclose = () => {
-      for (const id of [...pending.keys()]) settle(id, (request) => request.reject(new Error(HOST_IS_AWAY)));
-      if (isClosed) return;
-      tellPresence(false);
-      const pauseMs = Math.min(FIRST_RETRY_MS * 2 ** failedAttempts++, LONGEST_RETRY_MS);
-      setTimeout(() => {
-        if (!isClosed) socket = open();
-      }, pauseMs);
-    };
+    opened.onclose = lose;
     return opened;
+  }
+
+  function lose(): void {
+    refusePending();
+    if (isClosed) return;
+    tellPresence(false);
+    const pauseMs = Math.min(FIRST_RETRY_MS * 2 ** failedAttempts++, LONGEST_RETRY_MS);
+    setTimeout(() => {
+      if (!isClosed) socket = open();
+    }, pauseMs);
+  }
+
+  function refusePending(): void {
+    for (const id of [...pending.keys()]) settle(id, (request) => request.reject(new Error(HOST_IS_AWAY)));
+  }
+
+  /**
+   * A program that hangs keeps its sockets open. Beats are counted, not milliseconds: a page in the background has few of
+   * them, and one that slept has none.
+   */
+  function feelPulse(): void {
+    silentBeats++;
+    if (silentBeats === SILENT_BEATS) tellPresence(false);
+    if (silentBeats === LOST_BEATS) hangUp();
+    else if (socket.readyState === Socket.OPEN) socket.send(SIGN_OF_LIFE);
+  }
+
+  /** The host finds the end of this connection right behind what it had not read yet, and leaves that undone. */
+  function hangUp(): void {
+    // One that is still being made has asked for nothing, and opens as soon as the host is back.
+    if (socket.readyState !== Socket.OPEN) {
+      refusePending();
+      return;
+    }
+    socket.onmessage = null;
+    socket.onclose = null;
+    socket.close();
+    lose();
   }
 
   function tellPresence(isThere: boolean): void {
@@ -66,6 +104,8 @@ export function connectBridge(address: string, Socket: typeof WebSocket = WebSoc
   }
 
   function receive(message: BridgeReply | BridgeNotice): void {
+    silentBeats = 0;
+    tellPresence(true);
     if ("notice" in message) {
       for (const listener of [...(noticeListeners.get(message.notice) ?? [])]) {
         listener(message.payload as never);
@@ -88,8 +128,8 @@ export function connectBridge(address: string, Socket: typeof WebSocket = WebSoc
 
   function request(operation: OperationName, ...values: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
-      // While a connection is being made its outcome decides; between two attempts there is nothing to wait for.
-      if (socket.readyState > Socket.OPEN) return reject(new Error(HOST_IS_AWAY));
+      // While the first connection is being made its outcome decides. Later on nobody waits for what they pressed.
+      if (wasThere === false || socket.readyState > Socket.OPEN) return reject(new Error(HOST_IS_AWAY));
       const id = ++lastId;
       const frame = JSON.stringify({ id, operation, arguments: values } satisfies BridgeRequest);
       const deadline = setTimeout(
@@ -130,9 +170,16 @@ export function connectBridge(address: string, Socket: typeof WebSocket = WebSoc
     },
     close() {
       isClosed = true;
+      clearInterval(heartbeat);
       socket.close();
     },
   };
 }
 
 const HOST_IS_AWAY = "The host is away";
+/** Nobody waits for this answer: whatever comes from the host shows that it is there. */
+const SIGN_OF_LIFE = JSON.stringify({
+  id: 0,
+  operation: "getVersion",
+  arguments: [],
+} satisfies BridgeRequest);

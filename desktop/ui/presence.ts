@@ -4,7 +4,8 @@ import { onPresence } from "./host";
 import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
 
 // A host that is back at once was never worth a word.
-const PATIENCE_MS = 600;
+const PATIENCE_MS = 500;
+const ANSWER_MS = 200;
 const LOOK_AGAIN_MS = 2000;
 
 export function followPresence(onReturn: () => void): void {
@@ -43,7 +44,8 @@ export function followPresence(onReturn: () => void): void {
 
 /** Each start of the host has a token of its own, and the one in this page's address may be from an earlier start. */
 async function isTurnedAway(): Promise<boolean> {
-  const answer = await fetch(location.href, { cache: "no-store" }).catch(() => undefined);
+  const signal = AbortSignal.timeout(ANSWER_MS);
+  const answer = await fetch(location.href, { cache: "no-store", signal }).catch(() => undefined);
   return answer?.status === 403;
 }
 

@@ -1,5 +1,6 @@
 // Carries the control panel's calls to the host's operations, and the host's notices to every open panel.
 
+import { setImmediate } from "node:timers/promises";
 import type { WebSocket } from "ws";
 import type {
   BridgeNotice,
@@ -64,6 +65,9 @@ export function createBridge({ operations, settings, admits, log }: BridgeParts)
     accept(socket) {
       panels.add(socket);
       socket.on("message", async (data) => {
+        // After a standstill old requests come in one go with the panel's farewell. It has told its operator that they failed.
+        await setImmediate();
+        if (socket.readyState !== socket.OPEN) return;
         const reply = await answer(data.toString());
         if (reply) socket.send(JSON.stringify(reply));
       });

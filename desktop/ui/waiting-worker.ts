@@ -1,0 +1,30 @@
+// A window that opens while the host hangs would stay blank until its end. This worker stands between the two, and shows
+// the page that the last panel left for that moment.
+
+import { PANEL_PATH } from "../../contract/bridge";
+
+interface Navigation extends Event {
+  request: Request;
+  respondWith(answer: Promise<Response>): void;
+}
+
+const PATIENCE_MS = 1500;
+
+addEventListener("fetch", (event) => {
+  const { request } = event as Navigation;
+  if (request.mode === "navigate") (event as Navigation).respondWith(answer(request));
+});
+
+async function answer(request: Request): Promise<Response> {
+  const giveUp = new AbortController();
+  const patience = setTimeout(() => giveUp.abort(), PATIENCE_MS);
+  try {
+    return await fetch(request, { signal: giveUp.signal });
+  } catch (failure) {
+    const page = await caches.match(PANEL_PATH);
+    if (page) return page;
+    throw failure;
+  } finally {
+    clearTimeout(patience);
+  }
+}

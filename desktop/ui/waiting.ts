@@ -1,0 +1,34 @@
+// Leaves a page in the browser for panels that open while the host hangs: it says so, and tries again by itself.
+
+import { PANEL_PATH } from "../../contract/bridge";
+import { element } from "./dom";
+import { i18n, t } from "./i18n";
+
+const LOOK = `
+  body { display: grid; place-items: center; height: 100vh; margin: 0;
+    color: #d4d3d8; background: #0d0b16; font: 16px system-ui, sans-serif; }
+`;
+const TRY_AGAIN_S = 1;
+
+export async function prepareWaitingPage(): Promise<void> {
+  try {
+    await navigator.serviceWorker.register("waiting-worker.js");
+    const store = await caches.open("tarvel-panel");
+    await store.put(PANEL_PATH, new Response(waitingPage(), { headers: { "Content-Type": "text/html" } }));
+  } catch (failure) {
+    // Private windows may have neither.
+    console.info("[panel] No page for a host that hangs:", failure);
+  }
+}
+
+function waitingPage(): string {
+  const page = document.implementation.createHTMLDocument("Tarvel");
+  page.documentElement.lang = i18n.locale();
+  page.head.append(
+    element("meta", { attributes: { charset: "utf-8" } }),
+    element("meta", { attributes: { "http-equiv": "refresh", content: TRY_AGAIN_S } }),
+    element("style", { text: LOOK }),
+  );
+  page.body.append(element("p", { text: t("connection.away"), attributes: { role: "status" } }));
+  return `<!doctype html>${page.documentElement.outerHTML}`;
+}
