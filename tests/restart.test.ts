@@ -70,6 +70,9 @@ async function nextSaving(folder: string): Promise<void> {
   const bytes = () => races().reduce((sum, name) => sum + statSync(join(folder, name)).size, 0);
   const before = bytes();
   await expect.poll(bytes, { timeout: 30_000 }).not.toBe(before);
+  // After minutes in seconds it is written in many pieces.
+  for (let size = 0; size !== bytes(); await new Promise((resolve) => setTimeout(resolve, 1000)))
+    size = bytes();
 }
 
 test("a host that was killed in the middle of a race goes on where it was", async () => {

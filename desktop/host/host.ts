@@ -97,14 +97,6 @@ export async function startHost(options: HostOptions): Promise<Host> {
     clipAt: direction.player.view,
   });
 
-  const raceKeeper = simulator.sessionSoFar
-    ? undefined
-    : createRaceKeeper({
-        dataFolder: options.dataFolder,
-        memories: { ...replay.memories, raceLog },
-        complain: (reason) => log(`The race can't be kept for a restart: ${reason}`),
-      });
-
   const books = openSeasonBooks(simulator.seasonBefore?.(), options.dataFolder, log);
   const seasonDesk = createSeasonDesk({
     feed,
@@ -116,6 +108,19 @@ export async function startHost(options: HostOptions): Promise<Host> {
     live: timing.positions,
     classOf,
   });
+
+  const raceKeeper = simulator.sessionSoFar
+    ? undefined
+    : createRaceKeeper({
+        dataFolder: options.dataFolder,
+        memories: { ...replay.memories, raceLog },
+        followers: { timing, raceLog, moments, seasonDesk },
+        complain(reason) {
+          log(`The race can't be kept for a restart: ${reason}`);
+          store.tellOfRace({ code: "saving.raceFailed", params: { folder: options.dataFolder } });
+        },
+        recover: () => store.tellOfRace(null),
+      });
 
   // What a page hears when it opens.
   feed.keep("RegionConfig", ({ target }) => regionConfig(store.config, target));
@@ -205,9 +210,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
         followLive(frame, "same");
       });
     }
-    if (!raceKeeper?.follow(telemetry, session.record)) return followLive(frame, turn);
-    // The host was started again in the middle of an event. Until it knows all of it once more, nobody sees any cars.
-    return inSlices(followPast(replay.goOn(telemetry)), timing.pause).then(() => followLive(frame, turn));
+    const takingUp = raceKeeper?.follow(telemetry, session.record);
+    if (!takingUp) return followLive(frame, turn);
+    // The host may have been started again in the middle of an event. Until it knows all of it once more, nobody sees any cars.
+    return takingUp
+      .then((since) => inSlices(followPast(replay.goOn(telemetry, since)), timing.pause))
+      .then(() => followLive(frame, turn));
   }
 
   function followLive({ telemetry, sessionText }: SimulatorFrame, turn: SessionTurn): void {

@@ -32,6 +32,8 @@ export interface ConfigurationStore {
   /** What the operator has to know about the file, for as long as it is so. */
   readonly trouble: HostMessage | null;
   onTrouble(listener: (trouble: HostMessage | null) => void): void;
+  /** The race is kept on the same disk, but the settings matter more. */
+  tellOfRace(trouble: HostMessage | null): void;
   /** Keeps a copy of the settings as they are, to be imported again, and answers where. */
   keepCopy(): Promise<string>;
   /** Writes what is not on disk yet, and rejects when it can't. */
@@ -50,10 +52,10 @@ export async function openConfigurationStore(
   const listeners: ((config: Configuration, before: Configuration) => void)[] = [];
   const text = () => JSON.stringify({ version: SETTINGS_FILE_VERSION, language, config }, null, 1);
   const troubleListeners: ((trouble: HostMessage | null) => void)[] = [];
-  let { trouble } = found;
-  function tell(now: HostMessage | null): void {
-    trouble = now;
-    for (const listener of troubleListeners) listener(now);
+  let own = found.trouble;
+  let ofRace: HostMessage | null = null;
+  function tell(): void {
+    for (const listener of troubleListeners) listener(own ?? ofRace);
   }
   const notSaved = (reason: string) => `The settings could not be saved: ${reason}`;
   const file = createSavedFile(
@@ -61,9 +63,13 @@ export async function openConfigurationStore(
     text,
     (reason) => {
       log(notSaved(reason));
-      tell({ code: "saving.failed", params: { folder } });
+      own = { code: "saving.failed", params: { folder } };
+      tell();
     },
-    () => tell(found.trouble),
+    () => {
+      own = found.trouble;
+      tell();
+    },
   );
   let saved = Promise.resolve();
 
@@ -90,9 +96,13 @@ export async function openConfigurationStore(
     saved: () => saved,
     onChange: (listener) => listeners.push(listener),
     get trouble() {
-      return trouble;
+      return own ?? ofRace;
     },
     onTrouble: (listener) => troubleListeners.push(listener),
+    tellOfRace(trouble) {
+      ofRace = trouble;
+      tell();
+    },
     async keepCopy() {
       const copy = join(folder, `settings.before-import-${Date.now()}.json`);
       await replaceFile(copy, exportedSettings(config));

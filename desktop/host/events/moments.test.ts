@@ -23,7 +23,7 @@ const START: Required<Look> = { at: 90, session: 2, order: [1, 2, 3, 4, 5], stat
 const GREEN: Look = { at: 91, state: 4 };
 const CAUTION = { flags: FLAG.caution };
 
-function watch(looks: Look[], moments = createKeyMoments()): KeyMoments {
+function watch(looks: Look[], moments = createKeyMoments()) {
   const race = createRaceWatch();
   let now = START;
   for (const look of looks) {

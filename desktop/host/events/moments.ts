@@ -4,6 +4,7 @@ import type { ClipEventType } from "../../../contract/highlights";
 import type { LivePositions, Position } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
+import type { Follower } from "../replay/race-file";
 import { driversOf } from "./drivers";
 import { GRAVITY, type Incident } from "./news";
 import { isUnderCaution, type RaceEvent } from "./race-events";
@@ -98,7 +99,7 @@ const newDesk = (greenAt: number): Desk => ({
   incidents: [],
 });
 
-export function createKeyMoments(): KeyMoments {
+export function createKeyMoments(): KeyMoments & Follower {
   let all: readonly KeyMoment[] = [];
   let race: Race | undefined;
   let isRaceOn = false;
@@ -234,6 +235,15 @@ export function createKeyMoments(): KeyMoments {
     clear() {
       all = [];
       race = undefined;
+    },
+    standing: () => ({ all, race, isRaceOn, desk }),
+    goOnFrom(standing) {
+      ({ all, race, isRaceOn, desk } = standing as {
+        all: typeof all;
+        race: typeof race;
+        isRaceOn: typeof isRaceOn;
+        desk: typeof desk;
+      });
     },
   };
 }

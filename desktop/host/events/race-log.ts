@@ -2,7 +2,7 @@
 // follows from this log and the time alone: live it is asked for now, in a replay for the replayed moment.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import type { Memory } from "../replay/race-file";
+import type { Follower, Memory } from "../replay/race-file";
 import type { Timing } from "../timing/timing";
 import { type CardContents, cardContent } from "./card-content";
 import { createNewsDesk, type News, type NewsDesk, type NewsRules, raceNews } from "./news";
@@ -25,7 +25,7 @@ export interface SessionLog {
   readonly notices: AiredNotice[];
 }
 
-export interface RaceLog extends Memory {
+export interface RaceLog extends Memory, Follower {
   /** Takes the live moment in that `timing` stands at, the view of the whole field first. */
   follow(
     views: readonly RaceView[],
@@ -110,6 +110,12 @@ export function createRaceLog(): RaceLog {
         log.notices.push(part);
         takenUp.add(part);
       }
+    },
+    standing: () => ({ logs, event }),
+    goOnFrom(standing) {
+      const then = standing as { logs: typeof logs; event: typeof event };
+      for (const [key, log] of then.logs) logs.set(key, { ...log, notices: logs.get(key)?.notices ?? [] });
+      event = then.event;
     },
   };
 }

@@ -12,7 +12,9 @@ function openHost() {
   let words: object[] = [];
   const file = createRaceFile({
     folder,
-    mark: () => ({ sessionNum: 0, sessionTime: 0, wallMs: 0 }),
+    mark: () => ({ eventId: 1, sessionNum: 0, sessionTime: 0, wallMs: 0 }),
+    followers: {},
+    recover() {},
     complain: (reason) => expect.fail(reason),
     memories: {
       words: {
@@ -32,21 +34,22 @@ function openHost() {
 
 test("a race that takes the place of another one has nothing of it", async () => {
   const first = openHost();
-  first.open("alone-523", () => true);
+  await first.open("alone-523", () => true);
   first.see("yesterday");
   await first.close();
 
   const host = openHost();
-  // The driver left this one at once, and it is still being written.
-  host.open("alone-18", () => true);
+  // The driver left this one at once.
+  await host.open("alone-18", () => true);
   host.see("a moment ago");
-  expect(host.open("alone-523", () => false)).toBe(false);
+  await host.open("alone-523", () => false);
+  expect(host.seen()).toEqual([]);
   host.see("today");
-  await expect.poll(() => existsSync(join(folder, "alone-18.race"))).toBe(true);
+  expect(existsSync(join(folder, "alone-18.race"))).toBe(true);
   await host.close();
 
   const again = openHost();
-  again.open("alone-523", () => true);
+  await again.open("alone-523", () => true);
   expect(again.seen()).toEqual(["today"]);
   await again.close();
 });

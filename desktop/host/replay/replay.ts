@@ -23,7 +23,7 @@ import { type Moment, ROW_LAYOUT, VALUES_OF_NOW } from "./columns";
 import { createDocuments } from "./documents";
 import { createPresentations } from "./presentations";
 import type { Memory } from "./race-file";
-import { createTimeline, type RunningOrder } from "./timeline";
+import { createTimeline, type RunningOrder, type SessionMoment } from "./timeline";
 
 export interface Replay {
   /** Takes one live frame in, with the order that it makes. */
@@ -41,7 +41,7 @@ export interface Replay {
   /** What is worth keeping for a host that is started again. */
   readonly memories: Record<string, Memory>;
   /** Goes on with the memories of this frame's event, and tells of it until now, the running session frame by frame. */
-  goOn(telemetry: Telemetry): Iterable<PastFrame>;
+  goOn(telemetry: Telemetry, since?: SessionMoment): Iterable<PastFrame>;
   /** What is known of this frame's session before it. */
   until(telemetry: Telemetry): Iterable<PastFrame>;
   /** A page has opened, and knows neither drivers nor moment: the next step says all of it again. */
@@ -119,8 +119,12 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
   /** The session document that each region has. */
   const known = new Map<Region, SessionInfoRecord>();
 
-  function* past(now: Telemetry, everyS: (sessionNum: number) => number): Iterable<PastFrame> {
-    for (const then of timeline.telemetry(everyS)) {
+  function* past(
+    now: Telemetry,
+    everyS: (sessionNum: number) => number,
+    since?: SessionMoment,
+  ): Iterable<PastFrame> {
+    for (const then of timeline.telemetry(everyS, since)) {
       const session = documents.at(then.SessionNum, then.SessionTime);
       if (session) yield { telemetry: { ...now, ...then, SessionUniqueID: now.SessionUniqueID }, session };
     }
@@ -217,11 +221,11 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
 
     memories: { [`timeline ${ROW_LAYOUT}`]: timeline, presentations, documents },
 
-    *goOn(now) {
+    *goOn(now, since) {
       live = now;
       // The session was started again while the host was away.
       if (timeline.newest(now.SessionNum) > now.SessionTime + 1) this.forget(now.SessionNum);
-      yield* past(now, (sessionNum) => (sessionNum === now.SessionNum ? 0 : EARLIER_SESSIONS_EVERY_S));
+      yield* past(now, (sessionNum) => (sessionNum === now.SessionNum ? 0 : EARLIER_SESSIONS_EVERY_S), since);
     },
 
     *until(now) {

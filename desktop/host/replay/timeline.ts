@@ -21,8 +21,11 @@ export interface Timeline extends Memory {
   record(telemetry: Telemetry, order: RunningOrder): void;
   /** Nothing where the host saw nothing: it makes no race up. */
   at(sessionNum: number, sessionTime: number): Moment | undefined;
-  /** What was recorded of this race, by session and time. `everyS` leaves out what follows sooner. */
-  telemetry(everyS: (sessionNum: number) => number): Iterable<PastTelemetry & { CamCarIdx: number }>;
+  /** What was recorded of this race after a moment, by session and time. `everyS` leaves out what follows sooner. */
+  telemetry(
+    everyS: (sessionNum: number) => number,
+    since?: SessionMoment,
+  ): Iterable<PastTelemetry & { CamCarIdx: number }>;
   /** Session time of the newest recorded moment; before all others where there is none. */
   newest(sessionNum: number): number;
   /** The session was started again; what was recorded of it never happened. */
@@ -31,6 +34,11 @@ export interface Timeline extends Memory {
   clear(): void;
   /** Memory taken by what is packed. */
   readonly bytes: number;
+}
+
+export interface SessionMoment {
+  sessionNum: number;
+  sessionTime: number;
 }
 
 export type RunningOrder = Pick<Timing, "positions" | "lapClocks">;
@@ -138,10 +146,12 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       return sessionTime - time <= LASTS_S ? momentAt(block, place) : undefined;
     },
 
-    *telemetry(everyS) {
+    *telemetry(everyS, since) {
       for (const [sessionNum, blocks] of sessions) {
-        let next = Number.NEGATIVE_INFINITY;
+        if (since && sessionNum < since.sessionNum) continue;
+        let next = sessionNum === since?.sessionNum ? since.sessionTime : Number.NEGATIVE_INFINITY;
         for (const block of blocks) {
+          if (block.times.at(-1)! < next) continue;
           const rows = isPacked(block) ? unpackColumns(block, TELEMETRY_LENGTH) : block.rows;
           for (const [place, time] of block.times.entries()) {
             if (time < next) continue;

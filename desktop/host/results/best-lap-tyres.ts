@@ -1,8 +1,9 @@
 // On which tyre each best lap was driven. The simulator's results don't say, and by the end the car may have others on.
 
 import type { LivePositions } from "../../../contract/positions";
+import type { Follower } from "../replay/race-file";
 
-export interface BestLapTyres {
+export interface BestLapTyres extends Follower {
   /** For every frame of the live race. */
   follow(live: LivePositions): void;
   /** The compound's name. */
@@ -12,7 +13,7 @@ export interface BestLapTyres {
 }
 
 export function createBestLapTyres(): BestLapTyres {
-  const bestLaps = new Map<string, { time: number; tyre: string | undefined }>();
+  let bestLaps = new Map<string, { time: number; tyre: string | undefined }>();
   const keyOf = (sessionNum: number, carIdx: number) => `${sessionNum} ${carIdx}`;
   return {
     follow({ positions, meta }) {
@@ -24,5 +25,9 @@ export function createBestLapTyres(): BestLapTyres {
     },
     of: (sessionNum, carIdx) => bestLaps.get(keyOf(sessionNum, carIdx))?.tyre,
     forget: () => bestLaps.clear(),
+    standing: () => bestLaps,
+    goOnFrom(standing) {
+      bestLaps = standing as typeof bestLaps;
+    },
   };
 }

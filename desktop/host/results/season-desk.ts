@@ -9,6 +9,7 @@ import { dynamicField } from "../../../public/js/session-document";
 import type { Feed } from "../feed/feed";
 import type { Content } from "../regions/regions";
 import type { Schedule } from "../regions/schedule";
+import type { Follower } from "../replay/race-file";
 import { logoOf } from "../server/logos";
 import { createBestLapTyres } from "./best-lap-tyres";
 import {
@@ -39,7 +40,7 @@ export interface SeasonDeskParts {
   classOf(region: Region): number | undefined;
 }
 
-export interface SeasonDesk {
+export interface SeasonDesk extends Follower {
   /** For every frame, also those from before the host's start. */
   watch(record: SessionInfoRecord): void;
   /** For every live frame, after that. */
@@ -177,6 +178,12 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
       enterResult();
       callLivePoints();
       updateLivePoints();
+    },
+    standing: () => ({ camera, running, bestLaps: tyres.standing() }),
+    goOnFrom(standing) {
+      const then = standing as { camera: typeof camera; running: typeof running; bestLaps: unknown };
+      ({ camera, running } = then);
+      tyres.goOnFrom(then.bestLaps);
     },
   };
 }

@@ -6,6 +6,18 @@ export interface PassingTimes {
   record(fromLaps: number, fromTime: number, toLaps: number, toTime: number): void;
   /** NaN for a place that the car was never seen to pass. */
   timeAt(laps: number): number;
+  /** What it all follows from, as plain data. */
+  points(): PassedPoints;
+}
+
+export interface PassedPoints {
+  times: Float64Array;
+  /** When the car began each of its laps: enough to place cars that are many laps behind. */
+  lapStarts: number[];
+  oldest: number;
+  newest: number;
+  lastLaps: number;
+  lastTime: number;
 }
 
 /** Two, and a little more for a car that stays close to two laps behind. */
@@ -14,16 +26,14 @@ const POINT_M = 5;
 const DRIVES_EVENLY_S = 2;
 const SAME_PACE = 0.1;
 
-export function createPassingTimes(trackLengthM: number): PassingTimes {
+export function createPassingTimes(trackLengthM: number, known?: PassedPoints): PassingTimes {
   const pointsPerLap = Math.min(4096, Math.max(256, Math.round(trackLengthM / POINT_M)));
   const size = Math.ceil(LAPS_KEPT * pointsPerLap);
-  const times = new Float64Array(size);
-  /** When the car began each of its laps: enough to place cars that are many laps behind. */
-  const lapStarts: number[] = [];
-  let oldest = Number.POSITIVE_INFINITY;
-  let newest = Number.NEGATIVE_INFINITY;
-  let lastLaps = Number.NaN;
-  let lastTime = Number.NaN;
+  const { times, lapStarts } = known ?? { times: new Float64Array(size), lapStarts: [] };
+  let oldest = known?.oldest ?? Number.POSITIVE_INFINITY;
+  let newest = known?.newest ?? Number.NEGATIVE_INFINITY;
+  let lastLaps = known?.lastLaps ?? Number.NaN;
+  let lastTime = known?.lastTime ?? Number.NaN;
 
   const slot = (point: number) => ((point % size) + size) % size;
 
@@ -77,5 +87,6 @@ export function createPassingTimes(trackLengthM: number): PassingTimes {
       const recent = recentTimeAt(laps);
       return Number.isNaN(recent) && laps >= 0 && laps < lastLaps ? earlierTimeAt(laps) : recent;
     },
+    points: () => ({ times, lapStarts, oldest, newest, lastLaps, lastTime }),
   };
 }

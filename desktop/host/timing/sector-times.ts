@@ -21,16 +21,24 @@ export interface SectorTiming {
   step(frame: Telemetry, cars: readonly Car[]): void;
   data(cars: readonly Car[]): SectorData;
   clocks(cars: readonly Car[]): Record<number, LapClock>;
+  /** What it all follows from, as plain data. */
+  readonly measured: MeasuredSectors;
 }
 
-export function createSectorTiming(): SectorTiming {
-  const states = Array.from({ length: MAX_CARS }, createCarTimingState);
-  const bests = createLapBests();
+const nothingMeasured = () => ({
+  states: Array.from({ length: MAX_CARS }, createCarTimingState),
+  bests: createLapBests(),
+  outLapCars: new Set<number>(),
+});
+export type MeasuredSectors = ReturnType<typeof nothingMeasured>;
+
+export function createSectorTiming(measured = nothingMeasured()): SectorTiming {
+  const { states, bests, outLapCars } = measured;
 
   const keeper: LapTimingKeeper = {
     presentationNow: 0,
     rawReplay: false,
-    outLapCars: new Set(),
+    outLapCars,
     lapResultReferenceTime: null,
     bestLapOf: (carIdx) => bests.personalBestLap.get(carIdx) ?? null,
     splitDelta: () => null,
@@ -51,6 +59,7 @@ export function createSectorTiming(): SectorTiming {
   }
 
   return {
+    measured,
     step(frame, cars) {
       keeper.presentationNow = frame.SessionTime * 1000;
       for (const { entrant } of cars) {

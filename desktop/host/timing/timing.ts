@@ -4,12 +4,15 @@
 import type { LapClock, LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
+import type { Follower } from "../replay/race-file";
 import { limitToClass } from "./class-order";
+import { createPassingTimes } from "./passing-times";
 import type { PitVisit } from "./pit-visit";
 import { EMPTY_RECORD, knowledgeOf, writeRecord } from "./record";
+import { createSectorTiming } from "./sector-times";
 import { beginSession, stepSession, type TimedSession, takeDocument } from "./timed-session";
 
-export interface Timing {
+export interface Timing extends Follower {
   /** Takes one frame in; call it for every frame, since gaps come from a history of all of them. */
   step(telemetry: Telemetry, session: SessionInfoRecord): void;
   /** The order at the last frame. */
@@ -60,7 +63,29 @@ export function createTiming(): Timing {
       session = record = undefined;
       classRecords.clear();
     },
+    standing: () => session && standingOf(session),
+    goOnFrom(standing) {
+      this.reset();
+      if (standing) session = sessionFrom(standing as Standing);
+    },
   };
+}
+
+/** A session as plain data. Its document comes again with the next frame. */
+type Standing = ReturnType<typeof standingOf>;
+
+function standingOf({ document: _, ...session }: TimedSession) {
+  const order = session.order.map((car) => ({ ...car, passed: car.passed.points() }));
+  return { ...session, order, sectors: session.sectors.measured };
+}
+
+function sessionFrom(standing: Standing): TimedSession {
+  const { trackLengthM } = standing.roster;
+  const order = standing.order.map((car) => ({
+    ...car,
+    passed: createPassingTimes(trackLengthM, car.passed),
+  }));
+  return { ...standing, document: {}, order, sectors: createSectorTiming(standing.sectors) };
 }
 
 function isSameSession(before: Telemetry, frame: Telemetry): boolean {
