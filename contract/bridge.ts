@@ -206,6 +206,8 @@ export interface BridgeOperations {
   isSimulated(): boolean;
   /** Why the maps can't show the circuit of the session. */
   getMapProblem(): HostMessage | null;
+  /** What the operator has to mend in the file of the season. */
+  getSeasonProblem(): HostMessage | null;
   getSettingsTrouble(): HostMessage | null;
   openExternal(address: string): HostAnswer;
   getVersion(): string;
@@ -266,6 +268,7 @@ export interface BridgeNotices {
   onAirChange: AirTimes;
   onSDKStatus: boolean;
   onMapProblem: HostMessage | null;
+  onSeasonProblem: HostMessage | null;
   /** The settings can't be saved or read; null once it is over. */
   onSettingsTrouble: HostMessage | null;
   onUpdateStatus: UpdateStatus;

@@ -399,6 +399,8 @@ export interface CeremonyDriver {
   accent?: string;
   trim?: string;
   skin?: string;
+  /** The name of the head that the season's file gives him. */
+  face?: string;
   handOnChest?: boolean;
   /** Where his step is, and how high: metres. */
   x?: number;

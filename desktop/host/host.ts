@@ -229,6 +229,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
     if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
     newsroom.follow();
     seasonDesk.follow();
+    controlRoom.showSeasonProblem(books.problemOf(session.record));
     // It is long, and must not hold up the cars.
     if (sessionText !== undefined) {
       feed.refresh("SessionInfo");

@@ -2,14 +2,12 @@
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import catalog from "../../../public/data/iracing-track-catalog.json";
-import { normalizeASCII } from "../../../public/js/driver-format-core";
 import { numberIn } from "../../../public/js/session-document";
 import { raceToday } from "../results/championship";
+import { type Venue, venueOf } from "../results/rounds";
 import type { Season } from "../results/season";
 
-type Venue = Pick<(typeof catalog)[number], "id" | "latitude" | "longitude">;
-
-/** No official calendar can be had offline: the season is the rounds that the host has seen, and today's. */
+/** No official calendar can be had offline: the season is the rounds that its file names, those that the host has seen, and today's. */
 export function completeWeekend(
   record: SessionInfoRecord,
   seasonOf: (record: SessionInfoRecord) => Season | undefined,
@@ -31,34 +29,29 @@ export function completeWeekend(
   return known;
 }
 
+/** All rounds that are known, those to come included. */
 function scheduleOf(season: Season, record: SessionInfoRecord) {
   const today = raceToday(season, record);
-  const rounds = new Map([...season.races, today].map((race) => [race.round, race]));
+  const rounds = new Map(
+    [...(season.calendar ?? []), ...season.races, today].map((race) => [race.round, race]),
+  );
   // A calendar of tonight's venue alone says nothing.
   if (rounds.size < 2) return [];
   return [...rounds.values()]
     .sort((one, other) => one.round - other.round)
-    .flatMap(({ round, track, country }) => {
-      const venue = round === today.round ? venueToday(record) : venueOf(track, country);
+    .flatMap((planned) => {
+      const { round, track } = planned;
+      const venue = round === today.round ? venueToday(record) : venueOf(planned);
       if (!venue) return [];
       const { id: trackId, latitude, longitude } = venue;
       return [{ raceWeek: round - 1, round, trackId, shortName: track, latitude, longitude }];
     });
 }
 
-function venueToday({ WeekendInfo = {} }: SessionInfoRecord): Venue {
+function venueToday({ WeekendInfo = {} }: SessionInfoRecord): Omit<Venue, "name"> {
   const { TrackID = 0, TrackLatitude, TrackLongitude } = WeekendInfo;
   const [latitude, longitude] = [TrackLatitude, TrackLongitude].map((text) =>
     Number.parseFloat(String(text)),
   );
   return { id: TrackID, latitude: latitude!, longitude: longitude! };
-}
-
-/** Seasons remember venues by the simulator's short names: "Spa" for the "Circuit de Spa-Francorchamps", "Montreal" for its town. */
-function venueOf(track: string, country: string): Venue | undefined {
-  const wanted = normalizeASCII(track).toLowerCase();
-  if (!wanted) return undefined;
-  const isIn = (text: string) => normalizeASCII(text).toLowerCase().includes(wanted);
-  const there = catalog.filter((venue) => !country || venue.country === country);
-  return there.find(({ name }) => isIn(name)) ?? there.find(({ place }) => isIn(place));
 }

@@ -6,7 +6,9 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/session-document";
 import { type Entrant, entrantsOf } from "./entrants";
 import { liveClasses } from "./race-result";
-import { identityOf, type Season, type SeasonDriver, type SeasonRace, withRace } from "./season";
+import { nextRound } from "./rounds";
+import { identityOf, isSameRace, type Season, type SeasonDriver, type SeasonRace, withRace } from "./season";
+import { isSeries } from "./season-books";
 import { type Standing, standingsOf } from "./standings";
 
 /** What is known of the moment. */
@@ -86,11 +88,12 @@ export function classShown({ session, live, camera, playerClassId }: SeasonMomen
   return { carClassId, className: isOneClass ? "" : className };
 }
 
-/** A race belongs to the official table once the field is home, or another event is loaded. */
+/** A race belongs to the official table once the field is home, or another one is loaded. */
 function countedSeason(season: Season, { session, live }: SeasonMoment): Season {
-  const event = eventOf(session);
-  const isOver = live.meta.mode === "RACE" && live.meta.raceOver;
-  return isOver ? season : { ...season, races: season.races.filter((race) => race.event !== event) };
+  const { mode, raceOver, sessionNum } = live.meta;
+  if (mode === "RACE" && raceOver) return season;
+  const now = raceToday(season, session, sessionNum);
+  return { ...season, races: season.races.filter((race) => !isSameRace(race, now)) };
 }
 
 /** The standings if the race ended now. */
@@ -98,26 +101,31 @@ export function liveStandings(
   { season, carClassId, isListed }: Championship,
   moment: SeasonMoment,
 ): Standing[] {
-  const race = { ...raceToday(season, moment.session), classes: liveClasses(moment.session, moment.live) };
+  const { session, live } = moment;
+  const race = { ...raceToday(season, session, live.meta.sessionNum), classes: liveClasses(session, live) };
   return standingsOf(withRace(season, race), carClassId, isListed);
 }
 
-/** The loaded event as a round of its season, before anybody has driven it. */
-export function raceToday(season: Season, session: SessionInfoRecord): SeasonRace {
+/**
+ * The loaded event as a round of its season, before anybody has driven it: one of its races, or any. Without the season, the round
+ * of a league isn't known, and 0.
+ */
+export function raceToday(
+  season: Season | undefined,
+  session: SessionInfoRecord,
+  sessionNum?: number,
+): SeasonRace {
   const weekend = session.WeekendInfo ?? {};
-  const event = eventOf(session);
-  const isSeries = !(numberIn(weekend.LeagueID) > 0) && numberIn(weekend.SeriesID) > 0;
-  const known = season.races.find((race) => race.event === event && event > 0)?.round;
-  const next = Math.max(0, ...season.races.map(({ round }) => round)) + 1;
-  return {
-    event,
-    round: known ?? (isSeries ? (numberIn(weekend.RaceWeek) || 0) + 1 : next),
+  const race: SeasonRace = {
+    event: numberIn(weekend.SubSessionID) || 0,
+    session: sessionNum,
+    round: isSeries(session) ? (numberIn(weekend.RaceWeek) || 0) + 1 : 0,
     track: String(weekend.TrackDisplayShortName || weekend.TrackDisplayName || ""),
     country: String(weekend.TrackCountryName ?? ""),
     classes: [],
   };
-}
-
-function eventOf({ WeekendInfo }: SessionInfoRecord): number {
-  return numberIn(WeekendInfo?.SubSessionID) || 0;
+  const ofEvent = season?.races.filter(({ event }) => event > 0 && event === race.event) ?? [];
+  const { worth } = ofEvent.find((each) => isSameRace(each, race)) ?? {};
+  if (ofEvent[0]) return { ...race, round: ofEvent[0].round, worth };
+  return season && race.round === 0 ? { ...race, round: nextRound(season, race) } : race;
 }

@@ -2,9 +2,10 @@
 
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { dynamicField, listIn, numberIn, unwrapSessionInfo } from "../../../public/js/session-document";
 import { type Entrant, entrantsOf } from "./entrants";
-import type { RaceClass } from "./season";
+import type { NoPlace, RaceClass } from "./season";
 
 export interface Result {
   driver: Entrant;
@@ -14,9 +15,10 @@ export interface Result {
   /** NaN for none. */
   bestLapS: number;
   isOut: boolean;
+  isDisqualified: boolean;
 }
 
-/** Of all classes, in the order of their places. */
+/** Of all classes, in the order of their places. Whoever is disqualified comes last. */
 export function resultsOf(session: SessionInfoRecord, sessionNum: number): Result[] {
   const entrants = entrantsOf(session);
   const sessions = listIn(unwrapSessionInfo(session).SessionInfo?.Sessions);
@@ -28,41 +30,110 @@ export function resultsOf(session: SessionInfoRecord, sessionNum: number): Resul
     const driver = entrants.get(numberIn(get("CarIdx")));
     const bestLapS = numberIn(get("FastestTime"));
     if (!driver) return [];
+    const reasonOut = String(get("ReasonOutStr") ?? "");
     const result: Result = {
       driver,
       lapsComplete: numberIn(get("LapsComplete")) || 0,
       behindS: numberIn(get("Time")),
       bestLapS: bestLapS > 0 ? bestLapS : Number.NaN,
-      isOut: !/^(running)?$/i.test(String(get("ReasonOutStr") ?? "")),
+      isOut: !/^(running)?$/i.test(reasonOut),
+      isDisqualified: /disq/i.test(reasonOut),
     };
     return [{ result, position: numberIn(get("Position")) }];
   });
-  return rows.sort((one, other) => one.position - other.position).map(({ result }) => result);
+  const isLast = ({ result }: (typeof rows)[number]) => Number(result.isDisqualified);
+  rows.sort((one, other) => isLast(one) - isLast(other) || one.position - other.position);
+  return rows.map(({ result }) => result);
 }
 
 /** The race as the simulator's results have it. Who has completed no lap has no place. */
 export function officialClasses(session: SessionInfoRecord, sessionNum: number): RaceClass[] {
-  const placed = resultsOf(session, sessionNum).filter(({ lapsComplete }) => lapsComplete > 0);
-  return classesOf(placed.map(({ driver }) => driver));
+  const poles = polesOf(session, sessionNum);
+  const rows = resultsOf(session, sessionNum).map(({ driver, bestLapS, lapsComplete, isDisqualified }) => {
+    const result = isDisqualified ? "DSQ" : lapsComplete > 0 ? undefined : "DNF";
+    return { driver, bestLapS, result } as const;
+  });
+  // Pole brings points even if the race was over in the first corner.
+  return classesOf(
+    rows.filter(({ driver, result }) => result !== "DNF" || poles.has(driver.carIdx)),
+    poles,
+  );
+}
+
+/** A short race that only sets the grid of the main one. */
+export function isHeat(session: SessionInfoRecord, sessionNum: number): boolean {
+  const sessions = listIn(unwrapSessionInfo(session).SessionInfo?.Sessions);
+  const at = sessions.findIndex(
+    (entry, place) => numberIn(dynamicField(entry, "SessionNum", place + 1)) === sessionNum,
+  );
+  return /heat|consolation/i.test(String(dynamicField(sessions[at], "SessionName", at + 1) ?? ""));
 }
 
 /** The race as it would end now. */
 export function liveClasses(session: SessionInfoRecord, { positions, meta }: LivePositions): RaceClass[] {
   const entrants = entrantsOf(session);
-  // On a long lap nobody has completed one for the first minutes.
-  const hasPlace = positions.filter(
-    ({ lapsComplete, isOut }) => lapsComplete > 0 || !(isOut || meta.isCheckered),
+  const disqualified = new Set(
+    resultsOf(session, meta.sessionNum).flatMap(({ driver, isDisqualified }) =>
+      isDisqualified ? driver.carIdx : [],
+    ),
   );
-  return classesOf(hasPlace.flatMap(({ carIdx }) => entrants.get(carIdx) ?? []));
+  const poles = polesOf(session, meta.sessionNum);
+  const rows = positions.flatMap(({ carIdx, lapsComplete, isOut, bestLapTime = Number.NaN }): Row[] => {
+    const driver = entrants.get(carIdx);
+    if (!driver) return [];
+    // On a long lap nobody has completed one for the first minutes.
+    const hasPlace = lapsComplete > 0 || !(isOut || meta.isCheckered);
+    const result = disqualified.has(carIdx) ? "DSQ" : hasPlace ? undefined : "DNF";
+    return result === "DNF" && !poles.has(carIdx) ? [] : [{ driver, bestLapS: bestLapTime, result }];
+  });
+  return classesOf(rows, poles);
 }
 
-function classesOf(order: readonly Entrant[]): RaceClass[] {
-  const classes = new Map<number, RaceClass & { drivers: Entrant[] }>();
-  for (const driver of order) {
-    const { carClassId: id, className: name } = driver;
-    const own = classes.get(id) ?? { id, name, drivers: [] };
-    own.drivers.push(driver);
+interface Row {
+  driver: Entrant;
+  bestLapS: number;
+  result: NoPlace | undefined;
+}
+
+function classesOf(rows: readonly Row[], poles: ReadonlySet<number>): RaceClass[] {
+  const classes = new Map<number, RaceClass & { rows: Row[] }>();
+  for (const row of rows) {
+    const { carClassId: id, className: name } = row.driver;
+    const own = classes.get(id) ?? { id, name, drivers: [], rows: [] };
+    own.rows.push(row);
     classes.set(id, own);
   }
-  return [...classes.values()];
+  return [...classes.values()].map(({ id, name, rows }) => {
+    const fastest = Math.min(...rows.map(lapOf));
+    const drivers = rows.map((row) => ({
+      ...row.driver,
+      pole: poles.has(row.driver.carIdx) || undefined,
+      fastestLap: (lapOf(row) === fastest && fastest < Number.POSITIVE_INFINITY) || undefined,
+      result: row.result,
+    }));
+    return { id, name, drivers };
+  });
+}
+
+function lapOf({ bestLapS, result }: Row): number {
+  return bestLapS > 0 && result !== "DSQ" ? bestLapS : Number.POSITIVE_INFINITY;
+}
+
+/** The cars that won the qualifying of this race, one for each class. */
+function polesOf(session: SessionInfoRecord, raceNum: number): ReadonlySet<number> {
+  const poles = new Map<number, number>();
+  for (const { driver, bestLapS } of qualifyingOf(session, raceNum)) {
+    if (bestLapS > 0 && !poles.has(driver.carClassId)) poles.set(driver.carClassId, driver.carIdx);
+  }
+  return new Set(poles.values());
+}
+
+/** The grid of a second race comes from the first one, or out of a hat. */
+function qualifyingOf(session: SessionInfoRecord, raceNum: number): readonly Result[] {
+  for (let sessionNum = raceNum - 1; sessionNum >= 0; sessionNum--) {
+    const mode = sessionModeForTiming(session, sessionNum);
+    if (mode === "QUALIFY") return resultsOf(session, sessionNum);
+    if (mode === "RACE") return [];
+  }
+  return [];
 }

@@ -2,6 +2,7 @@
 
 import type { RaceResultsShow, ResultRow } from "../../../contract/feed";
 import type { SessionMode } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
@@ -11,8 +12,9 @@ import type { Content } from "../regions/regions";
 import type { BestLapTyres } from "./best-lap-tyres";
 import { classShown, raceToday, type SeasonMoment } from "./championship";
 import { pictureOf } from "./entrants";
-import { pointsFor } from "./points";
-import { type Result, resultsOf } from "./race-result";
+import { scoresOf, scoringOf, worthOf } from "./points";
+import { officialClasses, type Result, resultsOf } from "./race-result";
+import { identityOf, type Season } from "./season";
 import { type ContentOf, isSame } from "./tables";
 
 const TITLES: Record<SessionMode, { name: string; first: string }> = {
@@ -66,6 +68,7 @@ function tableOf(
 ): ContentOf<RaceResultsShow> {
   const timed = mode !== "RACE";
   const winner = results[0]!;
+  const points = season && !timed ? pointsOfRace(season, session, sessionNum) : undefined;
 
   const rows = results.map((result, at): ResultRow => {
     const { driver, bestLapS } = result;
@@ -80,7 +83,7 @@ function tableOf(
           { kind: "bestLap", text: best },
           { kind: "time", text: raceTime(result, winner) },
         ];
-    if (!timed && season) cells.push({ kind: "points", text: String(pointsFor(at + 1)) });
+    if (points) cells.push({ kind: "points", text: String(points.get(identityOf(driver)) ?? 0) });
     const { customerId, name, country, carNumber } = driver;
     const isCamera = isSame(driver, camera);
     return {
@@ -120,7 +123,17 @@ function tableOf(
   };
 }
 
-function raceTime({ lapsComplete, behindS, isOut }: Result, winner: Result): string {
+/** By driver, with what pole and fastest lap bring. */
+function pointsOfRace(season: Season, session: SessionInfoRecord, sessionNum: number) {
+  const worth = worthOf(season, raceToday(season, session, sessionNum));
+  const scores = officialClasses(session, sessionNum).flatMap((carClass) =>
+    scoresOf(carClass, scoringOf(season, carClass), worth),
+  );
+  return new Map(scores.map(({ driver, points }) => [identityOf(driver), points]));
+}
+
+function raceTime({ lapsComplete, behindS, isOut, isDisqualified }: Result, winner: Result): string {
+  if (isDisqualified) return "DSQ";
   const lapsDown = winner.lapsComplete - lapsComplete;
   const gapS = behindS - winner.behindS;
   if (isOut) return "OUT";

@@ -75,44 +75,81 @@ test.each<[string, object]>([
   expect(await readdir(folder)).toEqual([]);
 });
 
-test("only the best weeks of a series count", () => {
-  expect(open().seasonOf(league(1, { LeagueID: 0 }))?.best).toEqual({ counted: 8, of: 12 });
-  expect(open().seasonOf(league(1))?.best).toBeUndefined();
-});
-
-test.each([
-  ["half a file", '{ "races": [', "JSON"],
-  [
-    "a wrong field",
-    '{ "races": [{ "round": 1, "track": "Spa", "classes": [{ "id": "GT" }] }] }',
-    'classes no. 1, has a wrong "id"',
-  ],
-])("%s is named and kept aside, and other seasons are not affected", async (_, text, fault) => {
-  const seasons = join(folder, "seasons");
-  await mkdir(seasons);
-  await writeFile(join(seasons, "league-77-5.json"), text);
+test("only the best weeks of a series count", async () => {
   const books = open();
-  expect(books.seasonOf(league(1))?.races).toEqual([]);
-  books.enter(league(1), race(1, 1, "Ann"));
-  books.enter(league(1, { LeagueID: 78 }), race(1, 1, "Bo"));
+  expect(books.seasonOf(league(1, { LeagueID: 0 }))?.best).toEqual({ counted: 8, of: 12 });
+  expect(books.seasonOf(league(1))?.best).toBeUndefined();
   await books.close();
-  expect(logged).toHaveLength(1);
-  expect(logged[0]).toContain(fault);
-  const files = (await readdir(seasons)).sort();
-  expect(files).toEqual([expect.stringMatching(/damaged/), "league-77-5.json", "league-78-5.json"]);
-  expect(await readFile(join(seasons, files[0]!), "utf8")).toBe(text);
+  // The operator can write into both before the first race.
+  expect(await readdir(join(folder, "seasons"))).toEqual(["league-77-5.json", "series-3-5.json"]);
 });
 
-test("a damaged season that can't be kept aside is left alone, and the race goes on without it", async () => {
+// As editors on Windows write it, with a comma too many.
+const BY_HAND = `\uFEFF{
+  "name": "Sunday League",
+
+  "races": [
+    { "round": 1, "track": "Spa", "country": "Belgium", "drivers": ["Ann", "Bo", "José"] },
+  ]
+}`.replaceAll("\n", "\r\n");
+
+async function writeSeason(text: string): Promise<string> {
   const path = join(folder, "seasons", "league-77-5.json");
-  vi.useFakeTimers({ toFake: ["Date"], now: 1000 });
-  // Another program may hold the file; here its place is taken.
-  await mkdir(path.replace(".json", ".damaged-1000.json"), { recursive: true });
-  await writeFile(path, "half a file");
+  await mkdir(join(folder, "seasons"), { recursive: true });
+  await writeFile(path, text);
+  return path;
+}
+
+/** The file is looked at once a second. */
+function passTime(): void {
+  vi.advanceTimersByTime(1001);
+}
+
+test("a new race is added to what a person wrote, and nothing else changes", async () => {
+  const path = await writeSeason(BY_HAND);
   const books = open();
-  expect(books.seasonOf(league(1))).toBeUndefined();
-  books.enter(league(1), race(1, 1, "Ann"));
+  expect(books.seasonOf(league(9))).toMatchObject({ name: "Sunday League", races: [{ round: 1 }] });
+  expect(books.problemOf(league(9))).toMatchObject({
+    code: "season.remark",
+    params: { line: 5, fault: { code: "season.extraComma" } },
+  });
+  books.enter(league(9), race(9, 2, "Bo"));
   await books.close();
-  expect(await readFile(path, "utf8")).toBe("half a file");
-  expect(logged).toHaveLength(1);
+  const text = await readFile(path, "utf8");
+  const [before, after] = BY_HAND.split("] },");
+  expect(text.startsWith(`${before}] },`)).toBe(true);
+  expect(text.endsWith(after!)).toBe(true);
+  expect(
+    open()
+      .seasonOf(league(9))
+      ?.races.map(({ round }) => round),
+  ).toEqual([1, 2]);
+});
+
+test("a season that can't be read is used again once it is mended, and the race driven meanwhile is in it", async () => {
+  vi.useFakeTimers({ toFake: ["performance"] });
+  const path = await writeSeason(BY_HAND);
+  const books = open();
+  expect(books.seasonOf(league(9))?.races).toHaveLength(1);
+  await writeFile(path, BY_HAND.replace('"round": 1,', '"round": 1'));
+  passTime();
+  // The tables stay as they were.
+  expect(books.seasonOf(league(9))?.races).toHaveLength(1);
+  expect(books.problemOf(league(9))).toMatchObject({
+    code: "season.asBefore",
+    params: { file: path, line: 5, fault: { code: "season.noComma" } },
+  });
+  expect(logged).toHaveLength(2);
+  books.enter(league(9), { ...race(9, 0, "Bo"), track: "Monza", country: "Italy" });
+  await books.close();
+
+  // Even the next start finds it.
+  const next = open();
+  expect(next.seasonOf(league(9))).toBeUndefined();
+  await writeFile(path, BY_HAND);
+  passTime();
+  expect(next.seasonOf(league(9))?.races).toMatchObject([{ round: 1 }, { round: 2, track: "Monza" }]);
+  await next.close();
+  expect(await readFile(path, "utf8")).toContain("Monza");
+  expect(await readdir(join(folder, "seasons"))).toEqual(["league-77-5.json"]);
 });

@@ -1,27 +1,23 @@
 // The books of the season to which the loaded event belongs: one readable file each in the data folder. A simulator that makes
 // up its weekend brings a season of its own, and then no file is read or written.
 
-import { readFileSync, renameSync } from "node:fs";
 import { join } from "node:path";
+import type { HostMessage } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/session-document";
-import { asideOf, createSavedFile, type SavedFile } from "../saved-file";
 import { BEST_WEEKS } from "./points";
 import { type Season, type SeasonRace, withRace } from "./season";
-import { readSeason, seasonText } from "./season-file";
+import { openSeasonBook, type SeasonBook } from "./season-book";
 
 export interface SeasonBooks {
-  /** Nothing for an event that belongs to none. */
+  /** Nothing for an event that belongs to none, or whose file can't be read. */
   seasonOf(session: SessionInfoRecord): Season | undefined;
   /** A race of the loaded event, with its newest result. */
   enter(session: SessionInfoRecord, race: SeasonRace): void;
+  /** What the operator has to mend in the file of the event's season. */
+  problemOf(session: SessionInfoRecord): HostMessage | null;
   /** Writes what is not on disk yet. */
   close(): Promise<void>;
-}
-
-interface Book {
-  season: Season;
-  file: SavedFile;
 }
 
 export function openSeasonBooks(
@@ -33,44 +29,24 @@ export function openSeasonBooks(
 }
 
 function openSeasonFiles(dataFolder: string, log: (line: string) => void): SeasonBooks {
-  const books = new Map<string, Book | undefined>();
+  const books = new Map<string, SeasonBook>();
 
-  function bookOf(session: SessionInfoRecord): Book | undefined {
+  function bookOf(session: SessionInfoRecord): SeasonBook | undefined {
     const name = seasonNameOf(session);
     if (name === undefined) return undefined;
-    if (!books.has(name)) books.set(name, openBook(name));
-    return books.get(name);
-  }
-
-  function openBook(name: string): Book | undefined {
     const path = join(dataFolder, "seasons", `${name}.json`);
-    const found = readFile(path, log);
-    if (!found) return undefined;
-    const best = name.startsWith("series") ? BEST_WEEKS : undefined;
-    const book: Book = {
-      season: { ...found, best },
-      file: createSavedFile(
-        path,
-        () => seasonText(book.season),
-        (reason) => log(`The season's results could not be saved: ${reason}`),
-      ),
-    };
+    const best = isSeries(session) ? BEST_WEEKS : undefined;
+    const book = books.get(name) ?? openSeasonBook(path, { best, log });
+    books.set(name, book);
     return book;
   }
 
   return {
-    seasonOf: (session) => bookOf(session)?.season,
-    enter(session, race) {
-      const book = bookOf(session);
-      if (!book) return;
-      const textOf = (races: readonly SeasonRace[]) => seasonText({ name: "", races });
-      const known = book.season.races.filter(({ event }) => event === race.event);
-      if (textOf(known) === textOf([race])) return;
-      book.season = withRace(book.season, race);
-      void book.file.save();
-    },
+    seasonOf: (session) => bookOf(session)?.season(),
+    enter: (session, race) => bookOf(session)?.enter(race),
+    problemOf: (session) => bookOf(session)?.problem ?? null,
     async close() {
-      await Promise.all([...books.values()].map((book) => book?.file.close()));
+      await Promise.all([...books.values()].map((book) => book.close()));
     },
   };
 }
@@ -89,40 +65,25 @@ function openSimulatedSeason(before: Season): SeasonBooks {
     enter(session, race) {
       season = withRace(seasonOf(session), race);
     },
+    problemOf: () => null,
     async close() {},
   };
 }
 
 /** Saved replays, offline races and single events belong to no season. */
-function seasonNameOf({ WeekendInfo = {} }: SessionInfoRecord): string | undefined {
-  if (WeekendInfo.SimMode === "replay" || !(numberIn(WeekendInfo.SubSessionID) > 0)) return undefined;
-  const [league, series, season] = [WeekendInfo.LeagueID, WeekendInfo.SeriesID, WeekendInfo.SeasonID].map(
-    (id) => Math.max(0, Math.trunc(numberIn(id) || 0)),
-  );
+function seasonNameOf(session: SessionInfoRecord): string | undefined {
+  const { SimMode, SubSessionID } = session.WeekendInfo ?? {};
+  if (SimMode === "replay" || !(numberIn(SubSessionID) > 0)) return undefined;
+  const [league, series, season] = ["LeagueID", "SeriesID", "SeasonID"].map((name) => idIn(session, name));
   if (league) return `league-${league}-${season}`;
   return series ? `series-${series}-${season}` : undefined;
 }
 
-/**
- * Nothing when there is a file that can't be opened or, damaged, be kept aside: it would be taken for an empty one and
- * overwritten.
- */
-function readFile(path: string, log: (line: string) => void): Season | undefined {
-  const fresh: Season = { name: "", races: [] };
-  try {
-    const text = readFileSync(path, "utf8");
-    try {
-      return readSeason(JSON.parse(text));
-    } catch (error) {
-      const aside = asideOf(path);
-      renameSync(path, aside);
-      log(`The season in ${path} can't be read: ${(error as Error).message} The file is kept as ${aside}.`);
-      return fresh;
-    }
-  } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException;
-    if (code === "ENOENT") return fresh;
-    log(`The season can't be read: ${message}`);
-    return undefined;
-  }
+/** Not of a league. */
+export function isSeries(session: SessionInfoRecord): boolean {
+  return idIn(session, "LeagueID") === 0 && idIn(session, "SeriesID") > 0;
+}
+
+function idIn({ WeekendInfo = {} }: SessionInfoRecord, name: string): number {
+  return Math.max(0, Math.trunc(numberIn(WeekendInfo[name]) || 0));
 }

@@ -21,10 +21,12 @@ import {
   type SeasonMoment,
 } from "./championship";
 import { type Entrant, entrantsOf } from "./entrants";
+import { withKnownDrivers } from "./known-drivers";
 import { livePoints, pointsRows } from "./live-points";
 import { podiumCeremony } from "./podium";
-import { officialClasses } from "./race-result";
+import { isHeat, officialClasses } from "./race-result";
 import { raceResults } from "./results-table";
+import type { Season } from "./season";
 import type { SeasonBooks } from "./season-books";
 import { pointsByRound, standingsTable } from "./tables";
 
@@ -56,6 +58,8 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
   const tyres = createBestLapTyres();
   let camera: Entrant | undefined;
   let entered: SessionInfoRecord | undefined;
+  /** Long to work out, and asked for every second. */
+  let known: { record: SessionInfoRecord; season?: Season; completed?: Season } | undefined;
   /** The session that runs, and when it began: a race with the green flag. */
   let running = { sessionNum: -1, since: 0, last: 0 };
   /** How many have passed. A host that is started in the middle waits for the next one. */
@@ -66,7 +70,16 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
   function momentIn(region: Region): SeasonMoment {
     const record = session();
     const playerClassId = classOf(region);
-    return { session: record, live: live(), camera, playerClassId, season: books.seasonOf(record) };
+    return { session: record, live: live(), camera, playerClassId, season: seasonOf(record) };
+  }
+
+  function seasonOf(record: SessionInfoRecord): Season | undefined {
+    const season = books.seasonOf(record);
+    if (known?.record !== record || known.season !== season) {
+      const entrants = [...entrantsOf(record).values()];
+      known = { record, season, completed: season && withKnownDrivers(season, entrants) };
+    }
+    return known.completed;
   }
 
   function enterResult(): void {
@@ -74,9 +87,9 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
     const { mode, isCheckered, sessionNum } = live().meta;
     if (mode !== "RACE" || !isCheckered || record === entered) return;
     entered = record;
-    const season = books.seasonOf(record);
     const classes = officialClasses(record, sessionNum);
-    if (season && classes.length > 0) books.enter(record, { ...raceToday(season, record), classes });
+    if (classes.length === 0 || isHeat(record, sessionNum)) return;
+    books.enter(record, { ...raceToday(books.seasonOf(record), record, sessionNum), classes });
   }
 
   /** The series' name and logo, and the class where there are several. */

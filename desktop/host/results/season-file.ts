@@ -1,83 +1,191 @@
-// What stands in a season's file. People write rounds into it too, so a wrong field is named.
+// What stands in a season's file. People write rules, rounds and corrections into it, so a wrong field is named with its line, and a
+// new race is put into their text without touching the rest.
 
-import { isObject } from "../../../public/js/is-object";
-import type { RaceClass, Season, SeasonDriver, SeasonRace } from "./season";
+import type { Scoring } from "./points";
+import { venueOf } from "./rounds";
+import {
+  type Correction,
+  isMeant,
+  isSameRace,
+  NO_PLACE,
+  type PlannedRound,
+  type RaceClass,
+  racesIn,
+  type Season,
+  type SeasonDriver,
+  type SeasonRace,
+} from "./season";
+import { type Fields, type Written, writtenIn } from "./written-fields";
+import { type JsonNode, type JsonRecord, parseWritten, WrittenFault } from "./written-json";
+
+export interface ReadSeason {
+  season: Season;
+  /** What is wrong, but leaves no doubt of what is meant, or counts for nothing. */
+  remarks: readonly WrittenFault[];
+}
+
+/** Throws the first fault that leaves open what is meant. */
+export function readSeason(text: string): ReadSeason {
+  const remarks: WrittenFault[] = [];
+  const remark = (fault: WrittenFault) => void remarks.push(fault);
+  const file = parseWritten(text, remark);
+  const season = writtenIn(file, "{", remark).record(
+    (fields): Season => ({
+      name: fields.text("name", ""),
+      scoring: readScoring(fields),
+      classes: fields.list("classes", (item) => item.record(readClassRules)),
+      calendar: fields.list("calendar", (item) => item.record(readRound)),
+      corrections: fields.list("corrections", (item) => item.record(readCorrection)),
+      faces: fields.texts("faces"),
+      races: fields.list("races", (item) => item.record(readRace)),
+    }),
+  );
+  for (const [at, planned] of season.calendar!.entries()) {
+    const { from } = itemsIn(file, "calendar")[at]!;
+    if (venueOf(planned)) continue;
+    remark(new WrittenFault(from, { code: "season.unknownTrack", params: { track: planned.track } }));
+  }
+  for (const [at, correction] of season.corrections!.entries()) {
+    if (isAboutSomebody(correction, season)) continue;
+    const { driver, round } = correction;
+    const { from } = itemsIn(file, "corrections")[at]!;
+    remark(new WrittenFault(from, { code: "season.nobody", params: { driver, round } }));
+  }
+  return { season, remarks };
+}
+
+/** Points are given and taken in any round, a place only in a race that he drove. */
+function isAboutSomebody({ round, race, driver, points }: Correction, season: Season): boolean {
+  const races = points === undefined ? [racesIn(season, round)[race - 1]] : season.races;
+  const drivers = races.flatMap((each) => each?.classes.flatMap((carClass) => carClass.drivers) ?? []);
+  return drivers.some((each) => isMeant(each, driver));
+}
+
+/** Only what the file says, so that the rest stays as usual. */
+function readScoring(fields: Fields): Partial<Scoring> {
+  const scoring: Partial<Scoring> = {};
+  if (fields.has("points")) scoring.points = fields.list("points", (item) => item.number());
+  for (const rule of ["polePoints", "fastestLapPoints", "fastestLapWithin", "countedRounds"] as const) {
+    if (fields.has(rule)) scoring[rule] = fields.number(rule);
+  }
+  return scoring;
+}
+
+function readClassRules(fields: Fields) {
+  return { id: fields.number("id", 0), name: fields.text("name", ""), scoring: readScoring(fields) };
+}
+
+function readRound(fields: Fields): PlannedRound {
+  return {
+    round: fields.number("round"),
+    track: fields.text("track"),
+    country: fields.text("country", ""),
+    worth: fields.number("worth", undefined),
+  };
+}
+
+function readCorrection(fields: Fields): Correction {
+  return {
+    round: fields.number("round"),
+    race: fields.number("race", 1),
+    driver: fields.textOrNumber("driver"),
+    place: fields.number("place", undefined),
+    disqualified: fields.flag("disqualified"),
+    points: fields.number("points", undefined),
+  };
+}
+
+function readRace(fields: Fields): SeasonRace {
+  const classes = fields.list("classes", (item) => item.record(readClass));
+  return {
+    event: fields.number("event", 0),
+    session: fields.number("session", undefined),
+    ...readRound(fields),
+    // Where all drive in one class, nobody needs to name it.
+    classes: fields.has("drivers") ? [readDrivers(fields, 0, ""), ...classes] : classes,
+  };
+}
+
+function readClass(fields: Fields): RaceClass {
+  return readDrivers(fields, fields.number("id", 0), fields.text("name", ""));
+}
+
+function readDrivers(fields: Fields, id: number, name: string): RaceClass {
+  return { id, name, drivers: fields.list("drivers", readDriver) };
+}
+
+/** His name alone will do. */
+function readDriver(item: Written): SeasonDriver {
+  if (typeof item.plain === "string") return { ...UNKNOWN_DRIVER, name: item.plain };
+  return item.record((fields) => ({
+    customerId: fields.number("customerId", 0),
+    name: fields.text("name"),
+    country: fields.text("country", ""),
+    division: fields.number("division", 0),
+    carNumber: fields.text("carNumber", ""),
+    car: fields.text("car", ""),
+    carDesign: fields.text("carDesign", ""),
+    pole: fields.flag("pole"),
+    fastestLap: fields.flag("fastestLap"),
+    result: fields.oneOf("result", NO_PLACE),
+  }));
+}
+
+const UNKNOWN_DRIVER = Object.freeze({
+  customerId: 0,
+  country: "",
+  division: 0,
+  carNumber: "",
+  car: "",
+  carDesign: "",
+});
+
+// ---- Writing
+
+export const EMPTY_SEASON = `{
+  "name": "",
+  "races": []
+}
+`;
+
+/** The same text with this race, or with its newest result. */
+export function textWithRace(text: string, race: SeasonRace): string {
+  const { season } = readSeason(text);
+  const file = parseWritten(text, () => {}) as JsonRecord;
+  const items = itemsIn(file, "races");
+  const known = items[season.races.findIndex((each) => isSameRace(each, race))];
+  const written = raceText(race);
+  const put = (from: number, until: number, part: string) => {
+    const lineEnd = text.includes("\r\n") ? "\r\n" : "\n";
+    return text.slice(0, from) + part.replaceAll("\n", lineEnd) + text.slice(until);
+  };
+  if (known) return put(known.from, known.until, written);
+  const last = items.at(-1);
+  if (last) return put(last.until, last.until, `,\n    ${written}`);
+  const list = file.fields.get("races");
+  if (list) return put(list.from, list.until, `[\n    ${written}\n  ]`);
+  const lastField = [...file.fields.values()].at(-1);
+  const before = lastField?.until ?? file.from + 1;
+  return put(before, before, `${lastField ? "," : ""}\n  "races": [\n    ${written}\n  ]`);
+}
 
 /** One driver a line. */
-export function seasonText({ name, races }: Season): string {
-  const lines = races.map(({ classes, ...race }) => {
-    const classLines = classes.map(({ drivers, ...carClass }) => {
-      const driverLines = drivers.map((driver) => `\n        ${JSON.stringify(driverFields(driver))}`);
-      return `\n      ${opened(carClass)}, "drivers": [${driverLines}\n      ]}`;
-    });
-    return `\n    ${opened(race)}, "classes": [${classLines}\n    ]}`;
+export function raceText({ classes, ...race }: SeasonRace): string {
+  const opened = (fields: object) => JSON.stringify(fields).slice(0, -1);
+  const classTexts = classes.map(({ drivers, ...carClass }) => {
+    const lines = drivers.map((driver) => `\n        ${JSON.stringify(driverFields(driver))}`);
+    return `\n      ${opened(carClass)}, "drivers": [${lines}\n      ]}`;
   });
-  return `{\n  "name": ${JSON.stringify(name)},\n  "races": [${lines}\n  ]\n}\n`;
+  return `${opened(race)}, "classes": [${classTexts}\n    ]}`;
 }
 
-const opened = (fields: object) => JSON.stringify(fields).slice(0, -1);
-
+/** Without what only tonight's event knows of him. */
 function driverFields(driver: SeasonDriver): SeasonDriver {
-  const { customerId, name, country, division, carNumber, car, carDesign } = driver;
-  return { customerId, name, country, division, carNumber, car, carDesign };
+  const { customerId, name, country, division, carNumber, car, carDesign, pole, fastestLap, result } = driver;
+  return { customerId, name, country, division, carNumber, car, carDesign, pole, fastestLap, result };
 }
 
-/** Throws an error that names the first wrong field. */
-export function readSeason(value: unknown): Season {
-  const season = fieldsOf(value, "The file");
-  return { name: season.text("name", ""), races: season.list("races", readRace) };
+function itemsIn(file: JsonNode, name: string): readonly JsonNode[] {
+  const list = file.kind === "record" ? file.fields.get(name) : undefined;
+  return list?.kind === "list" ? list.items : [];
 }
-
-function readRace(value: unknown, where: string): SeasonRace {
-  const race = fieldsOf(value, where);
-  return {
-    event: race.number("event", 0),
-    round: race.number("round"),
-    track: race.text("track"),
-    country: race.text("country", ""),
-    classes: race.list("classes", readClass),
-  };
-}
-
-function readClass(value: unknown, where: string): RaceClass {
-  const carClass = fieldsOf(value, where);
-  return {
-    id: carClass.number("id"),
-    name: carClass.text("name", ""),
-    drivers: carClass.list("drivers", readDriver),
-  };
-}
-
-function readDriver(value: unknown, where: string): SeasonDriver {
-  const driver = fieldsOf(value, where);
-  return {
-    customerId: driver.number("customerId", 0),
-    name: driver.text("name"),
-    country: driver.text("country", ""),
-    division: driver.number("division", 0),
-    carNumber: driver.text("carNumber", ""),
-    car: driver.text("car", ""),
-    carDesign: driver.text("carDesign", ""),
-  };
-}
-
-function fieldsOf(value: unknown, where: string) {
-  if (!isObject(value)) throw new Error(`${where} is no record.`);
-  const record = value;
-  /** Without a `missing` value, the field must be there. */
-  function field<Type>(name: string, isRight: (value: unknown) => value is Type, missing?: Type): Type {
-    const found = Object.hasOwn(record, name) ? record[name] : missing;
-    if (!isRight(found)) throw new Error(`${where} has a wrong "${name}".`);
-    return found;
-  }
-  return {
-    text: (name: string, missing?: string) => field(name, isText, missing),
-    number: (name: string, missing?: number) => field(name, isWhole, missing),
-    list: <Item>(name: string, read: (item: unknown, where: string) => Item) =>
-      field(name, isList, []).map((item, at) => read(item, `${where}, ${name} no. ${at + 1},`)),
-  };
-}
-
-const isText = (value: unknown): value is string => typeof value === "string";
-const isWhole = (value: unknown): value is number => Number.isInteger(value);
-const isList = (value: unknown): value is unknown[] => Array.isArray(value);

@@ -1,5 +1,8 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Season, SeasonDriver } from "./season";
+import { readSeason } from "./season-file";
 import { standingsOf } from "./standings";
 
 const GT = 1;
@@ -31,9 +34,14 @@ test.each<[string, Season, string[]]>([
     ["Ann 50", "Bo 43", "Cy 18"],
   ],
   [
-    "the better of two races in one week",
-    seasonOf(8, [1, "Ann", "Bo"], [1, "Bo", "Cy", "Ann"]),
-    ["Ann 25", "Bo 25", "Cy 18"],
+    "every race of a round counts",
+    seasonOf(undefined, [1, "Ann", "Bo"], [1, "Ann", "Cy", "Bo"]),
+    ["Ann 50", "Bo 33", "Cy 18"],
+  ],
+  [
+    "a round is dropped as a whole",
+    seasonOf(1, [1, "Ann", "Bo"], [1, "Ann", "Bo"], [2, "Bo", "Ann"]),
+    ["Ann 50", "Bo 36"],
   ],
   [
     "equal points: the one with a win",
@@ -59,6 +67,23 @@ test.each<[string, Season, string[]]>([
   const rows = standingsOf(season, GT).map(({ driver, points }) => `${driver.name} ${points}`);
   expect(rows.slice(0, expected.length)).toEqual(expected);
 });
+
+test.each(["1988", "2009", "2019"])(
+  "the season of %s, written as a file, gives its published table",
+  (year) => {
+    const read = (name: string) => readFileSync(join(import.meta.dirname, "published-seasons", name), "utf8");
+    const { season, remarks } = readSeason(read(`${year}.json`));
+    expect(remarks).toEqual([]);
+    const published = read(`${year}-table.tsv`).trimEnd().split("\n").slice(1).sort();
+    const rows = standingsOf(season, undefined).map(({ rank, driver, points }) =>
+      [rank, driver.name, points].join("\t"),
+    );
+    // Those who are equal stand in no order, and in 1988 only drivers with points were listed.
+    expect(rows.slice(0, published.length).sort()).toEqual(published);
+    const others = rows.slice(published.length);
+    expect(others.filter((row) => !row.endsWith("\t0"))).toEqual([]);
+  },
+);
 
 test("ranks and points to gain are those among the drivers that are listed", () => {
   const season = seasonOf(undefined, [1, "Ann", "Bo", "Cy"]);

@@ -1,83 +1,142 @@
 // Who leads a season, by how much, and which results count.
 
-import { pointsFor } from "./points";
-import { identityOf, type Season, type SeasonDriver } from "./season";
+import { bestOf, type RaceScore, scoresOf, scoringOf, worthOf } from "./points";
+import { correctedRaces, identityOf, isMeant, type NoPlace, type Season, type SeasonDriver } from "./season";
 
 export interface Standing {
   /** As he was in the newest race. */
   driver: SeasonDriver;
+  /** Those who are equal in everything that counts share it. */
   rank: number;
   points: number;
-  /** By round, the best first. */
+  /** By round. */
   scores: ReadonlyMap<number, Score>;
   /** Points that take him past the driver ahead; null for the leader. */
   minToGain: number | null;
 }
 
 export interface Score {
-  place: number;
+  /** Of all races of the round. */
   points: number;
   /** The driver has better rounds, and only so many count. */
   isDropped: boolean;
+  /** What the stewards gave or took. It counts even where the round is dropped. */
+  correction: number;
+  /** He has no place in any of its races. */
+  result?: NoPlace;
 }
 
 /** Worse than any place, and equal to another missing one. */
 const UNPLACED = 1000;
+
+interface Book {
+  driver: SeasonDriver;
+  scores: Map<number, Score>;
+  /** Of every race. */
+  finishes: { round: number; place: number; isScoring: boolean }[];
+}
 
 /**
  * The standings of one class, or of everybody where all drive in one. Ranks and gaps are those among the drivers that are
  * `listed`.
  */
 export function standingsOf(
-  { races, best }: Season,
+  season: Season,
   carClassId: number | undefined,
   isListed: (driver: SeasonDriver) => boolean = () => true,
 ): Standing[] {
-  const books = new Map<number | string, { driver: SeasonDriver; places: Map<number, number> }>();
-  for (const { round, classes } of races) {
-    const own = classes.filter(({ id }) => carClassId === undefined || id === carClassId);
-    for (const { drivers } of own) {
-      for (const [at, driver] of drivers.entries()) {
-        const identity = identityOf(driver);
-        const book = books.get(identity);
-        if (!book) books.set(identity, { driver, places: new Map([[round, at + 1]]) });
-        else {
-          book.driver = driver;
-          book.places.set(round, Math.min(at + 1, book.places.get(round) ?? UNPLACED));
-        }
+  const { books, counted } = openBooks(season, carClassId);
+  const newestRounds = [...new Set(season.races.map(({ round }) => round))].sort((one, other) => other - one);
+  const rows = [...books.values()]
+    .filter(({ driver }) => isListed(driver))
+    .map((book) => rowOf(book, newestRounds, counted));
+  rows.sort(
+    (one, other) =>
+      compare(one, other) ||
+      // Who was better in the newest round stands first.
+      byFirstDifference(one.newestFirst, other.newestFirst),
+  );
+  let rank = 0;
+  return rows.map((row, at) => {
+    const ahead = rows[at - 1];
+    if (!ahead || compare(ahead, row) !== 0) rank = at + 1;
+    const { driver, points, scores } = row;
+    const minToGain = ahead ? Math.floor(ahead.points - points) + 1 : null;
+    return { driver, rank, points, scores, minToGain };
+  });
+}
+
+function openBooks(season: Season, carClassId: number | undefined) {
+  const books = new Map<number | string, Book>();
+  let counted = season.best?.counted;
+  for (const race of correctedRaces(season)) {
+    const worth = worthOf(season, race);
+    for (const carClass of race.classes) {
+      if (carClassId !== undefined && carClass.id !== carClassId) continue;
+      counted = bestOf(season, carClass)?.counted;
+      for (const score of scoresOf(carClass, scoringOf(season, carClass), worth)) {
+        const identity = identityOf(score.driver);
+        const book = books.get(identity) ?? { driver: score.driver, scores: new Map(), finishes: [] };
+        books.set(identity, book);
+        enter(book, race.round, score);
       }
     }
   }
-  const rounds = [...new Set(races.map(({ round }) => round))].sort((one, other) => other - one);
-  const rows = [...books.values()]
-    .filter(({ driver }) => isListed(driver))
-    .map(({ driver, places }) => {
-      const bestFirst = [...places].sort(([, one], [, other]) => one - other);
-      const scores = new Map<number, Score>();
-      let points = 0;
-      for (const [at, [round, place]] of bestFirst.entries()) {
-        const isDropped = best !== undefined && at >= best.counted;
-        scores.set(round, { place, points: pointsFor(place), isDropped });
-        if (!isDropped) points += pointsFor(place);
-      }
-      return { driver, points, scores, finishes: bestFirst.map(([, place]) => place) };
-    });
-  rows.sort(
-    (one, other) =>
-      other.points - one.points ||
-      byFirstDifference(one.finishes, other.finishes) ||
-      byFirstDifference(newestFirst(one.scores, rounds), newestFirst(other.scores, rounds)),
-  );
-  return rows.map(({ driver, points, scores }, at) => ({
-    driver,
-    rank: at + 1,
-    points,
-    scores,
-    minToGain: at === 0 ? null : rows[at - 1]!.points - points + 1,
-  }));
+  for (const { round, driver: who, points = 0 } of season.corrections ?? []) {
+    for (const { driver, scores } of points ? books.values() : []) {
+      if (!isMeant(driver, who)) continue;
+      const score = scores.get(round) ?? { points: 0, isDropped: false, correction: 0, result: "DNS" };
+      scores.set(round, { ...score, correction: score.correction + points });
+    }
+  }
+  return { books, counted };
 }
 
+function enter(book: Book, round: number, { driver, place, isScoringPlace, points }: RaceScore): void {
+  const before = book.scores.get(round);
+  book.driver = driver;
+  book.scores.set(round, {
+    points: (before?.points ?? 0) + points,
+    isDropped: false,
+    correction: 0,
+    result: before && !before.result ? undefined : driver.result,
+  });
+  book.finishes.push({ round, place: place ?? UNPLACED, isScoring: isScoringPlace });
+}
+
+function rowOf(
+  { driver, scores: all, finishes }: Book,
+  newestRounds: readonly number[],
+  counted = Number.POSITIVE_INFINITY,
+) {
+  const bestFirst = [...all].sort(([, one], [, other]) => other.points - one.points);
+  const scores = new Map(
+    bestFirst.map(([round, score], at) => [round, { ...score, isDropped: at >= counted }]),
+  );
+  const sum = [...scores.values()].reduce(
+    (total, { points, correction, isDropped }) => total + correction + (isDropped ? 0 : points),
+    0,
+  );
+  // Thirds of points must not end in a row of nines.
+  const points = Math.round(100 * sum) / 100;
+  // Among drivers who have points, places that bring none decide nothing.
+  const deciding = finishes.filter(({ isScoring }) => isScoring || points === 0);
+  return {
+    driver,
+    scores,
+    points,
+    places: deciding.map(({ place }) => place).sort((one, other) => one - other),
+    newestFirst: newestRounds.map((round) => bestPlace(finishes.filter((finish) => finish.round === round))),
+  };
+}
+
+type Row = ReturnType<typeof rowOf>;
+
 /** More wins, then more second places, and so on: the first better finish decides, and so does one more of the same. */
+function compare(one: Row, other: Row): number {
+  return other.points - one.points || byFirstDifference(one.places, other.places);
+}
+
 function byFirstDifference(one: readonly number[], other: readonly number[]): number {
   const length = Math.max(one.length, other.length);
   for (let at = 0; at < length; at++) {
@@ -87,10 +146,10 @@ function byFirstDifference(one: readonly number[], other: readonly number[]): nu
   return 0;
 }
 
-function placeAt(places: readonly number[], at: number): number {
-  return places[at] ?? UNPLACED;
+function bestPlace(finishes: Book["finishes"]): number {
+  return Math.min(UNPLACED, ...finishes.map(({ place }) => place));
 }
 
-function newestFirst(scores: ReadonlyMap<number, Score>, rounds: readonly number[]): number[] {
-  return rounds.map((round) => scores.get(round)?.place ?? UNPLACED);
+function placeAt(places: readonly number[], at: number): number {
+  return places[at] ?? UNPLACED;
 }

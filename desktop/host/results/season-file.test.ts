@@ -1,0 +1,67 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import { expect, test } from "vitest";
+import { readSeason } from "./season-file";
+import { standingsOf } from "./standings";
+import { decodeWritten, lineAt, WrittenFault } from "./written-json";
+
+function faultsIn(text: string): [line: number, code: string, ...params: unknown[]][] {
+  const faults: WrittenFault[] = [];
+  try {
+    faults.push(...readSeason(text).remarks);
+  } catch (error) {
+    if (!(error instanceof WrittenFault)) throw error;
+    faults.push(error);
+  }
+  return faults.map(({ from, reason }) => [
+    lineAt(text, from),
+    reason.code.replace("season.", ""),
+    ...Object.values(reason.params ?? {}),
+  ]);
+}
+
+test.each<[string, string, ReturnType<typeof faultsIn>]>([
+  ["nothing", '{ "races": [] }', []],
+  ["a comma too many", '{\n "races": [\n ],\n}', [[3, "extraComma"]]],
+  ["no comma between two lines", '{\n "name": "Cup"\n "races": [] }', [[2, "noComma"]]],
+  ["a bracket that is never closed", '{\n "races": [\n\n', [[2, "endsEarly"]]],
+  ["quotation marks of a word processor", '{\n “name”: "Cup" }', [[2, "misplaced", "“name”"]]],
+  ["a text without its end", '{\n "name": "Cup,\n "races": [] }', [[2, "openText", '"Cup']]],
+  ["a comment", '{\n // Our cup\n "name": "Cup" }', [[2, "misplaced", "//"]]],
+  [
+    "a word where a number belongs",
+    '{ "races": [\n { "round": "two", "track": "Spa" }] }',
+    [[2, "wrongField", "round", { code: "season.wanted.number" }]],
+  ],
+  ["a race on no track", '{ "races": [\n\n { "round": 1 }] }', [[3, "missingField", "track"]]],
+  ["a rule that doesn't exist", '{\n "polePoint": 1 }', [[2, "unknownField", "polePoint"]]],
+  [
+    "a penalty for nobody",
+    '{ "races": [{ "round": 1, "track": "Spa", "drivers": ["Ann"] }],\n "corrections": [{ "round": 1, "driver": "Anne", "place": 2 }] }',
+    [[2, "nobody", "Anne", 1]],
+  ],
+])("what is wrong in a season's file: %s", (_, text, faults) => {
+  expect(faultsIn(text)).toEqual(faults);
+});
+
+test.each<[string, Uint8Array]>([
+  ["UTF-8", Buffer.from("José", "utf8")],
+  ["the old way of Windows", Buffer.from("José", "latin1")],
+  ["UTF-16", Buffer.from("\uFEFFJosé", "utf16le")],
+])("a text is read in %s", (_, bytes) => {
+  expect(decodeWritten(bytes)).toContain("José");
+});
+
+test("the example of the README is read as it stands", () => {
+  const readme = readFileSync(join(import.meta.dirname, "../../../README.md"), "utf8");
+  const [, example] = /```json\n(\{\n {2}"name": "Sunday League"[\s\S]*?)```/.exec(readme)!;
+  const { season, remarks } = readSeason(example!);
+  expect(remarks).toEqual([]);
+  expect(standingsOf(season, undefined).map(({ driver, points }) => [driver.name, points])).toEqual([
+    ["Matteo Brancaleone", 12],
+    ["Hannah Eichenlaub", 8],
+    ["Joost van der Meulen", 3],
+    ["Ilse Vorandt", 0],
+    ["Rafael Monteverde", 0],
+  ]);
+});

@@ -1,0 +1,139 @@
+// JSON that people write by hand. What is wrong is named with its line, and each value knows where it stands in the text, so that
+// one of them can be changed while all others stay as they are.
+
+import type { HostMessage } from "../../../contract/bridge";
+
+export type JsonNode = JsonValue | JsonList | JsonRecord;
+interface Place {
+  /** Offsets in the text. */
+  from: number;
+  until: number;
+}
+export interface JsonValue extends Place {
+  kind: "value";
+  value: string | number | boolean | null;
+}
+export interface JsonList extends Place {
+  kind: "list";
+  items: JsonNode[];
+}
+export interface JsonRecord extends Place {
+  kind: "record";
+  fields: Map<string, JsonNode>;
+}
+
+/** What is wrong at one place of the text. */
+export class WrittenFault extends Error {
+  constructor(
+    readonly from: number,
+    readonly reason: HostMessage,
+  ) {
+    super(`${reason.code} at ${from}`);
+  }
+}
+
+const BLANK = /[\s\uFEFF]*/y;
+const TEXT = /"(?:[^"\\\n\r\t]|\\.)*"/y;
+const WORD = /[\w.+-]+/y;
+const BRACKETS = { "[": "]", "{": "}" } as const;
+
+/** Throws the first fault that leaves its meaning open. `remark` hears of the others. */
+export function parseWritten(text: string, remark: (fault: WrittenFault) => void): JsonNode {
+  let at = 0;
+
+  function take(pattern: RegExp): string | undefined {
+    pattern.lastIndex = at;
+    const [found] = pattern.exec(text) ?? [];
+    if (found !== undefined) at += found.length;
+    return found;
+  }
+
+  function next(): string {
+    take(BLANK);
+    return text.charAt(at);
+  }
+
+  function wrong(code: string): WrittenFault {
+    const found = text.slice(at).split(/[\s,:]/)[0]!;
+    if (at >= text.length) return new WrittenFault(text.trimEnd().length, { code: "season.endsEarly" });
+    return new WrittenFault(at, { code, params: { found: found.slice(0, 20) || text.charAt(at) } });
+  }
+
+  function readText(): string {
+    const from = at;
+    const found = take(TEXT);
+    if (found === undefined) throw wrong(text.charAt(at) === '"' ? "season.openText" : "season.misplaced");
+    try {
+      return JSON.parse(found) as string;
+    } catch {
+      at = from;
+      throw wrong("season.misplaced");
+    }
+  }
+
+  function readValue(): JsonNode {
+    const opening = next();
+    const from = at;
+    if (opening === "{") {
+      const fields = new Map<string, JsonNode>();
+      readAll(opening, () => {
+        const name = readText();
+        if (next() !== ":") throw wrong("season.misplaced");
+        at++;
+        fields.set(name, readValue());
+      });
+      return { kind: "record", fields, from, until: at };
+    }
+    if (opening === "[") {
+      const items: JsonNode[] = [];
+      readAll(opening, () => items.push(readValue()));
+      return { kind: "list", items, from, until: at };
+    }
+    const value = opening === '"' ? readText() : readWord();
+    return { kind: "value", value, from, until: at };
+  }
+
+  function readWord(): number | boolean | null {
+    const from = at;
+    try {
+      return JSON.parse(take(WORD) ?? "") as number | boolean | null;
+    } catch {
+      at = from;
+      throw wrong("season.misplaced");
+    }
+  }
+
+  function readAll(opening: keyof typeof BRACKETS, readOne: () => void): void {
+    const closing = BRACKETS[opening];
+    at++;
+    while (next() !== closing) {
+      readOne();
+      const endedAt = at;
+      const mark = next();
+      if (mark === closing) break;
+      if (mark === "") throw wrong("season.endsEarly");
+      if (mark !== ",") throw new WrittenFault(endedAt, { code: "season.noComma" });
+      const commaAt = at++;
+      if (next() === closing) remark(new WrittenFault(commaAt, { code: "season.extraComma" }));
+    }
+    at++;
+  }
+
+  const all = readValue();
+  if (next() !== "") throw wrong("season.misplaced");
+  return all;
+}
+
+export function lineAt(text: string, offset: number): number {
+  return text.slice(0, offset).split(/\r\n|\n|\r/).length;
+}
+
+/** Editors and consoles on Windows write in more than one way. */
+export function decodeWritten(bytes: Uint8Array): string {
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
+  try {
+    return new TextDecoder("utf-8", { fatal: true, ignoreBOM: true }).decode(bytes);
+  } catch {
+    return new TextDecoder("windows-1252").decode(bytes);
+  }
+}

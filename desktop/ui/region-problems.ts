@@ -1,0 +1,40 @@
+// Says below the graphics of a region why some stay empty or may be wrong: the maps on a circuit that they can't show, and the tables
+// of a season whose file has a fault.
+
+import type { HostMessage } from "../../contract/bridge";
+import { serverText } from "./configuration";
+import { element } from "./dom";
+import { api } from "./host";
+import { i18n } from "./i18n";
+import { $ } from "./page";
+
+const REGIONS = { map: ["trackmap", "trackmap3d"], season: ["fullscreen", "bottom"] };
+type Cause = keyof typeof REGIONS;
+
+const problems: Record<Cause, HostMessage | null> = { map: null, season: null };
+
+export function buildRegionProblems(): void {
+  for (const region of Object.values(REGIONS).flat()) {
+    const line = element("p", { className: "hint", attributes: { id: `${region}Problem`, role: "status" } });
+    $(`#${region}OrderList`)?.after(line);
+  }
+  api.onMapProblem((problem) => show("map", problem));
+  api.onSeasonProblem((problem) => show("season", problem));
+  i18n.onChange(() => {
+    for (const cause of ["map", "season"] as const) show(cause, problems[cause]);
+  });
+}
+
+export async function showRegionProblems(): Promise<void> {
+  show("map", await api.getMapProblem().catch(() => null));
+  show("season", await api.getSeasonProblem().catch(() => null));
+}
+
+function show(cause: Cause, now: HostMessage | null): void {
+  problems[cause] = now;
+  for (const region of REGIONS[cause]) {
+    const line = $(`#${region}Problem`)!;
+    line.hidden = !now;
+    line.textContent = now ? serverText(now) : "";
+  }
+}
