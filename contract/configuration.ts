@@ -74,6 +74,15 @@ export interface Outputs {
   obs: boolean;
 }
 
+/** The sounds that come with the program, as the settings name them. */
+export const INCLUDED_SOUNDS = Object.freeze({
+  intro: "assets/audio/intro.mp3",
+  /** Of a cut into a replay and back. */
+  transition: "assets/audio/replay-transition.mp3",
+  /** Under the short highlight reels. */
+  reel: "assets/audio/reel.mp3",
+});
+
 const flag = (byDefault: boolean) => ({ kind: "flag", default: byDefault }) as const;
 const on = flag(true);
 const off = flag(false);
@@ -83,7 +92,8 @@ const whole = (byDefault: number, min: number, max: number) => number(byDefault,
 const percent = (byDefault: number, min = 0, max = 100) => number(byDefault, { min, max });
 const choice = <const Value extends string | number>(values: readonly Value[], byDefault: NoInfer<Value>) =>
   ({ kind: "choice", values, default: byDefault }) as const;
-const text = (maxLength = 4096) => ({ kind: "text", default: "", maxLength }) as const;
+const text = (maxLength = 4096, byDefault = "") => ({ kind: "text", default: byDefault, maxLength }) as const;
+const sound = (included: string) => text(4096, included);
 const colour = (byDefault: string) => ({ kind: "colour", default: byDefault }) as const;
 const sessions = (...shown: SessionMode[]) =>
   ({
@@ -240,7 +250,7 @@ export const CONFIG_FIELDS = {
     enabled: on,
     audioEnabled: off,
     audioMode: choice(["entry", "exit", "both"], "both"),
-    audioPath: text(),
+    audioPath: sound(INCLUDED_SOUNDS.transition),
     volume: percent(70),
   },
   highlights: {
@@ -255,13 +265,18 @@ export const CONFIG_FIELDS = {
       fields: {
         maxDurationSeconds: whole(59, 1, 86400),
         audioEnabled: off,
-        audioPath: text(),
+        audioPath: sound(INCLUDED_SOUNDS.reel),
         volume: percent(70),
       },
     },
     dynamic: {
       kind: "record",
-      fields: { audioEnabled: off, graphics: off, audioPath: text(), volume: percent(70) },
+      fields: {
+        audioEnabled: off,
+        graphics: off,
+        audioPath: sound(INCLUDED_SOUNDS.reel),
+        volume: percent(70),
+      },
     },
   },
   browser: {
@@ -433,12 +448,3 @@ export interface SettingsFile {
   config: Configuration;
 }
 export const SETTINGS_FILE_VERSION = 1;
-
-/** The sounds that come with the program, as the settings name them. */
-export const INCLUDED_SOUNDS = Object.freeze({
-  intro: "assets/audio/intro.mp3",
-  /** Of a cut into a replay and back. */
-  transition: "assets/audio/replay-transition.mp3",
-  /** Under the short highlight reels. */
-  reel: "assets/audio/reel.mp3",
-});

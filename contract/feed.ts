@@ -118,7 +118,8 @@ export interface ReplayTransitionState {
   /** On screen. */
   active: boolean;
   phase: "prepare" | "enter" | "exiting" | "release";
-  kind: "driver" | "start" | "live" | "lap";
+  /** `cut`: from one scene of a reel to the next. */
+  kind: "driver" | "start" | "live" | "lap" | "cut";
   /** The driver's car, or the series' logo. */
   imageUrl?: string;
   lap?: number;
@@ -150,6 +151,8 @@ export interface ReelPresentation {
   paused?: boolean;
   /** How much of it was played so far. */
   elapsedMs?: number;
+  /** Until its end, while it runs: the music closes with it. */
+  leftMs?: number;
   audio?: { audioEnabled: boolean; audioUrl: string; volume: number };
 }
 

@@ -98,3 +98,34 @@ export interface ClipList {
   clips: HighlightClip[];
   revision: number;
 }
+
+export type PlayerPhase = "idle" | "loading" | "playing" | "paused" | "ended" | "error";
+
+/** The reel that plays, or played last. Every panel shows the same. */
+export interface ReelPlayer {
+  phase: PlayerPhase;
+  /** In place of the phase's own text: one of the panel's, or the host's words. */
+  text?: { key: string } | { message: HostMessage };
+  /** Another one whenever other clips are to be played. */
+  sequenceId: number;
+  /** The clip on air, within the sequence; -1 for none. */
+  currentIdx: number;
+  /** Seconds of it. */
+  clipElapsed: number;
+  speed: number;
+}
+
+/** Without a clip, the reel goes on with the one that played last. */
+export interface PlayRequest {
+  /** This one alone, also if it is not part of the reel. */
+  clipId?: string;
+  /** From the reel's beginning. */
+  again?: boolean;
+}
+
+export type SeekRequest =
+  | { clips: -1 | 1 }
+  /** Never out of the clip backwards. */
+  | { seconds: number }
+  /** Of the whole reel, from 0 to 1. */
+  | { share: number };

@@ -29,11 +29,7 @@ async function open(options: SimulatedWeekendOptions) {
   host = await startHost({ port: 0, simulator, programFolder: root, dataFolder, version: "", log: () => {} });
   const address: HostAddress = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
   const panel = await openBridge(address);
-  const replay = async () => {
-    const state = await panel.call("replayState");
-    return state.ok ? state : undefined;
-  };
-  return { panel, replay, tower: openFeed(address, "tower") };
+  return { panel, tower: openFeed(address, "tower") };
 }
 
 test.each([
@@ -42,38 +38,25 @@ test.each([
 ])(
   "a clip shows the race as it was, and lets nothing live through, while the simulator's frames %s",
   async (_, tellsOfReplay) => {
-    const { panel, replay, tower } = await open({ at: "race+700", tellsOfReplay });
+    const { panel, tower } = await open({ at: "race+700", tellsOfReplay });
     await expect.poll(() => tower.last("LivePositions"), PATIENTLY).toBeTruthy();
     expect(await panel.call("highlightsGenerate", "miniclip")).toMatchObject({ ok: true });
     const list = await panel.call("highlightsGetClips");
     const clip = list.ok ? list.clips.find(({ type }) => type === "OVERTAKE")! : undefined!;
     const start = clip.sessionTime + clip.startOffset;
 
-    expect(await panel.call("highlightsValidatePlayback", clip.id)).toEqual({ ok: true });
-    await panel.call("miniclipPresentation", "start", "miniclip", true);
-    await panel.call("replayPause");
-    await panel.call("replayGoto", RACE, start * 1000, null);
-    await expect.poll(async () => (await replay())?.sessionTime, PATIENTLY).toBeCloseTo(start, 0);
-    const neighbours = { previous: null, next: null };
     const begun = tower.messages.length;
-    expect(
-      await panel.call("hlPlaybackStart", RACE, start, clip.duration, 1, true, clip.id, neighbours),
-    ).toEqual({
-      ok: true,
-      endTime: start + clip.duration,
-    });
-    await panel.call("hlPlaybackResume");
-    await panel.call("replaySpeed", 1);
-    await panel.call("miniclipPresentation", "resume");
+    expect(await panel.call("hlPlaybackStart", { clipId: clip.id })).toEqual({ ok: true });
     const frame = () => tower.last("HighlightSnapshot") as HighlightSnapshot | undefined;
+    await expect.poll(() => frame()?._highlightClip?.startTime, PATIENTLY).toBe(start);
     await expect.poll(() => frame()?.SessionTime, PATIENTLY).toBeGreaterThan(start + 2);
     expect(frame()).not.toHaveProperty("_playbackTargets");
-    expect(frame()?._highlightClip?.startTime).toBe(start);
     expect(tower.last("MiniclipPresentation")).toMatchObject({ on: true, active: true, paused: false });
 
-    // The operator closes the panel in the middle of the reel.
+    // The operator closes the panel in the middle of the reel, which goes on to its end.
     panel.close();
     await expect.poll(() => tower.last("HighlightSnapshotEnd"), PATIENTLY).toBeTruthy();
+    expect(frame()!.SessionTime).toBeGreaterThan(start + clip.duration - 1.5);
     const live = () => tower.last("LivePositions") as unknown as LivePositions;
     await expect.poll(() => live().meta.sessionTime, PATIENTLY).toBeGreaterThan(700);
     expect((tower.last("MiniclipPresentation") as unknown as ReelPresentation).on).toBe(false);
@@ -88,16 +71,22 @@ test.each([
 );
 
 test("a saved replay is wound back without losing what was seen of it", async () => {
-  const { panel, replay, tower } = await open({ at: "recording" });
+  const { panel, tower } = await open({ at: "recording" });
   const order = () => tower.last("LivePositions") as unknown as LivePositions | undefined;
   const windTo = async (sessionTime: number) => {
     await panel.call("replayGoto", RACE, sessionTime * 1000, null);
-    await expect.poll(async () => (await replay())?.sessionTime, PATIENTLY).toBeCloseTo(sessionTime, -0.5);
-    await panel.call("hlPlaybackStop");
-    await expect.poll(() => order()?.meta.sessionTime, PATIENTLY).toBeCloseTo(sessionTime, -0.5);
+    // The tape runs on while the host reads what came before.
+    const passed = () => (order()?.meta.sessionTime ?? 0) - sessionTime;
+    await expect
+      .poll(() => order()?.meta.sessionNum === RACE && passed() > -2 && passed() < 100, PATIENTLY)
+      .toBe(true);
   };
   await expect.poll(() => order()?.meta.mode, PATIENTLY).toBe("PRACTICE");
   await windTo(1200);
+  // Maps and name tags live on telemetry.
+  const wound = tower.messages.length;
+  const telemetry = () => tower.messages.slice(wound).filter(({ event }) => event === "Telemetry");
+  await expect.poll(() => telemetry().length, PATIENTLY).toBeGreaterThan(5);
   await expect.poll(() => order()?.meta.sessionTime, PATIENTLY).toBeGreaterThan(1203);
   const leader = order()?.positions[0]?.carIdx;
   await windTo(600);

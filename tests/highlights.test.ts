@@ -50,6 +50,7 @@ test("a reel can be paused, left for another clip, and goes on from there", asyn
   await panel.locator("#hlSpeedSelect").selectOption("1");
   await panel.locator("#hlBtnRestart").click();
   await expect.poll(line).toBe("Playing");
+  await panel.locator("#hlBtnPlayPause:enabled").waitFor();
   // The button keeps the keyboard, though each action disables it.
   await panel.locator("#hlBtnPlayPause").press("Enter");
   await expect.poll(line).toBe("Paused");
@@ -65,29 +66,25 @@ test("a reel can be paused, left for another clip, and goes on from there", asyn
   await expect.poll(line).toBe("Playing");
 });
 
-test("a replay that somebody else stops is started once more, and given up the second time", async () => {
-  const { call } = await openBridge(host);
-  const speed = async () => {
-    const answer = await call("replayState");
-    return answer.ok ? answer.speed : undefined;
-  };
-  await panel.locator("#hlBtnRestart").click();
-  await expect.poll(line).toBe("Playing");
-  await call("replayPause");
-  await expect.poll(speed).toBe(0);
-  await expect.poll(speed).toBe(1);
-  await call("replayPause");
-  await panel.getByText("The replay stopped responding during the clip.").waitFor();
-});
-
-test("graphics are live again when the last panel closes in the middle of a reel", async () => {
+test("every panel has the same reel with the same buttons, and it needs none of them", async () => {
   const tower = openFeed(host, "standings");
   await panel.locator("#hlBtnRestart").click();
-  await expect.poll(() => tower.last("HighlightSnapshot")).toBeDefined();
+  await expect.poll(line).toBe("Playing");
+  const second = await openHighlights();
+  await second.getByText("Playing", { exact: true }).waitFor();
   await panel.close();
+  await second.close();
+  const { call } = await openBridge(host);
+  const before = await call("getReelPlayer");
+  await expect.poll(async () => (await call("getReelPlayer")).currentIdx).toBeGreaterThan(before.currentIdx);
+  panel = await openHighlights();
+  await panel.locator("#hlBtnPlayPause:enabled").click();
+  await expect.poll(line).toBe("Paused");
+  expect(await call("hlPlaybackStop")).toEqual({ ok: true });
+  await expect.poll(line).toBe("Ready");
   await expect.poll(() => tower.last("HighlightSnapshotEnd")).toBeDefined();
   tower.socket.close();
-});
+}, 60_000);
 
 test("the list shows what its filters let through, and keeps every quick choice", async () => {
   await buildReel(480);

@@ -68,6 +68,7 @@ test.each<[ReplayTransitionState["kind"], number[], number[]]>([
   ["start", [0, 1434], [75, 600, 1016]],
   ["live", [0, 1434], [75, 600, 1016]],
   ["lap", [183, 3534, 4000], [1050, 1200, 2500, 3140]],
+  ["cut", [0, 400], [150, 170]],
 ])(
   "the %s card hides every pixel while the picture changes, and leaves none behind",
   async (kind, empty, opaque) => {

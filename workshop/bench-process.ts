@@ -7,21 +7,18 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { WebSocket, WebSocketServer } from "ws";
 import { BRIDGE_PATH, type OperationName } from "../contract/bridge";
-import type { ClipList } from "../contract/highlights";
 import type { Telemetry } from "../contract/telemetry";
 import { startHost } from "../desktop/host/host";
 import { readSessionText } from "../desktop/host/simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../desktop/host/simulator/simulated-weekend";
-import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
+import type { Simulator, SimulatorCommand, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./bench-process-talk";
 import { HEAT_S, RECORDED_S, raceFrames } from "./bench-replay";
 
 const CARS = 63; // The pace car is the 64th.
 const RACE = 2;
 const FRAME_MS = 62;
-/** The live moment, and where the clip begins. */
 const LIVE_S = 1800;
-const CLIP_S = 900;
 
 const nextRequest = () => new Promise<Request>((resolve) => process.once("message", resolve));
 const report = (value: number) => process.send?.(value);
@@ -81,25 +78,40 @@ async function playLive(): Promise<void> {
   report(await shareOfCore());
 }
 
-/** A highlight clip over the running race, as long as the measurement. */
+/** A highlights reel over the running race. */
 async function playClip(): Promise<void> {
   const weekend = createSimulatedWeekend({ at: `race+${LIVE_S}`, cars: CARS });
-  let beganMs: number | undefined;
-  const simulator = simulatorOf(framesFrom(LIVE_S), () => {
-    beganMs ??= now();
-    const ReplaySessionTime = CLIP_S + (now() - beganMs) / 1000;
-    const view = { IsReplayPlaying: true, ReplaySessionNum: RACE, ReplaySessionTime, ReplayPlaySpeed: 1 };
-    return { ...view, ReplayFrameNumEnd: now() };
-  });
+  let camera = {};
+  let from: { atMs: number; sessionTime: number } | undefined;
+  const simulator: Simulator = {
+    ...simulatorOf(framesFrom(LIVE_S), () => {
+      if (!from) return camera;
+      const ReplaySessionTime = from.sessionTime + (now() - from.atMs) / 1000;
+      const view = { IsReplayPlaying: true, ReplaySessionNum: RACE, ReplaySessionTime, ReplayPlaySpeed: 1 };
+      return { ...camera, ...view, ReplayFrameNumEnd: now() };
+    }),
+    send(command) {
+      if (command.kind === "camera") camera = cameraOf(command);
+      if (command.kind === "replayToSessionTime")
+        from = { atMs: now(), sessionTime: command.sessionTimeMs / 1000 };
+    },
+  };
   const panelAddress = await hostWith({ ...simulator, sessionSoFar: () => weekend.sessionSoFar!() });
   const call = await openPanel(panelAddress);
   await call("highlightsGenerate", "extended");
-  const { clips } = await call<ClipList>("highlightsGetClips");
-  const neighbours = { previous: null, next: null };
-  await call("hlPlaybackStart", RACE, CLIP_S, LIVE_S - CLIP_S, 1, false, clips[0]!.id, neighbours);
-  setInterval(call, 1000, "replayState");
+  await call("hlPlaybackStart");
   await nextRequest();
   report(await shareOfCore());
+}
+
+/** Which car is on camera, and through which group. */
+function cameraOf({ carNumber, group }: Extract<SimulatorCommand, { kind: "camera" }>): Partial<Telemetry> {
+  return { CamCarIdx: driverByNumber().get(carNumber) ?? 0, CamGroupNumber: group };
+}
+
+function driverByNumber(): Map<string, number> {
+  const { DriverInfo } = readSessionText(weekendMoment(RACE, LIVE_S, CARS).sessionText)!;
+  return new Map(DriverInfo!.Drivers!.map(({ CarNumber = "", CarIdx = 0 }) => [CarNumber, CarIdx]));
 }
 
 /** The automatic director at work, with its page open. */
@@ -108,15 +120,9 @@ async function playDirector(): Promise<void> {
   const simulator: Simulator = {
     ...simulatorOf(framesFrom(LIVE_S), () => camera),
     send(command) {
-      if (command.kind !== "camera") return;
-      const CamCarIdx = driverByNumber.get(command.carNumber) ?? 0;
-      camera = { CamCarIdx, CamGroupNumber: command.group };
+      if (command.kind === "camera") camera = cameraOf(command);
     },
   };
-  const { DriverInfo } = readSessionText(weekendMoment(RACE, LIVE_S, CARS).sessionText)!;
-  const driverByNumber = new Map(
-    DriverInfo!.Drivers!.map(({ CarNumber = "", CarIdx = 0 }) => [CarNumber, CarIdx]),
-  );
   const call = await openPanel(await hostWith(simulator));
   await pause(WARM_UP_MS / 2);
   await call("directorAuto", { enabled: true, playback: false });

@@ -14,7 +14,6 @@ const PAGE_SCRIPTS = [
 ];
 const PANEL_SCRIPTS = {
   app: "desktop/ui/app.ts",
-  "clock-worker": "desktop/ui/highlights/clock-worker.ts",
   "waiting-worker": "desktop/ui/waiting-worker.ts",
 };
 

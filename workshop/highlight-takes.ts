@@ -62,20 +62,16 @@ async function holdScene(panel: Page, type: ClipType, second: number): Promise<v
   await panel.evaluate(
     async ([type, second]) => {
       const { api } = window;
-      const read = await api.highlightsGetClips();
-      if (read.ok && read.mode !== "dynamic") {
+      if ((await api.getReelPlayer()).phase !== "paused") {
         await api.highlightsGenerate("dynamic");
-        await api.miniclipPresentation("start", "dynamic", true);
+        const list = await api.highlightsGetClips();
+        const clip = list.ok && list.clips.find((scene) => scene.type === type);
+        if (!clip) throw new Error(`No scene of ${type}`);
+        await api.hlPlaybackStart({ clipId: clip.id });
+        await api.hlPlaybackPause();
       }
-      const { clips } = (await api.highlightsGetClips()) as Extract<typeof read, { ok: true }>;
-      const clip = clips.find((scene) => scene.type === type);
-      if (!clip) throw new Error(`No scene of ${type}`);
-      // Live cameras go where they like.
-      await api.replayPause();
-      await api.replayCamera(clip.carNum, clip.cameraGroupNum, clip.cameraGroup);
-      const from = clip.sessionTime + clip.startOffset + second;
-      const neighbours = { previous: null, next: null };
-      await api.hlPlaybackStart(clip.sessionNum, from, clip.duration - second, 1, true, clip.id, neighbours);
+      const { clipElapsed } = await api.getReelPlayer();
+      await api.hlPlaybackSeek({ seconds: second - clipElapsed });
     },
     [type, second] as const,
   );

@@ -95,18 +95,13 @@ async function testSimulator(): Promise<void> {
   assert.equal(ports()[0], ports()[1]);
 }
 
-/** A highlight of what the host has seen so far, played in the simulator as the control panel does it. */
+/** A highlight of what the host has seen so far, played in the simulator as the control panel asks for it. */
 async function playClip(panel: Panel, feed: ReturnType<typeof openFeed>): Promise<void> {
   const call = async <Name extends OperationName>(operation: Name, ...given: unknown[]) => {
     const id = Object.keys(panel.answers).length + 1;
     panel.send({ id, operation, arguments: given });
     while (!(id in panel.answers)) await new Promise((resolve) => setTimeout(resolve, 10));
     return panel.answers[id] as ReturnType<BridgeOperations[Name]>;
-  };
-  const state = async () => {
-    const replay = await call("replayState");
-    assert(replay.ok);
-    return replay;
   };
   let clip: HighlightClip | undefined;
   while (!clip) {
@@ -115,24 +110,16 @@ async function playClip(panel: Panel, feed: ReturnType<typeof openFeed>): Promis
     const list = await call("highlightsGetClips");
     clip = list.ok ? list.clips[0] : undefined;
   }
-  const { id, sessionNum, carNum, cameraGroup, cameraGroupNum, duration, participants } = clip;
+  const { id, duration, participants } = clip;
   const start = clip.sessionTime + clip.startOffset;
-
-  assert.deepEqual(await call("highlightsValidatePlayback", id), { ok: true });
-  await call("replayPause");
-  await call("replayGoto", sessionNum, start * 1000, null);
-  await call("replayCamera", carNum, cameraGroupNum, cameraGroup);
-  while (Math.abs((await state()).sessionTime - start) > 0.35 || (await state()).speed !== 0);
-  await call("hlPlaybackStart", sessionNum, start, duration, 1, true, id, { previous: null, next: null });
-  await call("hlPlaybackResume");
-  await call("replaySpeed", 1);
+  assert.deepEqual(await call("hlPlaybackStart", { clipId: id }), { ok: true });
   await until("the graphics follow the clip", () => {
     const { SessionTime = 0, CamCarIdx } = feed.replayed ?? {};
     return SessionTime > start + 1 && CamCarIdx === participants[0]!.carIdx;
   });
-  assert.deepEqual(await call("hlReturnLive"), { ok: true });
-  assert.equal((await state()).playing, false);
   await call("hlPlaybackStop");
+  const replay = await call("replayState");
+  assert(replay.ok && !replay.playing);
   await until("the live race is back", () => (feed.positions?.meta.sessionTime ?? 0) > start + duration);
   console.log(`Played ${id}.`);
 }

@@ -123,7 +123,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   });
 
   bridge.onDeserted(shortcuts.cancelCapture);
-  bridge.onDeserted(parts.direction.player.abandon);
+  parts.direction.player.onChange((state) => bridge.notify("onReelPlayer", state));
   shortcuts.register(store.config.last4laps);
 
   store.onChange((config, before) => {

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ReelPresentation } from "../../contract/feed";
 import { createMiniclipAudio } from "./miniclip-audio";
 
@@ -6,11 +6,15 @@ type Told = Partial<Omit<ReelPresentation, "audio">> & {
   audio?: Partial<NonNullable<ReelPresentation["audio"]>>;
 };
 
-/** Where the music starts, in seconds, and where it stops, for these states one after the other. */
-async function hear(states: readonly Told[], refused: string[] = []): Promise<(string | number)[]> {
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => vi.useRealTimers());
+
+/** A file of 178 seconds, and what is done with it. */
+function openMusic(refused: string[] = []) {
   const done: (string | number)[] = [];
   const music = {
     currentTime: 0,
+    duration: 178,
     volume: 1,
     load() {},
     pause: () => typeof done.at(-1) === "number" && done.push("pause"),
@@ -21,12 +25,11 @@ async function hear(states: readonly Told[], refused: string[] = []): Promise<(s
     },
   };
   const update = createMiniclipAudio(music as unknown as HTMLAudioElement);
-  for (const { audio, ...reel } of states) {
+  const tell = ({ audio, ...reel }: Told) => {
     const settings = { audioEnabled: true, audioUrl: "/sounds/miniclip", volume: 70, ...audio };
     update({ on: true, selective: false, id: 1, active: true, elapsedMs: 0, ...reel, audio: settings });
-    await Promise.resolve();
-  }
-  return done;
+  };
+  return { music, done, tell };
 }
 
 const OFF: Told = { elapsedMs: 3000, audio: { audioEnabled: false } };
@@ -42,12 +45,37 @@ test.each<[string, Told[], (string | number)[]]>([
     [{}, OFF, { elapsedMs: 8000 }],
     [0, "pause", 8],
   ],
+  ["begins again in a reel that is longer", [{ elapsedMs: 188_000 }], [10]],
   ["begins anew with the next reel", [{}, { elapsedMs: 9000 }, { id: 2 }], [0, "pause", 0]],
   ["ends with the reel", [{}, { active: false }, { active: false }], [0, "pause"]],
 ])("the music %s", async (_, states, done) => {
-  expect(await hear(states)).toEqual(done);
+  const { tell, done: heard } = openMusic();
+  for (const state of states) {
+    tell(state);
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  vi.advanceTimersByTime(1000);
+  expect(heard).toEqual(done);
+});
+
+test("the music fades with the last scene, and quickly when somebody ends the reel", () => {
+  const { music, tell } = openMusic();
+  const loudness = (seconds: number) => {
+    vi.advanceTimersByTime(seconds * 1000);
+    return Math.round(music.volume * 100);
+  };
+  tell({ leftMs: 10_000 });
+  expect([loudness(6), loudness(2.25), loudness(1.8)]).toEqual([70, expect.closeTo(35, -0.5), 0]);
+  tell({ id: 2, leftMs: 10_000 });
+  expect(loudness(1)).toBe(70);
+  tell({ id: 2, active: false });
+  expect([loudness(0.25), loudness(0.5)]).toEqual([expect.closeTo(35, -1), 0]);
 });
 
 test("music that the browser refused is tried again with the next state", async () => {
-  expect(await hear([{}, { elapsedMs: 500 }], ["AbortError"])).toEqual([0.5]);
+  const { tell, done } = openMusic(["AbortError"]);
+  tell({});
+  await vi.advanceTimersByTimeAsync(0);
+  tell({ elapsedMs: 500 });
+  expect(done).toEqual([0.5]);
 });

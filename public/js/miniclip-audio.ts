@@ -1,25 +1,42 @@
-// The music under a short highlights reel. It runs on through every scene, and finds its place again after a pause.
+// The music under a short highlights reel. It runs on through every scene, begins again where the reel is longer, and closes with
+// it.
 
 import type { ReelPresentation } from "../../contract/feed";
 
-/** Takes every state of the reels, and nothing when the host is lost. */
+/** Before the end of the reel, and when somebody ends it sooner. */
+const FADES_MS = 3500;
+const CUT_SHORT_MS = 500;
+const STEP_MS = 40;
+
 export function createMiniclipAudio(
   music: HTMLAudioElement = new Audio(),
 ): (reel: ReelPresentation | undefined) => void {
   let loadedUrl = "";
   let reelId: ReelPresentation["id"] | undefined;
   let playing: Promise<void> | undefined;
-  music.loop = false;
+  let volume = 0;
+  let silence = { atMs: Number.POSITIVE_INFINITY, fadeMs: FADES_MS };
+  let fading: ReturnType<typeof setInterval> | undefined;
+  music.loop = true;
   music.preload = "auto";
 
   function pause(): void {
+    clearInterval(fading);
     music.pause();
     playing = undefined;
+  }
+
+  function end(): void {
+    pause();
+    music.currentTime = 0;
+    reelId = undefined;
   }
 
   function play(): void {
     const started = music.play();
     playing = started;
+    clearInterval(fading);
+    fading = setInterval(fade, STEP_MS);
     started.catch((error: Error) => {
       // The next state tries again, unless it already has: it would make the music jump.
       if (playing === started) playing = undefined;
@@ -27,29 +44,45 @@ export function createMiniclipAudio(
     });
   }
 
+  function fade(): void {
+    const share = (silence.atMs - performance.now()) / silence.fadeMs;
+    music.volume = volume * Math.min(1, Math.max(0, share));
+    if (share <= 0 && silence.fadeMs === CUT_SHORT_MS) end();
+  }
+
+  function placeAt(elapsedMs: unknown): void {
+    const elapsedS = Math.max(0, Number(elapsedMs) || 0) / 1000;
+    music.currentTime = music.duration > 0 ? elapsedS % music.duration : elapsedS;
+  }
+
   return (reel) => {
-    const { audioEnabled, audioUrl = "", volume }: Partial<ReelPresentation["audio"]> = reel?.audio ?? {};
+    const { audio, elapsedMs, leftMs = Number.POSITIVE_INFINITY } = reel ?? {};
+    const { audioEnabled, audioUrl = "" } = audio ?? {};
     const isActive = reel?.active === true;
-    music.volume = Math.min(100, Math.max(0, Number(volume) || 0)) / 100;
-    if (!isActive || audioEnabled !== true || audioUrl === "") {
-      pause();
-      if (isActive) return;
-      music.currentTime = 0;
-      reelId = undefined;
+    if (!isActive) {
+      const isEnding = silence.fadeMs === CUT_SHORT_MS;
+      if (!playing) end();
+      else if (!isEnding) silence = { atMs: performance.now() + CUT_SHORT_MS, fadeMs: CUT_SHORT_MS };
       return;
     }
-    const elapsedS = Math.max(0, Number(reel.elapsedMs) || 0) / 1000;
-    if (audioUrl !== loadedUrl || reel.id !== reelId) {
+    volume = Math.min(100, Math.max(0, Number(audio?.volume) || 0)) / 100;
+    silence = { atMs: performance.now() + leftMs, fadeMs: FADES_MS };
+    fade();
+    if (audioEnabled !== true || audioUrl === "") {
+      pause();
+      return;
+    }
+    if (audioUrl !== loadedUrl || reel?.id !== reelId) {
       pause();
       loadedUrl = audioUrl;
-      reelId = reel.id;
+      reelId = reel?.id;
       music.src = audioUrl;
       music.load();
-      music.currentTime = elapsedS;
+      placeAt(elapsedMs);
     }
-    if (reel.paused) pause();
+    if (reel?.paused) pause();
     else if (!playing) {
-      music.currentTime = elapsedS;
+      placeAt(elapsedMs);
       play();
     }
   };

@@ -1,75 +1,50 @@
-// What the panel's highlights player asks of the graphics while it works the replay.
+// What the panel's buttons ask of the highlights player. Every panel hears from it what became of that.
 
-import type { HostAnswer, Refusal } from "../../../contract/bridge";
+import type { Refusal } from "../../../contract/bridge";
+import type { SeekRequest } from "../../../contract/highlights";
 import { isObject } from "../../../public/js/is-object";
-import type { ClipMoment, ClipPlayer } from "../direction/clip-player";
-import type { Reel } from "../direction/reel";
+import type { ClipPlayer } from "../direction/clip-player";
 import type { Operations } from "./bridge";
 
 type ClipOperation =
-  | "highlightsValidatePlayback"
+  | "getReelPlayer"
   | "hlPlaybackStart"
   | "hlPlaybackStop"
   | "hlPlaybackPause"
   | "hlPlaybackResume"
   | "hlPlaybackSpeed"
-  | "hlPlaybackSeek"
-  | "hlReturnLive"
-  | "hlTransitionBegin"
-  | "hlTransitionFinish"
-  | "miniclipPresentation";
+  | "hlPlaybackSeek";
 
 const INVALID: Refusal = Object.freeze({ ok: false, code: "config.invalidValue" });
-const LONGEST_RACE_LAPS = 999;
+const SLOWEST = 0.1;
+const FASTEST = 16;
 
-export function createClipOperations(player: ClipPlayer, reel: Reel): Pick<Operations, ClipOperation> {
+export function createClipOperations(player: ClipPlayer): Pick<Operations, ClipOperation> {
   return {
-    highlightsValidatePlayback: (clipId) => player.prepare(String(clipId)),
-    hlPlaybackStart(sessionNum, sessionTime, seconds, speed, isHeld, clipId, neighbours) {
-      const moment = momentFrom(sessionNum, sessionTime, seconds);
-      if (!moment || !isSpeed(speed)) return INVALID;
-      const { previous, next } = isObject(neighbours) ? neighbours : {};
-      const reelOf = { previous: textFrom(previous), next: textFrom(next) };
-      return player.start({ ...moment, clipId: String(clipId), speed, isHeld: isHeld === true, ...reelOf });
+    getReelPlayer: () => ({ ...player.state, sequence: [...player.sequence] }),
+    hlPlaybackStart(request) {
+      const { clipId, again } = isObject(request) ? request : {};
+      return player.play({ ...(typeof clipId === "string" && { clipId }), again: again === true });
     },
-    hlPlaybackStop: (isKept) => player.stop(isKept === true),
+    hlPlaybackStop: player.stop,
     hlPlaybackPause: player.pause,
     hlPlaybackResume: player.resume,
-    hlPlaybackSpeed: (speed) => (isSpeed(speed) ? player.setSpeed(speed) : INVALID),
-    hlPlaybackSeek(sessionNum, sessionTime, seconds) {
-      const moment = momentFrom(sessionNum, sessionTime, seconds);
-      return moment ? player.seek(moment) : INVALID;
+    hlPlaybackSpeed: (speed) =>
+      isNumber(speed) && speed >= SLOWEST && speed <= FASTEST ? player.setSpeed(speed) : INVALID,
+    hlPlaybackSeek(request) {
+      const move = moveFrom(request);
+      return move ? player.seek(move) : INVALID;
     },
-    hlReturnLive: player.returnToLive,
-    hlTransitionBegin(lap) {
-      const isLap = typeof lap === "number" && Number.isInteger(lap) && lap >= 1 && lap <= LONGEST_RACE_LAPS;
-      return isLap ? player.announceLap(lap) : INVALID;
-    },
-    hlTransitionFinish: (id, isDropped) =>
-      typeof id === "number" ? player.finishLapCard(id, isDropped === true) : INVALID,
-    miniclipPresentation: (command, mode) => reelAnswer(command, mode),
   };
-
-  function reelAnswer(command: unknown, mode: unknown): HostAnswer<{ active: boolean }> {
-    player.noteReelPoll();
-    if (command === "start" && (mode === "miniclip" || mode === "dynamic")) reel.begin(mode);
-    else if (command === "resume") reel.goOn();
-    else if (command === "pause") reel.pause();
-    else if (command === "stop") reel.end();
-    else if (command !== "alive") return INVALID;
-    return { ok: true, active: reel.isOn };
-  }
 }
 
-function momentFrom(sessionNum: unknown, sessionTime: unknown, seconds: unknown): ClipMoment | undefined {
-  const isMoment = [sessionNum, sessionTime, seconds].every((value) => Number.isFinite(value));
-  return isMoment ? ({ sessionNum, sessionTime, seconds } as ClipMoment) : undefined;
+function moveFrom(request: unknown): SeekRequest | undefined {
+  const { clips, seconds, share } = isObject(request) ? request : {};
+  if (clips === 1 || clips === -1) return { clips };
+  if (isNumber(seconds)) return { seconds };
+  return isNumber(share) ? { share } : undefined;
 }
 
-function isSpeed(value: unknown): value is number {
-  return typeof value === "number" && value > 0 && Number.isFinite(value);
-}
-
-function textFrom(value: unknown): string | undefined {
-  return typeof value === "string" ? value : undefined;
+function isNumber(value: unknown): value is number {
+  return typeof value === "number" && Number.isFinite(value);
 }

@@ -1,6 +1,9 @@
-// What the panel's Highlights page asks for, but for playing: the moments of the race, and the reel that is cut from them.
+// What the panel's Highlights page asks for, but for playing: the moments of the race, and the reel that is cut from them. A reel
+// on air ends before another one takes its place.
 
 import { HIGHLIGHT_MODES } from "../../../contract/highlights";
+import { isFlashMode } from "../../../public/js/highlight-player-core";
+import type { ClipPlayer } from "../direction/clip-player";
 import type { Highlights } from "../direction/highlights";
 import type { Scan } from "../direction/scan";
 import type { Operations } from "./bridge";
@@ -21,10 +24,14 @@ type HighlightOperation =
 export function createHighlightOperations(
   highlights: Highlights,
   scan: Scan,
+  player: ClipPlayer,
 ): Pick<Operations, HighlightOperation> {
   return {
     highlightsStatus: () => ({ ok: true, ...highlights.status(), ...scan.status() }),
-    highlightsScanReplay: (speed) => scan.begin(Number(speed)),
+    async highlightsScanReplay(speed) {
+      const stopped = await player.stop();
+      return stopped.ok ? scan.begin(Number(speed)) : stopped;
+    },
     async highlightsCancelScan() {
       await scan.cancel();
       return { ok: true };
@@ -34,10 +41,15 @@ export function createHighlightOperations(
     highlightsStartRecording: () => ({ ok: true }),
     highlightsStopRecording: () => ({ ok: false, code: "notAvailable" }),
     highlightsGetClips: () => ({ ok: true, mode: highlights.mode, ...highlights.list }),
-    highlightsGenerate(wanted) {
+    async highlightsGenerate(wanted) {
       const mode = HIGHLIGHT_MODES.find((known) => known === wanted);
       if (!mode) return { ok: false, code: "config.invalidValue" };
-      return scan.isRunning ? { ok: false, code: "highlights.scanning" } : highlights.cut(mode);
+      if (scan.isRunning) return { ok: false, code: "highlights.scanning" };
+      await player.stop();
+      const answer = highlights.cut(mode);
+      if (!answer.ok) return answer;
+      player.forget();
+      return isFlashMode(mode) ? player.setSpeed(1) : answer;
     },
     highlightsToggleClip: (clipId, isIncluded) =>
       typeof isIncluded === "boolean"
@@ -47,7 +59,9 @@ export function createHighlightOperations(
       highlights.chooseCamera(String(clipId), String(groupName)),
     async highlightsReset() {
       await scan.cancel();
+      await player.stop();
       highlights.clear();
+      player.forget();
       return { ok: true };
     },
   };

@@ -74,7 +74,7 @@ export interface OperationParts extends MirrorOperationParts {
 export function createOperations(parts: OperationParts): Operations {
   const { store, feed, sounds, regions, shortcuts, session, port } = parts;
   const { change } = store;
-  const { desk, player, reel, highlights, scan } = parts.direction;
+  const { desk, player, highlights, scan, director } = parts.direction;
 
   const section = (name: SectionName) => (patch: unknown) =>
     change((config) => changeSection(config, name, patch));
@@ -135,12 +135,6 @@ export function createOperations(parts: OperationParts): Operations {
       if (answer.ok) feed.send("TowerMode", () => ({ mode: store.config.standings.towerMode }));
       return answer;
     },
-    previewTowerConfig(look) {
-      if (!isObject(look) || typeof look.collapsed !== "boolean") return refuse("config.invalidValue");
-      player.collapseTower(look.collapsed);
-      feed.refresh("TowerPreviewState");
-      return { ok: true };
-    },
     setNametagConfig: section("nametag"),
     setRaceWinnerConfig: section("racewinner"),
     async setLast4LapsConfig(patch) {
@@ -187,9 +181,9 @@ export function createOperations(parts: OperationParts): Operations {
     getVersion: () => parts.version,
 
     ...createMirrorOperations(parts),
-    ...createReplayOperations(desk, player),
-    ...createClipOperations(player, reel),
-    ...createHighlightOperations(highlights, scan),
+    ...createReplayOperations(desk, director.console),
+    ...createClipOperations(player),
+    ...createHighlightOperations(highlights, scan, player),
     ...createDirectorOperations(parts),
     ...refusing(NOT_BUILT, "notAvailable"),
   };

@@ -1,9 +1,8 @@
-// What the panel's highlights player asks of the simulator's replay. It polls `replayState` for the effect itself, so every
-// answer comes as soon as the command is on its way.
+// What can be asked of the simulator's replay itself. Every answer comes once frames show the effect.
 
 import type { HostAnswer } from "../../../contract/bridge";
 import { isObject } from "../../../public/js/is-object";
-import type { ClipPlayer } from "../direction/clip-player";
+import type { DirectorConsole } from "../direction/console";
 import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "../direction/desk";
 import type { Operations } from "./bridge";
 
@@ -12,18 +11,14 @@ type ReplayOperation =
 
 export function createReplayOperations(
   desk: ReplayDesk,
-  player: ClipPlayer,
+  { byHand }: Pick<DirectorConsole, "byHand">,
 ): Pick<Operations, ReplayOperation> {
-  function command<Extra>(give: (controls: ReplayControls) => Command<Extra>): HostAnswer<Extra> {
-    const taken = desk.take("player");
-    return taken.ok ? give(taken.controls).sent : taken;
+  function command<Extra>(give: (controls: ReplayControls) => Command<Extra>): Promise<HostAnswer<Extra>> {
+    return byHand((controls) => give(controls).done);
   }
 
   return {
-    replayState() {
-      player.notePoll();
-      return desk.state();
-    },
+    replayState: desk.state,
     replayGoto(sessionNum, sessionTimeMs, frameNum, options) {
       const { afterSeconds, timeoutMs } = isObject(options) ? options : {};
       const target =

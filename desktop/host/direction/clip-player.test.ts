@@ -1,195 +1,260 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ClipParticipant, HighlightClip } from "../../../contract/highlights";
+import type { Telemetry } from "../../../contract/telemetry";
 import type { ReplayView } from "../replay/replay";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";
 import { type ClipPlayer, createClipPlayer } from "./clip-player";
 import { createReplayDesk, type ReplayDesk } from "./desk";
-import type { Reel } from "./reel";
+import { STINGER_TIMES } from "./stinger";
+import type { StingerCard } from "./stinger-room";
 
 const RACE = 2;
+const [TV1, TV2] = [4, 10];
 const session = readSessionText(weekendMoment(RACE, 1000).sessionText)!;
-const car = (carIdx: number, role: ClipParticipant["role"], position: number) => ({
-  ...{ carIdx, role, position },
-  ...{ carNum: String(carIdx), name: "" },
-});
-const overtake = (id: string, sessionTime: number, mode: HighlightClip["mode"], cars = [4, 9]) =>
+const car = (carIdx: number, role: ClipParticipant["role"]) => ({ carIdx, role }) as ClipParticipant;
+/** Ten seconds around a moment, of another car each. */
+const clip = (id: string, sessionTime: number, lap: number, more: Partial<HighlightClip> = {}) =>
   ({
-    ...{ id, mode, sessionTime, type: "OVERTAKE", sessionNum: RACE, startOffset: -2, duration: 4 },
-    participants: [car(cars[0]!, "subject", 5), car(cars[1]!, "other", 6), car(12, "involved", 7)],
-  }) as HighlightClip;
-const CLIPS = [
-  overtake("first", 600, "extended"),
-  overtake("scene", 600, "dynamic"),
-  overtake("joined", 604.2, "dynamic"),
-  overtake("others", 604.2, "dynamic", [4, 12]),
-  overtake("now", 999, "extended"),
-];
+    ...{
+      id,
+      mode: "extended",
+      type: "OVERTAKE",
+      included: true,
+      sessionNum: RACE,
+      sessionTime,
+      startOffset: -6,
+    },
+    ...{
+      duration: 10,
+      carNum: "leader",
+      cameraGroup: "",
+      cameraGroupNum: lap % 2 ? TV1 : TV2,
+      cameraCuts: [],
+    },
+    ...{ participants: [car(4, "subject"), car(9, "other")], events: [{ lap }], ...more },
+  }) as unknown as HighlightClip;
 
 let simulator: Simulator;
 let desk: ReplayDesk;
 let player: ClipPlayer;
+let clips: HighlightClip[];
+let newest: Telemetry;
 let shown: ReplayView | undefined;
-let reel: Reel & { isOn: boolean };
+/** What viewers could see, frame by frame: session time and camera, wherever no card covered it. */
+let picture: { nowMs: number; time: number; camera: number }[];
+let covered: { card: StingerCard; fromMs: number } | undefined;
+let cards: string[];
+let music: string[];
+
 const stingers = {
-  cover: vi.fn(async () => 7),
-  uncover: vi.fn(async () => true),
-  drop: vi.fn(),
+  async cover(card: StingerCard) {
+    cards.push(card.kind === "lap" ? `lap ${card.lap}` : card.kind);
+    await sleep(200 + STINGER_TIMES[card.kind].coversMs);
+    covered = { card, fromMs: Date.now() };
+    await sleep(150);
+    return cards.length;
+  },
+  async uncover() {
+    if (!covered) return false;
+    const { holdMs, coversMs } = STINGER_TIMES[covered.card.kind];
+    await sleep(Math.max(0, covered.fromMs + holdMs - coversMs - Date.now()));
+    covered = undefined;
+    return true;
+  },
+  drop() {
+    covered = undefined;
+  },
 };
+const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.clearAllMocks();
-  simulator = createSimulatedWeekend({ at: "race+1000", clock: () => Date.now() });
-  desk = createReplayDesk({ simulator, session: () => session });
-  const idle = { begin() {}, goOn() {}, pause() {} };
-  reel = { isOn: false, ...idle, end: () => Object.assign(reel, { isOn: false }) };
-  const clips = {
-    clip: (id: string) => CLIPS.find((clip) => clip.id === id),
-    whyUnplayable: () => undefined,
-  };
-  player = createClipPlayer({ desk, stingers, reel, clips, session: () => session });
-  simulator.start({
-    onConnection() {},
-    onFrame({ telemetry }) {
-      desk.follow(telemetry);
-      shown = player.view(telemetry);
-    },
-  });
+  [picture, cards, music, covered] = [[], [], [], undefined];
+  clips = [clip("first", 500, 3), clip("second", 600, 4), clip("third", 630, 4)];
+  open();
 });
 afterEach(() => {
   simulator.stop();
   vi.useRealTimers();
 });
 
-const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
-const moment = () => shown && [Math.round(shown.sessionTime * 10) / 10, shown.clock.speed];
-
-/** As the panel does it: the replay stands at the clip's beginning before its graphics do. */
-async function open(clipId: string, { at = 598, isHeld = true, seconds = 4 } = {}) {
-  expect(player.prepare(clipId)).toEqual({ ok: true });
-  const taken = desk.take("player");
-  if (!taken.ok) throw new Error(taken.code);
-  const done = Promise.all([
-    taken.controls.setSpeed(isHeld ? 0 : 1).done,
-    taken.controls.seek({ sessionNum: RACE, sessionTimeMs: at * 1000 }).done,
-  ]);
-  await pass(1);
-  await done;
-  const sessionTime = isHeld ? at : at + 0.8;
-  return player.start({ clipId, sessionNum: RACE, sessionTime, seconds, speed: 1, isHeld });
+function open(at = "race+1000"): void {
+  simulator = createSimulatedWeekend({ at, clock: () => Date.now() });
+  desk = createReplayDesk({ simulator, session: () => session });
+  player = createClipPlayer({
+    desk,
+    stingers,
+    reel: {
+      get isOn() {
+        return music.length > 0 && music.at(-1) !== "end";
+      },
+      begin: () => music.push("begin"),
+      goOn: (leftMs) => music.push(`${Math.round(leftMs / 1000)} s left`),
+      pause: () => music.push("pause"),
+      end: () => music.length > 0 && music.push("end"),
+    },
+    clips: () => clips,
+    whyUnplayable: () => undefined,
+    announcesLaps: () => true,
+    session: () => session,
+    onClip() {},
+  });
+  simulator.start({
+    onConnection() {},
+    onFrame({ telemetry }) {
+      newest = telemetry;
+      desk.follow(telemetry);
+      shown = player.view(telemetry);
+      const { ReplaySessionTime: time, CamGroupNumber: camera } = telemetry;
+      if (!covered) picture.push({ nowMs: Date.now(), time, camera });
+    },
+  });
 }
 
-test("a clip waits on its first frame, runs when its lap card leaves, and freezes at its end", async () => {
-  expect(await player.announceLap(8)).toEqual({ ok: true, id: 7 });
-  expect(await open("first")).toEqual({ ok: true, endTime: 602 });
-  await pass(1);
-  expect(moment()).toEqual([598, 0]);
-  expect(shown?.clip).toMatchObject({ startTime: 598, cars: [4, 9] });
-
-  const running = player.finishLapCard(7, false);
-  await pass(0.6);
-  expect(desk.state()).toMatchObject({ speed: 0 });
-  await pass(1.4);
-  expect(await running).toEqual({ ok: true });
-  expect(moment()).toEqual([expect.closeTo(599.3, 0), 1]);
-  await pass(3.2);
-  // To the panel, a replay that stands still has failed.
-  expect(desk.state()).toMatchObject({ speed: 1, playing: true });
-  expect(moment()).toEqual([expect.closeTo(602, 0), 0]);
-  expect(player.stop(true)).toEqual({ ok: true });
-  await pass(1);
-  expect(moment()).toEqual([expect.closeTo(602, 0), 0]);
-
-  player.stop(false);
-  await pass(0.1);
-  expect([shown, desk.owner]).toEqual([undefined, undefined]);
-  // Back five seconds, after the end.
-  player.pause();
-  await pass(0.1);
-  expect(moment()).toEqual([expect.closeTo(602, 0), 0]);
-  player.seek({ sessionNum: RACE, sessionTime: 599, seconds: 3 });
-  await pass(0.1);
-  expect(moment()).toEqual([599, 0]);
-});
-
-test("the graphics change beneath the card that leads back to the live picture", async () => {
-  await open("first");
-  const live = player.returnToLive();
-  await pass(1);
-  expect(await live).toEqual({ ok: true });
-  expect(desk.state()).toMatchObject({ playing: false });
-  expect(moment()).toEqual([598, 0]);
-  expect(stingers.cover).toHaveBeenCalledWith({ kind: "live" });
-  expect(stingers.uncover).not.toHaveBeenCalled();
-  player.stop(false);
-  expect(stingers.uncover).toHaveBeenCalledWith(7);
-});
-
-test("live graphics don't stand over the picture that is on its way to the first clip", async () => {
-  player.prepare("first");
-  await pass(1);
-  expect(shown).toBeUndefined();
-  simulator.send({ kind: "replayToSessionTime", sessionNum: RACE, sessionTimeMs: 598_000 });
-  await pass(1);
-  expect(shown).toMatchObject({ sessionNum: -1 });
-  player.stop(false);
-  await pass(0.1);
-  expect(shown).toBeUndefined();
-});
-
-test("a paused clip gives way when somebody goes back to the live picture by hand", async () => {
-  await open("first");
-  simulator.send({ kind: "replayToEnd" });
-  await pass(1);
-  expect([shown, player.isOpen, desk.owner]).toEqual([undefined, false, undefined]);
-});
-
-test("a clip ends before it reaches the live moment", async () => {
-  const answer = await open("now", { at: 997, seconds: 8 });
-  expect(answer).toEqual({ ok: true, endTime: expect.closeTo(1000, 0) });
-});
-
-test.each([
-  ["joined", "scene", { window: [602.7, 605.7], continuesFrom: true, continuesInto: false }],
-  ["others", "scene", { window: [602.7, 605.7], continuesFrom: false, continuesInto: false }],
-])("name tags stay up from one scene into the next of the same cars: %s", async (clipId, previous, card) => {
-  await open(previous);
-  player.start({
-    clipId,
-    previous,
-    sessionNum: RACE,
-    sessionTime: 602.2,
-    seconds: 4,
-    speed: 1,
-    isHeld: true,
-  });
-  await pass(0.1);
-  expect(shown?.clip).toMatchObject(card);
-});
-
-test.each<[string, seconds: number, (each: number) => void]>([
-  ["the panel no longer asks where the replay stands", 6.5, () => {}],
-  ["a reel's panel has fallen silent", 9.5, () => player.notePoll()],
-])("nobody is at the controls: %s", async (_, seconds, whileWaiting) => {
-  reel.isOn = true;
-  player.noteReelPoll();
-  await open("first", { isHeld: false, seconds: 30 });
-  for (let second = 0; second < seconds - 2.5; second++) {
-    await pass(1);
-    whileWaiting(second);
+const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
+async function until(phase: string, withinS = 60): Promise<void> {
+  for (let left = withinS; player.state.phase !== phase; left -= 0.1) {
+    if (left < 0) throw new Error(`Still ${player.state.phase}, not ${phase}`);
+    await pass(0.1);
   }
-  expect(player.isOpen).toBe(true);
-  await pass(2.5);
-  expect([player.isOpen, reel.isOn, desk.owner]).toEqual([false, false, undefined]);
-  expect(desk.state()).toMatchObject({ playing: false });
+}
+
+/** Each stretch of time that was seen without a break, with its cameras. */
+function scenes() {
+  const all: { from: number; until: number; cameras: number[] }[] = [];
+  for (const { time, camera } of picture) {
+    const last = all.at(-1);
+    if (!last || time < last.until || time - last.until > 1)
+      all.push({ from: time, until: time, cameras: [camera] });
+    else {
+      last.until = time;
+      if (!last.cameras.includes(camera)) last.cameras.push(camera);
+    }
+  }
+  return all;
+}
+
+test("a reel is clean cuts, as long as it says, and ends live", async () => {
+  void player.play();
+  await until("playing");
+  const beganMs = Date.now();
+  await until("ended");
+  // The way back is not part of the reel.
+  expect((Date.now() - beganMs) / 1000).toBeCloseTo(30 + 1, -0.5);
+  await pass(2);
+  expect(cards).toEqual(["lap 3", "lap 4", "cut", "live"]);
+  const [before, first, second, third, after] = scenes();
+  expect([before!.until < 1003, after!.from > 1030]).toEqual([true, true]);
+  for (const [scene, moment, camera] of [
+    [first!, 500, TV1],
+    [second!, 600, TV2],
+    [third!, 630, TV2],
+  ] as const) {
+    expect(scene.cameras).toEqual([camera]);
+    expect(moment - scene.from).toBeGreaterThan(2);
+    expect(scene.until - moment).toBeGreaterThan(2.5);
+  }
+  expect([shown, desk.owner]).toEqual([undefined, undefined]);
+  expect(newest.IsReplayPlaying).toBe(false);
 });
 
-test("an unknown clip moves nothing, and a scan keeps the replay", () => {
-  expect(player.prepare("gone")).toEqual({ ok: false, code: "highlights.unknownClip" });
-  desk.take("scan");
-  expect(player.prepare("first")).toMatchObject({ ok: false, code: "replay.inUse" });
-  expect(player.pause()).toMatchObject({ ok: false, code: "replay.inUse" });
-  expect(player.isOpen).toBe(false);
+test("music begins with the first scene, and every scene knows how long it still lasts", async () => {
+  clips = [
+    clip("start", 500, 1, { mode: "miniclip", type: "START_TV1" }),
+    clip("pass", 600, 4, { mode: "miniclip" }),
+  ];
+  void player.play();
+  await until("playing");
+  expect(music).toEqual(["begin"]);
+  await pass(2);
+  await run(player.pause());
+  await run(player.resume());
+  await until("ended");
+  expect(cards).toEqual(["start", "cut", "live"]);
+  const seconds = expect.stringMatching(/^1\d s left$/);
+  expect(music).toEqual([
+    "begin",
+    "20 s left",
+    "pause",
+    seconds,
+    expect.stringMatching(/^\d+ s left$/),
+    "end",
+  ]);
 });
+
+test("clips that follow each other without a gap are one picture with two cameras", async () => {
+  clips = [clip("first", 500, 3), clip("second", 510, 3, { cameraGroupNum: TV2 })];
+  void player.play();
+  await until("ended");
+  expect(cards).toEqual(["lap 3", "live"]);
+  expect(scenes()[1]!.cameras).toEqual([TV1, TV2]);
+});
+
+test("a reel stands still, moves and goes on as the operator says", async () => {
+  await run(player.play());
+  await pass(2);
+  await run(player.pause());
+  const { clipElapsed } = player.state;
+  await pass(5);
+  expect(player.state).toMatchObject({ phase: "paused", currentIdx: 0, clipElapsed });
+  expect(shown).toMatchObject({ clock: { paused: true }, clip: { cars: [4, 9] } });
+
+  await run(player.seek({ clips: 1 }));
+  expect(player.state).toMatchObject({ phase: "paused", currentIdx: 1, clipElapsed: 0 });
+  await run(player.seek({ seconds: 5 }));
+  expect(player.state).toMatchObject({ phase: "paused", clipElapsed: expect.closeTo(5, 1) });
+  await run(player.seek({ seconds: 6 }));
+  expect(player.state).toMatchObject({ phase: "paused", currentIdx: 2, clipElapsed: 0 });
+  await run(player.seek({ share: 0.5 }));
+  expect(player.state).toMatchObject({ currentIdx: 1, clipElapsed: expect.closeTo(5, 1) });
+  await run(player.resume());
+  await pass(6);
+  expect(player.state).toMatchObject({ phase: "playing", currentIdx: 2 });
+
+  await run(player.play({ clipId: "first" }));
+  await until("ended");
+  expect(player.state.currentIdx).toBe(0);
+});
+
+test("the end of the tape ends a clip", async () => {
+  clips = [clip("now", 998, 9)];
+  await run(player.play());
+  await until("ended", 8);
+});
+
+test.each<[string, () => unknown, object]>([
+  [
+    "stops it twice",
+    () => simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false }),
+    { key: "highlights.replayStalled" },
+  ],
+  [
+    "goes back to live",
+    () => simulator.send({ kind: "replayToEnd" }),
+    { key: "highlights.replayInterrupted" },
+  ],
+])("somebody %s in the simulator, and the panel says so over a live picture", async (_, interrupt, text) => {
+  await run(player.play());
+  interrupt();
+  await pass(3.5);
+  interrupt();
+  await until("error", 10);
+  expect(player.state.text).toEqual(text);
+  expect([newest.IsReplayPlaying, shown, desk.owner]).toEqual([false, undefined, undefined]);
+});
+
+test("nothing plays while the replay is scanned, and nothing is left when the simulator goes", async () => {
+  desk.take("scan");
+  expect(await run(player.play())).toMatchObject({ ok: false, code: "replay.inUse" });
+  desk.leave("scan");
+  await run(player.play());
+  player.lose();
+  expect([player.state.phase, player.isOpen, desk.owner]).toEqual(["error", false, undefined]);
+});
+
+async function run<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  await pass(5);
+  return answer;
+}

@@ -1,299 +1,461 @@
-// The host's side of a highlight clip. The control panel works the simulator's replay; here the graphics are kept with it, so
-// that tower, map and name tags stand as they stood then, and cards cover the cuts.
+// Plays highlight clips through the simulator's replay, one after the other, and keeps the graphics with them: tower, map and
+// name tags stand as they stood then. Cards cover every jump in time until frames show the new moment through its camera.
 
 import type { HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
-import type { PlaybackClock, ReplayedClip } from "../../../contract/feed";
-import type { HighlightClip } from "../../../contract/highlights";
+import type { ReplayedClip } from "../../../contract/feed";
+import type {
+  HighlightClip,
+  PlayerPhase,
+  PlayRequest,
+  ReelPlayer,
+  SeekRequest,
+} from "../../../contract/highlights";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
+import {
+  cameraAtOffset,
+  compareLapClips,
+  createPlaybackHealth,
+  isFlashMode,
+} from "../../../public/js/highlight-player-core";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
-import { isReplay, isSavedReplay, secondsBehind } from "../simulator/tape";
-import type { ReplayControls, ReplayDesk } from "./desk";
+import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
+import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "./desk";
+import {
+  cardInto,
+  entryOf,
+  follow,
+  type Instant,
+  landed,
+  type NextStep,
+  NOTHING_PLAYED,
+  type Place,
+  placeAt,
+  secondsLeft,
+} from "./playing";
 import type { Reel } from "./reel";
-import { replayedClip } from "./replayed-clip";
-import type { StingerRoom } from "./stinger-room";
+import { replayedClip, startOf } from "./replayed-clip";
+import type { StingerCard, StingerRoom } from "./stinger-room";
 
 export interface ClipPlayer {
+  /** The same for every panel, and told to `onChange` whenever it is another one. */
+  readonly state: ReelPlayer;
+  readonly sequence: readonly HighlightClip[];
+  onChange(tell: (state: ReelPlayer) => void): void;
+
+  play(request?: PlayRequest): Promise<HostAnswer>;
+  pause(): Promise<HostAnswer>;
+  resume(): Promise<HostAnswer>;
+  seek(request: SeekRequest): Promise<HostAnswer>;
+  setSpeed(speed: number): Promise<HostAnswer>;
+  /** Resolves once the picture is live again. */
+  stop(): Promise<HostAnswer>;
+  /** The list has other clips from now on. */
+  forget(): void;
+
   /** All graphics show the replay, running or not. */
   readonly isOpen: boolean;
-  /** Never over the live race: its header would say "REPLAY". */
+  /** The race's start has the picture to itself. */
   readonly isTowerCollapsed: boolean;
-  /** What they show at this frame; to be asked at every one. */
+  /** What the graphics show at this frame; to be asked at every one. */
   view(telemetry: Telemetry): ReplayView | undefined;
-
-  /** Whether the clip can be played now. Moves nothing. */
-  prepare(clipId: string): HostAnswer;
-  start(request: ClipRequest): HostAnswer<{ endTime: number }>;
-  /** `isFrozen`: another clip follows, and until then the graphics stay as they are. */
-  stop(isFrozen: boolean): HostAnswer;
-  /** Without an open clip, the last one opens again. */
-  pause(): HostAnswer;
-  resume(): HostAnswer;
-  setSpeed(speed: number): HostAnswer;
-  /** Stands there until it is resumed. */
-  seek(moment: ClipMoment): HostAnswer;
-  /** Resolves once the simulator is live, with the card still over the picture. */
-  returnToLive(): Promise<HostAnswer>;
-  /** Resolves once the card for this lap covers the picture. */
-  announceLap(lap: number): Promise<HostAnswer<{ id: number }>>;
-  /** Takes the card away, and the clip that waits beneath it runs. Dropped, nothing is started. */
-  finishLapCard(id: number, isDropped: boolean): Promise<HostAnswer>;
-
-  collapseTower(isCollapsed: boolean): void;
-
-  /** The panel has asked where the replay stands: somebody still watches over it. */
-  notePoll(): void;
-  noteReelPoll(): void;
-  /** Nobody is left at the controls, or there is nothing left to control. */
-  abandon(): Promise<void>;
-}
-
-export interface ClipMoment {
-  sessionNum: number;
-  sessionTime: number;
-  /** To be played from there. */
-  seconds: number;
-}
-
-export interface ClipRequest extends ClipMoment {
-  clipId: string;
-  speed: number;
-  /** Stands on its first frame until it is resumed. */
-  isHeld: boolean;
-  /** Of the reel. */
-  previous?: string | undefined;
-  next?: string | undefined;
-}
-
-export interface KnownClips {
-  clip(id: string): HighlightClip | undefined;
-  /** Why none of them can be played now, such as another event. */
-  whyUnplayable(): HostMessage | undefined;
+  /** The simulator has gone. */
+  lose(): void;
 }
 
 export interface ClipPlayerParts {
   desk: ReplayDesk;
   stingers: Pick<StingerRoom, "cover" | "uncover" | "drop">;
   reel: Reel;
-  clips: KnownClips;
+  /** Of the reel and beside it. */
+  clips(): readonly HighlightClip[];
+  /** Why none of them can be played now, such as another event. */
+  whyUnplayable(): HostMessage | undefined;
+  announcesLaps(): boolean;
   session(): SessionInfoRecord;
+  /** Another one is on air. */
+  onClip(): void;
 }
 
-interface OpenClip {
-  clip: HighlightClip;
-  replayed: ReplayedClip;
-  speed: number;
-  endTime: number;
-  /** Held, it stands at `heldAt`; frozen, it stays as it was shown last. */
-  state: "running" | "held" | "frozen";
-  heldAt: number;
-  shown?: ReplayView;
+interface Entry {
+  isHeld?: boolean;
+  card?: StingerCard;
+  /** When the picture should be there; without it, whenever it is. */
+  dueMs?: number;
 }
 
-const PAUSED: PlaybackClock = Object.freeze({ paused: true, speed: 0 });
+type PlayerText = NonNullable<ReelPlayer["text"]>;
+
+/** Ends playing with a text for the operator. */
+class PlayerFault extends Error {
+  constructor(readonly text: PlayerText) {
+    super(JSON.stringify(text));
+  }
+}
+
+const TOLD_EVERY_MS = 250;
+/** Pages draw the new moment beneath the card. On the way back to live, whole graphics come and go. */
+const DRAWN_AFTER_MS = 120;
+const LIVE_AFTER_MS = 600;
 /** The live moment moves on, and so does whoever plays faster than life. */
-const SHORT_OF_END_S = 1;
-/** Into the card's way out, when the new picture begins to show. */
-const STARTS_BENEATH_CARD_MS = 650;
-/** A card may need so long to cover the picture, which goes on beneath it. */
-const LONGEST_CHANGE_S = 5;
-const UNWATCHED_CLIP_MS = 5000;
-const UNWATCHED_REEL_MS = 8000;
+const SHORT_OF_END_S = 1.5;
+/** Until it is known how long this simulator takes. */
+const FIRST_SEEK_MS = 300;
 
 export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   const { desk, stingers, reel, clips, session } = parts;
-  let open: OpenClip | undefined;
-  /** The one that was open last, for whoever winds back after its end. */
-  let last: OpenClip | undefined;
+  let playing = NOTHING_PLAYED;
+  let sequenceId = 0;
+  let phase: PlayerPhase = "idle";
+  let text: PlayerText | undefined;
+  let speed = 1;
+  let shown: ReplayedClip | undefined;
   let newest: Telemetry | undefined;
-  /** Where the picture was when the first clip was asked for. */
-  let leftFrom: Telemetry | undefined;
-  /** Covers the way back to the live picture until the graphics have changed too. */
-  let liveCard: number | undefined;
-  let isTowerCollapsed = false;
-  let polledMs = 0;
-  let reelPolledMs = 0;
-  let isLeaving = false;
+  let health = createPlaybackHealth();
+  let hasRecovered = false;
+  let seekMs = FIRST_SEEK_MS;
+  let tell: (state: ReelPlayer) => void = () => {};
+  let toldMs = 0;
+  /** One step after the other: what the operator asks for waits until the picture is whole. */
+  let atWork: Promise<unknown> = Promise.resolve();
+  let stepsAtWork = 0;
 
-  function change(next: OpenClip | undefined): void {
-    open = next;
-    leftFrom = undefined;
-    last = next ?? last;
-    polledMs = performance.now();
+  const isOnAir = () => ["loading", "playing", "paused"].includes(phase);
+  // A card stands for two seconds, in which a fast replay would be through with the clip.
+  const announcesLaps = () => parts.announcesLaps() && speed <= 1;
+  const currentClip = () => playing.sequence[playing.at];
+
+  function stateNow(): ReelPlayer {
+    const { at: currentIdx, elapsedS: clipElapsed } = playing;
+    return { phase, ...(text && { text }), sequenceId, currentIdx, clipElapsed, speed };
   }
 
-  /** Whoever has the replay now, the clip is not played on top of it. */
-  function withDesk<Extra>(act: (controls: ReplayControls) => HostAnswer<Extra>): HostAnswer<Extra> {
-    const taken = desk.take("player");
-    return taken.ok ? act(taken.controls) : taken;
+  function change(next: PlayerPhase = phase, words?: PlayerText): void {
+    phase = next;
+    text = words;
+    toldMs = performance.now();
+    tell(stateNow());
   }
 
-  function changeClip(changes: (clip: OpenClip) => Partial<OpenClip>): HostAnswer {
-    return withDesk(() => {
-      const clip = open ?? last;
-      if (!clip) return refuse("highlights.unknownClip");
-      change({ ...clip, ...changes(clip) });
-      return { ok: true };
+  function take(sequence: readonly HighlightClip[], goesOn: boolean, at = 0): void {
+    sequenceId++;
+    playing = { ...NOTHING_PLAYED, sequence, goesOn, at };
+  }
+
+  /** Goes on with the clip that played last, if it still belongs to the reel. */
+  function takeReel(): void {
+    const last = currentClip()?.id;
+    const sequence = clips()
+      .filter(({ included }) => included)
+      .sort(compareLapClips);
+    const at = sequence.findIndex(({ id }) => id === last);
+    take(sequence, true, Math.max(0, at));
+  }
+
+  // ---- One step after the other
+
+  function act(step: () => Promise<void>): Promise<HostAnswer> {
+    stepsAtWork++;
+    const done = atWork.then(async (): Promise<HostAnswer> => {
+      try {
+        await step();
+        return OK;
+      } catch (error) {
+        if (!(error instanceof PlayerFault)) throw error;
+        await giveUp(error.text);
+        return { ok: false, ...("message" in error.text && error.text.message) };
+      } finally {
+        stepsAtWork--;
+      }
     });
+    atWork = done.catch(() => {});
+    return done;
   }
 
-  async function run(): Promise<HostAnswer> {
-    const clip = open ?? last;
-    if (!clip) return refuse("highlights.unknownClip");
+  function controls(): ReplayControls {
     const taken = desk.take("player");
-    if (!taken.ok) return taken;
-    change({ ...clip, state: "running" });
-    return taken.controls.setSpeed(clip.speed).done;
+    if (!taken.ok) throw new PlayerFault({ message: messageOf(taken) });
+    return taken.controls;
+  }
+
+  /** Whatever went wrong, no replay stays on air that nobody ends. */
+  async function giveUp(reason: PlayerText): Promise<void> {
+    if (desk.owner === "player") await backToLive().catch(() => {});
+    close();
+    change("error", reason);
   }
 
   function close(): void {
-    isTowerCollapsed = false;
-    change(undefined);
-    desk.leave("player");
-    if (liveCard !== undefined) void stingers.uncover(liveCard);
-    liveCard = undefined;
-  }
-
-  /** The tape may end before the clip does, and of a running race it has only the past. */
-  function endOf({ sessionNum, sessionTime, seconds }: ClipMoment): number {
-    const wanted = sessionTime + seconds;
-    if (newest?.ReplaySessionNum !== sessionNum) return wanted;
-    return Math.min(wanted, newest.ReplaySessionTime + secondsBehind(newest) - SHORT_OF_END_S);
-  }
-
-  function isUnwatched(): boolean {
-    const nowMs = performance.now();
-    const isLost = open?.state === "running" && nowMs - polledMs > UNWATCHED_CLIP_MS;
-    return isLost || (reel.isOn && nowMs - reelPolledMs > UNWATCHED_REEL_MS);
-  }
-
-  async function abandon(): Promise<void> {
-    if (isLeaving || (!open && !reel.isOn && desk.owner !== "player")) return;
-    isLeaving = true;
+    shown = undefined;
     reel.end();
-    // Live graphics would be wrong over a replay that nobody ends.
-    const taken = desk.take("player");
-    if (taken.ok) await taken.controls.returnToLive().done;
+    desk.leave("player");
+  }
+
+  // ---- The picture
+
+  async function goTo(place: Place, { isHeld = false, card, dueMs }: Entry = {}): Promise<void> {
+    const clip = playing.sequence[place.at];
+    if (!clip) throw new PlayerFault({ message: { code: "highlights.unknownClip" } });
+    const reason = parts.whyUnplayable();
+    if (reason) throw new PlayerFault({ message: reason });
+    const { seek, setSpeed } = controls();
+    const isOpening = shown === undefined;
+    if (isOpening) change("loading");
+
+    const cardId = await stingers.cover(card ?? (isOpening ? openingOf(clip) : { kind: "cut" }));
+    // The graphics go with the picture from here on, wherever it is.
+    shown ??= {};
+    if (clip.mode === "extended") reel.end();
+    else if (!reel.isOn) reel.begin(clip.mode);
+    const askedMs = performance.now();
+    const lateS = dueMs === undefined ? 0 : ((askedMs + seekMs - dueMs) / 1000) * speed;
+    const offsetS = entryOf(clip, place.offsetS, lateS);
+    const sessionTimeMs = Math.round((startOf(clip) + offsetS) * 1000);
+    try {
+      await Promise.all([
+        reached(seek({ sessionNum: clip.sessionNum, sessionTimeMs }), "highlights.playbackFailed"),
+        isHeld && reached(setSpeed(0), "highlights.playbackFailed"),
+        point(clip, offsetS),
+      ]);
+      // At the live moment no replay runs faster than life, or slower.
+      const isAsked = playbackClock(newest!).speed === (isHeld ? 0 : speed);
+      if (!isAsked) await reached(setSpeed(speed), "highlights.playbackFailed");
+    } catch (error) {
+      stingers.drop(cardId);
+      throw error;
+    }
+    const nowMs = performance.now();
+    if (!isHeld) seekMs = 0.7 * seekMs + 0.3 * (nowMs - askedMs);
+    land(place, dueMs ?? nowMs, isHeld);
+    void sleep(DRAWN_AFTER_MS)
+      .then(() => stingers.uncover(cardId))
+      .then(playMusic);
+  }
+
+  function openingOf(clip: HighlightClip): StingerCard {
+    const isStart = isFlashMode(clip.mode) && clip.type.startsWith("START");
+    return isStart ? { kind: "start" } : cardInto(playing, clip, announcesLaps());
+  }
+
+  /** From one clip into the next without a jump, only the camera changes. */
+  async function runInto(at: number, dueMs: number): Promise<void> {
+    await point(playing.sequence[at]!, 0);
+    land({ at, offsetS: 0 }, dueMs, false);
+  }
+
+  function land(place: Place, dueMs: number, isHeld: boolean): void {
+    playing = landed(playing, place, instant(), dueMs);
+    const clip = currentClip()!;
+    const { sequence, at, goesOn } = playing;
+    shown = replayedClip(clip, sequence[at - 1], goesOn ? sequence[at + 1] : undefined);
+    if (newest!.ReplaySessionNum === clip.sessionNum) {
+      const tapeEnd = newest!.ReplaySessionTime + secondsBehind(newest!);
+      playing = { ...playing, endTime: Math.min(playing.endTime, tapeEnd - SHORT_OF_END_S) };
+    }
+    health = createPlaybackHealth({ maxInvalidSamples: 6, stallTimeoutMs: 3000 });
+    hasRecovered = false;
+    parts.onClip();
+    change(isHeld ? "paused" : "playing");
+  }
+
+  async function point({ carNum, ...clip }: HighlightClip, offsetS: number): Promise<void> {
+    const { cameraGroup, cameraGroupNum } = cameraAtOffset(clip, offsetS);
+    const shot = { car: carNum || LEADER, group: cameraGroupNum, groupName: cameraGroup };
+    await reached(controls().pointCamera(shot), "highlights.playerFailed");
+  }
+
+  async function backToLive(): Promise<void> {
+    const { returnToLive } = controls();
+    if (isSavedReplay(session())) {
+      await reached(returnToLive(), "highlights.liveFailed");
+      close();
+      return;
+    }
+    const cardId = await stingers.cover({ kind: "live" });
+    try {
+      await reached(returnToLive(), "highlights.liveFailed");
+    } catch (error) {
+      stingers.drop(cardId);
+      throw error;
+    }
     close();
-    isLeaving = false;
+    await sleep(LIVE_AFTER_MS);
+    void stingers.uncover(cardId);
+  }
+
+  async function finish(): Promise<void> {
+    change("loading", { key: "highlights.player.returningLive" });
+    await backToLive();
+    change("ended", { key: "highlights.player.endedLive" });
+  }
+
+  function playMusic(): void {
+    if (phase === "playing") reel.goOn((secondsLeft(playing) / speed) * 1000);
+  }
+
+  // ---- From frame to frame
+
+  function instant(): Instant {
+    const { ReplaySessionTime: sessionTime } = newest!;
+    return { sessionTime, speed: playbackClock(newest!).speed, nowMs: performance.now() };
+  }
+
+  function followFrame(telemetry: Telemetry): void {
+    const isLiveAgain = !isReplay(telemetry) && !isSavedReplay(session());
+    if (phase === "paused" && isLiveAgain) {
+      // Somebody has gone back to the live picture by hand.
+      close();
+      change("idle");
+    }
+    if (phase !== "playing") return;
+    if (isLiveAgain) {
+      void act(() => Promise.reject(new PlayerFault({ key: "highlights.replayInterrupted" })));
+      return;
+    }
+    const elapsed = telemetry.ReplaySessionTime;
+    const valid = telemetry.ReplaySessionNum === currentClip()!.sessionNum;
+    const sample = { valid, elapsed, finished: false, paused: false };
+    if (health.observe(sample, performance.now()).failed) {
+      void act(recover);
+      return;
+    }
+    const now = { ...instant(), speed };
+    const { playing: next, next: step } = follow(playing, now, announcesLaps());
+    playing = next;
+    if (step) void act(() => perform(step));
+    else if (now.nowMs - toldMs >= TOLD_EVERY_MS) change(phase, text);
+  }
+
+  async function perform(step: NextStep): Promise<void> {
+    switch (step.kind) {
+      case "end":
+        return finish();
+      case "camera":
+        return point({ ...currentClip()!, ...step.camera, cameraCuts: [] }, 0);
+      case "clip": {
+        const { at, dueMs, isJoined } = step;
+        if (isJoined) return runInto(at, dueMs);
+        const card = cardInto(playing, playing.sequence[at]!, announcesLaps());
+        return goTo({ at, offsetS: 0 }, { card, dueMs });
+      }
+    }
+  }
+
+  /** Somebody has stopped the replay: it runs on once, and the second time they seem to mean it. */
+  async function recover(): Promise<void> {
+    if (hasRecovered) throw new PlayerFault({ key: "highlights.replayStalled" });
+    await reached(controls().setSpeed(speed), "highlights.replayStalled");
+    hasRecovered = true;
+    health.reset();
   }
 
   return {
+    get state() {
+      return stateNow();
+    },
+    get sequence() {
+      return playing.sequence;
+    },
+    onChange(listener) {
+      tell = listener;
+    },
+
+    play: ({ clipId, again = false } = {}) =>
+      act(async () => {
+        if (clipId === undefined) {
+          takeReel();
+          await goTo({ at: again ? 0 : playing.at, offsetS: 0 });
+          return;
+        }
+        const wanted = clips().filter(({ id, included }) => included || id === clipId);
+        const sequence = wanted.sort(compareLapClips);
+        const at = sequence.findIndex(({ id }) => id === clipId);
+        take(sequence, false, at);
+        await goTo({ at, offsetS: 0 });
+      }),
+    pause: () =>
+      act(async () => {
+        if (phase !== "playing") return;
+        await reached(controls().setSpeed(0), "highlights.pauseFailed");
+        reel.pause();
+        change("paused");
+      }),
+    resume: () =>
+      act(async () => {
+        if (phase !== "paused") return;
+        await reached(controls().setSpeed(speed), "highlights.resumeFailed");
+        health.reset();
+        change("playing");
+        playMusic();
+      }),
+    seek: (request) =>
+      act(async () => {
+        const { elapsedS } = playing;
+        const isHeld = phase === "paused";
+        if (!isOnAir()) takeReel();
+        const { sequence, at, goesOn } = playing;
+        if ("share" in request) return goTo(placeAt(sequence, request.share), { isHeld });
+        if ("clips" in request) {
+          const next = Math.min(Math.max(at + request.clips, 0), sequence.length - 1);
+          return goTo({ at: next, offsetS: 0 }, { isHeld });
+        }
+        const offsetS = Math.max(0, elapsedS + request.seconds);
+        // Whoever looks for a moment after the end wants to see it stand there.
+        const waits = phase !== "playing";
+        if (offsetS < (currentClip()?.duration ?? 0)) return goTo({ at, offsetS }, { isHeld: waits });
+        return goesOn && sequence[at + 1] ? goTo({ at: at + 1, offsetS: 0 }, { isHeld: waits }) : finish();
+      }),
+    setSpeed(next) {
+      speed = next;
+      return act(async () => {
+        if (phase === "playing") await reached(controls().setSpeed(speed), "highlights.speedFailed");
+        playMusic();
+        change(phase, text);
+      });
+    },
+    stop: () =>
+      act(async () => {
+        if (desk.owner === "player") await backToLive();
+        change("idle");
+      }),
+    forget() {
+      take([], false, -1);
+      change("idle");
+    },
+
     get isOpen() {
-      return open !== undefined;
+      return shown !== undefined;
     },
     get isTowerCollapsed() {
-      return open !== undefined && isTowerCollapsed;
-    },
-    collapseTower(isCollapsed) {
-      isTowerCollapsed = isCollapsed;
+      const clip = shown && currentClip();
+      return clip?.mode === "extended" && clip.type.startsWith("START");
     },
     view(telemetry) {
       newest = telemetry;
-      if (isUnwatched()) void abandon();
-      // Somebody has gone back to the live picture, and nobody asks after a clip that is paused.
-      if (open?.state === "held" && !isReplay(telemetry) && !isSavedReplay(session())) close();
-      // The picture is there already, and live graphics would stand over it.
-      if (!open) return leftFrom && hasJumped(leftFrom, telemetry) ? nothingAt(telemetry) : undefined;
-      const { clip, replayed, state, heldAt, endTime } = open;
-      const now = { ...viewOfReplay(telemetry), clip: replayed };
-      const isInClip = now.sessionNum === clip.sessionNum && now.sessionTime < endTime;
-      if (state === "held") {
-        open.shown = { ...now, sessionNum: clip.sessionNum, sessionTime: heldAt, clock: PAUSED };
-      } else if (state === "running" && isInClip) open.shown = now;
-      // The simulator runs on: to the panel a replay that stands still has failed.
-      else open.shown = { ...(open.shown ?? now), clock: PAUSED };
-      return open.shown;
+      if (stepsAtWork === 0) followFrame(telemetry);
+      return shown && { ...viewOfReplay(telemetry), clip: shown };
     },
-
-    prepare(clipId) {
-      if (!clips.clip(clipId)) return refuse("highlights.unknownClip");
-      const reason = clips.whyUnplayable();
-      if (reason) return { ok: false, ...reason };
-      return withDesk(() => {
-        leftFrom ??= newest;
-        return { ok: true };
-      });
+    lose() {
+      if (!isOnAir()) return;
+      close();
+      change("error", { message: { code: "replay.notConnected" } });
     },
-    start({ clipId, speed, isHeld, previous = "", next = "", ...moment }) {
-      const clip = clips.clip(clipId);
-      if (!clip) return refuse("highlights.unknownClip");
-      return withDesk(() => {
-        const endTime = endOf(moment);
-        change({
-          clip,
-          replayed: replayedClip(clip, clips.clip(previous), clips.clip(next)),
-          speed,
-          endTime,
-          state: isHeld ? "held" : "running",
-          heldAt: moment.sessionTime,
-        });
-        return { ok: true, endTime };
-      });
-    },
-    stop(isFrozen) {
-      if (!isFrozen) close();
-      else if (open) change({ ...open, state: "frozen" });
-      return { ok: true };
-    },
-    pause: () => changeClip(({ shown, heldAt }) => ({ state: "held", heldAt: shown?.sessionTime ?? heldAt })),
-    resume: () => changeClip(() => ({ state: "running" })),
-    setSpeed: (speed) => changeClip(() => ({ speed })),
-    seek: (moment) =>
-      changeClip(() => ({ state: "held", heldAt: moment.sessionTime, endTime: endOf(moment) })),
-
-    async returnToLive() {
-      const taken = desk.take("player");
-      if (!taken.ok) return taken;
-      const isExtended = (open ?? last)?.clip.mode === "extended";
-      const card =
-        isExtended && !isSavedReplay(session()) ? await stingers.cover({ kind: "live" }) : undefined;
-      if (open) change({ ...open, state: "frozen" });
-      const answer = await taken.controls.returnToLive().done;
-      if (answer.ok) liveCard = card;
-      else if (card !== undefined) stingers.drop(card);
-      return answer;
-    },
-    async announceLap(lap) {
-      return { ok: true, id: await stingers.cover({ kind: "lap", lap }) };
-    },
-    async finishLapCard(id, isDropped) {
-      if (isDropped) {
-        stingers.drop(id);
-        return { ok: true };
-      }
-      const waiting = open;
-      // Without a card the picture would only stand still.
-      if (await stingers.uncover(id)) await sleep(STARTS_BENEATH_CARD_MS);
-      return open === waiting ? run() : refuse("replay.notReached");
-    },
-
-    notePoll() {
-      polledMs = performance.now();
-    },
-    noteReelPoll() {
-      reelPolledMs = performance.now();
-    },
-    abandon,
   };
 }
 
-function hasJumped(from: Telemetry, to: Telemetry): boolean {
-  const passedS = to.ReplaySessionTime - from.ReplaySessionTime;
-  return (
-    to.ReplaySessionNum !== from.ReplaySessionNum || passedS < -LONGEST_CHANGE_S || passedS > LONGEST_CHANGE_S
-  );
+const OK: HostAnswer = Object.freeze({ ok: true });
+
+/** The desk only says that nothing happened; the operator wants to know what did not. */
+async function reached(command: Command, key: string): Promise<void> {
+  const answer = await command.done;
+  if (answer.ok) return;
+  throw new PlayerFault(answer.code === "replay.notReached" ? { key } : { message: messageOf(answer) });
 }
 
-/** A moment that nobody has seen: graphics hide. */
-function nothingAt(telemetry: Telemetry): ReplayView {
-  return { ...viewOfReplay(telemetry), sessionNum: -1, clip: {} };
+function messageOf({ code = "replay.notReached", params }: Refusal): HostMessage {
+  return params ? { code, params } : { code };
 }
 
 function sleep(ms: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, ms));
-}
-
-function refuse(code: string): Refusal {
-  return { ok: false, code };
 }

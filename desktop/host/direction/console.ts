@@ -21,13 +21,17 @@ import type { AutoDirector } from "./auto-director";
 import { cameraGroupsOf, isSameGroup } from "./camera-groups";
 import { descriptionOf, storyOf } from "./clips";
 import { type CarShot, type Cuts, createCuts } from "./cuts";
-import type { ReplayDesk } from "./desk";
+import type { ReplayControls, ReplayDesk } from "./desk";
 import type { StingerRoom } from "./stinger-room";
 
 export interface DirectorConsole {
   snapshot(): DirectorSnapshot;
   /** Answers ok once frames show it. */
   command(request: Partial<Record<string, unknown>>): Promise<HostAnswer>;
+  /** Takes over from the automatic director for one piece of work. */
+  byHand<Answer extends HostAnswer>(
+    work: (controls: ReplayControls) => Promise<Answer>,
+  ): Promise<Answer | Refusal>;
   follow(telemetry: Telemetry): void;
 }
 
@@ -110,17 +114,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     if (action === "replay" && !DIRECTOR_STEPS.includes(seconds)) return refuse("director.unknownStep");
     if ((action === "replay" || action === "event") && !isRace()) return refuse("director.liveOnly");
 
-    auto.stop({ code: "director.history.byHand" });
-    const taken = desk.take("director");
-    if (!taken.ok) return taken;
-    const cuts = createCuts({ controls: taken.controls, stingers, session });
-    atWork++;
-    try {
-      return await perform(action, cuts);
-    } finally {
-      atWork--;
-      if (atWork === 0 && !auto.state.active) desk.leave("director");
-    }
+    return byHand((controls) => perform(action, createCuts({ controls, stingers, session })));
 
     function perform(
       wanted: DirectorAction,
@@ -154,6 +148,21 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     }
   }
 
+  async function byHand<Answer extends HostAnswer>(
+    work: (controls: ReplayControls) => Promise<Answer>,
+  ): Promise<Answer | Refusal> {
+    auto.stop({ code: "director.history.byHand" });
+    const taken = desk.take("director");
+    if (!taken.ok) return taken;
+    atWork++;
+    try {
+      return await work(taken.controls);
+    } finally {
+      atWork--;
+      if (atWork === 0 && !auto.state.active) desk.leave("director");
+    }
+  }
+
   function shotFrom(request: Partial<Record<string, unknown>>): CarShot | Refusal {
     const { carIdx } = request;
     if (typeof carIdx !== "number" || !driversOf(session()).has(carIdx)) return refuse("director.unknownCar");
@@ -167,6 +176,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
   }
 
   return {
+    byHand,
     follow(telemetry) {
       newest = telemetry;
     },

@@ -15,7 +15,7 @@ import { type ClipPlayer, createClipPlayer } from "./clip-player";
 import { createDirectorConsole, type DirectorConsole } from "./console";
 import { createReplayDesk, type ReplayDesk } from "./desk";
 import { createHighlights, type Highlights } from "./highlights";
-import { createReel, type Reel } from "./reel";
+import { createReel } from "./reel";
 import { createScan, type Scan } from "./scan";
 import { createStingerRoom } from "./stinger-room";
 
@@ -24,7 +24,6 @@ export interface Direction {
   highlights: Highlights;
   scan: Scan;
   player: ClipPlayer;
-  reel: Reel;
   director: { console: DirectorConsole; auto: AutoDirector };
   /** The tape does not run by itself: what it shows is theirs. */
   readonly worksTape: boolean;
@@ -65,8 +64,16 @@ export function createDirection(parts: DirectionParts): Direction {
     onChange: () => feed.refresh("OverlaysHiddenState"),
   });
   const stingers = createStingerRoom({ feed, dataFolder, config, session });
-  const reel = createReel(feed, config);
-  const player = createClipPlayer({ desk, stingers, reel, clips: highlights, session });
+  const player = createClipPlayer({
+    desk,
+    stingers,
+    reel: createReel(feed, config),
+    clips: () => highlights.list.clips,
+    whyUnplayable: highlights.whyUnplayable,
+    announcesLaps: () => config().highlights.enabled,
+    session,
+    onClip: () => feed.refresh("TowerPreviewState"),
+  });
 
   const forDirector = { desk, stingers, moments, config, session, live: timing.positions };
   const auto = createAutoDirector({
@@ -91,7 +98,7 @@ export function createDirection(parts: DirectionParts): Direction {
   }
 
   return {
-    ...{ desk, highlights, scan, player, reel, director: { console: page, auto } },
+    ...{ desk, highlights, scan, player, director: { console: page, auto } },
     get worksTape() {
       return worksTape();
     },
@@ -104,7 +111,7 @@ export function createDirection(parts: DirectionParts): Direction {
     },
     lose() {
       lose();
-      void player.abandon();
+      player.lose();
     },
     stop() {
       lose();

@@ -79,14 +79,8 @@ test("what the operator has changed survives as the race goes on, also behind an
   race.all = [...race.all, moment("OVERTAKE", 500)];
   for (const mode of ["miniclip", "extended"] satisfies HighlightMode[]) highlights.cut(mode);
   expect(included()).toEqual([300, 500]);
-  expect(highlights.clip(pass)).toMatchObject({ cameraGroup: "Chopper", cameraGroupNum: 8, cameraCuts: [] });
-});
-
-test("a clip that is being played is still known while the next reel is cut", () => {
-  highlights.cut("miniclip");
-  const [clip] = highlights.list.clips;
-  highlights.cut("extended");
-  expect(highlights.clip(clip!.id)).toEqual(clip);
+  const chosen = highlights.list.clips.find(({ id }) => id === pass);
+  expect(chosen).toMatchObject({ cameraGroup: "Chopper", cameraGroupNum: 8, cameraCuts: [] });
 });
 
 test.each<[string, () => unknown, string]>([

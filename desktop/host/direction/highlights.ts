@@ -2,7 +2,7 @@
 
 import type { CameraGroup, HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
-import type { ClipList, HighlightClip, HighlightMode, HighlightsStatus } from "../../../contract/highlights";
+import type { ClipList, HighlightMode, HighlightsStatus } from "../../../contract/highlights";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { KeyMoment, KeyMoments } from "../events/moments";
 import { isSameGroup } from "./camera-groups";
@@ -21,8 +21,6 @@ export interface Highlights {
   takeScan(found: KeyMoments, isComplete: boolean): void;
   /** Forgets the race too. */
   clear(): void;
-  /** Also one of an earlier reel: it may be playing while the next one is cut. */
-  clip(id: string): HighlightClip | undefined;
   /** Why none of them can be played now. */
   whyUnplayable(): HostMessage | undefined;
   /** Cuts the reel by itself once the race is over. To be told of every frame, live or replayed. */
@@ -52,7 +50,6 @@ export function createHighlights({
   let eventId: number | undefined;
   const choices = new Map<string, boolean>();
   const cameras = new Map<string, string>();
-  const known = new Map<string, HighlightClip>();
 
   const isTold = () => finishTold !== undefined && finishOf(moments)?.id === finishTold;
 
@@ -60,13 +57,12 @@ export function createHighlights({
     scenes = next;
     const clips = clipsOf(scenes, mode, { groups: cameraGroups(), chosen: cameras });
     list = { clips, revision: list.revision + 1 };
-    for (const clip of clips) known.set(clip.id, clip);
     return list;
   }
 
   function forget(): void {
     race = moments.race;
-    for (const memory of [choices, cameras, known]) memory.clear();
+    for (const memory of [choices, cameras]) memory.clear();
     mode = "extended";
     finishTold = undefined;
     if (scenes.length > 0) show([]);
@@ -134,7 +130,6 @@ export function createHighlights({
       moments.clear();
       forget();
     },
-    clip: (id) => known.get(id),
     whyUnplayable() {
       if (!isConnected()) return { code: "replay.notConnected" };
       return race && race.eventId !== eventId ? { code: "highlights.otherEvent" } : undefined;

@@ -28,17 +28,17 @@ test("the music counts what was played, from the first scene on, through every c
   reel.begin("dynamic");
   vi.advanceTimersByTime(1500);
   expect(heard()).toMatchObject({ on: true, active: true, paused: true, elapsedMs: 0 });
-  reel.goOn();
+  reel.goOn(60_000);
   vi.advanceTimersByTime(4000);
-  reel.goOn();
+  reel.goOn(60_000);
   vi.advanceTimersByTime(3000);
   const { id } = heard();
   reel.pause();
   vi.advanceTimersByTime(9000);
   expect(heard()).toMatchObject({ id, paused: true, elapsedMs: 7000 });
-  reel.goOn();
+  reel.goOn(60_000);
   vi.advanceTimersByTime(500);
-  expect(heard()).toMatchObject({ id, paused: false, elapsedMs: 7500 });
+  expect(heard()).toMatchObject({ id, paused: false, elapsedMs: 7500, leftMs: 59_500 });
   reel.end();
   expect(heard()).toEqual({ on: false, selective: false });
 });
@@ -46,10 +46,10 @@ test("the music counts what was played, from the first scene on, through every c
 test("graphics come back with the first scene, if they are wanted at all", () => {
   reel.begin("dynamic");
   expect(heard().selective).toBe(false);
-  reel.goOn();
+  reel.goOn(60_000);
   expect(heard().selective).toBe(true);
   reel.begin("miniclip");
-  reel.goOn();
+  reel.goOn(60_000);
   expect(heard().selective).toBe(false);
 });
 

@@ -12,8 +12,8 @@ export interface Reel {
   readonly isOn: boolean;
   /** The music waits for the first scene. */
   begin(mode: ReelMode): void;
-  /** Also with every further scene: it plays on then. */
-  goOn(): void;
+  /** Also with every further scene: it plays on then. `leftMs`: until the reel is over. */
+  goOn(leftMs: number): void;
   pause(): void;
   end(): void;
 }
@@ -25,6 +25,7 @@ interface Running {
   playedMs: number;
   /** Undefined while it waits. */
   sinceMs: number | undefined;
+  endsAtMs: number;
 }
 
 export function createReel(feed: Feed, config: () => Configuration): Reel {
@@ -48,6 +49,7 @@ export function createReel(feed: Feed, config: () => Configuration): Reel {
       active: true,
       paused: sinceMs === undefined,
       elapsedMs: Math.round(playedMs(running)),
+      leftMs: Math.max(0, Math.round(running.endsAtMs - performance.now())),
       audio: { audioEnabled, audioUrl: soundAddress(config(), mode), volume },
     };
   }
@@ -63,9 +65,11 @@ export function createReel(feed: Feed, config: () => Configuration): Reel {
     get isOn() {
       return running !== undefined;
     },
-    begin: (mode) => change({ id: ++lastId, mode, playedMs: 0, sinceMs: undefined }),
-    goOn() {
-      if (running && running.sinceMs === undefined) change({ ...running, sinceMs: performance.now() });
+    begin: (mode) =>
+      change({ id: ++lastId, mode, playedMs: 0, sinceMs: undefined, endsAtMs: Number.POSITIVE_INFINITY }),
+    goOn(leftMs) {
+      const nowMs = performance.now();
+      if (running) change({ ...running, sinceMs: running.sinceMs ?? nowMs, endsAtMs: nowMs + leftMs });
     },
     pause() {
       if (running) change({ ...running, playedMs: playedMs(running), sinceMs: undefined });

@@ -20,7 +20,7 @@ import {
 } from "./stinger";
 
 export type StingerCard =
-  { kind: "driver"; carIdx: number } | { kind: "start" | "live" } | { kind: "lap"; lap: number };
+  { kind: "driver"; carIdx: number } | { kind: "start" | "live" | "cut" } | { kind: "lap"; lap: number };
 
 export interface StingerRoom {
   /** Resolves with the card's id once the picture may change: beneath the card, or without one if none can be shown. */
@@ -41,6 +41,14 @@ export interface StingerRoomParts {
 
 const STAGE = "/fullscreen.html";
 const STEP_MS = 10;
+
+const SILENT: ReplayTransitionState["audio"] = {
+  enabled: false,
+  audioEnabled: false,
+  audioUrl: "",
+  audioMode: "entry",
+  volume: 0,
+};
 
 type Content = Pick<ReplayTransitionState, "imageUrl" | "lap" | "driver" | "audio">;
 
@@ -112,6 +120,8 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
       const audioUrl = soundAddress(config(), "highlights");
       return { lap: card.lap, audio: { enabled, audioEnabled, audioUrl, audioMode: "entry", volume } };
     }
+    // From one scene to the next there is music already, or the race to hear.
+    if (card.kind === "cut") return { audio: SILENT };
     const { enabled, audioEnabled, audioMode, volume } = config().replay;
     const audio = { enabled, audioEnabled, audioUrl: soundAddress(config(), "replay"), audioMode, volume };
     if (card.kind !== "driver") return { imageUrl: logoOf(session().WeekendInfo, dataFolder), audio };

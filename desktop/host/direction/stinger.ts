@@ -18,6 +18,7 @@ export const STINGER_TIMES: Readonly<Record<StingerKind, StingerTimes>> = {
   start: { coversMs: 75, holdMs: 1000, durationMs: 1433 },
   live: { coversMs: 75, holdMs: 1000, durationMs: 1433 },
   lap: { coversMs: 1050, holdMs: 2500, durationMs: 4000 },
+  cut: { coversMs: 150, holdMs: 170, durationMs: 400 },
 };
 /** For pages that say nothing. */
 const PATIENCE_MS = 1500;

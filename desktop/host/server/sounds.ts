@@ -7,15 +7,16 @@ import { extname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { HostAnswer, SoundFile } from "../../../contract/bridge";
-import type { Configuration } from "../../../contract/configuration";
+import { type Configuration, INCLUDED_SOUNDS } from "../../../contract/configuration";
 import { type FoundFile, findFile } from "./static-files";
 
+// Whoever switches the music of a reel or the sound of a cut on hears the included one, until he chooses another.
 const CONFIGURED = {
   intro: (config: Configuration) => config.intro.musicPath,
-  replay: (config: Configuration) => config.replay.audioPath,
+  replay: (config: Configuration) => config.replay.audioPath || INCLUDED_SOUNDS.transition,
   highlights: (config: Configuration) => config.highlights.audioPath,
-  miniclip: (config: Configuration) => config.highlights.miniclip.audioPath,
-  dynamic: (config: Configuration) => config.highlights.dynamic.audioPath,
+  miniclip: (config: Configuration) => config.highlights.miniclip.audioPath || INCLUDED_SOUNDS.reel,
+  dynamic: (config: Configuration) => config.highlights.dynamic.audioPath || INCLUDED_SOUNDS.reel,
 };
 export type SoundRole = keyof typeof CONFIGURED;
 

@@ -1,7 +1,7 @@
 // What the operator has chosen on the Director Cut page, and what the page knows of the host.
 
 import type { DirectorSnapshot } from "../../../contract/director";
-import type { StateText } from "../highlights/player-state";
+import type { StateText } from "../answers";
 import type { CameraMix } from "./camera-mix";
 import type { MomentFilter } from "./console-core";
 import { NOTHING_KNOWN } from "./console-core";

@@ -3,10 +3,9 @@
 import type { HostAnswer } from "../../../contract/bridge";
 import type { DirectorRequest, DirectorSnapshot } from "../../../contract/director";
 import { handColoursTo } from "../../../public/js/look";
+import { accepted, hostText, type StateText } from "../answers";
 import { onRedraw, panel } from "../configuration";
 import { element } from "../dom";
-import { accepted, hostText } from "../highlights/player";
-import type { StateText } from "../highlights/player-state";
 import { api } from "../host";
 import { i18n } from "../i18n";
 import { $, keepFocus } from "../page";

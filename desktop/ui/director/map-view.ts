@@ -1,8 +1,8 @@
 // The map's panel: asks for the circuit once it is known, and says what it shows.
 
 import type { TrackRecord } from "../../../contract/track";
+import { accepted } from "../answers";
 import { element } from "../dom";
-import { accepted } from "../highlights/player";
 import { api } from "../host";
 import { t } from "../i18n";
 import { i18nElement } from "../page";

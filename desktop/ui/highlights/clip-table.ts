@@ -1,13 +1,19 @@
 // The list of clips: what each shows, whom, and from which camera.
 
 import type { HighlightClip } from "../../../contract/highlights";
+import {
+  clipParticipants,
+  filterClips,
+  isFlashMode,
+  participantLabel,
+  typeCategory,
+} from "../../../public/js/highlight-player-core";
 import { writeRunningDigits } from "../../../public/js/running-digits";
 import { serverText } from "../configuration";
 import { element } from "../dom";
 import { i18n, t } from "../i18n";
 import { $ } from "../page";
-import { clipParticipants, filterClips, isFlashMode, participantLabel, typeCategory } from "./player-core";
-import type { PlayerState } from "./player-state";
+import type { PageState } from "./page-state";
 import { clockText, countText } from "./texts";
 
 export interface ClipActions {
@@ -19,7 +25,7 @@ export interface ClipActions {
 const COLUMNS = 8;
 const KNOWN_TYPES = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH", "YELLOW"];
 
-export function drawClipTable(state: PlayerState, actions: ClipActions): void {
+export function drawClipTable(state: PageState, actions: ClipActions): void {
   const body = $("#hlEventsBody");
   if (!body) return;
   const focused = document.activeElement as HTMLElement | null;
@@ -108,7 +114,7 @@ function secondsText(seconds = 0): string {
 
 function cameraList(
   clip: HighlightClip,
-  state: PlayerState,
+  state: PageState,
   cameras: DocumentFragment,
   actions: ClipActions,
 ): HTMLSelectElement {

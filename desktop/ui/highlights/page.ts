@@ -1,52 +1,33 @@
-// Keeps the Highlights page in step with the host and the player, and hands the operator's clicks to them.
+// Keeps the Highlights page in step with the host, and hands the operator's clicks to it.
 
-import type { ClipList, HighlightClip, HighlightMode } from "../../../contract/highlights";
-import { panel } from "../configuration";
+import type { HostAnswer } from "../../../contract/bridge";
+import type {
+  ClipList,
+  HighlightClip,
+  HighlightMode,
+  ReelPlayer,
+  SeekRequest,
+} from "../../../contract/highlights";
+import { createTransitionGate, listDrivers } from "../../../public/js/highlight-player-core";
+import type { StateText } from "../answers";
 import { element } from "../dom";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
 import { keepFocus } from "../page";
 import { drawClipTable } from "./clip-table";
-import { createWorkerClock } from "./clock";
 import { ACTION_CONTROLS, control } from "./markup";
-import { accepted, createHighlightPlayer, hostText, type PlayerParts } from "./player";
-import { isFlashMode, listDrivers } from "./player-core";
-import { createPlayerState, forgetSequence, isOnAir, takeClips } from "./player-state";
-import { showNowPlaying, showPhase, showProgress, showTimeline } from "./player-view";
-import { createHighlightSync, type HostError } from "./replay-sync";
+import { createPageState } from "./page-state";
+import { showPhase, showPlayer, showTimeline } from "./player-view";
 import { scanSpeed, showScanFeedback, showStatus } from "./status-view";
 import { speedText } from "./texts";
-import { createTransport } from "./transport";
 
 const STATUS_MS = 2000;
 
-const state = createPlayerState();
-const clock = createWorkerClock();
-export const HighlightSync = createHighlightSync(api, clock);
-
-const parts: PlayerParts = {
-  state,
-  host: api,
-  replay: HighlightSync,
-  clock,
-  speed: () => Number(control<HTMLSelectElement>("hlSpeedSelect").value) || 1,
-  announcesLaps: () => panel.config?.highlights?.enabled !== false,
-  view: {
-    showPhase: () => showPhase(state),
-    showBusy: drawControls,
-    showClip(clip) {
-      nowPlaying = clip;
-      showNowPlaying(clip);
-    },
-    showTimeline: () => showTimeline(state),
-    showProgress: () => showProgress(state),
-  },
-};
-const player = createHighlightPlayer(parts);
-const transport = createTransport(player, parts);
-
+const state = createPageState();
+const gate = createTransitionGate(drawControls);
 let isOpened = false;
-let nowPlaying: HighlightClip | undefined;
+/** Of the clips on hand. */
+let sequenceId = -1;
 
 /** Runs each time the page is shown. */
 export function showHighlights(): void {
@@ -55,7 +36,9 @@ export function showHighlights(): void {
   bindReels();
   bindPlayer();
   bindFilters();
-  clock.every(STATUS_MS, readStatus);
+  api.onReelPlayer(takePlayer);
+  setInterval(readStatus, STATUS_MS);
+  api.getReelPlayer().then(takePlayer, () => {});
   readStatus();
   readCameraGroups();
 }
@@ -66,49 +49,33 @@ export function drawHighlightsTexts(): void {
   }
   fillDriverFilter();
   showTable();
-  showStatus(state, player.isBusy);
-  showPhase(state);
+  showStatus(state, gate.busy);
+  showPlayer(state);
   showTimeline(state);
-  showNowPlaying(nowPlaying);
 }
 
 // What the operator asks for
 
 function bindReels(): void {
-  onClick("hlBtnReset", async () => {
-    // The player goes with its clips, and no button would be left that brings the live picture back.
-    await (isOnAir(state) ? player.finish() : player.stop());
-    await accepted(api.highlightsReset());
-    forgetSequence(state);
-    Object.assign(state, { revision: -1, scanning: false, scanRequestError: null });
-    showClips([]);
-    player.setPhase("idle");
-    await readStatus();
-  });
-  onClick("hlBtnScan", async () => {
+  onClickForReel("hlBtnReset", () => api.highlightsReset());
+  onClickForReel("hlBtnScan", async () => {
     state.scanRequestError = null;
     if (state.lastStatus) delete state.lastStatus.scanError;
     state.scanPreparing = true;
-    showScanFeedback(state, player.isBusy);
-    try {
-      await player.stop();
-      await accepted(api.highlightsScanReplay(scanSpeed()));
-      state.scanning = true;
-    } catch (error) {
-      state.scanRequestError = (error as HostError).uiMessage ?? {};
-      throw error;
-    } finally {
-      state.scanPreparing = false;
-      showScanFeedback(state, player.isBusy);
-    }
-    await readStatus();
+    showScanFeedback(state, gate.busy);
+    const answer = await api.highlightsScanReplay(scanSpeed());
+    state.scanPreparing = false;
+    state.scanning = answer.ok;
+    if (!answer.ok) state.scanRequestError = answer;
+    showScanFeedback(state, gate.busy);
+    return answer;
   });
   for (const [id, mode] of [
     ["hlBtnForceGenerate", "extended"],
     ["hlBtnGenerateMiniclip", "miniclip"],
     ["hlBtnGenerateDynamic", "dynamic"],
-  ] as const) {
-    onClick(id, () => build(mode));
+  ] as const satisfies readonly (readonly [string, HighlightMode])[]) {
+    onClickForReel(id, () => api.highlightsGenerate(mode));
   }
   // A scan locks the player, but not its own end.
   control("hlBtnCancelScan").addEventListener("click", async () => {
@@ -119,31 +86,29 @@ function bindReels(): void {
   });
 }
 
-async function build(mode: HighlightMode): Promise<void> {
-  if (state.miniActive || state.phase === "playing" || state.phase === "paused") await player.stop();
-  await accepted(api.highlightsGenerate(mode));
-  forgetSequence(state);
-  state.mode = mode;
-  state.autoPlay = false;
-  if (isFlashMode(mode)) control<HTMLSelectElement>("hlSpeedSelect").value = "1";
-  player.setPhase("idle");
-  await readClips();
-  await readStatus();
-}
-
 function bindPlayer(): void {
-  onClick("hlBtnPlayPause", transport.playOrPause);
-  onClick("hlBtnPrev", () => transport.jump(-1));
-  onClick("hlBtnNext", () => transport.jump(1));
-  onClick("hlBtnRestart", transport.restart);
-  onClick("hlBtnRew", () => transport.seekBy(-5));
-  onClick("hlBtnFwd", () => transport.seekBy(5));
-  control("hlSpeedSelect").addEventListener("change", () => player.run(transport.changeSpeed));
+  const seek = (request: SeekRequest) => () => api.hlPlaybackSeek(request);
+  onClick("hlBtnPlayPause", playOrPause);
+  onClick("hlBtnPrev", seek({ clips: -1 }));
+  onClick("hlBtnNext", seek({ clips: 1 }));
+  onClick("hlBtnRestart", () => api.hlPlaybackStart({ again: true }));
+  onClick("hlBtnRew", seek({ seconds: -5 }));
+  onClick("hlBtnFwd", seek({ seconds: 5 }));
+  const speeds = control<HTMLSelectElement>("hlSpeedSelect");
+  // It waits for no other action, and none is lost by it.
+  speeds.addEventListener("change", () => api.hlPlaybackSpeed(Number(speeds.value)).catch(() => {}));
   const timeline = control("hlTimeline");
   timeline.addEventListener("click", ({ clientX }) => {
     const { left, width } = timeline.getBoundingClientRect();
-    player.run(() => transport.seekTo((clientX - left) / width));
+    ask(seek({ share: (clientX - left) / width }));
   });
+}
+
+/** As the button means it when it is pressed. */
+function playOrPause(): Promise<HostAnswer> {
+  const { phase } = state.player;
+  if (phase === "playing") return api.hlPlaybackPause();
+  return phase === "paused" ? api.hlPlaybackResume() : api.hlPlaybackStart({ again: phase === "ended" });
 }
 
 function bindFilters(): void {
@@ -161,45 +126,59 @@ function bindFilters(): void {
 
 async function include(clip: HighlightClip, box: HTMLInputElement): Promise<void> {
   const { checked } = box;
-  try {
-    takeNewerClips(await accepted(api.highlightsToggleClip(clip.id, checked)));
-  } catch (error) {
-    box.checked = !checked;
-    showState(hostText(error) ?? { message: {} });
-  }
+  const answer = await api.highlightsToggleClip(clip.id, checked).catch(() => null);
+  if (answer?.ok) return takeNewerClips(answer);
+  box.checked = !checked;
+  say({ message: answer ?? {} });
 }
 
 async function changeCamera(clip: HighlightClip, list: HTMLSelectElement): Promise<void> {
   const { cameraGroup, cameraGroupNum } = clip;
   const chosen = state.cameraGroups.find(({ GroupName }) => GroupName === list.value);
   Object.assign(clip, { cameraGroup: list.value, cameraGroupNum: chosen?.GroupNum ?? null });
-  try {
-    takeNewerClips(await accepted(api.highlightsUpdateClipCamera(clip.id, list.value)));
-  } catch (error) {
-    Object.assign(clip, { cameraGroup, cameraGroupNum });
-    showTable();
-    const reason = (error as HostError).uiMessage ?? {};
-    showState({ key: "highlights.cameraChangeFailed", params: { reason } });
-  }
+  const answer = await api.highlightsUpdateClipCamera(clip.id, list.value).catch(() => null);
+  if (answer?.ok) return takeNewerClips(answer);
+  Object.assign(clip, { cameraGroup, cameraGroupNum });
+  showTable();
+  say({ key: "highlights.cameraChangeFailed", params: { reason: answer ?? {} } });
 }
 
-/** Until the player says something itself. */
-function showState(text: typeof state.stateText): void {
-  state.stateText = text;
+function say(note: StateText): void {
+  state.note = note;
   showPhase(state);
+}
+
+/** One action at a time: a click from before would surprise later. */
+async function ask(action: () => Promise<HostAnswer>): Promise<void> {
+  await gate.run(async () => {
+    const answer = await action().catch(() => null);
+    // What the player could not do it says itself, to every panel.
+    if (!answer?.ok && state.player.phase !== "error") say({ message: answer ?? {} });
+  });
 }
 
 // What the host tells
 
+async function takePlayer(player: ReelPlayer): Promise<void> {
+  const isNews = player.phase !== state.player.phase || player.currentIdx !== state.player.currentIdx;
+  state.player = player;
+  if (isNews) state.note = null;
+  if (player.sequenceId !== sequenceId) {
+    sequenceId = player.sequenceId;
+    const answer = await api.getReelPlayer().catch(() => null);
+    if (answer) state.sequence = answer.sequence;
+  }
+  if (isNews) showTimeline(state);
+  showPlayer(state);
+}
+
 async function readStatus(): Promise<void> {
-  // The host ends a reel that nobody follows any more.
-  if (state.miniActive) api.miniclipPresentation("alive").catch(() => {});
   const status = await api.highlightsStatus().catch(() => null);
   if (!status?.ok) return;
   state.scanning = status.status === "scanning";
   state.lastStatus = status;
   drawControls();
-  showStatus(state, player.isBusy);
+  showStatus(state, gate.busy);
   if (status.revision !== state.revision) await readClips();
   readCameraGroups();
 }
@@ -242,7 +221,7 @@ function numberCameras(clips: HighlightClip[]): void {
 
 function showClips(clips: HighlightClip[]): void {
   numberCameras(clips);
-  takeClips(state, clips);
+  state.clips = clips;
   fillDriverFilter();
   showTable();
   showTimeline(state);
@@ -254,7 +233,7 @@ function showClips(clips: HighlightClip[]): void {
 
 function showTable(): void {
   drawClipTable(state, {
-    play: (clip) => player.run(() => transport.playSingle(clip)),
+    play: ({ id }) => ask(() => api.hlPlaybackStart({ clipId: id })),
     include,
     changeCamera,
   });
@@ -264,7 +243,7 @@ function showTable(): void {
 function drawControls(): void {
   keepFocus(() => {
     for (const id of ACTION_CONTROLS) {
-      const isDisabled = player.isBusy || (state.scanning && id !== "hlBtnReset");
+      const isDisabled = gate.busy || (state.scanning && id !== "hlBtnReset");
       control<HTMLButtonElement>(id).disabled = isDisabled;
     }
   });
@@ -281,6 +260,15 @@ function fillDriverFilter(): void {
   list.value = state.pilotFilter;
 }
 
-function onClick(id: string, action: () => unknown): void {
-  control(id).addEventListener("click", () => player.run(action));
+function onClick(id: string, action: () => Promise<HostAnswer>): void {
+  control(id).addEventListener("click", () => ask(action));
+}
+
+/** What it changes is on the page before another action may follow. */
+function onClickForReel(id: string, action: () => Promise<HostAnswer>): void {
+  onClick(id, async () => {
+    const answer = await action();
+    await readStatus();
+    return answer;
+  });
 }

@@ -1,12 +1,12 @@
 // What the player's card shows: its phase, the clip that plays, and how far the reel is.
 
-import type { HighlightClip } from "../../../contract/highlights";
+import type { PlayerPhase } from "../../../contract/highlights";
 import { writeRunningDigits } from "../../../public/js/running-digits";
 import { serverText } from "../configuration";
 import { element } from "../dom";
 import { t } from "../i18n";
 import { control } from "./markup";
-import { lengthOf, type PlayerPhase, type PlayerState, shownQueue } from "./player-state";
+import { lengthOf, type PageState, shownQueue } from "./page-state";
 import { clockText, stateText } from "./texts";
 
 const PHASE_TEXTS: Record<PlayerPhase, string> = {
@@ -18,21 +18,27 @@ const PHASE_TEXTS: Record<PlayerPhase, string> = {
   error: "highlights.playerFailed",
 };
 
-export function showPhase(state: PlayerState): void {
+export function showPlayer(state: PageState): void {
+  showPhase(state);
+  control<HTMLSelectElement>("hlSpeedSelect").value = String(state.player.speed);
+  const clip = state.sequence[state.player.currentIdx];
+  if (clip) {
+    control("hlPlayerClipLabel").textContent = serverText(clip.label) || "--";
+    control("hlPlayerCamLabel").textContent = clip.cameraGroup || "--";
+  }
+  showProgress(state);
+}
+
+export function showPhase({ player, note }: PageState): void {
+  const { phase, text } = player;
   const line = control("hlPlayerState");
-  line.textContent = stateText(state.stateText) || t(PHASE_TEXTS[state.phase]);
-  line.classList.toggle("error", state.phase === "error");
-  control("hlPlayIcon").hidden = state.phase === "playing";
-  control("hlPauseIcon").hidden = state.phase !== "playing";
+  line.textContent = stateText(note ?? text ?? null) || t(PHASE_TEXTS[phase]);
+  line.classList.toggle("error", phase === "error");
+  control("hlPlayIcon").hidden = phase === "playing";
+  control("hlPauseIcon").hidden = phase !== "playing";
 }
 
-export function showNowPlaying(clip: HighlightClip | undefined): void {
-  if (!clip) return;
-  control("hlPlayerClipLabel").textContent = serverText(clip.label) || "--";
-  control("hlPlayerCamLabel").textContent = clip.cameraGroup || "--";
-}
-
-export function showTimeline(state: PlayerState): void {
+export function showTimeline(state: PageState): void {
   const timeline = control("hlTimeline");
   const queue = shownQueue(state);
   const total = lengthOf(queue);
@@ -52,12 +58,15 @@ export function showTimeline(state: PlayerState): void {
   showProgress(state);
 }
 
-export function showProgress(state: PlayerState): void {
+function showProgress(state: PageState): void {
+  const { phase, currentIdx, clipElapsed } = state.player;
   const queue = shownQueue(state);
   const total = lengthOf(queue);
-  const current = queue[state.currentIdx];
-  const before = lengthOf(queue.slice(0, Math.max(0, state.currentIdx)));
-  const seconds = before + (current ? Math.min(state.clipElapsed, current.duration) : 0);
+  const current = queue[currentIdx];
+  const before = lengthOf(queue.slice(0, Math.max(0, currentIdx)));
+  const played = before + (current ? Math.min(clipElapsed, current.duration) : 0);
+  // The last clip gives a moment of its end to the way back.
+  const seconds = phase === "ended" && currentIdx === queue.length - 1 ? total : played;
   control("hlTimelineProgress").style.width = `${total > 0 ? Math.min(100, (seconds / total) * 100) : 0}%`;
   writeRunningDigits(control("hlTimeElapsed"), clockText(seconds));
 }

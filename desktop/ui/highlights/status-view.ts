@@ -4,10 +4,10 @@ import type { HighlightsStatus } from "../../../contract/highlights";
 import { serverText } from "../configuration";
 import { i18n, t } from "../i18n";
 import { control } from "./markup";
-import type { PlayerState } from "./player-state";
+import type { PageState } from "./page-state";
 import { clockText, countText } from "./texts";
 
-export function showStatus(state: PlayerState, isBusy: boolean): void {
+export function showStatus(state: PageState, isBusy: boolean): void {
   showScanFeedback(state, isBusy);
   showCounts(state);
   const status = state.lastStatus;
@@ -36,7 +36,7 @@ function statusText({ status, clipCount, playable, reason, scanPhase }: Highligh
 
 export const scanSpeed = () => Math.floor(Number(control<HTMLSelectElement>("hlScanSpeed").value)) || 16;
 
-function showCounts(state: PlayerState): void {
+function showCounts(state: PageState): void {
   const { eventCount = 0, clipCount = 0 } = state.lastStatus ?? {};
   control("hlEventCount").textContent = countText("highlights.count.events", eventCount);
   control("hlClipCount").textContent = countText("highlights.count.clips", clipCount);
@@ -48,7 +48,7 @@ const SCAN_TEXTS: Record<string, string> = {
 };
 
 /** `isBusy`: an action of the player runs. */
-export function showScanFeedback(state: PlayerState, isBusy: boolean): void {
+export function showScanFeedback(state: PageState, isBusy: boolean): void {
   const line = control("hlScanFeedback");
   const reason = state.lastStatus?.scanError ?? state.scanRequestError;
   line.classList.toggle("error", Boolean(reason));

@@ -1,8 +1,8 @@
 // Times, counts and states of the Highlights page in the operator's language.
 
+import type { StateText } from "../answers";
 import { serverText } from "../configuration";
 import { i18n, t } from "../i18n";
-import type { StateText } from "./player-state";
 
 /** "62:05": minutes never turn into hours. */
 export function clockText(seconds: number): string {

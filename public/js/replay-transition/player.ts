@@ -5,6 +5,7 @@ import type { PageMessages, ReplayTransitionState } from "../../../contract/feed
 import { createTransitionAudio } from "./audio";
 import { createLapTransition, LAP_TIMELINE_MS } from "./lap-renderer";
 import { createDriverTransition, createLogoTransition, type RenderCard } from "./renderer";
+import { createSceneCut } from "./scene-cut";
 import { loadTypefaces } from "./typefaces";
 
 type Send = (kind: "ReplayTransitionReady", payload: PageMessages["ReplayTransitionReady"]) => unknown;
@@ -91,6 +92,7 @@ export function mountReplayTransition(send: Send): UpdateTransition {
 }
 
 async function cardOf(state: ReplayTransitionState): Promise<(canvas: HTMLCanvasElement) => RenderCard> {
+  if (state.kind === "cut") return createSceneCut;
   const { kind, lap = "", driver = { firstName: "", surname: "" }, imageUrl = "" } = state;
   const typefaces = loadTypefaces(`LAP 0123456789 ${driver.firstName} ${driver.surname}`);
   if (kind === "lap") {

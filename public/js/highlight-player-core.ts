@@ -1,7 +1,7 @@
 // What the highlights player decides without asking anybody: the order and laps of clips, who is in them, which camera
 // is due, and whether the replay still moves.
 
-import type { CameraCut, HighlightClip } from "../../../contract/highlights";
+import type { CameraCut, HighlightClip } from "../../contract/highlights";
 
 /** Clips, events and drivers come from outside this page too, so everything in them may be missing. */
 type Loose<Record> = { readonly [Field in keyof Record]?: Record[Field] | null };

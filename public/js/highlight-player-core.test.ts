@@ -12,7 +12,7 @@ import {
   listDrivers,
   participantLabel,
   shouldOverlapLap,
-} from "./player-core";
+} from "./highlight-player-core";
 
 const clip = (fields: object) => ({ mode: "extended", sessionNum: 2, type: "OVERTAKE", ...fields }) as never;
 const onLap = (lap: number | null, more = {}) => clip({ events: [{ lap }], ...more });

@@ -1,0 +1,165 @@
+// How a highlight reel goes on: which clip plays, how far it is, and what has to happen next. It commands nothing, and whoever
+// does tells it where the picture has landed.
+
+import type { HighlightClip } from "../../../contract/highlights";
+import {
+  type ActiveCamera,
+  cameraAtOffset,
+  clipLap,
+  isFlashMode,
+  lapGroupKey,
+} from "../../../public/js/highlight-player-core";
+import { startOf } from "./replayed-clip";
+import { STINGER_TIMES } from "./stinger";
+import type { StingerCard } from "./stinger-room";
+
+export interface Playing {
+  /** As it was when it began: what the operator changes meanwhile waits for the next time. */
+  readonly sequence: readonly HighlightClip[];
+  /** The clip that plays, or played last. */
+  readonly at: number;
+  /** The next one follows by itself. */
+  readonly goesOn: boolean;
+  /** Seconds of the clip. */
+  readonly elapsedS: number;
+  /** Session seconds at which it is over. */
+  readonly endTime: number;
+  /** The camera cut in force; -1 for the clip's own camera. */
+  readonly cameraIndex: number;
+  /** The lap that was announced last. */
+  readonly lap: string | null;
+}
+
+export type NextStep =
+  /** It is to be on air at `dueMs`. `isJoined`: the replay runs on into it. */
+  | { kind: "clip"; at: number; dueMs: number; isJoined: boolean }
+  | { kind: "camera"; camera: ActiveCamera }
+  | { kind: "end" };
+
+/** The replay and the clock beside it. */
+export interface Instant {
+  sessionTime: number;
+  /** Of the replay. */
+  speed: number;
+  nowMs: number;
+}
+
+export interface Place {
+  at: number;
+  offsetS: number;
+}
+
+/** Pages get a card ready before it enters. */
+const PREPARES_MS = 200;
+/** Clips that lie no further apart are one picture. */
+const JOINED_S = 0.3;
+/** A simulator that needs longer than this makes the reel longer: its scenes would lose too much. */
+const LONGEST_DELAY_S = 2;
+/** Viewers have to see how it came to the clip's moment. */
+const RUN_UP_S = 1;
+const ALMOST_OVER_S = 0.05;
+
+export const NOTHING_PLAYED: Playing = Object.freeze({
+  sequence: [],
+  at: -1,
+  goesOn: false,
+  elapsedS: 0,
+  endTime: Number.NaN,
+  cameraIndex: -1,
+  lap: null,
+});
+
+/** To be asked at every frame while the clip runs. */
+export function follow(
+  playing: Playing,
+  { sessionTime, speed, nowMs }: Instant,
+  announcesLaps: boolean,
+): { playing: Playing; next?: NextStep } {
+  const { sequence, at, endTime, goesOn, cameraIndex } = playing;
+  const clip = sequence[at]!;
+  const elapsedS = within(sessionTime - startOf(clip), clip.duration);
+  const now = { ...playing, elapsedS };
+  const following = goesOn ? sequence[at + 1] : undefined;
+  const isJoined =
+    following !== undefined && joins(clip, following) && !isNewLap(now, following, announcesLaps);
+  const card = following ? cardInto(now, following, announcesLaps) : ({ kind: "live" } as const);
+  const leadMs = isJoined ? 0 : PREPARES_MS + STINGER_TIMES[card.kind].coversMs;
+  const leftMs = ((endTime - sessionTime) / speed) * 1000;
+  if (leftMs <= leadMs) {
+    const next = { kind: "clip", at: at + 1, dueMs: nowMs + leftMs, isJoined } as const;
+    return { playing: now, next: following ? next : { kind: "end" } };
+  }
+  const camera = cameraAtOffset(clip, elapsedS);
+  if (camera.index === cameraIndex) return { playing: now };
+  return { playing: { ...now, cameraIndex: camera.index }, next: { kind: "camera", camera } };
+}
+
+/** What covers the way into this clip. */
+export function cardInto(playing: Playing, clip: HighlightClip, announcesLaps: boolean): StingerCard {
+  return isNewLap(playing, clip, announcesLaps) ? { kind: "lap", lap: clipLap(clip)! } : { kind: "cut" };
+}
+
+function isNewLap({ lap }: Playing, clip: HighlightClip, announcesLaps: boolean): boolean {
+  const key = lapGroupKey(clip);
+  return announcesLaps && !isFlashMode(clip.mode) && key !== null && key !== lap;
+}
+
+/**
+ * Where in the clip the picture begins that was due some time ago. A change of picture takes its time from both scenes, and so
+ * the reel is as long as the panel says.
+ */
+export function entryOf(clip: HighlightClip, offsetS: number, lateS: number): number {
+  const latest = Math.max(offsetS, -clip.startOffset - RUN_UP_S);
+  return Math.min(offsetS + Math.max(0, lateS), latest);
+}
+
+/** The clip is on air. `dueMs`: when it should have been, at this second of it. */
+export function landed(
+  playing: Playing,
+  { at, offsetS }: Place,
+  { sessionTime, speed, nowMs }: Instant,
+  dueMs: number,
+): Playing {
+  const clip = playing.sequence[at]!;
+  const start = startOf(clip);
+  const elapsedS = within(sessionTime - start, clip.duration);
+  const behindS = speed > 0 ? ((nowMs - dueMs) / 1000) * speed - (elapsedS - offsetS) : 0;
+  return {
+    ...playing,
+    at,
+    elapsedS,
+    endTime: start + clip.duration - (Math.abs(behindS) < LONGEST_DELAY_S ? behindS : 0),
+    cameraIndex: cameraAtOffset(clip, elapsedS).index,
+    lap: lapGroupKey(clip),
+  };
+}
+
+/** Of the whole reel, or of its one clip. */
+export function secondsLeft({ sequence, at, elapsedS, goesOn }: Playing): number {
+  const [clip, ...others] = sequence.slice(at);
+  return (clip?.duration ?? 0) - elapsedS + (goesOn ? lengthOf(others) : 0);
+}
+
+/** The moment at this share of the whole length. */
+export function placeAt(sequence: readonly HighlightClip[], share: number): Place {
+  let leftS = within(share, 1) * lengthOf(sequence);
+  for (const [at, { duration }] of sequence.entries()) {
+    if (leftS < duration) return { at, offsetS: leftS };
+    leftS -= duration;
+  }
+  const last = sequence.length - 1;
+  return { at: last, offsetS: Math.max(0, (sequence[last]?.duration ?? 0) - ALMOST_OVER_S) };
+}
+
+function joins(one: HighlightClip, other: HighlightClip): boolean {
+  const apartS = startOf(other) - startOf(one) - one.duration;
+  return one.sessionNum === other.sessionNum && Math.abs(apartS) <= JOINED_S;
+}
+
+function lengthOf(clips: readonly HighlightClip[]): number {
+  return clips.reduce((sum, { duration }) => sum + duration, 0);
+}
+
+function within(value: number, most: number): number {
+  return Math.min(Math.max(value, 0), most);
+}

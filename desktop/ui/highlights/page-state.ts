@@ -1,0 +1,60 @@
+// What the Highlights page knows: the reel and its player as the host tells of them, and what the operator has chosen here.
+
+import type { CameraGroup, HostMessage } from "../../../contract/bridge";
+import type {
+  HighlightClip,
+  HighlightMode,
+  HighlightsStatus,
+  ReelPlayer,
+} from "../../../contract/highlights";
+import { compareLapClips } from "../../../public/js/highlight-player-core";
+import type { StateText } from "../answers";
+
+export interface PageState {
+  /** How the clips on hand were cut. */
+  mode: HighlightMode;
+  /** As the host lists them. */
+  clips: HighlightClip[];
+  /** Of `clips`; -1 before the first list. */
+  revision: number;
+  player: ReelPlayer;
+  /** What the player plays, or played last. */
+  sequence: HighlightClip[];
+  /** Until the player says something itself. */
+  note: StateText;
+
+  typeFilter: string;
+  /** "all" or the key of a driver. */
+  pilotFilter: string;
+  cameraGroups: CameraGroup[];
+  scanning: boolean;
+  /** A scan has been asked for and not yet answered. */
+  scanPreparing: boolean;
+  scanRequestError: Partial<HostMessage> | null;
+  lastStatus: HighlightsStatus | null;
+}
+
+export const createPageState = (): PageState => ({
+  mode: "extended",
+  clips: [],
+  revision: -1,
+  player: { phase: "idle", sequenceId: -1, currentIdx: -1, clipElapsed: 0, speed: 1 },
+  sequence: [],
+  note: null,
+  typeFilter: "all",
+  pilotFilter: "all",
+  cameraGroups: [],
+  scanning: false,
+  scanPreparing: false,
+  scanRequestError: null,
+  lastStatus: null,
+});
+
+/** What timeline and progress show: the clips that play, or those that would. */
+export function shownQueue({ player, sequence, clips }: PageState): HighlightClip[] {
+  if (sequence.length > 0 && player.phase !== "idle" && player.phase !== "error") return sequence;
+  return clips.filter(({ included }) => included).sort(compareLapClips);
+}
+
+export const lengthOf = (clips: readonly HighlightClip[]): number =>
+  clips.reduce((sum, { duration }) => sum + duration, 0);
