@@ -84,9 +84,14 @@ export interface PositionsMeta {
   leaderLap: number;
   raceIsLapBased: boolean;
   preStart: boolean;
+  /** For everybody: nobody is on the way home any more. */
   raceOver: boolean;
   /** False until the leader has finished the first sector, or raced for 30 s: before that every gap is noise. */
   showGaps: boolean;
+  /**
+   * In a race: somebody has won it, at the line. The simulator's state and flags say so as soon as the time or the laps have run
+   * out, and then the leader may still have most of a lap to drive. Outside a race: the time is up.
+   */
   isCheckered: boolean;
   sessionFlags: number;
   camCarIdx: number;

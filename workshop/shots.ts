@@ -62,7 +62,7 @@ const green = raceTime(({ state }) => state === SESSION_STATES.racing);
 const incident = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.yellowWaving) !== 0);
 const caution = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.cautionWaving) !== 0);
 const lastLap = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.white) !== 0);
-const chequered = raceTime(({ state }) => state === SESSION_STATES.checkered);
+const chequered = race.wonAt!;
 const inRace = (seconds: number) => `race+${Math.round(seconds)}`;
 
 const tower = "/left.html?target=obs";

@@ -27,6 +27,7 @@ import { createReplay, type Replay } from "./replay/replay";
 import { createReplayFeed } from "./replay/replay-feed";
 import { openSeasonBooks } from "./results/season-books";
 import { createSeasonDesk } from "./results/season-desk";
+import { withWholeLaps } from "./simulator/lap-shares";
 import { createLiveSession, playerClassOf, type SessionTurn } from "./simulator/live-session";
 import type { Simulator, SimulatorFrame } from "./simulator/simulator";
 import { isSavedReplay } from "./simulator/tape";
@@ -179,7 +180,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   let isFollowing = false;
   const inTurn = createQueue();
   simulator.start({
-    onFrame: (frame) => inTurn(() => takeFrame(frame)),
+    onFrame: (frame) => inTurn(() => takeFrame({ ...frame, telemetry: withWholeLaps(frame.telemetry) })),
     onConnection: (isConnected) => inTurn(() => takeConnection(isConnected)),
   });
 

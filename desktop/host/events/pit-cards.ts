@@ -25,7 +25,7 @@ const EXIT_S = 0.4;
 export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live: LivePositions): void {
   const { mode, sessionState, sessionTime: now, isCheckered, camCarIdx } = live.meta;
   // After the winner has taken the flag, the whole field comes in.
-  const isRacing = mode === "RACE" && sessionState === SESSION_STATES.racing && !isCheckered;
+  const isRacing = mode === "RACE" && sessionState >= SESSION_STATES.racing && !isCheckered;
   const open = seats.filter(({ until }) => now < until);
   for (const seat of open) if (!isRacing || isOver(seat.visit, now)) seat.until = now;
   if (!isRacing) return;

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { withWholeLaps } from "./lap-shares";
 import { readSessionText } from "./session-text";
 import {
   createSimulatedWeekend,
@@ -41,7 +42,7 @@ test("frames come about 16 times a second, each with a time of its own", () => {
 
 test("a running weekend says what the same moment says when it is asked for alone", () => {
   vi.advanceTimersByTime(5_000);
-  expect(now()).toEqual(weekendMoment(2, now().SessionTime).telemetry);
+  expect(withWholeLaps(now())).toEqual(weekendMoment(2, now().SessionTime).telemetry);
 });
 
 test("commands take effect a moment later", () => {
@@ -112,11 +113,30 @@ test.each([
 test("the document can be read", () => {
   const record = readSessionText(weekendMoment(2, 1500).sessionText)!;
   const drivers = record.DriverInfo!.Drivers!;
-  expect(drivers).toHaveLength(31);
+  // With the pace car, and one who never comes.
+  expect(drivers).toHaveLength(32);
   expect(drivers.map(({ CarNumber }) => CarNumber)).toEqual(expect.arrayContaining(["7", "07"]));
   expect(record.SessionInfo!.Sessions!.map(({ ResultsPositions }) => ResultsPositions!.length)).toEqual([
     30, 28, 30,
   ]);
+});
+
+test("at the line a car may be a little less than nowhere, or more than a lap", () => {
+  const odd = new Set<string>();
+  for (let second = 0; second < 90; second++) {
+    vi.advanceTimersByTime(1000);
+    for (const { telemetry } of frames.splice(0, frames.length - 1)) {
+      const shares = telemetry.CarIdxLapDistPct;
+      for (const share of shares)
+        if (share > -1 && (share < 0 || share >= 1)) odd.add(share < 0 ? "less" : "more");
+      const read = withWholeLaps(telemetry).CarIdxLapDistPct;
+      const isRead = read.every(
+        (share, i) => share === shares[i] || (share >= 0 && Math.abs(share - shares[i]!) === 1),
+      );
+      expect(isRead && read.every((share) => share === -1 || (share >= 0 && share < 1))).toBe(true);
+    }
+  }
+  expect([...odd].sort()).toEqual(["less", "more"]);
 });
 
 function startAgain(options: SimulatedWeekendOptions): void {

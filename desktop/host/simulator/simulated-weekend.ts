@@ -30,9 +30,14 @@ const REPLAY_REST_MS = 180_000;
 /** In place of a moment of the weekend: all of it, as a saved replay. */
 const RECORDING = "recording";
 const FIRST_SESSION_ID = 81_000;
+/** The document is that of a moment ago. */
+const DOCUMENT_LATE_S = 2;
 
 const CAMERA_DELAY_MS = 100;
 const SPEED_DELAY_MS = 60;
+/** Share of a lap that a car drives in a tenth of a second. */
+const AT_LINE = 0.0015;
+
 const SEARCH_DELAY_MS = 180;
 const LONGEST_SEARCH_MS = 480;
 
@@ -66,7 +71,7 @@ export function parseWeekendTime(text: string): WeekendTime | undefined {
   return sessionNum < 0 ? undefined : { sessionNum, sessionTime: Number(seconds ?? 0) };
 }
 
-/** The frame of any moment at once, as a simulator that has been running until then would give it. */
+/** The frame of any moment at once, as the host takes it from a simulator that has been running until then. */
 export function weekendMoment(
   sessionNum: number,
   sessionTime: number,
@@ -211,7 +216,8 @@ class SimulatedWeekend implements Simulator {
       ...this.cameraView(),
       ...replayView(this.weekend, this.replayAt, live, this.play),
     });
-    const sessionText = this.documentIfChanged(session, sessionTime);
+    const sessionText = this.documentIfChanged(Math.max(0, told - DOCUMENT_LATE_S));
+    telemetry.CarIdxLapDistPct = telemetry.CarIdxLapDistPct.map(besideTheLine);
     return sessionText === undefined ? { telemetry } : { telemetry, sessionText };
   }
 
@@ -311,7 +317,9 @@ class SimulatedWeekend implements Simulator {
   }
 
   /** At most once a second, however many cars cross the line. */
-  private documentIfChanged(session: SessionRecord, sessionTime: number): string | undefined {
+  private documentIfChanged(weekendS: number): string | undefined {
+    const { sessionNum, sessionTime } = weekendTime(this.weekend, weekendS);
+    const session = this.weekend.session(sessionNum);
     const time = Math.floor(sessionTime);
     const version = `${this.round}/${session.num}/${publishedLaps(session, time)}`;
     if (version === this.documentSent) return undefined;
@@ -319,6 +327,12 @@ class SimulatedWeekend implements Simulator {
     const { isSaved } = this.parts;
     return sessionDocument(this.weekend, session, time, FIRST_SESSION_ID + this.round, isSaved);
   }
+}
+
+/** As the simulator has it there: some cars are less than nothing short of the line, and some drive a little more than a lap. */
+function besideTheLine(share: number, carIdx: number): number {
+  if (carIdx % 3 === 0 && share > 1 - AT_LINE) return share - 1;
+  return carIdx % 3 === 1 && share >= 0 && share < AT_LINE ? share + 1 : share;
 }
 
 function* framesUntil(weekend: Weekend, session: SessionRecord, end: number): Iterable<Telemetry> {

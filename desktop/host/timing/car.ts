@@ -45,6 +45,8 @@ export interface SessionMoment {
   /** Since the last frame. Longer than a moment, the host was away. */
   unseenS: number;
   sessionState: number;
+  /** From the green flag to the chequered one. */
+  isUnderWay: boolean;
   isRace: boolean;
   /** The session's clock when its racing began; before that NaN. */
   startedAt: number;
@@ -192,11 +194,11 @@ function followPits(car: Car, moment: SessionMoment, hasCrossedLine: boolean): v
 
 function followPace(
   car: Car,
-  { now, startedAt, sessionState, trackLengthM }: SessionMoment,
+  { now, startedAt, isUnderWay, trackLengthM }: SessionMoment,
   halfwayAt: number,
 ): void {
   const isSlow =
-    sessionState === SESSION_STATES.racing &&
+    isUnderWay &&
     now - startedAt > STARTING_S &&
     // Whoever is stranded beside the road has marshals around the car.
     (car.surface === TRACK_SURFACES.OnTrack || car.surface === TRACK_SURFACES.OffTrack) &&

@@ -1,59 +1,108 @@
-// Who has finished. The flag falls for the winner at the line; everyone else finishes when crossing it after that, be
-// it laps behind.
+// When the race is over: for the winner, for each car, for everybody. The simulator says "chequered" as soon as the time or
+// the laps have run out, and then the leader may still have most of a lap to drive. The race ends at the line: first for
+// the winner, then for everyone else who crosses it, be it laps behind.
 
-import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
-import type { Car } from "./car";
+import {
+  SESSION_FLAG_BITS,
+  SESSION_STATES,
+  type Telemetry,
+  UNLIMITED_LAPS,
+  UNLIMITED_SECONDS,
+} from "../../../contract/telemetry";
+import { type Car, isFinished } from "./car";
 import type { TimedSession } from "./timed-session";
 
 export interface ChequeredFlag {
-  /** Session times, NaN before. */
-  seenAt: number;
+  /** Session times, NaN before. From the first one on, whoever leads at the line has won; at the second one somebody has. */
+  dueAt: number;
   fellAt: number;
+  /** By the simulator's clock, which stops telling once it has run out. */
+  timeIsUpAt: number;
+  /**
+   * The host came when the flag was due already, and can't tell the last lap from a lap of honour. The simulator's own places
+   * hold then.
+   */
+  isUnseen: boolean;
 }
-
-/** The simulator may show the flag a moment after the winner has crossed the line. */
-const SHOWN_LATE_S = 2;
 
 export function createChequeredFlag(): ChequeredFlag {
-  return { seenAt: Number.NaN, fellAt: Number.NaN };
+  return { dueAt: Number.NaN, fellAt: Number.NaN, timeIsUpAt: Number.NaN, isUnseen: false };
 }
 
-export function isCheckered({ SessionState, SessionFlags }: Telemetry): boolean {
-  return SessionState >= SESSION_STATES.checkered || (SessionFlags & SESSION_FLAG_BITS.checkered) !== 0;
+/** Outside a race there is no winner to wait for. */
+export function isFlagOut({ mode, flag, frame }: TimedSession): boolean {
+  if (mode !== "RACE") return isFlagDue(frame);
+  return !Number.isNaN(flag.fellAt) || isOverForAll(frame);
 }
 
-export function followChequeredFlag(
-  flag: ChequeredFlag,
-  cars: readonly Car[],
-  now: number,
-  isShown: boolean,
-): void {
-  if (!isShown) return;
-  if (Number.isNaN(flag.seenAt)) flag.seenAt = now;
-  if (Number.isNaN(flag.fellAt)) {
-    const wonAt = winnersCrossing(cars);
-    if (wonAt >= flag.seenAt - SHOWN_LATE_S) flag.fellAt = wonAt;
+export function isOverForAll({ SessionState }: Telemetry): boolean {
+  return SessionState >= SESSION_STATES.cooldown;
+}
+
+export function followChequeredFlag(session: TimedSession, isFirstSight: boolean): void {
+  const { flag, frame, order } = session;
+  const now = frame.SessionTime;
+  if (!isFlagDue(frame)) {
+    const { SessionTimeRemain: remain } = frame;
+    if (remain > 0 && remain < UNLIMITED_SECONDS) flag.timeIsUpAt = now + remain;
+    return;
   }
-  for (const car of cars) {
-    if (Number.isNaN(car.finishedAt) && car.progress.crossedLineAt >= flag.fellAt) {
+  if (Number.isNaN(flag.dueAt)) {
+    flag.dueAt = Math.min(now, Number.isNaN(flag.timeIsUpAt) ? now : flag.timeIsUpAt);
+    flag.isUnseen = isFirstSight && !hasToGo(session);
+  }
+  if (flag.isUnseen) takeUpFinish(session);
+  if (Number.isNaN(flag.fellAt)) flag.fellAt = winnersCrossing(session);
+  for (const car of order) {
+    if (!isFinished(car) && car.progress.crossedLineAt >= flag.fellAt) {
       finish(car, car.progress.crossedLineAt);
     }
   }
 }
 
-/** For a host that was started after the flag had fallen: whoever has driven as many laps as the winner is in. */
-export function assumeFinished({ flag, order, frame, roster }: TimedSession, now: number): void {
-  flag.seenAt = flag.fellAt = now;
-  for (const { entrant, progress } of order) {
-    // On the way back to the pits the simulator counts on, the results don't.
-    progress.wholeLaps = roster.results.get(entrant.carIdx)?.lapsComplete ?? progress.wholeLaps;
+function isFlagDue({ SessionState, SessionFlags }: Telemetry): boolean {
+  return SessionState >= SESSION_STATES.checkered || (SessionFlags & SESSION_FLAG_BITS.checkered) !== 0;
+}
+
+/** Of the first one to complete as many laps as anybody has; NaN if that was before the end. */
+function winnersCrossing({ flag, frame, order }: TimedSession): number {
+  const laps = lapsOfLeader(order);
+  let first = Number.POSITIVE_INFINITY;
+  for (const { progress } of order) {
+    if (progress.wholeLaps === laps && progress.crossedLineAt < first) first = progress.crossedLineAt;
   }
-  const isRaceOver = frame.SessionState >= SESSION_STATES.cooldown;
-  const winnersLaps = lapsOfLeader(order);
+  // After the last lap the simulator may take a moment to say so.
+  const isWon = first >= flag.dueAt || hasAllLaps(laps, frame);
+  return isWon && Number.isFinite(first) ? first : Number.NaN;
+}
+
+/** Neither the laps nor the time have run out: race control ended the race, or is a little ahead of its winner. */
+function hasToGo({ order, frame }: TimedSession): boolean {
+  return frame.SessionTimeRemain > 0 && frame.SessionLapsTotal > 0 && !hasAllLaps(lapsOfLeader(order), frame);
+}
+
+function lapsOfLeader(order: readonly Car[]): number {
+  return order.reduce((most, { progress }) => Math.max(most, progress.wholeLaps), 0);
+}
+
+function hasAllLaps(laps: number, { SessionLapsTotal: total }: Telemetry): boolean {
+  return total > 0 && total < UNLIMITED_LAPS && laps >= total;
+}
+
+/** Whoever must be home by now: all that are left once the race is over, until then whoever has driven the whole distance. */
+function takeUpFinish({ flag, order, frame, roster }: TimedSession): void {
+  const isOver = isOverForAll(frame);
   for (const car of order) {
-    const { wholeLaps } = car.progress;
-    const isRunning = roster.results.get(car.entrant.carIdx)?.isRunning ?? true;
-    if (wholeLaps > 0 && isRunning && (wholeLaps === winnersLaps || isRaceOver)) finish(car, now);
+    const { progress } = car;
+    const result = roster.results.get(car.entrant.carIdx);
+    const isHome = isOver ? result?.isRunning !== false : hasAllLaps(progress.wholeLaps, frame);
+    if (!isHome || progress.wholeLaps <= 0) continue;
+    // On the way back to the pits the simulator counts on, the results don't.
+    progress.wholeLaps = isOver
+      ? (result?.lapsComplete ?? progress.wholeLaps)
+      : Math.min(progress.wholeLaps, frame.SessionLapsTotal);
+    if (Number.isNaN(flag.fellAt)) flag.fellAt = frame.SessionTime;
+    finish(car, isFinished(car) ? car.finishedAt : frame.SessionTime);
   }
 }
 
@@ -61,18 +110,4 @@ function finish(car: Car, at: number): void {
   car.finishedAt = at;
   car.progress.laps = car.progress.wholeLaps;
   car.isOut = false;
-}
-
-/** The first to complete as many laps as anybody has. */
-function winnersCrossing(cars: readonly Car[]): number {
-  const laps = lapsOfLeader(cars);
-  let first = Number.POSITIVE_INFINITY;
-  for (const { progress } of cars) {
-    if (progress.wholeLaps === laps && progress.crossedLineAt < first) first = progress.crossedLineAt;
-  }
-  return Number.isFinite(first) ? first : Number.NaN;
-}
-
-function lapsOfLeader(cars: readonly Car[]): number {
-  return cars.reduce((most, { progress }) => Math.max(most, progress.wholeLaps), 0);
 }

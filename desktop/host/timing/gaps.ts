@@ -1,6 +1,7 @@
 // The time between two cars.
 
 import { type Car, isFinished } from "./car";
+import type { Result } from "./roster";
 import type { TimedSession } from "./timed-session";
 
 /** Seconds; undefined until it can be known. In a race on track, otherwise between best laps. */
@@ -20,11 +21,12 @@ function gapOfBestLaps(ahead: Car, car: Car): number | undefined {
   return car.bestLapTime - ahead.bestLapTime;
 }
 
-/** For a host that was started after the finish. */
-function officialGap({ frame }: TimedSession, ahead: Car, car: Car): number | undefined {
-  if (ahead.progress.laps !== car.progress.laps) return undefined;
-  const behindWinner = ({ entrant }: Car) => frame.CarIdxF2Time?.[entrant.carIdx] ?? Number.NaN;
-  const gap = behindWinner(car) - behindWinner(ahead);
+/** For a host that was started after the finish. The results come a few seconds later than the car. */
+function officialGap({ roster }: TimedSession, ahead: Car, car: Car): number | undefined {
+  const [its, others] = [car, ahead].map(({ entrant }) => roster.results.get(entrant.carIdx));
+  const isCounted = (result: Result | undefined) => result?.lapsComplete === car.progress.laps;
+  if (!its || !others || !isCounted(its) || !isCounted(others)) return undefined;
+  const gap = its.behindS - others.behindS;
   return gap >= 0 ? gap : undefined;
 }
 
@@ -34,7 +36,8 @@ function officialGap({ frame }: TimedSession, ahead: Car, car: Car): number | un
  */
 function estimatedGap({ frame }: TimedSession, ahead: Car, car: Car): number | undefined {
   const times = frame.CarIdxEstTime;
-  if (!times || isFinished(car) || ahead.progress.laps - car.progress.laps >= 1) return undefined;
+  // Whoever has finished rolls back to the pits, and tells nothing about the pace any more.
+  if (!times || isFinished(ahead) || ahead.progress.laps - car.progress.laps >= 1) return undefined;
   const { carIdx, classLapTime } = ahead.entrant;
   const reached = (times[car.entrant.carIdx] ?? Number.NaN) * (classLapTime / car.entrant.classLapTime);
   const gap = (times[carIdx] ?? Number.NaN) - reached;

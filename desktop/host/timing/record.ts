@@ -15,7 +15,7 @@ import {
   UNLIMITED_LAPS,
 } from "../../../contract/telemetry";
 import { type Car, isAway, isFinished } from "./car";
-import { isCheckered } from "./chequered-flag";
+import { isFlagOut, isOverForAll } from "./chequered-flag";
 import type { LiveKnowledge } from "./class-order";
 import { gapBetween } from "./gaps";
 import { lapOf, placeInOrder, sessionBestLap } from "./places";
@@ -46,10 +46,16 @@ export const EMPTY_RECORD: LivePositions = {
 };
 
 export function writeRecord(session: TimedSession): LivePositions {
-  const { order } = session;
+  const order = startersOf(session);
   const positions = order.map((car) => positionOf(session, car));
   placeInOrder(positions, session.mode, knowledgeOf(session).gapOf);
   return { positions, meta: metaOf(session, positions), sectorData: session.sectors.data(order) };
+}
+
+/** Whoever is registered but never came to his car has no place in the race, nor in its results. */
+function startersOf({ order, mode, startedAt, roster }: TimedSession): readonly Car[] {
+  if (mode !== "RACE" || Number.isNaN(startedAt)) return order;
+  return order.filter((car) => car.progress.lapDistPct >= 0 || roster.results.has(car.entrant.carIdx));
 }
 
 export function knowledgeOf(session: TimedSession): LiveKnowledge {
@@ -126,9 +132,9 @@ function metaOf(session: TimedSession, positions: readonly Position[]): Position
     leaderLap: positions[0] ? lapOf(positions[0]) : 0,
     raceIsLapBased: isLimited,
     preStart: frame.SessionState <= SESSION_STATES.paradelaps,
-    raceOver: frame.SessionState >= SESSION_STATES.cooldown,
+    raceOver: isOverForAll(frame),
     showGaps: session.showGaps,
-    isCheckered: isCheckered(frame),
+    isCheckered: isFlagOut(session),
     sessionFlags: frame.SessionFlags,
     camCarIdx: frame.CamCarIdx,
     trackHazard: trackHazardOf(session),

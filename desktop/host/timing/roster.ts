@@ -29,12 +29,14 @@ export interface Roster {
   tyreNames: Map<number, string>;
   /** For cars that the simulator no longer reports. */
   results: Map<number, Result>;
-  /** From 1, by car index: the grid, for as long as the simulator reports no places. */
-  gridPlaces: readonly number[];
+  /** From 1, by car index: those of the results, or of the grid while there are none. */
+  places: readonly number[];
 }
 
 export interface Result {
   lapsComplete: number;
+  /** Seconds behind the first of the results; NaN for none. */
+  behindS: number;
   bestLapTime: number | undefined;
   /** Still in the session, or in it to the end. */
   isRunning: boolean;
@@ -46,6 +48,7 @@ const USUAL_LAP_S = 90;
 
 export function readRoster(session: SessionInfoRecord, sessionNum: number): Roster {
   const { drivers, root } = parseSessionDrivers(session);
+  const rows = resultRowsOf(root, sessionNum);
   const entries = new Map((root.DriverInfo?.Drivers ?? []).map((entry, at) => fieldsOf(entry, at + 1)));
   return {
     mode: sessionModeForTiming(session, sessionNum),
@@ -65,26 +68,36 @@ export function readRoster(session: SessionInfoRecord, sessionNum: number): Rost
         String(dynamicField(tyre, "TireCompoundType") ?? ""),
       ]),
     ),
-    results: resultsOf(root, sessionNum),
-    gridPlaces: gridPlacesOf(root),
+    results: resultsOf(rows, new Map(extractSessionBestLaps(root, sessionNum))),
+    places: placesIn(rows.length > 0 ? rows : gridOf(root)),
   };
 }
 
-function gridPlacesOf(root: SessionInfoRecord): number[] {
+function gridOf(root: SessionInfoRecord): readonly ResultEntry[] {
   const { Results: qualified } = (root.QualifyResultsInfo ?? {}) as { Results?: ResultEntry[] };
+  return qualified ?? [];
+}
+
+function resultRowsOf(root: SessionInfoRecord, sessionNum: number): readonly ResultEntry[] {
+  const session = root.SessionInfo?.Sessions?.find((entry) => Number(entry.SessionNum) === sessionNum);
+  return session?.ResultsPositions ?? [];
+}
+
+function placesIn(rows: readonly ResultEntry[]): number[] {
   const places: number[] = [];
-  for (const [at, row] of (qualified ?? []).entries()) places[Number(row.CarIdx)] = at + 1;
+  for (const [at, row] of rows.entries()) places[Number(row.CarIdx)] = at + 1;
   return places;
 }
 
-function resultsOf(root: SessionInfoRecord, sessionNum: number): Roster["results"] {
-  const session = root.SessionInfo?.Sessions?.find((entry) => Number(entry.SessionNum) === sessionNum);
-  const bestLaps = new Map(extractSessionBestLaps(root, sessionNum));
+function resultsOf(rows: readonly ResultEntry[], bestLaps: ReadonlyMap<number, number>): Roster["results"] {
+  const firstsTime = Number(rows[0]?.Time);
   return new Map(
-    (session?.ResultsPositions ?? []).map((row) => [
+    rows.map((row, at) => [
       Number(row.CarIdx),
       {
         lapsComplete: Number(row.LapsComplete) || 0,
+        // The first one's time may be that of his whole race, or nothing.
+        behindS: at === 0 ? 0 : Number(row.Time) - (Number(row.Time) >= firstsTime ? firstsTime : 0),
         bestLapTime: bestLaps.get(Number(row.CarIdx)),
         isRunning: (row.ReasonOutStr ?? "Running") === "Running",
       },

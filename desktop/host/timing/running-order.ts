@@ -2,6 +2,7 @@
 // places.
 
 import { type Car, isFinished } from "./car";
+import type { TimedSession } from "./timed-session";
 
 /** Two cars side by side would otherwise change places with every frame. */
 const OVERTAKEN_M = 1;
@@ -23,21 +24,29 @@ export function sortByBestLap(order: Car[]): void {
   keepSorted(order, (car, ahead) => bestLap(car) < bestLap(ahead));
 }
 
-/** `places` are the simulator's, by car index: from 1, or 0 for a car that has none. */
-export function sortByOfficialPlace(order: Car[], places: readonly number[]): void {
-  const place = (car: Car) => places[car.entrant.carIdx] || Number.POSITIVE_INFINITY;
-  keepSorted(order, (car, ahead) => place(car) < place(ahead));
+/** As the simulator has it: by its telemetry, its results or the grid, whichever it gives. */
+export function sortByOfficialPlace(session: TimedSession, order = session.order): void {
+  keepSorted(order, (car, ahead) => officialPlace(session, car) < officialPlace(session, ahead));
 }
 
-/** Penalties change places after the flag. The cars still driving keep theirs until they have finished too. */
-export function applyOfficialResult(order: Car[], places: readonly number[], now: number): void {
+/**
+ * Whoever has finished or retired stands as the results have it: penalties change places after the flag, and of two that
+ * stranded on one lap the first over the line is ahead. The cars still driving keep their places until they have finished too.
+ */
+export function applyOfficialResult(session: TimedSession): void {
+  const { order, frame } = session;
   const isOfficial = (car: Car) =>
-    now - car.finishedAt > OFFICIAL_AFTER_S && (places[car.entrant.carIdx] ?? 0) > 0;
+    (car.isOut || frame.SessionTime - car.finishedAt > OFFICIAL_AFTER_S) &&
+    Number.isFinite(officialPlace(session, car));
   const official = order.filter(isOfficial);
   if (official.length < 2) return;
-  sortByOfficialPlace(official, places);
+  sortByOfficialPlace(session, official);
   let next = 0;
   for (const [at, car] of order.entries()) if (isOfficial(car)) order[at] = official[next++]!;
+}
+
+function officialPlace({ frame, roster }: TimedSession, { entrant: { carIdx } }: Car): number {
+  return frame.CarIdxPosition?.[carIdx] || roster.places[carIdx] || Number.POSITIVE_INFINITY;
 }
 
 /** An insertion sort: hardly a comparison more than there are cars, as long as few of them change places. */

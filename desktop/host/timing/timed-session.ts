@@ -5,13 +5,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import { SECTOR_BOUNDS } from "../../../public/js/sector-bounds";
 import { type Car, createCar, followCar, type SessionMoment, takeUpResult } from "./car";
-import {
-  assumeFinished,
-  type ChequeredFlag,
-  createChequeredFlag,
-  followChequeredFlag,
-  isCheckered,
-} from "./chequered-flag";
+import { type ChequeredFlag, createChequeredFlag, followChequeredFlag, isFlagOut } from "./chequered-flag";
 import { type Roster, readRoster } from "./roster";
 import { applyOfficialResult, sortByBestLap, sortByDistance, sortByOfficialPlace } from "./running-order";
 import { createSectorTiming, type SectorTiming } from "./sector-times";
@@ -82,6 +76,7 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
     now,
     unseenS,
     sessionState: frame.SessionState,
+    isUnderWay: frame.SessionState >= SESSION_STATES.racing && !isFlagOut(session),
     isRace,
     startedAt: session.startedAt,
     trackLengthM: roster.trackLengthM,
@@ -94,22 +89,18 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   }
   session.sectors.step(frame, order);
 
-  const places = frame.CarIdxPosition ?? [];
   if (!isRace) {
     sortByBestLap(order);
     session.showGaps = true;
     return;
   }
-  if (Number.isNaN(session.startedAt) || isFirstRacingFrame) {
-    sortByOfficialPlace(order, places.some((place) => place > 0) ? places : roster.gridPlaces);
-  }
+  if (Number.isNaN(session.startedAt) || isFirstRacingFrame) sortByOfficialPlace(session);
   if (Number.isNaN(session.startedAt)) return;
 
-  const isFlagShown = isCheckered(frame);
-  if (isFirstRacingFrame && isFlagShown) assumeFinished(session, now);
-  followChequeredFlag(session.flag, order, now, isFlagShown);
-  sortByDistance(order, roster.trackLengthM);
-  if (isFlagShown) applyOfficialResult(order, places, now);
+  followChequeredFlag(session, isFirstRacingFrame);
+  if (session.flag.isUnseen) sortByOfficialPlace(session);
+  else sortByDistance(order, roster.trackLengthM);
+  applyOfficialResult(session);
   const hasDrivenSector = (order[0]?.progress.laps ?? 0) >= SECTOR_BOUNDS[0];
   session.showGaps ||= hasDrivenSector || now - session.startedAt >= GAPS_FROM_S;
 }

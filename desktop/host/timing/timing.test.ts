@@ -7,6 +7,8 @@ import {
   SESSION_STATES,
   type Telemetry,
   TRACK_SURFACES,
+  UNLIMITED_LAPS,
+  UNLIMITED_SECONDS,
 } from "../../../contract/telemetry";
 import { limitToClass } from "./class-order";
 import { createTiming, type Timing } from "./timing";
@@ -37,6 +39,9 @@ interface Story {
   places?: number[];
   qualified?: number[];
   state?: (time: number) => number;
+  /** A race against the clock has none. */
+  laps?: number;
+  timeIsUpAt?: number;
 }
 
 function documentOf({ type = "Race", drives, classes, qualified }: Story): SessionInfoRecord {
@@ -70,6 +75,8 @@ function frameAt(story: Story, time: number): Telemetry {
     SessionTime: time,
     SessionState: state,
     SessionFlags: state >= SESSION_STATES.checkered ? SESSION_FLAG_BITS.checkered : 0,
+    SessionLapsTotal: story.laps ?? UNLIMITED_LAPS,
+    SessionTimeRemain: Math.max(0, (story.timeIsUpAt ?? UNLIMITED_SECONDS) - time),
     CarIdxLap: list(-1, ({ laps }) => Math.floor(laps) + 1),
     CarIdxLapCompleted: list(-1, ({ laps }) => Math.max(-1, Math.floor(laps))),
     CarIdxLapDistPct: list(-1, ({ laps }) => lapDistPctOf(laps)),
@@ -277,6 +284,7 @@ test("after the flag everyone finishes at the line, and the official result hold
     // Car 2 was lapped, and crosses the line just before the winner: it has another lap to drive.
     drives: [steady(0), steady(0.4), steady(-5, 120), steady(30)],
     places: [2, 1, 4, 3],
+    laps: 4,
     state: (time: number) => (time < flagAt + 0.1 ? SESSION_STATES.racing : SESSION_STATES.checkered),
   };
   const finishers: string[] = [];
@@ -288,6 +296,96 @@ test("after the flag everyone finishes at the line, and the official result hold
   expect(byCar(timing, 3)).toMatchObject({ raceDistance: 4, lapsComplete: 4, lapsBehind: 0 });
   expect(byCar(timing, 3).interval).toBeCloseTo(30, 2);
   expect(byCar(timing, 2)).toMatchObject({ raceDistance: 4, pos: 4 });
+});
+
+describe("a race against the clock, whose leader needs most of a lap after time is up", () => {
+  const timeIsUpAt = 4 * LAP_S + 15;
+  const wonAt = 5 * LAP_S;
+  const story = {
+    // Car 1 passes the leader on the last lap. Car 2 was lapped, and crosses the line before either of them.
+    drives: [
+      (time) => ({ laps: (time < wonAt - 40 ? time : time - (time - wonAt + 40) / 20) / LAP_S }),
+      steady(0.8),
+      steady(-40, 120),
+      steady(30),
+    ] satisfies Drive[],
+    places: [2, 1, 4, 3],
+    timeIsUpAt,
+    state: (time: number) => (time < timeIsUpAt ? SESSION_STATES.racing : SESSION_STATES.checkered),
+  };
+
+  test.each<[string, number]>([
+    ["seen from its start", -1],
+    ["joined before its end", timeIsUpAt - 30],
+  ])("%s: nobody has finished before he crosses the line, and each place is final then", (_, from) => {
+    const seen: string[] = [];
+    const timing = play(story, from, wonAt + 120, (timing, time) => {
+      const { meta, positions } = timing.positions();
+      const finished = positions.filter(({ isFinished }) => isFinished).map(({ carIdx }) => carIdx);
+      const now = `${meta.isCheckered ? "won" : "on"}: ${finished}`;
+      if (now !== seen.at(-1)) seen.push(now);
+      if (time > wonAt) expect(positions[0]!.carIdx).toBe(1);
+    });
+    expect(seen).toEqual(["on: ", "won: 1", "won: 1,0", "won: 1,0,3", "won: 1,0,3,2"]);
+    expect(byCar(timing, 0).gapToLeader).toBeCloseTo(1.3, 1);
+    expect(byCar(timing, 3).gapToLeader).toBeCloseTo(29.2, 1);
+  });
+
+  test("joined after time was up, the simulator's own places hold until somebody is home", () => {
+    const leaders = new Set<string>();
+    const places = [1, 2, 4, 3];
+    const timing = play({ ...story, places }, timeIsUpAt + 20, wonAt + 120, (timing) => {
+      const { meta, positions } = timing.positions();
+      leaders.add(`${meta.isCheckered ? "won" : "on"} ${positions[0]!.carIdx}`);
+    });
+    expect([...leaders]).toEqual(["on 0", "won 0"]);
+    expect(order(timing)).toEqual([0, 1, 3, 2]);
+  });
+});
+
+test("a host that comes after the finish tells the gaps of the results, and none while they are a lap old", () => {
+  const story = {
+    drives: [steady(0), steady(3), steady(30), steady(34)],
+    laps: 4,
+    state: (time: number) => (time < 4 * LAP_S ? SESSION_STATES.racing : SESSION_STATES.checkered),
+  };
+  const withResults = (laps: number[], seconds: number[]): SessionInfoRecord => {
+    const document = documentOf(story);
+    document.SessionInfo!.Sessions![0]!.ResultsPositions = laps.map((LapsComplete, CarIdx) => ({
+      ...{ Position: CarIdx + 1, CarIdx, LapsComplete },
+      Time: seconds[CarIdx]!,
+    }));
+    return document;
+  };
+  const timing = createTiming();
+  const gaps = () => [1, 2, 3].map((carIdx) => byCar(timing, carIdx).gapToLeader);
+  const follow = (from: number, until: number, document: SessionInfoRecord) => {
+    for (let time = from; time < until; time += FRAME_S) timing.step(frameAt(story, time), document);
+  };
+  const early = withResults([4, 4, 3, 3], [0, 3, 29.9, 33.8]);
+  follow(4 * LAP_S + 10, 4 * LAP_S + 35, early);
+  expect(gaps()).toEqual([3, undefined, undefined]);
+  follow(4 * LAP_S + 35, 4 * LAP_S + 40, withResults([4, 4, 4, 4], [0, 3, 30, 34]));
+  expect(gaps()).toEqual([3, 30, 34]);
+});
+
+test("who never came isn't in the race, and two that stranded on one lap stand as in the results", () => {
+  const strands =
+    (share: number): Drive =>
+    (time) =>
+      time < (1 + share) * LAP_S ? { laps: time / LAP_S } : "away";
+  const state = (time: number) => (time < 0 ? SESSION_STATES.paradelaps : SESSION_STATES.racing);
+  const story = { drives: [steady(0), strands(0.7), strands(0.3), () => "away" as const], state };
+  const timing = play(story, -1, 90, () => {});
+  expect(order(timing)).toEqual([0, 1, 2]);
+  const session = documentOf(story);
+  for (let time = 90; time < 230; time += FRAME_S) {
+    const frame = frameAt(story, time);
+    // A car that is gone keeps its place in the simulator's own order.
+    frame.CarIdxPosition = [1, 3, 2, 0];
+    timing.step(frame, session);
+  }
+  expect(order(timing)).toEqual([0, 2, 1]);
 });
 
 test("outside a race the best lap counts, and gaps are differences of best laps", () => {

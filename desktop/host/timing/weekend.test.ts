@@ -57,10 +57,11 @@ test("a race: order, gaps, stops and result", () => {
     const [leader, ...others] = live.positions;
     let ahead = leader!;
     for (const position of others) {
+      if (position.lapDistPct < 0) continue;
       const laps = lapsAt(position.carIdx, time);
       worstMisplacement = Math.max(worstMisplacement, laps - lapsAt(ahead.carIdx, time));
       ahead = position;
-      if (position.lapDistPct < 0 || position.lapsBehind > 1 || time % 0.5 > 0) continue;
+      if (position.lapsBehind > 1 || time % 0.5 > 0) continue;
       const passedAt = timeAtProgress(race.traces[leader!.carIdx]!, laps * LAP_S);
       worstGapError = Math.max(worstGapError, Math.abs(position.gapToLeader! - (time - passedAt)));
     }
@@ -131,7 +132,8 @@ test("qualifying: order, bests and sectors", () => {
   const qualifying = weekend.session(QUALIFYING.num);
   const { positions, sectorData } = play(qualifying, () => {}).positions();
   const official = standingsAt(qualifying, qualifying.durationS);
-  expect(positions.map(({ carIdx }) => carIdx)).toEqual(official.map(({ carIdx }) => carIdx));
+  const absent = qualifying.entries.length + 1;
+  expect(positions.map(({ carIdx }) => carIdx)).toEqual([...official.map(({ carIdx }) => carIdx), absent]);
   for (const { carIdx, bestLap, bestLapS } of official.filter((standing) => standing.bestLap > 0)) {
     const { bestLapSectors } = sectorData!.cars[carIdx]!;
     const sectors = sectorsOf(qualifying, carIdx, bestLap);

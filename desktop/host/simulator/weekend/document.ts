@@ -1,7 +1,8 @@
 // The session document as the simulator writes it: its own plain YAML, with names and colours unquoted.
 
+import { MAX_CARS } from "../../../../contract/telemetry";
 import { codedCarNumber } from "../car-number";
-import { type Entry, PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
+import { absentEntry, type Entry, PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
 import type { Lap } from "./lap";
 import { carDesignOf } from "./season";
@@ -138,8 +139,14 @@ function driverInfo(weekend: Weekend): Node {
     PaceCarIdx: PACE_CAR_IDX,
     DriverCarEstLapTime: ((player?.carClass.estimatedLapS ?? 0) * weekend.lap.stretch).toFixed(4),
     DriverTires: COMPOUNDS.map((name, i) => ({ TireIndex: i, TireCompoundType: `"${name}"` })),
-    Drivers: [PACE_CAR, ...weekend.entries.map((entry) => driverNode(weekend.lap, entry))],
+    Drivers: [PACE_CAR, ...registeredFor(weekend).map((entry) => driverNode(weekend.lap, entry))],
   };
+}
+
+/** One of them never comes to his car. */
+function registeredFor({ entries }: Weekend): readonly Entry[] {
+  const carIdx = entries.length + 1;
+  return carIdx < MAX_CARS ? [...entries, absentEntry(carIdx)] : entries;
 }
 
 const PACE_CAR: Node = {

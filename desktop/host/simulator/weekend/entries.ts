@@ -128,6 +128,19 @@ export function entryList(cars: number): Entry[] {
   return list;
 }
 
+const ABSENT: Row = [
+  "Wilhelmina Oosterhuis-Vandersteen",
+  "Delta Nachtwerk",
+  "990",
+  "Belgium",
+  ["111111", "ffd90c", "ef3340"],
+  1.8,
+  0,
+];
+
+/** Registered, but seen by nobody. */
+export const absentEntry = (carIdx: number): Entry => entry(ABSENT, TOURING, carIdx);
+
 function entry(row: Row, carClass: CarClass, carIdx: number): Entry {
   const [name, team, carNumber, flair, colors, deficitS, singleLapS] = row;
   return {

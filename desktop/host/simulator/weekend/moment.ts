@@ -78,7 +78,7 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
     CarIdxBestLapTime: list(-1),
     CarIdxBestLapNum: list(-1),
     CarIdxEstTime: list(0),
-    CarIdxF2Time: list(0),
+    CarIdxF2Time: list(-1),
     CarIdxTireCompound: list(-1),
     CarIdxSessionFlags: list(0),
     CarIdxSteer: list(0),
@@ -139,7 +139,7 @@ function writeStanding(telemetry: Telemetry, standing: Standing): void {
   telemetry.CarIdxLastLapTime[carIdx] = standing.lastLapS;
   telemetry.CarIdxBestLapTime[carIdx] = standing.bestLapS;
   telemetry.CarIdxBestLapNum[carIdx] = standing.bestLap;
-  telemetry.CarIdxF2Time[carIdx] = standing.timeS;
+  if (standing.lapsComplete > 0) telemetry.CarIdxF2Time[carIdx] = standing.timeS;
 }
 
 /** The spotter speaks of cars beside the player's, to the left and to the right. */

@@ -1,12 +1,21 @@
 // Practice and qualifying: cars come out of the garage for a few laps, and go in again.
 
 import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../../contract/telemetry";
+import { type Departure, firstStop, withDepartures } from "./departures";
 import { step } from "./drive";
 import { type Entry, TOURING } from "./entries";
 import { createField, createRunner, PLACE, type Rules, type Runner, type Stop } from "./field";
 import type { Lap } from "./lap";
 import { randomFrom } from "./random";
-import { longerOn, type Mark, type Plan, PRACTICE, type QUALIFYING, recordOf } from "./session";
+import {
+  longerOn,
+  type Mark,
+  type Plan,
+  PRACTICE,
+  type QUALIFYING,
+  recordOf,
+  type SessionRecord,
+} from "./session";
 
 /** From the end of the session's time to the next session: the last cars finish their lap and come in. */
 const RETURN_TO_PITS_S = 150;
@@ -107,12 +116,22 @@ export function* planTimed(on: Lap, session: TimedSession, entries: readonly Ent
     { time: session.seconds, state: SESSION_STATES.checkered, flags: FLAG.startHidden | FLAG.checkered },
     { time: allFinishedAt, state: SESSION_STATES.cooldown, flags: FLAG.startHidden | FLAG.checkered },
   ];
-  return recordOf(field, entries, {
+  const record = recordOf(field, entries, {
     ...session,
     durationS,
     marks,
     carFlags: [],
     grid: [],
+  });
+  return withDepartures(record, impatientDrivers(record));
+}
+
+/** After their first run some don't drive back to the pits, but leave the car where it is. In practice a few give up a quick lap. */
+function impatientDrivers({ num, traces, entries, lap }: SessionRecord): Departure[] {
+  const lapsBeforePits = num === PRACTICE.num ? 1.4 : 0.6;
+  return entries.flatMap(({ carIdx }) => {
+    const stop = carIdx % 3 === 1 ? firstStop(traces[carIdx]!) : undefined;
+    return stop ? [{ carIdx, at: stop.inAt - lapsBeforePits * lap.seconds, until: stop.haltAt }] : [];
   });
 }
 

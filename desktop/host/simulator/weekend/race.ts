@@ -1,13 +1,24 @@
 // The race: a rolling start, 32 laps with one caution, and what happens to whom.
 
 import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../../contract/telemetry";
+import { type Departure, withDepartures } from "./departures";
 import { step } from "./drive";
 import { type Entry, PACE_CAR_IDX } from "./entries";
 import { createField, createRunner, type Field, lapOf, PLACE, type Rules, type Runner, upset } from "./field";
 import type { Lap } from "./lap";
-import { type CarFlag, lapInRaceOf, longerOn, type Mark, type Plan, type RACE, recordOf } from "./session";
+import {
+  type CarFlag,
+  lapInRaceOf,
+  longerOn,
+  type Mark,
+  type Plan,
+  type RACE,
+  recordOf,
+  type SessionRecord,
+} from "./session";
 import { type Story, storyOf } from "./story";
 import { gridRunners, raceRules } from "./strategy";
+import { standingsAt } from "./timesheet";
 
 const GRID_S = 40;
 const WARM_UP_S = 10;
@@ -18,6 +29,9 @@ const CATCHING_RATE = 0.94;
 const LONGEST_S = 3700;
 /** Long enough for the ceremony and the results. */
 const COOL_DOWN_S = 360;
+const FLAG_DUE_BEFORE_S = 11;
+/** Every car counts in it. */
+const SMALL_FIELD = 20;
 
 /** The course of the race, as race control sees it. */
 type Stage = "grid" | "formation" | "green" | "catching" | "queue" | "restart" | "finished";
@@ -85,13 +99,33 @@ export function* planRace(
     step(race.field, rules);
     yield;
   }
-  return recordOf(race.field, entries, {
+  const record = recordOf(race.field, entries, {
     ...session,
     durationS: race.chequeredAt + coolDownS,
-    marks: race.marks,
+    marks: earlyFlag(race),
     carFlags: race.carFlags,
     grid,
+    wonAt: race.chequeredAt,
   });
+  return withDepartures(record, lostConnections(record));
+}
+
+/** Race control declares the race over while the winner is still on his way to the line. */
+function earlyFlag({ marks, chequeredAt }: Race): Mark[] {
+  const dueAt = chequeredAt - FLAG_DUE_BEFORE_S;
+  const isLast = ({ state }: Mark) => state >= SESSION_STATES.checkered;
+  return marks
+    .filter((mark) => mark.time < dueAt || isLast(mark))
+    .map((mark) => (mark.state === SESSION_STATES.checkered ? { ...mark, time: dueAt } : mark));
+}
+
+/** The last driver leaves his car shortly before the end. */
+function lostConnections(record: SessionRecord): Departure[] {
+  const { grid, wonAt = 0, lap, durationS } = record;
+  if (grid.length < SMALL_FIELD) return [];
+  const running = standingsAt(record, durationS).filter(({ carIdx }) => !record.retired.includes(carIdx));
+  const at = wonAt - 1.5 * lap.seconds;
+  return [{ carIdx: running.at(-1)!.carIdx, at, until: Number.POSITIVE_INFINITY }];
 }
 
 function control(race: Race): void {

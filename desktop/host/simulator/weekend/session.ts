@@ -48,6 +48,8 @@ export interface Course extends ScheduledSession {
   carFlags: readonly CarFlag[];
   /** Race only: car indexes in the order of the grid. */
   grid: readonly number[];
+  /** Race only: when the winner crossed the line. The session says that it is over before that. */
+  wonAt?: number;
 }
 
 export interface SessionRecord extends Course {
@@ -90,8 +92,6 @@ export function recordOf(field: Field, entries: readonly Entry[], course: Course
   field.runners.forEach((runner, i) => {
     traces[runner.carIdx] = field.traces[i]!;
   });
-  const lineTimes: number[][] = [];
-  for (const { carIdx, lap, time } of crossings) (lineTimes[carIdx] ??= [])[lap] = time;
   const retired = field.runners.filter((runner) => runner.retired).map(({ carIdx }) => carIdx);
   return {
     ...course,
@@ -99,10 +99,16 @@ export function recordOf(field: Field, entries: readonly Entry[], course: Course
     entries,
     traces,
     crossings,
-    lineTimes,
+    lineTimes: lineTimesOf(crossings),
     mishaps: field.mishaps,
     retired,
   };
+}
+
+export function lineTimesOf(crossings: readonly Crossing[]): SessionRecord["lineTimes"] {
+  const times: number[][] = [];
+  for (const { carIdx, lap, time } of crossings) (times[carIdx] ??= [])[lap] = time;
+  return times;
 }
 
 export const isRace = (session: ScheduledSession): boolean => session.laps !== undefined;

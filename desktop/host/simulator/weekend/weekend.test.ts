@@ -104,13 +104,14 @@ test("the race has everything that a tower has to show", () => {
   expect([...compounds].sort()).toEqual([0, 1, 2]);
 });
 
-test("the field finishes: the winner after all laps, lapped cars behind, one car not at all", () => {
+test("the field finishes: the winner after all laps, lapped cars behind, two cars not at all", () => {
   const result = standingsAt(race, race.durationS);
   const laps = result.map(({ lapsComplete }) => lapsComplete);
   expect(laps[0]).toBe(32);
   expect(laps).toEqual([...laps].sort((one, other) => other - one));
   expect(laps.filter((count) => count === 31 || count === 30).length).toBeGreaterThan(5);
-  expect(laps.filter((count) => count < 30)).toHaveLength(1);
+  expect(race.retired).toHaveLength(2);
+  expect(laps.filter((count) => count < 30)).toHaveLength(2);
   expect(result[1]!.timeS).toBeLessThan(3);
   expect(at(race.durationS - 1).CarIdxLapDistPct.every((share) => share === -1)).toBe(true);
 });
