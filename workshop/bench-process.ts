@@ -30,12 +30,15 @@ async function shareOfCore(): Promise<number> {
   return (user + system) / 1000 / MEASURED_MS;
 }
 
+/** The second and third argument are those of a host that this one takes the place of. */
+const [role, formerFolder, formerPort = 0] = process.argv.slice(2);
+
 async function hostWith(simulator: Simulator): Promise<string> {
-  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-bench-"));
-  process.on("exit", () => rmSync(dataFolder, { recursive: true, force: true }));
+  const dataFolder = formerFolder ?? mkdtempSync(join(tmpdir(), "tarvel-bench-"));
+  process.on("exit", () => formerFolder ?? rmSync(dataFolder, { recursive: true, force: true }));
   process.on("SIGTERM", () => process.exit());
   const host = await startHost({
-    port: 0,
+    port: Number(formerPort),
     simulator,
     programFolder: process.cwd(),
     dataFolder,
@@ -47,9 +50,9 @@ async function hostWith(simulator: Simulator): Promise<string> {
 }
 
 /** The race's frames are made beforehand: driving the cars is no work of the host. */
-function framesFrom(beginS: number): SimulatorFrame[] {
+function framesFrom(beginS: number, count = (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100): SimulatorFrame[] {
   let lastText = "";
-  return Array.from({ length: (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100 }, (_, i): SimulatorFrame => {
+  return Array.from({ length: count }, (_, i): SimulatorFrame => {
     const { telemetry, sessionText } = weekendMoment(RACE, beginS + (i * FRAME_MS) / 1000, CARS);
     if (sessionText === lastText) return { telemetry };
     lastText = sessionText;
@@ -169,6 +172,13 @@ async function playRace(): Promise<void> {
   report(process.memoryUsage().rss / 2 ** 20);
 }
 
+/** The same race goes on, and nobody drove it for the host in the meantime. */
+async function playOn(): Promise<void> {
+  const lastHeat = Math.ceil(RECORDED_S / HEAT_S) - 1;
+  const frames = framesFrom(RECORDED_S - lastHeat * HEAT_S + 3, 20);
+  await hostWith(simulatorOf(frames, () => ({ SessionNum: lastHeat })));
+}
+
 async function sendBare(): Promise<void> {
   const server = new WebSocketServer({ host: "127.0.0.1", port: 0 });
   const sockets: WebSocket[] = [];
@@ -196,6 +206,7 @@ const ROLES: Record<string, () => Promise<void>> = {
   clip: playClip,
   director: playDirector,
   race: playRace,
+  raceGoesOn: playOn,
   bare: sendBare,
 };
-await ROLES[process.argv[2]!]!();
+await ROLES[role!]!();

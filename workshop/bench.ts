@@ -2,6 +2,9 @@
 // which are played here do not count.
 
 import { type ChildProcess, fork } from "node:child_process";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { WebSocket } from "ws";
 import { FEED_PATH } from "../contract/feed";
 import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
@@ -29,6 +32,8 @@ import { benchTrackMap } from "./bench-trackmap";
 import { benchTrackMap3d } from "./bench-trackmap3d";
 import { bundleScript } from "./bundle.mjs";
 
+const SAVING_MS = 40_000;
+
 interface Heard {
   atMs: number;
   bytes: number;
@@ -41,7 +46,7 @@ async function measure(): Promise<void> {
     ...(await measureLive()),
     ...(await measureClip()),
     await measureDirector(),
-    await measureRace(),
+    ...(await measureRace()),
     ...benchReplay(),
     benchSeason(),
     benchClips(),
@@ -134,13 +139,45 @@ async function measureDirector(): Promise<Figure> {
   };
 }
 
-async function measureRace(): Promise<Figure> {
-  const host = await startChild("race");
+async function measureRace(): Promise<Figure[]> {
+  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-bench-"));
+  const host = await startChild("race", dataFolder);
   // Over the game, pages report what they show with every message. These two have the most to say.
   for (const client of ["tower", "laptiming"]) openPage(host.port, client, "game", FRAME_MARK, true);
   const megabytes = await host.ask({ measure: true });
-  host.end();
-  return { name: "host: memory after a race of two hours", value: megabytes, unit: "MB", limit: 300 };
+  // A race that was driven in a minute is still being written.
+  await pause(SAVING_MS);
+  host.end("SIGKILL");
+  const killedMs = now();
+  const next = startChild("raceGoesOn", dataFolder, host.port);
+  await firstCarOn(host.port);
+  const seconds = (now() - killedMs) / 1000;
+  (await next).end("SIGKILL");
+  rmSync(dataFolder, { recursive: true, force: true });
+  return [
+    { name: "host: memory after a race of two hours", value: megabytes, unit: "MB", limit: 300 },
+    { name: "host: from a kill after that to the first car", value: seconds, unit: "s", limit: 3 },
+  ];
+}
+
+/** A page that has lost the host looks for it again after half a second, a second and so on. */
+async function firstCarOn(port: number): Promise<void> {
+  for (let attempt = 0; ; attempt++) {
+    await pause(Math.min(5000, 500 * 2 ** attempt));
+    const socket = new WebSocket(`ws://127.0.0.1:${port}${FEED_PATH}`);
+    const hasCars = new Promise<boolean>((answer) => {
+      socket.on("error", () => answer(false));
+      socket.on("open", () =>
+        socket.send(
+          JSON.stringify({ event: "ClientReady", data: { client: "tower", target: "obs", path: "/" } }),
+        ),
+      );
+      socket.on("message", (data: Buffer) => {
+        if (data.includes('"LivePositions"') && data.includes('"raceDistance"')) answer(true);
+      });
+    });
+    if (await hasCars) return;
+  }
 }
 
 /** Fifty: every graphic for both targets, and some of the region pages around them. */
@@ -193,9 +230,9 @@ function frameDelays(heard: Heard[][]): number[] {
   return [...delays.values()];
 }
 
-async function startChild(role: string) {
+async function startChild(role: string, ...former: (string | number)[]) {
   const script = await bundleScript("workshop/bench-process.ts");
-  const child: ChildProcess = fork(script, [role], { execArgv: ["--expose-gc"] });
+  const child: ChildProcess = fork(script, [role, ...former.map(String)], { execArgv: ["--expose-gc"] });
   const next = () =>
     new Promise<number>((resolve, reject) => {
       child.once("message", (value) => resolve(Number(value)));
@@ -208,7 +245,7 @@ async function startChild(role: string) {
       child.send(request);
       return next();
     },
-    end: () => child.kill(),
+    end: (signal?: NodeJS.Signals) => child.kill(signal),
   };
 }
 

@@ -65,6 +65,7 @@ export async function build() {
     esbuild({
       ...common,
       entryPoints: {
+        tarvel: "desktop/host/watch/watcher.ts",
         host: "desktop/host/main.ts",
         "car-painter": "desktop/host/cars/car-painter.ts",
         shortcuts: "desktop/host/shortcuts/shortcut-process.ts",

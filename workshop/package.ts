@@ -18,7 +18,7 @@ const TOOLS = ["esbuild", "@esbuild", "@fontsource", "@fontsource-variable", "th
 const START = `@echo off
 title Tarvel
 cd /d "%~dp0program"
-node.exe dist\\host.mjs %*
+node.exe dist\\tarvel.mjs %*
 if errorlevel 1 pause
 `;
 

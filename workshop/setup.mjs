@@ -29,12 +29,28 @@ export function installPackages({ withTools = true } = {}) {
   const needed = `${process.versions.node.split(".")[0]} ${lock}`;
   const present = existsSync(mark) ? readFileSync(mark, "utf8") : "";
   if (present === `${needed} with tools` || (present === needed && !withTools)) return;
+  // Somebody ran `npm ci` by hand.
+  if (present === "" && hasPackages()) {
+    writeFileSync(mark, `${needed} with tools`);
+    return;
+  }
   console.log(
     withTools ? "Installing packages…" : "Downloading what Tarvel needs. This takes a minute, and only now…",
   );
   const without = withTools ? [] : ["--omit=dev"];
   if (run("npm", ["ci", ...without, "--no-audit", "--no-fund", "--loglevel=error"]) !== 0) process.exit(1);
   writeFileSync(mark, withTools ? `${needed} with tools` : needed);
+}
+
+/** npm notes what it has installed; optional packages don't exist for every system. */
+function hasPackages() {
+  const packagesIn = (file) => JSON.parse(readFileSync(join(root, file), "utf8")).packages;
+  const notes = "node_modules/.package-lock.json";
+  if (!existsSync(join(root, notes))) return false;
+  const installed = packagesIn(notes);
+  return Object.entries(packagesIn("package-lock.json")).every(
+    ([place, { version, optional }]) => place === "" || optional || installed[place]?.version === version,
+  );
 }
 
 /** Only where the user may install; whoever needs them looks afterwards whether they are there. */

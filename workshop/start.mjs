@@ -14,4 +14,4 @@ if (await showRunningPanel(Number(port))) {
 installPackages({ withTools: false });
 const { build } = await import("./build.mjs");
 await build();
-await import(pathToFileURL(join(root, "dist", "host.mjs")).href);
+await import(pathToFileURL(join(root, "dist", "tarvel.mjs")).href);

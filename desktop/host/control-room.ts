@@ -38,6 +38,11 @@ export interface ControlRoomOptions {
   /** The operator's settings, media and records. */
   dataFolder: string;
   version: string;
+  /** Of a host that this one takes the place of, so that open panels go on. */
+  panelToken?: string | undefined;
+  opensPanel?: boolean | undefined;
+  /** Its window was opened or closed. */
+  onPanel?(isOpen: boolean): void;
   log(line: string): void;
 }
 
@@ -70,7 +75,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const { windows = NO_WINDOWS, outsideBrowser = NO_OUTSIDE_BROWSER } = parts;
 
   let seasonProblem: HostMessage | null = null;
-  const access = createPanelAccess();
+  const access = createPanelAccess(parts.panelToken);
   const sounds = createSounds(programFolder, dataFolder, () => store.config);
   const tracks = createTracks({
     programFolder,
@@ -122,6 +127,12 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     log,
   });
 
+  if (parts.port !== 0 && parts.port !== server.port) {
+    const ports = { port: parts.port, other: server.port };
+    log(`Port ${ports.port} is reserved by the system. Tarvel takes port ${ports.other} instead.`);
+    store.tellAlso("port", { code: "port.reserved", params: ports });
+  }
+
   bridge.onDeserted(shortcuts.cancelCapture);
   parts.direction.player.onChange((state) => bridge.notify("onReelPlayer", state));
   shortcuts.register(store.config.last4laps);
@@ -141,6 +152,8 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     mirrors,
     origin,
     panelAddress,
+    opensPanel: parts.opensPanel ?? true,
+    onPanel: parts.onPanel ?? (() => {}),
     log,
   });
   const placeWindows = arrangement.arrange;

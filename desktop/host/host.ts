@@ -118,9 +118,9 @@ export async function startHost(options: HostOptions): Promise<Host> {
         followers: { timing, raceLog, moments, seasonDesk },
         complain(reason) {
           log(`The race can't be kept for a restart: ${reason}`);
-          store.tellOfRace({ code: "saving.raceFailed", params: { folder: options.dataFolder } });
+          store.tellAlso("race", { code: "saving.raceFailed", params: { folder: options.dataFolder } });
         },
-        recover: () => store.tellOfRace(null),
+        recover: () => store.tellAlso("race", null),
       });
 
   // What a page hears when it opens.

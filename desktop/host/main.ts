@@ -1,15 +1,14 @@
-// The program's command line: starts the host, says where the control panel is, and stops it on Ctrl+C.
+// The host's process: starts it, says where the control panel is, and stops it on Ctrl+C or when its watcher goes.
 
 import { readFileSync } from "node:fs";
-import { homedir } from "node:os";
-import { join, resolve } from "node:path";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
-import { parseArgs } from "node:util";
-import { DEFAULT_PORT } from "../../contract/feed";
+import { type Arguments, readArguments } from "./arguments";
 import { type Host, startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
 import { showRunningPanel } from "./running-host.mjs";
 import { chooseSimulator, realSimulator } from "./simulator/choose-simulator";
+import { readWatchedStart, tellWatcher } from "./watch/watched";
 import { openNativeWindows } from "./windows/native-windows";
 import { findBrowser } from "./windows/outside/find-browser.mjs";
 import { createOutsideBrowser, NO_OUTSIDE_BROWSER } from "./windows/outside/outside-browser";
@@ -18,15 +17,7 @@ import { NO_WINDOWS } from "./windows/windows";
 // This file is built into dist/.
 const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
 
-const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 523] [--headless]
-
-  --port N      the local port, ${DEFAULT_PORT} unless given; 0 takes any free one
-  --data DIR    where settings, sounds and recorded races are kept
-  --at WHEN     shows the simulated weekend from here on: practice, qualify or race, and seconds into it;
-                "recording" opens all of it as a saved replay
-  --track ID    lets it take place on another circuit: 523 is Spa, 249 the Nordschleife, and each file in
-                public/data/tracks has the name of its id
-  --headless    open neither the control panel nor windows over the game`;
+const watched = readWatchedStart();
 
 try {
   await run();
@@ -50,20 +41,25 @@ async function run(): Promise<void> {
   });
 
   let stopping = false;
+  function stop(): void {
+    stopping = true;
+    host.stop().then(
+      () => process.exit(0),
+      (error: Error) => {
+        log(error.message);
+        process.exit(1);
+      },
+    );
+  }
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
       // A second Ctrl+C means now.
       if (stopping) process.exit(1);
-      stopping = true;
-      host.stop().then(
-        () => process.exit(0),
-        (error: Error) => {
-          log(error.message);
-          process.exit(1);
-        },
-      );
+      stop();
     });
   }
+  process.on("disconnect", () => stopping || stop());
+  tellWatcher({ isReady: true });
 
   if (given.at === undefined && given.track === undefined) return;
   await realSimulator();
@@ -100,6 +96,9 @@ async function openTarvel({ port, data, at, track, headless }: Arguments): Promi
       : NO_OUTSIDE_BROWSER,
     programFolder: PROGRAM_FOLDER,
     dataFolder: data,
+    panelToken: watched?.panelToken,
+    opensPanel: watched?.opensPanel,
+    onPanel: (isPanelOpen) => tellWatcher({ isPanelOpen }),
     version: JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8")).version,
     log,
   }).catch((error: NodeJS.ErrnoException) => {
@@ -112,37 +111,10 @@ async function openTarvel({ port, data, at, track, headless }: Arguments): Promi
   });
   panelAddress = host.panelAddress;
   console.log(`Tarvel's control panel: ${host.panelAddress}`);
-  if (!headless && !windows.areAvailable) openInBrowser(host.panelAddress);
-  return host;
-}
-
-type Arguments = ReturnType<typeof readArguments>;
-
-function readArguments() {
-  const { values } = parseArgs({
-    options: {
-      port: { type: "string", default: String(DEFAULT_PORT) },
-      data: { type: "string", default: userDataFolder() },
-      at: { type: "string" },
-      track: { type: "string" },
-      headless: { type: "boolean", default: false },
-      help: { type: "boolean", default: false },
-    },
-  });
-  if (values.help) {
-    console.log(USAGE);
-    process.exit(0);
+  // A panel in the browser finds the host again by itself.
+  if (!headless && !windows.areAvailable && watched?.opensPanel !== false) {
+    openInBrowser(host.panelAddress);
+    tellWatcher({ isPanelOpen: false });
   }
-  const port = Number(values.port);
-  if (!/^\d+$/.test(values.port) || port > 65535)
-    throw new Error(`--port takes a number up to 65535, not "${values.port}".`);
-  const track = values.track === undefined ? undefined : Number(values.track);
-  if (Number.isNaN(track)) throw new Error(`--track takes a track id such as 523, not "${values.track}".`);
-  return { ...values, port, track, data: resolve(values.data) };
-}
-
-function userDataFolder(): string {
-  if (process.platform === "win32") return join(process.env.APPDATA ?? homedir(), "Tarvel");
-  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Tarvel");
-  return join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "tarvel");
+  return host;
 }

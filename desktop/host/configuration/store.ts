@@ -32,8 +32,8 @@ export interface ConfigurationStore {
   /** What the operator has to know about the file, for as long as it is so. */
   readonly trouble: HostMessage | null;
   onTrouble(listener: (trouble: HostMessage | null) => void): void;
-  /** The race is kept on the same disk, but the settings matter more. */
-  tellOfRace(trouble: HostMessage | null): void;
+  /** Of something else that the operator has to know, but which matters less than the settings. */
+  tellAlso(subject: "race" | "port", trouble: HostMessage | null): void;
   /** Keeps a copy of the settings as they are, to be imported again, and answers where. */
   keepCopy(): Promise<string>;
   /** Writes what is not on disk yet, and rejects when it can't. */
@@ -53,9 +53,10 @@ export async function openConfigurationStore(
   const text = () => JSON.stringify({ version: SETTINGS_FILE_VERSION, language, config }, null, 1);
   const troubleListeners: ((trouble: HostMessage | null) => void)[] = [];
   let own = found.trouble;
-  let ofRace: HostMessage | null = null;
+  const others = new Map<string, HostMessage>();
+  const trouble = () => own ?? [...others.values()][0] ?? null;
   function tell(): void {
-    for (const listener of troubleListeners) listener(own ?? ofRace);
+    for (const listener of troubleListeners) listener(trouble());
   }
   const notSaved = (reason: string) => `The settings could not be saved: ${reason}`;
   const file = createSavedFile(
@@ -96,11 +97,12 @@ export async function openConfigurationStore(
     saved: () => saved,
     onChange: (listener) => listeners.push(listener),
     get trouble() {
-      return own ?? ofRace;
+      return trouble();
     },
     onTrouble: (listener) => troubleListeners.push(listener),
-    tellOfRace(trouble) {
-      ofRace = trouble;
+    tellAlso(subject, trouble) {
+      others.delete(subject);
+      if (trouble) others.set(subject, trouble);
       tell();
     },
     async keepCopy() {

@@ -1,6 +1,6 @@
 // The local web server. Only this machine reaches it, and of the web pages on this machine only our own.
 
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
@@ -29,7 +29,10 @@ export interface LocalServer {
   stop(): Promise<void>;
 }
 
-/** Rejects with the system's own error, such as `EADDRINUSE`, when the port cannot be had. */
+/**
+ * Rejects with the system's own error, such as `EADDRINUSE`, when the port cannot be had. One that the system keeps for
+ * itself is another matter: nobody could set it free, so it takes another.
+ */
 export async function startServer({ port, answer, sockets, log }: ServerParts): Promise<LocalServer> {
   const refusedOrigins = new Set<string>();
   let ownHosts: string[] = [];
@@ -89,10 +92,7 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
     );
   });
 
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
-    server.listen(port, LOOPBACK, resolve);
-  });
+  await listenWhereAllowed(server, port);
   const ownPort = (server.address() as AddressInfo).port;
   // Browsers leave the usual port out.
   ownHosts = LOOPBACK_NAMES.map((name) => (ownPort === 80 ? name : `${name}:${ownPort}`));
@@ -108,6 +108,31 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
         server.closeAllConnections();
       }),
   };
+}
+
+/** Streaming software finds the graphics under the same address on the next evening, so it is always the same other port. */
+const BESIDE = 10_000;
+
+/** Windows reserves ports by the hundred, others after each start, and then refuses them as if they were not allowed. */
+export async function listenWhereAllowed(
+  server: Pick<Server, "once" | "listen">,
+  port: number,
+): Promise<void> {
+  const listenOn = (chosen: number) =>
+    new Promise<void>((resolve, reject) => {
+      server.once("error", reject);
+      server.listen(chosen, LOOPBACK, resolve);
+    });
+  const isReserved = ({ code }: NodeJS.ErrnoException) => code === "EACCES";
+  const other = port + BESIDE < 2 ** 16 ? port + BESIDE : port - BESIDE;
+  for (const chosen of [port, other]) {
+    try {
+      return await listenOn(chosen);
+    } catch (error) {
+      if (!isReserved(error as Error)) throw error;
+    }
+  }
+  return listenOn(0);
 }
 
 export function refuse(response: ServerResponse, status: number, text = ""): void {

@@ -12,6 +12,8 @@ export interface ArrangementParts {
   /** Of the local server, without a slash at the end. */
   origin: string;
   panelAddress: string;
+  opensPanel: boolean;
+  onPanel(isOpen: boolean): void;
   log(line: string): void;
 }
 
@@ -25,7 +27,7 @@ export interface Arrangement {
 export function arrangeWindows(parts: ArrangementParts): Arrangement {
   const { windows, config, mirrors, origin, panelAddress, log } = parts;
   const openPanel: PanelPlan[] = [{ kind: "panel", name: "panel", title: "Tarvel", address: panelAddress }];
-  let panel = openPanel;
+  let panel = parts.opensPanel ? openPanel : [];
 
   function arrange(): void {
     const regions = regionWindows(config(), windows.displays(), origin);
@@ -35,6 +37,7 @@ export function arrangeWindows(parts: ArrangementParts): Arrangement {
   windows.onDisplaysChanged(arrange);
   windows.onClosed(() => {
     panel = [];
+    parts.onPanel(false);
     log("The control panel was closed, and the graphics go on. Start Tarvel once more to open it again.");
   });
   arrange();
@@ -45,6 +48,7 @@ export function arrangeWindows(parts: ArrangementParts): Arrangement {
       arrange();
       panel = openPanel;
       arrange();
+      parts.onPanel(true);
     },
   };
 }

@@ -1,0 +1,47 @@
+// What can be said on the command line.
+
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import { parseArgs } from "node:util";
+import { DEFAULT_PORT } from "../../contract/feed";
+
+const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 523] [--headless]
+
+  --port N      the local port, ${DEFAULT_PORT} unless given; 0 takes any free one
+  --data DIR    where settings, sounds and recorded races are kept
+  --at WHEN     shows the simulated weekend from here on: practice, qualify or race, and seconds into it;
+                "recording" opens all of it as a saved replay
+  --track ID    lets it take place on another circuit: 523 is Spa, 249 the Nordschleife, and each file in
+                public/data/tracks has the name of its id
+  --headless    open neither the control panel nor windows over the game`;
+
+export type Arguments = ReturnType<typeof readArguments>;
+
+export function readArguments() {
+  const { values } = parseArgs({
+    options: {
+      port: { type: "string", default: String(DEFAULT_PORT) },
+      data: { type: "string", default: userDataFolder() },
+      at: { type: "string" },
+      track: { type: "string" },
+      headless: { type: "boolean", default: false },
+      help: { type: "boolean", default: false },
+    },
+  });
+  if (values.help) {
+    console.log(USAGE);
+    process.exit(0);
+  }
+  const port = Number(values.port);
+  if (!/^\d+$/.test(values.port) || port > 65535)
+    throw new Error(`--port takes a number up to 65535, not "${values.port}".`);
+  const track = values.track === undefined ? undefined : Number(values.track);
+  if (Number.isNaN(track)) throw new Error(`--track takes a track id such as 523, not "${values.track}".`);
+  return { ...values, port, track, data: resolve(values.data) };
+}
+
+function userDataFolder(): string {
+  if (process.platform === "win32") return join(process.env.APPDATA ?? homedir(), "Tarvel");
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Tarvel");
+  return join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "tarvel");
+}

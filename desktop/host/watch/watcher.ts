@@ -1,0 +1,105 @@
+// The program that the operator starts. It runs the host in a process of its own and starts it again when it falls over: at
+// midnight nobody may be at the keyboard. It does little else, so that nothing can happen to it.
+
+import { type ChildProcess, spawn } from "node:child_process";
+import { randomBytes } from "node:crypto";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { fileURLToPath } from "node:url";
+import { readArguments } from "../arguments";
+import { openLogFile } from "./log-file";
+import { type FromWatchedHost, WATCHED, type WatchedStart } from "./watched";
+
+// This file is built into dist/.
+const HOST = fileURLToPath(new URL("host.mjs", import.meta.url));
+
+/** Whatever ends sooner than this after its start would only end again, and gets a pause. */
+const SHORT_LIFE_MS = 10_000;
+const FIRST_PAUSE_MS = 500;
+const LONGEST_PAUSE_MS = 30_000;
+const LOOK_FOR_PARENT_MS = 1000;
+
+try {
+  watch(readArguments().data);
+} catch (error) {
+  console.error((error as Error).message);
+  process.exit(1);
+}
+
+function watch(dataFolder: string): void {
+  const log = openLogFile(join(dataFolder, "tarvel.log"));
+  const start: WatchedStart = { panelToken: randomBytes(24).toString("base64url"), opensPanel: true };
+  let host: ChildProcess;
+  let isUp = false;
+  let isEnding = false;
+  let pauseMs = FIRST_PAUSE_MS;
+
+  function print(line: string, screen: NodeJS.WriteStream): void {
+    // Such files get mailed around, while the panel that the secret opens may still be there.
+    log(line.replaceAll(start.panelToken, "…"));
+    // Whoever selects text in a console of Windows stops every program that writes to it.
+    if (!isUp || process.platform !== "win32") screen.write(`${line}\n`);
+  }
+
+  function startHost(): void {
+    const startedAt = performance.now();
+    host = spawn(process.execPath, [HOST, ...process.argv.slice(2)], {
+      stdio: ["ignore", "pipe", "pipe", "ipc"],
+      env: { ...process.env, [WATCHED]: JSON.stringify(start) },
+      // What it starts in turn shares its console, which nobody sees.
+      windowsHide: true,
+    });
+    createInterface(host.stdout!).on("line", (line) => print(line, process.stdout));
+    createInterface(host.stderr!).on("line", (line) => print(line, process.stderr));
+    host.on("message", (message: FromWatchedHost) => {
+      if ("isReady" in message) isUp = true;
+      else start.opensPanel = message.isPanelOpen;
+    });
+    // Its last words are read by then.
+    host.on("close", (code, signal) => {
+      if (isEnding || code === 0 || !isUp) process.exit(code ?? 1);
+      const isShort = performance.now() - startedAt < SHORT_LIFE_MS;
+      pauseMs = isShort ? Math.min(LONGEST_PAUSE_MS, pauseMs * 2) : FIRST_PAUSE_MS;
+      print(`Tarvel ended by a fault (${reasonOf(code, signal)}) and starts again.`, process.stderr);
+      setTimeout(startHost, isShort ? pauseMs : 0);
+    });
+  }
+
+  /** A host that has lost its watcher saves what it has to and ends, even when the watcher was killed. */
+  function end(): void {
+    // A second Ctrl+C means now.
+    if (isEnding) host.kill("SIGKILL");
+    else if (host.connected) host.disconnect();
+    else process.exit(1);
+    isEnding = true;
+  }
+
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, end);
+  endWithParent(end);
+  startHost();
+}
+
+/** Windows tells native faults as a number, such as 0xC0000005 for a wrong address in memory. */
+function reasonOf(code: number | null, signal: string | null): string {
+  if (code === null) return String(signal);
+  return `code ${code > 255 ? `0x${code.toString(16).toUpperCase()}` : code}`;
+}
+
+/** npm may end without a word to what it has started. */
+function endWithParent(end: () => void): void {
+  if (!process.env.npm_lifecycle_event) return;
+  const parent = process.ppid;
+  const timer = setInterval(() => {
+    if (process.ppid === parent && isRunning(parent)) return;
+    clearInterval(timer);
+    end();
+  }, LOOK_FOR_PARENT_MS);
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch {
+    return false;
+  }
+}

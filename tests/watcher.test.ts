@@ -1,0 +1,64 @@
+import { type ChildProcess, execFileSync, spawn } from "node:child_process";
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import { root } from "../workshop/setup.mjs";
+import { openBridge, openFeed } from "./support";
+
+const folder = mkdtempSync(join(tmpdir(), "tarvel-watcher-"));
+const log = () => readFileSync(join(folder, "tarvel.log"), "utf8");
+let started: ChildProcess;
+let screen = "";
+afterEach(() => {
+  started.kill("SIGKILL");
+  rmSync(folder, { recursive: true, force: true });
+});
+
+/** What the operator starts, and the host that it watches. */
+async function start() {
+  const args = ["--headless", "--port", "0", "--data", folder, "--at", "race+600"];
+  started = spawn(process.execPath, [join(root, "dist", "tarvel.mjs"), ...args], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  started.stdout!.on("data", (text) => {
+    screen += text;
+  });
+  await untilPanels(1);
+}
+
+const panels = () => screen.match(/http:\S+/g)?.map((address) => new URL(address)) ?? [];
+const untilPanels = (count: number) => expect.poll(() => panels().length, { timeout: 30_000 }).toBe(count);
+
+const hostId = () => Number(execFileSync("pgrep", ["-P", String(started.pid)], { encoding: "utf8" }));
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch {
+    return false;
+  }
+}
+
+test.skipIf(process.platform === "win32")(
+  "a host that falls over is back, and never outlives its watcher",
+  async () => {
+    await start();
+    const killed = hostId();
+    process.kill(killed, "SIGSEGV");
+    await untilPanels(2);
+    expect(log()).toContain("ended by a fault (SIGSEGV) and starts again");
+    const [first, second] = panels();
+    expect(second!.search).toBe(first!.search);
+    expect(log()).not.toContain(first!.searchParams.get("token"));
+    const panel = await openBridge({ origin: second!.origin, panelAddress: second!.href });
+    expect(await panel.call("getServerPort")).toBe(Number(second!.port));
+    const page = openFeed({ origin: second!.origin, panelAddress: "" }, "tower");
+    await expect.poll(() => page.last("LivePositions")).toBeTruthy();
+
+    const host = hostId();
+    started.kill("SIGKILL");
+    await expect.poll(() => isRunning(host), { timeout: 10_000 }).toBe(false);
+  },
+  90_000,
+);
