@@ -24,7 +24,7 @@ async function start() {
   started.stdout!.on("data", (text) => {
     screen += text;
   });
-  await untilPanels(1);
+  await untilPanels(panels().length + 1);
 }
 
 const panels = () => screen.match(/http:\S+/g)?.map((address) => new URL(address)) ?? [];
@@ -59,6 +59,10 @@ test.skipIf(process.platform === "win32")(
     const host = hostId();
     started.kill("SIGKILL");
     await expect.poll(() => isRunning(host), { timeout: 10_000 }).toBe(false);
+
+    await start();
+    started.kill("SIGTERM");
+    await expect.poll(() => started.exitCode, { timeout: 10_000 }).toBe(0);
   },
   90_000,
 );

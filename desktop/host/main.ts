@@ -58,7 +58,8 @@ async function run(): Promise<void> {
       stop();
     });
   }
-  process.on("disconnect", () => stopping || stop());
+  // Ctrl+C reaches both, and the watcher says it once more.
+  for (const word of ["message", "disconnect"] as const) process.on(word, () => stopping || stop());
   tellWatcher({ isReady: true });
 
   if (given.at === undefined && given.track === undefined) return;

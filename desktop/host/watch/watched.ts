@@ -10,6 +10,9 @@ export interface WatchedStart {
   opensPanel: boolean;
 }
 
+/** The host saves what it has to, and ends. It does the same when its watcher is gone. */
+export const END = "end";
+
 export type FromWatchedHost = { isReady: true } | { isPanelOpen: boolean };
 
 /** Nothing for a host that runs by itself. Programs that it starts in turn don't hear of it. */

@@ -8,7 +8,7 @@ import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import { readArguments } from "../arguments";
 import { openLogFile } from "./log-file";
-import { type FromWatchedHost, WATCHED, type WatchedStart } from "./watched";
+import { END, type FromWatchedHost, WATCHED, type WatchedStart } from "./watched";
 
 // This file is built into dist/.
 const HOST = fileURLToPath(new URL("host.mjs", import.meta.url));
@@ -65,11 +65,10 @@ function watch(dataFolder: string): void {
     });
   }
 
-  /** A host that has lost its watcher saves what it has to and ends, even when the watcher was killed. */
   function end(): void {
     // A second Ctrl+C means now.
     if (isEnding) host.kill("SIGKILL");
-    else if (host.connected) host.disconnect();
+    else if (host.connected) host.send(END);
     else process.exit(1);
     isEnding = true;
   }
