@@ -95,7 +95,7 @@ export interface PageMessages {
   /** The card can be shown, or why it never will be. */
   ReplayTransitionReady: { id: number; error?: string };
   MirrorInput: { data: MirrorInput };
-  /** The film that opens the broadcast is ready: what took how many milliseconds. */
+  /** The film that opens the broadcast is ready: what took how many milliseconds. Or the `error` that it can't be shown for. */
   IntroTiming: { report: FilmReport };
   /** How smoothly a stretch of it ran. */
   IntroPerformanceReport: { report: FilmReport };

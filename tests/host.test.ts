@@ -150,7 +150,7 @@ test("only our own pages get in", async () => {
   expect(await status("/logos/series/13")).toBe(404);
   expect(await status("/..%2fpackage.json")).toBe(404);
   expect(await status("/%2e%2e/package.json")).toBe(404);
-  expect(await status("/sounds/intro")).toBe(404);
+  expect(await status("/sounds/highlights")).toBe(404);
   expect(await status("/panel/")).toBe(403);
   expect(await status("/panel/?token=guess")).toBe(403);
 

@@ -5,7 +5,7 @@ import type { IntroShow } from "../../contract/feed";
 import { openGraphic } from "./graphic-page";
 import { countryFlag } from "./intro/country-flag";
 import { createFramePacing } from "./intro/frame-pacing";
-import { createIntroMusic } from "./intro/music";
+import { createIntroMusic, stepTowardsMusic } from "./intro/music";
 import { IntroPerformance } from "./intro/performance";
 import type { IntroScene } from "./intro/scene";
 import { buildIntroSessionModel, type IntroSessionModel } from "./intro/session-model";
@@ -15,7 +15,6 @@ import { IntroTyreBadgeArtwork } from "./intro/tyre-badge-artwork";
 import { type MaybeClock, normalizePlaybackClock } from "./playback-clock";
 import type { Race } from "./race-source";
 import { clamp } from "./scene/numbers";
-import { wsLog } from "./ws-client";
 
 /** One showing of the film. */
 interface Presentation {
@@ -60,12 +59,11 @@ let animationFrame = 0;
 let brokenFilm = "";
 
 const page = openGraphic("intro", {
+  // The session is lost, also while a replay is shown.
+  liveRace: { begin: (_, why) => why === "restart" && end() },
   race: {
-    begin(race, why) {
-      if (why === "restart") {
-        isOverridden = false;
-        stop();
-      } else if (race.isLive && presentation?.source === "playback") stop();
+    begin(race) {
+      if (race.isLive && presentation?.source === "playback") stop();
       refreshModel();
     },
     sessionInfo: refreshModel,
@@ -89,6 +87,7 @@ const page = openGraphic("intro", {
       };
       if (!config.enabled) end();
       else syncMusic();
+      if (config.enabled) void music.load(config.musicUrl);
     },
     IntroShow: takeShow,
     IntroPreview: takeShow,
@@ -194,7 +193,7 @@ async function showPresentation(
   presentation = own;
   if (isReported) page.reportActivity(true);
 
-  const film = await prepareScene(() => presentation === own);
+  const [film] = await Promise.all([prepareScene(() => presentation === own), music.load(config.musicUrl)]);
   if (presentation !== own) return false;
   if (!film) {
     if (source === "playback") brokenFilm = own.eventId;
@@ -247,7 +246,7 @@ async function prepareScene(isCurrent: () => boolean): Promise<IntroScene | null
     return film;
   } catch (error) {
     console.error("[intro] Visual preparation failed:", messageOf(error));
-    wsLog(`The film could not be prepared: ${messageOf(error)}`);
+    page.send("IntroTiming", { report: { source: "preview", error: String(messageOf(error)) } });
     return null;
   }
 }
@@ -369,8 +368,15 @@ function applyMotionClock(): void {
   syncMusic();
 }
 
+function keepToMusic(own: Presentation): void {
+  const { positionMs } = music;
+  if (positionMs !== null) own.startedAtPerf -= stepTowardsMusic(elapsedPresentationMs(), positionMs);
+}
+
 function syncMusic(): void {
   const { musicUrl, musicVolume } = config;
+  // It begins when the film's clock does.
+  if (presentation?.ready && presentation.anchorFrames > 0) return;
   if (presentation?.ready && presentation.rate > 0 && musicUrl && isAvailable()) {
     music.play(musicUrl, musicVolume / 100, elapsedPresentationMs());
   } else if (presentation || !music.isFading) music.stop({ rewinds: !presentation || !musicUrl });
@@ -394,7 +400,8 @@ function tick(timestamp: number): void {
   if (own.anchorFrames > 0) {
     own.anchorFrames--;
     own.startedAtPerf = performance.now();
-  }
+    if (own.anchorFrames === 0) syncMusic();
+  } else if (own.rate === 1) keepToMusic(own);
   const beganAt = performance.now();
   const elapsedMs = elapsedPresentationMs(timestamp);
   const frame = stage.setPhase(elapsedMs, own.durationMs, hasTyres());
@@ -433,6 +440,7 @@ globalThis.__introState = () => ({
   source: presentation?.source ?? "idle",
   isOverridden,
   ready: scene?.isReady === true,
+  musicMs: music.positionMs,
   model,
   visuals: scene?.film.model ?? null,
   scene: scene?.film.snapshot() ?? null,

@@ -33,8 +33,7 @@ export function createIntroDesk({ feed, schedule, config, log }: IntroDeskParts)
   function tellOfFilm(page: Page): void {
     const film = films.get(page.id);
     films.delete(page.id);
-    if (film)
-      log(`The intro ${page.target === "game" ? "over the game" : "on the stream"} ${summaryOf(film)}`);
+    if (film) log(`The intro ${placeOf(page)} ${summaryOf(film)}`);
   }
 
   feed.keep("IntroConfig", ({ target }) => {
@@ -47,9 +46,11 @@ export function createIntroDesk({ feed, schedule, config, log }: IntroDeskParts)
 
   feed.on("IntroTiming", ({ report }, page) => {
     if (!isIntro(page)) return;
-    films.set(page.id, { timing: report, phases: [] });
-    if (report["source"] === "preview") {
-      schedule.happen({ kind: "filmPrepared", item: "intro", page: page.id, succeeded: true });
+    const { source, error } = report;
+    if (error === undefined) films.set(page.id, { timing: report, phases: [] });
+    else log(`The intro ${placeOf(page)} can't be shown: ${error}`);
+    if (source === "preview") {
+      schedule.happen({ kind: "filmPrepared", item: "intro", page: page.id, succeeded: error === undefined });
     }
   });
   feed.on("IntroPerformanceReport", ({ report }, page) => films.get(page.id)?.phases.push(report));
@@ -57,6 +58,10 @@ export function createIntroDesk({ feed, schedule, config, log }: IntroDeskParts)
     if (!active) tellOfFilm(page);
   });
   feed.onGone(tellOfFilm);
+}
+
+function placeOf({ target }: Page): string {
+  return target === "game" ? "over the game" : "on the stream";
 }
 
 function summaryOf({ timing, phases }: { timing: FilmReport; phases: readonly FilmReport[] }): string {

@@ -11,6 +11,8 @@ export interface Activity {
   active: boolean;
   /** A closed page may be reloading. */
   isClosed?: boolean;
+  /** The page has tried, mostly without a graphics card. */
+  cantDraw?: boolean;
   sinceMs: number;
 }
 
@@ -47,7 +49,10 @@ export function setActive(regions: Regions, { from, item, target, active, sinceM
   // Every page says so when it has loaded. It has left no place that could be kept.
   if ((before?.active ?? false) === active) return regions;
   const others = regions.activities.filter((each) => !isSame(each));
-  return { ...regions, activities: [...others, { from, item, target, active, sinceMs }] };
+  const next: Activity = { from, item, target, active, sinceMs };
+  // It holds until the page tries again.
+  if (!active && before?.cantDraw) next.cantDraw = true;
+  return { ...regions, activities: [...others, next] };
 }
 
 export function setActiveEverywhere(

@@ -114,6 +114,25 @@ test("a film begins on all pages in the same moment, however long each of them t
   expect(late).toEqual(["podium-1 from 20 s", "podium-1 over"]);
 });
 
+test("the operator hears which output can't draw a film, until it tries again or its page is gone", () => {
+  const { schedule, open, close } = openHouse();
+  const failure = () => schedule.airTimes().podium?.cantDrawOn;
+  const report = (succeeded: boolean) =>
+    schedule.happen({ kind: "filmPrepared", item: "podium", page: 1, succeeded });
+  open("podium", "obs");
+  schedule.showNow("podium");
+  expect(failure()).toBeUndefined();
+  report(false);
+  vi.advanceTimersByTime(30_000);
+  expect(failure()).toEqual(["obs"]);
+  report(true);
+  expect(failure()).toBeUndefined();
+  report(false);
+  close(1);
+  expect(failure()).toBeUndefined();
+  schedule.stop();
+});
+
 test("a film is heard over the game while the stream doesn't have it", () => {
   const { schedule, open, close, config } = openHouse();
   const overTheGame = open("podium", "game");

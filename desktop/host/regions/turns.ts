@@ -194,7 +194,10 @@ export function takeReport(
     const others = showing.reports.filter((report) => report.page !== page);
     return { ...showing, reports: [...others, { page, succeeded }] };
   });
-  return { ...regions, showings };
+  const activities = regions.activities.map((activity) =>
+    activity.from === page ? { ...activity, cantDraw: !succeeded } : activity,
+  );
+  return { ...regions, activities, showings };
 }
 
 /** By hand, in the order of the operator's wishes; then what comes by itself, in that of the region. */

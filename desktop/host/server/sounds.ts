@@ -10,9 +10,9 @@ import type { HostAnswer, SoundFile } from "../../../contract/bridge";
 import { type Configuration, INCLUDED_SOUNDS } from "../../../contract/configuration";
 import { type FoundFile, findFile } from "./static-files";
 
-// Whoever switches the music of a reel or the sound of a cut on hears the included one, until he chooses another.
+// Whoever switches the music of a film or a reel on, or the sound of a cut, hears the included one, until he chooses another.
 const CONFIGURED = {
-  intro: (config: Configuration) => config.intro.musicPath,
+  intro: (config: Configuration) => config.intro.musicPath || INCLUDED_SOUNDS.intro,
   replay: (config: Configuration) => config.replay.audioPath || INCLUDED_SOUNDS.transition,
   highlights: (config: Configuration) => config.highlights.audioPath,
   miniclip: (config: Configuration) => config.highlights.miniclip.audioPath || INCLUDED_SOUNDS.reel,

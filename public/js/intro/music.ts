@@ -1,15 +1,32 @@
-// The film's music. It plays at its own speed whatever a replay does, and is only moved when the film's clock jumps.
+// The film's music. It plays at its own speed whatever a replay does, and is only moved when the film's clock jumps. While both run at
+// the same speed, the film keeps to the music: a picture that comes a little early is seen by nobody, a gap in a sound is heard by all.
 
 import { clamp } from "../scene/numbers";
 
 const FADE_OUT_MS = 3000;
+/** The film begins without its music rather than later than this. */
+const LONGEST_LOADING_MS = 3000;
+/** Of what lies between film and music, so much is made up for with each picture. */
+const SHARE_A_PICTURE = 0.12;
+/** More than this doesn't come from a slow start: the film's picture jumps there. */
+const LARGEST_SLIP_MS = 400;
 
 export interface IntroMusic {
+  /** Fetches it ahead, so that it can begin with the film. Answers when it could. */
+  load(address: string): Promise<void>;
   /** From this moment of the film on. */
   play(address: string, volume: number, positionMs: number): void;
   stop(options?: { rewinds?: boolean }): void;
   fadeOut(): void;
   readonly isFading: boolean;
+  /** The moment of the film that is heard now, or null in silence. */
+  readonly positionMs: number | null;
+}
+
+/** How far the film's clock moves on, or back, to be where the music is. */
+export function stepTowardsMusic(filmMs: number, musicMs: number): number {
+  const ahead = musicMs - filmMs;
+  return Math.abs(ahead) > LARGEST_SLIP_MS ? ahead : ahead * SHARE_A_PICTURE;
 }
 
 export function createIntroMusic(): IntroMusic {
@@ -24,6 +41,11 @@ export function createIntroMusic(): IntroMusic {
     fade = 0;
   }
 
+  function choose(address: string): void {
+    const url = new URL(address, location.href).href;
+    if (player.src !== url) player.src = url;
+  }
+
   function start(positionMs: number): void {
     const target = Math.max(0, positionMs) / 1000;
     if (target >= player.duration) {
@@ -31,7 +53,8 @@ export function createIntroMusic(): IntroMusic {
       player.currentTime = player.duration;
       return;
     }
-    player.currentTime = target;
+    // Going where it is already would cost it a moment.
+    if (player.currentTime !== target) player.currentTime = target;
     player.play().catch((reason) => console.warn("[intro] The music does not play:", reason));
   }
 
@@ -44,15 +67,28 @@ export function createIntroMusic(): IntroMusic {
 
   return {
     stop,
+    load(address) {
+      if (!address) return Promise.resolve();
+      choose(address);
+      if (player.readyState >= HTMLMediaElement.HAVE_ENOUGH_DATA) return Promise.resolve();
+      return new Promise((resolve) => {
+        const done = () => {
+          clearTimeout(timeout);
+          for (const event of ["canplaythrough", "error"]) player.removeEventListener(event, done);
+          resolve();
+        };
+        const timeout = setTimeout(done, LONGEST_LOADING_MS);
+        for (const event of ["canplaythrough", "error"]) player.addEventListener(event, done);
+      });
+    },
     play(address, volume, positionMs) {
       cancelFade();
       const own = ++revision;
-      const url = new URL(address, location.href).href;
-      if (player.src !== url) player.src = url;
+      choose(address);
       player.volume = clamp(volume);
       const askedAt = performance.now();
       const begin = () => own === revision && start(positionMs + performance.now() - askedAt);
-      if (player.readyState >= HTMLMediaElement.HAVE_METADATA) begin();
+      if (player.readyState >= HTMLMediaElement.HAVE_METADATA) start(positionMs);
       else player.addEventListener("loadedmetadata", begin, { once: true });
     },
     fadeOut() {
@@ -73,6 +109,12 @@ export function createIntroMusic(): IntroMusic {
     },
     get isFading() {
       return fade !== 0;
+    },
+    get positionMs() {
+      const isHeard = !player.paused && !player.ended && !player.seeking && !fade;
+      return isHeard && player.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA
+        ? player.currentTime * 1000
+        : null;
     },
   };
 }
