@@ -369,8 +369,8 @@ function applyMotionClock(): void {
 }
 
 function keepToMusic(own: Presentation): void {
-  const { positionMs } = music;
-  if (positionMs !== null) own.startedAtPerf -= stepTowardsMusic(elapsedPresentationMs(), positionMs);
+  const heardMs = music.heardMs();
+  if (heardMs !== null) own.startedAtPerf -= stepTowardsMusic(elapsedPresentationMs(), heardMs);
 }
 
 function syncMusic(): void {
@@ -440,7 +440,7 @@ globalThis.__introState = () => ({
   source: presentation?.source ?? "idle",
   isOverridden,
   ready: scene?.isReady === true,
-  musicMs: music.positionMs,
+  musicMs: music.heardMs(),
   model,
   visuals: scene?.film.model ?? null,
   scene: scene?.film.snapshot() ?? null,

@@ -38,18 +38,20 @@ export interface Placard {
 /** In pixels of the face. */
 const THICKNESS = 18;
 const SHADOW = 70;
+/** Names on it are to be read on a telephone, too. */
+const LARGER = 1.3;
 /** The tallest board that the picture has room for. */
-const TALLEST = 640;
+const TALLEST = 600;
 
-/** As wide as before, unless it would be too tall for the picture: then all of it is smaller. */
+/** As large as the picture has room for. */
 export function resizePlacard(record: PlacardRecord, height: number): PlacardRecord {
   const [width] = record.size;
-  const scale = Math.min(1, TALLEST / height);
-  const smaller = ({ t, h }: PlacardRecord["keys"][number]) => ({
+  const scale = Math.min(LARGER, TALLEST / height);
+  const resized = ({ t, h }: PlacardRecord["keys"][number]) => ({
     t,
     h: Array.from(h, (value, i) => (i % 3 === 2 ? value : value * scale)),
   });
-  return { ...record, size: [width, height], keys: scale < 1 ? record.keys.map(smaller) : record.keys };
+  return { ...record, size: [width, height], keys: record.keys.map(resized) };
 }
 
 export function createPlacard(

@@ -1,8 +1,10 @@
 // What the globe tells of tonight: the season's venues by the part of the world they are in, and the name of the place.
 
 import { type CalendarRegion, type Coordinates, clamp, type Place, REGIONS } from "../intro-2/timeline";
+import { type BoardRow, boardRows, paintBoards } from "./globe-boards";
 import { type IntroModel, roundText } from "./model";
 import { PALETTE } from "./palette";
+import { wayTo } from "./place-names";
 import { canvas, fittedText, type IntroFamily, type Surface } from "./typography";
 
 export interface GlobeContent {
@@ -16,17 +18,12 @@ export interface GlobeContent {
   model: IntroModel;
   /** What the globe comes to rest on. */
   target: Coordinates | null;
+  /** Without a season to travel through, it looks at tonight's place all the while, and the boards lead there from far to near. */
+  isApproach: boolean;
 }
 
-const PANELS = [
-  [360, 255],
-  [360, 360],
-  [360, 285],
-  [430, 255],
-] as const;
-/** Boards come near to the viewer, but not every graphics card takes the picture of one with sixty names. */
-const PANEL_DETAIL = 3;
-const TALLEST_PICTURE = 4096;
+/** In pixels of the boards' ways through the picture. */
+const BOARD_WIDTHS = [360, 360, 360, 430];
 const SAME_PLACE = 0.0001;
 
 export function calendarRegion(latitude: number, longitude: number): 0 | 1 | 2 | 3 {
@@ -42,22 +39,29 @@ export function globeContent(model: IntroModel): GlobeContent {
   // Where nobody knows the country, the circuit stands in its place.
   const place = track.locationName || track.shortName;
   const regions = REGIONS.map((region): CalendarRegion => ({ ...region, places: [] }));
-  for (const { name, latitude, longitude, selected } of calendar) {
+  const rounds = regions.map((): BoardRow[] => []);
+  for (const { name, latitude, longitude, selected, round } of calendar) {
     const isHere =
       target !== null &&
       Math.abs(latitude - target[0]) < SAME_PLACE &&
       Math.abs(longitude - target[1]) < SAME_PLACE;
-    const place: Place = [name.toUpperCase(), latitude, longitude, selected ?? isHere];
-    regions[calendarRegion(latitude, longitude)]!.places.push(place);
+    const isTonight = selected ?? isHere;
+    const region = calendarRegion(latitude, longitude);
+    const text = name.toUpperCase();
+    regions[region]!.places.push([text, latitude, longitude, isTonight]);
+    rounds[region]!.push({ text, isTonight, ...(round && { note: String(round).padStart(2, "0") }) });
   }
-  const pinRegions = regions.map((region) => ({ ...region, places: [...region.places] }));
-  const isInSeason = regions.some(({ places }) => places.some(([, , , selected]) => selected));
-  if (target && !isInSeason) {
-    pinRegions[calendarRegion(...target)]!.places.push([track.shortName.toUpperCase(), ...target, true]);
-  }
+  const isApproach = calendar.length === 0 && target !== null;
+  const tonight: Place[] = target ? [[track.shortName.toUpperCase(), ...target, true]] : [];
+  if (isApproach) for (const region of regions) region.places.push(...tonight);
+  const pinRegions = regions.map((region) => ({ ...region, places: isApproach ? [] : [...region.places] }));
+  const isInSeason = pinRegions.some(({ places }) => places.some(([, , , selected]) => selected));
+  if (target && !isInSeason) pinRegions[calendarRegion(...target)]!.places.push(...tonight);
+  const isPast = ({ note }: BoardRow) => Number(note) < (event.round ?? 0);
+  const boards = isApproach ? stepsOf(wayTo(track)) : rounds.map((each) => boardRows(each, isPast));
   return {
-    ...{ regions, pinRegions, model, target },
-    panelImages: regions.map(({ places }, i) => paintPanel(places, PANELS[i]!)),
+    ...{ regions, pinRegions, model, target, isApproach },
+    panelImages: paintBoards(boards, BOARD_WIDTHS),
     titleImages: titleCards(
       roundText(event),
       track.country.toUpperCase(),
@@ -66,12 +70,11 @@ export function globeContent(model: IntroModel): GlobeContent {
   };
 }
 
-/** Of the season that the film was designed with. */
-export function demoPictures(): Pick<GlobeContent, "panelImages" | "titleImages"> {
-  return {
-    panelImages: REGIONS.map(({ places }, i) => paintPanel(places, PANELS[i]!)),
-    titleImages: titleCards("ROUND 13", "ITALY", "MONZA"),
-  };
+/** Each board goes a step further than the one before, and the last ones stay where the way ends. */
+function stepsOf(way: readonly string[]): BoardRow[][] {
+  return REGIONS.map((_, i) =>
+    way.slice(0, i + 1).map((text, j, { length }) => ({ text, isTonight: j === length - 1 })),
+  );
 }
 
 function titleCards(round: string, country: string, venue: string): Surface[] {
@@ -102,34 +105,6 @@ function airBetween(text: string, family: IntroFamily, height: number, spread: n
 
 function coordinatesOf({ latitude, longitude }: IntroModel["track"]): Coordinates | null {
   return latitude == null || longitude == null ? null : [latitude, longitude];
-}
-
-function paintPanel(places: readonly Place[], [width, height]: readonly [number, number]): Surface {
-  const step = Math.min(66, Math.max(46, (height - 28) / Math.max(1, places.length)));
-  // A board ends below its last name, or one with a single venue would stand there nearly empty.
-  const needed = places.length > 0 ? Math.round(36 + (places.length - 1) * step + 29.4) : height;
-  const detail = Math.min(PANEL_DETAIL, TALLEST_PICTURE / needed);
-  const surface = canvas(width * detail, needed * detail);
-  surface.scale(detail, detail);
-  const room = width - 44;
-  for (const [i, [label, , , selected]] of places.entries()) {
-    const top = 18 + i * step;
-    const rowTop = top - (step - 29.4) / 2;
-    if (selected) {
-      surface.fillStyle = PALETTE.accent;
-      surface.fillRect(0, rowTop, width, step);
-    } else if (i > 0 && !places[i - 1]![3]) {
-      surface.fillStyle = "#ffffff24";
-      surface.fillRect(22, rowTop, room, 1);
-    }
-    surface.font = "42px IntroName";
-    const natural = surface.measureText(label).width + Math.max(0, [...label].length - 1);
-    fittedText(surface, label, {
-      ...{ x: 22, y: top + 29.4, width: room, size: 42 * Math.min(1, room / Math.max(1, natural)) },
-      ...{ color: selected ? PALETTE.text : "#d4d3d8", family: "IntroName", spacing: 1 },
-    });
-  }
-  return surface;
 }
 
 type CardLook = { family: IntroFamily; color: string; spacing?: number };

@@ -53,6 +53,8 @@ export interface CalendarEntry {
   latitude: number;
   longitude: number;
   selected?: boolean;
+  /** Of the season. */
+  round?: number;
 }
 
 export const GENERATED_TERRAIN = "generated";

@@ -19,8 +19,11 @@ export interface IntroMusic {
   stop(options?: { rewinds?: boolean }): void;
   fadeOut(): void;
   readonly isFading: boolean;
-  /** The moment of the film that is heard now, or null in silence. */
-  readonly positionMs: number | null;
+  /**
+   * The moment of the film that is heard now. Null in silence, and while it doesn't go on: a PC without a sound card plays it for ever
+   * at its first note.
+   */
+  heardMs(): number | null;
 }
 
 /** How far the film's clock moves on, or back, to be where the music is. */
@@ -35,6 +38,7 @@ export function createIntroMusic(): IntroMusic {
   let fade = 0;
   /** A start waits for the file, and must not come after the stop that followed it. */
   let revision = 0;
+  let heardBefore = 0;
 
   function cancelFade(): void {
     cancelAnimationFrame(fade);
@@ -110,11 +114,11 @@ export function createIntroMusic(): IntroMusic {
     get isFading() {
       return fade !== 0;
     },
-    get positionMs() {
-      const isHeard = !player.paused && !player.ended && !player.seeking && !fade;
-      return isHeard && player.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA
-        ? player.currentTime * 1000
-        : null;
+    heardMs() {
+      const { paused, ended, seeking, currentTime } = player;
+      const goesOn = currentTime > heardBefore;
+      heardBefore = currentTime;
+      return goesOn && !paused && !ended && !seeking && !fade ? currentTime * 1000 : null;
     },
   };
 }
