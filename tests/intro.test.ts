@@ -11,7 +11,7 @@ interface FilmState {
   scene: { phase: string; calendarRegions: number; tyres: { tyres: { name: string }[] } | null } | null;
 }
 
-test("the film has the picture from its first moment to its last, and gives everything back", async () => {
+test("the film has the picture from its first moment to its last, and then leaves it to the others", async () => {
   const host = await startHost({ at: "practice+600" });
   const panel = await openBridge(host);
   const tower = openFeed(host, "tower");
@@ -35,7 +35,7 @@ test("the film has the picture from its first moment to its last, and gives ever
   expect(scene?.tyres?.tyres.map(({ name }) => name)).toEqual(["SOFT", "MEDIUM", "HARD"]);
 
   await frame.evaluate("__introPreview({ elapsedMs: 53_000 })");
-  await expect.poll(film).toMatchObject({ active: false, scene: null });
+  await expect.poll(film).toMatchObject({ active: false, ready: false });
   await expect.poll(statusOfTower).toBe("open");
   expect(page.errors).toEqual([]);
 });

@@ -2,7 +2,7 @@
 
 import type { Frame } from "playwright-core";
 import { type Figure, launchBrowser, percentile } from "./bench-tower";
-import { countGraphicsMemory, megabytesHeld } from "./graphics-memory";
+import { countGraphicsMemory, drawNothing, megabytesHeld } from "./graphics-memory";
 import { startTowerStage, type TowerStage } from "./tower-stage";
 
 /** Seconds of the film that have the most to draw, and how many calls each may take. */
@@ -13,7 +13,9 @@ const MOMENTS = [
   { part: "five tyres", seconds: [31.5, 37.5], calls: 80 },
 ] as const;
 const MOST_TRIANGLES = 200_000;
-const MOST_MEGABYTES = 400;
+const MOST_MEGABYTES = 230;
+/** Between two films: light that was worked out once. */
+const MOST_KEPT = 16;
 const SCRIPTS_MS = 2;
 
 const SESSION = {
@@ -60,8 +62,12 @@ export async function benchIntro(): Promise<Figure[]> {
     const figures: Figure[] = [];
     const figure = (what: string, value: number, unit: string, limit?: number) =>
       figures.push({ name: `opening film: ${what}`, value, unit, limit });
-    await drawAt(stage, frame, 1000);
-    figure("graphics memory", await frame.evaluate(megabytesHeld), "MB", MOST_MEGABYTES);
+    const held: number[] = [];
+    for (const second of [1, 10, 20, 29.9, 37, 48]) {
+      await drawAt(stage, frame, second * 1000);
+      held.push(await frame.evaluate(megabytesHeld));
+    }
+    figure("graphics memory", Math.max(...held), "MB", MOST_MEGABYTES);
     // All else is the same in small pictures, which are drawn quickly also without a graphics card.
     await page.setViewportSize({ width: 480, height: 270 });
     const pictures: Picture[] = [];
@@ -85,16 +91,33 @@ export async function benchIntro(): Promise<Figure[]> {
     for (const [step, ms] of Object.entries(timing?.report ?? {})) {
       if (step.endsWith("Ms")) figure(`preparation, ${step.replace(/Ms$/, "")}`, ms, "ms");
     }
-    // Two more, since each makes a renderer of its own on the same canvas.
     for (const id of ["second", "third"]) await drawAt(stage, frame, 37_500, id);
     show(stage, 0, "none", false);
     await frame.waitForFunction(() => !(__introState() as { active: boolean }).active);
-    figure("graphics memory after three of them", await frame.evaluate(megabytesHeld), "MB", 0);
+    figure("graphics memory after three of them", await frame.evaluate(megabytesHeld), "MB", MOST_KEPT);
+    figure("longest task of its preparation, nothing drawn", await longestTask(stage), "ms");
     return figures;
   } finally {
     clearInterval(heartbeat);
     await browser.close();
     await stage.stop();
+  }
+}
+
+/** Scripts only: without a graphics card, a single picture takes longer than all of them. */
+async function longestTask(stage: TowerStage): Promise<number> {
+  const browser = await launchBrowser("--use-angle=swiftshader", "--enable-unsafe-swiftshader");
+  try {
+    const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
+    page.setDefaultTimeout(600_000);
+    await page.addInitScript(drawNothing);
+    await page.addInitScript(watchLongTasks);
+    await page.goto(`${stage.origin}/fullscreen.html?item=intro&target=obs`);
+    await page.waitForFunction(() => "__introState" in window);
+    await drawAt(stage, page.mainFrame(), 1000, "measured");
+    return await page.evaluate(() => Math.max(0, ...longTasks));
+  } finally {
+    await browser.close();
   }
 }
 
@@ -132,6 +155,15 @@ async function drawAt(
 
 declare global {
   var frameTimes: number[];
+  var longTasks: number[];
+}
+
+/** Runs in the page. */
+function watchLongTasks(): void {
+  window.longTasks = [];
+  new PerformanceObserver((list) => {
+    longTasks.push(...list.getEntries().map(({ duration }) => duration));
+  }).observe({ type: "longtask", buffered: true });
 }
 
 /** Runs in the page: how long its scripts take for each frame. */

@@ -12,6 +12,8 @@ import {
   Vector3,
   type WebGLRenderer,
 } from "three";
+import { buildShaders, holdingOf } from "../../js/scene/card-memory";
+import { breathe } from "../../js/scene/slices";
 import type { IntroScenePart } from "../intro/composition";
 import type { GlobeContent } from "../intro/globe-content";
 import { createGlobeTarget } from "../intro/globe-orientation";
@@ -136,14 +138,32 @@ export async function createIntroScene(
   }
 
   try {
-    for (const texture of textures) renderer.initTexture(texture);
-    await renderer.compileAsync(scene, camera);
-    for (const moment of WARM_UP) renderAt(moment);
+    for (const texture of textures) {
+      await breathe();
+      renderer.initTexture(texture);
+    }
+    await buildShaders(renderer, scene, camera);
+    for (const moment of WARM_UP) {
+      await breathe();
+      renderAt(moment);
+    }
   } catch (error) {
     dispose();
     throw error;
   }
-  return { renderer, scene, keys, regions, panels, uniforms: inputs, renderAt, resize() {}, dispose };
+  const holding = holdingOf([scene]);
+  return {
+    ...holding,
+    renderer,
+    scene,
+    keys,
+    regions,
+    panels,
+    uniforms: inputs,
+    renderAt,
+    resize() {},
+    dispose,
+  };
 }
 
 const UP = new Vector3(0, 1, 0);

@@ -12,6 +12,7 @@ import {
 import { screenMesh } from "./geometry";
 
 export interface ExitOptics {
+  targets: readonly WebGLRenderTarget[];
   /** Pixels of the drawing buffer. */
   resize(width: number, height: number): void;
   render(scene: Scene, camera: Camera, t: number): void;
@@ -21,13 +22,15 @@ export interface ExitOptics {
 const FROM = 21.4;
 
 export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
-  const target = new WebGLRenderTarget(1, 1, { samples: 4 });
+  // Nobody sees an edge at this speed.
+  const target = new WebGLRenderTarget(1, 1);
   const texel = new Vector2(1, 1);
   const time = { value: 0 };
   const lens = screenMesh(LENS, { map: { value: target.texture }, texel: { value: texel }, time });
   const picture = new ThreeScene().add(lens);
   const flat = new OrthographicCamera();
   return {
+    targets: [target],
     resize(width, height) {
       target.setSize(width, height);
       texel.set(1 / width, 1 / height);

@@ -22,6 +22,7 @@ const SHARE = 0.75;
 const STEP = 1.4;
 
 export interface FrostedGlass {
+  targets: readonly WebGLRenderTarget[];
   uniforms: { glassBackground: { value: Texture }; glassViewport: { value: Vector2 } };
   /** Pixels of the drawing buffer. */
   resize(width: number, height: number): void;
@@ -51,6 +52,7 @@ export function createFrostedGlass(renderer: WebGLRenderer): FrostedGlass {
   const flat = new OrthographicCamera();
   const glassViewport = { value: new Vector2(1, 1) };
   return {
+    targets: [sharp, halfway],
     uniforms: { glassBackground: { value: sharp.texture }, glassViewport },
     resize(width, height) {
       glassViewport.value.set(width, height);

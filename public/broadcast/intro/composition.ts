@@ -1,7 +1,9 @@
 // Draws any moment of the film's three parts, which share one canvas and its renderer.
 
 import { PCFShadowMap, type Scene, SRGBColorSpace, WebGLRenderer } from "three";
+import type { Holding } from "../../js/scene/card-memory";
 import { clamp } from "../../js/scene/numbers";
+import { breathe } from "../../js/scene/slices";
 import { createIntroScene as createOpening } from "../intro-1/scene";
 import { createIntroScene as createGlobe } from "../intro-2/scene";
 import { createIntroScene as createCircuit } from "../intro-3/scene";
@@ -12,7 +14,7 @@ import { type IntroModel, PREPARED_TERRAIN, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
 import { loadFonts, loadImage, openingDefinitions } from "./typography";
 
-export interface IntroScenePart {
+export interface IntroScenePart extends Holding {
   /** Shared by all parts, and freed by none of them. */
   renderer: WebGLRenderer;
   scene: Scene;
@@ -33,6 +35,9 @@ export interface Composition {
   renderAt(time: number): void;
   /** Follows the canvas. Forced, it draws even if nothing has changed. */
   resize(force?: boolean): void;
+  /** Between two films nothing is drawn, and the canvas takes no room on the graphics card. */
+  rest(): void;
+  wake(): void;
   /** False when a newer model came meanwhile, or the end. */
   setData(model: unknown): Promise<boolean>;
   dispose(): void;
@@ -42,6 +47,8 @@ export interface CompositionOptions {
   onProgress?(text: string): void;
   pixelRatio?: number;
   maxPixels?: number;
+  /** Until it is woken. */
+  isResting?: boolean;
 }
 
 export async function createComposition(
@@ -51,6 +58,7 @@ export async function createComposition(
     onProgress = () => {},
     pixelRatio = clamp(devicePixelRatio, 1, 1.5),
     maxPixels = Number.POSITIVE_INFINITY,
+    isResting = false,
   }: CompositionOptions = {},
 ): Promise<Composition> {
   const { renderer, leftovers } = createRenderer(canvas);
@@ -73,13 +81,13 @@ export async function createComposition(
   function renderAt(moment: number): void {
     const { index, localTime, time: shown } = sceneAt(moment);
     time = shown;
-    if (isPreparing || isDisposed || parts.length < 3) return;
+    if (isPreparing || isDisposed || isResting || parts.length < 3) return;
     renderer.info.reset();
     parts[index]!.renderAt(localTime);
   }
 
   function resize(force = false): void {
-    if (isDisposed) return;
+    if (isDisposed || isResting) return;
     const [width, height] = [canvas.clientWidth, canvas.clientHeight];
     if (width < 1 || height < 1) return;
     if (!force && width === size.width && height === size.height) return;
@@ -88,6 +96,22 @@ export async function createComposition(
     renderer.setSize(width, height, false);
     for (const part of parts) part.resize();
     renderAt(time);
+  }
+
+  function shrink(): void {
+    renderer.setPixelRatio(1);
+    renderer.setSize(1, 1, false);
+  }
+
+  function rest(): void {
+    isResting = true;
+    for (const part of parts) part.rest();
+    shrink();
+  }
+
+  function wake(): void {
+    isResting = false;
+    resize(true);
   }
 
   async function setData(record: unknown): Promise<boolean> {
@@ -120,18 +144,24 @@ export async function createComposition(
     }
     disposeParts();
     // Parts draw while they prepare, which nobody is to see, and which takes its time without a graphics card.
-    renderer.setPixelRatio(1);
-    renderer.setSize(1, 1, false);
+    shrink();
 
     const made: IntroScenePart[] = [];
+    /** Built and drawn once, each makes room for the next. */
+    const add = (part: IntroScenePart) => {
+      made.push(part);
+      part.rest();
+    };
     try {
       onProgress("Preparando abertura…");
       const title = { definitions, logos: logo ? [logo] : [] };
-      made.push(await createOpening(canvas, { renderer, content: title }));
+      add(await createOpening(canvas, { renderer, content: title }));
       onProgress("Preparando globo e calendário…");
-      made.push(await createGlobe(canvas, { renderer, content: globeContent(next) }));
+      await breathe();
+      add(await createGlobe(canvas, { renderer, content: globeContent(next) }));
       onProgress("Preparando circuito 3D e transições…");
-      made.push(
+      await breathe();
+      add(
         circuit
           ? await createCircuit(canvas, { renderer, content: circuit })
           : await createCircuitSummary(canvas, { renderer, model: next }),
@@ -180,7 +210,7 @@ export async function createComposition(
     throw error;
   }
   return {
-    ...{ renderer, duration: DURATION, renderAt, resize, setData, dispose },
+    ...{ renderer, duration: DURATION, renderAt, resize, rest, wake, setData, dispose },
     get parts() {
       return parts;
     },

@@ -1,6 +1,7 @@
 // A part of the film that is one painted picture, with a fade at each end.
 
 import { CanvasTexture, LinearFilter, OrthographicCamera, Scene, type WebGLRenderer } from "three";
+import { holdingOf } from "../../js/scene/card-memory";
 import { clamp } from "../../js/scene/numbers";
 import { screenMesh } from "../intro-3/geometry";
 import type { IntroScenePart } from "./composition";
@@ -54,6 +55,7 @@ void main() {
     throw error;
   }
   return {
+    ...holdingOf([scene]),
     renderer,
     scene,
     renderAt(localTime) {

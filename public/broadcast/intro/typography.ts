@@ -50,7 +50,9 @@ async function loadFamilies(): Promise<void> {
 }
 
 export function canvas(width: number, height: number): Surface {
-  return Object.assign(document.createElement("canvas"), { width, height }).getContext("2d")!;
+  const element = Object.assign(document.createElement("canvas"), { width, height });
+  // Painted once, and then read: on the graphics card it would only take room there.
+  return element.getContext("2d", { willReadFrequently: true })!;
 }
 
 export interface TextOptions {

@@ -16,8 +16,19 @@ export function releaseScene(root: Object3D): void {
   for (const each of owned) each.dispose();
 }
 
+/** Pictures that were loaded or painted. What the card has drawn itself is no part of them. */
+export function texturesIn(root: Object3D): Texture[] {
+  const found: Texture[] = [];
+  root.traverse((object) => {
+    for (const material of [(object as Partial<Mesh>).material ?? []].flat())
+      found.push(...texturesOf(material));
+  });
+  return found.filter((texture) => texture.image && !texture.isRenderTargetTexture);
+}
+
 function texturesOf(material: Material): Texture[] {
-  const uniforms = "uniforms" in material ? Object.values(material.uniforms as Record<string, object>) : [];
+  const own = "uniforms" in material ? (material.uniforms as Record<string, object>) : {};
+  const uniforms = Object.values({ ...own, ...(material.userData["uniforms"] as Record<string, object>) });
   const values = [
     ...Object.values(material),
     ...uniforms.map((uniform) => (uniform as { value: unknown }).value),

@@ -25,6 +25,7 @@ export function changeShader<Made extends Material>(
     shader.vertexShader = withChunks(shader.vertexShader, vertex);
     shader.fragmentShader = withChunks(shader.fragmentShader, fragment);
   };
+  material.userData["uniforms"] = { ...material.userData["uniforms"], ...uniforms };
   material.customProgramCacheKey = () => `${before}, ${key}`;
   material.addEventListener("dispose", () => {
     for (const { value } of Object.values(uniforms)) if (value instanceof Texture) value.dispose();
