@@ -1,7 +1,6 @@
 // Writes what the circuit's part of the film moves by: node workshop/run.mjs workshop/intro/circuit.ts
 import { mkdirSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { MAP_BOUNDS } from "../../public/broadcast/intro/track-layout";
 import type { LightKey } from "../../public/broadcast/intro-3/scene-uniforms";
 import type { CameraKey } from "../../public/broadcast/intro-3/timeline";
 import { cameraKeys } from "./circuit-camera";
@@ -63,6 +62,3 @@ mkdirSync(TARGET, { recursive: true });
 write("camera.json", cameraKeys());
 write("lighting.json", lightKeys());
 write("exit-wall.json", wallKeys());
-write("map.json", {
-  ...{ bounds: MAP_BOUNDS, size: [4096, 3032], anchor: [0, 0], asset: "monza-ground.webp" },
-});

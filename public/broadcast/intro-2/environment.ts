@@ -63,7 +63,7 @@ export async function createEnvironmentTextures(
   const anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
   const textureOf = (surface: Surface, wrapT: Wrapping = RepeatWrapping) => {
     const texture = new CanvasTexture(surface.canvas);
-    // Only the brightness counts; four channels of it would take 85 MB for the floor alone.
+    // Only the brightness counts; four channels of it would take four times as much.
     return Object.assign(texture, { wrapS: RepeatWrapping, wrapT, anisotropy, format: RedFormat });
   };
   return {
@@ -113,7 +113,9 @@ function paintWall({ venue, latitude, longitude, caption }: Texts): Surface {
 const FLOOR_MIDDLE = 2048;
 
 function paintFloor({ venue, country, round, latitude, longitude }: Texts): Surface {
-  const floor = canvas(4096, 4096);
+  // It is never seen sharper than this.
+  const floor = canvas(FLOOR_MIDDLE, FLOOR_MIDDLE);
+  floor.scale(0.5, 0.5);
   floor.fillStyle = "#fff";
   floor.fillRect(0, 0, 4096, 4096);
   floor.strokeStyle = "#616875";

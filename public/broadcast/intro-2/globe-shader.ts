@@ -95,7 +95,7 @@ vec3 hallColour(vec3 from, vec3 ray, float soft) {
   float turn = roomYaw * TAU;
   vec2 disc = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * vec2(at.x, -at.z) / 7.4 + 0.5;
   vec3 stone = vec3(0.27, 0.28, 0.315);
-  if (away < 3.68) stone *= mix(vec3(0.25), vec3(1.0), textureLod(floorMap, disc, 1.0 + away * 0.25).r);
+  if (away < 3.68) stone *= mix(vec3(0.25), vec3(1.0), textureLod(floorMap, disc, away * 0.25).r);
   stone *= 1.0 - 0.5 * smoothstep(0.03, 0.0, abs(away - 3.68));
   stone += 0.10 * exp(-away * away * 0.035);
 

@@ -1,10 +1,9 @@
 // What accompanies the circuit: its name as the camera arrives, the event's partners, shadows at the feet of all that stands, and
 // the start line.
 
-import { BufferAttribute, BufferGeometry, CanvasTexture, Group, type Texture, Vector2 } from "three";
+import { BufferAttribute, BufferGeometry, Group, type Texture, Vector2 } from "three";
 import type { CircuitContent, CircuitData } from "../intro/circuit-content";
 import type { PlanePoint } from "../intro/track-layout";
-import { canvas, fittedText, loadImage } from "../intro/typography";
 import { planeProjection, screenMesh } from "./geometry";
 import { makeQuad, overlay } from "./plaques";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -25,7 +24,6 @@ interface Foot {
   shadow: number;
 }
 
-const ASSETS = "/broadcast/intro-3/assets";
 const NAME_UNTIL = 0.56;
 const PARTNERS = [0.65, 2.84] as const;
 const LINE_FROM = 1.8;
@@ -35,14 +33,9 @@ const TILE_SHADOW = 0.55;
 /** Where the sun throws the shadow of a plaque, on the plane. */
 const SHADOW = [33, 29] as const;
 
-export async function createAccents(
-  data: CircuitData,
-  uniforms: SceneUniforms,
-  content?: CircuitContent,
-): Promise<Accents> {
-  const partners = content?.partners ?? new CanvasTexture(await paintPartners());
-  const name = content?.opening ?? new CanvasTexture(canvasOf(await loadImage(`${ASSETS}/opening.webp`)));
-  const hasPartners = !content || content.model.branding.partners.length > 0;
+export function createAccents(data: CircuitData, uniforms: SceneUniforms, content: CircuitContent): Accents {
+  const { partners, opening: name } = content;
+  const hasPartners = content.model.branding.partners.length > 0;
   const bands = screenMesh(
     BANDS,
     {
@@ -129,10 +122,10 @@ void main() {
   gl_FragColor = vec4(0.06, 0.07, 0.11, 0.52 * sides * length * stands);
 }`;
 
-function createLine({ points }: CircuitData, uniforms: SceneUniforms, content?: CircuitContent) {
+function createLine({ points }: CircuitData, uniforms: SceneUniforms, content: CircuitContent) {
   const [first, second] = points as [PlanePoint, PlanePoint];
-  const angle = content?.generated ? Math.atan2(second[1] - first[1], second[0] - first[0]) : 0;
-  const location = new Vector2(...(content?.finish ?? [1106, 517]));
+  const angle = Math.atan2(second[1] - first[1], second[0] - first[0]);
+  const location = new Vector2(...content.finish);
   const along = new Vector2(Math.cos(angle), Math.sin(angle));
   const own = { location: { value: location }, along: { value: along } };
   return overlay(makeQuad(), { ...uniforms, ...own }, LINE_VERTEX, LINE_FRAGMENT, 13);
@@ -184,16 +177,3 @@ void main() {
     gl_FragColor.a *= smoothstep(0.65, 0.9, time) * (1.0 - smoothstep(2.6, 2.84, time));
   }
 }`;
-
-async function paintPartners(): Promise<HTMLCanvasElement> {
-  const surface = canvas(1105, 91);
-  surface.drawImage(await loadImage(`${ASSETS}/partners.svg`), 0, 39);
-  fittedText(surface, "PARTNERS", { x: 552.5, y: 10, width: 1000, size: 12, align: "center" });
-  return surface.canvas;
-}
-
-function canvasOf(image: HTMLImageElement): HTMLCanvasElement {
-  const surface = canvas(image.naturalWidth, image.naturalHeight);
-  surface.drawImage(image, 0, 0);
-  return surface.canvas;
-}

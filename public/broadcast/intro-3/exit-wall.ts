@@ -1,11 +1,9 @@
 // The circuit's name, as high as a house, which the camera passes on its way out.
 
-import { type CanvasTexture, Matrix3, type Mesh, type Texture } from "three";
+import { Matrix3, type Mesh, type Texture } from "three";
 import type { CircuitContent } from "../intro/circuit-content";
-import { pictureTexture } from "../intro/circuit-pictures";
 import type { CameraKey } from "../intro/plane";
 import { PLANE_CENTER } from "../intro/track-layout";
-import { canvas, loadImage } from "../intro/typography";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
 import { HEIGHT, sampleCamera, WIDTH } from "./timeline";
@@ -19,11 +17,11 @@ export interface ExitWall {
 const ASSETS = "/broadcast/intro-3/assets";
 const FROM = 21.2;
 
-export async function createExitWall(uniforms: SceneUniforms, content?: CircuitContent): Promise<ExitWall> {
+export async function createExitWall(uniforms: SceneUniforms, content: CircuitContent): Promise<ExitWall> {
   const response = await fetch(`${ASSETS}/exit-wall.json`);
   /** From the frame to the wall's picture. */
   const keys: CameraKey[] = await response.json();
-  const texture = content?.wall ?? (await preparedWall());
+  const texture = content.wall;
   const screenToWall = { value: new Matrix3() };
   const mesh = screenMesh(WALL, { ...uniforms, map: { value: texture }, screenToWall }, 2);
   const view: number[] = [];
@@ -36,13 +34,6 @@ export async function createExitWall(uniforms: SceneUniforms, content?: CircuitC
       screenToWall.value.fromArray(sampleCamera(keys, t, view)).transpose();
     },
   };
-}
-
-async function preparedWall(): Promise<CanvasTexture> {
-  const image = await loadImage(`${ASSETS}/exit-wall.webp`);
-  const surface = canvas(image.naturalWidth, image.naturalHeight);
-  surface.drawImage(image, 0, 0);
-  return pictureTexture(surface);
 }
 
 /** It stands where the land vanishes in the haze, and comes at the camera in the end. */

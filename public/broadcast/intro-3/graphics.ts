@@ -3,7 +3,7 @@
 import { CanvasTexture, LinearFilter, type Mesh, type Texture } from "three";
 import type { CircuitContent } from "../intro/circuit-content";
 import { PALETTE } from "../intro/palette";
-import { loadImage, type Surface } from "../intro/typography";
+import type { Surface } from "../intro/typography";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
 import { HEIGHT, smooth, WIDTH } from "./timeline";
@@ -32,14 +32,9 @@ const PANEL = { x: 226, y: 11, width: 1148, height: 145 };
 /** One pixel for each on a full screen. */
 const FINE = 1.2;
 
-export async function createGraphics(
-  uniforms: SceneUniforms,
-  content?: CircuitContent,
-): Promise<InformationBar> {
-  const items: CanvasImageSource[] = content
-    ? content.graphicsImages.map((surface) => surface.canvas)
-    : await Promise.all(ITEMS.map(([name]) => loadImage(`/broadcast/intro-3/assets/${name}.svg`)));
-  const hasHistory = content?.showHistory !== false;
+export function createGraphics(uniforms: SceneUniforms, content: CircuitContent): InformationBar {
+  const items = content.graphicsImages.map((surface) => surface.canvas);
+  const hasHistory = content.showHistory;
   const size = { width: Math.round(WIDTH * FINE), height: BAR_HEIGHT * FINE };
   // It is copied to the graphics card again and again.
   const surface = Object.assign(document.createElement("canvas"), size).getContext("2d", {

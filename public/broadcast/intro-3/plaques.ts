@@ -8,7 +8,7 @@ import {
   DynamicDrawUsage,
   Group,
   type IUniform,
-  Matrix3,
+  type Matrix3,
   Mesh,
   ShaderMaterial,
   type Texture,
@@ -17,12 +17,12 @@ import {
 import type { CircuitContent, CircuitData } from "../intro/circuit-content";
 import { FINE } from "../intro/circuit-pictures";
 import { glslColour, PALETTE } from "../intro/palette";
-import { type Homography, projectPoint } from "../intro/plane";
+import { projectPoint } from "../intro/plane";
 import type { CircuitLabel, PlanePoint } from "../intro/track-layout";
-import { canvas, loadFonts, loadImage } from "../intro/typography";
+import { canvas, loadFonts } from "../intro/typography";
 import { planeProjection } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
-import { type CameraKey, clamp, HEIGHT, interval, mix, sampleCamera, smooth, WIDTH } from "./timeline";
+import { type CameraKey, clamp, HEIGHT, sampleCamera, smooth, WIDTH } from "./timeline";
 
 export interface Plaques {
   group: Group;
@@ -30,35 +30,25 @@ export interface Plaques {
   update(t: number): void;
 }
 
-/** Corners of a tile in the frame: top left, top right, bottom right, bottom left. */
-type Quad = readonly [PlanePoint, PlanePoint, PlanePoint, PlanePoint];
-interface QuadKey {
-  t: number;
-  quads: readonly Quad[];
-}
-
-const ASSETS = "/broadcast/intro-3/assets";
 const CELL = 64;
 const FIRST_TILE = 17.04;
 /** When all of them stand, and are looked at. */
 const TILES_READ = 18.5;
 const TILE_ROOM = 34;
 const DETECTION_SHOWS = [13.4, 16.8] as const;
-/** Seconds between which the prepared circuit has its tiles placed by hand. */
-const PLACED = [18, 21.4] as const;
 
 export async function createPlaques(
   data: CircuitData,
   uniforms: SceneUniforms,
   camera: readonly CameraKey[],
-  content?: CircuitContent,
+  content: CircuitContent,
 ): Promise<Plaques> {
   const group = new Group();
-  const labels = await Promise.all(data.labels.map((label) => createLabel(label, uniforms, content)));
-  const tiles = await createTiles(data, uniforms, camera, content?.generated === true);
-  const detection = createDetection(uniforms, content?.detection ?? [1284, 510]);
+  const labels = data.labels.map((label) => createLabel(label, uniforms, content));
+  const tiles = await createTiles(data, uniforms, camera);
+  const detection = createDetection(uniforms, content.detection ?? [0, 0]);
   group.add(...labels.map(({ mesh }) => mesh), tiles.mesh, detection);
-  const hasDetection = !content || content.detection !== null;
+  const hasDetection = content.detection !== null;
   return {
     group,
     textures: [...labels.map(({ texture }) => texture), tiles.texture],
@@ -79,9 +69,9 @@ export function makeQuad(): BufferGeometry {
   return geometry.setIndex([0, 1, 2, 1, 3, 2]);
 }
 
-async function createLabel(label: CircuitLabel, shared: SceneUniforms, content?: CircuitContent) {
+function createLabel(label: CircuitLabel, shared: SceneUniforms, content: CircuitContent) {
   const { name, start, end, riseHeight, base } = label;
-  const caption = content?.labelImages.get(name)?.canvas ?? (await loadImage(`${ASSETS}/${name}.svg`));
+  const caption = content.labelImages.get(name)!.canvas;
   const texture = new CanvasTexture(paintPlaque(label, caption));
   texture.anisotropy = 4;
   const own = { rise: { value: 0 }, widthProgress: { value: 0 }, opacity: { value: 1 } };
@@ -155,7 +145,6 @@ async function createTiles(
   { turns, turnLabels }: CircuitData,
   uniforms: SceneUniforms,
   camera: readonly CameraKey[],
-  generated: boolean,
 ) {
   const texture = new CanvasTexture(await paintTiles(turns.map((_, i) => turnLabels?.[i] ?? String(i + 1))));
   const corners = new Float32Array(turns.length * 12);
@@ -176,16 +165,13 @@ async function createTiles(
     corners[12 * tile + 3 * corner + 1] = y;
   }
   const asides = tileAsides(turns, camera);
-  const placeTiles = generated
-    ? (t: number) => standTiles(turns, asides, uniforms, t, place)
-    : await preparedTiles(uniforms, camera, place);
   return {
     mesh,
     texture,
     update(t: number) {
       mesh.visible = t >= FIRST_TILE;
       if (!mesh.visible) return;
-      placeTiles(t);
+      standTiles(turns, asides, uniforms, t, place);
       places.needsUpdate = true;
     },
   };
@@ -272,52 +258,6 @@ export function tileAsides(turns: readonly PlanePoint[], camera: readonly Camera
     }
   }
   return places.map(([x, y], i) => [x - feet[i]![0], y - feet[i]![1]]);
-}
-
-/** On the prepared circuit they follow a path of their own for a while, and the ground before and after it. */
-async function preparedTiles(
-  { worldToScreen }: SceneUniforms,
-  camera: readonly CameraKey[],
-  place: Place,
-): Promise<(t: number) => void> {
-  const response = await fetch(`${ASSETS}/number-quads.json`);
-  const keys: QuadKey[] = await response.json();
-  const [before, after] = PLACED.map((moment) => {
-    const { h } = camera.find(({ t }) => Math.abs(t - moment) < 0.001)!;
-    return new Matrix3().fromArray(Array.from(h)).transpose().invert();
-  });
-  const moved = new Matrix3();
-  return (t) => {
-    const [from, to, share] = interval(keys, t);
-    const carried = t < PLACED[0] ? before! : t > PLACED[1] ? after! : undefined;
-    const view = carried && rowsOf(moved.multiplyMatrices(worldToScreen.value, carried));
-    for (const [i, first] of keys[from]!.quads.entries()) {
-      const next = keys[to]!.quads[i]!;
-      const [topLeft, topRight, bottomRight, bottomLeft] = first.map((corner, at) =>
-        corner.map((value, axis) => mix(value, next[at]![axis]!, share)),
-      ) as unknown as Quad;
-      const reveal = smooth(FIRST_TILE + 0.057 * i, FIRST_TILE + 0.15 + 0.057 * i, t);
-      for (const [corner, top, bottom] of [
-        [0, topLeft, bottomLeft],
-        [1, topRight, bottomRight],
-      ] as const) {
-        const foot = view ? projectPoint(view, ...bottom) : bottom;
-        const head = !view
-          ? top
-          : t < PLACED[0]
-            ? projectPoint(view, ...top)
-            : above(view, foot, bottom, top);
-        place(i, corner, mix(foot[0], head[0], reveal), mix(foot[1], head[1], reveal));
-        place(i, corner + 2, ...foot);
-      }
-    }
-  };
-}
-
-function above(view: Homography, foot: PlanePoint, bottom: PlanePoint, top: PlanePoint): PlanePoint {
-  const weight = view[6]! * bottom[0] + view[7]! * bottom[1] + view[8]!;
-  const scale = clamp(Math.hypot(view[0]!, view[1]!) / weight, 0.94, 1.12);
-  return [foot[0] + (top[0] - bottom[0]) * scale, foot[1] + (top[1] - bottom[1]) * scale];
 }
 
 /** Matrices keep their columns one after the other. */

@@ -10,22 +10,12 @@ import { circuitGeometry, projectedVertex } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
 
 const MOST_ZONES = 8;
-export const PREPARED_LAP = {
-  sectors: [0, 0.35, 0.59],
-  zones: [
-    { start: 0, end: 0.19 },
-    { start: 0.24, end: 0.378 },
-    { start: 0.5, end: 0.62 },
-    { start: 0.706, end: 0.88 },
-    { start: 0.949, end: 1 },
-  ],
-};
 
 export function createRibbon(
   { points, arc }: CircuitData,
   uniforms: SceneUniforms,
   glass: Record<string, IUniform>,
-  { sectors, zones }: Pick<IntroTrack, "sectors" | "zones"> = PREPARED_LAP,
+  { sectors, zones }: Pick<IntroTrack, "sectors" | "zones">,
 ): Mesh {
   const slots = Array.from({ length: MOST_ZONES }, (_, i) => zones[i] ?? { start: 0, end: 0 });
   const material = new ShaderMaterial({

@@ -1,16 +1,15 @@
 // The circuit, seen from the air: it draws itself in the direction of the lap, its sectors take their colours and its figures stand
 // below it. Then it rises as a wall of glass, and the camera leaves over the horizon.
 
-import { Camera, type Object3D, Scene, Texture, Vector2, type WebGLRenderer } from "three";
+import { Camera, type Object3D, Scene, Vector2, type WebGLRenderer } from "three";
 import { buildShaders, holdingOf } from "../../js/scene/card-memory";
 import { releaseScene } from "../../js/scene/release";
 import { breathe } from "../../js/scene/slices";
-import { type CircuitContent, type CircuitData, PREPARED_CIRCUIT } from "../intro/circuit-content";
+import type { CircuitContent, CircuitData } from "../intro/circuit-content";
 import type { IntroScenePart } from "../intro/composition";
 import { LIGHT, STAGE } from "../intro/palette";
 import { generatedTerrain, type TerrainResult } from "../intro/terrain";
 import { createTerrainScenery } from "../intro/terrain-scenery";
-import { loadImage } from "../intro/typography";
 import { createAccents } from "./accents";
 import { createGlow } from "./circuit-glow";
 import { createExitOptics } from "./exit-optics";
@@ -20,15 +19,14 @@ import { screenMesh } from "./geometry";
 import { createGraphics } from "./graphics";
 import { createGround } from "./ground";
 import { createPlaques } from "./plaques";
-import { createRibbon, PREPARED_LAP } from "./ribbon";
+import { createRibbon } from "./ribbon";
 import { createSceneUniforms, type LightKey, moveTo } from "./scene-uniforms";
 import { type CameraKey, clamp, DURATION, layerState } from "./timeline";
 
 export interface CircuitScene extends IntroScenePart {
   keys: readonly CameraKey[];
   data: CircuitData;
-  /** Null on the prepared venue. */
-  terrain: TerrainResult | null;
+  terrain: TerrainResult;
 }
 
 const ASSETS = "/broadcast/intro-3/assets";
@@ -57,19 +55,19 @@ export async function createIntroScene(
   }
 
   try {
-    const [light, keys, data] = await Promise.all([
+    const { data } = content;
+    const [light, keys] = await Promise.all([
       loadData<LightKey[]>(`${ASSETS}/lighting.json`),
       loadData<CameraKey[]>(`${ASSETS}/camera.json`),
-      content?.data ?? loadData<CircuitData>(PREPARED_CIRCUIT),
     ]);
-    const terrain = content?.generated ? await generatedTerrain(data, renderer, content.scenery) : null;
-    const ground = createGround(uniforms, terrain ?? { texture: await loadGround() });
-    if (terrain) scene.add(createTerrainScenery(terrain.layout, uniforms, content!.scenery));
-    const ribbon = createRibbon(data, uniforms, glass.uniforms, content?.model.track);
-    const glow = createGlow(data, uniforms, content?.model.track ?? PREPARED_LAP);
+    const terrain = await generatedTerrain(data, renderer, content.scenery);
+    const ground = createGround(uniforms, terrain);
+    scene.add(createTerrainScenery(terrain.layout, uniforms, content.scenery));
+    const ribbon = createRibbon(data, uniforms, glass.uniforms, content.model.track);
+    const glow = createGlow(data, uniforms, content.model.track);
     const plaques = await createPlaques(data, uniforms, keys, content);
-    const bar = await createGraphics(uniforms, content);
-    const accents = await createAccents(data, uniforms, content);
+    const bar = createGraphics(uniforms, content);
+    const accents = createAccents(data, uniforms, content);
     const wall = await createExitWall(uniforms, content);
     const fadeIn = { value: 1 };
     const cover = screenMesh(COVER, { ...uniforms, fadeIn }, 60);
@@ -121,11 +119,6 @@ export async function createIntroScene(
     dispose();
     throw error;
   }
-}
-
-async function loadGround(): Promise<Texture> {
-  const texture = new Texture(await loadImage(`${ASSETS}/monza-ground.webp`));
-  return Object.assign(texture, { anisotropy: 8, needsUpdate: true });
 }
 
 async function loadData<Data>(address: string): Promise<Data> {

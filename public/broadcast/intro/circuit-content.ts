@@ -12,7 +12,7 @@ import {
   pictureTexture,
   wallPicture,
 } from "./circuit-pictures";
-import { GENERATED_TERRAIN, type IntroModel, type IntroTrack, MOST_TURNS } from "./model";
+import { type IntroModel, type IntroTrack, MOST_TURNS } from "./model";
 import { PALETTE } from "./palette";
 import { officialScenery, type TrackScenery } from "./terrain-layers";
 import {
@@ -26,14 +26,12 @@ import {
 } from "./track-layout";
 import { loadImage, type Surface } from "./typography";
 
-/** The prepared circuit has points, arc, corners and labels only. */
-export type CircuitData = Pick<FittedCircuit, "points" | "arc"> &
-  Partial<FittedCircuit> & {
-    /** Where the corners' numbers stand. */
-    turns: PlanePoint[];
-    turnLabels?: string[];
-    labels: CircuitLabel[];
-  };
+export type CircuitData = FittedCircuit & {
+  /** Where the corners' numbers stand. */
+  turns: PlanePoint[];
+  turnLabels?: string[];
+  labels: CircuitLabel[];
+};
 
 export interface CircuitContent {
   model: IntroModel;
@@ -47,13 +45,11 @@ export interface CircuitContent {
   wall: CanvasTexture;
   opening: CanvasTexture;
   partners: CanvasTexture;
-  generated: boolean;
   /** The line. */
   finish: PlanePoint;
   detection: PlanePoint | null;
 }
 
-export const PREPARED_CIRCUIT = "/broadcast/intro-3/assets/circuit.json";
 export const ZONE_LABEL = "active-aero";
 export const DETECTION_LABEL = "overtake";
 
@@ -65,18 +61,17 @@ const LABEL_HEIGHT = 44;
 
 export async function circuitContent(model: IntroModel): Promise<CircuitContent> {
   const { track, branding } = model;
-  const generated = track.terrain === GENERATED_TERRAIN;
-  const data = generated ? generateCircuit(track) : await loadPreparedCircuit();
+  const data = generateCircuit(track);
   data.labels = data.labels.filter(
     ({ name }) =>
       (name !== ZONE_LABEL || track.zones.length > 0) && (name !== DETECTION_LABEL || track.detection),
   );
-  const scenery = generated ? await officialScenery(track.id, data) : null;
+  const scenery = await officialScenery(track.id, data);
   // Without its flag, a country is still a country.
   const flag = track.flag ? await loadImage(track.flag).catch(() => null) : null;
   const logos = await Promise.all(branding.partners.map(({ logo }) => loadImage(logo).catch(() => null)));
   return {
-    ...{ model, data, scenery, generated },
+    ...{ model, data, scenery },
     labelImages: new Map(
       data.labels.map((label) => [label.name, labelPicture(label, captionOf(label, track))]),
     ),
@@ -176,10 +171,4 @@ function labelsOf({ sectors, zones, detection, zoneLabel }: IntroTrack): Omit<Ci
 function captionOf({ name }: CircuitLabel, { zoneLabel, detection }: IntroTrack): string {
   if (name.startsWith("sector")) return `SECTOR ${name.at(-1)}`;
   return name === ZONE_LABEL ? zoneLabel : detection!.label;
-}
-
-async function loadPreparedCircuit(): Promise<CircuitData> {
-  const response = await fetch(PREPARED_CIRCUIT);
-  if (!response.ok) throw new Error(`${PREPARED_CIRCUIT}: ${response.status}`);
-  return response.json();
 }

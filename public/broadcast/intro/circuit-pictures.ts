@@ -9,7 +9,9 @@ import { canvas, containImage, fittedText, type Surface } from "./typography";
 
 /** The plaques and the bar are seen up close in large formats. */
 export const FINE = 3;
-const HEADER = { width: 459, height: 34, flag: [432, 11, 24, 16] } as const;
+const HEADER = { width: 459, height: 34 };
+/** It follows the place. */
+const FLAG = { width: 24, height: 16, top: 11, gap: 11 };
 const CELL_WIDTHS = [140, 389, 250, 300, 496, 260];
 const CELL_HEIGHT = 60;
 const WALL = { width: 1904, height: 860, painted: 800 };
@@ -43,8 +45,9 @@ export function barPictures({ event, track }: IntroModel, flag: HTMLImageElement
   const header = fineSurface(HEADER.width, HEADER.height);
   const places = new Set([track.locationName || track.shortName, track.country]);
   const place = [...places].join(", ").toUpperCase();
-  drawTrackHeader(header, roundText(event), place, flag ? 426 : 454);
-  if (flag) containImage(header, flag, ...HEADER.flag);
+  const room = HEADER.width - 5 - (flag ? FLAG.width + FLAG.gap : 0);
+  const written = drawTrackHeader(header, roundText(event), place, room);
+  if (flag) containImage(header, flag, written + FLAG.gap, FLAG.top, FLAG.width, FLAG.height);
   const entries = [...track.stats, ...(track.history.length > 0 ? track.history : track.stats)];
   const cells = entries.map((entry, i) => {
     const width = CELL_WIDTHS[i]!;

@@ -10,7 +10,7 @@ import { createIntroScene as createCircuit } from "../intro-3/scene";
 import { type CircuitContent, circuitContent } from "./circuit-content";
 import { createCircuitSummary } from "./circuit-summary";
 import { globeContent } from "./globe-content";
-import { type IntroModel, PREPARED_TERRAIN, validateModel } from "./model";
+import { type IntroModel, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
 import { loadFonts, loadImage, openingDefinitions } from "./typography";
 
@@ -136,8 +136,7 @@ export async function createComposition(
       openingDefinitions(next),
       next.series.logo ? loadImage(next.series.logo) : null,
     ]);
-    const hasCircuit = next.track.geometry || next.track.terrain === PREPARED_TERRAIN;
-    const circuit = hasCircuit ? await circuitContent(next) : null;
+    const circuit = next.track.geometry ? await circuitContent(next) : null;
     if (!isCurrent()) {
       if (circuit) releasePictures(circuit);
       return false;

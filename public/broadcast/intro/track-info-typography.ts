@@ -61,17 +61,18 @@ export function drawTrackStat(
   drawRuns(surface, runs, { x, y: valueY, width: width - 6, gap: valueSize * 0.175, align });
 }
 
-export function drawTrackHeader(surface: Surface, round: string, text: string, width: number): void {
+/** Answers how wide it is. */
+export function drawTrackHeader(surface: Surface, round: string, text: string, width: number): number {
   const place: TextRun = { text: round ? `· ${text}` : text, family: HEADER_FAMILY, size: 23 };
   const runs = round ? [{ text: round, family: LABEL_FAMILY, size: 23 } as const, place] : [place];
-  drawRuns(surface, runs, { y: 26, width, gap: 8 });
+  return drawRuns(surface, runs, { y: 26, width, gap: 8 });
 }
 
 function drawRuns(
   surface: Surface,
   runs: readonly TextRun[],
   { x = 0, y, width, gap, align = "left" }: RunOptions,
-): void {
+): number {
   surface.save();
   Object.assign(surface, { fillStyle: PALETTE.text, textAlign: "left", textBaseline: "alphabetic" });
   const fontOf = ({ size, family }: TextRun) => `${size}px ${family}`;
@@ -90,4 +91,5 @@ function drawRuns(
     pen += widths[i]! + gap;
   }
   surface.restore();
+  return total * scale;
 }
