@@ -53,7 +53,7 @@ export function createAccents(data: CircuitData, uniforms: SceneUniforms, conten
     update(t) {
       bands.visible = t < NAME_UNTIL || (hasPartners && t > PARTNERS[0] && t < PARTNERS[1]);
       shadows.visible = t > 3 && t < 21.6 && feet.some(({ start, end }) => t > start && t < end);
-      line.visible = t > LINE_FROM;
+      line.visible = content.hasOutline && t > LINE_FROM;
     },
   };
 }

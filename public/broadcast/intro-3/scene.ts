@@ -11,6 +11,7 @@ import { LIGHT, STAGE } from "../intro/palette";
 import { generatedTerrain, type TerrainResult } from "../intro/terrain";
 import { createTerrainScenery } from "../intro/terrain-scenery";
 import { createAccents } from "./accents";
+import { createBeacon } from "./beacon";
 import { createGlow } from "./circuit-glow";
 import { createExitOptics } from "./exit-optics";
 import { createExitWall } from "./exit-wall";
@@ -63,15 +64,17 @@ export async function createIntroScene(
     const terrain = await generatedTerrain(data, renderer, content.scenery);
     const ground = createGround(uniforms, terrain);
     scene.add(createTerrainScenery(terrain.layout, uniforms, content.scenery));
-    const ribbon = createRibbon(data, uniforms, glass.uniforms, content.model.track);
-    const glow = createGlow(data, uniforms, content.model.track);
+    const { track } = content.model;
+    const lap = content.hasOutline
+      ? [createGlow(data, uniforms, track), createRibbon(data, uniforms, glass.uniforms, track)]
+      : [createBeacon(uniforms)];
     const plaques = await createPlaques(data, uniforms, keys, content);
     const bar = createGraphics(uniforms, content);
     const accents = createAccents(data, uniforms, content);
     const wall = await createExitWall(uniforms, content);
     const fadeIn = { value: 1 };
     const cover = screenMesh(COVER, { ...uniforms, fadeIn }, 60);
-    const circuit = [glow, ribbon, plaques.group, bar.mesh, accents.group, wall.mesh, cover];
+    const circuit = [...lap, plaques.group, bar.mesh, accents.group, wall.mesh, cover];
     scene.add(ground, ...circuit);
     for (const each of circuit) each.traverse((object: Object3D) => object.layers.set(CIRCUIT_LAYER));
     camera.layers.enable(GROUND_LAYER);

@@ -7,12 +7,13 @@ import { sampleTrackGeometry } from "../../js/track-geometry";
 import {
   barPictures,
   labelPicture,
+  labelWidth,
   openingPicture,
   partnerPicture,
   pictureTexture,
   wallPicture,
 } from "./circuit-pictures";
-import { type IntroModel, type IntroTrack, MOST_TURNS } from "./model";
+import { coordinate, type IntroModel, type IntroTrack, MOST_TURNS } from "./model";
 import { PALETTE } from "./palette";
 import { officialScenery, type TrackScenery } from "./terrain-layers";
 import {
@@ -37,6 +38,8 @@ export interface CircuitContent {
   model: IntroModel;
   data: CircuitData;
   scenery: TrackScenery | null;
+  /** Otherwise only the place is known. */
+  hasOutline: boolean;
   /** By the labels' names. */
   labelImages: Map<string, Surface>;
   /** The bar's header, then six figures. */
@@ -58,23 +61,24 @@ const OUTLINE_SAMPLES = 720;
 const TURN_DISTANCE = 18;
 const LABEL_ROOM = { left: 190, right: 1370 };
 const LABEL_HEIGHT = 44;
+/** In units of the plane. */
+const LONGEST_BOARD = 700;
 
 export async function circuitContent(model: IntroModel): Promise<CircuitContent> {
   const { track, branding } = model;
-  const data = generateCircuit(track);
+  const hasOutline = Boolean(track.geometry);
+  const data = hasOutline ? generateCircuit(track) : placeAlone(track);
   data.labels = data.labels.filter(
     ({ name }) =>
       (name !== ZONE_LABEL || track.zones.length > 0) && (name !== DETECTION_LABEL || track.detection),
   );
-  const scenery = await officialScenery(track.id, data);
+  const scenery = hasOutline ? await officialScenery(track.id, data) : openCountry(track);
   // Without its flag, a country is still a country.
   const flag = track.flag ? await loadImage(track.flag).catch(() => null) : null;
   const logos = await Promise.all(branding.partners.map(({ logo }) => loadImage(logo).catch(() => null)));
   return {
-    ...{ model, data, scenery },
-    labelImages: new Map(
-      data.labels.map((label) => [label.name, labelPicture(label, captionOf(label, track))]),
-    ),
+    ...{ model, data, scenery, hasOutline },
+    labelImages: new Map(data.labels.map((label) => [label.name, labelPicture(label, label.text ?? "")])),
     graphicsImages: barPictures(model, flag),
     showHistory: track.history.length > 0,
     wall: pictureTexture(wallPicture(model)),
@@ -105,6 +109,50 @@ export function generateCircuit(track: IntroTrack): CircuitData {
   });
   spaceCircuitLabels(labels);
   return { ...circuit, turns, turnLabels: shown.map(({ label }) => label), labels };
+}
+
+/** The place itself, with its name and where it lies. What stands for the lap is too small to be seen. */
+function placeAlone({ name, shortName, latitude, longitude }: IntroTrack): CircuitData {
+  const [x, y] = PLANE_CENTER;
+  const points = Array.from({ length: 12 }, (_, i): PlanePoint => {
+    const angle = (i / 12) * 2 * Math.PI;
+    return [x + Math.cos(angle), y + Math.sin(angle)];
+  });
+  const places = [coordinate(latitude), coordinate(longitude, false)].filter(Boolean);
+  const boards = [
+    { text: shortName.toUpperCase(), middle: [0, -62], size: 1.9, start: 3.1, end: 7.7 },
+    ...places.map((text, i) => ({
+      ...{ text, middle: [i ? 205 : -205, 112], size: 1.25, start: 3.5 + 0.3 * i, end: 7.7 },
+    })),
+    // By then the camera has turned, and looks at it from the front again.
+    { text: name.toUpperCase(), middle: [10, 92], size: 1.75, start: 17.2, end: 21.1, turn: -0.33 },
+  ];
+  return {
+    ...{ points, arc: points.map((_, i) => i / 12), turns: [], enlargement: 1 },
+    ...{ bounds: [x - 1, y - 1, x + 1, y + 1], parkBounds: [x - 40, y - 40, x + 40, y + 40] },
+    transform: ([across = 0, down = 0]) => [across, down],
+    labels: boards.map(({ text, middle, size, start, end, turn = 0 }, i) => {
+      const width = labelWidth(text);
+      const half = Math.min(LONGEST_BOARD, width * size) / 2;
+      const foot = [-half, half].map(
+        (along): PlanePoint => [x + middle[0]! + along, y + middle[1]! + along * turn],
+      );
+      return {
+        ...{ name: `place-${i}`, text, start, end, width, height: LABEL_HEIGHT, color: PALETTE.accent },
+        ...{ riseHeight: (LABEL_HEIGHT * 2 * half) / width, base: foot as CircuitLabel["base"] },
+      };
+    }),
+  };
+}
+
+/** Nothing but the land. In the belts on both sides of the equator's rains it is mostly dry. */
+function openCountry({ latitude }: IntroTrack): TrackScenery {
+  const away = Math.abs(latitude ?? 50);
+  return {
+    ...{ pavement: [], water: [], bridges: [], inactive: [], buildings: [], pit: [] },
+    ...{ count: 0, points: 0, isWalled: false },
+    ...(away > 15 && away < 33 && { land: "dry" }),
+  };
 }
 
 interface Corner {
@@ -166,9 +214,4 @@ function labelsOf({ sectors, zones, detection, zoneLabel }: IntroTrack): Omit<Ci
     });
   }
   return labels;
-}
-
-function captionOf({ name }: CircuitLabel, { zoneLabel, detection }: IntroTrack): string {
-  if (name.startsWith("sector")) return `SECTOR ${name.at(-1)}`;
-  return name === ZONE_LABEL ? zoneLabel : detection!.label;
 }

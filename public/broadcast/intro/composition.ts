@@ -8,7 +8,6 @@ import { createIntroScene as createOpening } from "../intro-1/scene";
 import { createIntroScene as createGlobe } from "../intro-2/scene";
 import { createIntroScene as createCircuit } from "../intro-3/scene";
 import { type CircuitContent, circuitContent } from "./circuit-content";
-import { createCircuitSummary } from "./circuit-summary";
 import { globeContent } from "./globe-content";
 import { type IntroModel, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
@@ -136,9 +135,9 @@ export async function createComposition(
       openingDefinitions(next),
       next.series.logo ? loadImage(next.series.logo) : null,
     ]);
-    const circuit = next.track.geometry ? await circuitContent(next) : null;
+    const circuit = await circuitContent(next);
     if (!isCurrent()) {
-      if (circuit) releasePictures(circuit);
+      releasePictures(circuit);
       return false;
     }
     disposeParts();
@@ -160,14 +159,10 @@ export async function createComposition(
       add(await createGlobe(canvas, { renderer, content: globeContent(next) }));
       onProgress("Preparando circuito 3D e transições…");
       await breathe();
-      add(
-        circuit
-          ? await createCircuit(canvas, { renderer, content: circuit })
-          : await createCircuitSummary(canvas, { renderer, model: next }),
-      );
+      add(await createCircuit(canvas, { renderer, content: circuit }));
     } catch (error) {
       for (const part of made) part.dispose();
-      if (circuit) releasePictures(circuit);
+      releasePictures(circuit);
       throw error;
     }
     if (!isCurrent()) {
