@@ -8,28 +8,20 @@ type Point = [x: number, y: number, z: number];
 
 /** Where air turns, how far around it is felt, and how often it has gone round, against the clock. */
 const VORTICES: readonly [latitude: number, longitude: number, size: number, turns: number][] = [
-  [55, -36, 0.17, 0.5],
-  [46, -150, 0.18, 0.46],
-  [63, 5, 0.1, 0.34],
-  [62, 82, 0.14, 0.36],
-  [45, 163, 0.15, 0.44],
-  [41, -64, 0.1, 0.36],
-  [50, -100, 0.12, 0.28],
-  [37, -21, 0.08, 0.3],
-  [52, 42, 0.1, 0.26],
-  [18, 133, 0.062, 1.1],
-  [24, -57, 0.055, 1],
-  [15, -109, 0.05, 0.9],
-  [-53, 18, 0.16, -0.5],
-  [-48, 106, 0.15, -0.48],
-  [-57, -98, 0.17, -0.5],
-  [-46, -30, 0.13, -0.42],
-  [-52, 172, 0.14, -0.44],
-  [-56, 62, 0.13, -0.38],
-  [-44, -78, 0.09, -0.3],
-  [-40, 52, 0.08, -0.3],
-  [-16, 77, 0.06, -1.05],
-  [-18, 158, 0.05, -0.9],
+  // Lows draw a front behind them. Wound up any further, they would all look like storms.
+  [56, -34, 0.19, 0.3],
+  [46, -152, 0.2, 0.28],
+  [62, 84, 0.15, 0.24],
+  [45, 164, 0.16, 0.27],
+  [47, -88, 0.12, 0.18],
+  [-54, 18, 0.18, -0.3],
+  [-48, 108, 0.16, -0.28],
+  [-56, -100, 0.18, -0.3],
+  [-46, -28, 0.14, -0.24],
+  [-52, 174, 0.15, -0.27],
+  // And two storms, on either side of the world.
+  [17, 136, 0.058, 0.95],
+  [-15, 74, 0.052, -0.9],
 ];
 
 /** How many steps the wind is followed back, and how many of them are kept for noise of ever smaller grain. */

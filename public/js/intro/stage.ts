@@ -137,7 +137,11 @@ export function openStage(): IntroStage {
       const logo = byId<HTMLImageElement>("introEndLogo");
       logo.hidden = !address;
       logo.alt = series;
-      if (address && logo.getAttribute("src") !== address) logo.src = address;
+      if (!address || logo.getAttribute("src") === address) return;
+      logo.src = address;
+      // As large for the eye as a line of letters.
+      const isBadge = () => logo.naturalWidth < 2 * logo.naturalHeight;
+      logo.onload = () => logo.classList.toggle("is-badge", isBadge());
     },
   };
 }

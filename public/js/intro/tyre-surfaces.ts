@@ -14,6 +14,7 @@ import {
   SRGBColorSpace,
   type Texture,
 } from "three";
+import { cutToInk, isLightLogo } from "../../broadcast/intro/logo-picture";
 import { clamp, mix, rng, smoothstep } from "../scene/numbers";
 import { createCanvas, type Pen } from "../scene/paint";
 import { inSlices, type Steps } from "../scene/slices";
@@ -485,14 +486,17 @@ export function crowdPicture(): Texture {
 /** One board of a row: 6.25 by 0.9 units. Light, so that the dark tyres stand out against it. */
 export function boardPicture(logo: HTMLImageElement | null): Texture {
   const [width, height] = [1024, 148];
-  const mark = createCanvas(width, height).getContext("2d")!;
+  const mark = createCanvas(width, height).getContext("2d", { willReadFrequently: true })!;
   if (logo) {
-    const scale = Math.min((width * 0.5) / logo.naturalWidth, (height * 1.5) / logo.naturalHeight);
-    const [logoWidth, logoHeight] = [logo.naturalWidth * scale, logo.naturalHeight * scale];
-    mark.drawImage(logo, 600 - logoWidth / 2, (height - logoHeight) / 2, logoWidth, logoHeight);
-    mark.globalCompositeOperation = "source-in";
-    mark.fillStyle = "#2b2935";
-    mark.fillRect(0, 0, width, height);
+    const ink = cutToInk(logo);
+    const scale = Math.min((width * 0.5) / ink.canvas.width, (height * 0.8) / ink.canvas.height);
+    const [logoWidth, logoHeight] = [ink.canvas.width * scale, ink.canvas.height * scale];
+    mark.drawImage(ink.canvas, 600 - logoWidth / 2, (height - logoHeight) / 2, logoWidth, logoHeight);
+    if (isLightLogo(ink)) {
+      mark.globalCompositeOperation = "source-in";
+      mark.fillStyle = "#2b2935";
+      mark.fillRect(0, 0, width, height);
+    }
   }
   const pen = penOn(width, height, "#dddce1");
   pen.fillStyle = "#e8170b";

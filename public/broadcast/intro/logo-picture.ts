@@ -1,0 +1,46 @@
+// Logos as they come: with borders of any width, on a filled ground or none, for light grounds or dark ones.
+
+import { canvas, type Surface } from "./typography";
+
+/** Of the whole picture's longer side. Drawings are as sharp at any size. */
+const TEXELS = 1024;
+/** Fainter than this is the dust that programs leave around a drawing. */
+const LEAST_INK = 10;
+const LIGHT = 170;
+
+/** With empty borders, a logo would stand smaller than it may. */
+export function cutToInk(image: HTMLImageElement): Surface {
+  const scale = TEXELS / Math.max(1, image.naturalWidth, image.naturalHeight);
+  const [wide, high] = [image.naturalWidth, image.naturalHeight].map((length) => Math.ceil(length * scale));
+  const whole = canvas(Math.max(1, wide!), Math.max(1, high!));
+  const { width, height } = whole.canvas;
+  whole.drawImage(image, 0, 0, width, height);
+  const { data } = whole.getImageData(0, 0, width, height);
+  let [left, top, right, bottom] = [width, height, 0, 0];
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    if (data[pixel * 4 + 3]! < LEAST_INK) continue;
+    const [x, y] = [pixel % width, Math.floor(pixel / width)];
+    left = Math.min(left, x);
+    right = Math.max(right, x + 1);
+    top = Math.min(top, y);
+    bottom = Math.max(bottom, y + 1);
+  }
+  if (right <= left) return whole;
+  const cut = canvas(right - left, bottom - top);
+  cut.drawImage(whole.canvas, -left, -top);
+  return cut;
+}
+
+/** White letters, which a light ground would swallow. */
+export function isLightLogo({ canvas: picture }: Surface): boolean {
+  const small = canvas(48, 48);
+  small.drawImage(picture, 0, 0, 48, 48);
+  const { data } = small.getImageData(0, 0, 48, 48);
+  let [light, ink] = [0, 0];
+  for (let i = 0; i < data.length; i += 4) {
+    const alpha = data[i + 3]! / 255;
+    light += (0.3 * data[i]! + 0.59 * data[i + 1]! + 0.11 * data[i + 2]!) * alpha;
+    ink += alpha;
+  }
+  return ink > 0 && light / ink > LIGHT;
+}
