@@ -1,7 +1,8 @@
 // The road of a frame, from top to bottom: simulator, timing, events, regions, feed, pages. What the operator works with is put
 // together in the control room.
 
-import type { Region } from "../../contract/regions";
+import type { Configuration } from "../../contract/configuration";
+import { REGIONS, type Region } from "../../contract/regions";
 import type { SessionInfoRecord } from "../../contract/session-info";
 import type { Telemetry } from "../../contract/telemetry";
 import { changeSection } from "./configuration/changes";
@@ -20,6 +21,7 @@ import { lockFolder } from "./folder-lock";
 import { createIntroDesk } from "./intro/intro-desk";
 import { completeWeekend } from "./intro/weekend";
 import { createPodiumDesk } from "./podium/podium-desk";
+import { createOwnClass } from "./regions/own-class";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
 import { createRaceKeeper } from "./replay/race-keeper";
@@ -28,7 +30,7 @@ import { createReplayFeed } from "./replay/replay-feed";
 import { openSeasonBooks } from "./results/season-books";
 import { createSeasonDesk } from "./results/season-desk";
 import { withWholeLaps } from "./simulator/lap-shares";
-import { createLiveSession, playerClassOf, type SessionTurn } from "./simulator/live-session";
+import { createLiveSession, type SessionTurn } from "./simulator/live-session";
 import type { Simulator, SimulatorFrame } from "./simulator/simulator";
 import { isSavedReplay } from "./simulator/tape";
 import { createQueue, inSlices } from "./taking-turns";
@@ -50,8 +52,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   const store = await openConfigurationStore(options.dataFolder, log);
   const session = createLiveSession(log, complete);
   const timing = createTiming();
-  const classOf = (region: Region) =>
-    showsPlayerClassOnly(store.config, region) ? session.playerClassId : undefined;
+  const ownClass = createOwnClass();
+  const classOf = (region: Region) => (showsPlayerClassOnly(store.config, region) ? ownClass.id : undefined);
   const feed = createFeed({ classOf, log });
   const watchRace = createRaceWatch();
   const raceLog = createRaceLog();
@@ -137,7 +139,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
     schedule.regions.isClipOn ? undefined : orderOf(carClassId),
   );
   feed.keep("LivePresentationBaseline", ({ target }) => (target === "obs" ? replay.baseline() : undefined));
-  store.onChange(() => {
+  store.onChange((config, before) => {
+    const isLimited = (stored: Configuration) =>
+      REGIONS.some((region) => showsPlayerClassOnly(stored, region));
+    if (isLimited(config) && !isLimited(before)) ownClass.chooseAnew();
     feed.refresh("RegionConfig");
     // What was switched off has ended before somebody switches it on again: its pages have forgotten it.
     schedule.happen({ kind: "time" });
@@ -270,7 +275,8 @@ export async function startHost(options: HostOptions): Promise<Host> {
   }
 
   function followRace(telemetry: Telemetry, record: SessionInfoRecord): void {
-    const views = watchRace(telemetry, timing, playerClassOf(record));
+    ownClass.follow(telemetry, record);
+    const views = watchRace(telemetry, timing, ownClass.id);
     moments.follow(views[0]!, record);
     raceLog.follow(views, timing, record, {
       ...newsRules(store.config),

@@ -4,7 +4,7 @@ import { createLiveSession, type SessionTurn } from "./live-session";
 
 const PRACTICE = 0;
 const RACE = 1;
-const documentWith = (isSpectator: number) => `SessionInfo:
+const DOCUMENT = `SessionInfo:
  Sessions:
  - SessionNum: ${PRACTICE}
    SessionType: Practice
@@ -18,7 +18,7 @@ DriverInfo:
    IsSpectator: 0
  - CarIdx: 1
    CarClassID: 22
-   IsSpectator: ${isSpectator}
+   IsSpectator: 0
 `;
 
 function frame(SessionNum: number, SessionTime: number, state: keyof typeof SESSION_STATES, event = 1) {
@@ -79,13 +79,12 @@ test.each<[string, Telemetry[], SessionTurn[]]>([
   ],
 ])("%s", (_, frames, turns) => {
   const session = createLiveSession();
-  const sessionText = documentWith(0);
-  expect(frames.map((telemetry) => session.take({ telemetry, sessionText }))).toEqual(turns);
+  expect(frames.map((telemetry) => session.take({ telemetry, sessionText: DOCUMENT }))).toEqual(turns);
 });
 
 test("a saved replay is wound to and fro, and never started again", () => {
   const session = createLiveSession();
-  const sessionText = `WeekendInfo:\n SimMode: replay\n${documentWith(0)}`;
+  const sessionText = `WeekendInfo:\n SimMode: replay\n${DOCUMENT}`;
   const turns = [
     taped(PRACTICE, 1190),
     // At sixteen times its speed it runs on into the race.
@@ -97,13 +96,4 @@ test("a saved replay is wound to and fro, and never started again", () => {
   ].map((telemetry) => session.take({ telemetry, sessionText }));
   expect(turns).toEqual(["next", "next", "same", "wound", "wound", "wound"]);
   expect(session.take({ telemetry: taped(RACE, 40), sessionText }, true)).toBe("replayed");
-});
-
-test("whoever only watches has no class to limit a region to", () => {
-  const session = createLiveSession();
-  const telemetry = frame(PRACTICE, 1, "racing");
-  session.take({ telemetry, sessionText: documentWith(0) });
-  expect(session.playerClassId).toBe(22);
-  session.take({ telemetry, sessionText: documentWith(1) });
-  expect(session.playerClassId).toBeUndefined();
 });

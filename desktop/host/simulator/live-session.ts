@@ -17,8 +17,6 @@ export type SessionTurn = "same" | "next" | "restarted" | "wound" | "replayed";
 
 export interface LiveSession {
   readonly record: SessionInfoRecord;
-  /** Nothing while the operator only watches. */
-  readonly playerClassId: number | undefined;
   /** `isPlayed`: the host itself works the tape, and shows what it wants of it. */
   take(frame: SimulatorFrame, isPlayed?: boolean): SessionTurn;
 }
@@ -51,9 +49,6 @@ export function createLiveSession(
     get record() {
       return record;
     },
-    get playerClassId() {
-      return playerClassOf(record);
-    },
     take({ telemetry, sessionText }, isPlayed = false) {
       // A document that can't be read leaves the last one in force.
       const document = sessionText === undefined ? undefined : readSessionText(sessionText, tellOfSkipped);
@@ -69,6 +64,7 @@ export function createLiveSession(
   };
 }
 
+/** Nothing while the operator only watches. */
 export function playerClassOf({ DriverInfo }: SessionInfoRecord): number | undefined {
   const own = DriverInfo?.Drivers?.find((driver) => driver.CarIdx === DriverInfo.DriverCarIdx);
   return isSpectatorFlag(own?.IsSpectator) ? undefined : own?.CarClassID;

@@ -1,0 +1,47 @@
+// The class that "My class only" means: the operator's own. Who only watches has none, and means the one they look at.
+
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Telemetry } from "../../../contract/telemetry";
+import { isSpectatorFlag } from "../../../public/js/spectator-filter";
+import { playerClassOf } from "../simulator/live-session";
+
+export interface OwnClass {
+  /** Nothing until there is a car to look at. */
+  readonly id: number | undefined;
+  /** For every moment of the race. After a restart the past ones lead to the same class again. */
+  follow(
+    moment: Pick<Telemetry, "SessionUniqueID" | "SessionNum" | "CamCarIdx">,
+    record: SessionInfoRecord,
+  ): void;
+  /** Takes the class that is on camera now. */
+  chooseAnew(): void;
+}
+
+export function createOwnClass(): OwnClass {
+  let driven: number | undefined;
+  let watched: number | undefined;
+  let session: string | undefined;
+
+  return {
+    get id() {
+      return driven ?? watched;
+    },
+    follow({ SessionUniqueID, SessionNum, CamCarIdx }, record) {
+      const current = `${SessionUniqueID} ${SessionNum}`;
+      // Within a session it stays: towers must not change classes whenever the director changes cars.
+      if (current !== session) watched = undefined;
+      session = current;
+      driven = playerClassOf(record);
+      watched ??= classOnCamera(CamCarIdx, record);
+    },
+    chooseAnew() {
+      watched = undefined;
+    },
+  };
+}
+
+function classOnCamera(carIdx: number, { DriverInfo }: SessionInfoRecord): number | undefined {
+  const car = DriverInfo?.Drivers?.find((driver) => driver.CarIdx === carIdx);
+  const isRacing = !isSpectatorFlag(car?.IsSpectator) && !isSpectatorFlag(car?.CarIsPaceCar);
+  return isRacing ? car?.CarClassID : undefined;
+}
