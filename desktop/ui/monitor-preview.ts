@@ -102,7 +102,8 @@ export function createMonitorPreview(options: PreviewOptions) {
         className: `region-monitor-item region-monitor-group ${isOwn ? "selected" : "context"}`,
         type: isOwn ? "button" : undefined,
         dataset: { region },
-        attributes: { "aria-current": isOwn },
+        // The others are only a picture of where they are.
+        attributes: { "aria-current": isOwn, ...(!isOwn && { role: "img" }) },
       },
       element("span", { className: "region-monitor-label" }),
     );

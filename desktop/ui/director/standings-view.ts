@@ -35,10 +35,19 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
       session,
       frozen,
     ]),
-    element("div", { className: "dc-scroll" }, [
-      element("table", {}, [element("thead", {}, element("tr", {}, COLUMNS.map(columnHead))), body]),
-      waiting,
-    ]),
+    element(
+      "div",
+      {
+        className: "dc-scroll",
+        // Nothing in it takes the focus, and the arrow keys must reach its end.
+        attributes: { tabindex: 0, role: "group" },
+        dataset: { i18nAttr: "aria-label:director.standings.title" },
+      },
+      [
+        element("table", {}, [element("thead", {}, element("tr", {}, COLUMNS.map(columnHead))), body]),
+        waiting,
+      ],
+    ),
     weather,
   ]);
 

@@ -92,11 +92,10 @@ function header(): HTMLElement {
 }
 
 const settings = () =>
-  element(
-    "div",
-    { className: "hl-settings", attributes: { id: "highlightsTransitionConfig", hidden: "" } },
-    HIGHLIGHTS_CARDS.map(buildCard),
-  );
+  element("div", { className: "hl-settings", attributes: { id: "highlightsTransitionConfig", hidden: "" } }, [
+    i18nElement("h2", { className: "unseen" }, "highlights.settings.title"),
+    ...HIGHLIGHTS_CARDS.map(buildCard),
+  ]);
 
 function actions(): HTMLElement {
   const build = (id: string, name: string) => {

@@ -1,0 +1,42 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import type { AxeResults } from "axe-core";
+import { expect, test } from "vitest";
+import { type OpenedPage, openPanel, startHost } from "./support";
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
+
+async function barriers(panel: OpenedPage): Promise<string[]> {
+  const found: AxeResults = await panel.evaluate(
+    // The page's own rules keep scripts from elsewhere out of it.
+    `${AXE}; axe.run(document, { resultTypes: ["violations"] })`,
+  );
+  return found.violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target.join(" ")}`));
+}
+
+test("whoever hears the panel, or works without a mouse, finds no barrier on any page", async () => {
+  const panel = await openPanel(await startHost({ at: "race+600" }));
+  for (const item of await panel.locator(".nav-item").all()) {
+    await item.click();
+    const settings = panel.locator(".page.visible .overlay-config-btn:enabled").first();
+    if (await settings.isVisible()) await settings.click();
+    // What fades in has too little contrast on its way.
+    await panel.waitForTimeout(400);
+    expect(await barriers(panel), (await item.textContent()) ?? "").toEqual([]);
+  }
+});
+
+test("a page and its graphics are a few keys away, however long the sidebar is", async () => {
+  const panel = await openPanel(await startHost());
+  await panel.locator('.nav-item[data-page="fullscreen"]').click();
+  await panel.locator("#btnSkip").focus();
+  await panel.keyboard.press("Enter");
+  const focused = panel.locator(":focus");
+  expect(await focused.getAttribute("data-key")).toBe("intro");
+
+  await panel.locator('.nav-item[data-page="bottom"]').focus();
+  await panel.keyboard.press("Enter");
+  expect(await focused.textContent()).toBe("Bottom");
+  await panel.keyboard.press("Tab");
+  expect(await focused.getAttribute("id")).toBe("toggleBottomPlayback");
+});
