@@ -233,16 +233,16 @@ test("pinned graphics stand behind one another, and stay where they are", async 
   );
 });
 
-test("a region fits its source, dims each graphic once and leaves the picture behind it free", async () => {
+test("a region has the same share of any canvas, dims each graphic once and leaves the picture behind it free", async () => {
   host = await Host.start();
   host.state = regionState({ bottom: ["poleposition", "nametag"] });
   host.config = regionConfig({ scale: 200, opacity: 40, alignX: "center", alignY: "bottom" });
-  const page = await host.open("/bottom.html", 1200, 600);
+  const page = await host.open("/bottom.html", 960, 540);
   await eventually(async () => expect((await shownItems(page)).length).toBe(2));
 
   const frame = page.locator("iframe[title=nametag]");
-  // 960 × 220 fits 1200 px at 125 %, however large it was asked for.
-  expect(await frame.boundingBox()).toEqual({ x: 0, y: 325, width: 1200, height: 275 });
+  // At half the size of 1080 lines, and twice as large as usual.
+  expect(await frame.boundingBox()).toEqual({ x: 0, y: 320, width: 960, height: 220 });
   const opacities = await page
     .locator("iframe")
     .evaluateAll((frames) =>

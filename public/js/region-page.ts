@@ -13,7 +13,7 @@ import {
 import type { Graphic, GraphicTable } from "./graphics";
 import { handColoursTo } from "./look";
 import { installRegionVisibility, regionShowing } from "./region-visibility";
-import { sourceRect } from "./source-layout";
+import { shareOfCanvas, sourceRect } from "./source-layout";
 import { loadStyleSheet } from "./style-sheet";
 import { connectWS } from "./ws-client";
 
@@ -109,18 +109,21 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     return frame;
   });
 
+  /** A window over the game is cut to its region by the host. */
+  const isWindow = new URLSearchParams(location.search).get("target") === "game";
+
   function layOut(): void {
     const { width, height } = config ?? REGION_SIZES[region];
+    const source = { width, height, sourceWidth: innerWidth, sourceHeight: innerHeight };
     const rect = sourceRect({
-      width,
-      height,
-      sourceWidth: innerWidth,
-      sourceHeight: innerHeight,
-      scale: (config?.scale ?? 100) / 100,
+      ...source,
+      // The tower takes the rows that fit, and needs room for its width alone.
+      contentHeight: region === "left" ? 1 : height,
+      scale: (isWindow ? 1 : fullSize(source)) * ((config?.scale ?? 100) / 100),
       alignX: ALIGNMENT[config?.alignX ?? "left"],
       alignY: ALIGNMENT[config?.alignY ?? "top"],
     });
-    // The tower has as many rows as the picture has room for: at half the size, twice as many.
+    // At half the size, twice as many.
     if (region === "left") Object.assign(rect, { top: 0, height: innerHeight / rect.scale });
     stage.style.width = `${rect.width}px`;
     stage.style.height = `${rect.height}px`;
@@ -132,6 +135,12 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       // Whoever paints pixels has to know how large they are shown, and a scaled frame hears nothing of it.
       element.contentWindow?.dispatchEvent(new Event("resize"));
     }
+  }
+
+  function fullSize(source: Parameters<typeof shareOfCanvas>[0]): number {
+    const { width, height, sourceWidth, sourceHeight } = source;
+    if (region === "fullscreen") return Math.min(sourceWidth / width, sourceHeight / height);
+    return shareOfCanvas(source);
   }
 
   /** Pinned graphics stand behind one another, from the region's edge inwards. None moves while it shows, unless one before it grows. */

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type SourceLayout, type SourceRect, sourceRect } from "./source-layout";
+import { type SourceLayout, type SourceRect, shareOfCanvas, sourceRect } from "./source-layout";
 
 const fullHd = { width: 1920, height: 1080 };
 
@@ -36,4 +36,18 @@ test.each<[string, SourceLayout, Partial<SourceRect>]>([
   ],
 ])("%s", (_, layout, rect) => {
   expect(sourceRect(layout)).toMatchObject(rect);
+});
+
+const bottom = { width: 960, height: 220 };
+const map = { width: 480, height: 450 };
+test.each<[string, typeof bottom, [width: number, height: number], number]>([
+  ["720p", bottom, [1280, 720], 2 / 3],
+  ["1080p", bottom, [1920, 1080], 1],
+  ["4K", map, [3840, 2160], 2],
+  ["an upright canvas", map, [1080, 1920], 1],
+  ["a source as wide and high as the region", bottom, [960, 220], 1],
+  ["the same with some air around it", map, [500, 500], 1],
+  ["a strip across the canvas", bottom, [1920, 220], 1],
+])("a region's share of the picture: %s", (_, region, [sourceWidth, sourceHeight], share) => {
+  expect(shareOfCanvas({ ...region, sourceWidth, sourceHeight })).toBeCloseTo(share);
 });

@@ -49,6 +49,23 @@ export function sourceRect(input: SourceLayout): SourceRect {
   };
 }
 
+/** Regions are designed for a canvas of 1080 lines. */
+const DESIGN_LINES = 1080;
+
+type RegionInSource = Pick<SourceLayout, "width" | "height" | "sourceWidth" | "sourceHeight">;
+
+/**
+ * How large a region is drawn at 100 %. On a canvas of any size it has the same share of the picture; in a source of its own, cut to
+ * the region, it has its full size.
+ */
+export function shareOfCanvas({ width, height, sourceWidth, sourceHeight }: RegionInSource): number {
+  const isOwn = sourceWidth <= 1.25 * width && sourceHeight <= 1.25 * height;
+  const aspect = sourceWidth / sourceHeight;
+  // From an upright telephone to three monitors side by side.
+  const isCanvas = !isOwn && aspect > 0.5 && aspect < 3.6;
+  return isCanvas ? Math.min(sourceWidth, sourceHeight) / DESIGN_LINES : 1;
+}
+
 const numberOr = (value: unknown, fallback: number) =>
   Number.isFinite(value) ? (value as number) : fallback;
 const sizeOr = (value: unknown, fallback: number) => Math.max(1, numberOr(value, fallback));
