@@ -51,6 +51,8 @@ export interface Showing {
   item: RegionItem;
   byHand: boolean;
   content: object;
+  /** What it goes on with once its time is over, for as long again. */
+  next?: readonly object[];
   beganAtMs: number;
   lastsMs: number;
   /** A film that is not on air yet anywhere: it has its turn, but no place. */
@@ -101,8 +103,8 @@ export type RegionEvent =
   | { kind: "raceJoined" }
   | { kind: "replay"; regions: readonly Region[]; isClipOn: boolean };
 
-/** What a graphic has to show now: content for its pages, nothing yet, or a reason why there will be nothing. */
-export type Content = { ready: object } | "notYet" | { refused: string };
+/** What a graphic has to show now: content for its pages, one after the other; nothing yet; or a reason why there will be nothing. */
+export type Content = { ready: object; next?: readonly object[] } | "notYet" | { refused: string };
 
 export interface Circumstances {
   config: Configuration;

@@ -4,6 +4,7 @@ import type { ConfigSections } from "../../../contract/configuration";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/session-document";
+import { driversOf } from "../events/drivers";
 import { type Entrant, entrantsOf } from "./entrants";
 import { liveClasses } from "./race-result";
 import { nextRound } from "./rounds";
@@ -17,8 +18,8 @@ export interface SeasonMoment {
   live: LivePositions;
   /** The driver on camera, or the last one who was. */
   camera: Entrant | undefined;
-  /** Where the region shows one class alone. */
-  playerClassId: number | undefined;
+  /** Whose table it is; without one, that of the fastest class. */
+  carClassId?: number;
   season: Season | undefined;
 }
 
@@ -79,13 +80,24 @@ export function championshipOf(
   };
 }
 
-/** The class of the driver on camera, or the one that the region is limited to. */
-export function classShown({ session, live, camera, playerClassId }: SeasonMoment) {
+/** The classes of the event, the fastest first. */
+export function classesToday(session: SessionInfoRecord): number[] {
+  const lapTimes = new Map(
+    [...entrantsOf(session).values()].map(({ carIdx, carClassId }) => [
+      carClassId,
+      driversOf(session).get(carIdx)?.classLapTime ?? 0,
+    ]),
+  );
+  return [...lapTimes].sort(([, one], [, other]) => one - other).map(([carClassId]) => carClassId);
+}
+
+/** Without a name where all drive in one class. */
+export function classShown({ session, carClassId: chosen }: SeasonMoment) {
+  const classes = classesToday(session);
+  const carClassId = chosen ?? classes[0] ?? 0;
   const entrants = [...entrantsOf(session).values()];
-  const carClassId = playerClassId ?? camera?.carClassId ?? live.positions[0]?.carClassId ?? 0;
-  const isOneClass = new Set(entrants.map((entrant) => entrant.carClassId)).size <= 1;
   const className = entrants.find((entrant) => entrant.carClassId === carClassId)?.className ?? "";
-  return { carClassId, className: isOneClass ? "" : className };
+  return { carClassId, className: classes.length > 1 ? className : "" };
 }
 
 /** A race belongs to the official table once the field is home, or another one is loaded. */

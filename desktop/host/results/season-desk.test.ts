@@ -82,7 +82,7 @@ function openDesk({
     return heard.at(-1)!.data as Show;
   }
   const moment = (): SeasonMoment => ({
-    ...{ session, live: timing.positions(), camera: undefined, playerClassId: undefined },
+    ...{ session, live: timing.positions(), camera: undefined },
     season: books.seasonOf(session),
   });
   return { schedule, heard, play, show, moment };
@@ -91,8 +91,8 @@ function openDesk({
 test("the last live totals are the official totals after the race", () => {
   const { schedule, play, moment } = openDesk();
   const tables = () =>
-    [9101, 9102].map((playerClassId) => {
-      const now = { ...moment(), playerClassId };
+    [9101, 9102].map((carClassId) => {
+      const now = { ...moment(), carClassId };
       const table = championshipOf(now, { scope: "allDivisions", division: 1 });
       if ("refused" in table) throw new Error(table.refused);
       return { official: table.standings, live: liveStandings(table, now) };
@@ -123,10 +123,12 @@ test("live points come five minutes after the green flag, and keep up with the r
   play(2, green - 1, green + 320);
   schedule.stop();
   const shows = heard.filter(({ kind }) => kind === "LivePointsShow");
-  const [begun, ended] = shows;
-  expect(shows).toHaveLength(2);
+  const [begun, other, ended] = shows;
+  const titles = shows.map(({ data }) => (data as LivePointsShow).title);
+  expect(titles).toEqual(["Live Points · Proto", "Live Points · GT", "Live Points · GT"]);
   expect(Math.round((begun!.time - green) / 10)).toBe(30);
-  expect(ended!.time - begun!.time).toBeCloseTo(8.5, 0);
+  expect(other!.time - begun!.time).toBeCloseTo(8.5, 0);
+  expect(ended!.time - other!.time).toBeCloseTo(8.5, 0);
   const { rows, topLiveRows, featured } = begun!.data as LivePointsShow;
   expect(rows!.map(({ rank }) => rank)).toEqual([1, 2, 3, 4]);
   for (const { basePoints, liveGain, totalPoints } of topLiveRows!) {
@@ -135,7 +137,7 @@ test("live points come five minutes after the green flag, and keep up with the r
   expect(featured!.carIdx).toBeGreaterThan(0);
   const updates = heard.filter(({ kind }) => kind === "LivePointsUpdate");
   for (const { time, data } of updates) {
-    expect(time - begun!.time).toBeLessThan(8.5);
+    expect(time).toBeLessThan(ended!.time);
     const { manual, localRows } = data as LivePointsUpdate;
     expect({ manual, rows: localRows?.length }).toEqual({ manual: false, rows: 4 });
   }
@@ -151,16 +153,18 @@ test("results wait for the field, and are complete then", () => {
     // Nobody saw on which tyres.
     columns: ["POS", "", "DRIVER", "TIME", ""],
   });
-  play(2, 2001, 2035);
+  play(2, 2001, 2070);
   play(2, 3080, 3081);
   expect(schedule.showNow("raceresults")).toEqual({ ok: true, queued: true, unseen: true });
   play(2, 3081, 3290);
   schedule.stop();
-  const { time, data } = heard.find(({ kind, time }) => kind === "RaceResultsShow" && time > 3000)!;
+  const shows = heard.filter(({ kind, time }) => kind === "RaceResultsShow" && time > 3000);
+  const { time, data } = shows[0]!;
   expect(time).toBeGreaterThan(3100);
   const { pages, podium, round, seriesName, cardTitle } = data as RaceResultsShow;
   expect({ round, cardTitle, podium: podium!.length }).toEqual({ round: 11, cardTitle: "RACE", podium: 3 });
-  expect(seriesName).toMatch(/^Simulated Season · (Proto|GT)$/);
+  expect(seriesName).toBe("Simulated Season · Proto");
+  expect((shows[1]!.data as RaceResultsShow).seriesName).toBe("Simulated Season · GT");
   expect(pages![0]!.map(({ cells }) => cells.at(-1)!.text)).toEqual([
     "25",
     "18",
@@ -185,7 +189,7 @@ test("tables say who leads, what is needed, and which round is still to come", (
   for (const [ahead, behind] of pages![0]!.slice(1).map((row, at) => [pages![0]![at]!, row] as const)) {
     expect(behind.points + behind.minToGain!).toBe(ahead.points + 1);
   }
-  play(2, 1001, 1050);
+  play(2, 1001, 1100);
   const { rounds, drivers, best, drops } = show<PointsByRoundShow>("pointsbyround");
   schedule.stop();
   expect(rounds!.at(-1)).toMatchObject({

@@ -15,6 +15,7 @@ import { createBestLapTyres } from "./best-lap-tyres";
 import {
   type Championship,
   championshipOf,
+  classesToday,
   classShown,
   type NoTable,
   raceToday,
@@ -52,6 +53,8 @@ export interface SeasonDesk extends Follower {
 /** The simulator's documents may name the league or the series. */
 const SERIES_NAMES = ["LeagueName", "SeriesName"];
 const UPDATE_S = 1;
+/** Viewers who see one class in the tower expect the same of the full-screen tables. */
+const TOWER = "left";
 
 export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
   const { feed, schedule, books, config, session, live, classOf } = parts;
@@ -64,13 +67,26 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
   let running = { sessionNum: -1, since: 0, last: 0 };
   /** How many have passed. A host that is started in the middle waits for the next one. */
   let intervals = Number.POSITIVE_INFINITY;
-  /** What the live points card shows. Pages that open in the middle of it hear the newest. */
-  let card: { content: LivePointsModel; table: Championship; updatedAt: number } | undefined;
+  /** What the live points cards show. Pages that open in the middle of one hear the newest. */
+  const cards = new WeakMap<
+    LivePointsModel,
+    { table: Championship; carClassId?: number; updatedAt: number }
+  >();
 
-  function momentIn(region: Region): SeasonMoment {
+  function momentOf(carClassId: number | undefined): SeasonMoment {
     const record = session();
-    const playerClassId = classOf(region);
-    return { session: record, live: live(), camera, playerClassId, season: seasonOf(record) };
+    return { session: record, live: live(), camera, carClassId, season: seasonOf(record) };
+  }
+
+  /** The tables of all classes, one after the other. Where a region shows the player's class alone, so do they. */
+  function forEachClass(region: Region, contentOf: (moment: SeasonMoment) => Content): Content {
+    const only = classOf(region);
+    const classes = only === undefined ? classesToday(session()) : [only];
+    const contents = classes.map((carClassId) => contentOf(momentOf(carClassId)));
+    const [first, ...next] = contents.flatMap((content) =>
+      content !== "notYet" && "ready" in content ? [content.ready] : [],
+    );
+    return first ? { ready: first, next } : (contents[0] ?? "notYet");
   }
 
   function seasonOf(record: SessionInfoRecord): Season | undefined {
@@ -109,9 +125,10 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
     section: "championship" | "pointsbyround",
     contentOf: (table: Championship, moment: SeasonMoment) => object,
   ): Content {
-    const moment = momentIn("fullscreen");
-    const table = championshipOf(moment, config()[section]);
-    return isRefused(table) ? table : { ready: { ...headline(moment), ...contentOf(table, moment) } };
+    return forEachClass(TOWER, (moment) => {
+      const table = championshipOf(moment, config()[section]);
+      return isRefused(table) ? table : { ready: { ...headline(moment), ...contentOf(table, moment) } };
+    });
   }
 
   const provide = (item: RegionItem, contentOf: () => Content) =>
@@ -125,29 +142,31 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
   provide("pointsbyround", () =>
     tableOf("pointsbyround", (table, moment) => pointsByRound(table, config().pointsbyround, moment.session)),
   );
-  provide("raceresults", () => {
-    const moment = momentIn("fullscreen");
-    const content = raceResults(moment, tyres, config().raceresults.showDuration * 1000);
-    if (content === "notYet" || "refused" in content) return content;
-    return { ready: { ...headline(moment), ...content.ready } };
-  });
+  provide("raceresults", () =>
+    forEachClass(TOWER, (moment) => {
+      const content = raceResults(moment, tyres, config().raceresults.showDuration * 1000);
+      if (content === "notYet" || "refused" in content) return content;
+      return { ready: { ...headline(moment), ...content.ready } };
+    }),
+  );
   schedule.provide("podium", ({ byHand, hasPages }) => {
     if (byHand && !hasPages) return { refused: "show.noPage" };
     if (live().positions.length === 0) return byHand ? { refused: "show.nothingToShow" } : "notYet";
-    const moment = momentIn("fullscreen");
+    const moment = momentOf(classOf(TOWER));
     const ceremony = podiumCeremony(moment, { byHand, today: new Date() });
     if (ceremony === "notYet" || "refused" in ceremony) return ceremony;
     const seriesLogo = logoOf(moment.session.WeekendInfo, parts.dataFolder);
     return { ready: { ...ceremony.ready, seriesName: nameOfSeries(moment), seriesLogo } };
   });
-  provide("livepoints", () => {
-    const moment = momentIn("bottom");
-    const table = championshipOf(moment, config().livepoints);
-    if (isRefused(table)) return table;
-    const content = livePoints(table, moment, config().livepoints.showDuration * 1000);
-    card = { content, table, updatedAt: moment.live.meta.sessionTime };
-    return { ready: content };
-  });
+  provide("livepoints", () =>
+    forEachClass("bottom", (moment) => {
+      const table = championshipOf(moment, config().livepoints);
+      if (isRefused(table)) return table;
+      const content = livePoints(table, moment, config().livepoints.showDuration * 1000);
+      cards.set(content, { table, carClassId: moment.carClassId, updatedAt: moment.live.meta.sessionTime });
+      return { ready: content };
+    }),
+  );
 
   function callLivePoints(): void {
     const { mode, preStart, raceOver, sessionTime } = live().meta;
@@ -161,11 +180,11 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
   function updateLivePoints(): void {
     const showing = schedule.regions.showings.find(({ item }) => item === "livepoints");
     const { sessionTime } = live().meta;
-    if (!card || !showing || showing.content !== card.content || card.content.mode !== "RACE") return;
-    if (sessionTime - card.updatedAt < UPDATE_S) return;
+    const content = showing?.content as LivePointsModel | undefined;
+    const card = content && cards.get(content);
+    if (!showing || !card || content.mode !== "RACE" || sessionTime - card.updatedAt < UPDATE_S) return;
     card.updatedAt = sessionTime;
-    const { content, table } = card;
-    const { hasGains, isLocal: _, ...update } = pointsRows(table, momentIn("bottom"));
+    const { hasGains, isLocal: _, ...update } = pointsRows(card.table, momentOf(card.carClassId));
     // The race is over, and its points are being added to the official ones.
     if (!hasGains) return;
     if (JSON.stringify({ ...content, ...update }) === JSON.stringify(content)) return;
