@@ -155,7 +155,8 @@ export const CONFIG_FIELDS = {
   livepoints: {
     enabled: on,
     intervalMinutes: whole(5, 1, 999),
-    showDuration: whole(8, 6, 120),
+    // Two orders before, and two after, have to be read.
+    showDuration: whole(12, 6, 120),
     scope: choice(POINTS_SCOPES, "sessionDrivers"),
     division,
     sessionFilter: sessions("RACE"),

@@ -540,7 +540,7 @@ export interface ResultRow extends StandingsDriver {
 }
 
 export interface PointsByRoundShow extends StandingsShow, StandingsPart {
-  /** In the order of the season, up to 24. Today's is the last, without results yet. */
+  /** In the order of the season, up to 24, those to come included. */
   rounds?: SeasonRound[];
   drivers?: RoundsDriver[];
   /** Only so many of a season's rounds count. */
@@ -551,6 +551,8 @@ export interface PointsByRoundShow extends StandingsShow, StandingsPart {
 
 export interface SeasonRound {
   number: number;
+  /** Where one row stands for several rounds. */
+  last?: number;
   track: string;
   /** The key of its flag. */
   country?: string;
@@ -560,7 +562,12 @@ export interface SeasonRound {
 export interface RoundsDriver extends StandingsDriver {
   isFeatured: boolean;
   /** One for each round. */
-  scores: { state: "scored" | "dropped" | "absent" | "pending"; points: number }[];
+  scores: {
+    state: "scored" | "dropped" | "absent" | "pending";
+    points: number;
+    /** Why he has none. */
+    result?: "DSQ" | "DNF" | "DNS";
+  }[];
   points: number;
   minToGain: number | null;
 }

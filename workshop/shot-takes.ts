@@ -20,6 +20,10 @@ export interface Moment {
   prepare?: (call: Call, page: Page) => Promise<unknown>;
   /** Instead of one picture. */
   take?: (page: Page, call: Call, panelAddress: string) => Promise<Buffer>;
+  /** Of the canvas; 1920 × 1080 by default. */
+  size?: { width: number; height: number };
+  /** The drivers have names that are hard on graphics. */
+  hasAwkwardNames?: true;
   /** The second of the qualifying whose lap timing cards the replay shows. */
   cardsAt?: number;
 }

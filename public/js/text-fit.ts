@@ -47,7 +47,7 @@ export function fitTexts(
   widthOf: (text: string) => number,
   smallest = SMALLEST,
 ): FittedTexts {
-  const all = texts.map((forms) => (typeof forms === "string" ? [forms] : forms));
+  const all = texts.map(formsOf);
   // A short form that two of them have in common would make one driver of both.
   const own = all.map((forms) =>
     forms.filter((form, at) => at === 0 || all.every((others) => others === forms || !others.includes(form))),
@@ -56,6 +56,10 @@ export function fitTexts(
   const scale = Math.min(1, Math.max(smallest, room / Math.max(...narrowest, 0)));
   const has = (text: string) => widthOf(text) * scale <= room * 1.001;
   return { texts: own.map((forms) => forms.find(has) ?? cut(forms.at(-1) ?? "", has)), scale };
+}
+
+function formsOf(forms: Forms): readonly string[] {
+  return typeof forms === "string" ? [forms] : forms;
 }
 
 function cut(text: string, has: (text: string) => boolean): string {
@@ -92,6 +96,12 @@ export function writeFittedRow(
   const [first] = elements;
   const key = JSON.stringify([texts, roomPx, smallest]);
   if (!first || elements.every((element) => written.get(element) === key)) return;
+  if (!first.isConnected) {
+    // It has no style yet, and is written again once it stands in the page.
+    for (const [at, element] of elements.entries())
+      element.textContent = formsOf(texts[at] ?? "").at(-1) ?? "";
+    return;
+  }
   for (const { style } of elements) {
     style.fontSize = "";
     style.letterSpacing = "";

@@ -6,6 +6,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/session-document";
 import { driversOf } from "../events/drivers";
 import { type Entrant, entrantsOf } from "./entrants";
+import { pointsToCome } from "./points";
 import { liveClasses } from "./race-result";
 import { nextRound } from "./rounds";
 import { identityOf, isSameRace, type Season, type SeasonDriver, type SeasonRace, withRace } from "./season";
@@ -37,6 +38,8 @@ export interface Championship {
   /** 0 for all. */
   division: number;
   isUndivided: boolean;
+  /** The most that anybody can still score. */
+  pointsToCome: number;
   isListed(driver: SeasonDriver): boolean;
 }
 
@@ -75,9 +78,18 @@ export function championshipOf(
     carClassId: tableClassId,
     className,
     division: scope === "playerDivision" || scope === "specificDivision" ? shownDivision[scope] : 0,
+    pointsToCome: pointsToCome(withToday(season, session), { id: carClassId, name: className }),
     isUndivided: standings.every(({ driver }) => driver.division === 0),
     isListed,
   };
+}
+
+/** An event that nobody has planned is driven all the same. */
+function withToday(season: Season, session: SessionInfoRecord): Season {
+  const { calendar = [] } = season;
+  const today = raceToday(season, session);
+  const isPlanned = calendar.length === 0 || calendar.some(({ round }) => round === today.round);
+  return isPlanned ? season : { ...season, calendar: [...calendar, today] };
 }
 
 /** The classes of the event, the fastest first. */

@@ -2,6 +2,7 @@
 
 import type { LivePointsModel, LivePointsRow } from "../../../contract/feed";
 import { parseDriverColors } from "../../../public/js/driver-format";
+import { ENTER_MS, LEAVE_MS, REVEAL_MS, SWITCH_MS } from "../../../public/js/livepoints/points";
 import { type Championship, liveStandings, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
 import { identityOf } from "./season";
@@ -9,8 +10,8 @@ import type { Standing } from "./standings";
 import { windowAround } from "./tables";
 
 const ROWS = 4;
-/** From the gains to the new order takes 2.2 seconds, which then stands for another one. */
-const REVEAL_MS = 3200;
+/** The order before must be read, and the one after. */
+const SHORTEST_READING_MS = 1000;
 
 export function livePoints(
   championship: Championship,
@@ -18,7 +19,7 @@ export function livePoints(
   durationMs: number,
 ): LivePointsModel {
   const { hasGains, isLocal, ...rows } = pointsRows(championship, moment);
-  const momentSwitchMs = durationMs * (isLocal ? 0.5 : 0.8);
+  const times = timesOf(durationMs, isLocal);
   const name = hasGains ? "Live Points" : "Championship";
   return {
     mode: hasGains ? "RACE" : "OFFICIAL",
@@ -26,14 +27,22 @@ export function livePoints(
     sessionNum: moment.live.meta.sessionNum,
     featured: rows.localRows.find(({ isCamera }) => isCamera) ?? rows.topLiveRows[0]!,
     ...rows,
-    showLocalMoment: isLocal,
+    ...times,
+  };
+}
+
+/** What moves takes its time, and all orders share the rest of it. A short card has none for the rows around the driver on camera. */
+function timesOf(durationMs: number, isLocal: boolean) {
+  const stillMs = durationMs - ENTER_MS - LEAVE_MS;
+  const bothMs = (stillMs - SWITCH_MS) / 4 - REVEAL_MS / 2;
+  const showLocalMoment = isLocal && bothMs >= SHORTEST_READING_MS;
+  const readingMs = showLocalMoment ? bothMs : (stillMs - REVEAL_MS) / 2;
+  const momentSwitchMs = ENTER_MS + 2 * readingMs + REVEAL_MS;
+  return {
+    showLocalMoment,
     momentSwitchMs,
-    // Long showings leave more time for the order before.
-    topGainRevealMs: Math.min(momentSwitchMs - REVEAL_MS, momentSwitchMs * 0.55),
-    localGainRevealMs: Math.min(
-      durationMs - REVEAL_MS,
-      momentSwitchMs + (durationMs - momentSwitchMs) * 0.45,
-    ),
+    topGainRevealMs: ENTER_MS + readingMs,
+    localGainRevealMs: momentSwitchMs + SWITCH_MS + readingMs,
   };
 }
 

@@ -70,9 +70,14 @@ export function scoresOf(
       driver,
       place,
       isScoringPlace: forPlace > 0,
-      points: worth * (forPlace + forPole + forLap),
+      points: roundedPoints(worth * (forPlace + forPole + forLap)),
     };
   });
+}
+
+/** Thirds of points must not end in a row of nines. */
+export function roundedPoints(points: number): number {
+  return Math.round(100 * points) / 100;
 }
 
 /** The most that a driver can still score in the rounds to come. Unknown, and so without an end, where nobody wrote them down. */
@@ -82,6 +87,8 @@ export function pointsToCome(season: Season, carClass: ClassName): number {
   const { points, polePoints, fastestLapPoints } = scoringOf(season, carClass);
   const most = Math.max(0, ...points) + polePoints + fastestLapPoints;
   const perRound = Math.max(1, ...races.map(({ round }) => racesIn(season, round).length));
-  const toCome = calendar.filter(({ round }) => racesIn(season, round).length === 0);
-  return toCome.reduce((sum, { worth = 1 }) => sum + worth * most * perRound, 0);
+  return calendar.reduce((sum, { round, worth = 1 }) => {
+    const left = Math.max(0, perRound - racesIn(season, round).length);
+    return sum + left * worth * most;
+  }, 0);
 }

@@ -120,16 +120,18 @@ test("live points come five minutes after the green flag, and keep up with the r
   const { schedule, heard, play } = openDesk();
   const isRacing = (time: number) => weekendMoment(2, time).telemetry.SessionState >= SESSION_STATES.racing;
   const green = Array.from({ length: 300 }, (_, time) => time).find(isRacing)!;
-  play(2, green - 1, green + 320);
+  play(2, green - 1, green + 330);
   schedule.stop();
   const shows = heard.filter(({ kind }) => kind === "LivePointsShow");
   const [begun, other, ended] = shows;
   const titles = shows.map(({ data }) => (data as LivePointsShow).title);
   expect(titles).toEqual(["Live Points · Proto", "Live Points · GT", "Live Points · GT"]);
   expect(Math.round((begun!.time - green) / 10)).toBe(30);
-  expect(other!.time - begun!.time).toBeCloseTo(8.5, 0);
-  expect(ended!.time - other!.time).toBeCloseTo(8.5, 0);
-  const { rows, topLiveRows, featured } = begun!.data as LivePointsShow;
+  expect(other!.time - begun!.time).toBeCloseTo(12.5, 0);
+  expect(ended!.time - other!.time).toBeCloseTo(12.5, 0);
+  const { rows, topLiveRows, featured, topGainRevealMs } = begun!.data as LivePointsShow;
+  // Viewers have to read the order before anything moves.
+  expect(topGainRevealMs).toBeGreaterThan(1500);
   expect(rows!.map(({ rank }) => rank)).toEqual([1, 2, 3, 4]);
   for (const { basePoints, liveGain, totalPoints } of topLiveRows!) {
     expect(totalPoints).toBe(basePoints + liveGain!);

@@ -1,6 +1,6 @@
 // Who leads a season, by how much, and which results count.
 
-import { bestOf, type RaceScore, scoresOf, scoringOf, worthOf } from "./points";
+import { bestOf, type RaceScore, roundedPoints, scoresOf, scoringOf, worthOf } from "./points";
 import { correctedRaces, identityOf, isMeant, type NoPlace, type Season, type SeasonDriver } from "./season";
 
 export interface Standing {
@@ -117,8 +117,7 @@ function rowOf(
     (total, { points, correction, isDropped }) => total + correction + (isDropped ? 0 : points),
     0,
   );
-  // Thirds of points must not end in a row of nines.
-  const points = Math.round(100 * sum) / 100;
+  const points = roundedPoints(sum);
   // Among drivers who have points, places that bring none decide nothing.
   const deciding = finishes.filter(({ isScoring }) => isScoring || points === 0);
   return {

@@ -12,8 +12,9 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Championship } from "./championship";
 import { raceToday } from "./championship";
 import { pictureOf } from "./entrants";
-import { identityOf, type SeasonDriver } from "./season";
-import type { Standing } from "./standings";
+import { bestOf, roundedPoints } from "./points";
+import { identityOf, type PlannedRound, type Season, type SeasonDriver } from "./season";
+import type { Score, Standing } from "./standings";
 
 /** The schedule adds when, and for how long. */
 export type ContentOf<Show extends TimedShow> = Omit<
@@ -25,16 +26,17 @@ const PAGE_ROWS = 10;
 const MOST_ROUNDS = 24;
 
 export function standingsTable(
-  { standings, season, camera, division, isUndivided }: Championship,
+  championship: Championship,
   { scope, highlightPlayer }: { scope: ChampionshipShow["scope"]; highlightPlayer: boolean },
 ): ContentOf<ChampionshipShow> {
+  const { standings, season, camera, division, isUndivided } = championship;
   const rows = standings.map((standing): ChampionshipRow => {
-    const { points, minToGain, scores } = standing;
+    const { points, scores } = standing;
     const dropPoints = [...scores.values()].filter(({ isDropped }) => isDropped).map((score) => score.points);
     return {
       ...driverOf(standing, highlightPlayer ? camera : undefined),
       points,
-      minToGain,
+      minToGain: gainWithin(standing, championship),
       dropPoints,
     };
   });
@@ -58,28 +60,27 @@ export interface RoundsSettings {
 }
 
 export function pointsByRound(
-  { standings, season, camera, division, isUndivided }: Championship,
+  championship: Championship,
   { scope, driverCount, highlight }: RoundsSettings,
   session: SessionInfoRecord,
 ): ContentOf<PointsByRoundShow> {
+  const { standings, season, camera, division, isUndivided, carClassId = 0, className } = championship;
   const ownAt = highlight === "camera" ? standings.findIndex(({ driver }) => isSame(driver, camera)) : 0;
   const featured = standings[Math.max(0, ownAt)]!;
-  const today = raceToday(season, session);
-  const driven = new Map(season.races.map((race) => [race.round, race]));
-  const isPending = !driven.has(today.round);
-  const rounds = [...driven.values(), ...(isPending ? [today] : [])]
-    .sort((one, other) => one.round - other.round)
-    .slice(-MOST_ROUNDS);
+  const best = bestOf(season, { id: carClassId, name: className });
+  const driven = new Set(season.races.map(({ round }) => round));
+  const rows = roundsShown(season, session);
   const drivers = windowAround(standings, Math.max(0, ownAt), driverCount).map(
     (standing): RoundsDriver => ({
       ...driverOf(standing, camera),
       isFeatured: highlight !== "none" && standing === featured,
       points: standing.points,
-      minToGain: standing.minToGain,
-      scores: rounds.map(({ round }) => {
-        const score = standing.scores.get(round);
-        if (!score) return { state: driven.has(round) ? "absent" : "pending", points: 0 };
-        return { state: score.isDropped ? "dropped" : "scored", points: score.points };
+      minToGain: gainWithin(standing, championship),
+      scores: rows.map((rounds) => {
+        const scores = rounds.flatMap(({ round }) => standing.scores.get(round) ?? []);
+        return scores.length > 0
+          ? cellOf(scores)
+          : { state: driven.has(rounds[0]!.round) ? "absent" : "pending", points: 0 };
       }),
     }),
   );
@@ -88,16 +89,48 @@ export function pointsByRound(
     division,
     isUndivided,
     featured: driverOf(featured, camera),
-    rounds: rounds.map(({ round: number, track, country }) => ({
-      number,
-      track,
-      country: country || undefined,
-      isPending: !driven.has(number),
-    })),
+    rounds: rows.map((rounds) => {
+      const [{ round: number, track, country }] = rounds as [PlannedRound];
+      const isPending = !driven.has(number);
+      const last = rounds.at(-1)!.round;
+      return last === number
+        ? { number, track, country: country || undefined, isPending }
+        : { number, last, track: "Earlier rounds", isPending };
+    }),
     drivers,
-    best: season.best,
-    drops: Math.max(0, driven.size - (season.best?.counted ?? driven.size)),
+    best,
+    drops: Math.max(0, driven.size - (best?.counted ?? driven.size)),
   };
+}
+
+/** The rounds of each row. When there are more than fit, the first ones share a row, so that every column still adds up. */
+function roundsShown(season: Season, session: SessionInfoRecord): PlannedRound[][] {
+  const { calendar = [], races } = season;
+  const today = raceToday(season, session);
+  const all = new Map<number, PlannedRound>([...calendar, today, ...races].map((each) => [each.round, each]));
+  const inOrder = [...all.values()].sort((one, other) => one.round - other.round);
+  const newest = Math.max(today.round, ...races.map(({ round }) => round));
+  const isNeeded = ({ round }: PlannedRound, at: number) => round <= newest || at < MOST_ROUNDS;
+  const rounds = inOrder.filter(isNeeded);
+  const shared = rounds.length > MOST_ROUNDS ? rounds.length - MOST_ROUNDS + 1 : 0;
+  const others = rounds.slice(shared).map((round) => [round]);
+  return shared > 0 ? [rounds.slice(0, shared), ...others] : others;
+}
+
+function cellOf(scores: readonly Score[]): RoundsDriver["scores"][number] {
+  const [only] = scores.length === 1 ? scores : [];
+  if (only?.isDropped && only.correction === 0) return { state: "dropped", points: only.points };
+  const points = scores.reduce(
+    (sum, score) => sum + score.correction + (score.isDropped ? 0 : score.points),
+    0,
+  );
+  if (only?.result && points === 0) return { state: "absent", points, result: only.result };
+  return { state: "scored", points: roundedPoints(points) };
+}
+
+/** Nothing where he can't gain a place any more. */
+function gainWithin({ minToGain }: Standing, { pointsToCome }: Championship): number | null {
+  return minToGain !== null && minToGain <= pointsToCome ? minToGain : null;
 }
 
 function driverOf({ driver, rank }: Standing, camera: SeasonDriver | undefined): StandingsDriver {

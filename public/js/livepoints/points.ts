@@ -7,12 +7,14 @@ import { clamp, easeOut } from "../scene/numbers";
 export const ENTER_MS = 550;
 export const LEAVE_MS = 350;
 /** From the first four to those around the driver on camera. */
-const SWITCH_MS = 520;
+export const SWITCH_MS = 520;
 const MOVE_MS = 520;
 const GAIN_MS = 320;
 const COUNT_MS = 690;
 /** From the gains to the count, and from its end to the new order. */
 const PAUSE_MS = 500;
+/** From the gains to the new order. */
+export const REVEAL_MS = 2 * PAUSE_MS + COUNT_MS + MOVE_MS;
 const ROWS = 4;
 const LONGEST_STEP_MS = 1000;
 
@@ -123,7 +125,9 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
     const total = now?.totalPoints ?? row.projectedTotalPoints ?? row.totalPoints;
     const before = row.basePoints;
     const lifted = to === from ? 0 : Math.min(1, 12 * moved * (1 - moved));
-    const shown = Math.trunc(before + (total - before) * counted);
+    // Half points stand at both ends, and don't flicker on the way.
+    const between = Math.trunc(before + (total - before) * counted);
+    const shown = counted === 0 ? before : counted === 1 ? total : between;
     return [{ key, row, place, total: shown, gain, gainShown, climbs: to < from, lifted }];
   });
 }

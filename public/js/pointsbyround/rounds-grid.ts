@@ -3,22 +3,16 @@
 import type { RoundsDriver, SeasonRound } from "../../../contract/feed";
 import { marqueFontText, splitDriverName } from "../driver-format";
 import { box, flagOf, type StandingsView } from "../standings-screen";
-import { fitToWidth } from "../text-fit";
+import { initialOf, surnameForms, writeFittedRow } from "../text-fit";
 
 type Score = RoundsDriver["scores"][number];
-
-/** In hundredths of the picture's width. */
-const DRIVERS_WIDTH = 43.1;
-const GAP = 1.2;
-const LARGEST_NAME = 1.4;
-const TRACK = { width: 10, largest: 1.35 };
 
 export function roundsGrid(
   rounds: readonly SeasonRound[],
   drivers: readonly RoundsDriver[],
 ): NonNullable<StandingsView["grid"]> {
-  const names = shortNames(drivers).map((name) => box("points-by-round__name", name));
-  const tracks = rounds.map(({ track }) => box("", capitals(track)));
+  const names = drivers.map(() => box("points-by-round__name"));
+  const tracks = rounds.map(() => box("points-by-round__track"));
   const perDriver = (className: string, content: (driver: RoundsDriver, at: number) => (string | Node)[]) =>
     drivers.map((driver, at) =>
       box(`${className} ${driver.isFeatured ? "is-featured" : ""}`, ...content(driver, at)),
@@ -31,10 +25,14 @@ export function roundsGrid(
       box("points-by-round__heading", "ROUND"),
       ...perDriver("points-by-round__driver", ({ country }, at) => [flagOf(country), names[at]!]),
     ),
-    ...rounds.map(({ number, country }, at) =>
+    ...rounds.map(({ number, last, country }, at) =>
       row(
         "",
-        placeOf(String(number), country ? flagOf(country) : box("championship__flag"), tracks[at]!),
+        placeOf(
+          last ? `${number}–${last}` : String(number),
+          country ? flagOf(country) : box("championship__flag"),
+          tracks[at]!,
+        ),
         ...drivers.map(({ scores, isFeatured }) => {
           const score = scores[at] ?? { state: "pending", points: 0 };
           const look = `is-${score.state} ${isFeatured ? "is-featured" : ""}`;
@@ -58,8 +56,11 @@ export function roundsGrid(
   return {
     element,
     fit() {
-      for (const name of names) fitToWidth(name, DRIVERS_WIDTH / drivers.length - GAP, LARGEST_NAME);
-      for (const track of tracks) fitToWidth(track, TRACK.width, TRACK.largest);
+      writeFittedRow(names, shortNames(drivers));
+      writeFittedRow(
+        tracks,
+        rounds.map(({ track }) => capitals(track)),
+      );
     },
   };
 }
@@ -73,16 +74,17 @@ function placeOf(label: string, flag: HTMLElement, text: HTMLElement): HTMLEleme
   return box("points-by-round__place", bold, flag, text);
 }
 
-function scoreText({ state, points }: Score): string {
-  if (state === "absent") return "DNS";
+function scoreText({ state, points, result = "DNS" }: Score): string {
+  if (state === "absent") return result;
   return state === "pending" ? "–" : String(points);
 }
 
-/** Surnames, with an initial for those who share one. */
-export function shortNames(drivers: readonly { name: string }[]): string[] {
+/** Surnames and their shorter forms, with an initial for those who share one. */
+export function shortNames(drivers: readonly { name: string }[]): string[][] {
   const names = drivers.map(({ name }) => splitDriverName(name));
   return names.map(({ first, last }) => {
     const isShared = names.filter((other) => capitals(other.last) === capitals(last)).length > 1;
-    return capitals(isShared && first !== last ? `${first.slice(0, 1)}. ${last}` : last);
+    const initial = isShared && first !== last ? `${initialOf(first)} ` : "";
+    return surnameForms(last).map((surname) => capitals(initial + surname));
   });
 }
