@@ -4,9 +4,9 @@ import type { Simulator } from "../desktop/host/simulator/simulator";
 
 /** By the drivers of the simulated weekend who give them up. They are the fastest of both classes, and so the most seen. */
 const AWKWARD: Readonly<Record<string, string>> = {
-  "Aino Lehtovaara": "Konstantinos Papadimitropoulos-Åkerhielm",
+  "Aino Lehtovaara": "Wu O",
   "Joost van der Meulen": "Nguyễn Thị Phượng",
-  "Kenji Morikawa": "Wu O",
+  "Kenji Morikawa": "Konstantinos Papadimitropoulos-Åkerhielm",
   "Rafael Monteverde": "Yiğit Işıkçıoğlu",
   "Inês Carvalhal": "Ilse Vorandt",
   "Ngozi Adebanjo": "Tomas Vorandt",

@@ -82,6 +82,7 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
       for (const name of ["series", "scope", "title", "featuredTitle"] as const) {
         parts[name].textContent = marqueFontText(view[name]);
       }
+      fitEyebrow(parts);
       buildTitleCard(parts.cardTitle, view);
       parts.winnerCard.replaceChildren(...(winnerCard ? winnerCardOf(view) : []));
       parts.podium.replaceChildren(...(podium.length === 3 ? podiumOf(podium, view.featuredTitle) : []));
@@ -124,6 +125,13 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
 }
 
 // ---- What stands on the stage
+
+/** Series and scope share a line. */
+function fitEyebrow({ series, scope }: StageParts): void {
+  const room = series.parentElement!.clientWidth;
+  writeFitted(scope, scope.textContent, 0.5 * room);
+  writeFitted(series, series.textContent, 0.96 * room - textWidth(scope, scope.textContent));
+}
 
 function buildTitleCard(card: HTMLElement, view: StandingsView): void {
   const { logo, cardLines, kickerAbove, kicker, script } = view;

@@ -13,7 +13,7 @@ import type { Championship } from "./championship";
 import { raceToday } from "./championship";
 import { pictureOf } from "./entrants";
 import { bestOf, roundedPoints } from "./points";
-import { identityOf, type PlannedRound, type Season, type SeasonDriver } from "./season";
+import { identityOf, type PlannedRound, type Season, type SeasonDriver, type SeasonRace } from "./season";
 import type { Score, Standing } from "./standings";
 
 /** The schedule adds when, and for how long. */
@@ -68,7 +68,8 @@ export function pointsByRound(
   const ownAt = highlight === "camera" ? standings.findIndex(({ driver }) => isSame(driver, camera)) : 0;
   const featured = standings[Math.max(0, ownAt)]!;
   const best = bestOf(season, { id: carClassId, name: className });
-  const driven = new Set(season.races.map(({ round }) => round));
+  const hasResults = ({ classes }: SeasonRace) => classes.some(({ drivers }) => drivers.length > 0);
+  const driven = new Set(season.races.filter(hasResults).map(({ round }) => round));
   const rows = roundsShown(season, session);
   const drivers = windowAround(standings, Math.max(0, ownAt), driverCount).map(
     (standing): RoundsDriver => ({

@@ -33,6 +33,35 @@ const showing = openTimedCard("racewinner", {
   },
 });
 
+const SAMPLE = {
+  carIdx: 0,
+  name: "Aino Lehtovaara",
+  firstName: "Aino",
+  lastName: "Lehtovaara",
+  carNumber: "3",
+  flairName: "Finland",
+  colors: { primary: "#0A6CFF", secondary: "#F4F6FB", tertiary: null },
+};
+
+// Whoever judges the look, or looks for a fault, can bring the card on screen.
+Object.assign(window, {
+  __raceWinnerPreview(options: Partial<typeof SAMPLE> = {}) {
+    const driver = { ...SAMPLE, ...options };
+    const content = {
+      active: true,
+      eventId: `preview-${Date.now()}`,
+      durationMs: 15_000,
+      elapsedMs: 0,
+      driver,
+    };
+    showing.show(content, { forMs: content.durationMs - LEAVE_MS, byHand: true });
+  },
+  __raceWinnerState() {
+    const { moment, source } = showing;
+    return { source, active: moment !== null, ...moment?.content, elapsedMs: moment?.elapsedMs };
+  },
+});
+
 function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
   if (driver === shown || JSON.stringify(driver) === JSON.stringify(shown)) return;
   shown = driver;
