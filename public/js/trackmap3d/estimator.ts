@@ -3,7 +3,7 @@
 // other can't be in the same place.
 
 import { CAR_LEFT_RIGHT } from "../../../contract/telemetry";
-import { clamp, smoothstep, wrap } from "../scene/numbers";
+import { clamp, mix, smoothstep, wrap } from "../scene/numbers";
 import type { TrackModel } from "./track";
 
 /** By steering and spotter, by the racing line alone, or everybody in the middle. */
@@ -47,6 +47,11 @@ interface Calibration {
   kk: number;
   ks: number;
   ss: number;
+  /** The same with the square of the speed, since cars understeer more the faster they are. */
+  kkv: number;
+  kkvv: number;
+  ksv: number;
+  understeer: number;
   /** Seconds spent in corners. */
   time: number;
   /** Steering for one unit of curvature. */
@@ -54,8 +59,6 @@ interface Calibration {
   /** From 0 to 1: how well steering follows the bends. */
   fit: number;
   ready: boolean;
-  /** Square metres by which the evidence scatters. */
-  noise: number;
   base?: Baseline;
 }
 
@@ -76,6 +79,18 @@ interface Pair {
   source: "" | "spotter" | "steer" | "corner";
   /** They are alongside, and can't change sides any more. */
   locked: boolean;
+  /** How much better their steering fits to `low` on the left than on the right. */
+  evidence: number;
+  /** `low` on the left, `high` on the right, and the other way round. */
+  ways: readonly [Way, Way, Way, Way];
+}
+
+/** How a car would move from its line to where it makes room, and what its steering would tell of that. */
+interface Way {
+  x: number;
+  xV: number;
+  slow: number;
+  slower: number;
 }
 
 export interface SpotterReport {
@@ -114,8 +129,16 @@ const MARGIN = 1.15;
 const BESIDE = 2.2;
 /** The room that one takes up. */
 const CAR = { length: 7.5, width: 2.3 };
-/** How hard cars in the same place part: metres per second, gained in a second for each metre that is missing. */
-const PUSH = 8;
+const BODY = { length: 5.4, width: 2.1 };
+/** How fast steering is forgotten, in shares of a second. */
+const PULL = 0.8;
+/** How fast drivers change their line, in the same unit. */
+const REACTION = 1.9;
+/** Square metres times seconds that tell a side, what the spotter's word is worth, and the seconds that both count for. */
+const ENOUGH = 0.3;
+const CERTAIN = 8;
+const MEMORY_S = 30;
+const FORGOTTEN_M = 32;
 /** Metres per second. Slower cars steer for other reasons than the bend. */
 const SLOW = 15;
 const MAX_CARS = 64;
@@ -128,6 +151,7 @@ export class LateralEstimator {
   private readonly pairs = new Map<number, Pair>();
   private readonly byIndex = new Array<SideCar | undefined>(MAX_CARS).fill(undefined);
   private readonly nearest = new Float64Array(MAX_CARS);
+  private readonly latBefore = new Float64Array(MAX_CARS);
 
   constructor(readonly track: TrackModel) {}
 
@@ -135,7 +159,10 @@ export class LateralEstimator {
     const lat = this.track.racingAt(car.s);
     return Object.assign(car, {
       ...{ lat, latV: 0, latTarget: lat, x: 0, xV: 0, e: 0, eV: 0, steerF: 0, accel: 0, side: 0 },
-      cal: { kk: 0, ks: 0, ss: 0, time: 0, gain: 0, fit: 0, ready: false, noise: 0.25 },
+      cal: {
+        ...{ kk: 0, ks: 0, ss: 0, kkv: 0, kkvv: 0, ksv: 0 },
+        ...{ understeer: 0, time: 0, gain: 0, fit: 0, ready: false },
+      },
     });
   }
 
@@ -154,10 +181,15 @@ export class LateralEstimator {
     for (const car of cars) this.byIndex[car.idx] = car;
     this.measureDistances(cars);
     for (const car of cars) this.readSteering(car, dt);
+    this.weighSides(cars, dt);
     for (const car of cars) car.latTarget = this.chooseTarget(car, cars, spotter);
-    this.keepApart(cars, dt);
+    this.keepApart(cars);
     for (const key of this.pairs.keys()) this.forgetParted(key);
     for (const car of cars) this.move(car, dt);
+    if (this.mode !== "center") this.partBodies(cars, latOf, putAside);
+    for (const car of cars) {
+      car.latV = dt > 0 ? (car.lat - this.latBefore[car.idx]!) / dt : 0;
+    }
   }
 
   /** Cars that were put somewhere stand at once where they would drive. A replay may be paused there, with two in one place. */
@@ -198,8 +230,7 @@ export class LateralEstimator {
     car.steerF += (beyond - car.steerF) * Math.min(1, 14 * dt);
     car.accel = clamp((Math.max(car.speed, SLOW) ** 2 * car.steerF) / car.cal.gain, -25, 25);
     // Pulled back slowly: small errors would otherwise add up until the car leaves the road.
-    const pull = 0.8;
-    car.eV += (car.accel - 2 * pull * car.eV - pull ** 2 * car.e) * dt;
+    car.eV += (car.accel - 2 * PULL * car.eV - PULL ** 2 * car.e) * dt;
     car.e = clamp(car.e + car.eV * dt, -6, 6);
   }
 
@@ -208,7 +239,6 @@ export class LateralEstimator {
     const { cal } = car;
     const s = car.steerAt ?? car.s;
     this.learnBaseline(cal, s, car.steer, dt, nearest);
-    if (cal.ready && nearest > 40) cal.noise += (car.e ** 2 - cal.noise) * Math.min(1, dt / 20);
     if (nearest < 8) return;
 
     const k = this.track.racingCurvatureAt(s);
@@ -216,10 +246,16 @@ export class LateralEstimator {
     cal.kk = cal.kk * kept + k * k * dt;
     cal.ks = cal.ks * kept + k * car.steer * dt;
     cal.ss = cal.ss * kept + car.steer ** 2 * dt;
+    const v2 = (car.speed / 50) ** 2;
+    cal.kkv = cal.kkv * kept + k * k * v2 * dt;
+    cal.kkvv = cal.kkvv * kept + k * k * v2 * v2 * dt;
+    cal.ksv = cal.ksv * kept + k * car.steer * v2 * dt;
     if (Math.abs(k) > 1 / 300) cal.time += dt;
     if (cal.kk > 1e-9 && cal.ss > 1e-9) {
       cal.gain = cal.ks / cal.kk;
       cal.fit = cal.ks ** 2 / (cal.kk * cal.ss);
+      const spread = cal.kk * cal.kkvv - cal.kkv ** 2;
+      cal.understeer = spread > 0.01 * cal.kk * cal.kkvv ? (cal.ksv * cal.kk - cal.ks * cal.kkv) / spread : 0;
     }
     cal.ready = cal.time > MIN_CORNERING && cal.fit > MIN_FIT && Math.abs(cal.gain) > 1;
   }
@@ -243,8 +279,8 @@ export class LateralEstimator {
   }
 
   /** What the driver steers here when he is on his own: as on other laps, or as the bend asks for. */
-  expectedSteer({ cal }: LateralState, s: number): number {
-    const byBend = this.track.racingCurvatureAt(s) * cal.gain;
+  expectedSteer({ cal, speed }: SideCar & LateralState, s: number): number {
+    const byBend = this.track.racingCurvatureAt(s) * gainAt(cal, speed);
     if (!cal.base) return byBend;
     const { v, has } = cal.base;
     const u = wrap(s, this.track.length) / BASE_BIN - 0.5;
@@ -275,17 +311,14 @@ export class LateralEstimator {
       const side = isLower
         ? this.decideSide(car, other, distance, spotter)
         : -this.decideSide(other, car, distance, spotter);
-      const closeness = smoothstep(24, 8, distance);
-      const room = band - BESIDE;
-      const middle = clamp(this.track.racingAt(car.s + gap / 2), -room, room);
-      target += (middle + BESIDE * side - target) * closeness;
-      if (closeness > 0.5) car.side = side;
+      target = this.besideTarget(car, gap, side, target);
+      if (distance < 16) car.side = side;
     }
     return clamp(target, -band, band);
   }
 
   /** In a crowd each car has made room for one other only, and would be driven through by the next. */
-  private keepApart(cars: readonly (SideCar & LateralState)[], dt = 0): void {
+  private keepApart(cars: readonly (SideCar & LateralState)[]): void {
     if (this.mode === "center") return;
     const band = this.track.halfW - MARGIN;
     for (let i = 0; i < cars.length; i++) {
@@ -298,16 +331,72 @@ export class LateralEstimator {
         if (distance > CAR.length) continue;
         const closeness = smoothstep(CAR.length, CAR.length - 2, distance);
         const wanted = one.latTarget - other.latTarget;
-        const apart = one.lat - other.lat;
-        const side = Math.sign(wanted) || Math.sign(apart) || 1;
+        const side = Math.sign(wanted) || Math.sign(one.lat - other.lat) || 1;
         const missing = Math.max(0, CAR.width - Math.abs(wanted));
         one.latTarget = clamp(one.latTarget + (side * missing * closeness) / 2, -band, band);
         other.latTarget = clamp(other.latTarget - (side * missing * closeness) / 2, -band, band);
-        const push = side * Math.max(0, CAR.width - side * apart) * closeness * PUSH * dt;
-        one.xV += push;
-        other.xV -= push;
       }
     }
+  }
+
+  /** However quickly one comes up beside another, neither is ever in the other's place. */
+  partBodies<Car extends SideCar>(
+    cars: readonly Car[],
+    latOf: (car: Car) => number,
+    put: (car: Car, lat: number) => void,
+  ): void {
+    const band = this.track.halfW - MARGIN;
+    /** Gives how much of the way was still on the road. */
+    const shift = (car: Car, by: number) => {
+      const from = latOf(car);
+      put(car, clamp(from + by, -band, band));
+      return latOf(car) - from;
+    };
+    for (let i = 0; i < cars.length; i++) {
+      for (let j = i + 1; j < cars.length; j++) {
+        const [one, other] = [cars[i]!, cars[j]!];
+        const apart = latOf(one) - latOf(other);
+        if (Math.abs(apart) > BODY.width) continue;
+        const distance = Math.abs(this.gap(one, other));
+        const missing = BODY.width * smoothstep(CAR.length, BODY.length, distance) - Math.abs(apart);
+        if (missing <= 0) continue;
+        const side = Math.sign(apart) || 1;
+        // At the edge of the road all the room must come from the other one.
+        const rest = side * missing - shift(one, (side * missing) / 2);
+        shift(one, rest + shift(other, -rest));
+      }
+    }
+  }
+
+  /**
+   * Two cars side by side can't both keep to the racing line, and on which side they are tells who has to leave it where. So
+   * both arrangements are driven, and compared with how the drivers steer.
+   */
+  private weighSides(cars: readonly (SideCar & LateralState)[], dt: number): void {
+    if (this.mode !== "steer") return;
+    for (const one of cars) {
+      if (this.nearest[one.idx]! > FORGOTTEN_M || !one.cal.ready) continue;
+      for (const other of cars) {
+        if (other.idx <= one.idx || !other.cal.ready) continue;
+        const gap = this.gap(one, other);
+        if (Math.abs(gap) > FORGOTTEN_M) continue;
+        const pair = this.pairOf(one, other);
+        const shown = (way: Way, car: SideCar, ahead: number, side: number) =>
+          steeringOf(way, this.besideTarget(car, ahead, side) - this.track.racingAt(car.s), dt);
+        const [left, right, otherRight, otherLeft] = pair.ways;
+        const told =
+          likelier(one.e, shown(left, one, gap, 1), shown(right, one, gap, -1)) +
+          likelier(other.e, shown(otherRight, other, -gap, -1), shown(otherLeft, other, -gap, 1));
+        pair.evidence += (told - pair.evidence / MEMORY_S) * dt;
+      }
+    }
+  }
+
+  private besideTarget(car: SideCar, gap: number, side: number, from = this.track.racingAt(car.s)): number {
+    const band = this.track.halfW - MARGIN;
+    const room = band - BESIDE;
+    const middle = clamp(this.track.racingAt(car.s + gap / 2), -room, room);
+    return clamp(mix(from, middle + BESIDE * side, smoothstep(24, 8, Math.abs(gap))), -band, band);
   }
 
   /** Of `low`, the car with the lower index. Once decided, it stays until there is better evidence. */
@@ -317,22 +406,19 @@ export class LateralEstimator {
     distance: number,
     spotter: SpotterReport | undefined,
   ): number {
-    const key = low.idx * MAX_CARS + high.idx;
-    let pair = this.pairs.get(key);
-    if (!pair) this.pairs.set(key, (pair = { side: 0, source: "", locked: false }));
+    const pair = this.pairOf(low, high);
     if (distance < 7) pair.locked = true;
-    else if (distance > 12) pair.locked = false;
+    else if (distance > 8) pair.locked = false;
 
     const called = this.spotterSide(low, high, spotter);
-    const apart = low.e - high.e;
     if (called !== 0) {
       pair.side = called;
+      pair.evidence = called * CERTAIN;
       pair.source = "spotter";
-    } else if (this.mode === "steer" && !pair.locked && low.cal.ready && high.cal.ready) {
-      const scatter = Math.max(0.8, 2.2 * Math.sqrt(low.cal.noise + high.cal.noise));
-      const contradicts = pair.source === "steer" && Math.sign(apart) !== pair.side;
-      if (Math.abs(apart) > scatter * (contradicts ? 1.5 : 1)) {
-        pair.side = Math.sign(apart);
+    } else if (!pair.locked) {
+      const isDoubted = pair.source === "steer" && Math.sign(pair.evidence) !== pair.side;
+      if (Math.abs(pair.evidence) > (isDoubted ? 2 : 1) * ENOUGH) {
+        pair.side = Math.sign(pair.evidence);
         pair.source = "steer";
       }
     }
@@ -344,6 +430,17 @@ export class LateralEstimator {
       pair.source = "corner";
     }
     return pair.side;
+  }
+
+  private pairOf({ idx: low }: SideCar, { idx: high }: SideCar): Pair {
+    const key = low * MAX_CARS + high;
+    let pair = this.pairs.get(key);
+    if (!pair) {
+      const way = (): Way => ({ x: 0, xV: 0, slow: 0, slower: 0 });
+      pair = { side: 0, source: "", locked: false, evidence: 0, ways: [way(), way(), way(), way()] };
+      this.pairs.set(key, pair);
+    }
+    return pair;
   }
 
   /** The side of `low` as the spotter of one of the two sees it; 0 when he says nothing of use. */
@@ -362,7 +459,7 @@ export class LateralEstimator {
   private forgetParted(key: number): void {
     const low = this.byIndex[Math.floor(key / MAX_CARS)];
     const high = this.byIndex[key % MAX_CARS];
-    if (!low || !high || Math.abs(this.gap(low, high)) > 32) this.pairs.delete(key);
+    if (!low || !high || Math.abs(this.gap(low, high)) > FORGOTTEN_M) this.pairs.delete(key);
   }
 
   private move(car: SideCar & LateralState, dt: number): void {
@@ -377,9 +474,36 @@ export class LateralEstimator {
       car.x = lat - line;
       car.xV = 0;
     }
-    car.latV = dt > 0 ? (lat - car.lat) / dt : 0;
+    this.latBefore[car.idx] = car.lat;
     car.lat = lat;
   }
+}
+
+const latOf = ({ lat }: LateralState) => lat;
+
+function putAside(car: LateralState, lat: number): void {
+  car.x += lat - car.lat;
+  car.lat = lat;
+}
+
+/** Steering for one unit of curvature at this speed. */
+function gainAt({ gain, understeer, kk, kkv }: Calibration, speed: number): number {
+  return gain + understeer * ((speed / 50) ** 2 - (kk > 0 ? kkv / kk : 0));
+}
+
+/** Drives towards `target`, beside the racing line, and gives what steering alone would show of that. */
+function steeringOf(way: Way, target: number, dt: number): number {
+  way.xV += (REACTION ** 2 * (target - way.x) - 2 * REACTION * way.xV) * dt;
+  way.x += way.xV * dt;
+  way.slow += (way.x - way.slow) * PULL * dt;
+  const quick = way.x - way.slow;
+  way.slower += (quick - way.slower) * PULL * dt;
+  return quick - way.slower;
+}
+
+/** Above zero when `seen` lies nearer to the first. */
+function likelier(seen: number, first: number, second: number): number {
+  return (first - second) * (2 * seen - first - second);
 }
 
 /** How much a car follows the line of the one ahead: most at 16 to 25 m, and less again where it begins to pull out. */

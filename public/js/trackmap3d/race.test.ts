@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { rng } from "../scene/numbers";
 import { LoopbackRace } from "./race";
-import { buildTrack, TRACKS } from "./track";
+import { buildTrack } from "./track";
 
 test.each([
   [7, [0.23878, 0.91349, 0.61249]],
@@ -12,11 +12,19 @@ test.each([
   for (const number of numbers) expect(draw()).toBeCloseTo(number, 5);
 });
 
-test("cars seen through the feed are drawn on the side where they are", () => {
-  const monza = JSON.parse(readFileSync("public/data/tracks/239.json", "utf8"));
-  const race = new LoopbackRace(buildTrack(monza, TRACKS[239]!));
+test.each([
+  ["Monza", 239],
+  ["Spa", 523],
+  ["Barcelona", 345],
+])("cars fight on the side where they are and never in one place: %s", (_, id) => {
+  const record = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
+  const race = new LoopbackRace(buildTrack(record, { ...record, label: "" }));
+  let merged = 0;
   const drive = (minutes: number) => {
-    for (let i = 0; i < minutes * 60 * 120; i++) race.step(1 / 120);
+    for (let i = 0; i < minutes * 60 * 120; i++) {
+      race.step(1 / 120);
+      if (i % 12 === 0) merged += countMerged(race);
+    }
   };
   drive(2);
   race.resetStats();
@@ -24,5 +32,16 @@ test("cars seen through the feed are drawn on the side where they are", () => {
   const { absError, samples, sideCorrect, sideSamples } = race.stats;
   expect(race.estimator.readyCount(race.cars)).toBe(5);
   expect(absError / samples).toBeLessThan(1);
-  expect(sideCorrect / sideSamples).toBeGreaterThan(0.7);
+  expect(sideCorrect / sideSamples).toBeGreaterThan(0.9);
+  expect(merged).toBe(0);
 });
+
+/** Pairs whose bodies, 4.6 by 1.9 m, are drawn into each other. */
+function countMerged(race: LoopbackRace): number {
+  return race.cars.reduce((sum, car, i) => {
+    const inOnePlace = race.cars
+      .slice(i + 1)
+      .filter((other) => Math.abs(race.gapMeters(car, other)) < 4.6 && Math.abs(car.lat - other.lat) < 1.9);
+    return sum + inOnePlace.length;
+  }, 0);
+}

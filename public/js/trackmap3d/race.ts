@@ -21,9 +21,12 @@ interface DemoCar extends RaceCar, DemoDriver {
   trueTarget: number;
   /** From the racing line, in metres, and how fast it grows. */
   dev: number;
+  devBefore: number;
   devV: number;
   wobble: number;
   steerGain: number;
+  /** Metres per second, gained sideways in a second by steering. No driver turns the wheel at once. */
+  push: number;
   /** When the car reached each piece of the road. */
   bins: Map<number, number>;
 }
@@ -58,11 +61,15 @@ export const DRIVERS: readonly DemoDriver[] = Object.freeze([
 const BIN = 5;
 const STEER_GAIN = 45;
 const UNDERSTEER = 0.00002;
+const HANDS_S = 0.08;
 const SEED = 20261124;
 const STEP_S = 1 / 120;
 /** From the edge of the road to the middle of a car, and between two cars side by side. */
 const MARGIN = 1.15;
 const BESIDE = 2.2;
+const CAR_LENGTH = 6;
+/** Metres per second that a driver dares to close in by, for each metre that is left. */
+const CLOSING = 2;
 
 const noStats = (): LateralStats => ({ samples: 0, absError: 0, sideSamples: 0, sideCorrect: 0 });
 
@@ -78,15 +85,16 @@ export class Race implements RaceSource {
   events: Overtake[] = [];
   stats = noStats();
   readonly estimator: LateralEstimator;
-  private readonly random = rng(SEED);
+  private readonly random: () => number;
   /** Which of two close cars attacks, and on which side. */
   private readonly truePairs = new Map<string, { attacker: number; side: number }>();
 
   constructor(
     readonly track: TrackModel,
     drivers: readonly DemoDriver[] = DRIVERS,
-    { lap = 18, laps = 20, playerIdx = 1, preroll = 8 } = {},
+    { lap = 18, laps = 20, playerIdx = 1, preroll = 8, seed = SEED } = {},
   ) {
+    this.random = rng(seed);
     this.estimator = new LateralEstimator(track);
     this.baseLap = lap;
     this.totalLaps = laps;
@@ -126,6 +134,15 @@ export class Race implements RaceSource {
       if (Math.abs(this.gapMeters(one, other)) > 34) this.truePairs.delete(key);
     }
     for (const car of this.cars) this.moveAcross(car, dt);
+    this.estimator.partBodies(
+      this.cars,
+      ({ trueLat }) => trueLat,
+      (car, lat) => {
+        car.dev += lat - car.trueLat;
+        car.trueLat = lat;
+      },
+    );
+    for (const car of this.cars) this.steer(car, dt);
     this.leftRight = this.callCars();
   }
 
@@ -184,7 +201,17 @@ export class Race implements RaceSource {
     const car = this.estimator.initCar({
       ...driver,
       ...{ idx, s, speed: this.track.speedAt(s), steer: 0, position: idx + 1, jumped: false },
-      ...{ trueLat: lat, trueTarget: lat, dev: 0, devV: 0, wobble, steerGain, bins: new Map() },
+      ...{
+        trueLat: lat,
+        trueTarget: lat,
+        dev: 0,
+        devBefore: 0,
+        devV: 0,
+        wobble,
+        steerGain,
+        push: 0,
+        bins: new Map(),
+      },
     });
     const gain = steerGain * (1 + UNDERSTEER * 60 ** 2);
     const learnt = {
@@ -208,7 +235,8 @@ export class Race implements RaceSource {
       if (other === car || gap <= 0 || gap > 70) continue;
       const aside = Math.abs(other.trueLat - car.trueLat);
       if (isOnStraight && aside < 1.6) wanted *= 1 + 0.03 * (1 - gap / 70);
-      if (gap < 7 && aside < BESIDE) wanted = Math.min(wanted, 0.995 * other.speed);
+      // Nobody brakes into the car ahead, though the same time gap is a shorter way in every corner.
+      if (aside < BESIDE) wanted = Math.min(wanted, other.speed + (gap - CAR_LENGTH) * CLOSING);
     }
     car.speed += (wanted - car.speed) * Math.min(1, 6 * dt);
     car.s += car.speed * dt;
@@ -250,19 +278,22 @@ export class Race implements RaceSource {
     const band = this.track.halfW - MARGIN;
     const pull = 1.9;
     const line = this.track.racingAt(car.s);
-    const before = car.devV;
     const wanted = car.trueTarget - line - car.dev;
-    car.devV = clamp(before + (pull ** 2 * wanted - 2 * pull * before) * dt, -5, 5);
-    car.dev += car.devV * dt;
-    car.trueLat = clamp(line + car.dev, -band, band);
-    if (car.trueLat !== line + car.dev) {
-      car.dev = car.trueLat - line;
-      car.devV = 0;
-    }
-    const push = (car.devV - before) / dt;
+    car.devBefore = car.dev;
+    const speed = clamp(car.devV + (pull ** 2 * wanted - 2 * pull * car.devV) * dt, -5, 5);
+    car.trueLat = clamp(line + car.dev + speed * dt, -band, band);
+    car.dev = car.trueLat - line;
+  }
+
+  /** For where the car has gone, whether its driver chose to, ran out of road or had to make room. */
+  private steer(car: DemoCar, dt: number): void {
+    const speed = clamp((car.dev - car.devBefore) / dt, -5, 5);
+    const push = (speed - car.devV) / dt;
+    car.devV = speed;
+    car.push += (push - car.push) * Math.min(1, dt / HANDS_S);
     const v2 = Math.max(car.speed, 15) ** 2;
     const noise = (this.random() + this.random() + this.random() - 1.5) * 0.008;
-    const bend = this.track.racingCurvatureAt(car.s) + push / v2;
+    const bend = this.track.racingCurvatureAt(car.s) + car.push / v2;
     car.steer = bend * car.steerGain * (1 + UNDERSTEER * v2) + noise;
   }
 
@@ -286,9 +317,9 @@ export class LoopbackRace extends LiveRace {
   since: number;
   stats = noStats();
 
-  constructor(track: TrackModel, { hz = 15.6 } = {}) {
+  constructor(track: TrackModel, { hz = 15.6, seed = SEED } = {}) {
     super(track);
-    this.source = new Race(track);
+    this.source = new Race(track, DRIVERS, { seed });
     this.interval = 1 / hz;
     this.since = this.interval;
     this.sessionInfo({
