@@ -20,7 +20,12 @@ const LESS_LEAD_S = 0.3;
 /** Seconds. */
 const FIGHT = 2.2;
 const LEADER_FIGHT = 1.6;
-const HELD_FOR = 6;
+/** Viewers need a while to see who fights whom, however close others are elsewhere. */
+const HELD_FOR = 10;
+/** How fast the framing follows when other cars come into it, in shares of a second. */
+const REFRAMING = 2.5;
+/** Cars further from each other than this can't both fill the picture, and the one behind takes most of it. */
+const SPREAD = { near: 130, far: 200 };
 
 interface Battle {
   ahead: RaceCar;
@@ -35,6 +40,7 @@ export class Director {
   /** Looks along (sin, cos) in x and z. */
   heading = 0;
   dist = 120;
+  private wantedDist = 120;
   /** False before the first picture and for a cut. */
   init = false;
   pair?: Battle;
@@ -45,6 +51,9 @@ export class Director {
   /** All cars in the middle of the picture. */
   followed: readonly RaceCar[] = [];
 
+  /** What is left of the way from the cars that were followed before. */
+  private readonly shift = new Vector3();
+  private readonly framed = new Vector3();
   private readonly centre = new Vector3();
   private readonly goal = new Vector3();
   private readonly from = new Vector3();
@@ -106,6 +115,7 @@ export class Director {
   updateCamera(race: RaceSource, dt: number): void {
     const [focus, partner] = this.chooseCars(race);
     this.focusCar = partner ?? focus;
+    const before = this.followed;
     this.followed = [focus, partner].filter((car) => car !== undefined);
     const { centre, goal, from, track, view } = this;
     const { minX, maxX, minZ, maxZ } = track.bounds;
@@ -124,7 +134,7 @@ export class Director {
       if (partner) {
         const near = track.point(partner.s, partner.lat, this.other);
         spread = Math.hypot(near.x - x, near.z - z);
-        const share = spread > 160 ? 0.75 : 0.5;
+        const share = 0.5 + 0.25 * smoothstep(SPREAD.near, SPREAD.far, spread);
         centre.set(mix(x, near.x, share), 0, mix(z, near.z, share));
         anchor -= race.gapMeters(partner, focus) / 2;
       }
@@ -138,18 +148,26 @@ export class Director {
     const along = this.roadDirection(anchor);
     const above = whole.tall ? Math.PI / 2 : Math.PI;
     const heading = along + wrapAngle(above - along) * far;
+    const speed = focus?.speed ?? 0;
     const moved = Math.hypot(centre.x - this.look.x, centre.z - this.look.z);
+    const isSameFight = this.followed.some((car) => before.includes(car));
     // Gliding there would sweep across half the circuit.
-    if (far < 0.5 && moved > 60 + 0.15 * this.dist) this.init = false;
+    if (far < 0.5 && moved > (isSameFight ? 240 : 60) + 0.15 * this.dist) this.init = false;
     if (!this.init) {
       this.heading = heading;
-      this.dist = target;
+      this.dist = this.wantedDist = target;
+      this.shift.set(0, 0, 0);
+    } else if (this.followed.length !== before.length || this.followed.some((car, i) => car !== before[i])) {
+      this.shift.copy(this.framed).sub(centre);
     }
+    this.shift.multiplyScalar(Math.exp(-dt * REFRAMING));
+    centre.add(this.shift);
+    this.framed.copy(centre);
     this.heading += wrapAngle(heading - this.heading) * (1 - Math.exp(-dt * (0.9 + 2.4 * far)));
-    this.dist += (target - this.dist) * (1 - Math.exp(-dt * 2.4));
+    this.wantedDist += (target - this.wantedDist) * (1 - Math.exp(-dt * REFRAMING));
+    this.dist += (this.wantedDist - this.dist) * (1 - Math.exp(-dt * 2.4));
 
     const pitch = mix(CLOSE_PITCH, FAR_PITCH, far);
-    const speed = focus?.speed ?? 0;
     const lead = Math.max(0, this.dist * 0.2 - speed * LESS_LEAD_S) * (1 - far);
     const [ahead, aside] = [Math.cos(this.heading), Math.sin(this.heading)];
     goal.set(
@@ -199,13 +217,10 @@ export class Director {
       const pair = pairAt(place)!;
       if (pair.gap < closest!.gap) closest = pair;
     }
-    const held = this.pair && pairAt(order.indexOf(this.pair.behind));
-    const heldFor = race.time - this.pairSince;
-    const isCloser = !held || (closest !== undefined && closest.gap <= held.gap - 0.1);
-    const isUrgent = closest !== undefined && held !== undefined && closest.gap < 0.6 && held.gap > 1;
-    const isBetter = isCloser && (heldFor > HELD_FOR || isUrgent);
+    const held = this.pair && pairAt(placeOf(this.pair, order));
     const isOther = closest?.behind !== held?.behind;
-    if (!held || (isOther && (isBetter || held.gap > FIGHT))) {
+    const isCloser = !held || (closest !== undefined && closest.gap <= held.gap - 0.1);
+    if (!held || (isOther && isCloser && race.time - this.pairSince > HELD_FOR)) {
       this.pair = closest;
       this.pairSince = race.time;
     } else {
@@ -236,6 +251,12 @@ export class Director {
     }
     return Math.atan2(x, z);
   }
+}
+
+/** Of the one behind, also when they have changed places. */
+function placeOf({ ahead, behind }: Battle, order: readonly RaceCar[]): number {
+  const place = order.indexOf(behind);
+  return place >= 0 && order[place + 1] === ahead ? place + 1 : place;
 }
 
 /** From which two cars fill the picture well. */
