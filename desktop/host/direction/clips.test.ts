@@ -67,10 +67,10 @@ test.each<[string, HighlightMode, KeyMoment[], string[]]>([
     ],
   ],
   [
-    "the dynamic reel has every moment, also twice",
+    "the dynamic reel has every moment, and no second twice",
     "dynamic",
-    [start, pass(700, "2:12 1:13"), pass(701, "3:20 4:21"), finish],
-    ["START_TV1 96 to 120", "OVERTAKE 698.25 to 701.75", "OVERTAKE 699.25 to 702.75", "FINISH 2995 to 3005"],
+    [start, pass(700, "2:12 1:13"), pass(703, "3:20 4:21"), pass(704, "5:18 6:19"), finish],
+    ["START_TV1 96 to 120", "OVERTAKE 697.75 to 701.5", "OVERTAKE 701.5 to 705.75", "FINISH 2995 to 3005"],
   ],
   [
     "a caution is told by its cause",
@@ -136,6 +136,14 @@ test("a short reel keeps what decided the race, and nobody who only ran wide", (
     "FINISH 3000",
   ]);
   expect(typesIn(480)).toHaveLength(moments.length);
+});
+
+test("a reel of a minute has the crash that brought the safety car, however often the lead changed", () => {
+  const leads = Array.from({ length: 12 }, (_, i) => pass(300 + i * 60, i % 2 ? "1:1 2:2" : "2:1 1:2"));
+  const crash = moment("INCIDENT", 1500, "9:9", "crash");
+  const race = [start, ...leads, crash, moment("YELLOW", 1512), moment("RESTART", 1700), finish];
+  const reel = cut(race, "miniclip", { maxSeconds: 59 }).filter(({ included }) => included);
+  expect(reel.map(({ type, sessionTime }) => `${type} ${sessionTime}`)).toContain("INCIDENT 1500");
 });
 
 test("the operator's choice counts, whatever the length, and survives more of the race", () => {

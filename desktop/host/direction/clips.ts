@@ -49,7 +49,6 @@ interface ScenePlan {
   cameras?: Cameras;
 }
 
-const centred = (seconds: number): ScenePlan[] => [{ from: -seconds / 2, until: seconds / 2 }];
 const around = (from: number, until: number, cameras?: Cameras): ScenePlan[] => [
   { from, until, ...(cameras && { cameras }) },
 ];
@@ -76,10 +75,10 @@ const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, read
       { type: "START_CHOPPER", from: 3, until: 8, cameras: [[0, "Chopper"]] },
       { type: "START_GYRO", from: 8, until: 13, cameras: [[0, "Gyro"]] },
     ],
-    RESTART: around(-1, 4),
+    RESTART: around(-1.5, 3.5),
     OVERTAKE: around(-3, 2),
-    INCIDENT: around(-1.5, 3.5),
-    YELLOW: around(-1.5, 3.5),
+    INCIDENT: around(-2, 3),
+    YELLOW: around(-2, 3),
     FINISH: finish(-2, 3),
   },
   dynamic: {
@@ -95,10 +94,10 @@ const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, read
         ],
       },
     ],
-    RESTART: centred(3.5),
-    OVERTAKE: centred(3.5),
-    INCIDENT: centred(3.5),
-    YELLOW: centred(3.5),
+    RESTART: around(-2.25, 1.75),
+    OVERTAKE: around(-2.25, 1.75),
+    INCIDENT: around(-2.25, 1.75),
+    YELLOW: around(-2.25, 1.75),
     FINISH: finish(-5, 5),
   },
 };
@@ -109,6 +108,8 @@ const CAUSE_S = 20;
 const LONGEST_RUN_UP_S = 10;
 /** Whoever passes a car in trouble belongs to its trouble. */
 const AFTERMATH_S = 8;
+/** Nobody understands a moment of which less is to be seen before it. */
+const RUN_UP_S = 1;
 const SHORTEST_S: Readonly<Record<HighlightMode, number>> = { extended: 4, miniclip: 2, dynamic: 0 };
 /** With less room than this the reel is full: what still fits into it is seldom what matters next. */
 const FULL_S: Readonly<Record<HighlightMode, number>> = { extended: 12, miniclip: 5, dynamic: 0 };
@@ -120,10 +121,9 @@ const CALM_S = 2;
 export function planReel(moments: readonly KeyMoment[], rules: ReelRules): Scene[] {
   const { mode, choices } = rules;
   const byImportance = importanceAmong(moments);
-  const told = moments.filter((moment) => moment.type !== "YELLOW" || !hasCause(moment, moments));
+  const told = moments.filter((moment) => moment.type !== "YELLOW" || !causeOf(moment, moments));
   const scenes = told.flatMap((moment) => scenesOf(moment, mode));
-  // The dynamic reel shows every moment, though scenes may overlap.
-  const all = mode === "dynamic" ? scenes : joined(scenes, mode, byImportance);
+  const all = mode === "dynamic" ? sideBySide(scenes, byImportance) : joined(scenes, mode, byImportance);
   all.sort((one, other) => one.from - other.from || one.until - other.until);
   const isWanted = ({ id }: Scene) => choices.get(id) !== false;
   const reel = new Set(mode === "dynamic" ? all.filter(isWanted) : selected(all, rules, byImportance));
@@ -156,7 +156,7 @@ export interface ClipCameras {
   chosen: ReadonlyMap<string, string>;
 }
 
-/** What the panel lists and plays: each second of the reel once, and through which cameras. */
+/** What the panel lists, and what is played: each second of the reel once, and through which cameras. */
 export function clipsOf(
   scenes: readonly Scene[],
   mode: HighlightMode,
@@ -190,11 +190,13 @@ export function clipsOf(
   });
 }
 
-function hasCause(yellow: KeyMoment, moments: readonly KeyMoment[]): boolean {
-  return moments.some(({ type, sessionTime }) => {
+/** The accident that brought this caution. */
+function causeOf(yellow: KeyMoment, moments: readonly KeyMoment[]): KeyMoment | undefined {
+  const before = moments.filter(({ type, sessionTime }) => {
     const beforeS = yellow.sessionTime - sessionTime;
     return type === "INCIDENT" && beforeS >= 0 && beforeS <= CAUSE_S;
   });
+  return before.findLast(({ incident }) => incident !== "offTrack") ?? before.at(-1);
 }
 
 function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {
@@ -209,6 +211,31 @@ function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {
     isIncluded: false,
   }));
 }
+
+/** The dynamic reel has every moment. Scenes that overlap share the seconds between theirs, and moments without any share a scene. */
+function sideBySide(scenes: readonly Scene[], byImportance: Comparison): Scene[] {
+  const all: Scene[] = [];
+  for (const scene of scenes) {
+    const earlier = all.at(-1);
+    if (!earlier || earlier.until <= scene.from) {
+      all.push(scene);
+      continue;
+    }
+    const [before, after] = [Math.max(...earlier.moments.map(timeOf)), timeOf(scene.moments[0]!)];
+    if (after - before >= 2 * RUN_UP_S) {
+      const border = Math.max(scene.from, (before + after) / 2);
+      all.splice(-1, 1, { ...earlier, until: border }, { ...scene, from: border });
+      continue;
+    }
+    const moments = [...earlier.moments, ...scene.moments].sort(byImportance);
+    const main = moments[0] === scene.moments[0] ? scene : earlier;
+    const { id, from } = earlier;
+    all.splice(-1, 1, { ...main, id, moments, from, until: Math.max(earlier.until, scene.until) });
+  }
+  return all;
+}
+
+const timeOf = ({ sessionTime }: KeyMoment) => sessionTime;
 
 /** Overlapping scenes of the same cars become one. */
 function joined(scenes: readonly Scene[], mode: HighlightMode, byImportance: Comparison): Scene[] {
@@ -283,7 +310,7 @@ function placeIn(reel: readonly Scene[], scene: Scene): number {
 }
 
 function isWorthIt({ from, until, moments }: Scene, start: number, mode: HighlightMode): boolean {
-  return until - start >= SHORTEST_S[mode] && start <= Math.max(from, moments[0]!.sessionTime);
+  return until - start >= SHORTEST_S[mode] && start <= Math.max(from, moments[0]!.sessionTime - RUN_UP_S);
 }
 
 type Comparison = (one: KeyMoment, other: KeyMoment) => number;
@@ -291,10 +318,14 @@ type Comparison = (one: KeyMoment, other: KeyMoment) => number;
 function importanceAmong(moments: readonly KeyMoment[]): Comparison {
   const ranks = new Map<KeyMoment, readonly number[]>();
   const passedAt = new Map<number, number>();
+  const causes = new Set(
+    moments.filter(({ type }) => type === "YELLOW").map((moment) => causeOf(moment, moments)),
+  );
   for (const moment of moments.toReversed()) {
     const [car, passed] = moment.cars;
     const heldS = (passedAt.get(car?.carIdx ?? -1) ?? Number.POSITIVE_INFINITY) - moment.sessionTime;
-    ranks.set(moment, importanceOf(moment, heldS));
+    // Without it, nobody understands why the field was together again.
+    ranks.set(moment, causes.has(moment) ? TURNING_POINT : importanceOf(moment, heldS));
     if (moment.type === "OVERTAKE" && passed) passedAt.set(passed.carIdx, moment.sessionTime);
   }
   return (one, other) => {
@@ -303,6 +334,9 @@ function importanceAmong(moments: readonly KeyMoment[]): Comparison {
     return at < 0 ? one.sessionTime - other.sessionTime : its[at]! - others[at]!;
   };
 }
+
+/** As a lead that was kept to the flag. */
+const TURNING_POINT: readonly number[] = [1, Number.NEGATIVE_INFINITY];
 
 /** The lower, the more important. A place that was soon lost again is worth less than one that was kept. */
 function importanceOf({ type, cars: [car], incident }: KeyMoment, heldS: number): readonly number[] {
