@@ -11,7 +11,7 @@ import { driversOf } from "../events/drivers";
 import type { KeyMoments } from "../events/moments";
 import { isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
 import { cameraGroupsOf } from "./camera-groups";
-import { descriptionOf, storyOf } from "./clips";
+import { descriptionOf } from "./clips";
 import { type Cuts, createCuts, type TapeMoment } from "./cuts";
 import type { ReplayDesk } from "./desk";
 import {
@@ -22,6 +22,7 @@ import {
   dropped,
   fastLapOf,
   NOTHING_ON_AIR,
+  replayOf,
   type Sight,
 } from "./directing";
 import type { StingerRoom } from "./stinger-room";
@@ -148,7 +149,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
     }
     const { moment, group } = decision;
     const carIdx = moment.cars[0]!.carIdx;
-    const from = { sessionNum: moment.sessionNum, sessionTime: moment.sessionTime - storyOf(moment).before };
+    const from = { sessionNum: moment.sessionNum, sessionTime: moment.sessionTime - replayOf(moment).before };
     return cuts.jump(from, { carIdx, group }, { kind: "driver", carIdx });
   }
 
