@@ -10,7 +10,7 @@ import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-week
 import { type BlockId, SHOTS } from "../public/broadcast/podium-cinematic/timeline";
 import { type Figure, launchBrowser, percentile, recordTrace, type TraceEvent } from "./bench-tower";
 import { countGraphicsMemory, drawNothing, megabytesHeld } from "./graphics-memory";
-import { CEREMONY, openPodium, type StandingPodium } from "./podium-page";
+import { CEREMONY, openPodium, prepareFilm, type StandingPodium } from "./podium-page";
 
 /** For each picture, shadows left out. */
 const LIMITS: Readonly<Record<BlockId, { calls: number; triangles: number }>> = {
@@ -20,7 +20,8 @@ const LIMITS: Readonly<Record<BlockId, { calls: number; triangles: number }>> = 
   podium: { calls: 350, triangles: 3_000_000 },
 };
 const MOST_MEGABYTES = 600;
-const BUILDING_MS = 10_000;
+/** Whatever takes longer is seen in the graphics that show meanwhile. */
+const TASK_MS = 50;
 const SCRIPTS_MS = 3;
 /** Seconds of the film from which it runs for a moment: two close to the drivers, two over the whole crowd. */
 const PLAYED = [9.5, 20, 25, 43];
@@ -50,30 +51,31 @@ export async function benchPodium(): Promise<Figure[]> {
 async function measureFilm(browser: Browser, address: string): Promise<Figure[]> {
   const page = await browser.newPage({ viewport: { width: 1920, height: 1080 } });
   page.setDefaultTimeout(600_000);
-  await page.addInitScript(countGraphicsMemory);
-  await page.addInitScript(drawNothing);
-  await page.addInitScript(countSceneWork);
+  await prepareFilm(page, countGraphicsMemory, drawNothing, countSceneWork);
   await page.goto(address);
   let podium!: StandingPodium;
   const preparation = await recordTrace(await browser.newBrowserCDPSession(), async () => {
     podium = await openPodium(page, CEREMONY);
   });
-  const frame = page.frames()[1]!;
+  const film = page.workers()[0]!;
 
   const figures: Figure[] = [];
   const figure = (what: string, value: number, unit: string, limit?: number) =>
     figures.push({ name: `podium: ${what}`, value, unit, limit });
-  // All scenes are built in one go, and nothing else takes a page as long.
-  figure("scripts that build the scenes", Math.max(...preparation.map(scriptingMs)), "ms", BUILDING_MS);
+  const player = preparation.find(({ args }) => args?.data?.url?.endsWith("/podium/player.js"));
+  const tasks = preparation.filter(
+    ({ name, pid, tid }) => name === "RunTask" && pid === player?.pid && tid === player.tid,
+  );
+  figure("longest task of the page while it prepares", Math.max(...tasks.map(scriptingMs)), "ms", TASK_MS);
   for (const [step, ms] of Object.entries(podium.timing))
     figure(`preparation, ${step.replace(/Ms$/, "")}`, ms, "ms");
 
   const works = new Map<BlockId, Work[]>();
   for (const { scene, start, end } of SHOTS) {
     for (const share of [0.05, 0.5, 0.95]) {
-      await frame.evaluate(() => Object.assign(graphicsWork, { calls: 0, triangles: 0 }));
+      await film.evaluate(() => Object.assign(graphicsWork, { calls: 0, triangles: 0 }));
       await podium.showAt(start + share * (end - start));
-      works.set(scene, [...(works.get(scene) ?? []), await frame.evaluate(() => graphicsWork)]);
+      works.set(scene, [...(works.get(scene) ?? []), await film.evaluate(() => graphicsWork)]);
     }
   }
   for (const [scene, drawn] of works) {
@@ -82,21 +84,21 @@ async function measureFilm(browser: Browser, address: string): Promise<Figure[]>
     figure(`triangles, ${scene}`, Math.max(...drawn.map((work) => work.triangles)), "", triangles);
   }
 
-  const film = await recordTrace(await browser.newBrowserCDPSession(), async () => {
+  const played = await recordTrace(await browser.newBrowserCDPSession(), async () => {
     for (const seconds of PLAYED) {
       await podium.playFrom(seconds);
       await page.waitForTimeout(PLAYED_MS);
     }
   });
   // The display has more pictures than the film, and those cost next to nothing.
-  const framesMs = film.filter(({ name }) => name === "FireAnimationFrame").map(scriptingMs);
+  const framesMs = played.filter(({ name }) => name === "FireAnimationFrame").map(scriptingMs);
   const drawnMs = framesMs.filter((ms) => ms > 0.3);
   figure("scripts for a frame, median", percentile(drawnMs, 0.5), "ms", SCRIPTS_MS);
   figure("scripts for a frame, 99th percentile", percentile(drawnMs, 0.99), "ms");
-  figure("graphics memory", await frame.evaluate(megabytesHeld), "MB", MOST_MEGABYTES);
+  figure("graphics memory", await film.evaluate(megabytesHeld), "MB", MOST_MEGABYTES);
   await podium.end();
   // Four single pixels are the library's own, and go with the page.
-  figure("graphics memory after the film", Math.floor(await frame.evaluate(megabytesHeld)), "MB", 0);
+  figure("graphics memory after the film", Math.floor(await film.evaluate(megabytesHeld)), "MB", 0);
   return figures;
 }
 
@@ -110,10 +112,10 @@ declare global {
   var graphicsWork: Work;
 }
 
-/** Runs in the page. Scenes are drawn into a target with samples, and shadows aren't. */
+/** Runs in the film's worker. Scenes are drawn into a target with samples, and shadows aren't. */
 function countSceneWork(): void {
   const work = { calls: 0, triangles: 0 };
-  Object.assign(window, { graphicsWork: work });
+  Object.assign(globalThis, { graphicsWork: work });
   const calls = WebGL2RenderingContext.prototype as unknown as Record<string, (...given: never[]) => unknown>;
   const ofScenes = new WeakSet<object>();
   let target: object | null = null;

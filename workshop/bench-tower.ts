@@ -87,7 +87,7 @@ export interface TraceEvent {
   ts: number;
   dur?: number;
   tdur?: number;
-  args?: { beginData?: { stackTrace?: unknown[] } };
+  args?: { beginData?: { stackTrace?: unknown[] }; data?: { url?: string } };
 }
 
 export async function recordTrace(session: CDPSession, run: () => Promise<void>): Promise<TraceEvent[]> {

@@ -11,6 +11,7 @@ const PAGE_SCRIPTS = [
   "public/js/region-app.ts",
   "public/js/external-overlay-mirror.ts",
   "public/podium/player.ts",
+  "public/podium/film-worker.ts",
 ];
 const PANEL_SCRIPTS = {
   app: "desktop/ui/app.ts",

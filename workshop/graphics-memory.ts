@@ -5,10 +5,10 @@ declare global {
   var graphicsMemory: Map<object, number>;
 }
 
-/** Runs in the page: adds up what it asks of WebGL for textures and render buffers. */
+/** Runs where the scenes are drawn, in a page or in its worker: adds up what it asks of WebGL for textures and render buffers. */
 export function countGraphicsMemory(): void {
   const sizes = new Map<object, number>();
-  Object.assign(window, { graphicsMemory: sizes });
+  Object.assign(globalThis, { graphicsMemory: sizes });
   const WIDE_FORMATS = new Map([
     [WebGL2RenderingContext.RGBA16F, 8],
     [WebGL2RenderingContext.RGBA32F, 16],
@@ -56,14 +56,14 @@ export function countGraphicsMemory(): void {
   );
 }
 
-/** Runs in the page: without a graphics card, drawing takes nearly all of a film's time. */
+/** Runs where the scenes are drawn, in a page or in its worker: without a graphics card, drawing takes nearly all of a film's time. */
 export function drawNothing(): void {
   const draws = ["drawArrays", "drawElements", "drawArraysInstanced", "drawElementsInstanced"] as const;
   const others = ["blitFramebuffer", "generateMipmap"] as const;
   for (const call of [...draws, ...others]) WebGL2RenderingContext.prototype[call] = () => {};
 }
 
-/** Runs in the page. */
+/** Likewise. */
 export function megabytesHeld(): number {
   return [...graphicsMemory.values()].reduce((sum, bytes) => sum + bytes, 0) / 2 ** 20;
 }

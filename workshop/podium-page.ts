@@ -19,6 +19,15 @@ export interface StandingPodium {
   runtime<State>(): Promise<State>;
 }
 
+/** Scripts that run where the film is drawn, before it is: a page's own scripts don't reach its workers. */
+export async function prepareFilm(page: Page, ...scripts: (() => void)[]): Promise<void> {
+  await page.route("**/podium/film-worker.js", async (route) => {
+    const response = await route.fetch();
+    const first = scripts.map((script) => `(${script})();`).join("\n");
+    await route.fulfill({ response, body: `${first}\n${await response.text()}` });
+  });
+}
+
 /** The page stands on one of the host's addresses already. */
 export async function openPodium(page: Page, content: CeremonyContent): Promise<StandingPodium> {
   await page.route(`**${ADDRESS}`, (route) => route.fulfill({ contentType: "text/html", body: PAGE }));
@@ -46,14 +55,20 @@ export async function openPodium(page: Page, content: CeremonyContent): Promise<
   );
   const { error, timing } = await report;
   if (error) throw new Error(`The podium can't be shown: ${error}`);
-  const runtime = <State>() => page.frames()[1]!.evaluate<State>("__podiumRuntime()");
+  const player = page.frames()[1]!;
+  const runtime = <State>() => player.evaluate<State>("__podiumRuntime()");
   return {
     timing,
     runtime,
     async showAt(seconds) {
       await post({ elapsedMs: seconds * 1000 });
-      // Messages come in turn: once the player answers, it has drawn.
-      await runtime();
+      await player.waitForFunction((wanted) => {
+        const { shownAt, hasRenderer } = __podiumRuntime() as {
+          shownAt: number | null;
+          hasRenderer: boolean;
+        };
+        return !hasRenderer || (shownAt !== null && Math.abs(shownAt - wanted) < 1e-6);
+      }, seconds);
     },
     playFrom: (seconds) => post({ elapsedMs: seconds * 1000, paused: false }),
     async end() {

@@ -1,6 +1,5 @@
 // The flags of a ceremony: as cloth for its scenes, and as drawings for its cards. One for each country, whoever comes from there.
 
-import { CanvasTexture, SRGBColorSpace, type Texture } from "three";
 import type { CeremonyDriver } from "../../contract/feed";
 import type { PodiumDriver } from "../broadcast/podium-sequence/ceremony";
 import { type AnthemCatalog, normalizeCountry, resolveAnthem } from "../js/anthem-catalog";
@@ -13,7 +12,7 @@ const NO_COUNTRY = { code: "IRACING", flag: "iracing", name: "GLOBAL" };
 const CLOTH = { width: 256, height: 160 };
 
 export interface Flags {
-  maps: Record<string, Texture>;
+  pictures: Record<string, ImageBitmap>;
   markup: Record<string, string>;
 }
 
@@ -23,18 +22,18 @@ export async function flagsFor(
   catalog: AnthemCatalog,
 ): Promise<Flags> {
   const store = await loadStore();
-  const flags: Flags = { maps: {}, markup: {} };
+  const flags: Flags = { pictures: {}, markup: {} };
   for (const driver of drivers) {
     const known = resolveAnthem(catalog, driver)?.country;
     const country = known?.code ?? (driver.countryCode || NO_COUNTRY.code);
     driver.country = country;
     driver.countryName = uppercase(driver.flairName || known?.name || NO_COUNTRY.name);
-    if (Object.hasOwn(flags.maps, country)) continue;
+    if (Object.hasOwn(flags.pictures, country)) continue;
     const names = [driver.flairName, known?.name, NO_COUNTRY.flag].map(normalizeCountry);
     const drawing = names.map((name) => store.get(name)).find(Boolean);
     if (!drawing) throw new Error("Bandeira padrão indisponível.");
     flags.markup[country] = drawing.outerHTML;
-    flags.maps[country] = await clothOf(drawing);
+    flags.pictures[country] = await pictureOf(drawing);
   }
   return flags;
 }
@@ -51,13 +50,13 @@ async function loadStore(): Promise<ReadonlyMap<string, Element>> {
   return new Map(entries);
 }
 
-async function clothOf(drawing: Element): Promise<Texture> {
+async function pictureOf(drawing: Element): Promise<ImageBitmap> {
   const image = new Image();
   image.src = `data:image/svg+xml;charset=utf-8,${encodeURIComponent(standaloneDrawing(drawing, { width: 640, height: 480 }))}`;
   await image.decode();
-  const canvas = Object.assign(document.createElement("canvas"), CLOTH);
-  canvas.getContext("2d")!.drawImage(image, 0, 0, CLOTH.width, CLOTH.height);
-  const texture = new CanvasTexture(canvas);
-  texture.colorSpace = SRGBColorSpace;
-  return texture;
+  return createImageBitmap(image, {
+    resizeWidth: CLOTH.width,
+    resizeHeight: CLOTH.height,
+    resizeQuality: "high",
+  });
 }

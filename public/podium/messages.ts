@@ -1,6 +1,7 @@
-// What the podium's graphic and the player in its frame tell each other.
+// What the podium's graphic, the player in its frame and the film behind that tell each other.
 
 import type { PodiumPrepared, PodiumShow } from "../../contract/feed";
+import type { CeremonyEvent } from "../broadcast/podium-sequence/ceremony";
 
 export interface StateMessage {
   type: "podium-state";
@@ -15,3 +16,40 @@ export type PlayerMessage =
   | { type: "podium-child-ready" }
   /** The preparation has ended; with an error, or one that came later, there is nothing to show. */
   | { type: "podium-ready"; eventId: string; timing: PodiumPrepared["timing"]; error?: string };
+
+/** As the page's style sheets name it, to be known in the worker as well. */
+export interface Typeface {
+  family: string;
+  source: string;
+  descriptors: FontFaceDescriptors;
+}
+
+export interface PictureSize {
+  /** In CSS pixels. */
+  width: number;
+  height: number;
+  pixelRatio: number;
+}
+
+export interface FilmPlan {
+  event: Omit<CeremonyEvent, "flagMaps">;
+  /** By country code. */
+  flags: Readonly<Record<string, ImageBitmap>>;
+  /** In finishing order. */
+  carUrls: readonly (string | undefined)[];
+  seriesLogo?: ImageBitmap;
+  typefaces: readonly Typeface[];
+  size: PictureSize;
+}
+
+export type FilmOrder =
+  | { type: "prepare"; plan: FilmPlan }
+  | { type: "resize"; size: PictureSize }
+  /** Seconds into the ceremony. Each is answered with a picture. */
+  | { type: "draw"; time: number }
+  | { type: "end" };
+
+export type FilmReport =
+  | { type: "prepared"; timing: Record<string, number>; values: object }
+  | { type: "picture"; time: number; picture: ImageBitmap; work: { drawCalls: number; textures: number } }
+  | { type: "failed"; error: string };

@@ -1,6 +1,7 @@
 // The short haircut that every driver shares.
 
-import { BufferGeometryLoader, SRGBColorSpace, type Texture, TextureLoader } from "three";
+import { BufferGeometryLoader, type Texture } from "three";
+import { loadColours, loadTexture } from "../../js/scene/pictures";
 
 export interface HairAsset {
   geometry: ReturnType<BufferGeometryLoader["parse"]>;
@@ -11,14 +12,12 @@ export interface HairAsset {
 const FOLDER = "/broadcast/podium-3d/assets/";
 
 export async function loadDriverHair(): Promise<HairAsset> {
-  const textures = new TextureLoader();
   const [response, map, normalMap] = await Promise.all([
     fetch(`${FOLDER}male-hair.json`),
-    textures.loadAsync(`${FOLDER}male-hair.webp`),
-    textures.loadAsync(`${FOLDER}male-hair-normal.webp`),
+    loadColours(`${FOLDER}male-hair.webp`),
+    loadTexture(`${FOLDER}male-hair-normal.webp`),
   ]);
   if (!response.ok) throw new Error("Malha de cabelo indisponível");
-  map.colorSpace = SRGBColorSpace;
-  map.anisotropy = normalMap.anisotropy = 4;
+  normalMap.anisotropy = 4;
   return { geometry: new BufferGeometryLoader().parse(await response.json()), map, normalMap };
 }

@@ -9,6 +9,7 @@ import {
   type Texture,
 } from "three";
 import { box, canvasMap, mesh } from "../podium-3d/materials";
+import type { Logo } from "../podium-3d/stage-pictures";
 import { drawWithin } from "./set";
 import type { Station } from "./timeline";
 
@@ -22,7 +23,7 @@ export function raiseBoard(
   { position, x, z }: Station,
   away: number,
   dark: Material,
-  logo: HTMLImageElement,
+  logo: Logo,
 ): Group {
   const board = new Group();
   board.position.set(x + away, 0.018, z);
@@ -40,7 +41,7 @@ export function raiseBoard(
   return board;
 }
 
-function boardMap(position: number, logo: HTMLImageElement): Texture {
+function boardMap(position: number, logo: Logo): Texture {
   return canvasMap(512, 1024, (pen, width, height) => {
     const fill = (color: string, ...place: [number, number, number, number]) => {
       pen.fillStyle = color;

@@ -102,9 +102,7 @@ function underside(points: readonly Pixel[]): Pixel[] {
   return chain;
 }
 
-type Picture = HTMLImageElement | HTMLCanvasElement;
-
-export function readCarGround(image: Picture): CarGround {
+export function readCarGround(image: HTMLCanvasElement): CarGround {
   const picture = pixelsOf(image);
   const ground = measureCarGround(picture);
   if (!ground) {
@@ -131,7 +129,7 @@ export function frontWheel(
   return wheel;
 }
 
-export function pixelsOf(image: Picture): ImageData {
+export function pixelsOf(image: HTMLCanvasElement): ImageData {
   const { width, height } = image;
   const pen = createCanvas(width, height).getContext("2d", { willReadFrequently: true })!;
   pen.drawImage(image, 0, 0);

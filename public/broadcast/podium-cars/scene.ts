@@ -26,6 +26,7 @@ import {
 import type { Pen } from "../../js/scene/paint";
 import { releaseScene } from "../../js/scene/release";
 import { canvasMap, mesh, skyLight } from "../podium-3d/materials";
+import type { Logo } from "../podium-3d/stage-pictures";
 import { keepColours } from "../podium-cinematic/post";
 import type { CeremonyScene } from "../podium-sequence/ceremony";
 import { raiseBoard } from "./board";
@@ -50,8 +51,8 @@ export interface CarsOptions {
   sky: Texture;
   /** In finishing order. */
   cars: readonly Texture[];
-  logo: HTMLImageElement;
-  brandLogo: HTMLImageElement;
+  logo: Logo;
+  brandLogo: Logo;
 }
 
 const TARGET = [-0.8, 1, 0] as const;
@@ -88,7 +89,7 @@ export class CarsArrivalScene implements CeremonyScene {
 
   constructor(renderer: WebGLRenderer, { sky, cars, logo, brandLogo }: CarsOptions) {
     const { bearing, elevation } = CALIBRATION;
-    this.carGrounds = cars.map(({ image }) => readCarGround(image as HTMLImageElement));
+    this.carGrounds = cars.map(({ image }) => readCarGround(image as HTMLCanvasElement));
     const seenFrom = groundCameraElevation(this.carGrounds[0]!, bearing, elevation);
     this.calibration = { ...CALIBRATION, elevation: seenFrom };
     this.stations = STATIONS.map((station) => groundStation(station, this.calibration, elevation));
@@ -201,7 +202,7 @@ export class CarsArrivalScene implements CeremonyScene {
   }
 
   #park({ position, x, z }: Station, map: Texture): void {
-    const image = map.image as HTMLImageElement;
+    const image = map.image as HTMLCanvasElement;
     const placement = carGroundPlacement(this.carGrounds[position - 1]!, this.calibration, image);
     const root = new Group();
     root.position.set(x, 0, z);
@@ -241,7 +242,7 @@ export class CarsArrivalScene implements CeremonyScene {
 
   /** How far it reaches ahead of his station. */
   #winnersNose(): number {
-    const picture = pixelsOf(this.carSprites[0]!.material.map!.image as HTMLImageElement);
+    const picture = pixelsOf(this.carSprites[0]!.material.map!.image as HTMLCanvasElement);
     return noseOf(picture, this.carRoots[0]!.userData["placement"] as CarPlacement, this.calibration);
   }
 

@@ -30,6 +30,7 @@ import {
   seeded,
 } from "../podium-3d/materials";
 import { mergeStatic } from "../podium-3d/merge";
+import type { Logo } from "../podium-3d/stage-pictures";
 import { grained, layAsphalt } from "./asphalt";
 import type { Station } from "./timeline";
 
@@ -53,7 +54,7 @@ export function buildSet(
   scene: Scene,
   { wall, dark, metal, white, red }: CarMaterials,
   stations: readonly Station[],
-  banner: HTMLImageElement,
+  banner: Logo,
 ): void {
   const [back, ground, front] = [new Group(), new Group(), new Group()];
   back.position.z = Math.min(...stations.map(({ z }) => z)) + 4.4;
@@ -157,7 +158,7 @@ function shadeFromTrees(parent: Group, card: PlaneGeometry, foliage: MeshStandar
   parent.add(crowns);
 }
 
-function bannerMap(picture: HTMLImageElement): Texture {
+function bannerMap(picture: Logo): Texture {
   return canvasMap(1024, 173, (pen, width, height) => {
     pen.fillStyle = "#171d25";
     pen.fillRect(0, 0, width, height);
@@ -168,7 +169,7 @@ function bannerMap(picture: HTMLImageElement): Texture {
 /** As large as it fits, around the middle of its place. */
 export function drawWithin(
   pen: Pen,
-  picture: HTMLImageElement,
+  picture: Logo,
   place: { width: number; height: number; x: number; y: number },
 ): void {
   const scale = Math.min(place.width / picture.width, place.height / picture.height);

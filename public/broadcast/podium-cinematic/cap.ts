@@ -1,19 +1,20 @@
 // The cap that the winners wear, which is painted in their team's colours.
 
-import { type BufferGeometry, ImageLoader, type Mesh } from "three";
+import type { BufferGeometry, Mesh } from "three";
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
+import { loadPicture } from "../../js/scene/pictures";
 
 export interface CapAssets {
   /** It fits the drivers' one head. */
   geometry: BufferGeometry;
   /** Weave and stitches in grey, to be laid over the colours. */
-  detail: HTMLImageElement;
+  detail: ImageBitmap;
 }
 
 export async function loadCapAssets(folder = "/broadcast/podium-cinematic/assets/"): Promise<CapAssets> {
   const [{ scene }, detail] = await Promise.all([
     new GLTFLoader().loadAsync(`${folder}cap.glb`),
-    new ImageLoader().loadAsync(`${folder}cap-detail.webp`),
+    loadPicture(`${folder}cap-detail.webp`),
   ]);
   const meshes: Mesh[] = [];
   scene.traverse((object) => {

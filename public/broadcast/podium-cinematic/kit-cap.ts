@@ -42,7 +42,7 @@ function darkened(logo: Logo): HTMLCanvasElement {
   return canvas;
 }
 
-function capTexture({ crown, underside }: CapColors, detail: HTMLImageElement, logo?: Logo): Texture {
+function capTexture({ crown, underside }: CapColors, detail: ImageBitmap, logo?: Logo): Texture {
   const canvas = createCanvas(SIZE, SIZE);
   const pen = canvas.getContext("2d")!;
   pen.fillStyle = crown;

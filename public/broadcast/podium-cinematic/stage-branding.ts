@@ -122,8 +122,8 @@ function paintPlaque(pen: Pen, { seriesName, track, year }: PlaqueTexts): void {
 
 function canvasOf(object: Object3D): HTMLCanvasElement | undefined {
   if (!(object instanceof Mesh) || !(object.material instanceof MeshStandardMaterial)) return undefined;
-  const picture: unknown = object.material.map?.image;
-  return picture instanceof HTMLCanvasElement ? picture : undefined;
+  const picture = object.material.map?.image as Partial<HTMLCanvasElement> | undefined;
+  return picture?.getContext ? (picture as HTMLCanvasElement) : undefined;
 }
 
 function isSized(canvas: HTMLCanvasElement, plan: PanelPlan): boolean {

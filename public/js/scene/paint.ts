@@ -22,7 +22,11 @@ export function textureOf(canvas: HTMLCanvasElement, repeats = false): CanvasTex
   return texture;
 }
 
+/** Also where there is no page: scenes may be built in a worker, whose canvases are painted in the same way. */
 export function createCanvas(width: number, height: number): HTMLCanvasElement {
+  if (typeof document === "undefined") {
+    return new OffscreenCanvas(width, height) as unknown as HTMLCanvasElement;
+  }
   return Object.assign(document.createElement("canvas"), { width, height });
 }
 
