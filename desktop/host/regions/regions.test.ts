@@ -488,6 +488,24 @@ describe("sequences that take the whole picture", () => {
       ],
     ],
     [
+      "a film gets ready behind what it follows, and comes without a gap",
+      house(withRace, (config) => {
+        Object.assign(config.podium, { autoStartSession: true, startAfter: "championship" });
+        config.podium.sessionFilter.RACE = true;
+      }),
+      [
+        [0.5, opens("podium")],
+        [1, race],
+        [9, { kind: "filmPrepared", item: "podium", page: pageOf("podium", "obs"), succeeded: true }],
+      ],
+      [
+        [9.2, "fullscreen", "open championship"],
+        [40.8, "fullscreen", "open championship"],
+        [41.4, "fullscreen", "open podium"],
+        [41.4, "left", "blocked-by-podium"],
+      ],
+    ],
+    [
       "not in a session that is not ticked",
       house(withRace),
       [[1, { kind: "sessionBegan", mode: "PRACTICE" }]],

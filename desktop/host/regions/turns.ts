@@ -5,6 +5,7 @@ import type { SessionMode } from "../../../contract/positions";
 import {
   BLOCKING_ITEMS,
   type BlockingItem,
+  type Region,
   type RegionItem,
   TARGETS,
   type Target,
@@ -181,10 +182,11 @@ function turnClock(showing: Showing, nowMs: number): Showing {
 
 function getReady(
   film: Showing,
-  { activities }: Regions,
+  regions: Regions,
   { config, showings }: Circumstances,
   nowMs: number,
 ): Showing {
+  const { activities } = regions;
   const pages = activities.filter(({ item, target }) => item === film.item && isOn(item, target, config));
   const reportOf = (page: Activity) => film.reports.find((report) => report.page === page.from);
   // Pages that end the film themselves say when they have played it.
@@ -194,7 +196,8 @@ function getReady(
   const readyOn = TARGETS.filter((target) => ready.some((page) => page.target === target));
   const isAwaited = pages.some((page) => isOpenPage(page) && !reportOf(page));
   const isInTime = nowMs - film.beganAtMs < LONGEST_PREPARATION_MS;
-  if (!film.isPreparing || (isAwaited && isInTime)) return { ...film, readyOn };
+  const isBehindAnother = isShowing(regionOf(film.item), regions);
+  if (!film.isPreparing || isBehindAnother || (isAwaited && isInTime)) return { ...film, readyOn };
   const pausedAtMs = film.pausedAtMs === undefined ? undefined : nowMs;
   return { ...film, readyOn, isPreparing: false, beganAtMs: nowMs, pausedAtMs };
 }
@@ -212,6 +215,11 @@ export function takeReport(
     activity.from === page ? { ...activity, cantDraw: !succeeded } : activity,
   );
   return { ...regions, activities, showings };
+}
+
+/** Whatever only gets ready leaves the region to others. */
+function isShowing(region: Region, { showings }: Regions): boolean {
+  return showings.some(({ item, isPreparing }) => regionOf(item) === region && !isPreparing);
 }
 
 /** By hand, in the order of the operator's wishes; then what comes by itself, in that of the region. */
@@ -244,7 +252,9 @@ function turnOf(
   if (!rules || wantedOn.length === 0) return "never";
   // Whatever is neither on screen nor about to be counts as over, or a sequence would wait for ever.
   const isAhead = (other: { item: string }) => other.item === after;
-  if (regions.showings.some(isAhead) || regions.waiting.some(isAhead)) return "later";
+  // A film may get ready behind what it follows.
+  const isFilm = rules.prepares === "allTogether";
+  if (regions.waiting.some(isAhead) || (!isFilm && regions.showings.some(isAhead))) return "later";
 
   const isLate = !byHand && nowMs - sinceMs >= LATE_MS;
   const notNow = isLate && rules.whenLate === "isOldNews" ? "never" : "later";
@@ -272,7 +282,7 @@ function turnOf(
     next: content.next,
     beganAtMs: nowMs,
     lastsMs: rules.lastsMs(config),
-    isPreparing: rules.prepares === "allTogether",
+    isPreparing: isFilm,
     readyOn: rules.prepares ? [] : TARGETS,
     endedOn,
     reports: [],
@@ -282,9 +292,13 @@ function turnOf(
 function hasRoom({ item, byHand }: WaitingShowing, comesFirst: boolean, view: View): boolean {
   const { showings, replayed, isClipOn } = view.regions;
   const region = regionOf(item);
-  const isTaken = showings.some((showing) => regionOf(showing.item) === region);
+  const inRegion = showings.filter((showing) => regionOf(showing.item) === region);
+  const isTaken = inRegion.length > 0;
   if (isClipOn && !byHand) return false;
-  if (region === "fullscreen") return !isTaken;
+  if (region === "fullscreen") {
+    const getsReadyFirst = view.circumstances.showings[item]?.prepares === "allTogether";
+    return !isTaken || (getsReadyFirst && inRegion.every(({ isPreparing }) => !isPreparing));
+  }
   if (byHand) return true;
   // What a replay hides in its region takes its time there all the same.
   if (replayed.includes(region)) return !isTaken;
