@@ -10,6 +10,8 @@ export interface Entrant extends SeasonDriver {
   carIdx: number;
   carClassId: number;
   className: string;
+  /** The face that the driver has chosen in the simulator: odd ones are women's. */
+  faceType: number;
 }
 
 const ROOKIES = 11;
@@ -40,6 +42,7 @@ function readEntrants(session: SessionInfoRecord): Map<number, Entrant> {
       carDesign: text("CarDesignStr"),
       carClassId: numberIn(driver.carClassId) || 0,
       className: text("CarClassShortName"),
+      faceType: numberIn(get("FaceType")) || 0,
     });
   }
   return entrants;

@@ -60,7 +60,10 @@ function nameOf({ name, country }: Entrant): { name: string; flairName?: string 
 function outfitOf(driver: Entrant): Partial<CeremonyDriver> {
   const { colors } = carDesignOf({ CarDesignStr: driver.carDesign });
   const [color, accent, trim] = colors.map((hex) => `#${hex}`);
-  return { ...{ color, accent, trim, number: driver.carNumber }, carImage: pictureOf(driver, "podium") };
+  return {
+    ...{ color, accent, trim, number: driver.carNumber, carImage: pictureOf(driver, "podium") },
+    ...(driver.faceType % 2 === 1 && { isWoman: true }),
+  };
 }
 
 /** "2026-09-20" */

@@ -49,6 +49,8 @@ interface Spectator {
 }
 
 const NEAR = 800;
+/** In metres. */
+const KNEES = 0.8;
 // Ordinary clothes of an evening outdoors: much dark, much faded, few bright ones.
 const SHIRTS = ["#b51422", "#d9d4ca", "#7d7a74", "#4b5a70", "#171b24", "#21384b", "#b9a98c", "#e6e3dd"];
 const TROUSERS = ["#11151b", "#26344d", "#4d473e", "#2c2f36", "#1a2434", "#5c5548"];
@@ -153,6 +155,7 @@ function createTier(
   const batch = (shape: BufferGeometry, material: MeshStandardMaterial, name: string) => {
     const own = shape.clone();
     own.setAttribute("arm", findArms(own));
+    if (shape === body) own.setIndex(aboveKnees(own));
     for (const attribute of ["secondaryColor", "skinColor"]) {
       own.setAttribute(attribute, new InstancedBufferAttribute(new Float32Array(3 * count), 3));
     }
@@ -166,6 +169,18 @@ function createTier(
   const bodies = batch(body, cloth.body, "audience-bodies");
   const heads = batch(head, cloth.head, "audience-anatomical-heads");
   return { bodies, heads, index: 0 };
+}
+
+/** Nobody sees more of people who stand close together, and there are thousands of them. */
+function aboveKnees({ attributes, index }: BufferGeometry): number[] {
+  const height = attributes["position"]!;
+  const corners = index!.array;
+  const kept: number[] = [];
+  for (let i = 0; i < corners.length; i += 3) {
+    const triangle = [corners[i]!, corners[i + 1]!, corners[i + 2]!];
+    if (triangle.some((corner) => height.getY(corner) > KNEES)) kept.push(...triangle);
+  }
+  return kept;
 }
 
 const figure = new Object3D();

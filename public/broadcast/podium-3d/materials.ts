@@ -6,6 +6,7 @@ import {
   type CanvasTexture,
   type ColorRepresentation,
   CylinderGeometry,
+  HalfFloatType,
   type Material,
   Mesh,
   MeshStandardMaterial,
@@ -15,6 +16,7 @@ import {
   RepeatWrapping,
   type Texture,
   Vector3,
+  WebGLCubeRenderTarget,
   type WebGLRenderer,
   type WebGLRenderTarget,
 } from "three";
@@ -265,7 +267,11 @@ export function skyLight(renderer: WebGLRenderer, sky: Texture): WebGLRenderTarg
   const known = skyLights.get(sky);
   if (known) return known;
   const generator = new PMREMGenerator(renderer);
-  const light = generator.fromEquirectangular(sky);
+  // From the sky as it is, it would be four times as large, and no sharper in anything that isn't a mirror.
+  const around = new WebGLCubeRenderTarget(256, { type: HalfFloatType, depthBuffer: false });
+  around.fromEquirectangularTexture(renderer, sky);
+  const light = generator.fromCubemap(around.texture);
+  around.dispose();
   generator.dispose();
   skyLights.set(sky, light);
   // Whoever built the next scenes with it would stand in the dark.

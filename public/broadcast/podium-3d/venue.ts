@@ -15,6 +15,7 @@ import { createWoods } from "./woods";
 
 const TIERS = 12;
 const SEATS = 1920;
+const BEHIND_STAGE = { left: -8, right: 9.5 };
 
 export function createVenue(parent: Object3D, materials: SetMaterials): void {
   const { white, red, floor, dark, metal } = materials;
@@ -62,15 +63,17 @@ export function createVenue(parent: Object3D, materials: SetMaterials): void {
 }
 
 /** The places of the grandstand's spectators. Here and there one is free. */
-export function grandstandSeats(): Point[] {
+/** Left and right of the stage: no camera sees who sits behind its screen. */
+export function grandstandSeats(): [left: Point[], right: Point[]] {
   const draw = seeded(222);
-  const seats: Point[] = [];
+  const [left, right]: [Point[], Point[]] = [[], []];
   for (let i = 0; i < SEATS; i++) {
     const tier = i % TIERS;
     const x = (Math.floor(i / TIERS) - 79.5) * 0.375 + 0.11 * (draw() - 0.5);
-    if (draw() < 0.9) seats.push([x, 0.05 + 0.49 * tier, -12.75 - 0.95 * tier]);
+    if (draw() > 0.9 || (x > BEHIND_STAGE.left && x < BEHIND_STAGE.right)) continue;
+    (x < 0 ? left : right).push([x, 0.05 + 0.49 * tier, -12.75 - 0.95 * tier]);
   }
-  return seats;
+  return [left, right];
 }
 
 function createPitBuilding(parent: Object3D, { white, dark }: SetMaterials): void {

@@ -4,6 +4,7 @@
 import {
   Frustum,
   type InstancedMesh,
+  MathUtils,
   Matrix4,
   type PerspectiveCamera,
   Sphere,
@@ -14,11 +15,14 @@ import type { CrowdRecord, CrowdTier } from "../podium-3d/crowd";
 import { aim } from "./aim";
 import type { MovingPose } from "./shots";
 
-const DETAILED = 420;
+const DETAILED = 230;
+/** Whoever is less than this share of the picture's height is as good without details. */
+const LARGE = 0.13;
 /** Metres beyond which people are small, however sharp they are. */
 const SMALL_BEYOND = 150;
 /** Metres around a spectator's middle, with raised arms. */
 const ROOM = { middle: 1, radius: 1.4 };
+const HEIGHT = 1.7;
 
 /** Everything that differs from one spectator to the next. */
 type Facts = { size: number; values: TypedArray }[];
@@ -47,16 +51,19 @@ export class CrowdFraming {
       return new Frustum().setFromProjectionMatrix(projection);
     });
     const softness = new Map<number, number>();
+    let large = 0;
+    const metresHigh = (away: number) => 2 * away * Math.tan(MathUtils.degToRad(start.fov / 2));
     const room = new Sphere(new Vector3(), ROOM.radius);
     for (const [i, place] of this.#places.entries()) {
       room.center.copy(place).y += ROOM.middle;
       if (!views.some((view) => view.intersectsSphere(room))) continue;
       const away = room.center.distanceTo(camera.position);
+      if (HEIGHT / metresHigh(away) > LARGE) large++;
       softness.set(i, Math.abs(away - start.focus) / away + away / SMALL_BEYOND);
     }
     const seen = [...softness.keys()].sort((a, b) => softness.get(a)! - softness.get(b)!);
     const [near, far] = this.#tiers;
-    const detailed = Math.min(near.index, Math.max(DETAILED, seen.length - far.index));
+    const detailed = Math.min(near.index, Math.max(Math.min(DETAILED, large), seen.length - far.index));
     this.#fill(near, seen.slice(0, detailed));
     this.#fill(far, seen.slice(detailed));
   }

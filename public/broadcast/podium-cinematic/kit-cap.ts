@@ -5,10 +5,13 @@ import { createCanvas, textureOf } from "../../js/scene/paint";
 import type { Logo } from "../podium-3d/stage-pictures";
 import type { CapAssets } from "./cap";
 
-const SIZE = 1024;
+const SIZE = 768;
 /** Shares of the picture, from its upper left corner. */
 const VISOR_UNDERSIDE = [0.11, 0.19, 0.46, 0.5] as const;
 const CAP_LOGO = { u: 0.499, v: 0.918, width: 0.19 };
+
+/** By its colours: a driver wears the same cap on the sofa and on the podium. */
+const painted = new Map<string, Texture>();
 
 export interface CapColors {
   crown: string;
@@ -16,7 +19,9 @@ export interface CapColors {
 }
 
 export function buildCap({ geometry, detail }: CapAssets, colors: CapColors, logo?: Logo): Mesh {
-  const map = capTexture(colors, detail, logo);
+  const key = `${colors.crown} ${colors.underside}`;
+  const map = painted.get(key) ?? capTexture(colors, detail, logo);
+  painted.set(key, map);
   const cap = new Mesh(geometry, new MeshStandardMaterial({ map, roughness: 0.9, side: DoubleSide }));
   cap.name = "podium-cap";
   // Pulled into the forehead, so that the visor shades the eyes. Worn level it looks like a bucket.

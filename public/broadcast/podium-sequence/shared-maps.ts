@@ -23,8 +23,9 @@ export function shareSky(
   sky: Texture,
   scenes: readonly Scene[],
 ): WebGLCubeRenderTarget {
+  // Four of its six sides go once around: no side shows more than half of the picture's height.
   const { height } = sky.image as { height: number };
-  const around = new WebGLCubeRenderTarget(height, { type: HalfFloatType, depthBuffer: false });
+  const around = new WebGLCubeRenderTarget(height / 2, { type: HalfFloatType, depthBuffer: false });
   around.fromEquirectangularTexture(renderer, sky);
   for (const scene of scenes) if (scene.background === sky) scene.background = around.texture;
   sky.dispose();
