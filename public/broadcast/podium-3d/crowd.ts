@@ -8,6 +8,7 @@ import {
   type IUniform,
   type MeshStandardMaterial,
   Object3D,
+  SRGBColorSpace,
 } from "three";
 import type { StandingAssets } from "../podium-sequence/assets";
 import type { PodiumDriver } from "../podium-sequence/ceremony";
@@ -35,7 +36,7 @@ export interface CrowdRecord {
   time: IUniform<number>;
 }
 
-type Supported = Pick<PodiumDriver, "rank" | "color" | "accent">;
+type Supported = Pick<PodiumDriver, "rank" | "color" | "accent" | "trim">;
 
 interface Spectator {
   position: Point;
@@ -52,7 +53,7 @@ const NEAR = 800;
 /** In metres. */
 const KNEES = 0.8;
 // Ordinary clothes of an evening outdoors: much dark, much faded, few bright ones.
-const SHIRTS = ["#b51422", "#d9d4ca", "#7d7a74", "#4b5a70", "#171b24", "#21384b", "#b9a98c", "#e6e3dd"];
+const SHIRTS = ["#b51422", "#d9d4ca", "#7d7a74", "#4b5a70", "#171b24", "#21384b", "#6f8577", "#e6e3dd"];
 const TROUSERS = ["#11151b", "#26344d", "#4d473e", "#2c2f36", "#1a2434", "#5c5548"];
 const SKINS = ["#c98f6c", "#ad7754", "#7b4d33", "#d6a585", "#593823"];
 const HAIR = ["#1c1410", "#34271f", "#4a321f", "#6b5233", "#24180f"];
@@ -116,10 +117,22 @@ export function seatCrowd(
   return { ...tier, time };
 }
 
-/** White or black is what anybody wears: half of such a driver's people come in his second colour. */
-function teamColors({ color, accent }: Supported): string[] {
+/**
+ * White or black is what anybody wears: half of such a driver's people come in his second colour. And in some colours a crowd looks
+ * naked from afar: its people wear the others.
+ */
+function teamColors({ color, accent, trim }: Supported): string[] {
   if (!color) return [];
-  return accent && isGrey(color) && !isGrey(accent) ? [color, accent] : [color];
+  const others = [accent, trim].filter((other) => other !== undefined && !isLikeSkin(other)) as string[];
+  if (isLikeSkin(color)) return others.length > 0 ? others : [worn(worn(color))];
+  return isGrey(color) && others[0] && !isGrey(others[0]) ? [color, others[0]] : [color];
+}
+
+/** From pale pink over orange to brown. */
+function isLikeSkin(color: string): boolean {
+  const { h, s, l } = new Color(color).getHSL({ h: 0, s: 0, l: 0 }, SRGBColorSpace);
+  const isPink = h > 0.93 && l > 0.72;
+  return s > 0.18 && l > 0.25 && l < 0.9 && (isPink || (h > 0.015 && h < 0.13));
 }
 
 function isGrey(color: string): boolean {

@@ -126,8 +126,9 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
     ...{ aperture: 0.15, shake: 0.25, crowd: "full" },
   }),
   "screen-flags": S("podium", {
-    from: pose([0.8, 6.4, 34], [0, 7.1, -2.5], 8.5),
-    to: pose([0.6, 6.4, 34], [0, 6.7, -2.5], 8),
+    // Down to where the drivers look out over their cards.
+    from: pose([0.8, 6.4, 34], [0, 6.4, -2.5], 8.6),
+    to: pose([0.6, 6.4, 34], [0, 5.85, -2.5], 8.1),
     focus: [0, 7.4, -2.5],
     ...{ aperture: 0.5, shake: 0.35 },
   }),
