@@ -68,11 +68,11 @@ export function sewPatches(
     patches.push({ ...logo(brandLogo, 0.13, 0.05), origin: along(trunk, 0.5), direction: BACK });
   } else {
     const belt = { map: beltName(driver, lettering, flagMaps), width: 0.23, height: 0.036 };
-    const chest = { map: chestName(driver, cloth), width: 0.15, height: 0.0375 };
+    const chest = { map: chestName(driver, cloth), width: 0.12, height: 0.034 };
     patches.push(
       { ...logo(brandLogo, 0.105, 0.042), origin: aside(along(trunk, 0.71), 0.088), direction: FRONT },
       // In close-ups there is no card, and the belt is out of the picture.
-      { ...chest, origin: aside(along(trunk, 0.71), -0.085), direction: FRONT },
+      { ...chest, origin: aside(along(trunk, 0.71), -0.076), direction: FRONT },
       { ...belt, origin: along(trunk, 0.124), direction: FRONT },
     );
   }
@@ -191,7 +191,7 @@ function flagPatch(country = "", flagMaps: Badges["flagMaps"]): Texture {
 
 /** The surname, as large as it fits. */
 function chestName({ name }: PodiumDriver, cloth: string): Texture {
-  return canvasMap(768, 192, (pen, width, height) => {
+  return canvasMap(768, 218, (pen, width, height) => {
     pen.fillStyle = relativeLuminance(cloth) > 0.3 ? "#15171c" : "#eceae4";
     pen.font = "700 150px PodiumSemi, sans-serif";
     pen.textAlign = "center";

@@ -92,8 +92,9 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
     ...{ aperture: 0, shake: 0.4 },
   }),
   "cars-board": S("cars", {
-    crop: { from: { zoom: 2.05, center: "board" }, to: { zoom: 2.2, center: "board" } },
-    ...{ aperture: 0, shake: 0.6, ease: "linear" },
+    // Once the board has settled, only the camera moves.
+    crop: { from: { zoom: 1.95, center: "board" }, to: { zoom: 2.45, center: "board" } },
+    ...{ aperture: 0, shake: 0.9, ease: "linear" },
   }),
   "champagne-macro": S("champagne", {
     from: pose([-0.82, 1.16, 1.04], [-0.2, 0.46, -0.12], 25),
@@ -114,8 +115,9 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
     ...{ aperture: 0.6, shake: 0.6 },
   }),
   "room-screen": S("room", {
-    from: pose([-0.62, 1.28, 2.15], [-0.1, 1.58, -2.2], 36),
-    to: pose([-0.5, 1.26, 1.95], [-0.12, 1.6, -2.2], 31),
+    // Over the drivers' caps, or they would hide the names.
+    from: pose([-0.62, 1.64, 2.15], [-0.1, 1.66, -2.2], 36),
+    to: pose([-0.5, 1.62, 1.95], [-0.08, 1.68, -2.2], 31),
     focus: [-0.16, 1.72, -2.23],
     aperture: 0.45,
   }),

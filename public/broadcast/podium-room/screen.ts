@@ -13,9 +13,8 @@ const { width: WIDTH, height: HEIGHT } = PICTURE;
 const FACE = "ScreenBrand, sans-serif";
 const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
-/** What the camera sees of a row over the drivers' caps, and of those below, which must end before the second driver's head. */
-const ABOVE_HEADS = 800;
-const BETWEEN_HEADS = { width: 650, end: 980 };
+/** The camera sees no more of a row. */
+const WIDEST_NAME = 1300;
 
 export class CelebrationScreen {
   readonly canvas = createCanvas(WIDTH, HEIGHT);
@@ -51,8 +50,7 @@ export class CelebrationScreen {
       pen.font = `${weight} ${size}px ${FACE}`;
       pen.fillText(text, WIDTH / 2, SCALE * y, 0.89 * WIDTH);
     };
-    // It makes room for the names, since the camera comes so close to them that it would cut the title in two.
-    const title = state.titleAlpha * smoothstep(0.25, 0.73, time) * (1 - state.names);
+    const title = state.titleAlpha * smoothstep(0.25, 0.73, time);
     line("CONGRATULATIONS", state.titleY, state.titleSize, title, 400);
     if (time < 1.5) this.#letters.draw(pen, time, state);
     line("WHAT A RACE", 440, 72, state.celebrate);
@@ -89,18 +87,15 @@ interface Row {
 }
 
 function drawNames(pen: Pen, names: readonly string[], time: number): void {
-  const rows = names.map((name, i) => rowOf(pen, name, i === 0 ? ABOVE_HEADS : BETWEEN_HEADS.width));
-  const ends = rows.slice(1).map(({ whole, squeeze }) => BETWEEN_HEADS.end - (whole * squeeze) / 2);
-  const middle = Math.min(WIDTH / 2, ...ends);
-  for (const [i, row] of rows.entries()) {
+  for (const [i, name] of names.entries()) {
     pen.save();
-    pen.translate(middle, SCALE * (335 + 108 * i));
-    drawName(pen, row, time - 3.86 - 0.065 * i);
+    pen.translate(WIDTH / 2, SCALE * (335 + 108 * i));
+    drawName(pen, rowOf(pen, name), time - 3.86 - 0.065 * i);
     pen.restore();
   }
 }
 
-function rowOf(pen: Pen, name: string, space: number): Row {
+function rowOf(pen: Pen, name: string): Row {
   const surname = surnameOf(name).toUpperCase();
   const given = firstNameOf(name).toUpperCase();
   const first = given === surname ? " " : `${given} `;
@@ -110,7 +105,7 @@ function rowOf(pen: Pen, name: string, space: number): Row {
   };
   const left = widthOf(first, FIRST_NAME);
   const whole = left + widthOf(surname, SURNAME);
-  return { first, surname, left, whole, squeeze: Math.min(1, space / whole) };
+  return { first, surname, left, whole, squeeze: Math.min(1, WIDEST_NAME / whole) };
 }
 
 /** Wipes in from its left end. */
