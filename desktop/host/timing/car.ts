@@ -144,23 +144,41 @@ function followRacingLap(
   lapDistPct: number,
 ): void {
   const { progress } = car;
-  const { laps, at } = progress;
+  const { laps, at, crossedLineAt } = progress;
   const isFirstSight = progress.lapDistPct < 0;
+  const lapTime = car.lastLapTime ?? car.bestLapTime ?? car.entrant.classLapTime;
   followLap(progress, now, {
     lapsCompleted: frame.CarIdxLapCompleted?.[car.entrant.carIdx] ?? progress.wholeLaps,
     lapsStarted: frame.CarIdxLap?.[car.entrant.carIdx] ?? 0,
     lapDistPct,
     isInPit: car.isInPit,
+    lapTime: car.entrant.classLapTime,
+    crossedUnseenAt: crossingBefore(car, frame, now),
   });
   car.hasRaced ||= progress.wholeLaps > 0 || (lapDistPct >= 0 && !car.isInPit);
-  const lapTime = car.lastLapTime ?? car.bestLapTime ?? car.entrant.classLapTime;
   const lostS = unseenS - (progress.laps - laps) * lapTime;
   // Whoever stands in the pits by now is about to be counted, and whoever stood there was.
   const hasPassedPits = lostS > STOP_COSTS_S && !isAway(car) && !car.isInPit && !car.hasHalted;
   if (isFirstSight ? progress.wholeLaps > 0 : hasPassedPits) car.pitStops = car.tyresFittedAtLap = Number.NaN;
   // Unseen for that long, a car has not driven evenly: a gap to it would be seconds off.
   if (progress.at - at > AWAY_FROM_RACE_S) car.passed = createPassingTimes(trackLengthM);
-  else if (progress.laps > laps && !isFirstSight) car.passed.record(laps, at, progress.laps, progress.at);
+  else if (progress.laps > laps && !isFirstSight) {
+    const line = progress.wholeLaps;
+    const isAcrossLine = progress.crossedLineAt !== crossedLineAt && line > laps && line < progress.laps;
+    if (isAcrossLine) {
+      car.passed.record(laps, at, line, progress.crossedLineAt);
+      car.passed.record(line, progress.crossedLineAt, progress.laps, progress.at);
+    } else car.passed.record(laps, at, progress.laps, progress.at);
+  }
+}
+
+/** The official lap time tells it exactly, and until that comes, the simulator's reckoning of the way since the line. */
+function crossingBefore({ entrant, progress, lastLapTime }: Car, frame: Telemetry, now: number): number {
+  const lapTime = lapTimeOf(frame.CarIdxLastLapTime?.[entrant.carIdx]);
+  const official = progress.crossedLineAt + (lapTime ?? Number.NaN);
+  if (lapTime !== lastLapTime && official > progress.at && official <= now) return official;
+  const sinceLine = frame.CarIdxEstTime?.[entrant.carIdx] ?? 0;
+  return Math.max(progress.at, now - Math.max(0, sinceLine));
 }
 
 function followAbsence(car: Car, { now, isRace, sessionState }: SessionMoment): void {

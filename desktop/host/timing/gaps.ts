@@ -1,8 +1,11 @@
 // The time between two cars.
 
+import { SESSION_FLAG_BITS, type Telemetry } from "../../../contract/telemetry";
 import { type Car, isFinished } from "./car";
 import type { Result } from "./roster";
 import type { TimedSession } from "./timed-session";
+
+const CAUTION = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
 
 /** Seconds; undefined until it can be known. In a race on track, otherwise between best laps. */
 export function gapBetween(session: TimedSession, ahead: Car, car: Car): number | undefined {
@@ -42,5 +45,16 @@ function estimatedGap({ frame }: TimedSession, ahead: Car, car: Car): number | u
   const reached = (times[car.entrant.carIdx] ?? Number.NaN) * (classLapTime / car.entrant.classLapTime);
   const gap = (times[carIdx] ?? Number.NaN) - reached;
   if (Number.isNaN(gap)) return undefined;
-  return gap < 0 ? gap + classLapTime : gap;
+  return (gap < 0 ? gap + classLapTime : gap) * slownessOf(frame, ahead, car);
+}
+
+/** The simulator reckons with racing laps. Behind the safety car a lap takes half as long again, and so does every gap. */
+function slownessOf({ SessionFlags }: Telemetry, ahead: Car, car: Car): number {
+  if ((SessionFlags & CAUTION) === 0) return 1;
+  // One of the two may have stopped for tyres.
+  const slowness = [ahead, car].map(
+    ({ lastLapTime, entrant }) => (lastLapTime ?? Number.POSITIVE_INFINITY) / entrant.classLapTime,
+  );
+  const least = Math.min(...slowness);
+  return Number.isFinite(least) ? Math.max(1, least) : 1;
 }

@@ -19,6 +19,8 @@ function drive(frames: (Frame | "…")[]): number[] {
       lapsStarted: lapsCompleted + 1,
       lapDistPct,
       isInPit: place === "pits",
+      lapTime: 90,
+      crossedUnseenAt: now,
     };
     followLap(progress, now, reading);
     return [Number(progress.laps.toFixed(4))];
@@ -120,6 +122,7 @@ test("a car is seen to stop as soon where frames are far apart, as in the race s
       const lapDistPct = 0.2 + 0.01 * Math.min(2, frame / framesPerS);
       followLap(progress, 100 + frame / framesPerS, {
         ...{ lapsCompleted: 4, lapsStarted: 5, lapDistPct, isInPit: true },
+        ...{ lapTime: 90, crossedUnseenAt: 100 },
       });
     }
     return progress.lapsPerS;

@@ -28,11 +28,17 @@ export interface LapReading {
   /** -1 when the car is not in the world. */
   lapDistPct: number;
   isInPit: boolean;
+  /** Seconds that the car needs for a lap. */
+  lapTime: number;
+  /** When it crossed the line, if it did so while nobody looked. */
+  crossedUnseenAt: number;
 }
 
 /** No car needs less than ten seconds for a lap; the rest is what the simulator may correct from frame to frame. */
 const FASTEST_LAPS_PER_S = 0.1;
 const CORRECTION_LAPS = 0.01;
+/** Somebody may drive a lap so much faster than the ones before. */
+const FASTER = 1.1;
 /** A lap counter that still disagrees after this long has not merely changed a frame later. */
 const SETTLED_S = 1;
 const LONGEST_STEP_S = 4;
@@ -68,7 +74,7 @@ export function followToStart(progress: LapProgress, now: number, lapDistPct: nu
 
 export function followLap(progress: LapProgress, now: number, reading: LapReading): void {
   if (reading.lapDistPct < 0) {
-    leaveWorld(progress, now, reading.lapsCompleted);
+    leaveWorld(progress, reading);
     return;
   }
   const elapsedS = now - progress.at;
@@ -126,24 +132,26 @@ function appear(progress: LapProgress, now: number, reading: LapReading): void {
   const isBehindStartLine = lapsCompleted <= 0 && lapsStarted <= 0 && lapDistPct > 0.5;
   const wholeLaps = isBehindStartLine ? -1 : Math.max(0, lapsCompleted);
   const wasSeen = progress.lapDistPct >= 0;
-  if (wasSeen && wholeLaps > progress.wholeLaps) progress.crossedLineAt = now;
+  if (wasSeen && wholeLaps > progress.wholeLaps) progress.crossedLineAt = reading.crossedUnseenAt;
   progress.wholeLaps = wholeLaps;
   // After a tow the stall may lie far ahead of the accident. That way was not driven, and must not win places.
   const credited = progress.wholeLaps + lapDistPct;
-  progress.isSetDown = wasSeen && reading.isInPit && credited > progress.laps + CORRECTION_LAPS;
+  const unseenS = progress.isAway ? 0 : now - progress.at;
+  const canHaveDriven = (FASTER * unseenS) / reading.lapTime + CORRECTION_LAPS;
+  progress.isSetDown = wasSeen && reading.isInPit && credited > progress.laps + canHaveDriven;
   progress.isAway = false;
   progress.lapsPerS = 0;
   progress.disagreesSince = Number.NaN;
 }
 
 /** The counter goes on for a car that the simulator merely stopped drawing. */
-function leaveWorld(progress: LapProgress, now: number, lapsCompleted: number): void {
+function leaveWorld(progress: LapProgress, { lapsCompleted, crossedUnseenAt }: LapReading): void {
   progress.isAway = true;
   progress.lapsPerS = 0;
   if (lapsCompleted <= Math.max(0, progress.wholeLaps)) return;
   progress.wholeLaps = lapsCompleted;
   progress.laps = Math.max(progress.laps, lapsCompleted);
-  progress.at = progress.crossedLineAt = now;
+  progress.at = progress.crossedLineAt = crossedUnseenAt;
 }
 
 /** Across the line a car has moved a little forwards, not almost a lap backwards. */
