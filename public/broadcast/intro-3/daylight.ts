@@ -13,8 +13,15 @@ uniform mat3 worldToScreen;
 uniform float heightScale;
 uniform float time;
 uniform vec3 greenTint;
+uniform float evening;
+uniform float night;
 
-const vec3 HAZE = vec3(${(LIGHT - 0.045).toFixed(3)}, ${(LIGHT - 0.022).toFixed(3)}, ${LIGHT.toFixed(3)});
+const vec3 NOON_HAZE = vec3(${(LIGHT - 0.045).toFixed(3)}, ${(LIGHT - 0.022).toFixed(3)}, ${LIGHT.toFixed(3)});
+
+vec3 hazeNow() {
+  vec3 low = mix(NOON_HAZE, vec3(0.93, 0.76, 0.62), 0.8 * evening);
+  return mix(low, vec3(0.045, 0.055, 0.105), night);
+}
 
 const vec2 CENTRE = vec2(${PLANE_CENTER.map((value) => value.toFixed(1)).join()});
 const float WIDE = ${WIDTH.toFixed(1)};
@@ -48,6 +55,22 @@ float throughClouds(vec2 framePixel) {
   return 1.0 - cover * smoothstep(0.85 - 1.1 * descent, 1.75 - 1.1 * descent, cloud);
 }
 
+/** Lamps burn along roads and in towns, which are grey and light in the picture, and over the circuit itself. */
+vec3 atThisHour(vec3 colour, vec2 place, float aside) {
+  colour *= mix(vec3(1.0), vec3(1.13, 0.9, 0.72), evening);
+  if (night <= 0.0) return colour;
+  float light = dot(colour, vec3(0.3, 0.59, 0.11));
+  float tone = max(colour.r, max(colour.g, colour.b)) - min(colour.r, min(colour.g, colour.b));
+  float built = smoothstep(0.17, 0.07, tone) * smoothstep(0.5, 0.72, light);
+  // Streets lie brighter than the blocks between them, and some quarters than others.
+  float lamps = pow(airPatches(place / 4.6), 3.0) * (0.25 + 1.1 * airPatches(place / 75.0));
+  vec3 lampColour = mix(vec3(1.0, 0.62, 0.3), vec3(1.0, 0.88, 0.7), airPatches(place / 31.0 + 5.0));
+  float flood = exp(-aside * aside / 130000.0);
+  vec3 dark = colour * mix(vec3(0.1, 0.13, 0.235), vec3(0.34, 0.37, 0.44), flood);
+  dark += lampColour * built * (1.5 * lamps + 0.035);
+  return mix(colour, dark, night);
+}
+
 vec3 inHaze(vec3 colour, vec2 place) {
   vec3 seen = worldToScreen * vec3(place, 1.0);
   vec2 drift = place / 520.0 + time * vec2(0.016, 0.007);
@@ -58,8 +81,9 @@ vec3 inHaze(vec3 colour, vec2 place) {
   colour *= mix(vec3(1.0), clamp(greenTint / dot(greenTint, vec3(0.333)), 0.7, 1.3), 0.1);
   // Around the venue the air is thicker, so that the eye stays where it belongs.
   float aside = length((place - CENTRE) * vec2(1.0, 1.5));
+  colour = atThisHour(colour, place, aside);
   float clear = 1.0 - 0.34 * smoothstep(620.0, 1900.0, aside);
   // The distance is 1 where the camera looks straight down from its usual height.
   clear *= exp(-0.13 * max(0.0, seen.z / heightScale - 0.35)) * throughClouds(seen.xy / seen.z);
-  return mix(HAZE, colour, clear);
+  return mix(hazeNow(), colour, clear);
 }`;

@@ -54,6 +54,6 @@ void main() {
   vec3 colour = textureGrad(map, at, dFdx(place) * unit, dFdy(place) * unit).rgb;
   colour = inHaze(colour, place);
   // Above the horizon nothing answers.
-  colour = mix(HAZE, colour, smoothstep(0.0, 0.04, seen.z));
+  colour = mix(hazeNow(), colour, smoothstep(0.0, 0.04, seen.z));
   gl_FragColor = vec4(colour, 1.0);
 }`;

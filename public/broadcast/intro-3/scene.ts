@@ -28,6 +28,8 @@ export interface CircuitScene extends IntroScenePart {
   keys: readonly CameraKey[];
   data: CircuitData;
   terrain: TerrainResult;
+  /** The hour's light, which may change while everything else stays. */
+  setDusk(dusk: { evening: number; night: number }): void;
 }
 
 const ASSETS = "/broadcast/intro-3/assets";
@@ -116,8 +118,12 @@ export async function createIntroScene(
       await breathe();
       renderAt(moment);
     }
+    const setDusk = ({ evening, night }: { evening: number; night: number }) => {
+      uniforms.evening.value = evening;
+      uniforms.night.value = night;
+    };
     const holding = holdingOf([scene], [...optics.targets, ...glass.targets]);
-    return { ...holding, renderer, scene, keys, data, terrain, renderAt, resize, dispose };
+    return { ...holding, setDusk, renderer, scene, keys, data, terrain, renderAt, resize, dispose };
   } catch (error) {
     dispose();
     throw error;

@@ -1,8 +1,10 @@
 // The circuit's part as far as it is written and painted: plaques, figures, and the circuit's name on walls and bands.
 
 import { CanvasTexture, LinearFilter } from "three";
+import { fitTexts } from "../../js/text-fit";
 import { coordinate, type IntroModel, roundText, type TrackFigure } from "./model";
 import { PALETTE } from "./palette";
+import { venueForms } from "./place-names";
 import { drawTrackHeader, drawTrackStat } from "./track-info-typography";
 import type { CircuitLabel } from "./track-layout";
 import { canvas, containImage, fittedText, type Surface } from "./typography";
@@ -10,6 +12,8 @@ import { canvas, containImage, fittedText, type Surface } from "./typography";
 /** The plaques and the bar are seen up close in large formats. */
 export const FINE = 3;
 const HEADER = { width: 459, height: 34 };
+/** What its round leaves to the place. */
+const HEADER_PLACE = 300;
 /** It follows the place. */
 const FLAG = { width: 24, height: 16, top: 11, gap: 11 };
 const CELL_WIDTHS = [140, 389, 250, 300, 496, 260];
@@ -50,8 +54,12 @@ export function labelPicture({ width, height, color }: CircuitLabel, caption: st
 /** The header, the three figures, and three more entries that take their place. */
 export function barPictures({ event, track }: IntroModel, flag: HTMLImageElement | null): Surface[] {
   const header = fineSurface(HEADER.width, HEADER.height);
-  const places = new Set([track.locationName || track.shortName, track.country]);
-  const place = [...places].join(", ").toUpperCase();
+  const towns = venueForms(track.locationName || track.shortName);
+  const places = towns.map((town) => [...new Set([town, track.country])].join(", ").toUpperCase());
+  const ruler = canvas(1, 1);
+  ruler.font = "23px IntroWide";
+  const { texts } = fitTexts([places], HEADER_PLACE, (text) => ruler.measureText(text).width);
+  const place = texts[0]!;
   const room = HEADER.width - 5 - (flag ? FLAG.width + FLAG.gap : 0);
   const written = drawTrackHeader(header, roundText(event), place, room);
   if (flag) containImage(header, flag, written + FLAG.gap, FLAG.top, FLAG.width, FLAG.height);

@@ -1,6 +1,8 @@
 // The boards beside the globe: the season's rounds in one part of the world, or the way to a place that stands for itself.
 
+import { fitTexts } from "../../js/text-fit";
 import { PALETTE } from "./palette";
+import { venueForms } from "./place-names";
 import { canvas, fittedText, type Surface } from "./typography";
 
 export interface BoardRow {
@@ -19,8 +21,6 @@ const DETAIL = 2;
 const EDGE = 20;
 const NOTE_WIDTH = 52;
 const NAME = { size: 42, capitals: 29.4 } as const;
-/** Of the size of names. Beyond it letters get narrower instead. */
-const SMALLEST_SHARE = 0.72;
 const TALLEST_ROW = 66;
 const SHORTEST_ROW = 48;
 
@@ -36,19 +36,17 @@ export function boardRows(rounds: readonly BoardRow[], isPast: (round: BoardRow)
   return [...rounds.slice(from, from + shown), more];
 }
 
-/** All names of all boards have one size, which the longest one decides. */
+/** All names of all boards have one size. */
 export function paintBoards(boards: readonly (readonly BoardRow[])[], widths: readonly number[]): Surface[] {
   const ruler = canvas(1, 1);
   ruler.font = `${NAME.size}px IntroName`;
-  const shares = boards.flatMap((rows, i) =>
-    rows.map((row) => nameRoom(row, widths[i]!) / Math.max(1, ruler.measureText(row.text).width)),
-  );
-  const share = Math.max(SMALLEST_SHARE, Math.min(1, ...shares));
-  return boards.map((rows, i) => paintBoard(rows, widths[i]!, share));
-}
-
-function nameRoom({ note }: BoardRow, width: number): number {
-  return width - 2 * EDGE - (note ? NOTE_WIDTH : 0);
+  const room = Math.min(...widths) - 2 * EDGE - NOTE_WIDTH;
+  const names = boards.flatMap((rows) => rows.map(({ text }) => venueForms(text)));
+  const { texts, scale } = fitTexts(names, room, (text) => ruler.measureText(text).width);
+  return boards.map((rows, i) => {
+    const fitted = rows.map((row) => ({ ...row, text: texts.shift() ?? row.text }));
+    return paintBoard(fitted, widths[i]!, scale);
+  });
 }
 
 function paintBoard(rows: readonly BoardRow[], width: number, share: number): Surface {
@@ -68,7 +66,7 @@ function paintBoard(rows: readonly BoardRow[], width: number, share: number): Su
     const baseline = top + (step + NAME.capitals * share) / 2;
     const color = isTonight ? PALETTE.text : isQuiet ? PALETTE.quietText : "#d4d3d8";
     const look = { y: baseline, size: NAME.size * share, color } as const;
-    fittedText(surface, text, { ...look, x: EDGE, width: nameRoom(row, width), family: "IntroName" });
+    fittedText(surface, text, { ...look, x: EDGE, width: width - 2 * EDGE, family: "IntroName" });
     if (!note) continue;
     fittedText(surface, note, {
       ...{ ...look, x: width - EDGE, width: NOTE_WIDTH - 10, align: "right", family: "IntroRegular" },

@@ -9,6 +9,12 @@ export function wayTo({ latitude, longitude, country, locationName, shortName }:
   return [...new Set(names)].filter(Boolean);
 }
 
+/** "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne Grand", "Melbourne": venues are known by how they begin. */
+export function venueForms(name: string): string[] {
+  const words = name.split(" ");
+  return words.map((_, i) => words.slice(0, words.length - i).join(" "));
+}
+
 /** As near as it matters for places with a circuit. */
 export function continentOf(latitude: number, longitude: number): string {
   if (latitude < -60) return "ANTARCTICA";

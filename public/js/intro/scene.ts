@@ -6,6 +6,7 @@ import type { IntroModel } from "../../broadcast/intro/model";
 import { sceneAt } from "../../broadcast/intro/timeline";
 import { loadImage } from "../../broadcast/intro/typography";
 import type { GlobePart } from "../../broadcast/intro-2/scene";
+import type { CircuitScene } from "../../broadcast/intro-3/scene";
 import { type CardMemory, createCardMemory } from "../scene/card-memory";
 import { breathe } from "../scene/slices";
 import { loadTrackGeometry, type TrackGeometry } from "../track-geometry";
@@ -13,7 +14,7 @@ import { introPresentationModel } from "./presentation-model";
 import type { IntroSessionModel } from "./session-model";
 import type { IntroFrame } from "./timeline";
 import type { AvailableTyre } from "./tyre-model";
-import { looksAlike, type TyrePlace } from "./tyre-place";
+import { duskAt, looksAlike, type TyrePlace } from "./tyre-place";
 import { IntroTyreScene } from "./tyre-scene";
 
 export const INTRO_MAX_PIXELS = 1920 * 1080;
@@ -119,6 +120,7 @@ export class IntroScene {
       await this.composition.setData(model);
       if (!isCurrent()) return false;
     }
+    (this.composition.parts[2] as CircuitScene | undefined)?.setDusk(duskAt(hour));
     mark("compositionMs");
     this.presentationKey = presentationKey;
     const place = { land: geometry?.source.land, latitude: session.latitude, hour };
