@@ -271,7 +271,9 @@ async function buildScene(): Promise<IntroScene> {
     throw error;
   }
   own.isReady = true;
-  stage.setLogo(own.film.model?.series.logo, model.seriesName);
+  const { series, track } = own.film.model ?? {};
+  stage.setLogo(series?.logo, model.seriesName);
+  stage.setCircuit(track?.geometry?.points ?? []);
   return own.film;
 }
 

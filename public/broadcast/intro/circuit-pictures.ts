@@ -1,10 +1,9 @@
 // The circuit's part as far as it is written and painted: plaques, figures, and the circuit's name on walls and bands.
 
 import { CanvasTexture, LinearFilter } from "three";
-import { fitTexts } from "../../js/text-fit";
 import { coordinate, type IntroModel, roundText, type TrackFigure } from "./model";
 import { PALETTE } from "./palette";
-import { venueForms } from "./place-names";
+import { fitVenue } from "./place-names";
 import { drawTrackHeader, drawTrackStat } from "./track-info-typography";
 import type { CircuitLabel } from "./track-layout";
 import { canvas, containImage, fittedText, type Surface } from "./typography";
@@ -54,12 +53,12 @@ export function labelPicture({ width, height, color }: CircuitLabel, caption: st
 /** The header, the three figures, and three more entries that take their place. */
 export function barPictures({ event, track }: IntroModel, flag: HTMLImageElement | null): Surface[] {
   const header = fineSurface(HEADER.width, HEADER.height);
-  const towns = venueForms(track.locationName || track.shortName);
-  const places = towns.map((town) => [...new Set([town, track.country])].join(", ").toUpperCase());
   const ruler = canvas(1, 1);
   ruler.font = "23px IntroWide";
-  const { texts } = fitTexts([places], HEADER_PLACE, (text) => ruler.measureText(text).width);
-  const place = texts[0]!;
+  const town = (track.locationName || track.shortName).toUpperCase();
+  const rest = town === track.country.toUpperCase() ? "" : `, ${track.country.toUpperCase()}`;
+  const restWidth = ruler.measureText(rest).width;
+  const place = fitVenue(town, HEADER_PLACE, (text) => ruler.measureText(text).width + restWidth) + rest;
   const room = HEADER.width - 5 - (flag ? FLAG.width + FLAG.gap : 0);
   const written = drawTrackHeader(header, roundText(event), place, room);
   if (flag) containImage(header, flag, written + FLAG.gap, FLAG.top, FLAG.width, FLAG.height);

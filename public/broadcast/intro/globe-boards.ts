@@ -2,7 +2,7 @@
 
 import { fitTexts } from "../../js/text-fit";
 import { PALETTE } from "./palette";
-import { venueForms } from "./place-names";
+import { fitVenue } from "./place-names";
 import { canvas, fittedText, type Surface } from "./typography";
 
 export interface BoardRow {
@@ -41,12 +41,13 @@ export function paintBoards(boards: readonly (readonly BoardRow[])[], widths: re
   const ruler = canvas(1, 1);
   ruler.font = `${NAME.size}px IntroName`;
   const room = Math.min(...widths) - 2 * EDGE - NOTE_WIDTH;
-  const names = boards.flatMap((rows) => rows.map(({ text }) => venueForms(text)));
-  const { texts, scale } = fitTexts(names, room, (text) => ruler.measureText(text).width);
-  return boards.map((rows, i) => {
-    const fitted = rows.map((row) => ({ ...row, text: texts.shift() ?? row.text }));
-    return paintBoard(fitted, widths[i]!, scale);
-  });
+  const widthOf = (text: string) => ruler.measureText(text).width;
+  const fitted = boards.map((rows) =>
+    rows.map((row) => ({ ...row, text: fitVenue(row.text, room, widthOf) })),
+  );
+  const names = fitted.flatMap((rows) => rows.map(({ text }) => text));
+  const { scale } = fitTexts(names, room, widthOf);
+  return fitted.map((rows, i) => paintBoard(rows, widths[i]!, scale));
 }
 
 function paintBoard(rows: readonly BoardRow[], width: number, share: number): Surface {

@@ -1,11 +1,10 @@
 // What the globe tells of tonight: the season's venues by the part of the world they are in, and the name of the place.
 
-import { fitTexts } from "../../js/text-fit";
 import { type CalendarRegion, type Coordinates, clamp, type Place, REGIONS } from "../intro-2/timeline";
 import { type BoardRow, boardRows, paintBoards } from "./globe-boards";
 import { type IntroModel, roundText } from "./model";
 import { PALETTE } from "./palette";
-import { venueForms, wayTo } from "./place-names";
+import { fitVenue, wayTo } from "./place-names";
 import { canvas, fittedText, type IntroFamily, type Surface } from "./typography";
 
 export interface GlobeContent {
@@ -81,8 +80,7 @@ function stepsOf(way: readonly string[]): BoardRow[][] {
 function titleCards(round: string, country: string, venueName: string): Surface[] {
   const ruler = canvas(1, 1);
   ruler.font = "120px IntroDigits";
-  const { texts } = fitTexts([venueForms(venueName)], 1476, (text) => ruler.measureText(text).width);
-  const venue = texts[0] ?? "";
+  const venue = fitVenue(venueName, 1476, (text) => ruler.measureText(text).width);
   const countryAir = airBetween(country, "IntroBlack", 205.32, 1700, 0.55);
   const venueAir = airBetween(venue, "IntroDigits", 91.34, 1476, 0.3);
   return [

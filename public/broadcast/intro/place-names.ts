@@ -1,5 +1,6 @@
 // The way to a place by its names, from far to near: part of the world, country, town, circuit.
 
+import { fitTexts } from "../../js/text-fit";
 import type { IntroTrack } from "./model";
 
 export function wayTo({ latitude, longitude, country, locationName, shortName }: IntroTrack): string[] {
@@ -9,8 +10,16 @@ export function wayTo({ latitude, longitude, country, locationName, shortName }:
   return [...new Set(names)].filter(Boolean);
 }
 
+/** Letters may get this much smaller before a name loses its end. */
+const SMALLEST = 0.75;
+
+/** `widthOf` measures at full size. */
+export function fitVenue(name: string, room: number, widthOf: (text: string) => number): string {
+  return fitTexts([venueForms(name)], room / SMALLEST, widthOf, 1).texts[0] ?? "";
+}
+
 /** "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne Grand", "Melbourne": venues are known by how they begin. */
-export function venueForms(name: string): string[] {
+function venueForms(name: string): string[] {
   const words = name.split(" ");
   return words.map((_, i) => words.slice(0, words.length - i).join(" "));
 }

@@ -1,0 +1,110 @@
+// Tonight's circuit as a line of light in the dark behind the wheels of the card. It draws itself, and then light runs its laps.
+
+import {
+  AdditiveBlending,
+  BufferGeometry,
+  DoubleSide,
+  Float32BufferAttribute,
+  type IUniform,
+  Mesh,
+  ShaderMaterial,
+} from "three";
+
+export interface LapOfLight {
+  readonly mesh: Mesh;
+  /** How much of the lap is drawn, and how many laps the light has run since. */
+  readonly drawn: IUniform<number>;
+  readonly runs: IUniform<number>;
+}
+
+type Outline = readonly (readonly number[])[];
+
+/** `distance` is that of the camera from the row, `outline` one lap in any unit, with north above. */
+export function buildLap(outline: Outline, distance: number, brightness: IUniform<number>): LapOfLight {
+  const [drawn, runs] = [{ value: 0 }, { value: 0 }];
+  const material = new ShaderMaterial({
+    blending: AdditiveBlending,
+    depthWrite: false,
+    transparent: true,
+    side: DoubleSide,
+    uniforms: { drawn, runs, brightness },
+    vertexShader: `
+attribute vec2 across;
+attribute float lap;
+attribute float side;
+varying float vLap;
+varying float vSide;
+void main() {
+  vLap = lap;
+  vSide = side;
+  // As thick far away as close by.
+  float half_ = 0.0021 * -(modelViewMatrix * vec4(position, 1.0)).z;
+  vec3 place = position + vec3(across, 0.0) * side * half_ * 4.0;
+  gl_Position = projectionMatrix * modelViewMatrix * vec4(place, 1.0);
+}`,
+    fragmentShader: `
+varying float vLap;
+varying float vSide;
+uniform float drawn;
+uniform float runs;
+uniform float brightness;
+void main() {
+  if (vLap > drawn) discard;
+  float away = abs(vSide);
+  float tube = smoothstep(0.3, 0.16, away);
+  float halo = 0.3 * pow(1.0 - away, 2.0);
+  float behind = fract(runs - vLap);
+  float light = runs > 0.0 ? exp(-behind * 14.0) * step(vLap, runs) : 0.0;
+  // Its own end is the brightest while it grows.
+  light = max(light, drawn < 1.0 ? exp((vLap - drawn) * 60.0) : 0.0);
+  vec3 colour = vec3(1.0, 0.07, 0.035) * (tube * 0.8 + halo) + vec3(1.0, 0.72, 0.62) * (tube + halo) * light * 1.6;
+  gl_FragColor = vec4(colour * brightness, 1.0);
+}`,
+  });
+  const mesh = new Mesh(risingBehind(outline, distance), material);
+  mesh.frustumCulled = false;
+  return { mesh, drawn, runs };
+}
+
+/** It rises into the depth like a stand, or the camera, low above the ground, would see none of its bends. */
+function risingBehind(outline: Outline, distance: number): BufferGeometry {
+  const [x, y] = [0, 1].map((axis) => spanOf(outline.map((point) => point[axis]!)));
+  const size = Math.max(x!.size, 1.5 * y!.size);
+  const points = outline.map((point): [number, number, number] => {
+    const north = 0.5 - (point[1]! - y!.from - y!.size / 2) / (size / 1.5);
+    const east = (point[0]! - x!.from - x!.size / 2) / (size / 2);
+    return [1.25 * east * distance, 0.3 + 0.25 * north * distance, -3 - 0.9 * north * distance];
+  });
+  const count = points.length;
+  const attributes = {
+    position: [] as number[],
+    across: [] as number[],
+    lap: [] as number[],
+    side: [] as number[],
+  };
+  const faces: number[] = [];
+  for (let i = 0; i <= count; i++) {
+    const [here, before, after] = [i, i - 1, i + 1].map((at) => points[(at + count) % count]!);
+    const [alongX, alongY] = [after![0] - before![0], after![1] - before![1]];
+    const length = Math.hypot(alongX, alongY) || 1;
+    for (const side of [-1, 1]) {
+      attributes.position.push(...here!);
+      attributes.across.push(-alongY / length, alongX / length);
+      attributes.lap.push(i / count);
+      attributes.side.push(side);
+    }
+    if (i < count) faces.push(2 * i, 2 * i + 1, 2 * i + 2, 2 * i + 1, 2 * i + 3, 2 * i + 2);
+  }
+  const geometry = new BufferGeometry();
+  const sizes = { position: 3, across: 2, lap: 1, side: 1 };
+  for (const [name, size] of Object.entries(sizes)) {
+    const values = attributes[name as keyof typeof attributes];
+    geometry.setAttribute(name, new Float32BufferAttribute(values, size));
+  }
+  return geometry.setIndex(faces);
+}
+
+function spanOf(values: readonly number[]): { from: number; size: number } {
+  const from = Math.min(...values);
+  return { from, size: Math.max(...values) - from || 1 };
+}
