@@ -2,7 +2,7 @@
 // the payload under `data`; a page puts the fields of a record beside `event`, and any other payload under `data`.
 
 import type { ConfigSections } from "./configuration";
-import type { LapClock, LivePositions } from "./positions";
+import type { LapClock, LivePositions, SectorTimes } from "./positions";
 import type { InformationKind, Region, RegionStatusName, Target } from "./regions";
 import type { SessionInfoRecord } from "./session-info";
 import type { Telemetry, TelemetryDelta } from "./telemetry";
@@ -36,7 +36,12 @@ export interface HostMessages {
   };
   HighlightSnapshot: HighlightSnapshot;
   HighlightSnapshotEnd: Record<string, never>;
-  LivePresentationBaseline: { baselineSessionNum: number; presentations: Record<string, unknown> };
+  /** For a page that has just opened: what the graphics over the game show, and every lap under way by car index. */
+  LivePresentationBaseline: {
+    baselineSessionNum: number;
+    presentations: Record<string, unknown>;
+    runningLaps?: { model: string; cars: Record<number, LapClock> };
+  };
 
   TowerConfig: TowerConfigMessage;
   TowerMode: { mode: TowerMode };
@@ -459,7 +464,7 @@ export interface PolePositionShow extends TimedShow {
   driver?: ShownDriver;
   /** Seconds. */
   lapTime?: number;
-  sectors?: (number | null)[];
+  sectors?: SectorTimes;
   /** Against the best sectors of the session: held by this lap, by an earlier one of this driver, or by others. */
   sectorStatuses?: ("purple" | "green" | "yellow" | "")[];
   /** Of the tyre on which the lap was driven. */

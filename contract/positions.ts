@@ -15,7 +15,8 @@ export const SECTOR_MODEL = "equal-thirds-v1";
 /** Old readers of the simulator's times know these two numbers as "no time"; the host leaves such fields out. */
 export const NO_TIME_MARKERS: readonly number[] = Object.freeze([134217728, -134217728]);
 
-export type PitStatus = "pit" | "outlap" | "out" | null;
+/** `gone`: not in the world for some seconds, and nobody knows yet whether it comes back. After half a minute it is `out`. */
+export type PitStatus = "pit" | "outlap" | "out" | "gone" | null;
 export type PenaltyFlag = "repair" | "slowdown" | "black" | null;
 
 export interface Position {

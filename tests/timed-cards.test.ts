@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import type { RaceWinnerShow } from "../contract/feed";
+import type { SectorTimes } from "../contract/positions";
 import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
 import { type OpenedPage, openPage } from "./support";
 
@@ -95,7 +96,7 @@ test("pole position shows the driver, then nothing, then his sectors", async () 
   const pole = {
     ...show({ eventId: "pole", durationMs: 21_000 }),
     lapTime: 72.0519,
-    sectors: [18.934, null, 19.128],
+    sectors: [18.934, null, 19.128] as SectorTimes,
     sectorStatuses: ["purple" as const, "" as const, "green" as const],
     tyreLetter: "S",
   };

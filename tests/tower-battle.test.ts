@@ -152,16 +152,16 @@ test("a replay shows a battle as far open as it was, and live the next one opens
   const entering = (elapsedMs: number) => ({ active: true, elapsedMs });
   const leaving = (elapsedMs: number) => ({ exiting: true, exitRemainingMs: 1400 - elapsedMs });
   const moments: [string, object, unknown[]][] = [
-    ["before the panel opens", entering(1000), [0, 0, 39, 1, 0]],
-    ["before the bands", entering(400), [0, 0, 39, 0, 0]],
+    ["before the panel opens", entering(1000), [0, 0, 37, 1, 0]],
+    ["before the bands", entering(400), [0, 0, 37, 0, 0]],
     ["open, without numbers", entering(1399), [expect.closeTo(46, -1), expect.closeTo(67, -1), 31, 1, 0]],
     ["standing", entering(2000), [46, 67, 31, 1, 1]],
-    ["opening again, as the operator steps back", entering(1000), [0, 0, 39, 1, 0]],
+    ["opening again, as the operator steps back", entering(1000), [0, 0, 37, 1, 0]],
     ["leaving", leaving(0), [46, 67, 31, 1, 1]],
-    ["folded", leaving(700), [0, 0, 39, 1, 0]],
-    ["after the bands", leaving(1380), [0, 0, 39, 0, 0]],
+    ["folded", leaving(700), [0, 0, 37, 1, 0]],
+    ["after the bands", leaving(1380), [0, 0, 37, 0, 0]],
     ["standing once more", entering(2000), [46, 67, 31, 1, 1]],
-    ["gone", { selected: [] }, [0, 0, 39, 0, 0]],
+    ["gone", { selected: [] }, [0, 0, 37, 0, 0]],
   ];
   for (const [moment, battle, shown] of moments) {
     show(battle);

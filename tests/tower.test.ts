@@ -359,6 +359,8 @@ test("a series has its own logo or the fallback, and neither ever blinks", async
       attributeFilter: ["src"],
     });
   });
+  const asked: string[] = [];
+  page.on("request", (request) => asked.push(new URL(request.url()).pathname));
   const fallback = "/images/iRacing-Inline-BW-White.png";
   // Nobody has given the host a picture of series 13.
   for (const [SeriesID, src] of [
@@ -374,6 +376,7 @@ test("a series has its own logo or the fallback, and neither ever blinks", async
   }
   const shown = await page.evaluate(() => (window as never as { shown: string[] }).shown);
   expect(shown).toEqual([fallback, "/logos/series/12", fallback]);
+  expect(asked.filter((address) => address === "/logos/series/13")).toHaveLength(1);
 });
 
 test("a replay shows what was on air, and leaves nothing behind", async () => {

@@ -18,6 +18,7 @@ import {
   type CardSession,
   createCardSession,
   noteSession,
+  takeRunningLaps,
   timeCars,
 } from "../public/js/laptiming/card-session";
 import { captureLapTimingPresentation } from "../public/js/laptiming/presentation";
@@ -33,14 +34,19 @@ export interface FollowedCards {
   now: number;
 }
 
+export interface FollowOptions extends Partial<CardWishes> {
+  cars?: number;
+  /** Session time at which somebody opens the page. */
+  openedAtS?: number;
+}
+
 const FRAMES_PER_S = 16;
 
 export function followCards(
   sessionNum: number,
   untilS: number,
   look: (cards: FollowedCards) => void = () => {},
-  wishes: Partial<CardWishes> = {},
-  cars = 30,
+  { cars = 30, openedAtS = 0, ...wishes }: FollowOptions = {},
 ): FollowedCards {
   const weekend = weekendOf(cars);
   const record = weekend.session(sessionNum);
@@ -63,10 +69,15 @@ export function followCards(
       SessionUniqueID: 1,
     } as View);
     host.step(telemetry, document);
+    if (cards.time < openedAtS) continue;
     session.telemetry = pickFields(telemetry, Object.keys(telemetry) as TelemetryField[]) as Telemetry;
     noteSession(session, sessionNum);
     cards.now = 1e9 + cards.time * 1000;
     timeCars(session, cards.now);
+    if (cards.time === openedAtS) {
+      applyPositions(session, host.positions());
+      takeRunningLaps(session, host.lapClocks());
+    }
     updateCards(row, session, all, cards.now);
     applyPositions(session, host.positions());
     look(cards);

@@ -2,6 +2,7 @@
 // together in the control room.
 
 import type { Configuration } from "../../contract/configuration";
+import { SECTOR_MODEL } from "../../contract/positions";
 import { REGIONS, type Region } from "../../contract/regions";
 import type { SessionInfoRecord } from "../../contract/session-info";
 import type { Telemetry } from "../../contract/telemetry";
@@ -138,7 +139,16 @@ export async function startHost(options: HostOptions): Promise<Host> {
   feed.keep("LivePositions", ({ carClassId }) =>
     schedule.regions.isClipOn ? undefined : orderOf(carClassId),
   );
-  feed.keep("LivePresentationBaseline", ({ target }) => (target === "obs" ? replay.baseline() : undefined));
+  feed.keep("LivePresentationBaseline", ({ target }) => {
+    const { positions, meta } = timing.positions();
+    if (positions.length === 0) return undefined;
+    return {
+      baselineSessionNum: meta.sessionNum,
+      // Those over the game are what the others join.
+      presentations: target === "obs" ? replay.presentationsNow() : {},
+      runningLaps: { model: SECTOR_MODEL, cars: timing.lapClocks() },
+    };
+  });
   store.onChange((config, before) => {
     const isLimited = (stored: Configuration) =>
       REGIONS.some((region) => showsPlayerClassOnly(stored, region));

@@ -111,7 +111,7 @@ const POSITION_RULES: Record<Exclude<keyof Position, "carIdx">, Rule> = {
   tyreCompound: "text",
   tyreAge: WHOLE,
   pitStops: WHOLE,
-  pitStatus: [null, "pit", "outlap", "out"],
+  pitStatus: [null, "pit", "outlap", "out", "gone"],
   isInPit: YES_NO,
   isOutLap: YES_NO,
   isFinished: YES_NO,

@@ -167,7 +167,7 @@ test("each graphic gets back what it showed: the tower with the order, the other
     }
   }, 62);
   vi.advanceTimersByTime(10_000);
-  expect(replay.baseline()?.presentations).toHaveProperty("nametag");
+  expect(replay.presentationsNow()).toHaveProperty("nametag");
   clearInterval(report);
   playback.set("left", undefined).set("bottom", undefined);
   seek(603);

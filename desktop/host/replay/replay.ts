@@ -51,7 +51,7 @@ export interface Replay {
   /** What the graphics of regions that follow the replay had on air then, as they stored it. */
   readonly shown: ReadonlyMap<string, unknown>;
   /** What the graphics over the game show now, so that a page in the stream can join them in the middle. */
-  baseline(): HostMessages["LivePresentationBaseline"] | undefined;
+  presentationsNow(): Record<string, unknown>;
 }
 
 export interface PastFrame {
@@ -244,12 +244,8 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
       return isBlank;
     },
 
-    baseline() {
-      if (!live) return undefined;
-      const states = statesAt(Object.keys(REGION_CLIENTS), live.SessionNum, live.SessionTime);
-      if (Object.keys(states).length === 0) return undefined;
-      return { baselineSessionNum: live.SessionNum, presentations: states };
-    },
+    presentationsNow: () =>
+      live ? statesAt(Object.keys(REGION_CLIENTS), live.SessionNum, live.SessionTime) : {},
   };
 }
 

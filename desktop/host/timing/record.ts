@@ -86,7 +86,7 @@ function positionOf({ frame, roster }: TimedSession, car: Car): Position {
     tyreCompound: roster.tyreNames.get(tyre),
     tyreAge: ifKnown(Math.max(0, lapsComplete - car.tyresFittedAtLap)),
     pitStops: ifKnown(car.pitStops),
-    pitStatus: pitStatusOf(car),
+    pitStatus: pitStatusOf(car, frame.SessionTime),
     isInPit: car.isInPit,
     isOutLap: isOnOutLap(car),
     isFinished: isFinished(car),
@@ -97,12 +97,16 @@ function positionOf({ frame, roster }: TimedSession, car: Car): Position {
   };
 }
 
+/** Connections falter. */
+const GONE_AFTER_S = 2;
+
 function ifKnown(count: number): number | undefined {
   return Number.isNaN(count) ? undefined : count;
 }
 
-function pitStatusOf(car: Car): PitStatus {
+function pitStatusOf(car: Car, now: number): PitStatus {
   if (car.isOut) return "out";
+  if (car.hasRaced && !isFinished(car) && now - car.awaySince > GONE_AFTER_S) return "gone";
   if (car.isInPit) return "pit";
   return isOnOutLap(car) ? "outlap" : null;
 }

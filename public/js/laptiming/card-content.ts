@@ -1,5 +1,6 @@
 // What a card says at one moment: texts, colours, and since when each value has been in its place or out of it.
 
+import type { SectorTimes } from "../../../contract/positions";
 import { driverAccentColor } from "../driver-format";
 import { sectorIndex } from "../sector-bounds";
 import type { LapBests } from "./bests";
@@ -188,13 +189,24 @@ function sectorsOf(
 ): CardSector[] {
   const { phase, deltaSector, _catchSectors, freezeSectors, sectors } = state;
   const ended = phase === "delta" ? freezeSectors : _catchSectors;
-  const shown = phase === "timing" ? sectors : (ended ?? sectors);
+  const shown = phase === "timing" ? sectors : (sectorsOfHost(session, carIdx, state) ?? ended ?? sectors);
   const driving = phase === "timing" && !state._initLap ? currentSector(session, carIdx) : -1;
   return shown.map((time, sector) => ({
     label: time && phase === "delta" && sector === deltaSector ? `SECTOR ${sector + 1}` : `S${sector + 1}`,
     color: sectorColor({ carIdx, sector, time, ...bests }),
     isActive: !time && sector === driving,
   }));
+}
+
+/** The host may have seen a bound that this page has missed, and tells the sectors of every car's best lap. */
+function sectorsOfHost(
+  { laps }: CardSession,
+  carIdx: number,
+  { lapTime, _officialCommitted, deltaSector }: CarTimingState,
+): SectorTimes | null {
+  const host = laps.serverSectorData?.cars[carIdx];
+  const isThisLap = _officialCommitted && deltaSector === 2 && lapTime && host?.bestLap;
+  return isThisLap && isSameTime(host.bestLap!, lapTime) ? host.bestLapSectors : null;
 }
 
 function currentSector(session: CardSession, carIdx: number): number {

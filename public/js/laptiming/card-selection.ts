@@ -1,10 +1,11 @@
-// Which cars have a card, and in which of the slots: in automatic mode those on a flying lap, the camera's car first; in
-// manual mode the ones that the operator chose.
+// Which cars have a card, and in which of the slots: in automatic mode those on a flying lap, the ones with most at stake
+// first and then the camera's; in manual mode the ones that the operator chose.
 
 import type { AlignX } from "../../../contract/configuration";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import type { Driver } from "../drivers";
-import { type CardSession, lapDistance, timeToBeat } from "./card-session";
+import { type CardSession, lapDistance } from "./card-session";
+import { judgeLaps, STAKES } from "./stakes";
 import {
   type CarTimingState,
   DELTA_SHOW_MS,
@@ -182,93 +183,123 @@ function selectChosen(session: CardSession, { manualDrivers, maxCards }: CardWis
 function selectFlyingLaps(
   cards: CardOwners,
   session: CardSession,
-  { maxCards }: CardWishes,
+  wishes: CardWishes,
   now: number,
 ): number[] {
-  const { carState } = session.laps;
-  const cameraCar = session.telemetry.CamCarIdx ?? -1;
-  const isShowingLap = (carIdx: number) => isLapDisplayPhase(carState.get(carIdx));
-  const slotOf = (carIdx: number) => carState.get(carIdx)?._fixedSlot ?? -1;
-  const isReadable = (carIdx: number) =>
-    now - (cards.visuals.get(carIdx)?.entryStartedAt ?? now) >= READABLE_MS;
-  const depart = (carIdx: number, reason: CardDeparture["reason"]) =>
-    beginCardDeparture(cards, session, carIdx, reason, now);
+  dismissOwners(cards, session, wishes, now);
+  const reasonOf = reasonsIn(session, now);
+  for (const carIdx of claimants(cards, session, reasonOf, now)) {
+    if (firstFreeSlot(cards, session, wishes) === undefined) makeRoom(cards, session, carIdx, reasonOf, now);
+    const slot = firstFreeSlot(cards, session, wishes);
+    if (slot === undefined) continue;
+    session.laps.carState.get(carIdx)!._fixedSlot = slot;
+    cards.autoCardOwners = [...cards.autoCardOwners, carIdx];
+  }
+  return [...cards.autoCardOwners].sort((a, b) => slotOf(session, a) - slotOf(session, b));
+}
 
+/** Why a car has a card, the best reason first. A result that viewers have read is worth least. */
+const REASONS = Object.freeze([...STAKES, "onCamera", "flyingLap", "hasBeenRead"] as const);
+type Reason = (typeof REASONS)[number];
+
+const isBetter = (one: Reason, other: Reason) => REASONS.indexOf(one) < REASONS.indexOf(other);
+
+function reasonsIn(session: CardSession, now: number): (carIdx: number) => Reason {
+  const stakeOf = judgeLaps(session);
+  return (carIdx) => {
+    const { phase, phaseTs } = session.laps.carState.get(carIdx)!;
+    if (phase === "final" && now - phaseTs >= FINAL_SHOW_MS / 2) return "hasBeenRead";
+    return stakeOf(carIdx) ?? (carIdx === session.telemetry.CamCarIdx ? "onCamera" : "flyingLap");
+  };
+}
+
+/** Cards whose lap is over, or goes nowhere. */
+function dismissOwners(cards: CardOwners, session: CardSession, { maxCards }: CardWishes, now: number): void {
   for (const carIdx of cards.autoCardOwners) {
-    const isOnCamera = carIdx === cameraCar;
-    const state = carState.get(carIdx);
+    const isOnCamera = carIdx === session.telemetry.CamCarIdx;
+    const state = session.laps.carState.get(carIdx);
     const isOver = state?.phase === "done";
     const hasGivenUp = !isOnCamera && state?.phase === "timing" && isCoolingDown(state);
     const isFlying = !hasGivenUp && isValidHotLapCar(session, carIdx, isOnCamera);
-    if (!session.drivers.has(carIdx)) depart(carIdx, "no-flying-lap");
-    else if (slotOf(carIdx) >= maxCards) depart(carIdx, "fewer-cards");
+    const depart = (reason: CardDeparture["reason"]) =>
+      beginCardDeparture(cards, session, carIdx, reason, now);
+    if (!session.drivers.has(carIdx)) depart("no-flying-lap");
+    else if (slotOf(session, carIdx) >= maxCards) depart("fewer-cards");
     // The camera's car would be back in a moment with its next lap.
-    else if (isOver && !isOnCamera) depart(carIdx, "completed");
-    else if (!isOver && !isShowingLap(carIdx) && !isFlying && isReadable(carIdx)) {
-      depart(carIdx, "no-flying-lap");
+    else if (isOver && !isOnCamera) depart("completed");
+    else if (!isOver && !isLapDisplayPhase(state) && !isFlying && isReadable(cards, carIdx, now)) {
+      depart("no-flying-lap");
     }
   }
-
-  const freeSlots = () => {
-    const occupied = occupiedAutoCardSlots(
-      cards.autoCardOwners.map(slotOf),
-      cards.departingCards.values(),
-      maxCards,
-    );
-    return Array.from({ length: maxCards }, (_, slot) => slot).filter((slot) => !occupied.has(slot));
-  };
-  const claim = (carIdx: number) => {
-    const [slot] = freeSlots();
-    if (slot === undefined) return;
-    carState.get(carIdx)!._fixedSlot = slot;
-    cards.autoCardOwners = [...cards.autoCardOwners, carIdx];
-  };
-
-  const best = [...session.drivers.keys()].filter((carIdx) => isForFirstPlace(session, carIdx));
-  /** How much is lost with a card; endless while it must stay. */
-  const worthOf = (owner: number) => {
-    const { phase, phaseTs } = carState.get(owner)!;
-    if (!isReadable(owner)) return Number.POSITIVE_INFINITY;
-    if (phase === "final") return now - phaseTs >= FINAL_SHOW_MS / 2 ? 3 : Number.POSITIVE_INFINITY;
-    if (isShowingLap(owner)) return Number.POSITIVE_INFINITY;
-    return owner === cameraCar ? 2 : Number(best.includes(owner));
-  };
-  for (const carIdx of [...best, cameraCar]) {
-    if (cards.autoCardOwners.includes(carIdx) || !isValidHotLapCar(session, carIdx, true)) continue;
-    if (resultEndsInMs(carState.get(carIdx)!, now) < READABLE_MS) continue;
-    if (freeSlots().length === 0) {
-      const least = Math.min(...cards.autoCardOwners.map(worthOf));
-      // The result of a lap for first place cannot wait. All others can.
-      if (least > (isShowingLap(carIdx) && best.includes(carIdx) ? 3 : 0)) continue;
-      const owners = cards.autoCardOwners.filter((owner) => worthOf(owner) === least);
-      const distances = new Map(owners.map((owner) => [owner, lapDistance(session, owner)]));
-      depart(cameraPriorityVictim(owners, carIdx, { states: carState, distances })!, "camera-priority");
-    }
-    claim(carIdx);
-  }
-
-  [...session.drivers.keys()]
-    .filter(
-      (carIdx) =>
-        !cards.autoCardOwners.includes(carIdx) &&
-        !cards.departingCards.has(carIdx) &&
-        !isShowingLap(carIdx) &&
-        !isCoolingDown(carState.get(carIdx)) &&
-        isValidHotLapCar(session, carIdx),
-    )
-    .sort((a, b) => lapDistance(session, b) - lapDistance(session, a) || a - b)
-    .slice(0, freeSlots().length)
-    .forEach(claim);
-  return [...cards.autoCardOwners].sort((a, b) => slotOf(a) - slotOf(b));
 }
 
-/** A lap that is the best so far, and near its end or just over. Nobody forgives it if that one has no card. */
-function isForFirstPlace(session: CardSession, carIdx: number): boolean {
-  const state = session.laps.carState.get(carIdx);
-  if (state && isLapDisplayPhase(state)) return Number(state.lapTime) < state._catchRefTime;
-  const toBeat = timeToBeat(session, carIdx)?.times[1];
-  const [first, second] = state?.sectors ?? [];
-  return state?.sector === 2 && Boolean(first && second && toBeat && first + second < toBeat);
+/** Cars that should have a card, the best reason first; with the same one, whoever is furthest in his lap. */
+function claimants(
+  cards: CardOwners,
+  session: CardSession,
+  reasonOf: (carIdx: number) => Reason,
+  now: number,
+): number[] {
+  const { carState } = session.laps;
+  const claims = [...session.drivers.keys()].flatMap((carIdx) => {
+    const state = carState.get(carIdx);
+    if (!state || cards.autoCardOwners.includes(carIdx)) return [];
+    const reason = reasonOf(carIdx);
+    const isSpecial = isBetter(reason, "flyingLap");
+    if (!isValidHotLapCar(session, carIdx, isSpecial)) return [];
+    const isWorthIt = isSpecial
+      ? resultEndsInMs(state, now) >= READABLE_MS
+      : !cards.departingCards.has(carIdx) && !isLapDisplayPhase(state) && !isCoolingDown(state);
+    return isWorthIt ? [{ carIdx, reason }] : [];
+  });
+  return claims
+    .sort(
+      (a, b) =>
+        REASONS.indexOf(a.reason) - REASONS.indexOf(b.reason) ||
+        lapDistance(session, b.carIdx) - lapDistance(session, a.carIdx) ||
+        a.carIdx - b.carIdx,
+    )
+    .map(({ carIdx }) => carIdx);
+}
+
+/** Somebody makes way who has a card for a lesser reason, and has had it for long enough. */
+function makeRoom(
+  cards: CardOwners,
+  session: CardSession,
+  carIdx: number,
+  reasonOf: (carIdx: number) => Reason,
+  now: number,
+): void {
+  const reason = reasonOf(carIdx);
+  if (!isBetter(reason, "flyingLap")) return;
+  const { carState: states } = session.laps;
+  const leaving = cards.autoCardOwners.filter((owner) => {
+    const showsResult = isLapDisplayPhase(states.get(owner)) && reasonOf(owner) !== "hasBeenRead";
+    return isReadable(cards, owner, now) && !showsResult && isBetter(reason, reasonOf(owner));
+  });
+  const least = leaving.map(reasonOf).reduce((one, other) => (isBetter(one, other) ? other : one), reason);
+  const victims = leaving.filter((owner) => reasonOf(owner) === least);
+  const distances = new Map(victims.map((owner) => [owner, lapDistance(session, owner)]));
+  const victim = cameraPriorityVictim(victims, carIdx, { states, distances });
+  if (victim !== undefined) beginCardDeparture(cards, session, victim, "camera-priority", now);
+}
+
+function firstFreeSlot(
+  cards: CardOwners,
+  session: CardSession,
+  { maxCards }: CardWishes,
+): number | undefined {
+  const owned = cards.autoCardOwners.map((owner) => slotOf(session, owner));
+  const occupied = occupiedAutoCardSlots(owned, cards.departingCards.values(), maxCards);
+  return Array.from({ length: maxCards }, (_, slot) => slot).find((slot) => !occupied.has(slot));
+}
+
+function slotOf({ laps }: CardSession, carIdx: number): number {
+  return laps.carState.get(carIdx)?._fixedSlot ?? -1;
+}
+
+function isReadable({ visuals }: CardOwners, carIdx: number, now: number): boolean {
+  return now - (visuals.get(carIdx)?.entryStartedAt ?? now) >= READABLE_MS;
 }
 
 /** Endless for a lap that goes on. */

@@ -1,7 +1,7 @@
 // What the cards know of a session: who drives, in which order, and how every lap goes. The live session has one of
 // these and a replay another, so that the cards of the live one are still right when the replay ends.
 
-import type { LivePositions, SectorData, SessionMode } from "../../../contract/positions";
+import type { LapClock, LivePositions, SectorData, SessionMode } from "../../../contract/positions";
 import type { TelemetryDelta } from "../../../contract/telemetry";
 import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
 import { type Driver, type DriverList, readDrivers } from "../drivers";
@@ -220,6 +220,23 @@ function applySectorData({ laps, drivers }: CardSession, data: SectorData): void
     laps.personalBest.set(carIdx, own);
     if (isFaster(car.bestLap, laps.personalBestLap.get(carIdx)))
       laps.personalBestLap.set(carIdx, car.bestLap);
+  }
+}
+
+/** The laps under way as the host has timed them, for a page that has not seen them begin. */
+export function takeRunningLaps(session: CardSession, laps: Readonly<Record<number, LapClock>>): void {
+  for (const [key, lap] of Object.entries(laps)) {
+    const carIdx = Number(key);
+    const state = carStateOf(session.laps, carIdx);
+    state.lapStart = lap.ls || 0;
+    state.sectorStart = lap.ss || 0;
+    state.sector = lap.s ?? -1;
+    state.sectors = lap.st ?? [null, null, null];
+    state._invalidLap = Boolean(lap.iv);
+    // Nobody has seen the beginning of a lap that a file starts in.
+    state._initLap = session.isRawReplay || Boolean(lap.il);
+    state.prevDist = Math.max(0, lapDistance(session, carIdx));
+    if (state.lapStart > 0 && !lap.il) state.phase = "timing";
   }
 }
 

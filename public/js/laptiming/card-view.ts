@@ -4,6 +4,7 @@
 import { setDriverFlag } from "../driver-flag";
 import { motionBackgroundMarkup } from "../motion-background";
 import { writeRunningDigits } from "../running-digits";
+import { surnameForms, writeFitted } from "../text-fit";
 import type { CardContent, CardSector, CardValue } from "./card-content";
 import { type CardPlace, LAP_TIMING_ENTRY_MS, VALUE_DROP_MS } from "./card-row";
 
@@ -11,8 +12,9 @@ const ROLL_MS = 240;
 const ROLL_EASING = "cubic-bezier(.22,.8,.22,1)";
 const LABEL_SWAP_MS = 200;
 const LABEL_BLANK = 0.4;
-/** Longer names are cut rather than squeezed further. */
-const NARROWEST_NAME = 0.72;
+/** Between the flag and the tyre, and from the time to beat to the card's edge. */
+const NAME_ROOM_PX = 233;
+const DRIVER_ROOM_PX = 176;
 
 const MARKUP = `
 <div class="lt-card__panel"></div>
@@ -76,7 +78,7 @@ export function createLapTimingCard(carIdx: number): CardView {
       element.classList.toggle("lt-card--no-ref", content.reference === null);
       setLapTimingPosition(position, content.position, isFresh);
       position.classList.toggle("pos--p1", content.position === "1");
-      if (setText(name, content.name)) fitName(name);
+      writeFitted(name, surnameForms(content.name), NAME_ROOM_PX);
       if (flags) setDriverFlag(flag, content.flairName, flags);
       setText(tyre, content.tyreLetter);
       setClass(tyre, content.tyreLetter ? `lt-tyre tyre--${content.tyreLetter}` : "lt-tyre");
@@ -98,7 +100,8 @@ export function createLapTimingCard(carIdx: number): CardView {
       result.classList.toggle("delta-purple", content.result.color === "purple");
       if (content.reference) {
         setText(reference.firstElementChild!, content.reference.text);
-        setText(reference.lastElementChild!, content.reference.driver);
+        const driver = reference.lastElementChild as HTMLElement;
+        writeFitted(driver, surnameForms(content.reference.driver), DRIVER_ROOM_PX);
         setSince(reference, content.reference);
         reference.classList.toggle("is-out", !content.reference.isIn);
       }
@@ -141,13 +144,6 @@ function setLapTimingPosition(box: HTMLElement, position: string, isFresh: boole
   const height = box.clientHeight;
   roll(number, -height, 0);
   roll(leaving, 0, height).onfinish = () => leaving.remove();
-}
-
-function fitName(name: HTMLElement): void {
-  const room = name.parentElement!.clientWidth;
-  const fit = Math.min(1, Math.max(NARROWEST_NAME, room / name.offsetWidth));
-  setVariable(name, "--fit", fit);
-  name.parentElement!.classList.toggle("is-cut", name.offsetWidth * fit > room + 1);
 }
 
 function setText(element: Element, text: string): boolean {

@@ -23,6 +23,7 @@ import {
   createCardSession,
   createLapRecords,
   noteSession,
+  takeRunningLaps,
   timeCars,
 } from "./card-session";
 import { type CardView, createLapTimingCard } from "./card-view";
@@ -33,6 +34,7 @@ import {
   restoreLapTimingPresentation,
 } from "./presentation";
 import { createReplayedCards, type ReplayedCards } from "./replay";
+import { SECTOR_MODEL } from "./timing";
 
 const PREVIEW_MS = 6000;
 const LONGEST_PREVIEW_MS = 30_000;
@@ -93,8 +95,7 @@ const page = openGraphic("laptiming", {
     positions: takeReplayedOrder,
   },
   hears: {
-    // A page in the stream that was opened later shows the same cards as the one over the game.
-    LivePresentationBaseline: (baseline) => isOverGame || takeOverFromGame(baseline),
+    LivePresentationBaseline: joinSession,
     RegionConfig: ({ regions }) => takeRegion(regions.bottom),
     LaptimingConfig: applyConfig,
     LaptimingPreview: showPreview,
@@ -135,14 +136,19 @@ function forgetLive(_: Race, why: Beginning): void {
   draw();
 }
 
-function takeOverFromGame({ baselineSessionNum, presentations }: HostMessages["LivePresentationBaseline"]) {
+/** A page in the stream shows the same cards as the one over the game. Without one it still knows every lap under way. */
+function joinSession({
+  baselineSessionNum,
+  presentations,
+  runningLaps,
+}: HostMessages["LivePresentationBaseline"]): void {
   const { session, row } = live;
-  const isSameSession = (session.telemetry.SessionNum ?? baselineSessionNum) === baselineSessionNum;
-  const stored = presentations["laptiming"] as LapTimingPresentation | undefined;
-  if (!isSameSession || !stored) return;
+  if ((session.telemetry.SessionNum ?? baselineSessionNum) !== baselineSessionNum) return;
   // Else the next running order would seem to belong to another session, and clear all of it.
   noteSession(session, baselineSessionNum);
-  restoreLapTimingPresentation(session, row, stored, performance.now());
+  const stored = isOverGame ? undefined : (presentations["laptiming"] as LapTimingPresentation | undefined);
+  const isRestored = restoreLapTimingPresentation(session, row, stored, performance.now());
+  if (!isRestored && runningLaps?.model === SECTOR_MODEL) takeRunningLaps(session, runningLaps.cars);
   if (page.live.positions) applyPositions(session, page.live.positions);
   timeCars(session, performance.now());
   draw();

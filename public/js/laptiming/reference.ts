@@ -95,6 +95,7 @@ export function referenceDelta(
     carState: Pick<CarTimingState, "sectors"> | null | undefined;
   },
 ): number | null {
+  if (findSectorReferenceCarIdx(context) < 0) return null;
   const driven = sumUpTo(context.upToSector, context.carState?.sectors);
   const reference = sumUpTo(context.upToSector, bestSessionSectors(context));
   return driven === null || reference === null ? null : driven - reference;

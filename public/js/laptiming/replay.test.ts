@@ -127,8 +127,13 @@ test("where no page was open over the game, laps that end in the replay still sh
 });
 
 test("a pause holds the clocks and every motion, and another speed goes on from there", () => {
+  const isEntering = (time: number) =>
+    time % STORED_EVERY_S === 0 &&
+    startReplay()
+      .show(time, { paused: false, speed: 1 })
+      .some(({ entryMs }) => entryMs < 300);
+  const at = [...moments.keys()].find(isEntering)!;
   const replay = startReplay();
-  const at = FROM_S + 12.5;
   replay.show(at, { paused: false, speed: 1 });
   const before = replay.after(100);
   expect(before.some(({ entryMs }) => entryMs < 480)).toBe(true);

@@ -2,16 +2,15 @@
 // least tells how far each car was in its lap.
 
 import type { HighlightSnapshot } from "../../../contract/feed";
-import { type LapClock, SECTOR_MODEL } from "../../../contract/positions";
+import { SECTOR_MODEL } from "../../../contract/positions";
 import { normalizePlaybackClock } from "../playback-clock";
 import { type CardRow, createCardRow } from "./card-row";
 import {
   type CardSession,
-  carStateOf,
   createCardSession,
   createLapRecords,
-  lapDistance,
   noteSession,
+  takeRunningLaps,
   timeCars,
 } from "./card-session";
 import { type FrameClock, goOn, hearFrame, STOPPED_CLOCK, sessionTimeAt } from "./clock";
@@ -82,7 +81,7 @@ export function createReplayedCards(): ReplayedCards {
       reset: _rawReplayReset === true,
     });
     if (!isDue || data?.model !== SECTOR_MODEL) return;
-    for (const [carIdx, lap] of Object.entries(data.cars)) takeLapClock(session, Number(carIdx), lap);
+    takeRunningLaps(session, data.cars);
     isHydrated = true;
   }
 
@@ -151,17 +150,4 @@ export function createReplayedCards(): ReplayedCards {
       timeCars(session, now(wallMs));
     },
   };
-}
-
-function takeLapClock(session: CardSession, carIdx: number, lap: LapClock): void {
-  const state = carStateOf(session.laps, carIdx);
-  state.lapStart = lap.ls || 0;
-  state.sectorStart = lap.ss || 0;
-  state.sector = lap.s ?? -1;
-  state.sectors = lap.st ?? [null, null, null];
-  state._invalidLap = Boolean(lap.iv);
-  // Nobody has seen the beginning of a lap that a file starts in.
-  state._initLap = session.isRawReplay || Boolean(lap.il);
-  state.prevDist = Math.max(0, lapDistance(session, carIdx));
-  if (state.lapStart > 0 && !lap.il) state.phase = "timing";
 }

@@ -14,7 +14,9 @@ import {
   type LapTimingKeeper,
   nextCompletedLapReference,
   processCar,
+  SECTOR_BOUNDS,
   sectorColor,
+  sectorsWithinLap,
   settleLap,
   shouldHydrateReplayTiming,
   shouldResetDiscardedReplaySectorState,
@@ -23,6 +25,7 @@ import {
 } from "./timing";
 
 const CAR = 7;
+const [FIRST, SECOND] = SECTOR_BOUNDS as [number, number];
 
 function keeperOf(more: Partial<LapTimingKeeper> = {}) {
   const sectors: [number, number][] = [];
@@ -43,11 +46,27 @@ function keeperOf(more: Partial<LapTimingKeeper> = {}) {
 
 type Sample = [time: number, distPct: number, more?: { surface?: number; laps?: number; lastLap?: number }];
 
-function drive(samples: Sample[], more?: Partial<LapTimingKeeper>) {
+/** With frames between two places, as if the car drove evenly. */
+function driven(samples: readonly Sample[]): Sample[] {
+  return samples.flatMap((sample, i): Sample[] => {
+    const [fromTime, from, more] = samples[i - 1] ?? sample;
+    const [time, distPct] = sample;
+    const frames = from < 0 || distPct < 0 ? 0 : Math.ceil((time - fromTime) * 5) - 1;
+    const between = Array.from({ length: Math.max(0, frames) }, (_, frame): Sample => {
+      const share = (frame + 1) / (frames + 1);
+      const way = (distPct - from + 1) % 1;
+      return [fromTime + share * (time - fromTime), (from + share * way) % 1, { ...more, surface: 3 }];
+    });
+    return [...between, sample];
+  });
+}
+
+function drive(given: Sample[], more?: Partial<LapTimingKeeper>, samples = driven(given)) {
   const state = createCarTimingState();
   const { keeper, sectors, laps } = keeperOf(more);
   const phases: string[] = [];
-  for (const [time, distPct, { surface = 3, laps: lapsCompleted = 0, lastLap = -1 } = {}] of samples) {
+  for (const sample of samples) {
+    const [time, distPct, { surface = 3, laps: lapsCompleted = 0, lastLap = -1 } = {}] = sample;
     const at = <Value>(value: Value) => Object.assign([], { [CAR]: value });
     const frame: LapTimingFrame = {
       SessionTime: time,
@@ -59,7 +78,7 @@ function drive(samples: Sample[], more?: Partial<LapTimingKeeper>) {
     keeper.presentationNow = time * 1000;
     timeCar(CAR, state, frame, keeper);
     settleLap(CAR, state, frame, keeper);
-    phases.push(state.phase);
+    if (given.includes(sample)) phases.push(state.phase);
   }
   return { state, sectors, laps, phases };
 }
@@ -83,14 +102,14 @@ describe("measuring", () => {
   test("times begin at the second sector bound that is passed, and the official time confirms a lap", () => {
     const { state, sectors, laps, phases } = drive([
       [5, 0.3],
-      [10, 0.35],
-      [40, 0.95],
-      [43, 0.01],
-      [73, 0.34],
+      [10, FIRST],
+      [40, SECOND],
+      [43, 0],
+      [73, FIRST],
       [77, 0.5],
-      [104, 0.67],
+      [104, SECOND],
       [133, 0.99],
-      [134, 0.01, { lastLap: -1 }],
+      [134, 0, { lastLap: -1 }],
       [135, 0.02, { lastLap: 90.9 }],
       [138.5, 0.05, { lastLap: 90.9 }],
       [142, 0.1, { lastLap: 90.9 }],
@@ -126,26 +145,26 @@ describe("measuring", () => {
       "left the track: its sectors count only once the lap is confirmed",
       [
         [30, 0.2, { surface: 0 }],
-        [40, 0.34],
-        [70, 0.67],
+        [40, FIRST],
+        [70, SECOND],
         [100, 0.99],
-        [101, 0.01],
+        [101, 0],
       ],
       [[2, 31]],
     ],
     [
       "stood for five minutes",
       [
-        [400, 0.34],
-        [430, 0.67],
+        [400, FIRST],
+        [430, SECOND],
       ],
       [[1, 30]],
     ],
     [
       "was towed from the last corner to its stall",
       [
-        [40, 0.34],
-        [70, 0.67],
+        [40, FIRST],
+        [70, SECOND],
         [80, 0.95],
         [80.06, 0.01, { surface: 1 }],
       ],
@@ -157,8 +176,8 @@ describe("measuring", () => {
     [
       "was away for a moment before the line",
       [
-        [40, 0.34],
-        [70, 0.67],
+        [40, FIRST],
+        [70, SECOND],
         [80, 0.95],
         [81, -1],
         [82, 0.01],
@@ -172,20 +191,40 @@ describe("measuring", () => {
       "left its stall on this lap",
       [
         [11, 0.02, { surface: 1 }],
-        [40, 0.34],
-        [70, 0.67],
+        [40, FIRST],
+        [70, SECOND],
         [100, 0.99],
-        [101, 0.01],
+        [101, 0],
       ],
       [],
     ],
   ])("a car that %s", (_, samples, sectors) => {
-    expect(drive([[5, 0.95], [10, 0.01], ...samples]).sectors).toEqual(sectors);
+    expect(drive([[5, 0.95], [10, 0], ...samples]).sectors).toEqual(sectors);
+  });
+
+  test("a bound that was passed while no frames came ends and begins no sector", () => {
+    const samples = driven([
+      [5, 0.95],
+      [10, 0],
+      [40, FIRST],
+      [70, SECOND],
+      [100, 0],
+      [130, FIRST],
+    ]).filter(([time]) => time < 39.5 || time > 40.5);
+    const { sectors, laps, state } = drive([], {}, samples);
+    expect({ sectors, laps }).toEqual({
+      sectors: [
+        [2, 30],
+        [0, 30],
+      ],
+      laps: [],
+    });
+    expect(state).toMatchObject({ lapStart: 100, _catchSectors: [null, null, 30] });
   });
 
   test("a split shows from the moment the bound was passed, and what follows it begins where it ends", () => {
     const frames = Array.from({ length: 160 }, (_, frame): Sample => [100 + frame / 16, 0.3 + frame / 1600]);
-    const { state } = drive([[99, 0.98], [99.5, 0.01], ...frames]);
+    const { state } = drive([[80, 0.98], [80.5, 0.01], ...frames]);
     const passedAt = 100 + (1 / 3 - 0.3) * 100;
     expect(state).toMatchObject({ phase: "timing", deltaSector: 0 });
     expect(state.phaseTs / 1000).toBeCloseTo(passedAt + 3);
@@ -194,9 +233,9 @@ describe("measuring", () => {
   test("without an official time the card leaves after eight seconds", () => {
     const { phases } = drive([
       [5, 0.95],
-      [10, 0.01],
+      [10, 0],
       [100, 0.95],
-      [101, 0.01],
+      [101, 0],
       [108, 0.05],
       [109.1, 0.06],
       [109.8, 0.07],
@@ -265,6 +304,13 @@ test.each<[(value: unknown) => string, unknown, string]>([
   [formatDelta, null, "—"],
 ])("%o of %s is %s", (format, value, text) => {
   expect(format(value)).toBe(text);
+});
+
+test.each<[string, number, [number, number, number], string]>([
+  ["each cut for itself would give 84.159", 84.1585, [26.8824, 29.7167, 27.5614], "26.882 29.717 27.559"],
+  ["of another lap", 84.1585, [26.8824, 29.7167, 27.7], "26.882 29.716 27.700"],
+])("sectors beside their lap, %s", (_, lapTime, sectors, shown) => {
+  expect(sectorsWithinLap(lapTime, sectors).map(formatSectorTime).join(" ")).toBe(shown);
 });
 
 test("frames that a replay discards keep the sectors only while they follow closely", () => {

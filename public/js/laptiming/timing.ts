@@ -4,7 +4,7 @@
 import type { SectorTimes } from "../../../contract/positions";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
-import { truncatedClock, truncatedFixed } from "../time-format";
+import { truncatedClock, truncatedFixed, truncateScaled } from "../time-format";
 
 export { SECTOR_BOUNDS, SECTOR_MODEL, sectorIndex } from "../sector-bounds";
 
@@ -177,6 +177,10 @@ export function processCar(
   const sector = sectorIndex(distPct);
   state.prevDist = distPct;
 
+  // Nobody has seen when the car passed this bound: the sectors on both sides of it have no time.
+  const isUnseen =
+    (crossesLine || sector === state.sector + 1) && now - state._distTs > LONGEST_EVEN_STEP_S + 1e-6;
+  if (isUnseen) state.sectorStart = 0;
   if (crossesLine) {
     const crossedAt = momentAt(1, state, distPct, now);
     if (!state._initLap && !keeper.outLapCars.has(carIdx)) {
@@ -191,6 +195,7 @@ export function processCar(
   } else if (sector === state.sector + 1) {
     enterSector(carIdx, state, momentAt(SECTOR_BOUNDS[sector - 1]!, state, distPct, now), now, keeper);
   }
+  if (isUnseen) state.sectorStart = 0;
 
   takeSpeed(state, distPct, now);
   if (!state._nextLapProgressed && distPct >= 0.03 && distPct < 0.9) state._nextLapProgressed = true;
@@ -213,14 +218,14 @@ export function settleLap(
       replayRevisionAvailable: keeper.rawReplay && revision > state._replayLapRevisionCommitted,
     });
     if (isFresh) commitConfirmedLap(carIdx, state, currentOfficial, keeper, revision);
-    else if (now >= state._officialDeadline) state._awaitingOfficial = false;
+    else if (officialLapPresentationReady(now, state._officialDeadline)) state._awaitingOfficial = false;
   }
 
   if (state.phase === "catching") {
     const result = completedLapPresentation(state._targetLapTime, state._catchRefTime);
     if (result) {
       Object.assign(state, result, { phaseTs: now, deltaSector: 2, freezeSectors: state._catchSectors });
-    } else if (!state._targetLapTime && now >= state._officialDeadline) {
+    } else if (!state._targetLapTime && officialLapPresentationReady(now, state._officialDeadline)) {
       beginPhase(state, "done", state._officialDeadline);
       Object.assign(state, { lapTime: null, deltaValue: null, deltaSector: 2 });
     }
@@ -298,7 +303,7 @@ function enterSector(
   if (!isPartialLap) {
     const time = sectorTime(enteredAt - state.sectorStart, state.sectorStart);
     if (time !== null) state.sectors[ended] = time;
-    if (state.phase === "timing" || state.phase === "done") {
+    if (time !== null && (state.phase === "timing" || state.phase === "done")) {
       state.phase = "delta";
       state.phaseTs = keeper.presentationNow - (now - enteredAt) * 1000;
       state.deltaSector = ended;
@@ -353,13 +358,15 @@ function beginLap(state: CarTimingState, startedAt: number): void {
 }
 
 // Frames come about 16 times a second, too seldom for thousandths: between two of them the car is taken to drive
-// evenly. Across a longer hole, such as a jump in a replay, that would be a guess.
+// evenly. Across a longer hole that is good enough for a running clock, but no sector is measured from it.
 export const LONGEST_EVEN_STEP_S = 0.25;
+/** A replay may jump. */
+const LONGEST_HOLE_S = 2;
 
 function momentAt(bound: number, state: CarTimingState, distPct: number, now: number): number {
   const stepS = now - state._distTs;
   const travelled = travelledSince(state, distPct);
-  if (state._distPct < 0 || !(stepS > 0 && stepS <= LONGEST_EVEN_STEP_S && travelled > 0)) return now;
+  if (state._distPct < 0 || !(stepS > 0 && stepS <= LONGEST_HOLE_S && travelled > 0)) return now;
   const beforeBound = Math.min(travelled, Math.max(0, bound - state._distPct));
   return now - stepS * (1 - beforeBound / travelled);
 }
@@ -473,6 +480,7 @@ export function isLapDisplayPhase(
   );
 }
 
+/** The official time of a lap has not come until then, and its card goes on without it. */
 export function officialLapPresentationReady(now: number, readyTime: number): boolean {
   return readyTime > 0 && now >= readyTime;
 }
@@ -514,6 +522,9 @@ export function shouldHydrateReplayTiming(replay: {
 }
 
 // ---- Colours and texts
+
+/** Sectors are read off between two frames, the official time is not. */
+const MEASURED_WITHIN_S = 0.02;
 
 /** A thousandth of a second does not count; a little more, since binary fractions miss the thousandth. */
 const SAME_TIME_S = 0.001 + 1e-9;
@@ -557,6 +568,15 @@ export const formatReferenceTime = formatLapTime;
 
 export function formatSectorTime(seconds: unknown): string {
   return isPositive(seconds) ? truncatedFixed(seconds, 3) : "";
+}
+
+/** A lap's sectors to be shown beside it: each cut for itself, they would not add up to its time. */
+export function sectorsWithinLap(lapTime: number, sectors: SectorTimes): SectorTimes {
+  const [first, second, third] = sectors;
+  if (!first || !second || !third || Math.abs(first + second + third - lapTime) > MEASURED_WITHIN_S)
+    return sectors;
+  const [one, two, all] = [first, first + second, lapTime].map((time) => truncateScaled(time, 3)!);
+  return [one!, two! - one!, all! - two!];
 }
 
 export function formatDelta(seconds: unknown): string {

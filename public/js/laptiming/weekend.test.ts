@@ -1,6 +1,9 @@
 // The cards against a whole qualifying of which everything is known.
 
 import { expect, test } from "vitest";
+import type { SessionRecord } from "../../../desktop/host/simulator/weekend/session";
+import { PUBLISHED_AFTER_S, standingsAt } from "../../../desktop/host/simulator/weekend/timesheet";
+import { weekendOf } from "../../../desktop/host/simulator/weekend/weekend";
 import { followCards } from "../../../workshop/lap-cards";
 import { cardContent } from "./card-content";
 import { cardPlaces } from "./card-row";
@@ -8,19 +11,66 @@ import { timeToBeat } from "./card-session";
 
 const QUALIFYING = 1;
 
+interface GreatLap {
+  carIdx: number;
+  /** Session time at its line. */
+  at: number;
+  for: "pole" | "the front row" | "the best of a class";
+}
+
+/** Read off the official times just before and after each lap was published. */
+function greatLaps(session: SessionRecord): GreatLap[] {
+  return session.crossings.flatMap(({ carIdx, time: at }): GreatLap[] => {
+    const before = standingsAt(session, at + PUBLISHED_AFTER_S - 1e-3).filter(({ bestLapS }) => bestLapS > 0);
+    const after = standingsAt(session, at + PUBLISHED_AFTER_S + 1e-3);
+    const lapTime = after.find((standing) => standing.carIdx === carIdx)!.bestLapS;
+    const classOf = (car: number) => session.entries[car - 1]!.carClass;
+    const beats = (rivals: typeof before, place: number) =>
+      rivals.filter(({ bestLapS }) => bestLapS <= lapTime).length < place;
+    if (lapTime < 0 || before.some((own) => own.carIdx === carIdx && own.bestLapS === lapTime)) return [];
+    if (beats(before, 1)) return [{ carIdx, at, for: "pole" }];
+    if (beats(before, 2)) return [{ carIdx, at, for: "the front row" }];
+    const classmates = before.filter((rival) => classOf(rival.carIdx) === classOf(carIdx));
+    return beats(classmates, 1) ? [{ carIdx, at, for: "the best of a class" }] : [];
+  });
+}
+
+test.each([
+  ["from the start", 0],
+  ["in the middle of the first runs", 180],
+  ["as the last laps begin", 690],
+])(
+  "every lap for pole, the front row or the best of a class is on a card at its line, on a page opened %s",
+  (_, openedAtS) => {
+    const session = weekendOf(30).session(QUALIFYING);
+    // A card that comes with the page has to come first.
+    const laps = greatLaps(session).filter(({ at }) => at > openedAtS + 1);
+    expect(laps.length).toBeGreaterThan(5);
+    const missed: string[] = [];
+    let next = 0;
+    followCards(
+      QUALIFYING,
+      laps.at(-1)!.at + 1,
+      ({ row, time }) => {
+        for (; laps[next] && laps[next]!.at <= time; next++) {
+          const { carIdx, at, for: prize } = laps[next]!;
+          if (!row.activeCards.includes(carIdx))
+            missed.push(`car ${carIdx} for ${prize} at ${at.toFixed(1)}`);
+        }
+      },
+      { openedAtS },
+    );
+    expect(missed).toEqual([]);
+  },
+);
+
 test("a qualifying: cards agree with the host, and none of them flashes up", () => {
   const faults = new Set<string>();
   const cameAt = new Map<number, number>();
   let shownCards = 0;
-  let bestLapTime = Number.POSITIVE_INFINITY;
 
   const { session, host } = followCards(QUALIFYING, 420, ({ session, row, host, time, now }) => {
     const places = cardPlaces(row, now).filter(({ leavingMs }) => leavingMs === null);
-    const { sessionBestLapTime = bestLapTime, sessionBestLapCarIdx = -1 } = host.positions().meta;
-    if (sessionBestLapTime < bestLapTime && !row.activeCards.includes(sessionBestLapCarIdx)) {
-      faults.add(`car ${sessionBestLapCarIdx} took first place without a card at ${time}`);
-    }
-    bestLapTime = sessionBestLapTime;
     for (const { carIdx } of places) {
       const { carClassId } = session.drivers.get(carIdx)!;
       const { overallBestHolder } = host.positionsOfClass(Number(carClassId)).sectorData!;

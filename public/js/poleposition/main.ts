@@ -10,6 +10,7 @@ import {
   tyreNameFromLetter,
 } from "../driver-format";
 import { namesOnCard } from "../drivers";
+import { formatSectorTime, sectorsWithinLap } from "../laptiming/timing";
 import { surnameForms, writeFitted } from "../text-fit";
 import { truncatedClock } from "../time-format";
 import { openTimedCard } from "../timed-card";
@@ -64,10 +65,10 @@ function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: Po
   field("tyre-letter").textContent = tyreLetter || UNKNOWN;
   field("tyre-name").textContent = tyreNameFromLetter(tyreLetter);
   card.style.setProperty("--pp-tyre-color", tyreColorFromLetter(tyreLetter, "inherit"));
+  const shown = lapTime && sectors ? sectorsWithinLap(lapTime, sectors) : sectors;
   for (const sector of [0, 1, 2]) {
-    const time = sectors?.[sector];
     const element = field(`sector-${sector + 1}`);
-    element.textContent = time ? time.toFixed(3) : UNKNOWN;
+    element.textContent = formatSectorTime(shown?.[sector]) || UNKNOWN;
     element.parentElement!.dataset["status"] = sectorStatuses?.[sector] ?? "";
   }
 }

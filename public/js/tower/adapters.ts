@@ -10,11 +10,8 @@ import { updateSeriesLogo } from "./header";
 import { driverByIdx, NO_HAZARD, state, tyres } from "./state";
 import { resolveSessionTimeRemain } from "./timer-logic";
 
-const YELLOW_BITS =
-  SESSION_FLAG_BITS.yellow |
-  SESSION_FLAG_BITS.yellowWaving |
-  SESSION_FLAG_BITS.caution |
-  SESSION_FLAG_BITS.cautionWaving;
+const CAUTION_BITS = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
+const YELLOW_BITS = SESSION_FLAG_BITS.yellow | SESSION_FLAG_BITS.yellowWaving | CAUTION_BITS;
 
 export function applySessionInfo(sessionInfo: SessionInfoRecord | null): void {
   const drivers = readDrivers(sessionInfo, driverByIdx);
@@ -43,6 +40,7 @@ export function applySession(meta: PositionsMeta): void {
     isCheckered: meta.isCheckered === true || meta.raceOver === true,
     isGreen: hasFlag(SESSION_FLAG_BITS.green),
     isYellow: hasFlag(YELLOW_BITS),
+    isCaution: hasFlag(CAUTION_BITS),
     isWhite: hasFlag(SESSION_FLAG_BITS.white) || isTimeUp(meta),
     isRed: hasFlag(SESSION_FLAG_BITS.red),
     trackHazard: meta.trackHazard ?? NO_HAZARD,

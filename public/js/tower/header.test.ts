@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { listTitle, sessionLine } from "./header";
+import { hazardTexts, listTitle, sessionLine } from "./header";
 import { state, type TowerState } from "./state";
 
 const unchanged = { ...state };
@@ -28,4 +28,13 @@ test.each<[string, Partial<TowerState>, string, string]>([
   const shown = sessionLine().pieces.map((piece) => (typeof piece === "string" ? piece : piece.text));
   expect(shown.join("")).toBe(line);
   expect(sessionLine().allowsTitle ? listTitle() : "").toBe(title);
+});
+
+test.each<[string, Partial<TowerState>, string]>([
+  ["a yellow flag at one place", { isYellow: true }, "YELLOW FLAG, TRACK HAZARD"],
+  ["the pace car for everybody", { isYellow: true, isCaution: true }, "PACE CAR, FULL CAUTION"],
+  ["a car that stands, and no flag yet", {}, "TRACK HAZARD, SLOW CAR"],
+])("bands: %s", (_, session, texts) => {
+  Object.assign(state, session);
+  expect(hazardTexts().join(", ")).toBe(texts);
 });

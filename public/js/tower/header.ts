@@ -8,7 +8,13 @@ import { towerLogoSource } from "./logo-source";
 import { els, SERIES_FALLBACK, state } from "./state";
 import { visibleSessionTime } from "./timer-logic";
 
-let wantedLogo = "";
+let wantedLogo = SERIES_FALLBACK;
+/** What became of each logo, and when it was asked for: the session's document names it again every few seconds. */
+const logos = new Map<string, { askedAt: number; isThere?: boolean }>([
+  [SERIES_FALLBACK, { askedAt: 0, isThere: true }],
+]);
+/** The operator may still put a picture there. */
+const ASKED_AGAIN_MS = 60_000;
 
 export function updateSeriesLogo(weekend: SessionInfoRecord["WeekendInfo"] | null): void {
   const { logo } = els;
@@ -17,14 +23,21 @@ export function updateSeriesLogo(weekend: SessionInfoRecord["WeekendInfo"] | nul
   wantedLogo = src;
   logo.alt = alt;
   logo.style.visibility = "visible";
-  if (src === SERIES_FALLBACK) {
-    showLogo(logo, src);
+  const known = logos.get(src);
+  if (known?.isThere !== undefined) showLogo(logo, known.isThere ? src : SERIES_FALLBACK);
+  if (known?.isThere || performance.now() - (known?.askedAt ?? Number.NEGATIVE_INFINITY) < ASKED_AGAIN_MS)
     return;
-  }
-  // Out of sight first: the session's document comes with every lap, and an image that is loading shows nothing.
+
+  // Out of sight first: an image that is loading shows nothing.
+  const asked: { askedAt: number; isThere?: boolean } = { askedAt: performance.now() };
+  logos.set(src, asked);
   const picture = new Image();
-  picture.onload = () => wantedLogo === src && showLogo(logo, src);
-  picture.onerror = () => wantedLogo === src && showLogo(logo, SERIES_FALLBACK);
+  const settle = (isThere: boolean) => {
+    asked.isThere = isThere;
+    if (wantedLogo === src) showLogo(logo, isThere ? src : SERIES_FALLBACK);
+  };
+  picture.onload = () => settle(true);
+  picture.onerror = () => settle(false);
   picture.src = src;
 }
 
@@ -60,14 +73,21 @@ export function renderHeaderText(): void {
   const { pieces, allowsTitle } = sessionLine();
   writeLine(lap, pieces);
   fitHeaderLine(lap);
-  if (isReplay) setHeaderInfo(lap, tower, "REPLAY", true);
+  if (isReplay || state.isReplayed) setHeaderInfo(lap, tower, "REPLAY", true);
   else setHeaderInfo(lap, tower, allowsTitle ? listTitle() : "");
 }
 
-/** A car that stands on track opens the bands too, and nobody has waved a flag for it yet. */
+/** The whole field behind the pace car is another thing than a yellow flag at one place. */
+export function hazardTexts(): [title: string, subtitle: string] {
+  if (state.isCaution) return ["PACE CAR", "FULL CAUTION"];
+  // A car that stands on track opens the bands too, and nobody has waved a flag for it yet.
+  const isFlagOut = state.isYellow || state.trackHazard.explicitYellow;
+  return isFlagOut ? ["YELLOW FLAG", "TRACK HAZARD"] : ["TRACK HAZARD", "SLOW CAR"];
+}
+
 function writeHazard(hazard: HTMLElement): void {
   const isFlagOut = state.isYellow || state.trackHazard.explicitYellow;
-  const texts = isFlagOut ? ["YELLOW FLAG", "TRACK HAZARD"] : ["TRACK HAZARD", "SLOW CAR"];
+  const texts = hazardTexts();
   hazard.classList.toggle("is-unflagged", !isFlagOut);
   [...hazard.children].forEach((band, index) => {
     if (band.textContent !== texts[index]) band.textContent = texts[index]!;

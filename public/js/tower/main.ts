@@ -7,6 +7,7 @@ import { loadFlagStore } from "../driver-flag";
 import { dim, isOverGame, openGraphic } from "../graphic-page";
 import { changedSettings } from "../graphic-settings";
 import type { Beginning, Race } from "../race-source";
+import { surnameForms } from "../text-fit";
 import { applySession, applySessionInfo, resetAdapterState } from "./adapters";
 import {
   applyBattleConfig,
@@ -25,7 +26,7 @@ import { renderHeaderText, updateSeriesLogo } from "./header";
 import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, showUntimed, startDueModes } from "./modes";
 import { captureTowerPresentation, restoreTowerPresentation } from "./presentation";
 import { flipReorder, prepareWedges, requestRender, resetRenderState } from "./render";
-import { buildTowerRows, PB_FLASH_MS } from "./rows";
+import { buildTowerRows, currentGapMode, PB_FLASH_MS } from "./rows";
 import { driverByIdx, els, improvedAt, previousBestLap, settings, state, type TowerRow } from "./state";
 
 /** As the style sheet draws it without a second line in the header. */
@@ -36,6 +37,7 @@ const rowElements = new Map<number, HTMLElement>();
 let hasBegun = false;
 /** The replayed moment says itself which mode and which battle it shows. */
 let isRestored = false;
+let hasSettings = false;
 let nextChange: ReturnType<typeof setTimeout> | undefined;
 
 const parameters = new URLSearchParams(location.search);
@@ -93,7 +95,11 @@ function applySettings(message: TowerConfigMessage): void {
     storedName,
     message[name as keyof typeof TOWER_STORED_NAMES],
   ]);
+  const gapModeBefore = settings.towerGapMode;
   Object.assign(settings, changedSettings("standings", settings, Object.fromEntries(stored)));
+  // The last word counts: the address has it until somebody chooses another mode in the panel.
+  if (hasSettings && settings.towerGapMode !== gapModeBefore) state.ownGapMode = null;
+  hasSettings = true;
   if (!settings.towerAutoMode) state.towerModeQueue = [];
   applyBattleConfig(settings);
   if (message.visible !== undefined) els.tower!.style.visibility = message.visible ? "" : "hidden";
@@ -108,6 +114,7 @@ function beginRace(_: Race, why: Beginning): void {
   hasBegun = false;
   isRestored = false;
   state.highlightPlayback = false;
+  state.isReplayed = false;
   previousBestLap.clear();
   improvedAt.clear();
   resetAdapterState();
@@ -127,6 +134,7 @@ function takePositions(race: Race): void {
   const { positions, meta } = race.positions!;
   if (meta) applySession(meta);
   // A highlight clip plays to every graphic, and so its frames name none.
+  state.isReplayed = !race.isLive;
   state.highlightPlayback = !race.isLive && !race.frame._playbackTargets;
   // Nobody gains or loses a place from one race to another, or where a replay is moved.
   if (!hasBegun || race.hasJumped) {
@@ -203,6 +211,14 @@ function render(): void {
     rows,
     createRow: createRowDOM,
     updateRow: (element, row) => updateRowDOM(element, row, (carIdx) => displayName(carIdx, row.useFullName)),
+    lookOf: ({ useFullName }) =>
+      [
+        state.towerMode,
+        currentGapMode(),
+        state.preStart,
+        showsCode(useFullName),
+        settings.towerUseFirstName,
+      ].join(),
     prepareInlinePanel: prepareBattle,
     renderInlinePanel: renderBattle,
     playbackClock: clock,
@@ -223,13 +239,20 @@ function wantsFullName(row: TowerRow): boolean {
   return state.towerMode === "surname" || (state.towerMode === "normal" && row.isFinished);
 }
 
+function showsCode(useFullName: boolean): boolean {
+  const isStatMode = state.towerMode === "tyreAge" || state.towerMode === "pitStops";
+  return isStatMode || !(useFullName || state.fullNames);
+}
+
 function displayName(carIdx: number, useFullName: boolean): string {
   const driver = driverByIdx.get(carIdx);
-  const isCode = state.towerMode === "tyreAge" || state.towerMode === "pitStops";
-  if (driver && (isCode || !(useFullName || state.fullNames))) {
+  if (driver && showsCode(useFullName)) {
     return settings.towerUseFirstName ? driver.code3First : driver.code3;
   }
-  return fullName(carIdx);
+  if (useFullName) return fullName(carIdx);
+  // Beside a gap, half of a double surname says more than all of it without its end.
+  const forms = surnameForms(fullName(carIdx));
+  return forms.find((form) => !isNameCut(form)) ?? forms.at(-1)!;
 }
 
 function fullName(carIdx: number): string {

@@ -5,7 +5,7 @@ import { state } from "./state";
 
 const unchanged = { ...state };
 beforeEach(() => {
-  Object.assign(state, unchanged, { mode: "RACE", sessionTimeRemain: 3600 });
+  Object.assign(state, unchanged, { mode: "RACE", raceIsLapBased: true, sessionLapsTotal: 50 });
 });
 
 /** The modes on screen as the leader drives his laps, each of which takes four seconds here. */
@@ -39,6 +39,12 @@ test.each<[string, number[], Parameters<typeof watch>[1], string[]]>([
     [4, 5, 6],
     { by: { 4: "lastLap" } },
     ["lastLap", "lastLap", "lastLap"],
+  ],
+  [
+    "make way for the gaps as the last laps begin",
+    [44, 45, 46, 47, 49, 50],
+    {},
+    ["normal", "tyreAge", "tyreAge", "tyreAge", "normal", "normal"],
   ],
   [
     "end for a battle if they were chosen by hand",

@@ -16,6 +16,8 @@ export function startDueModes(now: number, areNamesWhole: () => boolean): void {
   const isFirstSight = state._prevLeaderLap === -1;
   if (!isFirstSight && lap <= state._prevLeaderLap) return;
   state._prevLeaderLap = lap;
+  // Nobody wants to read tyre ages while the race is decided.
+  if (isNearFinish(lap) && state.towerModeTs > 0) showUntimed("normal");
   if (isFirstSight || lap <= 1 || isNearFinish(lap)) return;
 
   const due = towerModesDue(lap, {

@@ -3,6 +3,7 @@
 
 import type { MaybeClock } from "../playback-clock";
 import { drawPositionChangeIcon } from "./battle-effects";
+import { coverChanges } from "./change-over";
 import { ARROW_BOX, rowParts } from "./dom";
 import { fitExpandedNames } from "./name-fit";
 import {
@@ -55,6 +56,7 @@ export function flipReorder({
   rows,
   updateRow,
   createRow,
+  lookOf = () => "",
   prepareInlinePanel,
   renderInlinePanel,
   playbackClock = null,
@@ -63,6 +65,8 @@ export function flipReorder({
   rows: readonly TowerRow[];
   updateRow: (element: HTMLElement, row: TowerRow) => void;
   createRow: (row: TowerRow) => HTMLElement;
+  /** What a row's columns show: names or codes, gaps or ages. Another look comes with a wipe. */
+  lookOf?: (row: TowerRow) => string;
   /** Places the battle panel, and answers where rows are seen that may move with it. */
   prepareInlinePanel?: (rows: RowElements) => RowLayout;
   /** Draws the battle panel, once the list is in order. */
@@ -72,6 +76,11 @@ export function flipReorder({
 }): void {
   const { tower, list, battle } = els;
   if (!tower || !list) return;
+  const looks = rows.map((row) => {
+    const { carIdx } = row;
+    return { carIdx, element: domByCarIdx.get(carIdx), look: lookOf(row) };
+  });
+  const uncover = coverChanges(looks, !justWoke);
   setModeClasses(tower);
   if (tower.dataset["rows"] !== String(rows.length)) {
     tower.dataset["rows"] = String(rows.length);
@@ -111,6 +120,7 @@ export function flipReorder({
   renderInlinePanel?.(before);
   fitExpandedNames(tower);
   moveRows(domByCarIdx, before, playbackClock, STANDINGS_SWAP_MS);
+  uncover();
   justWoke = false;
 }
 

@@ -81,7 +81,6 @@ export function buildTowerRows(
       hideTyre,
       nameMuted: isOut,
       useFullName: cell.useFullName ?? false,
-      gapMuted: isOut,
       gapColor: cell.gapColor ?? null,
       gapCenter: cell.gapCenter ?? false,
       gapIsOut: cell.gapIsOut ?? false,
@@ -179,8 +178,10 @@ function countCell(entry: PositionEntry): GapCell | null {
   return null;
 }
 
-/** What a car out of the race or on its out lap says instead of its gap. */
+/** What a car that has gone or is on its out lap says instead of its gap. */
 function gapOverride(entry: PositionEntry, isRunning: boolean): GapCell | null {
+  // It may have been towed, or its driver may come back. Until that is known, viewers see at least why it loses places.
+  if (entry.pitStatus === "gone" && state.towerMode === "normal") return { gap: "Gone", gapIsOut: true };
   if (isOutOfSession(entry)) {
     if (state.mode !== "RACE" || state.towerMode === "surname") return null;
     return { gap: "Out", gapColor: null, gapCenter: state.preStart, gapIsOut: true };
@@ -210,7 +211,7 @@ function intervalBetween(ahead: PositionEntry, entry: PositionEntry): number | u
   return Math.max(0, entry.gapToLeader - ahead.gapToLeader);
 }
 
-function currentGapMode() {
+export function currentGapMode() {
   return resolveTowerGapMode({
     mode: state.ownGapMode ?? settings.towerGapMode,
     sessionMode: state.mode,

@@ -19,7 +19,6 @@ export interface TowerRow {
   /** The car is out of the race: the whole row is dimmed. */
   nameMuted: boolean;
   useFullName: boolean;
-  gapMuted?: boolean;
   /** A colour that the style sheet does not know: a tyre's, or that of a new personal best. */
   gapColor?: string | null;
   gapCenter: boolean;
@@ -55,6 +54,8 @@ export const state = {
   sessionTime: 0,
   sessionTimeRemain: null as number | null,
   isYellow: false,
+  /** The pace car slows the whole field down. */
+  isCaution: false,
   isCheckered: false,
   isWhite: false,
   isGreen: false,
@@ -83,6 +84,8 @@ export const state = {
 
   /** A reel plays to every graphic. */
   highlightPlayback: false,
+  /** The order is not that of now. */
+  isReplayed: false,
   replayPreview: false,
 };
 export type TowerState = typeof state;

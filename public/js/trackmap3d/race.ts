@@ -3,7 +3,7 @@
 
 import { clamp, rng, smoothstep } from "../scene/numbers";
 import { CLR, LateralEstimator, type LateralMode, slipstreamPull } from "./estimator";
-import { LiveRace, lapText } from "./live";
+import { LiveRace } from "./live";
 import type { LateralStats, Livery, RaceCar, RaceSource } from "./race-car";
 import type { TrackModel } from "./track";
 
@@ -180,17 +180,8 @@ export class Race implements RaceSource {
     return this.estimator.gap(a, b);
   }
 
-  gapLabel(car: RaceCar): string {
-    const leader = this.order[0]!;
-    return car === leader ? "LÍDER" : `+${Math.max(0, this.timeGap(car, leader)).toFixed(3)}`;
-  }
-
   lapOf(car: RaceCar): number {
     return this.baseLap + Math.floor(car.s / this.L) - 2;
-  }
-
-  lapLabel(): string {
-    return lapText(this.lapOf(this.order[0]!), this.totalLaps);
   }
 
   private placeCar(driver: DemoDriver, idx: number): DemoCar {

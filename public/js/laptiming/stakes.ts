@@ -1,0 +1,69 @@
+// What a lap is about, as a commentator would say it: pole, the front row, the best of a class, the driver's own best.
+
+import { bestsAround, type CardSession, lapDistance, timeToBeat } from "./card-session";
+import { isLapDisplayPhase, isSameTime } from "./timing";
+
+/**
+ * The greatest first: a lap that comes to its end now and decides about one of the next three, or misses it by a little; then
+ * those that still have longer to go.
+ */
+export const STAKES = Object.freeze([
+  "decidesNow",
+  "bestOfAll",
+  "frontRow",
+  "bestOfClass",
+  "nearMiss",
+  "ownBest",
+] as const);
+export type Stake = (typeof STAKES)[number];
+
+const DECIDES_IN_S = 10;
+const USUAL_LAP_S = 90;
+
+/** In his last sector a driver may still find as much, and viewers want to know it when he doesn't. */
+const NEAR_S = 0.25;
+/** On his first quick lap nobody knows yet what he can do. */
+const NEAR_ON_FIRST_LAP_S = 1;
+
+/** The best laps of a session so far, to judge those by that are under way. */
+export type Judge = (carIdx: number) => Stake | undefined;
+
+export function judgeLaps(session: CardSession): Judge {
+  const { personalBestLap } = session.laps;
+  const [best = Number.POSITIVE_INFINITY, second = Number.POSITIVE_INFINITY] = [
+    ...personalBestLap.values(),
+  ].sort((one, other) => one - other);
+  return (carIdx) => {
+    const lapTime = lapTimeOf(session, carIdx);
+    if (lapTime === undefined) return undefined;
+    const bestOfClass = timeToBeat(session, carIdx)?.times[2] ?? Number.POSITIVE_INFINITY;
+    const toGo = 1 - lapDistance(session, carIdx);
+    const isAtLine =
+      isLapDisplayPhase(session.laps.carState.get(carIdx)) || toGo * USUAL_LAP_S < DECIDES_IN_S;
+    const nearS = personalBestLap.has(carIdx) ? NEAR_S : NEAR_ON_FIRST_LAP_S;
+    const isNear = lapTime < Math.max(second, bestOfClass) + nearS;
+    if (isAtLine && isNear) return "decidesNow";
+    // A lap that has just ended may be the best one itself by now.
+    if (isAtMost(lapTime, best)) return "bestOfAll";
+    if (isAtMost(lapTime, second)) return "frontRow";
+    if (isAtMost(lapTime, bestOfClass)) return "bestOfClass";
+    if (isNear) return "nearMiss";
+    return isAtMost(lapTime, personalBestLap.get(carIdx)) ? "ownBest" : undefined;
+  };
+}
+
+function isAtMost(lapTime: number, best = Number.POSITIVE_INFINITY): boolean {
+  return lapTime < best || isSameTime(lapTime, best);
+}
+
+/** Of the lap that has just ended, or of one in its last sector, if the driver goes on as in his best. */
+function lapTimeOf(session: CardSession, carIdx: number): number | undefined {
+  const state = session.laps.carState.get(carIdx);
+  if (!state) return undefined;
+  if (isLapDisplayPhase(state)) return state.lapTime ?? undefined;
+  const [first, second] = state.sectors;
+  if (state.sector !== 2 || !first || !second || state._invalidLap) return undefined;
+  const { personalBest, overallBest } = bestsAround(session, carIdx);
+  const lastSector = [personalBest.get(carIdx)?.[2], overallBest[2]].find(Number.isFinite) ?? 0;
+  return first + second + lastSector;
+}
