@@ -28,13 +28,6 @@ export async function inSlices<Result>(steps: Steps<Result>): Promise<Result> {
   }
 }
 
-export function atOnce<Result>(steps: Steps<Result>): Result {
-  for (;;) {
-    const { done, value } = steps.next();
-    if (done) return value;
-  }
-}
-
 /** Timers would wait for longer, and in hidden pages for a whole second. */
 function nextTask(): Promise<void> {
   return new Promise((resolve) => {

@@ -4,6 +4,7 @@ import { createSky } from "../scene/sky";
 import { createStage, type Stage } from "../scene/stage";
 import { Director } from "./camera";
 import { CarVisuals } from "./car-visuals";
+import { planLand } from "./land";
 import type { RaceSource } from "./race-car";
 import { buildScenery, type VenueLayers } from "./scenery";
 import { applySettings } from "./settings";
@@ -54,9 +55,11 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
   const { viewport, track, layers, keepsPicture } = parts;
   let level = PERFORMANCE[parts.performance] as (typeof PERFORMANCE)[PerformanceName];
   const element = viewport.querySelector<HTMLElement>("#stage")!;
+  // Whatever is painted after the graphics card has begun to work would wait for it.
+  const land = await planLand(track, layers);
   const stage = createStage(element, { pixelRatio: level.ratio, keepsPicture });
   const sky = createSky(stage, level.shadowMap);
-  const scenery = await buildScenery(stage.scene, track, layers);
+  const scenery = await buildScenery(stage.scene, track, layers, land);
   const view = createView();
   const cam = new Director(stage, track, view);
   const cars = new CarVisuals(stage.scene, track, view);
