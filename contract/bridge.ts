@@ -218,6 +218,8 @@ export interface BridgeOperations {
   /** What the operator has to mend in the file of the season. */
   getSeasonProblem(): HostMessage | null;
   getSettingsTrouble(): HostMessage | null;
+  /** Nothing while no newer version is known of. */
+  getUpdateStatus(): UpdateStatus | null;
   openExternal(address: string): HostAnswer;
   getVersion(): string;
 

@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
-import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
@@ -39,6 +39,28 @@ function isRunning(processId: number): boolean {
     return false;
   }
 }
+
+test("a newer version that does not start gives way to the one that does", async () => {
+  const programs = { "1.0.0": join(folder, "program"), "1.1.0": join(folder, "versions", "1.1.0") };
+  const hosts = {
+    "1.0.0": `process.send({ isReady: true }); console.log("1.0.0 is up");`,
+    "1.1.0": "process.exit(3)",
+  };
+  for (const version of ["1.0.0", "1.1.0"] as const) {
+    mkdirSync(join(programs[version], "dist"), { recursive: true });
+    writeFileSync(
+      join(programs[version], "package.json"),
+      JSON.stringify({ version, type: "module", releases: {} }),
+    );
+    writeFileSync(join(programs[version], "dist", "host.mjs"), hosts[version]);
+  }
+  const watcher = join(programs["1.0.0"], "dist", "tarvel.mjs");
+  cpSync(join(root, "dist", "tarvel.mjs"), watcher);
+  started = spawn(process.execPath, [watcher, "--data", folder], { stdio: "ignore" });
+  await expect.poll(() => started.exitCode, { timeout: 10_000 }).toBe(0);
+  expect(log()).toMatch(/does not start \(code 3\)[\s\S]*1\.0\.0 is up/);
+  expect(existsSync(programs["1.1.0"])).toBe(false);
+});
 
 test.skipIf(process.platform === "win32")(
   "a host that falls over is back, and never outlives its watcher",

@@ -1,8 +1,10 @@
 // Tarvel for people who have never seen a command line: npm run package makes one folder and its zip for Windows. It needs
 // nothing else there, installs nothing, and keeps the settings outside, so that a newer folder takes over.
 
+import { createHash, sign } from "node:crypto";
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
+import { NOTICE, type Release, SIGNATURE_ENDING } from "../desktop/host/updates/updater";
 import { installSystemPackages, run } from "./setup.mjs";
 import { layWindowsProgram } from "./wine";
 
@@ -27,7 +29,7 @@ const DEMO = `@echo off
 call "%~dp0Tarvel.cmd" --at race %*
 `;
 
-const { version } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"));
+const { version, releases } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"));
 const folder = join(root, "package", "Tarvel");
 const program = join(folder, "program");
 const zip = join(root, "package", `Tarvel-${version}-windows.zip`);
@@ -50,6 +52,20 @@ for (const [name, text] of Object.entries(texts)) {
 
 if (!existsSync("/usr/bin/zip")) installSystemPackages("zip");
 if (run("zip", ["-qr9", zip, "Tarvel"], { cwd: join(root, "package") }) !== 0) process.exit(1);
+if (releases) writeRelease();
 const megabytes = statSync(zip).size / 1e6;
 console.log(`${zip}: ${megabytes.toFixed(0)} MB`);
 if (megabytes > LIMIT_MB) throw new Error(`That is more than ${LIMIT_MB} MB.`);
+
+/** What running Tarvels look for at the address in package.json: put these three files there. */
+function writeRelease(): void {
+  const key = process.env.TARVEL_RELEASE_KEY;
+  if (!key) throw new Error("Name the file with the private key for releases in TARVEL_RELEASE_KEY.");
+  const file = `Tarvel-${version}-windows.tar.gz`;
+  const archive = join(root, "package", file);
+  if (run("tar", ["-czf", archive, "-C", program, "."]) !== 0) process.exit(1);
+  const sha256 = createHash("sha256").update(readFileSync(archive)).digest("hex");
+  const notice = Buffer.from(JSON.stringify({ version, file, sha256 } satisfies Release));
+  writeFileSync(join(root, "package", NOTICE), notice);
+  writeFileSync(join(root, "package", NOTICE + SIGNATURE_ENDING), sign(null, notice, readFileSync(key)));
+}

@@ -1,7 +1,13 @@
 // What the operator works with: the local server with the control panel behind it, shortcuts, the mirrored pages of
 // others, and the windows over the game.
 
-import { type AirTimes, BRIDGE_PATH, type HostMessage, MIRROR_NOTICES } from "../../contract/bridge";
+import {
+  type AirTimes,
+  BRIDGE_PATH,
+  type HostMessage,
+  MIRROR_NOTICES,
+  type UpdateStatus,
+} from "../../contract/bridge";
 import { FEED_PATH, MIRROR_PATH } from "../../contract/feed";
 import type { SessionInfoRecord } from "../../contract/session-info";
 import { createBridge } from "./bridge/bridge";
@@ -20,6 +26,8 @@ import { createListenerProcess } from "./shortcuts/listener-process";
 import type { ListenerKind } from "./shortcuts/messages";
 import type { ShortcutName } from "./shortcuts/shortcut";
 import { createShortcuts, haveSameShortcuts } from "./shortcuts/shortcuts";
+import { loadNewerVersion, type Releases } from "./updates/updater";
+import { versionsFolder } from "./updates/versions";
 import { arrangeWindows } from "./windows/arrangement";
 import { readChatFonts, sampleMessages } from "./windows/chat-page";
 import { createMirrors } from "./windows/mirrors";
@@ -38,6 +46,8 @@ export interface ControlRoomOptions {
   /** The operator's settings, media and records. */
   dataFolder: string;
   version: string;
+  /** Where newer ones come from. */
+  releases?: Releases | undefined;
   /** Of a host that this one takes the place of, so that open panels go on. */
   panelToken?: string | undefined;
   opensPanel?: boolean | undefined;
@@ -75,6 +85,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const { windows = NO_WINDOWS, outsideBrowser = NO_OUTSIDE_BROWSER } = parts;
 
   let seasonProblem: HostMessage | null = null;
+  let updateStatus: UpdateStatus | null = null;
   const access = createPanelAccess(parts.panelToken);
   const sounds = createSounds(programFolder, dataFolder, () => store.config);
   const tracks = createTracks({
@@ -111,6 +122,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     session: parts.session,
     isConnected: parts.isConnected,
     isSimulated: parts.isSimulated,
+    updateStatus: () => updateStatus,
     seasonProblem: () => seasonProblem,
     onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
     port: () => server.port,
@@ -160,6 +172,18 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   store.onTrouble((trouble) => bridge.notify("onSettingsTrouble", trouble));
   windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
   mirrors.update();
+  if (parts.releases) {
+    void loadNewerVersion({
+      releases: parts.releases,
+      version: parts.version,
+      folder: versionsFolder(dataFolder),
+      log,
+      tell(status) {
+        updateStatus = status;
+        bridge.notify("onUpdateStatus", status);
+      },
+    });
+  }
 
   return {
     panelAddress,

@@ -79,6 +79,7 @@ function log(line: string): void {
 
 async function openTarvel({ port, data, at, track, headless }: Arguments): Promise<Host> {
   const browser = findBrowser();
+  const { version, releases } = JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8"));
   let panelAddress = "";
   const windows = headless
     ? NO_WINDOWS
@@ -100,7 +101,8 @@ async function openTarvel({ port, data, at, track, headless }: Arguments): Promi
     panelToken: watched?.panelToken,
     opensPanel: watched?.opensPanel,
     onPanel: (isPanelOpen) => tellWatcher({ isPanelOpen }),
-    version: JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8")).version,
+    version,
+    releases,
     log,
   }).catch((error: NodeJS.ErrnoException) => {
     if (error.code === "EADDRINUSE") {

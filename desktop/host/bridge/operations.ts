@@ -8,6 +8,7 @@ import type {
   HostMessage,
   LanguageSetting,
   Refusal,
+  UpdateStatus,
 } from "../../../contract/bridge";
 import { AUTOMATIC_LANGUAGE, LOCALES } from "../../../contract/bridge";
 import type { SectionName } from "../../../contract/configuration";
@@ -66,6 +67,7 @@ export interface OperationParts extends MirrorOperationParts {
   isConnected(): boolean;
   isSimulated: boolean;
   displays(): DisplayInfo[];
+  updateStatus(): UpdateStatus | null;
   onLanguageChange(): void;
   port(): number;
   version: string;
@@ -172,6 +174,7 @@ export function createOperations(parts: OperationParts): Operations {
     getMapProblem: () => parts.tracks.mapProblem,
     getSeasonProblem: parts.seasonProblem,
     getSettingsTrouble: () => store.trouble,
+    getUpdateStatus: parts.updateStatus,
     openExternal(address) {
       const url = webAddress(address);
       if (!url) return refuse("link.notWeb");

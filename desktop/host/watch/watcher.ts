@@ -3,15 +3,17 @@
 
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import { readArguments } from "../arguments";
+import { newestProgram, removeVersion } from "../updates/versions";
 import { openLogFile } from "./log-file";
 import { END, type FromWatchedHost, WATCHED, type WatchedStart } from "./watched";
 
 // This file is built into dist/.
-const HOST = fileURLToPath(new URL("host.mjs", import.meta.url));
+const OWN_FOLDER = fileURLToPath(new URL("..", import.meta.url));
 
 /** Whatever ends sooner than this after its start would only end again, and gets a pause. */
 const SHORT_LIFE_MS = 10_000;
@@ -29,6 +31,8 @@ try {
 function watch(dataFolder: string): void {
   const log = openLogFile(join(dataFolder, "tarvel.log"));
   const start: WatchedStart = { panelToken: randomBytes(24).toString("base64url"), opensPanel: true };
+  let program = newestProgram(OWN_FOLDER, dataFolder);
+  let faulty: string | undefined;
   let host: ChildProcess;
   let isUp = false;
   let isEnding = false;
@@ -43,7 +47,9 @@ function watch(dataFolder: string): void {
 
   function startHost(): void {
     const startedAt = performance.now();
-    host = spawn(process.execPath, [HOST, ...process.argv.slice(2)], {
+    const ownNode = join(program, "node.exe");
+    const node = existsSync(ownNode) ? ownNode : process.execPath;
+    host = spawn(node, [join(program, "dist", "host.mjs"), ...process.argv.slice(2)], {
       stdio: ["ignore", "pipe", "pipe", "ipc"],
       env: { ...process.env, [WATCHED]: JSON.stringify(start) },
       // What it starts in turn shares its console, which nobody sees.
@@ -52,12 +58,26 @@ function watch(dataFolder: string): void {
     createInterface(host.stdout!).on("line", (line) => print(line, process.stdout));
     createInterface(host.stderr!).on("line", (line) => print(line, process.stderr));
     host.on("message", (message: FromWatchedHost) => {
-      if ("isReady" in message) isUp = true;
-      else start.opensPanel = message.isPanelOpen;
+      if ("isReady" in message) {
+        isUp = true;
+        // What keeps both from starting, such as a port in use, is no fault of the newer one.
+        if (faulty) removeVersion(faulty);
+      } else start.opensPanel = message.isPanelOpen;
     });
     // Its last words are read by then.
     host.on("close", (code, signal) => {
-      if (isEnding || code === 0 || !isUp) process.exit(code ?? 1);
+      if (isEnding || code === 0) process.exit(code ?? 1);
+      if (!isUp && program !== OWN_FOLDER) {
+        print(
+          `The newer version does not start (${reasonOf(code, signal)}): the one before takes its place.`,
+          process.stderr,
+        );
+        faulty = program;
+        program = OWN_FOLDER;
+        startHost();
+        return;
+      }
+      if (!isUp) process.exit(code ?? 1);
       const isShort = performance.now() - startedAt < SHORT_LIFE_MS;
       pauseMs = isShort ? Math.min(LONGEST_PAUSE_MS, pauseMs * 2) : FIRST_PAUSE_MS;
       print(`Tarvel ended by a fault (${reasonOf(code, signal)}) and starts again.`, process.stderr);

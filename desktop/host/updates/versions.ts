@@ -1,0 +1,43 @@
+// Newer versions that Tarvel has loaded lie in its data folder, each in a folder named after it.
+
+import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+
+/** While a version arrives its files have this ending, and nothing of them is ever run. */
+export const ARRIVING = ".arriving";
+
+const VERSION = /^\d{1,5}\.\d{1,5}\.\d{1,5}$/;
+
+export function versionsFolder(dataFolder: string): string {
+  return join(dataFolder, "versions");
+}
+
+export function isVersion(text: unknown): text is string {
+  return typeof text === "string" && VERSION.test(text);
+}
+
+export function isNewer(version: string, other: string): boolean {
+  const [its, others] = [version, other].map((text) => text.split(".").map(Number));
+  const differing = its!.findIndex((part, at) => part !== others![at]);
+  return differing >= 0 && its![differing]! > others![differing]!;
+}
+
+/** The folder of the newest version on this PC. What the operator has unzipped since then counts as well. */
+export function newestProgram(ownFolder: string, dataFolder: string): string {
+  const { version: own, releases } = JSON.parse(readFileSync(join(ownFolder, "package.json"), "utf8"));
+  // Whoever works on Tarvel runs what he works on.
+  if (!releases) return ownFolder;
+  const folder = versionsFolder(dataFolder);
+  const loaded = existsSync(folder) ? readdirSync(folder).filter(isVersion) : [];
+  const newest = loaded.reduce((best, version) => (isNewer(version, best) ? version : best), own as string);
+  for (const version of loaded) if (version !== newest) removeVersion(join(folder, version));
+  return newest === own ? ownFolder : join(folder, newest);
+}
+
+export function removeVersion(folder: string): void {
+  try {
+    rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+  } catch {
+    // Something still runs from there. It goes another time.
+  }
+}
