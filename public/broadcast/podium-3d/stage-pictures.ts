@@ -104,7 +104,9 @@ export interface Branding {
 export function paintFascia(pen: Pen, { brandLogo }: Pick<Branding, "brandLogo">): void {
   quietGround(pen, FASCIA);
   // The screen covers its lower edge.
-  drawLogo(pen, brandLogo, FASCIA, 0.41, 0.5);
+  drawLogo(pen, brandLogo, FASCIA, 0.3, 0.4);
+  const { width, height } = unstretch(pen, FASCIA);
+  write(pen, "LIVE FROM THE PODIUM", width / 2, 0.64 * height, 0.13 * height, "PodiumSemi", YEAR_TEXT, 9);
 }
 
 export function paintFront(pen: Pen, { brandLogo }: Pick<Branding, "brandLogo">): void {
@@ -190,7 +192,7 @@ function quietGround(pen: Pen, plan: PanelPlan): void {
   pen.setTransform(1, 0, 0, 1, 0, 0);
 }
 
-/** The largest letters at which all lines have room. */
+/** The largest letters at which all lines have room. Long words are condensed, since "CHAMPIONSHIP" would make all others small. */
 function fitBlocks(
   pen: Pen,
   blocks: readonly string[][],
@@ -200,9 +202,9 @@ function fitBlocks(
   let wrapped: string[][] = [];
   for (let size = 76; size >= 28; size -= 2) {
     pen.font = `${size}px PodiumSemi, sans-serif`;
-    wrapped = blocks.map((words) => wrap(pen, words, 0.8 * width));
+    wrapped = blocks.map((words) => wrap(pen, words, 0.84 * width));
     const lines = wrapped.flat();
-    const fits = lines.every((line) => line.length > 2 && pen.measureText(line).width <= 0.8 * width);
+    const fits = lines.every((line) => line.length > 2 && pen.measureText(line).width <= 1.1 * width);
     if (fits && heightOf(wrapped, size) <= 0.42 * height) return { size, blocks: wrapped };
   }
   return { size: 26, blocks: wrapped };

@@ -68,11 +68,13 @@ export function sewPatches(
     patches.push({ ...logo(brandLogo, 0.13, 0.05), origin: along(trunk, 0.5), direction: BACK });
   } else {
     const belt = { map: beltName(driver, lettering, flagMaps), width: 0.23, height: 0.036 };
-    const chest = { map: chestName(driver, cloth), width: 0.12, height: 0.034 };
+    // As much as a hand on the heart leaves free.
+    const [width, x] = driver.handOnChest ? [0.094, -0.089] : [0.12, -0.076];
+    const chest = { map: chestName(driver, cloth, width / 0.036), width, height: 0.036 };
     patches.push(
       { ...logo(brandLogo, 0.105, 0.042), origin: aside(along(trunk, 0.71), 0.088), direction: FRONT },
       // In close-ups there is no card, and the belt is out of the picture.
-      { ...chest, origin: aside(along(trunk, 0.71), -0.076), direction: FRONT },
+      { ...chest, origin: aside(along(trunk, 0.71), x), direction: FRONT },
       { ...belt, origin: along(trunk, 0.124), direction: FRONT },
     );
   }
@@ -190,16 +192,16 @@ function flagPatch(country = "", flagMaps: Badges["flagMaps"]): Texture {
 }
 
 /** The surname, as large as it fits. */
-function chestName({ name }: PodiumDriver, cloth: string): Texture {
-  return canvasMap(768, 218, (pen, width, height) => {
+function chestName({ name }: PodiumDriver, cloth: string, aspect: number): Texture {
+  return canvasMap(512, Math.round(512 / aspect), (pen, width, height) => {
     pen.fillStyle = relativeLuminance(cloth) > 0.3 ? "#15171c" : "#eceae4";
-    pen.font = "700 150px PodiumSemi, sans-serif";
+    pen.font = `700 ${0.8 * height}px PodiumSemi, sans-serif`;
     pen.textAlign = "center";
     pen.textBaseline = "middle";
     const text = surnameOf(name).toUpperCase();
     const squeeze = Math.min(1, (0.96 * width) / pen.measureText(text).width);
     pen.translate(width / 2, 0.54 * height);
-    pen.scale(squeeze, Math.max(0.6, squeeze ** 0.5));
+    pen.scale(squeeze, Math.max(0.7, squeeze ** 0.5));
     pen.fillText(text, 0, 0);
   });
 }
