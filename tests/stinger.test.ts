@@ -84,6 +84,13 @@ test.each<[ReplayTransitionState["kind"], number[], number[]]>([
   120_000,
 );
 
+test("the cuts of a reel are covered, though it takes the graphics off the picture", async () => {
+  stage.send("MiniclipPresentation", { on: true, selective: false });
+  await show("cut", 170);
+  expect(await page.evaluate(() => getComputedStyle(document.documentElement).opacity)).toBe("1");
+  stage.send("MiniclipPresentation", { on: false, selective: false });
+});
+
 test("a card without its picture never shows, and says so; nor does one stay when the host is lost", async () => {
   const { error } = await show("driver", 600, { imageUrl: "/images/nobody.png" });
   expect(error).toBeTruthy();

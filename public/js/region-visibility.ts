@@ -80,7 +80,9 @@ export function applyPageSwitch(kind: string, data: unknown, client: string): vo
   const { on, selective } = isObject(data) ? data : {};
   if (kind === "OverlaysHiddenState") rootClasses()?.toggle("overlays-hidden", on === true);
   if (kind === "MiniclipPresentation") {
-    const hidden = on === true && (selective !== true || MINICLIP_GRAPHICS_HIDDEN.has(client));
+    // The page around the graphics has the cards that cover the reel's cuts.
+    const isAsked = on === true && isRegionClient(client);
+    const hidden = isAsked && (selective !== true || MINICLIP_GRAPHICS_HIDDEN.has(client));
     rootClasses()?.toggle("miniclip-hidden", hidden);
   }
 }

@@ -56,7 +56,7 @@ const JOINED_S = 0.3;
 /** A simulator that needs longer than this makes the reel longer: its scenes would lose too much. */
 const LONGEST_DELAY_S = 2;
 /** Viewers have to see how it came to the clip's moment. */
-const RUN_UP_S = 1;
+const RUN_UP_S = 1.3;
 const ALMOST_OVER_S = 0.05;
 
 export const NOTHING_PLAYED: Playing = Object.freeze({
