@@ -98,7 +98,8 @@ export interface PageMessages {
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
   /** The card can be shown, or why it never will be. */
-  ReplayTransitionReady: { id: number; error?: string };
+  /** The card can be shown, or not; and then, with `covers`, nothing of the old picture shows any more. */
+  ReplayTransitionReady: { id: number; error?: string; covers?: boolean };
   MirrorInput: { data: MirrorInput };
   /** The film that opens the broadcast is ready: what took how many milliseconds. Or the `error` that it can't be shown for. */
   IntroTiming: { report: FilmReport };
@@ -130,6 +131,8 @@ export interface ReplayTransitionState {
   lap?: number;
   driver?: { firstName: string; surname: string };
   durationMs: number;
+  /** From there on it covers the whole picture. */
+  coversMs: number;
   /** How far it runs by itself. There it stands until the exit begins. */
   holdMs: number;
   /** Like `exitAt` and `serverTime` on the host's clock, in milliseconds since the epoch. */

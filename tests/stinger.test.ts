@@ -23,7 +23,17 @@ async function show(
 ) {
   const id = ++lastId;
   stage.send("ReplayTransitionState", {
-    ...{ id, kind, holdMs, active: true, phase: "enter", durationMs: 4000, enterAt: 1, exitAt: 0 },
+    ...{
+      id,
+      kind,
+      holdMs,
+      active: true,
+      phase: "enter",
+      durationMs: 4000,
+      coversMs: 75,
+      enterAt: 1,
+      exitAt: 0,
+    },
     ...{
       serverTime: Date.now(),
       imageUrl: PICTURE,

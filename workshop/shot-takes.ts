@@ -57,6 +57,7 @@ const STANDING_CARD = {
   imageUrl: "/cars/front/gt_1769D2_E9E9EA_0B1F4D_3.png",
   driver: { firstName: "Aino", surname: "Lehtovaara" },
   durationMs: 4000,
+  coversMs: 75,
   enterAt: 0,
   exitAt: 0,
   audio: { enabled: true, audioEnabled: false, audioUrl: "", audioMode: "both", volume: 0 },

@@ -38,7 +38,9 @@ function open(path = "/fullscreen.html", target: Target = "obs") {
       const { event, data } = JSON.parse(text.toString());
       if (event !== "ReplayTransitionState") return;
       heard.push(data);
-      if (data.phase === "prepare") queueMicrotask(() => say("ReplayTransitionReady", { id: data.id }));
+      const { id, phase, coversMs } = data;
+      if (phase === "prepare") queueMicrotask(() => say("ReplayTransitionReady", { id }));
+      if (phase === "enter") setTimeout(() => say("ReplayTransitionReady", { id, covers: true }), coversMs);
     },
   });
   feed.accept(socket as unknown as WebSocket);

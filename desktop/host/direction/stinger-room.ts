@@ -106,9 +106,20 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
   function tell(isAddressed = isMeant): void {
     if (!stinger || !content) return;
     const { id, kind, phase, enterAt, exitAt } = stinger;
-    const { holdMs, durationMs } = STINGER_TIMES[kind];
+    const { coversMs, holdMs, durationMs } = STINGER_TIMES[kind];
     const active = phase === "enter" || phase === "exiting";
-    const moment = { id, active, phase, kind, durationMs, holdMs, enterAt, exitAt, serverTime: clock() };
+    const moment = {
+      id,
+      active,
+      phase,
+      kind,
+      durationMs,
+      coversMs,
+      holdMs,
+      enterAt,
+      exitAt,
+      serverTime: clock(),
+    };
     const state: ReplayTransitionState = { ...moment, ...content };
     feed.send("ReplayTransitionState", () => state, isAddressed);
   }
@@ -131,8 +142,9 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
     return { imageUrl: carPicture(card.carIdx, session()), driver: { firstName, surname }, audio };
   }
 
-  feed.on("ReplayTransitionReady", ({ id, error }, page) => {
-    happen({ kind: "pageReady", page: page.id, id, failed: error !== undefined });
+  feed.on("ReplayTransitionReady", ({ id, error, covers }, page) => {
+    if (covers) happen({ kind: "pageCovers", page: page.id, id });
+    else happen({ kind: "pageReady", page: page.id, id, failed: error !== undefined });
   });
   feed.onGreeted((page) => {
     if (page.client !== REGION_PAGE || page.path !== STAGE) return;

@@ -24,8 +24,10 @@ export const STINGER_TIMES: Readonly<Record<StingerKind, StingerTimes>> = {
 const PATIENCE_MS = 1500;
 /** A page that has just prepared a card has the browser's work with it still before it. */
 const HEAD_START_MS = 100;
-/** Pages draw a frame only after its time, and a streaming PC is busy. */
-const DRAWN_AFTER_MS = 150;
+/** From a page's word that it has drawn the card over everything until viewers see that. */
+const SEEN_AFTER_MS = 60;
+/** A page says nothing while its source is hidden, and so covers nothing either. */
+const DRAWS_WITHIN_MS = 700;
 /** Whatever became of the new picture, viewers have waited long enough. */
 const LONGEST_HOLD_MS = 6000;
 
@@ -38,6 +40,10 @@ export interface Stinger {
   /** Pages that have not yet said whether they can show it. */
   readonly awaited: readonly number[];
   readonly canShow: boolean;
+  /** Pages that can show it, and don't yet cover the picture with it. */
+  readonly entering: readonly number[];
+  /** The last of them does. 0 before. */
+  readonly coveredAt: number;
   /** 0 until it is known. */
   readonly enterAt: number;
   readonly exitAt: number;
@@ -46,6 +52,8 @@ export interface Stinger {
 
 export type StingerEvent =
   | { kind: "pageReady"; page: number; id: number; failed: boolean }
+  /** The card is drawn, and nothing of the old picture shows. */
+  | { kind: "pageCovers"; page: number; id: number }
   | { kind: "pageGone"; page: number }
   | { kind: "pictureChanged" }
   /** Away with it, wherever it is. */
@@ -58,12 +66,23 @@ export function beginStinger(
   pages: readonly number[],
   nowMs: number,
 ): Stinger {
-  const unknown = { canShow: false, enterAt: 0, exitAt: 0, hasNewPicture: false };
-  return { id, kind, phase: "prepare", beganAt: nowMs, awaited: pages, ...unknown };
+  return {
+    id,
+    kind,
+    phase: "prepare",
+    beganAt: nowMs,
+    awaited: pages,
+    canShow: false,
+    entering: [],
+    coveredAt: 0,
+    enterAt: 0,
+    exitAt: 0,
+    hasNewPicture: false,
+  };
 }
 
 export function stepStinger(before: Stinger, event: StingerEvent, nowMs: number): Stinger {
-  const stinger = hear(before, event);
+  const stinger = hear(before, event, nowMs);
   const { phase, enterAt, exitAt, hasNewPicture } = stinger;
   const { holdMs, durationMs } = STINGER_TIMES[stinger.kind];
   const isOver = event.kind === "dropped" || (phase === "exiting" && nowMs >= exitAt + durationMs - holdMs);
@@ -77,10 +96,10 @@ export function stepStinger(before: Stinger, event: StingerEvent, nowMs: number)
 }
 
 /** Also when there will be no card. */
-export function mayPictureChange({ phase, kind, enterAt }: Stinger, nowMs: number): boolean {
-  return phase === "enter"
-    ? nowMs >= enterAt + STINGER_TIMES[kind].coversMs + DRAWN_AFTER_MS
-    : phase !== "prepare";
+export function mayPictureChange({ phase, kind, enterAt, coveredAt }: Stinger, nowMs: number): boolean {
+  if (phase !== "enter") return phase !== "prepare";
+  const isSeen = coveredAt > 0 && nowMs >= coveredAt + SEEN_AFTER_MS;
+  return isSeen || nowMs >= enterAt + STINGER_TIMES[kind].coversMs + DRAWS_WITHIN_MS;
 }
 
 function prepare(stinger: Stinger, nowMs: number): Stinger {
@@ -91,13 +110,19 @@ function prepare(stinger: Stinger, nowMs: number): Stinger {
   return canShow ? { ...stinger, enterAt: nowMs + HEAD_START_MS } : { ...stinger, phase: "release" };
 }
 
-function hear(stinger: Stinger, event: StingerEvent): Stinger {
+function hear(stinger: Stinger, event: StingerEvent, nowMs: number): Stinger {
   if (event.kind === "pictureChanged") return { ...stinger, hasNewPicture: true };
-  const isAnswer = event.kind === "pageReady" && event.id === stinger.id;
-  if (!isAnswer && event.kind !== "pageGone") return stinger;
+  if (event.kind === "time" || event.kind === "dropped") return stinger;
+  if (event.kind !== "pageGone" && event.id !== stinger.id) return stinger;
+  const without = (pages: readonly number[]) => pages.filter((page) => page !== event.page);
+  const canShow = event.kind === "pageReady" && !event.failed;
+  const entering = canShow ? [...stinger.entering, event.page] : without(stinger.entering);
+  const isCovered = stinger.phase === "enter" && stinger.coveredAt === 0 && entering.length === 0;
   return {
     ...stinger,
-    awaited: stinger.awaited.filter((page) => page !== event.page),
-    canShow: stinger.canShow || (isAnswer && !event.failed),
+    awaited: without(stinger.awaited),
+    canShow: stinger.canShow || canShow,
+    entering,
+    coveredAt: isCovered ? nowMs : stinger.coveredAt,
   };
 }

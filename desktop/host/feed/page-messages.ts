@@ -8,7 +8,7 @@ export interface PagePayloads {
   OverlayActivity: { active: boolean };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
-  ReplayTransitionReady: { id: number; error?: string };
+  ReplayTransitionReady: { id: number; error?: string; covers: boolean };
   IntroTiming: { report: FilmReport };
   IntroPerformanceReport: { report: FilmReport };
   PodiumPrepared: PodiumPrepared;
@@ -43,8 +43,8 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
     if (!isWithinDepth(state, DEEPEST_STATE)) return undefined;
     return { overlay: name, sessionNum: sessionNum as number, sessionTime: sessionTime as number, state };
   },
-  ReplayTransitionReady: ({ id, error }) =>
-    Number.isInteger(id) ? { id: id as number, error: text(error, 500) } : undefined,
+  ReplayTransitionReady: ({ id, error, covers }) =>
+    Number.isInteger(id) ? { id: id as number, error: text(error, 500), covers: covers === true } : undefined,
   IntroTiming: readReport,
   IntroPerformanceReport: readReport,
   PodiumPrepared({ eventId, error, timing }) {

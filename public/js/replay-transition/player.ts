@@ -27,6 +27,7 @@ export function mountReplayTransition(send: Send): UpdateTransition {
   let anchor = { pageMs: 0, hostMs: 0 };
   let card: { id: ReplayTransitionState["id"]; render: RenderCard } | undefined;
   let preparing: ReplayTransitionState["id"] | undefined;
+  let covering: ReplayTransitionState["id"] | undefined;
   let nextFrame = 0;
 
   function update(state: ReplayTransitionState | undefined, heardAtMs = performance.now()): void {
@@ -66,13 +67,17 @@ export function mountReplayTransition(send: Send): UpdateTransition {
     cancelAnimationFrame(nextFrame);
     canvas.hidden = !current?.active || card?.id !== current.id;
     if (canvas.hidden || !current || !card) return;
-    const { kind, phase, durationMs, holdMs, enterAt, exitAt } = current;
+    const { id, kind, phase, durationMs, coversMs, holdMs, enterAt, exitAt } = current;
     const now = anchor.hostMs + performance.now() - anchor.pageMs;
     const isLeaving = phase === "exiting";
     const elapsedMs = isLeaving
       ? Math.min(durationMs, holdMs + Math.max(0, now - exitAt))
       : Math.min(holdMs, Math.max(0, now - enterAt));
     card.render(kind === "lap" ? (elapsedMs * LAP_TIMELINE_MS) / durationMs : elapsedMs);
+    if (elapsedMs >= coversMs && covering !== id) {
+      covering = id;
+      send("ReplayTransitionReady", { id, covers: true });
+    }
     if (isLeaving && elapsedMs >= durationMs) {
       canvas.hidden = true;
       hear({ ...current, active: false });
