@@ -19,6 +19,7 @@ import {
 } from "three";
 import { SVGLoader } from "three/addons/loaders/SVGLoader.js";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
+import type { Steps } from "../../js/scene/slices";
 import { PALETTE } from "../intro/palette";
 import { canvas, type OpeningDefinition } from "../intro/typography";
 import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
@@ -54,7 +55,10 @@ const ATLAS_WIDTH = 1024;
 const CURVE_SEGMENTS = 16;
 
 /** `lamps` shine on the letters that stand near them. */
-export function createTextBatch(definitions: readonly OpeningDefinition[], lamps: Vector4): TextBatch {
+export function* createTextBatch(
+  definitions: readonly OpeningDefinition[],
+  lamps: Vector4,
+): Steps<TextBatch> {
   const solids: BufferGeometry[] = [];
   const sprites: ShadowSprite[] = [];
   const loader = new SVGLoader();
@@ -62,6 +66,7 @@ export function createTextBatch(definitions: readonly OpeningDefinition[], lamps
     const [left, bottom, right, top] = layout.bounds;
     const [scaleX, scaleY] = [width / (right - left), height / (top - bottom)];
     for (const [i, glyph] of layout.glyphs.entries()) {
+      yield;
       const start = reveals[Math.min(i, reveals.length - 1)]!;
       const x0 = x + (glyph.bounds[0] - left) * scaleX;
       const x1 = x + (glyph.bounds[2] - left) * scaleX;
@@ -89,8 +94,10 @@ export function createTextBatch(definitions: readonly OpeningDefinition[], lamps
   }
 
   const time = { value: 0 };
-  const relief = paintRelief(definitions);
+  const relief = yield* paintRelief(definitions);
+  yield;
   const letters = new Mesh(merged(solids), letterMaterial(time, lamps, relief));
+  yield;
   const { shadowMap, geometry } = packShadows(sprites);
   const shadows = new Mesh(geometry, shadowMaterial(time, shadowMap));
   const group = new Group().add(letters, shadows);
@@ -144,7 +151,7 @@ const RELIEF_SCALE = 2;
 const BLUR_REACH = 8;
 const MOST_TEXELS = 2048;
 
-function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
+function* paintRelief(definitions: readonly OpeningDefinition[]): Steps<Relief> {
   const edges = definitions.map(([, [x, y, width, height]]) => [x, y, x + width, y + height] as const);
   const left = Math.min(...edges.map((edge) => edge[0])) - RELIEF_MARGIN;
   const top = Math.min(...edges.map((edge) => edge[1])) - RELIEF_MARGIN;
@@ -154,6 +161,7 @@ function paintRelief(definitions: readonly OpeningDefinition[]): Relief {
   const surface = canvas(Math.ceil(width * scale), Math.ceil(height * scale));
   surface.fillRect(0, 0, surface.canvas.width, surface.canvas.height);
   for (const [layout, [x, y, lineWidth, lineHeight]] of definitions) {
+    yield;
     const [lineLeft, lineBottom, lineRight, lineTop] = layout.bounds;
     const scaleX = (lineWidth / (lineRight - lineLeft)) * scale;
     const scaleY = (lineHeight / (lineTop - lineBottom)) * scale;

@@ -59,7 +59,10 @@ float litRoad(float lap) {
   float behind = max(0.0, draw - lap);
   float cooling = 1.0 - smoothstep(2.7, 3.25, time);
   float fresh = max(1.0 - smoothstep(0.0, 0.05, behind), 0.8 * exp(-behind * 9.0)) * cooling * step(lap, draw);
-  return max(fresh, 0.9 * smoothstep(20.1, 20.6, time));
+  // One fast lap, while the sectors are looked at.
+  float since = (time - 4.0) / 3.5 - lap;
+  float car = step(0.0, since) * exp(-since * 24.0) * (1.0 - smoothstep(7.4, 7.7, time));
+  return max(max(fresh, car), 0.9 * smoothstep(20.1, 20.6, time));
 }`;
 
 const RIBBON = `
