@@ -223,7 +223,7 @@ export function wsLog(text: unknown): void {
 }
 
 export function normalizeMessage(message: unknown): { kind: string; payload: unknown }[] {
-  if (!isObject(message) || typeof message["event"] !== "string") return [];
+  if (!isObject(message) || typeof message["event"] !== "string" || message["event"] === "") return [];
   return [{ kind: message["event"], payload: message["data"] ?? {} }];
 }
 
