@@ -222,6 +222,8 @@ export interface BridgeOperations {
   getUpdateStatus(): UpdateStatus | null;
   openExternal(address: string): HostAnswer;
   getVersion(): string;
+  /** Ends the whole program. */
+  quit(): HostAnswer;
 
   // What the Director Cut and Highlights pages ask of the simulator's replay.
   replayState(): HostAnswer<ReplayState>;

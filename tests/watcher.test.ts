@@ -88,3 +88,24 @@ test.skipIf(process.platform === "win32")(
   },
   90_000,
 );
+
+test("a double click leaves no window behind, and the control panel ends what runs", async () => {
+  const args = ["--headless", "--port", "0", "--data", folder, "--at", "race"];
+  started = spawn(process.execPath, [join(root, "dist", "launch.mjs"), ...args], {
+    stdio: ["ignore", "pipe", "ignore"],
+  });
+  const before = panels().length;
+  started.stdout!.on("data", (text) => {
+    screen += text;
+  });
+  await expect.poll(() => started.exitCode, { timeout: 30_000 }).toBe(0);
+  const address = panels()[before]!;
+  const panel = await openBridge({ origin: address.origin, panelAddress: address.href });
+  expect(await panel.call("quit")).toEqual({ ok: true });
+  const answers = () =>
+    fetch(address.origin).then(
+      () => true,
+      () => false,
+    );
+  await expect.poll(answers, { timeout: 10_000 }).toBe(false);
+}, 60_000);

@@ -66,6 +66,7 @@ export async function build() {
     esbuild({
       ...common,
       entryPoints: {
+        launch: "desktop/host/watch/launcher.ts",
         tarvel: "desktop/host/watch/watcher.ts",
         host: "desktop/host/main.ts",
         "car-painter": "desktop/host/cars/car-painter.ts",

@@ -20,7 +20,7 @@ const TOOLS = ["esbuild", "@esbuild", "@fontsource", "@fontsource-variable", "th
 const START = `@echo off
 title Tarvel
 cd /d "%~dp0program"
-node.exe dist\\tarvel.mjs %*
+node.exe dist\\launch.mjs %*
 if errorlevel 1 pause
 `;
 

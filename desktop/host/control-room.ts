@@ -53,6 +53,8 @@ export interface ControlRoomOptions {
   opensPanel?: boolean | undefined;
   /** Its window was opened or closed. */
   onPanel?(isOpen: boolean): void;
+  /** Ends the program, soon after the panel has its answer. */
+  quit?: (() => void) | undefined;
   log(line: string): void;
 }
 
@@ -123,6 +125,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     isConnected: parts.isConnected,
     isSimulated: parts.isSimulated,
     updateStatus: () => updateStatus,
+    quit: parts.quit,
     seasonProblem: () => seasonProblem,
     onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
     port: () => server.port,

@@ -17,6 +17,9 @@ import { NO_WINDOWS } from "./windows/windows";
 // This file is built into dist/.
 const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
 
+/** The control panel still hears that its wish was granted. */
+const ANSWERED_MS = 200;
+
 const watched = readWatchedStart();
 
 try {
@@ -32,7 +35,8 @@ async function run(): Promise<void> {
     console.log("Tarvel is running already: its control panel opens.");
     return;
   }
-  let host = await openTarvel(given);
+  let stopping = false;
+  let host = await openTarvel(given, quit);
   // A race is on air: a fault in one frame or one message must not take all the others with it.
   const faults = new Set<string>();
   process.on("uncaughtException", (error) => {
@@ -40,7 +44,9 @@ async function run(): Promise<void> {
     faults.add(error.message);
   });
 
-  let stopping = false;
+  function quit(): void {
+    if (!stopping) setTimeout(stop, ANSWERED_MS);
+  }
   function stop(): void {
     stopping = true;
     host.stop().then(
@@ -69,7 +75,7 @@ async function run(): Promise<void> {
   // Streaming software goes on with the addresses that it has.
   const port = Number(new URL(host.panelAddress).port);
   await host.stop();
-  host = await openTarvel({ ...given, port, at: undefined, track: undefined });
+  host = await openTarvel({ ...given, port, at: undefined, track: undefined }, quit);
 }
 
 /** Pages and files have a say in it, and must neither add lines nor move the cursor. */
@@ -77,7 +83,7 @@ function log(line: string): void {
   console.error(line.replace(/\p{Cc}+/gu, " "));
 }
 
-async function openTarvel({ port, data, at, track, headless }: Arguments): Promise<Host> {
+async function openTarvel({ port, data, at, track, headless }: Arguments, quit: () => void): Promise<Host> {
   const browser = findBrowser();
   const { version, releases } = JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8"));
   let panelAddress = "";
@@ -100,6 +106,7 @@ async function openTarvel({ port, data, at, track, headless }: Arguments): Promi
     dataFolder: data,
     panelToken: watched?.panelToken,
     opensPanel: watched?.opensPanel,
+    quit,
     onPanel: (isPanelOpen) => tellWatcher({ isPanelOpen }),
     version,
     releases,

@@ -33,7 +33,7 @@ import { RegionSettings } from "./region-settings";
 import { bindSettings, buildSettings, drawSettings } from "./settings";
 import { bindSettingsFile } from "./settings-file";
 import { bindShortcuts, buildShortcuts, drawShortcuts, renderLast4Shortcuts } from "./shortcuts";
-import { renderSidebar, setSDK, setSettingsTrouble, setUpdate } from "./sidebar";
+import { bindQuit, renderSidebar, setSDK, setSettingsTrouble, setUpdate } from "./sidebar";
 import { bindTowerMode, updateTowerBtns } from "./tower-mode";
 import { prepareWaitingPage } from "./waiting";
 
@@ -123,6 +123,7 @@ function follow(): void {
   i18n.onChange(drawHighlightsTexts);
   i18n.onChange(prepareWaitingPage);
   followAirTimes();
+  bindQuit();
   bindSettings();
   bindTowerMode();
   bindShortcuts();

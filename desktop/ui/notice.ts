@@ -7,16 +7,20 @@ import { $ } from "./page";
 const READING_TIME_MS = 8000;
 let removal: ReturnType<typeof setTimeout> | undefined;
 
-export function showNotice(text: string): void {
-  place(text);
+interface Action {
+  label: string;
+  run(): void;
+}
+
+/** With a button when there is something to do about it. */
+export function showNotice(text: string, action?: Action): void {
+  place(text, action);
   removal = setTimeout(hideNotice, READING_TIME_MS);
 }
 
-/** Stays until it is hidden, with a button when there is something to do about it. */
-export function showLastingNotice(text: string, action?: { label: string; run: () => void }): void {
-  const button = action && element("button", { className: "btn-sm", type: "button", text: action.label });
-  button?.addEventListener("click", () => action?.run());
-  place(text, button);
+/** Stays until it is hidden. */
+export function showLastingNotice(text: string, action?: Action): void {
+  place(text, action);
 }
 
 export function hideNotice(): void {
@@ -31,10 +35,12 @@ export function textWithoutHost(key: string, english: string): string {
   return text === key ? english : text;
 }
 
-function place(text: string, button?: Node): void {
+function place(text: string, action?: Action): void {
   clearTimeout(removal);
   const line = $("#notice");
   if (!line) return;
+  const button = action && element("button", { className: "btn-sm", type: "button", text: action.label });
+  button?.addEventListener("click", () => action?.run());
   line.replaceChildren(element("span", { text }), ...(button ? [button] : []));
   line.hidden = false;
 }

@@ -2,7 +2,9 @@
 
 import type { HostMessage, UpdateStatus } from "../../contract/bridge";
 import { serverText } from "./configuration";
+import { api } from "./host";
 import { t } from "./i18n";
+import { showNotice } from "./notice";
 import { $ } from "./page";
 
 const sidebarState = {
@@ -26,6 +28,13 @@ export function setSettingsTrouble(trouble: HostMessage | null): void {
 export function setUpdate(update: UpdateStatus): void {
   sidebarState.update = update;
   renderUpdateStatus();
+}
+
+/** A click beside the one that was meant must not end a broadcast. */
+export function bindQuit(): void {
+  $("#btnQuit")!.addEventListener("click", () =>
+    showNotice(t("sidebar.quitQuestion"), { label: t("sidebar.quit"), run: () => void api.quit() }),
+  );
 }
 
 export function renderSidebar(): void {

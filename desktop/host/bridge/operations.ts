@@ -69,6 +69,7 @@ export interface OperationParts extends MirrorOperationParts {
   displays(): DisplayInfo[];
   updateStatus(): UpdateStatus | null;
   onLanguageChange(): void;
+  quit?: (() => void) | undefined;
   port(): number;
   version: string;
 }
@@ -182,6 +183,11 @@ export function createOperations(parts: OperationParts): Operations {
       return { ok: true };
     },
     getVersion: () => parts.version,
+    quit() {
+      if (!parts.quit) return refuse("notAvailable");
+      parts.quit();
+      return { ok: true };
+    },
 
     ...createMirrorOperations(parts),
     ...createReplayOperations(desk, director.console),

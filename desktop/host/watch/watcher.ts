@@ -20,6 +20,8 @@ const SHORT_LIFE_MS = 10_000;
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
 const LOOK_FOR_PARENT_MS = 1000;
+/** What the host prints at its start may come after the word that it is up. */
+const LAST_LINES_MS = 500;
 
 try {
   watch(readArguments().data);
@@ -35,14 +37,20 @@ function watch(dataFolder: string): void {
   let faulty: string | undefined;
   let host: ChildProcess;
   let isUp = false;
+  let hasScreen = true;
   let isEnding = false;
   let pauseMs = FIRST_PAUSE_MS;
 
   function print(line: string, screen: NodeJS.WriteStream): void {
     // Such files get mailed around, while the panel that the secret opens may still be there.
     log(line.replaceAll(start.panelToken, "…"));
+    if (hasScreen) screen.write(`${line}\n`);
+  }
+
+  function leaveScreen(): void {
     // Whoever selects text in a console of Windows stops every program that writes to it.
-    if (!isUp || process.platform !== "win32") screen.write(`${line}\n`);
+    hasScreen = process.platform !== "win32" && !process.connected;
+    process.send?.("up");
   }
 
   function startHost(): void {
@@ -59,6 +67,7 @@ function watch(dataFolder: string): void {
     createInterface(host.stderr!).on("line", (line) => print(line, process.stderr));
     host.on("message", (message: FromWatchedHost) => {
       if ("isReady" in message) {
+        if (!isUp) setTimeout(leaveScreen, LAST_LINES_MS);
         isUp = true;
         // What keeps both from starting, such as a port in use, is no fault of the newer one.
         if (faulty) removeVersion(faulty);
