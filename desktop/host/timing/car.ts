@@ -5,7 +5,7 @@ import { SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contrac
 import { trackSurfaceCode } from "../../../public/js/laptiming/timing";
 import { createLapProgress, followLap, followToStart, type LapProgress } from "./lap-progress";
 import { createPassingTimes, type PassingTimes } from "./passing-times";
-import { beginVisit, followVisit, type PitPlace, type PitVisit } from "./pit-visit";
+import { beginVisit, FALTERS_S, followVisit, type PitPlace, type PitVisit } from "./pit-visit";
 import type { Entrant } from "./roster";
 
 export interface Car {
@@ -13,6 +13,8 @@ export interface Car {
   progress: LapProgress;
   passed: PassingTimes;
   surface: number;
+  /** When the simulator last had a place for it. */
+  seenAt: number;
   /** NaN while it is in the world. Times are session seconds. */
   awaySince: number;
   /** Gone for good, as far as anyone can tell. */
@@ -72,6 +74,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     progress: createLapProgress(),
     passed: createPassingTimes(trackLengthM),
     surface: TRACK_SURFACES.NotInWorld,
+    seenAt: Number.NaN,
     awaySince: Number.NaN,
     isOut: false,
     hasRaced: false,
@@ -114,10 +117,10 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
   const { carIdx } = car.entrant;
   const wasOnRoad = !isAway(car) && !car.isInPit;
   const halfwayAt = (Math.max(car.progress.at, moment.now - 1) + moment.now) / 2;
-  const reported = frame.CarIdxLapDistPct?.[carIdx] ?? -1;
-  const surface = trackSurfaceCode(frame.CarIdxTrackSurface?.[carIdx]) ?? TRACK_SURFACES.OnTrack;
-  car.surface = reported >= 0 ? surface : TRACK_SURFACES.NotInWorld;
-  const lapDistPct = isAway(car) ? -1 : reported;
+  const seen = placeIn(frame, carIdx);
+  if (seen) car.seenAt = moment.now;
+  const { surface, lapDistPct } = seen ?? placeWhileFaltering(car, moment) ?? NOWHERE;
+  car.surface = surface;
   car.isInPit =
     !isAway(car) && (car.surface === TRACK_SURFACES.InPitStall || Boolean(frame.CarIdxOnPitRoad?.[carIdx]));
 
@@ -137,6 +140,29 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
   followLapTimes(car, frame);
 }
 
+interface Place {
+  surface: number;
+  lapDistPct: number;
+}
+const NOWHERE: Place = { surface: TRACK_SURFACES.NotInWorld, lapDistPct: -1 };
+
+function placeIn(frame: Telemetry, carIdx: number): Place | undefined {
+  const lapDistPct = frame.CarIdxLapDistPct?.[carIdx] ?? -1;
+  const surface = trackSurfaceCode(frame.CarIdxTrackSurface?.[carIdx]) ?? TRACK_SURFACES.OnTrack;
+  return lapDistPct < 0 || surface === TRACK_SURFACES.NotInWorld ? undefined : { surface, lapDistPct };
+}
+
+/**
+ * Connections falter, and a car is gone for some frames in the middle of a straight. Taken at its word it would lose places and
+ * win them back a moment later, so it drives on as it did.
+ */
+function placeWhileFaltering(car: Car, { now, isRace }: SessionMoment): Place | undefined {
+  const { surface, progress, isInPit, seenAt } = car;
+  const isFaltering = isRace && !isAway(car) && !isInPit && !isFinished(car) && now - seenAt <= FALTERS_S;
+  if (!isFaltering) return undefined;
+  return { surface, lapDistPct: (progress.lapDistPct + progress.lapsPerS * (now - progress.at)) % 1 };
+}
+
 function followRacingLap(
   car: Car,
   frame: Telemetry,
@@ -147,8 +173,10 @@ function followRacingLap(
   const { laps, at, crossedLineAt } = progress;
   const isFirstSight = progress.lapDistPct < 0;
   const lapTime = car.lastLapTime ?? car.bestLapTime ?? car.entrant.classLapTime;
+  const isFaltering = car.seenAt < now && lapDistPct >= 0;
+  const lapsCompleted = isFaltering ? undefined : frame.CarIdxLapCompleted?.[car.entrant.carIdx];
   followLap(progress, now, {
-    lapsCompleted: frame.CarIdxLapCompleted?.[car.entrant.carIdx] ?? progress.wholeLaps,
+    lapsCompleted: lapsCompleted ?? progress.wholeLaps,
     lapsStarted: frame.CarIdxLap?.[car.entrant.carIdx] ?? 0,
     lapDistPct,
     isInPit: car.isInPit,

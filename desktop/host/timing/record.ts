@@ -92,12 +92,17 @@ function positionOf({ frame, roster }: TimedSession, car: Car): Position {
     isFinished: isFinished(car),
     isOut: car.isOut,
     penaltyFlag: penaltyFlagOf(frame.CarIdxSessionFlags?.[carIdx] ?? 0),
-    lapDistPct: isInWorld ? (frame.CarIdxLapDistPct[carIdx] ?? -1) : -1,
+    lapDistPct: isInWorld ? shareOfLap(car, frame) : -1,
     estTime: isInWorld ? (frame.CarIdxEstTime?.[carIdx] ?? 0) : 0,
   };
 }
 
-/** Connections falter. */
+/** While a car's connection falters, the frame has no place for it. */
+function shareOfLap({ entrant, progress }: Car, frame: Telemetry): number {
+  const share = frame.CarIdxLapDistPct[entrant.carIdx] ?? -1;
+  return share < 0 ? progress.lapDistPct : share;
+}
+
 const GONE_AFTER_S = 2;
 
 function ifKnown(count: number): number | undefined {

@@ -21,6 +21,10 @@ const SECTORS_MOVE = [12_500, 15_800] as const;
 const LEAVE_MS = 500;
 /** Driver colours must be readable on it. */
 const CARD_BACKGROUND = "#14141A";
+/** Of the title, which is large. */
+const LARGE_TEXT_CONTRAST = 3;
+/** They have the simulator's own flag. */
+const NO_COUNTRY = "iRacing";
 const NAME_ROOM_PX = 330;
 const UNKNOWN = "—";
 
@@ -54,13 +58,18 @@ function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: Po
   written = content;
   const { firstName, lastName, carNumber, flairName, colors } = driver;
   const accent = driverAccentColor(colors);
-  card.style.setProperty("--pp-accent", readableDriverColor({ ...colors, primary: accent }, CARD_BACKGROUND));
+  const title = readableDriverColor(
+    { ...colors, primary: accent },
+    CARD_BACKGROUND,
+    undefined,
+    LARGE_TEXT_CONTRAST,
+  );
+  card.style.setProperty("--pp-accent", title);
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = above;
   writeFitted(field("last-name"), surnameForms(below), NAME_ROOM_PX);
-  field("country").textContent = marqueFontText(flairName);
-  if (flairName && flags) setDriverFlag(field("country-flag"), flairName, flags);
-  else field("country-flag").replaceChildren();
+  field("country").textContent = marqueFontText(flairName || NO_COUNTRY);
+  if (flags) setDriverFlag(field("country-flag"), flairName, flags);
   field("lap-time").textContent = lapTime ? truncatedClock(lapTime) : UNKNOWN;
   field("tyre-letter").textContent = tyreLetter || UNKNOWN;
   field("tyre-name").textContent = tyreNameFromLetter(tyreLetter);

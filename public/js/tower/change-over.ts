@@ -8,7 +8,9 @@ const NEXT_ROW_MS = 12;
 /** Position and flag stay. The style sheet begins the cover there too. */
 const COLUMNS_PX = 78;
 const COPIED = [
-  ...["font", "letterSpacing", "wordSpacing", "fontKerning", "color", "opacity", "textAlign"],
+  // All in one they read empty as soon as a face has a setting of its own.
+  ...["fontFamily", "fontSize", "fontWeight", "fontStretch", "fontKerning", "lineHeight"],
+  ...["letterSpacing", "wordSpacing", "color", "opacity", "textAlign"],
   ...["transform", "transformOrigin", "webkitMaskImage", "overflow", "visibility"],
 ] as const;
 

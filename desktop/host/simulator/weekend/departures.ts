@@ -9,6 +9,8 @@ export interface Departure {
   carIdx: number;
   at: number;
   until: number;
+  /** Only the connection falters: the car is where it would have been anyway when it comes back. */
+  drivesOn?: boolean;
 }
 
 /** Everybody else drives as if the car were still there, which nobody notices in the pits or at the end of the field. */
@@ -26,10 +28,11 @@ export function withDepartures(session: SessionRecord, departures: readonly Depa
   };
 }
 
-function leave(trace: Trace, { at, until }: Departure): void {
+function leave(trace: Trace, { at, until, drivesOn }: Departure): void {
   const from = stepAt(trace, at);
   const to = Math.min(trace.steps + 1, until / STEP_S);
   trace.place.fill(PLACE.gone, from, to);
+  if (drivesOn) return;
   trace.progress.fill(trace.progress[from + 1]!, from + 1, to);
   trace.rate.fill(0, from + 1, to);
 }

@@ -32,6 +32,7 @@ const COOL_DOWN_S = 360;
 const FLAG_DUE_BEFORE_S = 11;
 /** Every car counts in it. */
 const SMALL_FIELD = 20;
+const FALTERING_PLACE = 6;
 
 /** The course of the race, as race control sees it. */
 type Stage = "grid" | "formation" | "green" | "catching" | "queue" | "restart" | "finished";
@@ -119,13 +120,17 @@ function earlyFlag({ marks, chequeredAt }: Race): Mark[] {
     .map((mark) => (mark.state === SESSION_STATES.checkered ? { ...mark, time: dueAt } : mark));
 }
 
-/** The last driver leaves his car shortly before the end. */
+/** One car is gone for a moment on every lap, and the last driver leaves his shortly before the end. */
 function lostConnections(record: SessionRecord): Departure[] {
   const { grid, wonAt = 0, lap, durationS } = record;
   if (grid.length < SMALL_FIELD) return [];
   const running = standingsAt(record, durationS).filter(({ carIdx }) => !record.retired.includes(carIdx));
   const at = wonAt - 1.5 * lap.seconds;
-  return [{ carIdx: running.at(-1)!.carIdx, at, until: Number.POSITIVE_INFINITY }];
+  const faltering = record.crossings.filter(({ carIdx, lap }) => carIdx === grid[FALTERING_PLACE] && lap > 0);
+  return [
+    ...faltering.map(({ carIdx, time }) => ({ carIdx, at: time + 30, until: time + 30.5, drivesOn: true })),
+    { carIdx: running.at(-1)!.carIdx, at, until: Number.POSITIVE_INFINITY },
+  ];
 }
 
 function control(race: Race): void {

@@ -58,7 +58,8 @@ test("official lap times are the times between two crossings of the line", () =>
   for (let time = 180; time < 700; time += stepS) {
     const now = at(time);
     for (const carIdx of cars) {
-      if (now.CarIdxLapDistPct[carIdx]! > before.CarIdxLapDistPct[carIdx]! - 0.5) continue;
+      const [from, to] = [before.CarIdxLapDistPct[carIdx]!, now.CarIdxLapDistPct[carIdx]!];
+      if (to < 0 || to > from - 0.5) continue;
       const last = crossedAt[carIdx];
       crossedAt[carIdx] = time;
       if (last === undefined) continue;
