@@ -267,7 +267,10 @@ const MOMENTS: readonly Moment[] = [
   ...names("championship", inRace(green - 60), fullscreen, calledUp("championship", 12_000)),
   ...names("rounds", inRace(green - 60), fullscreen, calledUp("pointsbyround", 12_000)),
   ...names("results", inRace(chequered + 100), fullscreen, calledUp("raceresults", 16_000)),
-  ...names("podium-card", inRace(chequered + 100), fullscreen, calledUp("raceresults", 9000)),
+  {
+    ...film("names-winner-and-podium", inRace(chequered + 100), "RaceResults", [2900, 5500, 6700, 8500]),
+    hasAwkwardNames: true,
+  },
   { name: "broadcast-race", at: inRace(green + 940), address: BROADCAST_PATH, waitMs: 12_000 },
   { name: "broadcast-qualifying", at: "qualify+560", address: BROADCAST_PATH, waitMs: 12_000 },
   { name: "tower-practice", at: "practice+900", address: tower },

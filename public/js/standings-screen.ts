@@ -218,7 +218,7 @@ const PLACES = ["is-second", "is-third"];
 
 /** The room for large names, in hundredths of the picture's width: those on the podium stand side by side. */
 const NAME_ROOMS = {
-  ".championship__featured-name": 25,
+  ".championship__featured-name": 23.8,
   ".sm__card .sm__winner": 86,
   ".sm__podium-winner": 48,
   ".sm__podium-place": 18.5,
@@ -249,7 +249,8 @@ function fitRowName(name: HTMLElement): void {
 }
 
 function rowOf(driver: StandingsRow, look: string): HTMLElement {
-  const [firstName, surname] = nameParts(driver);
+  const [handwritten, surname] = nameParts(driver);
+  const firstName = handwritten && splitDriverName(driver.name).first;
   const row = box(
     `championship__row ${look}`,
     box("sm__band"),

@@ -33,7 +33,7 @@ function findVenue(wanted: string, country: string): Venue | undefined {
  * The next one that is planned on this circuit, or simply the next one. A second race on the circuit of the last one belongs to
  * its round, unless another round follows there.
  */
-export function nextRound({ races, calendar = [] }: Season, race: Track): number {
+export function nextRound({ races, calendar = [] }: Pick<Season, "races" | "calendar">, race: Track): number {
   const isDriven = (round: number) => races.some((each) => each.round === round);
   const planned = calendar
     .filter((each) => !isDriven(each.round) && isSameTrack(each, race))

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type { Season, SeasonDriver } from "./season";
+import type { Correction, Season, SeasonDriver } from "./season";
 import { readSeason } from "./season-file";
 import { standingsOf } from "./standings";
 
@@ -21,6 +21,14 @@ function seasonOf(counted: number | undefined, ...races: [round: number, ...name
     })),
   };
 }
+
+const SPA = { round: 1, track: "Spa", country: "" };
+const mend = (round: number, how: Partial<Correction>): Correction => ({
+  round,
+  race: 1,
+  driver: "ann",
+  ...how,
+});
 
 test.each<[string, Season, string[]]>([
   [
@@ -84,6 +92,37 @@ test.each(["1988", "2009", "2019"])(
     expect(others.filter((row) => !row.endsWith("\t0"))).toEqual([]);
   },
 );
+
+test.each<[string, Partial<Season>, string[]]>([
+  ["nothing to mend", {}, ["1 Ann 50", "2 Bo 36", "3 Cy 30"]],
+  [
+    "a driver is put further back",
+    { corrections: [mend(1, { place: 3 })] },
+    ["1 Bo 43", "2 Ann 40", "3 Cy 33"],
+  ],
+  [
+    "whoever comes after a disqualified driver moves up",
+    { corrections: [mend(1, { disqualified: true })] },
+    ["1 Bo 43", "2 Cy 33", "3 Ann 25"],
+  ],
+  ["points are taken", { corrections: [mend(2, { points: -20 })] }, ["1 Bo 36", "2 Ann 30", "3 Cy 30"]],
+  [
+    "also where the round is dropped",
+    { corrections: [mend(2, { points: -20 })], scoring: { countedRounds: 1 } },
+    ["1 Bo 18", "2 Cy 15", "3 Ann 5"],
+  ],
+  ["double points", { calendar: [{ ...SPA, worth: 2 }] }, ["1 Ann 75", "2 Bo 54", "3 Cy 45"]],
+  [
+    "points of their own for one class",
+    { scoring: { points: [1] }, classes: [{ id: GT, name: "", scoring: { points: [3, 2] } }] },
+    ["1 Ann 6", "2 Bo 4", "3 Cy 0"],
+  ],
+])("rules and corrections: %s", (_, rules, expected) => {
+  const season = { ...seasonOf(undefined, [1, "Ann", "Bo", "Cy"], [2, "Ann", "Bo", "Cy"]), ...rules };
+  expect(
+    standingsOf(season, GT).map(({ rank, driver, points }) => `${rank} ${driver.name} ${points}`),
+  ).toEqual(expected);
+});
 
 test("ranks and points to gain are those among the drivers that are listed", () => {
   const season = seasonOf(undefined, [1, "Ann", "Bo", "Cy"]);

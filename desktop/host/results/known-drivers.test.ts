@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import type { Entrant } from "./entrants";
+import { withKnownDrivers } from "./known-drivers";
+import { readSeason } from "./season-file";
+import { standingsOf } from "./standings";
+
+const entrant = (name: string, customerId: number, carClassId = 1, className = "GT"): Entrant => ({
+  name,
+  customerId,
+  carClassId,
+  className,
+  carIdx: customerId,
+  country: "Spain",
+  division: 0,
+  carNumber: "7",
+  car: "",
+  carDesign: "",
+});
+
+/** Each driver of a class with his points, after the drivers of tonight are known. */
+function tableOf(races: string, entrants: Entrant[], carClassId?: number): string[] {
+  const { season } = readSeason(`{ "races": [${races}] }`);
+  return standingsOf(withKnownDrivers(season, entrants), carClassId).map(
+    ({ driver, points }) => `${driver.customerId} ${driver.name} ${points}`,
+  );
+}
+
+const byHand = '{ "round": 1, "track": "Spa", "drivers": ["José Ruiz", "Bo"] }';
+const seen = (...names: [name: string, customerId: number][]) =>
+  `{ "round": 2, "track": "Monza", "drivers": ${JSON.stringify(names.map(([name, customerId]) => ({ name, customerId })))} }`;
+
+test.each<[string, string, Entrant[], string[]]>([
+  [
+    "a race by hand, and one that was seen",
+    `${byHand}, ${seen(["José Ruiz", 5])}`,
+    [],
+    ["5 José Ruiz 50", "0 Bo 18"],
+  ],
+  ["a race by hand, and tonight's drivers", byHand, [entrant("Jose Ruiz", 5)], ["5 José Ruiz 25", "0 Bo 18"]],
+  ["a driver with a new name", `${seen(["Ann", 3])}, ${seen(["Ann Berg", 3])}`, [], ["3 Ann Berg 50"]],
+  [
+    "two drivers of one name",
+    seen(["Bo", 1], ["Bo", 2]),
+    [entrant("Bo", 1), entrant("Bo", 2)],
+    ["1 Bo 25", "2 Bo 18"],
+  ],
+])("nobody stands in a table twice: %s", (_, races, entrants, table) => {
+  expect(tableOf(races, entrants)).toEqual(table);
+});
+
+test("a class is known by its name, and who changes it has points in both", () => {
+  const race = (round: number, gt: string[], proto: string[]) =>
+    `{ "round": ${round}, "track": "Spa", "classes": [
+      { "id": ${100 + round}, "name": "GT", "drivers": ${JSON.stringify(gt)} },
+      { "name": "Proto", "drivers": ${JSON.stringify(proto)} }] }`;
+  const races = `${race(1, ["Ann", "Bo"], ["Cy"])}, ${race(2, ["Bo"], ["Cy", "Ann"])}`;
+  const tonight = [entrant("Bo", 2, 9102, "GT"), entrant("Cy", 3, 9101, "Proto")];
+  expect(tableOf(races, tonight, 9102)).toEqual(["2 Bo 43", "0 Ann 25"]);
+  expect(tableOf(races, tonight, 9101)).toEqual(["3 Cy 50", "0 Ann 18"]);
+});

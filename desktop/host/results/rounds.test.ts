@@ -1,0 +1,35 @@
+import { expect, test } from "vitest";
+import { nextRound } from "./rounds";
+import type { PlannedRound, SeasonRace } from "./season";
+
+const planned = (round: number, track: string): PlannedRound => ({ round, track, country: "" });
+const driven = (round: number, track: string): SeasonRace => ({
+  ...planned(round, track),
+  event: round,
+  classes: [],
+});
+
+test.each<[string, string, SeasonRace[], PlannedRound[], number]>([
+  ["the first race", "Spa", [], [], 1],
+  ["the next one", "Monza", [driven(4, "Spa")], [], 5],
+  ["a second race on the same evening", "Spa", [driven(4, "Spa")], [], 4],
+  ["the round that is planned there", "Monza", [], [planned(1, "Spa"), planned(2, "Monza")], 2],
+  ["the same circuit by another name", "Circuit de Spa-Francorchamps", [], [planned(3, "Spa")], 3],
+  [
+    "two rounds in a row on one circuit",
+    "Spa",
+    [driven(1, "Spa")],
+    [planned(1, "Spa"), planned(2, "Spa")],
+    2,
+  ],
+  [
+    "a second race where the season comes back later",
+    "Spa",
+    [driven(1, "Spa")],
+    [planned(1, "Spa"), planned(2, "Monza"), planned(3, "Spa")],
+    1,
+  ],
+  ["a race that nobody has planned", "Imola", [driven(2, "Spa")], [planned(3, "Monza")], 3],
+])("which round a race of a league is: %s", (_, track, races, calendar, round) => {
+  expect(nextRound({ races, calendar }, { track, country: "" })).toBe(round);
+});
