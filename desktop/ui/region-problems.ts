@@ -15,7 +15,10 @@ const problems: Record<Cause, HostMessage | null> = { map: null, season: null };
 
 export function buildRegionProblems(): void {
   for (const region of Object.values(REGIONS).flat()) {
-    const line = element("p", { className: "hint", attributes: { id: `${region}Problem`, role: "status" } });
+    const line = element("p", {
+      className: "hint region-problem",
+      attributes: { id: `${region}Problem`, role: "status" },
+    });
     $(`#${region}OrderList`)?.after(line);
   }
   api.onMapProblem((problem) => show("map", problem));

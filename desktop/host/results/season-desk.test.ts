@@ -194,12 +194,11 @@ test("tables say who leads, what is needed, and which round is still to come", (
   play(2, 1001, 1100);
   const { rounds, drivers, best, drops } = show<PointsByRoundShow>("pointsbyround");
   schedule.stop();
-  expect(rounds!.at(-1)).toMatchObject({
-    number: 11,
-    track: "Valdoura",
-    country: "Portugal",
-    isPending: true,
-  });
+  expect(rounds!.slice(-3)).toMatchObject([
+    { number: 10, isPending: false },
+    { number: 11, track: "Valdoura", country: "Portugal", isPending: true },
+    { number: 12, track: "Monza", country: "Italy", isPending: true },
+  ]);
   expect({ best, drops }).toEqual({ best: { counted: 8, of: 12 }, drops: 2 });
   for (const { scores, points } of drivers!) {
     const counting = scores.filter(({ state }) => state === "scored");

@@ -52,7 +52,9 @@ export function seasonBefore(entries: readonly Entry[]): Season {
       classes: driven(entries, random),
     }),
   );
-  return { name: "Simulated Season", best: { counted: 8, of: CALENDAR.length + 1 }, races };
+  const { track, country } = CALENDAR.at(-1)!;
+  const calendar = [{ round: CALENDAR.length + 1, track, country }];
+  return { name: "Simulated Season", best: { counted: 8, of: CALENDAR.length + 1 }, calendar, races };
 }
 
 function driven(entries: readonly Entry[], random: () => number): RaceClass[] {
