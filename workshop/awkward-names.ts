@@ -1,6 +1,7 @@
 // One set of names that are hard on every graphic: long, double, short, alike, and in letters that typefaces forget.
 
 import type { Simulator } from "../desktop/host/simulator/simulator";
+import { splitDriverName } from "../public/js/driver-format-core";
 
 /** By the drivers of the simulated weekend who give them up. They are the fastest of both classes, and so the most seen. */
 const AWKWARD: Readonly<Record<string, string>> = {
@@ -17,6 +18,33 @@ const AWKWARD: Readonly<Record<string, string>> = {
   "Thabo Mokgathi": "Bartholomäus Featherstonehaugh",
   "Siobhán O'Dunnigan": "Li Li",
 };
+
+const COUNTRIES = [
+  "Finland",
+  "Vietnam",
+  "Greece",
+  "Türkiye",
+  "Portugal",
+  "Great Britain",
+  "Poland",
+  "Germany",
+];
+const COLORS = ["#0A6CFF", "#FF7A00", "#F4F6FB", "#14B86A", "#C8102E"];
+
+/** The same people as cards know them. */
+export const AWKWARD_DRIVERS = Object.values(AWKWARD).map((name, at) => {
+  const { first, last } = splitDriverName(name);
+  const primary = COLORS[at % COLORS.length]!;
+  return {
+    carIdx: at + 1,
+    name,
+    firstName: first,
+    lastName: last,
+    carNumber: ["7", "07", "199"][at % 3]!,
+    flairName: COUNTRIES[at % COUNTRIES.length]!,
+    colors: { primary, secondary: "#FFFFFF", tertiary: null },
+  };
+});
 
 export function withAwkwardNames(simulator: Simulator): Simulator {
   const rename = (text: string) =>

@@ -3,7 +3,12 @@
 import type { Frame, Page, WebSocketRoute } from "playwright-core";
 import type { BridgeOperations, OperationName } from "../contract/bridge";
 import type { HostMessageKind, ReplayTransitionState } from "../contract/feed";
-import { INFORMATION_KINDS, type InformationKind, type RegionClientName } from "../contract/regions";
+import {
+  INFORMATION_KINDS,
+  type InformationKind,
+  REGION_CLIENTS,
+  type RegionClientName,
+} from "../contract/regions";
 import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
 import { lapTimingFlipPosition } from "../public/js/laptiming/card-row";
 import { LAP_TIMING_EXIT_MS } from "../public/js/laptiming/card-selection";
@@ -161,37 +166,50 @@ function hearFeeds(client: RegionClientName | "region-app", pages: number, unhea
   return { prepare, feeds };
 }
 
-/** The card at these moments of its time, as a replay that stands still would show it. */
+/** The live points card at these moments of its time. */
 export function livePoints(moments: readonly Partial<typeof LIVE_POINTS>[]): Taking {
-  const { prepare, feeds } = hearFeeds("livepoints", 1);
+  const states = moments.map((moment) => ({ ...LIVE_POINTS, ...moment }));
+  return storedCards("livepoints", "#livePointsCard", states, LIVE_POINTS_CLIP, 3);
+}
+
+/** A card in these states, as a replay that stands still would show it. */
+export function storedCards(
+  client: "livepoints" | "last4laps" | "poleposition" | "racewinner",
+  card: string,
+  states: readonly object[],
+  clip: Clip,
+  columns: number,
+): Taking {
+  const { prepare, feeds } = hearFeeds(client, 1);
+  const { region } = REGION_CLIENTS[client];
   return {
     async prepare(call, page) {
       await prepare(call, page);
-      await call("setRegionItemOutputs", "bottom", "nametag", { game: false, obs: false });
+      if (region === "bottom") {
+        await call("setRegionItemOutputs", "bottom", "nametag", { game: false, obs: false });
+      }
     },
     async take(page) {
       const [socket] = await feeds;
       const tell = (event: HostMessageKind, data: object) => socket!.send(JSON.stringify({ event, data }));
-      const frame = frameOf(page, "livepoints");
+      const frame = frameOf(page, client);
       const pictures: Buffer[] = [];
-      for (const moment of moments) {
-        const isSeen = () =>
+      for (const state of states) {
+        const isSeen = (selector: string) =>
           getComputedStyle(document.documentElement).opacity === "1" &&
-          document.querySelector("#livePointsCard.show") !== null;
+          document.querySelector(`${selector}.show`) !== null;
         // The host takes the region back whenever something else in it changes.
         do {
-          tell("RegionState", {
-            regions: { bottom: { status: "open", visible: ["livepoints"], enabled: {} } },
-          });
+          tell("RegionState", { regions: { [region]: { status: "open", visible: [client], enabled: {} } } });
           tell("HighlightSnapshot", {
             _playbackClock: { paused: true, speed: 0 },
-            _presentation: { livepoints: { ...LIVE_POINTS, ...moment } },
+            _presentation: { [client]: state },
           });
           await page.waitForTimeout(pictures.length === 0 ? 1500 : 200);
-        } while (!(await frame.evaluate(isSeen)));
-        pictures.push(await page.screenshot({ clip: LIVE_POINTS_CLIP }));
+        } while (!(await frame.evaluate(isSeen, card)));
+        pictures.push(await page.screenshot({ clip }));
       }
-      return inRows(page, pictures, LIVE_POINTS_CLIP, 3);
+      return inRows(page, pictures, clip, columns);
     },
   };
 }
@@ -340,8 +358,8 @@ export function stingers(
 export function tableFilm(
   table: "Championship" | "RaceResults" | "PointsByRound",
   moments: readonly number[],
+  size = { width: 960, height: 540 },
 ): Taking {
-  const size = { width: 960, height: 540 };
   const item = table.toLowerCase();
   const hook = `__${table[0]!.toLowerCase()}${table.slice(1)}`;
   return {

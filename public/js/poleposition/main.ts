@@ -25,7 +25,7 @@ const CARD_BACKGROUND = "#14141A";
 const LARGE_TEXT_CONTRAST = 3;
 /** They have the simulator's own flag. */
 const NO_COUNTRY = "iRacing";
-const NAME_ROOM_PX = 330;
+const NAME_ROOM_PX = 292;
 const UNKNOWN = "—";
 
 const card = document.getElementById("pole-position-card")!;
