@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { namesOnCard } from "./drivers";
+import { namesOnCard, shortNames } from "./drivers";
 
 test.each<[string, Parameters<typeof namesOnCard>, [string, string]]>([
   ["first name above surname", ["Jürgen", "van der Meulen", "7"], ["Jurgen", "VAN DER MEULEN"]],
@@ -9,4 +9,25 @@ test.each<[string, Parameters<typeof namesOnCard>, [string, string]]>([
   ["and no number either", ["-", "-"], ["", "-"]],
 ])("a driver on a card: %s", (_, given, names) => {
   expect(namesOnCard(...given)).toEqual(names);
+});
+
+test("drivers who share a surname are told apart, wherever there is room for no more", () => {
+  const names = [
+    "Ilse Vorandt",
+    "Aino Lehtovaara",
+    "Tomas Vorandt",
+    "Joost van der Meulen",
+    "Jia Wu",
+    "Jun Wu",
+  ];
+  const drivers = [...names.map((name) => ({ name })), { name: "王小明", carNumber: "07" }];
+  expect(shortNames(drivers)).toEqual([
+    "I. Vorandt",
+    "Lehtovaara",
+    "T. Vorandt",
+    "van der Meulen",
+    "Jia Wu",
+    "Jun Wu",
+    "#07",
+  ]);
 });

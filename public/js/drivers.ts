@@ -10,6 +10,7 @@ import {
   parseDriverColors,
   repairUtf8Mojibake,
   safeDriverName,
+  splitDriverName,
   surnameOf,
 } from "./driver-format";
 import {
@@ -26,6 +27,8 @@ export interface Driver {
   name: string;
   firstName: string;
   surname: string;
+  /** For places that have no room for more: his surname, and what tells him apart from others who share it. */
+  shortName: string;
   code3: string;
   code3First: string;
   /** Text: "07" and "7" are two cars. */
@@ -59,13 +62,38 @@ export function readDrivers(sessionInfo: SessionInfoSource, before: DriverList =
   for (const [at, entry] of listIn(unwrapSessionInfo(sessionInfo).DriverInfo?.Drivers).entries()) {
     const get = (key: string) => dynamicField(entry, key, at + 1);
     const carIdx = numberIn(get("CarIdx"));
-    if (Number.isNaN(carIdx)) continue;
+    if (!Number.isNaN(carIdx)) drivers.set(carIdx, readDriver(carIdx, get, before.get(carIdx)));
+  }
+  const racing = [...drivers.values()].filter(({ isPaceCar, isSpectator }) => !isPaceCar && !isSpectator);
+  for (const [at, shortName] of shortNames(racing).entries()) racing[at]!.shortName = shortName;
+  for (const [carIdx, driver] of drivers) {
     const known = before.get(carIdx);
-    const driver = readDriver(carIdx, get, known);
-    const isUnchanged = known && JSON.stringify(known) === JSON.stringify(driver);
-    drivers.set(carIdx, isUnchanged ? known : driver);
+    if (known && JSON.stringify(known) === JSON.stringify(driver)) drivers.set(carIdx, known);
   }
   return drivers;
+}
+
+/** Surnames, with an initial for those who share one, and the whole first name where that is the same too. */
+export function shortNames(drivers: readonly { name: string; carNumber?: string }[]): string[] {
+  const forms = drivers.map(({ name, carNumber = "" }) => {
+    const { first, last } = splitDriverName(name);
+    if (!isWritten(last) && carNumber) return [`#${carNumber}`];
+    return first === last ? [last] : [last, `${initialOf(first)} ${last}`, `${first} ${last}`];
+  });
+  const uses = new Map<string, number>();
+  for (const form of forms.flat()) uses.set(form.toUpperCase(), (uses.get(form.toUpperCase()) ?? 0) + 1);
+  return forms.map((own) => own.find((form) => uses.get(form.toUpperCase()) === 1) ?? own.at(-1)!);
+}
+
+/** "A." */
+export function initialOf(firstName: string): string {
+  const [initial] = firstName.normalize("NFC");
+  return initial ? `${initial}.` : "";
+}
+
+/** Of a name in another script only dashes are left. */
+function isWritten(name: string): boolean {
+  return /\p{L}/u.test(name);
 }
 
 function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver | undefined): Driver {
@@ -82,6 +110,7 @@ function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver
     name,
     firstName: firstNameOf(name),
     surname: surnameOf(name),
+    shortName: surnameOf(name),
     code3: code3Of(name),
     code3First: code3FirstOf(name),
     carNumber,
@@ -95,17 +124,13 @@ function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver
   };
 }
 
-/**
- * As cards name a driver, his first name above his surname. Of a name in another script only dashes are left, and his number
- * stands for it.
- */
+/** As cards name a driver, his first name above his surname. His number stands for a name that the typefaces can't write. */
 export function namesOnCard(
   firstName: string,
   surname: string,
   carNumber = "",
 ): [above: string, below: string] {
-  const isWritten = /\p{L}/u.test(surname);
-  if (!isWritten && carNumber) return ["", `#${carNumber}`];
+  if (!isWritten(surname) && carNumber) return ["", `#${carNumber}`];
   const isOneName = firstName.toUpperCase() === surname.toLocaleUpperCase();
   return [isOneName ? "" : inHandwriting(firstName), marqueFontText(surname).toUpperCase()];
 }

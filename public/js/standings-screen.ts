@@ -4,14 +4,14 @@
 import type { StandingsDriver } from "../../contract/feed";
 import { flagPicture } from "./driver-flag";
 import { marqueFontText, splitDriverName } from "./driver-format";
-import { namesOnCard } from "./drivers";
+import { initialOf, namesOnCard } from "./drivers";
 import { driveMotionBackground } from "./motion-background";
 import { createScore } from "./score";
 import type { DrawnMoment } from "./showing";
 import { createStandingsDots } from "./standings-dots";
 import { layExit, layMotions } from "./standings-motions";
 import { type StandingsTimes, standingsPageAt, standingsTimes } from "./standings-timeline";
-import { fitToWidth, initialOf, surnameForms, textWidth, writeFitted } from "./text-fit";
+import { fitToWidth, surnameForms, textWidth, writeFitted } from "./text-fit";
 
 export interface StandingsView {
   kind: "championship" | "results" | "rounds";

@@ -7,6 +7,7 @@
 //   fitTexts([nameForms(name)], room, widthOf)                       canvases, and whoever measures by himself
 
 import { splitDriverName } from "./driver-format-core";
+import { initialOf } from "./drivers";
 
 /** Ways to write the same text, the fullest first. */
 export type Forms = string | readonly string[];
@@ -33,11 +34,6 @@ export function surnameForms(surname: string): string[] {
   const [firstPart = ""] = surname.split(/[-\u2010-\u2015]/);
   const isDouble = /\p{L}{2}/u.test(firstPart) && firstPart !== surname;
   return isDouble ? [surname, firstPart.trim()] : [surname];
-}
-
-export function initialOf(firstName: string): string {
-  const [initial = ""] = lettersIn(firstName);
-  return initial && `${initial}.`;
 }
 
 /** `widthOf` measures at full size, in the unit of `room`. */

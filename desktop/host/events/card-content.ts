@@ -80,7 +80,8 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
     if (!upper || !lower || !drivers[0] || !drivers[1]) return undefined;
     const rows = [upper, lower].map((own, row): ComparedLaps => {
       const others = row === 0 ? lower : upper;
-      const { carIdx, lastName: surname, flairName } = drivers[row]!;
+      const { carIdx, flairName } = drivers[row]!;
+      const surname = driversOf(session).get(carIdx)!.shortName;
       const cells = own.map(({ time }, lap): ComparedLaps["cells"][number] => {
         const difference = time - others[lap]!.time;
         return difference < 0 ? { type: "delta", value: difference } : { type: "time", value: time };

@@ -93,7 +93,7 @@ function cardOf(
     position: positions.find((position) => position.carIdx === carIdx)?.pos ?? 0,
     isCamTarget: carIdx === meta.camCarIdx,
     colors: driver.colors,
-    name: driver.surname,
+    name: driver.shortName,
     flairName: driver.flairName,
     phase,
     pitLaneSeconds: Math.min(now, leftAt > 0 ? leftAt : now) - enteredAt,

@@ -15,6 +15,7 @@ const entrant = (name: string, customerId: number, carClassId = 1, className = "
   carNumber: "7",
   car: "",
   carDesign: "",
+  faceType: 0,
 });
 
 /** Each driver of a class with his points, after the drivers of tonight are known. */

@@ -2,8 +2,8 @@
 
 import type { LivePointsShow, LivePointsUpdate } from "../../../contract/feed";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
-import { type DriverColors, driverAccentColor, readableDriverColor, surnameOf } from "../driver-format";
-import { namesOnCard } from "../drivers";
+import { type DriverColors, driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
+import { shortNames } from "../drivers";
 import { surnameForms, writeFitted } from "../text-fit";
 import { openTimedCard } from "../timed-card";
 import {
@@ -74,17 +74,26 @@ Object.assign(globalThis, {
 
 // ---- One moment of the card
 
-let drawn: { content: LivePointsShow; points: LivePoints } | undefined;
+let drawn: { content: LivePointsShow; points: LivePoints; names: Map<string, string> } | undefined;
 
 function draw(content: LivePointsShow, elapsedMs: number): void {
   if (drawn?.content !== content) {
-    drawn = { content, points: readLivePoints(content) };
+    drawn = { content, points: readLivePoints(content), names: namesOf(content) };
     writeHead(drawn.points);
   }
   const { top, local, switchAtMs } = drawn.points;
   card.style.setProperty("--switch", `${Number.isFinite(switchAtMs) ? switchAtMs : 1e6}ms`);
   drawRows("top", top, elapsedMs);
   if (local) drawRows("local", local, elapsedMs);
+}
+
+/** Of all rows of both moments, so that nobody is called otherwise in the second one. */
+function namesOf({ rows = [], topLiveRows = [], localBaseRows = [], localRows = [] }: LivePointsShow) {
+  const all = [...rows, ...topLiveRows, ...localBaseRows, ...localRows];
+  const drivers = [...new Map(all.map((row) => [row.name, row])).values()];
+  return new Map(
+    shortNames(drivers).map((name, at) => [drivers[at]!.name, marqueFontText(name).toUpperCase()]),
+  );
 }
 
 function writeHead({ title, mode, featured }: LivePoints): void {
@@ -168,8 +177,7 @@ function writeRow(
   element.classList.toggle("is-camera", row.isCamera);
   element.classList.toggle("is-climbing", climbs);
   if (flags) setDriverFlag(flag!, row.flairName, flags);
-  const [, surname] = namesOnCard("", surnameOf(row.name), row.carNumber);
-  writeFitted(name!, surnameForms(surname), NAME_ROOM_PX);
+  writeFitted(name!, surnameForms(drawn!.names.get(row.name) ?? ""), NAME_ROOM_PX);
   gainCell!.classList.toggle("is-empty", !gain);
   const texts: [Element, string][] = [
     [gainCell!.firstElementChild!, gainText(gain)],

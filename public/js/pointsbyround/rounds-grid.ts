@@ -1,9 +1,10 @@
 // One row for each round, one column for each driver, and below them what it adds up to.
 
 import type { RoundsDriver, SeasonRound } from "../../../contract/feed";
-import { marqueFontText, splitDriverName } from "../driver-format";
+import { marqueFontText } from "../driver-format";
+import { shortNames } from "../drivers";
 import { box, flagOf, type StandingsView } from "../standings-screen";
-import { initialOf, surnameForms, writeFittedRow } from "../text-fit";
+import { surnameForms, writeFittedRow } from "../text-fit";
 
 type Score = RoundsDriver["scores"][number];
 
@@ -56,7 +57,10 @@ export function roundsGrid(
   return {
     element,
     fit() {
-      writeFittedRow(names, shortNames(drivers));
+      writeFittedRow(
+        names,
+        shortNames(drivers).map((name) => surnameForms(capitals(name))),
+      );
       writeFittedRow(
         tracks,
         rounds.map(({ track }) => capitals(track)),
@@ -77,14 +81,4 @@ function placeOf(label: string, flag: HTMLElement, text: HTMLElement): HTMLEleme
 function scoreText({ state, points, result = "DNS" }: Score): string {
   if (state === "absent") return result;
   return state === "pending" ? "–" : String(points);
-}
-
-/** Surnames and their shorter forms, with an initial for those who share one. */
-export function shortNames(drivers: readonly { name: string }[]): string[][] {
-  const names = drivers.map(({ name }) => splitDriverName(name));
-  return names.map(({ first, last }) => {
-    const isShared = names.filter((other) => capitals(other.last) === capitals(last)).length > 1;
-    const initial = isShared && first !== last ? `${initialOf(first)} ` : "";
-    return surnameForms(last).map((surname) => capitals(initial + surname));
-  });
 }

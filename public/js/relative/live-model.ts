@@ -43,7 +43,7 @@ export function relativeSnapshot(
       carIdx,
       position: place,
       surname: driver.surname || driver.name,
-      displayName: driver.surname || driver.name,
+      displayName: driver.shortName || driver.name,
       tyreLetter: tyreLetterFromType(tyreCompound),
       flairName: driver.flairName || "iRacing",
       relativeSeconds: position === reference ? 0 : secondsBehind(position, lapsAhead),
