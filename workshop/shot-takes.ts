@@ -377,7 +377,7 @@ export function tableFilm(
         await frame.evaluate(`${hook}Preview(${JSON.stringify(shown)})`);
         pictures.push(await page.screenshot());
       }
-      return inRows(page, pictures, size, 4);
+      return inRows(page, pictures, size, Math.min(4, moments.length));
     },
   };
 }

@@ -276,7 +276,7 @@ const MOMENTS: readonly Moment[] = [
   }),
   ...namesInTable(inRace(green - 60), "Championship", [15_000]),
   ...namesInTable(inRace(green - 60), "PointsByRound", [15_000]),
-  ...namesInTable(inRace(chequered + 100), "RaceResults", [2900, 6000, 20_000]),
+  ...namesInTable(inRace(chequered + 100), "RaceResults", [5500, 9500, 20_000]),
   ...namesOnCard("poleposition", "#pole-position-card", POLE_CLIP, (driver) => ({
     ...SAMPLE_CARDS.poleposition,
     driver,

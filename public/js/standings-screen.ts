@@ -220,15 +220,18 @@ const PLACES = ["is-second", "is-third"];
 const NAME_ROOMS = {
   ".championship__featured-name": 23.8,
   ".sm__card .sm__winner": 86,
-  ".sm__podium-winner": 48,
-  ".sm__podium-place": 18.5,
+  ".sm__podium-winner": 46,
+  ".sm__podium-place": 18,
 };
+
+/** Half of a large name is still larger than any in the table. */
+const SMALLEST_NAME = 0.5;
 
 function fitNames(stage: HTMLElement): void {
   const rem = Number.parseFloat(getComputedStyle(document.documentElement).fontSize);
   for (const [place, room] of Object.entries(NAME_ROOMS)) {
     for (const name of stage.querySelectorAll<HTMLElement>(`${place} .championship__last-name`)) {
-      writeFitted(name, surnameForms(name.textContent), room * rem);
+      writeFitted(name, surnameForms(name.textContent), room * rem, SMALLEST_NAME);
       name.replaceChildren(...letters(name.textContent));
     }
     for (const name of stage.querySelectorAll<HTMLElement>(`${place} .championship__first-name`)) {
