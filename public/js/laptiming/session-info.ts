@@ -46,7 +46,7 @@ export function parseSessionDrivers(
   const drivers = [...readDrivers(root).values()].map((driver): [number, SessionDriver] => {
     const { carIdx, name, firstName, carNumber, carClassId, isPaceCar } = driver;
     if (driver.flairName) flairs.set(carIdx, driver.flairName);
-    const surname = driver.surname.toUpperCase();
+    const surname = driver.shortName.toUpperCase();
     const flairName = flairs.get(carIdx) ?? DEFAULT_FLAIR;
     const color = driverAccentColor(driver.colors);
     return [carIdx, { name, surname, firstName, flairName, carNumber, carClassId, isPaceCar, color }];

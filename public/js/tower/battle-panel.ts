@@ -259,7 +259,7 @@ function battleRow(car: PositionEntry, isJoining: boolean): HTMLElement {
 }
 
 function surname(carIdx: number): string {
-  return driverByIdx.get(carIdx)?.surname.toUpperCase() || "DRV";
+  return driverByIdx.get(carIdx)?.shortName.toUpperCase() || "DRV";
 }
 
 /** Back in the list, a car's row turns dark again instead of changing from one picture to the next. */

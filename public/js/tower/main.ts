@@ -258,7 +258,7 @@ function displayName(carIdx: number, useFullName: boolean): string {
 function fullName(carIdx: number): string {
   const driver = driverByIdx.get(carIdx);
   if (!driver) return "DRV";
-  return settings.towerUseFirstName ? driver.firstName : driver.surname.toUpperCase();
+  return settings.towerUseFirstName ? driver.firstName : driver.shortName.toUpperCase();
 }
 
 function areNamesWhole(): boolean {
