@@ -68,6 +68,7 @@ export function createCrowd(
   const positions = crowdLayout(count, random);
   const { ranks, front, groups } = crowdSupporterLayout(positions, drivers, seeded(984));
   const teams = new Map(drivers.map((driver) => [driver.rank, teamColors(driver)]));
+  const caps = new Map(drivers.map((driver) => [driver.rank, capColor(driver)]));
   const nearCount = Math.min(NEAR, count);
   const near = new Set(nearest([...positions.keys()], positions, 0).slice(0, nearCount));
 
@@ -86,7 +87,7 @@ export function createCrowd(
     const team = colors[i % colors.length];
     const person = { position, yaw, height, width, ...dress(random, team) };
     // Places are in no order, so this is every third one of them, anywhere. From afar a cap is hair in another colour.
-    if (team && i % 3 === 0) person.hair = worn(colors.at(-1)!);
+    if (team && i % 3 === 0) person.hair = worn(caps.get(ranks[i]!)!);
     seat(tiers[near.has(i) ? 0 : 1], person, assets.headPosition[1]);
     const [shirt, trousers] = [person.shirt, person.trousers].map((color) => new Color(color).getHexString());
     return { shirt: shirt!, trousers: trousers!, supporterRank: ranks[i]!, front: front.has(i) };
@@ -126,6 +127,11 @@ function teamColors({ color, accent, trim }: Supported): string[] {
   const others = [accent, trim].filter((other) => other !== undefined && !isLikeSkin(other)) as string[];
   if (isLikeSkin(color)) return others.length > 0 ? others : [worn(worn(color))];
   return isGrey(color) && others[0] && !isGrey(others[0]) ? [color, others[0]] : [color];
+}
+
+/** White ones would look like white hair. */
+function capColor({ color = "#1c2733", accent }: Supported): string {
+  return accent && isGrey(color) ? accent : color;
 }
 
 /** From pale pink over orange to brown. */

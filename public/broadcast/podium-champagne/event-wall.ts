@@ -15,7 +15,7 @@ import { box, canvasMap, matte, mesh, seeded } from "../podium-3d/materials";
 import type { CeremonySignature } from "../podium-sequence/ceremony";
 
 const WALL = { width: 12, height: 5, left: -6, top: 3.65, middle: 1.15 };
-const PRINT = { width: 1280, height: 534 };
+const PRINT = { width: 1024, height: 427 };
 /** Quiet letters: in both pictures of the film only scraps of them show, and those must not draw the eye. */
 const COLOURS = { ground: [46, 51, 70], text: "#394057", track: "#3b425a" } as const;
 

@@ -68,8 +68,9 @@ export function sewPatches(
     patches.push({ ...logo(brandLogo, 0.13, 0.05), origin: along(trunk, 0.5), direction: BACK });
   } else {
     const belt = { map: beltName(driver, lettering, flagMaps), width: 0.23, height: 0.036 };
-    // As much as a hand on the heart leaves free.
-    const [width, x] = driver.handOnChest ? [0.094, -0.089] : [0.12, -0.076];
+    // As much as a hand on the heart leaves free; a woman's lies further to the side, and her chest is narrower.
+    const besideHand = driver.handOnChest ? [0.094, -0.089] : [0.12, -0.076];
+    const [width, x] = (figure.looks?.woman ? [0.11, -0.072] : besideHand) as [number, number];
     const chest = { map: chestName(driver, cloth, width / 0.036), width, height: 0.036 };
     patches.push(
       { ...logo(brandLogo, 0.105, 0.042), origin: aside(along(trunk, 0.71), 0.088), direction: FRONT },
@@ -214,7 +215,8 @@ function beltName(
 ): Texture {
   const [first, surname] = [firstNameOf(name), surnameOf(name)];
   const label = (first && first !== surname ? `${first[0]}. ${surname}` : surname).toUpperCase();
-  return canvasMap(1024, 160, (pen) => {
+  return canvasMap(640, 100, (pen) => {
+    pen.scale(0.625, 0.625);
     pen.font = "500 92px RacewearName, sans-serif";
     pen.textBaseline = "middle";
     const wide = pen.measureText(label).width;

@@ -116,8 +116,8 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
   }),
   "room-screen": S("room", {
     // Over the drivers' caps, or they would hide the names.
-    from: pose([-0.62, 1.64, 2.15], [-0.1, 1.66, -2.2], 36),
-    to: pose([-0.5, 1.62, 1.95], [-0.08, 1.68, -2.2], 31),
+    from: pose([-0.62, 1.64, 2.15], [-0.1, 1.71, -2.2], 36.5),
+    to: pose([-0.5, 1.62, 1.95], [-0.1, 1.74, -2.2], 33.5),
     focus: [-0.16, 1.72, -2.23],
     aperture: 0.45,
   }),
