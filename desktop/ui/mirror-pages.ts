@@ -265,7 +265,7 @@ function bindPlace(mirror: MirrorWindow): void {
   onClick(`#btn${name}Drag`, async () => {
     if (isMoving[kind]) return;
     isMoving[kind] = true;
-    const answer = await ask(mirror, HOST[kind].enterDrag());
+    const answer = await ask(mirror, HOST[kind].enterDrag(), `${kind}.moveFailed`);
     setMoving(answer.ok);
   });
   onClick(`#btn${name}ApplyPos`, async () => {
