@@ -51,17 +51,22 @@ export function buildMirrorPages(): void {
     const page = $(`#${pageId(mirror.kind)}`);
     page?.replaceChildren(
       header(mirror),
-      element("div", { className: "panel__body" }, [
-        mirror.kind === "browser" ? addressSection() : chatSection(),
-        appearanceSection(mirror),
-        section("regions.obs.title", [
-          element("div", { className: "info-box" }, [
-            element("span", { className: "url", attributes: { id: `${mirror.kind}ObsUrl` } }),
-            button(`btnCopy${mirror.name}ObsUrl`, "common.copy", "btn-copy"),
+      // In the order of the regions' pages.
+      element("div", { className: "panel__body region-body" }, [
+        element("div", { className: "region-desk" }, [
+          section("regions.obs.title", [
+            element("div", { className: "info-box" }, [
+              element("span", { className: "url", attributes: { id: `${mirror.kind}ObsUrl` } }),
+              button(`btnCopy${mirror.name}ObsUrl`, "common.copy", "btn-copy"),
+            ]),
           ]),
+          mirror.kind === "browser" ? addressSection() : chatSection(),
         ]),
-        positionSection(mirror),
-        section("common.privacy", [hint(`${mirror.kind}.privacyText`)]),
+        element("div", { className: "region-setup" }, [
+          appearanceSection(mirror),
+          positionSection(mirror),
+          section("common.privacy", [hint(`${mirror.kind}.privacyText`)]),
+        ]),
       ]),
     );
     if (page) i18n.apply(page);
