@@ -30,7 +30,8 @@ const region = (name: Region, ...place: [number, number, number, number]): PageE
 function graphicsOf(region: Region): string {
   const name: string = region;
   const others = REGION_ITEMS[region].filter((item) => item !== name && item !== "replay");
-  return others.map((item) => itemLabel(item)).join(", ");
+  // Lines break between two names only.
+  return others.map((item) => itemLabel(item).replaceAll(" ", "\u00A0")).join(" ·\u00A0");
 }
 
 export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }[] = [
@@ -84,7 +85,7 @@ export function buildNavigation(sidebar: Element, shells: Element): void {
       ...pages.map((page) => {
         const item = element(
           "button",
-          { className: "nav-item", type: "button", dataset: { page: page.name } },
+          { className: "nav-item", type: "button", title: page.contents, dataset: { page: page.name } },
           [
             page.place && placeIcon(page.place),
             labelled("span", {}, page.label),
