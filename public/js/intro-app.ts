@@ -45,6 +45,7 @@ type StoredFilm = Partial<Omit<IntroShow, "startedAt">> & { durationMs?: number 
 const PLAYBACK_DRIFT_TOLERANCE_MS = 450;
 const SLOWEST = 0.05;
 const AHEAD_AFTER_MS = 20_000;
+const LEAVE_MS = 450;
 
 const stage = openStage();
 const music = createIntroMusic();
@@ -130,7 +131,14 @@ function followRegion(): void {
 
 function takeShow(show: IntroShow): void {
   if (show.active) void startOverride(show);
-  else if (isOverridden) finishOverride();
+  else if (isOverridden) leave();
+}
+
+/** Called off in the middle, it fades as it does at its end. Its region keeps the place for so long. */
+function leave(): void {
+  if (presentation?.ready)
+    presentation.durationMs = Math.min(presentation.durationMs, elapsedPresentationMs() + LEAVE_MS);
+  else finishOverride();
 }
 
 async function startOverride(show: Partial<IntroShow>): Promise<boolean> {

@@ -7,6 +7,7 @@ import type { RegionVisibility } from "./region-page";
 import { connectWS } from "./ws-client";
 
 const PLAYER = "/podium/player.html";
+const LEAVE_MS = 450;
 
 const stage = document.querySelector<HTMLElement>("#podiumOverlay")!;
 let frame: HTMLIFrameElement | null = null;
@@ -59,7 +60,7 @@ addEventListener("pagehide", () => {
 
 function show(next: PodiumShow): void {
   if (!next.active) {
-    stop();
+    leave();
     return;
   }
   const wasPreload = payload?.eventId === next.eventId && payload.preload;
@@ -68,6 +69,20 @@ function show(next: PodiumShow): void {
   anchor = performance.now();
   render();
   if (wasPreload && !next.preload && prepared) report(null);
+}
+
+/** Called off in the middle, it fades with its sound. Its region keeps the place for so long. */
+function leave(): void {
+  const ceremony = payload;
+  if (!ceremony || !stage.classList.contains("is-ready")) {
+    stop();
+    return;
+  }
+  payload = { ...ceremony, muted: true };
+  send();
+  stage.animate({ opacity: [1, 0] }, LEAVE_MS).onfinish = () => {
+    if (payload?.eventId === ceremony.eventId) stop();
+  };
 }
 
 function render(): void {
