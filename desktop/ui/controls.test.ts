@@ -13,7 +13,7 @@ test.each<[id: string, typed: string, stored: number]>([
   ["inputBattleMaxCars", "2.6", 3],
   ["inputTowerGapCycleValue", "", 1],
   ["inputStandingsMaxDrivers", "", 24],
-  ["inputLivePointsDuration", "0", 8],
+  ["inputLivePointsDuration", "0", 12],
   ["inputLivePointsDuration", "3", 6],
   ["inputChampionshipDivision", "12", 11],
   ["inputRelativeAhead", "20", 15],
