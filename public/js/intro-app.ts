@@ -229,7 +229,9 @@ async function showPresentation(
     },
     (report) => page.send("IntroPerformanceReport", { report }),
   );
-  page.send("IntroTiming", { report: { source, totalMs: preparationMs, ...film.timings } });
+  page.send("IntroTiming", {
+    report: { source, totalMs: preparationMs, filmMs: fullLengthMs(), ...film.timings },
+  });
   // What the preparation took is not missing from the film.
   Object.assign(own, { startedAtPerf: performance.now(), durationMs: fullLengthMs() });
   stage.show();

@@ -71,6 +71,8 @@ export interface FilmReport {
   eventId?: string;
   page: number;
   succeeded: boolean;
+  /** Where only the page knows how long its film is. */
+  endsAtMs?: number;
 }
 
 export interface WaitingShowing {

@@ -14,6 +14,7 @@ const tell = (showing: ToldShowing) => ({ event: "Ping", data: showing }) as unk
 const showings: ShowingTable = {
   racewinner: { hasPlace: "inShowings", lastsMs: () => 8000, exitMs: 500, tell },
   podium: { hasPlace: "inShowings", prepares: "allTogether", soundsOnce: true, lastsMs: () => 54_000, tell },
+  intro: { hasPlace: "inShowings", prepares: "eachTarget", lastsMs: () => 180_000, tell },
 };
 
 function openHouse() {
@@ -55,8 +56,8 @@ function openHouse() {
     () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
     showings,
   );
-  const open = (client: "racewinner" | "podium", target: Target) => {
-    const region = client === "podium" ? ("fullscreen" as const) : ("right" as const);
+  const open = (client: "racewinner" | "podium" | "intro", target: Target) => {
+    const region = client === "racewinner" ? ("right" as const) : ("fullscreen" as const);
     const page = { id: pages.length + 1, client, path: "", target, region, heard: [] };
     pages.push(page);
     listeners.greeted!(page);
@@ -112,6 +113,22 @@ test("a film begins on all pages in the same moment, however long each of them t
   const [prepares, begins, ends] = inStream.map((heard) => `${heard}, silent`);
   expect(overTheGame).toEqual([prepares, begins, ends]);
   expect(late).toEqual(["podium-1 from 20 s", "podium-1 over"]);
+});
+
+test("a film whose length only its page knows has its time left too", () => {
+  const { schedule, open } = openHouse();
+  const left = () => schedule.airTimes().intro?.leftMs;
+  open("intro", "obs");
+  schedule.showNow("intro");
+  vi.advanceTimersByTime(9000);
+  expect(left()).toBeUndefined();
+  const endsAtMs = performance.now() + 70_000;
+  schedule.happen({ kind: "filmPrepared", item: "intro", page: 1, succeeded: true, endsAtMs });
+  vi.advanceTimersByTime(20_000);
+  expect(left()).toBe(50_000);
+  schedule.takeOff("intro");
+  expect(left()).toBe(500);
+  schedule.stop();
 });
 
 test("the operator hears which output can't draw a film, until it tries again or its page is gone", () => {

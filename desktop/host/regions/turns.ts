@@ -204,12 +204,12 @@ function getReady(
 
 export function takeReport(
   regions: Regions,
-  { item, eventId, page, succeeded }: FilmReport & { item: RegionItem },
+  { item, eventId, page, succeeded, endsAtMs }: FilmReport & { item: RegionItem },
 ): Regions {
   const showings = regions.showings.map((showing) => {
     if (showing.item !== item || (eventId !== undefined && eventId !== showing.id)) return showing;
     const others = showing.reports.filter((report) => report.page !== page);
-    return { ...showing, reports: [...others, { page, succeeded }] };
+    return { ...showing, reports: [...others, { page, succeeded, endsAtMs }] };
   });
   const activities = regions.activities.map((activity) =>
     activity.from === page ? { ...activity, cantDraw: !succeeded } : activity,
