@@ -1,17 +1,30 @@
 // The cars on the map: a dot for each, with its label. Drawn anew for every picture, over a circuit that stays.
 
 import { clamp } from "../scene/numbers";
-import { arrangeLabels, type LabelledDot, labelShape } from "./label-places";
+import { wrapLap } from "../track-outline";
+import { arrangeLabels, type LabelledDot, labelShape, type Moment, type Picture } from "./label-places";
 import { labelOf, labelSize, paintLabel } from "./labels";
 import { pctAhead } from "./motion";
+import { measureRoad, type RoadPlaces } from "./road-places";
 import { type CarSlot, state } from "./state";
 import { pctToPathPct, screenMatrix, screenPtAt } from "./track";
 
 /** The picture's width at which one unit is one pixel. */
 const BASE_W = 800;
 /** How far labels look ahead. */
-const SOON_MS = 1500;
-const LATER_MS = 4000;
+const MOMENTS = [
+  ["now", 0],
+  ["soon", 1500],
+  ["later", 4000],
+] as const;
+/** Of one car behind the other, and pictures from one look at all of them to the next. */
+const FIGHT_MS = { begins: 900, over: 1400 };
+const FIGHTS_EVERY = 20;
+/** These keep their labels in a bunch: the camera's car, the leader, and the first ones who fight. */
+const MOST_IMPORTANT = 7;
+const UNIMPORTANT = 100;
+/** Nearly that of the drawn band, for a picture 800 pixels wide. */
+const ROAD_HALF_WIDTH = 5;
 /** Cars come and go at the pits. */
 const FADE_MS = 200;
 const EDGE = "rgb(212,211,216)";
@@ -21,6 +34,9 @@ const RING_GAP = "rgb(9 7 21)";
 
 interface Mark extends LabelledDot {
   car: CarSlot;
+  /** Where it is along the outline. */
+  pathPct: Record<Moment, number>;
+  isFighting: boolean;
   /** Of the dot, from 0 to 1. */
   presence: number;
   /** All that the label's shape and picture depend on. */
@@ -41,6 +57,8 @@ const marks = state.cars.map(
     now: NOWHERE,
     soon: NOWHERE,
     later: NOWHERE,
+    pathPct: { now: 0, soon: 0, later: 0 },
+    isFighting: false,
     presence: 0,
     shape: { dotRadius: 0, ...NO_LABEL },
     place: -1,
@@ -52,6 +70,8 @@ const marks = state.cars.map(
 );
 let pixelRatio = 1;
 let pictures = 0;
+let road: RoadPlaces | undefined;
+let roadSeen = "";
 let lastTs = 0;
 
 /** The canvas has a pixel for each one on screen, also when the region is shown larger or smaller than it is drawn. */
@@ -78,10 +98,12 @@ export function drawCars(ts: number): void {
     mark.presence = clamp(mark.presence + (mark.car.renderPct >= 0 ? 1 : -1) * (elapsedMs / FADE_MS));
     if (mark.car.renderPct >= 0) followCar(mark, matrix, unit);
   }
-  const shown = marks
-    .filter(({ presence }) => presence > 0)
-    .sort((one, other) => rankOf(one.car) - rankOf(other.car));
-  arrangeLabels(shown, elapsedMs, { width: innerWidth, height: innerHeight }, pictures++);
+  const shown = marks.filter(({ presence }) => presence > 0);
+  if (pictures % FIGHTS_EVERY === 0) findFights(shown);
+  shown.sort((one, other) => rankOf(one) - rankOf(other));
+  const important = shown.findIndex((mark) => rankOf(mark) >= UNIMPORTANT);
+  const withRightOfWay = Math.min(MOST_IMPORTANT, important < 0 ? shown.length : important);
+  arrangeLabels(shown, elapsedMs, pictureOn(matrix, unit), pictures++, withRightOfWay);
 
   pen.clearRect(0, 0, innerWidth, innerHeight);
   shown.reverse();
@@ -99,10 +121,41 @@ export function drawCars(ts: number): void {
   for (const mark of shown) drawLabel(mark);
 }
 
-/** The camera's car lies over all others, and the leader over the field. */
-function rankOf(car: CarSlot): number {
+/** The camera's car lies over all others, the leader over the field, and whoever fights over those who drive alone. */
+function rankOf({ car, isFighting }: Mark): number {
   if (isOnCamera(car)) return 0;
-  return car.position > 0 ? car.position : 99;
+  const position = car.position > 0 ? car.position : UNIMPORTANT - 1;
+  return position === 1 || isFighting ? position : UNIMPORTANT + position;
+}
+
+/** Neighbours in the running order that are also close on the road. */
+function findFights(shown: readonly Mark[]): void {
+  const order = shown
+    .filter(({ car }) => car.position > 0)
+    .sort((one, other) => one.car.position - other.car.position);
+  const wasFighting = new Set(order.filter(({ isFighting }) => isFighting));
+  for (const mark of shown) mark.isFighting = false;
+  for (const [i, behind] of order.slice(1).entries()) {
+    const ahead = order[i]!;
+    const pct = wrapLap(ahead.car.renderPct - behind.car.renderPct);
+    const limit = wasFighting.has(ahead) && wasFighting.has(behind) ? FIGHT_MS.over : FIGHT_MS.begins;
+    if (pct < behind.car.velocityPerMs * limit) ahead.isFighting = behind.isFighting = true;
+  }
+}
+
+function pictureOn(matrix: DOMMatrix, unit: number): Picture {
+  const { a, d, e, f } = matrix;
+  const seen = [state.trackId, a, d, e, f, innerWidth, innerHeight].join();
+  if (seen !== roadSeen) {
+    roadSeen = seen;
+    road = measureRoad((pathPct) => screenPtAt(pathPct, matrix), ROAD_HALF_WIDTH * unit);
+  }
+  return {
+    width: innerWidth,
+    height: innerHeight,
+    liesOnOtherRoad: (dot, moment, left, top) =>
+      road!.isOther((dot as Mark).pathPct[moment], left, top, dot.shape),
+  };
 }
 
 function isOnCamera(car: CarSlot): boolean {
@@ -111,10 +164,10 @@ function isOnCamera(car: CarSlot): boolean {
 
 function followCar(mark: Mark, matrix: DOMMatrix, unit: number): void {
   const { car } = mark;
-  const placeIn = (ms: number) => screenPtAt(pctToPathPct(pctAhead(car, ms)), matrix);
-  mark.now = placeIn(0);
-  mark.soon = placeIn(SOON_MS);
-  mark.later = placeIn(LATER_MS);
+  for (const [moment, ms] of MOMENTS) {
+    mark.pathPct[moment] = pctToPathPct(pctAhead(car, ms));
+    mark[moment] = screenPtAt(mark.pathPct[moment], matrix);
+  }
 
   const isCamera = isOnCamera(car);
   const label = labelOf(car, state);

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { arrangeLabels, type LabelledDot, labelShape } from "./label-places";
+import { arrangeLabels, type LabelledDot, labelShape, type Moment } from "./label-places";
+import { measureRoad } from "./road-places";
 
 const PICTURE = { width: 480, height: 450 };
 const PICTURE_MS = 1000 / 60;
@@ -103,4 +104,23 @@ test("a label makes room for a car that stays under it, not for one that passes"
   passing.soon = passing.now;
   play();
   expect(third).toMatchObject({ place: 1, opacity: 1 });
+});
+
+test("no label lies on a road that its car isn't on, unless an important one has no other place", () => {
+  // Out along y = 200 and back along y = 176, like two straights beside each other.
+  const placeOnRoad = (pathPct: number) =>
+    pathPct < 0.5 ? { x: 40 + 800 * pathPct, y: 200 } : { x: 840 - 800 * pathPct, y: 176 };
+  const road = measureRoad(placeOnRoad, 3);
+  const arrange = (dots: LabelledDot[], isBlocked = false) => {
+    const liesOnOtherRoad = (dot: LabelledDot, _: Moment, left: number, top: number) =>
+      isBlocked || road.isOther((dot.now.x - 40) / 800, left, top, dot.shape);
+    for (let turn = 0; turn < 60; turn++) {
+      arrangeLabels(dots, PICTURE_MS, { ...PICTURE, liesOnOtherRoad }, turn, 1);
+    }
+  };
+  const dots = [standingAt(150), standingAt(240)];
+  arrange(dots);
+  for (const { now, shape, place } of dots) expect(now.y + shape.places[place]!.y).toBeGreaterThan(180);
+  arrange(dots, true);
+  expect(dots.map(({ opacity }) => opacity)).toEqual([1, 0]);
 });

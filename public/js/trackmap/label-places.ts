@@ -6,6 +6,11 @@ export interface Size {
   height: number;
 }
 
+export interface Picture extends Size {
+  /** Whether a label there would lie on a road that its car isn't on, and seem to belong to it. */
+  liesOnOtherRoad?(dot: LabelledDot, moment: Moment, left: number, top: number): boolean;
+}
+
 export interface LabelShape extends Size {
   dotRadius: number;
   /** From the dot's middle to the label's upper left corner, for each place. The first one is the usual place. */
@@ -30,7 +35,7 @@ export interface LabelledDot {
   opacity: number;
 }
 
-type Moment = "now" | "soon" | "later";
+export type Moment = "now" | "soon" | "later";
 const MOMENTS: readonly Moment[] = ["now", "soon", "later"];
 
 const FADE_MS = 140;
@@ -67,7 +72,7 @@ export function labelShape(dotRadius: number, { width, height }: Size, unit: num
 export function arrangeLabels(
   dots: readonly LabelledDot[],
   elapsedMs: number,
-  picture: Size,
+  picture: Picture,
   turn: number,
   withRightOfWay = WITH_RIGHT_OF_WAY,
 ): void {
@@ -80,9 +85,14 @@ export function arrangeLabels(
     if (dot.place >= 0) {
       const isInTheWay =
         mayMove && !hasRightOfWay && dots.some((other, i) => staysHidden(dot, other, i < withRightOfWay));
+      const misleads =
+        mayMove &&
+        liesOnOtherRoad(dot, dot.place, "now", picture) &&
+        liesOnOtherRoad(dot, dot.place, "soon", picture) &&
+        (!hasRightOfWay || findPlace(dot, settled, [], picture) >= 0);
       const returns = mayMove && dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
       const drivesOut = mayMove && !isInside(dot, dot.place, "soon", picture);
-      dot.isLeaving ||= isInTheWay || returns || drivesOut || settled.some(touches);
+      dot.isLeaving ||= isInTheWay || misleads || returns || drivesOut || settled.some(touches);
       // Whoever had to leave for this label may still be fading.
       const isWaiting = dot.opacity === 0 && dots.some((other) => other.opacity > 0 && touches(other));
       if (dot.isLeaving) dot.opacity = Math.max(0, dot.opacity - fade);
@@ -93,6 +103,10 @@ export function arrangeLabels(
       dot.isLeaving = false;
       dot.place = findPlace(dot, dots, dots, picture);
       if (dot.place < 0 && hasRightOfWay) dot.place = findPlace(dot, settled, [], picture);
+      if (dot.place < 0 && hasRightOfWay) {
+        const { width, height } = picture;
+        dot.place = findPlace(dot, settled, [], { width, height });
+      }
     }
     if (dot.place >= 0 && !dot.isLeaving) settled.push(dot);
   }
@@ -108,7 +122,7 @@ function findPlace(
   dot: LabelledDot,
   labels: readonly LabelledDot[],
   uncovered: readonly LabelledDot[],
-  picture: Size,
+  picture: Picture,
 ): number {
   return dot.shape.places.findIndex((_, place) =>
     isGoodPlace(dot, place, labels, uncovered, picture, SPACE.come),
@@ -121,18 +135,24 @@ function isGoodPlace(
   place: number,
   labels: readonly LabelledDot[],
   uncovered: readonly LabelledDot[],
-  picture: Size,
+  picture: Picture,
   space: number,
 ): boolean {
   return MOMENTS.every(
     (moment) =>
       isInside(dot, place, moment, picture) &&
       !labels.some((other) => labelsTouch(dot, place, other, moment, space)) &&
-      !uncovered.some((other) => hidesDot(dot, place, other, moment, UNCOVERED.come)),
+      !uncovered.some((other) => hidesDot(dot, place, other, moment, UNCOVERED.come)) &&
+      !liesOnOtherRoad(dot, place, moment, picture),
   );
 }
 
-function isInside(dot: LabelledDot, place: number, moment: Moment, picture: Size): boolean {
+function liesOnOtherRoad(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {
+  const at = dot.shape.places[place]!;
+  return picture.liesOnOtherRoad?.(dot, moment, dot[moment].x + at.x, dot[moment].y + at.y) ?? false;
+}
+
+function isInside(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {
   const { width, height, places } = dot.shape;
   const left = dot[moment].x + places[place]!.x;
   const top = dot[moment].y + places[place]!.y;
