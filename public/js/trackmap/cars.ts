@@ -153,8 +153,7 @@ function pictureOn(matrix: DOMMatrix, unit: number): Picture {
   return {
     width: innerWidth,
     height: innerHeight,
-    liesOnOtherRoad: (dot, moment, left, top) =>
-      road!.isOther((dot as Mark).pathPct[moment], left, top, dot.shape),
+    misleads: (dot, moment, left, top) => road!.isOther((dot as Mark).pathPct[moment], left, top, dot.shape),
   };
 }
 

@@ -112,10 +112,10 @@ test("no label lies on a road that its car isn't on, unless an important one has
     pathPct < 0.5 ? { x: 40 + 800 * pathPct, y: 200 } : { x: 840 - 800 * pathPct, y: 176 };
   const road = measureRoad(placeOnRoad, 3);
   const arrange = (dots: LabelledDot[], isBlocked = false) => {
-    const liesOnOtherRoad = (dot: LabelledDot, _: Moment, left: number, top: number) =>
+    const misleads = (dot: LabelledDot, _: Moment, left: number, top: number) =>
       isBlocked || road.isOther((dot.now.x - 40) / 800, left, top, dot.shape);
     for (let turn = 0; turn < 60; turn++) {
-      arrangeLabels(dots, PICTURE_MS, { ...PICTURE, liesOnOtherRoad }, turn, 1);
+      arrangeLabels(dots, PICTURE_MS, { ...PICTURE, misleads }, turn, 1);
     }
   };
   const dots = [standingAt(150), standingAt(240)];

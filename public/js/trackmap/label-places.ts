@@ -7,8 +7,8 @@ export interface Size {
 }
 
 export interface Picture extends Size {
-  /** Whether a label there would lie on a road that its car isn't on, and seem to belong to it. */
-  liesOnOtherRoad?(dot: LabelledDot, moment: Moment, left: number, top: number): boolean;
+  /** Whether a label there would seem to belong to something else. */
+  misleads?(dot: LabelledDot, moment: Moment, left: number, top: number): boolean;
 }
 
 export interface LabelShape extends Size {
@@ -17,7 +17,7 @@ export interface LabelShape extends Size {
   places: readonly Point[];
 }
 
-interface Point {
+export interface Point {
   x: number;
   y: number;
 }
@@ -85,21 +85,21 @@ export function arrangeLabels(
     if (dot.place >= 0) {
       const isInTheWay =
         mayMove && !hasRightOfWay && dots.some((other, i) => staysHidden(dot, other, i < withRightOfWay));
-      const misleads =
+      const isMisplaced =
         mayMove &&
-        liesOnOtherRoad(dot, dot.place, "now", picture) &&
-        liesOnOtherRoad(dot, dot.place, "soon", picture) &&
-        (!hasRightOfWay || findPlace(dot, settled, [], picture) >= 0);
+        (misleads(dot, dot.place, "now", picture) ||
+          (hasRightOfWay && dots.some((other) => staysHidden(dot, other, false)))) &&
+        (!hasRightOfWay || findPlace(dot, settled, dots, picture) >= 0);
       const returns = mayMove && dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
       const drivesOut = mayMove && !isInside(dot, dot.place, "soon", picture);
-      dot.isLeaving ||= isInTheWay || misleads || returns || drivesOut || settled.some(touches);
+      dot.isLeaving ||= isInTheWay || isMisplaced || returns || drivesOut || settled.some(touches);
       // Whoever had to leave for this label may still be fading.
       const isWaiting = dot.opacity === 0 && dots.some((other) => other.opacity > 0 && touches(other));
       if (dot.isLeaving) dot.opacity = Math.max(0, dot.opacity - fade);
       else if (!isWaiting) dot.opacity = Math.min(1, dot.opacity + fade);
       if (dot.isLeaving && dot.opacity === 0) dot.place = -1;
     }
-    if (dot.place < 0 && mayMove) {
+    if (dot.place < 0 && (mayMove || hasRightOfWay)) {
       dot.isLeaving = false;
       dot.place = findPlace(dot, dots, dots, picture);
       if (dot.place < 0 && hasRightOfWay) dot.place = findPlace(dot, settled, [], picture);
@@ -143,13 +143,13 @@ function isGoodPlace(
       isInside(dot, place, moment, picture) &&
       !labels.some((other) => labelsTouch(dot, place, other, moment, space)) &&
       !uncovered.some((other) => hidesDot(dot, place, other, moment, UNCOVERED.come)) &&
-      !liesOnOtherRoad(dot, place, moment, picture),
+      !misleads(dot, place, moment, picture),
   );
 }
 
-function liesOnOtherRoad(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {
+function misleads(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {
   const at = dot.shape.places[place]!;
-  return picture.liesOnOtherRoad?.(dot, moment, dot[moment].x + at.x, dot[moment].y + at.y) ?? false;
+  return picture.misleads?.(dot, moment, dot[moment].x + at.x, dot[moment].y + at.y) ?? false;
 }
 
 function isInside(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {

@@ -4,7 +4,13 @@ import { Vector3 } from "three";
 import { contrastRatio } from "../driver-format";
 import { clamp, smoothstep } from "../scene/numbers";
 import type { Stage } from "../scene/stage";
-import { arrangeLabels, type LabelledDot } from "../trackmap/label-places";
+import {
+  arrangeLabels,
+  type LabelledDot,
+  type Moment,
+  type Point,
+  type Size,
+} from "../trackmap/label-places";
 import type { Director } from "./camera";
 import { lighten } from "./live";
 import type { RaceCar, RaceSource } from "./race-car";
@@ -25,8 +31,10 @@ const READABLE = 4.5;
 /** Metres to the camera beyond which tags are small, and most of them without a name. */
 const SMALL_FROM = 380;
 const BARE_FROM = 700;
-/** A tag's usual place and those above it. */
-const ROWS = 7;
+/** A tag's usual place, one on either side of its car, and those further up. */
+const PLACES = 9;
+/** Pixels from a car to a tag beside it. */
+const BESIDE = 8;
 /** Pixels: the height of a row, and how far a tag reaches above its car. */
 const LARGE = { row: 24, above: 38 };
 const SMALL = { row: 21, above: 32 };
@@ -34,6 +42,8 @@ const SMALL = { row: 21, above: 32 };
 const CAR_TOP = 9;
 /** Metres from its middle to its nose. */
 const HALF_CAR = 2.8;
+/** Pixels. Cars closer in height are beside each other. */
+const SIDE_BY_SIDE = 6;
 /** Seconds. */
 const SOON = 1.5;
 const LATER = 4;
@@ -61,7 +71,9 @@ export class Tags {
     const { row, above } = isSmall ? SMALL : LARGE;
     // Close by, a tag would otherwise lie on the nose of its car.
     const lift = clamp(HALF_CAR * pixelsPerMetre - 10, 0, 40);
-    const byImportance = [...followed, ...order.filter((car) => !followed.includes(car))];
+    // Tags only give way upwards, so the car behind, which is lower in the picture, goes first.
+    const nearestFirst = [...followed].reverse();
+    const byImportance = [...nearestFirst, ...order.filter((car) => !followed.includes(car))];
     const shown = new Map<Tag, LabelledDot>();
     let important = 0;
     for (const car of byImportance) {
@@ -80,7 +92,15 @@ export class Tags {
       if (top < 0 || top + dot.shape.height > this.stage.size.height) dot.isLeaving = true;
       shown.set(tag, dot);
     }
-    arrangeLabels([...shown.values()], elapsedS * 1000, this.stage.size, this.pictures++, important);
+    const dots = [...shown.values()];
+    const { width, height } = this.stage.size;
+    const misleads = (dot: LabelledDot, moment: Moment, left: number, top: number) =>
+      dots.some(
+        (other) =>
+          (other !== dot && belongsTo(other[moment], dot[moment], dot.shape, left, top)) ||
+          isOutOfOrder(dot, other, moment, left, top),
+      );
+    arrangeLabels(dots, elapsedS * 1000, { width, height, misleads }, this.pictures++, important);
     for (const tag of this.tags.values()) {
       if (!shown.has(tag)) Object.assign(tag.dot, { place: -1, opacity: 0 });
       putTag(tag);
@@ -99,7 +119,7 @@ export class Tags {
     const point = () => ({ x: 0, y: 0 });
     const dot: LabelledDot = {
       ...{ now: point(), soon: point(), later: point(), place: -1, isLeaving: false, opacity: 0 },
-      shape: { dotRadius: 0, width: 0, height: 0, places: Array.from({ length: ROWS }, point) },
+      shape: { dotRadius: 0, width: 0, height: 0, places: Array.from({ length: PLACES }, point) },
     };
     const tag: Tag = { dot, element, position, name, look: "" };
     this.tags.set(idx, tag);
@@ -129,12 +149,41 @@ export class Tags {
     tag.dot.shape.height = tag.element.offsetHeight;
   }
 
-  /** One above the other, and never over the left or right edge. */
+  /** Above its car, beside it or further up, and never over the left or right edge. */
   private setPlaces({ now, shape }: LabelledDot, row: number, above: number): void {
-    const furthest = Math.max(2, this.stage.size.width - shape.width - 2);
+    const { width, height, places, dotRadius } = shape;
+    const furthest = Math.max(2, this.stage.size.width - width - 2);
     const left = clamp(now.x - 6, 2, furthest) - now.x;
-    for (const [i, place] of shape.places.entries()) Object.assign(place, { x: left, y: -above - i * row });
+    const aside = 1.5 * dotRadius + BESIDE;
+    const [usual, toTheRight, toTheLeft, ...higher] = places;
+    Object.assign(usual!, { x: left, y: -above });
+    Object.assign(toTheRight!, { x: aside, y: -height / 2 });
+    Object.assign(toTheLeft!, { x: -aside - width, y: -height / 2 });
+    for (const [i, place] of higher.entries()) Object.assign(place, { x: left, y: -above - (i + 1) * row });
   }
+}
+
+/** Whoever is under a tag, or right below it, seems to be the one that it names. */
+function belongsTo(other: Point, own: Point, { width, height }: Size, left: number, top: number): boolean {
+  if (other.x < left || other.x > left + width || other.y < top) return false;
+  return other.y < Math.max(own.y, top + height);
+}
+
+/** Of two tags above each other, the upper one belongs to the car further up the road. */
+function isOutOfOrder(
+  dot: LabelledDot,
+  other: LabelledDot,
+  moment: Moment,
+  left: number,
+  top: number,
+): boolean {
+  const others = other.shape.places[other.place];
+  if (other === dot || !others || other.isLeaving) return false;
+  const otherLeft = other[moment].x + others.x;
+  if (left > otherLeft + other.shape.width || otherLeft > left + dot.shape.width) return false;
+  const carsApart = dot[moment].y - other[moment].y;
+  const tagsApart = top - other[moment].y - others.y;
+  return Math.abs(carsApart) > SIDE_BY_SIDE && carsApart * tagsApart < 0;
 }
 
 function putTag({ dot, element }: Tag): void {
@@ -144,9 +193,9 @@ function putTag({ dot, element }: Tag): void {
   if (!isShown) return;
   const { x, y } = shape.places[place]!;
   element.style.opacity = String(opacity);
-  // A line down to the car, since a tag may stand far above it.
+  // A line down to the car, since a tag may stand far above it. Beside it there is none.
   element.style.setProperty("--car-x", `${Math.round(-x)}px`);
-  element.style.setProperty("--car-y", `${Math.round(-y - shape.height - CAR_TOP)}px`);
+  element.style.setProperty("--car-y", `${Math.round(Math.max(0, -y - shape.height - CAR_TOP))}px`);
   element.style.transform = `translate(${Math.round(now.x + x)}px, ${Math.round(now.y + y)}px)`;
 }
 
