@@ -4,13 +4,13 @@
 
 import { createHash } from "node:crypto";
 import { readFileSync } from "node:fs";
-import { constants, mkdir, open, readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { constants, mkdir, open, readdir, readFile, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 import { deserialize, serialize } from "node:v8";
 import { deflateRaw, inflateRaw } from "node:zlib";
-import { replaceFile } from "../saved-file";
+import { FRESH_ENDING, renameWhenFree, replaceFile } from "../saved-file";
 
 /** Something that has memories to keep. Each is an object of its own and stays as it is; what changes is a new one. */
 export interface Memory {
@@ -145,9 +145,9 @@ export function createRaceFile(parts: RaceFileParts): RaceFile {
   }
 
   async function writtenAnew({ path }: OpenRace): Promise<OpenRace> {
-    const anew: OpenRace = { path: `${path}.new`, kept: new Map(), nextId: 0, bytes: 0 };
+    const anew: OpenRace = { path: path + FRESH_ENDING, kept: new Map(), nextId: 0, bytes: 0 };
     await writeNews(anew);
-    await rename(anew.path, path);
+    await renameWhenFree(anew.path, path);
     return { ...anew, path };
   }
 
@@ -243,6 +243,10 @@ async function writeAt(path: string, at: number, entry: Buffer): Promise<number>
     await file.truncate(at);
     await file.write(Buffer.concat([length, entry]), 0, LENGTH_BYTES + entry.length, at);
     await file.datasync();
+  } catch (error) {
+    // The last bytes of a full disk belong to the settings.
+    await file.truncate(at).catch(() => {});
+    throw error;
   } finally {
     await file.close();
   }
@@ -281,7 +285,8 @@ async function readRace(path: string): Promise<Race> {
 }
 
 async function removeOldRaces(folder: string, present: string): Promise<void> {
-  const names = (await readdir(folder)).filter((name) => name.includes(ENDING) && !name.startsWith(present));
+  const isOld = (name: string) => !name.startsWith(present) || name.endsWith(FRESH_ENDING);
+  const names = (await readdir(folder)).filter((name) => name.includes(ENDING) && isOld(name));
   const files = await Promise.all(
     names.map(async (name) => {
       const path = join(folder, name);
@@ -293,6 +298,8 @@ async function removeOldRaces(folder: string, present: string): Promise<void> {
   let bytes = 0;
   for (const { path, size, changedMs } of files) {
     bytes += size;
-    if (bytes > OLD_BYTES || Date.now() - changedMs > OLD_MS) await rm(path, { force: true });
+    const isOver = bytes > OLD_BYTES || Date.now() - changedMs > OLD_MS;
+    // A host that was killed while it wrote left half a file.
+    if (isOver || path.endsWith(FRESH_ENDING)) await rm(path, { force: true });
   }
 }

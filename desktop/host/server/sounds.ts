@@ -2,12 +2,13 @@
 
 import { createHash, randomUUID } from "node:crypto";
 import { createWriteStream } from "node:fs";
-import { mkdir, rename, rm } from "node:fs/promises";
+import { mkdir, rm } from "node:fs/promises";
 import { extname, join } from "node:path";
 import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { HostAnswer, SoundFile } from "../../../contract/bridge";
 import { type Configuration, INCLUDED_SOUNDS } from "../../../contract/configuration";
+import { renameWhenFree } from "../saved-file";
 import { type FoundFile, findFile } from "./static-files";
 
 // Whoever switches the music of a film or a reel on, or the sound of a cut, hears the included one, until he chooses another.
@@ -83,7 +84,7 @@ export function createSounds(
         const folder = `${CHOSEN}${hash.digest("hex").slice(0, 12)}`;
         const filePath = `${folder}/${safeName(name)}`;
         await mkdir(join(dataFolder, folder), { recursive: true });
-        await rename(arriving, join(dataFolder, filePath));
+        await renameWhenFree(arriving, join(dataFolder, filePath));
         return { ok: true, filePath };
       } catch (error) {
         return { ok: false, code: "sound.notSaved", error: (error as Error).message };
