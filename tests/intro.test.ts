@@ -11,6 +11,27 @@ interface FilmState {
   scene: { phase: string; calendarRegions: number; tyres: { tyres: { name: string }[] } | null } | null;
 }
 
+test("the operator hears that a page can't draw the film", async () => {
+  const host = await startHost({ at: "practice+600" });
+  const panel = await openBridge(host);
+  const page = await openPage(host, "/fullscreen.html?target=obs", { width: 320, height: 180 });
+  await expect.poll(() => page.frames().some((each) => each.url().includes("item=intro"))).toBe(true);
+  const frame = page.frames().find((each) => each.url().includes("item=intro"))!;
+  await frame.waitForFunction(() => "__introState" in window);
+  // As without hardware acceleration.
+  await frame.evaluate(() => {
+    const { getContext } = HTMLCanvasElement.prototype;
+    HTMLCanvasElement.prototype.getContext = function (this: HTMLCanvasElement, kind: string) {
+      return kind.startsWith("webgl") ? null : getContext.call(this, kind as "2d");
+    } as typeof getContext;
+  });
+
+  expect(await panel.call("showOverlayNow", "intro")).toMatchObject({ ok: true });
+  await expect
+    .poll(async () => (await panel.call("getAirTimes")).intro)
+    .toMatchObject({ targets: [], cantDrawOn: ["obs"] });
+});
+
 test("the film has the picture from its first moment to its last, and then leaves it to the others", async () => {
   const host = await startHost({ at: "practice+600" });
   const panel = await openBridge(host);

@@ -66,7 +66,7 @@ vec3 atThisHour(vec3 colour, vec2 place, float aside) {
   float lamps = pow(airPatches(place / 4.6), 3.0) * (0.25 + 1.1 * airPatches(place / 75.0));
   vec3 lampColour = mix(vec3(1.0, 0.62, 0.3), vec3(1.0, 0.88, 0.7), airPatches(place / 31.0 + 5.0));
   float flood = exp(-aside * aside / 130000.0);
-  vec3 dark = colour * mix(vec3(0.1, 0.13, 0.235), vec3(0.34, 0.37, 0.44), flood);
+  vec3 dark = colour * mix(vec3(0.125, 0.158, 0.27), vec3(0.38, 0.41, 0.48), flood);
   dark += lampColour * built * (1.5 * lamps + 0.035);
   return mix(colour, dark, night);
 }
