@@ -32,6 +32,7 @@ test("the operator hears that a page can't draw the film", async () => {
     .toMatchObject({ targets: [], cantDrawOn: ["obs"] });
 });
 
+// It draws for nearly a minute without a graphics card, and longer where others draw as well.
 test("the film has the picture from its first moment to its last, and then leaves it to the others", async () => {
   const host = await startHost({ at: "practice+600" });
   const panel = await openBridge(host);
@@ -59,4 +60,4 @@ test("the film has the picture from its first moment to its last, and then leave
   await expect.poll(film).toMatchObject({ active: false, ready: false });
   await expect.poll(statusOfTower).toBe("open");
   expect(page.errors).toEqual([]);
-});
+}, 300_000);

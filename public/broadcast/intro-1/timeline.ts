@@ -11,7 +11,7 @@ export const FRAME_COUNT = 266;
 /** Bounds of the logo on the plane. It stands in the middle of the frame, however the camera moves. */
 export const OPENING_LOGO_RECT = Object.freeze([479, 222, 334, 89] as const);
 const [, LOGO_TOP, LOGO_WIDTH, LOGO_HEIGHT] = OPENING_LOGO_RECT;
-const TALLEST_LOGO = 168;
+const TALLEST_LOGO = 152;
 const LOGO_MIDDLE = LOGO_TOP + LOGO_HEIGHT / 2;
 
 /** The path begins with a shake of the hand, which nobody is to see. */

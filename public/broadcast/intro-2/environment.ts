@@ -11,6 +11,7 @@ import {
   type Wrapping,
 } from "three";
 import { coordinate, type IntroModel, roundText } from "../intro/model";
+import { venueIn } from "../intro/place-names";
 import { canvas, fittedText, type IntroFamily, loadFonts, type Surface } from "../intro/typography";
 
 export interface EnvironmentTextures {
@@ -45,7 +46,7 @@ function textsOf({ series, event, track }: IntroModel): Texts {
     value == null ? "" : `${Math.abs(value).toFixed(4)}° ${value < 0 ? negative : positive}`;
   const country = track.country.toUpperCase();
   return {
-    venue: track.shortName.toUpperCase(),
+    venue: venueIn("196px IntroBlack", track.shortName, 1060),
     country,
     round: roundText(event),
     latitude: [coordinate(latitude), decimal(latitude, "NS")],

@@ -3,7 +3,7 @@
 import { CanvasTexture, LinearFilter } from "three";
 import { coordinate, type IntroModel, roundText, type TrackFigure } from "./model";
 import { PALETTE } from "./palette";
-import { fitVenue } from "./place-names";
+import { fitVenue, venueIn } from "./place-names";
 import { drawTrackHeader, drawTrackStat } from "./track-info-typography";
 import type { CircuitLabel } from "./track-layout";
 import { canvas, containImage, fittedText, type Surface } from "./typography";
@@ -97,7 +97,7 @@ export function wallPicture({ series, event, track }: IntroModel): Surface {
   for (const band of BANDS) {
     surface.fillStyle = "#b9bcc6";
     surface.fillRect(0, band.y, WALL.width, 2);
-    fittedText(surface, track.shortName.toUpperCase(), {
+    fittedText(surface, venueIn("125px IntroBlack", track.shortName, 880), {
       ...{ x: band.name, y: band.y + 99, width: 880, size: 125, family: "IntroBlack" },
       color: PALETTE.wallInk,
     });
@@ -126,7 +126,8 @@ export function openingPicture({ track }: IntroModel): Surface {
   surface.fillStyle = "#888d90";
   surface.fillRect(0, 0, 1604, 148);
   const look = { family: "IntroBlack", color: "#dee0db" } as const;
-  fittedText(surface, track.shortName.toUpperCase(), { x: 0, y: 100, width: 850, size: 120, ...look });
+  const name = venueIn("120px IntroBlack", track.shortName, 850);
+  fittedText(surface, name, { x: 0, y: 100, width: 850, size: 120, ...look });
   const places = [coordinate(track.latitude), coordinate(track.longitude, false)].filter(Boolean);
   fittedText(surface, places.join(" / "), {
     x: 900,

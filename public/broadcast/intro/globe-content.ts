@@ -4,7 +4,7 @@ import { type CalendarRegion, type Coordinates, clamp, type Place, REGIONS } fro
 import { type BoardRow, boardRows, paintBoards } from "./globe-boards";
 import { type IntroModel, roundText } from "./model";
 import { PALETTE } from "./palette";
-import { fitVenue, wayTo } from "./place-names";
+import { venueIn, wayTo } from "./place-names";
 import { canvas, fittedText, type IntroFamily, type Surface } from "./typography";
 
 export interface GlobeContent {
@@ -78,9 +78,7 @@ function stepsOf(way: readonly string[]): BoardRow[][] {
 }
 
 function titleCards(round: string, country: string, venueName: string): Surface[] {
-  const ruler = canvas(1, 1);
-  ruler.font = "120px IntroDigits";
-  const venue = fitVenue(venueName, 1476, (text) => ruler.measureText(text).width);
+  const venue = venueIn("120px IntroDigits", venueName, 1476);
   const countryAir = airBetween(country, "IntroBlack", 205.32, 1700, 0.55);
   const venueAir = airBetween(venue, "IntroDigits", 91.34, 1476, 0.3);
   return [

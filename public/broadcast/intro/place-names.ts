@@ -1,7 +1,7 @@
 // The way to a place by its names, from far to near: part of the world, country, town, circuit.
 
-import { fitTexts } from "../../js/text-fit";
 import type { IntroTrack } from "./model";
+import { canvas } from "./typography";
 
 export function wayTo({ latitude, longitude, country, locationName, shortName }: IntroTrack): string[] {
   const world = latitude == null || longitude == null ? [] : [continentOf(latitude, longitude)];
@@ -13,9 +13,17 @@ export function wayTo({ latitude, longitude, country, locationName, shortName }:
 /** Letters may get this much smaller before a name loses its end. */
 const SMALLEST = 0.75;
 
-/** `widthOf` measures at full size. */
+/** `widthOf` measures at full size. A single word stays whole, however long. */
 export function fitVenue(name: string, room: number, widthOf: (text: string) => number): string {
-  return fitTexts([venueForms(name)], room / SMALLEST, widthOf, 1).texts[0] ?? "";
+  const forms = venueForms(name);
+  return forms.find((form) => widthOf(form) <= room / SMALLEST) ?? forms.at(-1)!;
+}
+
+/** For pictures: `font` is as a canvas takes it. */
+export function venueIn(font: string, name: string, room: number): string {
+  const ruler = canvas(1, 1);
+  ruler.font = font;
+  return fitVenue(name.toUpperCase(), room, (text) => ruler.measureText(text).width);
 }
 
 /** "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne Grand", "Melbourne": venues are known by how they begin. */
