@@ -93,6 +93,7 @@ test("a double click leaves no window behind, and the control panel ends what ru
   const args = ["--headless", "--port", "0", "--data", folder, "--at", "race"];
   started = spawn(process.execPath, [join(root, "dist", "launch.mjs"), ...args], {
     stdio: ["ignore", "pipe", "ignore"],
+    env: { ...process.env, npm_lifecycle_event: "start" },
   });
   const before = panels().length;
   started.stdout!.on("data", (text) => {
@@ -100,6 +101,7 @@ test("a double click leaves no window behind, and the control panel ends what ru
   });
   await expect.poll(() => started.exitCode, { timeout: 30_000 }).toBe(0);
   const address = panels()[before]!;
+  await new Promise((resolve) => setTimeout(resolve, 1500));
   const panel = await openBridge({ origin: address.origin, panelAddress: address.href });
   expect(await panel.call("quit")).toEqual({ ok: true });
   const answers = () =>

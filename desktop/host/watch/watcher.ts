@@ -113,9 +113,9 @@ function reasonOf(code: number | null, signal: string | null): string {
   return `code ${code > 255 ? `0x${code.toString(16).toUpperCase()}` : code}`;
 }
 
-/** npm may end without a word to what it has started. */
+/** npm may end without a word to what it has started. The launcher ends because all is well. */
 function endWithParent(end: () => void): void {
-  if (!process.env.npm_lifecycle_event) return;
+  if (!process.env.npm_lifecycle_event || process.connected) return;
   const parent = process.ppid;
   const timer = setInterval(() => {
     if (process.ppid === parent && isRunning(parent)) return;
