@@ -120,7 +120,9 @@ export function createRaceFile(parts: RaceFileParts): RaceFile {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       if (race.bytes > FILE_BYTES) race = await writtenAnew(race);
       else await writeNews(race);
-      if (hasTimeForStanding) await writeStanding(race.path + STANDING_ENDING);
+      // On a full disk there may be room for the smaller of the two.
+      if (!hasTimeForStanding) return;
+      await writeStanding(race.path + STANDING_ENDING);
       if (complaint !== "") parts.recover();
       complaint = "";
     } catch (error) {
