@@ -33,7 +33,9 @@ interface Book {
   driver: SeasonDriver;
   scores: Map<number, Score>;
   /** Of every race. */
-  finishes: { round: number; place: number; isScoring: boolean }[];
+  finishes: { place: number; isScoring: boolean }[];
+  /** The better one, where a round has several. */
+  placeIn: Map<number, number>;
 }
 
 /**
@@ -76,7 +78,7 @@ function openBooks(season: Season, carClassId: number | undefined) {
       counted = bestOf(season, carClass)?.counted;
       for (const score of scoresOf(carClass, scoringOf(season, carClass), worth)) {
         const identity = identityOf(score.driver);
-        const book = books.get(identity) ?? { driver: score.driver, scores: new Map(), finishes: [] };
+        const book = books.get(identity) ?? newBook(score.driver);
         books.set(identity, book);
         enter(book, race.round, score);
       }
@@ -92,7 +94,12 @@ function openBooks(season: Season, carClassId: number | undefined) {
   return { books, counted };
 }
 
-function enter(book: Book, round: number, { driver, place, isScoringPlace, points }: RaceScore): void {
+function newBook(driver: SeasonDriver): Book {
+  return { driver, scores: new Map(), finishes: [], placeIn: new Map() };
+}
+
+function enter(book: Book, round: number, score: RaceScore): void {
+  const { driver, place = UNPLACED, isScoringPlace, points } = score;
   const before = book.scores.get(round);
   book.driver = driver;
   book.scores.set(round, {
@@ -101,22 +108,21 @@ function enter(book: Book, round: number, { driver, place, isScoringPlace, point
     correction: 0,
     result: before && !before.result ? undefined : driver.result,
   });
-  book.finishes.push({ round, place: place ?? UNPLACED, isScoring: isScoringPlace });
+  book.finishes.push({ place, isScoring: isScoringPlace });
+  book.placeIn.set(round, Math.min(place, book.placeIn.get(round) ?? UNPLACED));
 }
 
 function rowOf(
-  { driver, scores: all, finishes }: Book,
+  { driver, scores, finishes, placeIn }: Book,
   newestRounds: readonly number[],
   counted = Number.POSITIVE_INFINITY,
 ) {
-  const bestFirst = [...all].sort(([, one], [, other]) => other.points - one.points);
-  const scores = new Map(
-    bestFirst.map(([round, score], at) => [round, { ...score, isDropped: at >= counted }]),
-  );
-  const sum = [...scores.values()].reduce(
-    (total, { points, correction, isDropped }) => total + correction + (isDropped ? 0 : points),
-    0,
-  );
+  const bestFirst = [...scores.values()].sort((one, other) => other.points - one.points);
+  let sum = 0;
+  for (const [at, score] of bestFirst.entries()) {
+    score.isDropped = at >= counted;
+    sum += score.correction + (score.isDropped ? 0 : score.points);
+  }
   const points = roundedPoints(sum);
   // Among drivers who have points, places that bring none decide nothing.
   const deciding = finishes.filter(({ isScoring }) => isScoring || points === 0);
@@ -125,7 +131,7 @@ function rowOf(
     scores,
     points,
     places: deciding.map(({ place }) => place).sort((one, other) => one - other),
-    newestFirst: newestRounds.map((round) => bestPlace(finishes.filter((finish) => finish.round === round))),
+    newestFirst: newestRounds.map((round) => placeIn.get(round) ?? UNPLACED),
   };
 }
 
@@ -143,10 +149,6 @@ function byFirstDifference(one: readonly number[], other: readonly number[]): nu
     if (difference !== 0) return difference;
   }
   return 0;
-}
-
-function bestPlace(finishes: Book["finishes"]): number {
-  return Math.min(UNPLACED, ...finishes.map(({ place }) => place));
 }
 
 function placeAt(places: readonly number[], at: number): number {

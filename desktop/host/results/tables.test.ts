@@ -1,0 +1,71 @@
+import { expect, test } from "vitest";
+import type { Championship } from "./championship";
+import { readSeason } from "./season-file";
+import { standingsOf } from "./standings";
+import { pointsByRound, standingsTable } from "./tables";
+
+/** The rounds of a small league that were driven, and those that are planned. */
+function leagueOf(driven: number, planned: number, more = ""): Championship {
+  const rounds = (count: number) => Array.from({ length: count }, (_, at) => at + 1);
+  const races = rounds(driven).map((round) => ({
+    round,
+    track: `Circuit ${round}`,
+    drivers: round % 2 === 0 ? ["Ann", "Bo"] : ["Bo", "Ann", "Cy"],
+  }));
+  const calendar = rounds(planned).map((round) => ({ round, track: `Circuit ${round}` }));
+  const { season } = readSeason(
+    `{ "races": ${JSON.stringify(races)}, "calendar": ${JSON.stringify(calendar)}${more} }`,
+  );
+  return {
+    season,
+    standings: standingsOf(season, undefined),
+    camera: undefined,
+    carClassId: undefined,
+    className: "",
+    division: 0,
+    isUndivided: true,
+    pointsToCome: 25 * (planned - driven),
+    isListed: () => true,
+  };
+}
+const SETTINGS = { scope: "allDivisions", driverCount: 5, highlight: "leader" } as const;
+const today = (round: number) => ({ WeekendInfo: { TrackDisplayShortName: `Circuit ${round}` } });
+
+test.each<[string, number, number, string[]]>([
+  ["rounds to come", 2, 4, ["1", "2", "3 to come", "4 to come"]],
+  [
+    "no more than fit",
+    20,
+    40,
+    [
+      ...Array.from({ length: 20 }, (_, at) => `${at + 1}`),
+      "21 to come",
+      "22 to come",
+      "23 to come",
+      "24 to come",
+    ],
+  ],
+  ["a 25th round", 25, 25, ["1–2", ...Array.from({ length: 23 }, (_, at) => `${at + 3}`)]],
+])("points by round: %s", (_, driven, planned, labels) => {
+  const { rounds, drivers } = pointsByRound(leagueOf(driven, planned), SETTINGS, today(driven));
+  expect(
+    rounds!.map(
+      ({ number, last, isPending }) => `${last ? `${number}–${last}` : number}${isPending ? " to come" : ""}`,
+    ),
+  ).toEqual(labels);
+  for (const { scores, points } of drivers!)
+    expect(scores.reduce((sum, score) => sum + score.points, 0)).toBe(points);
+});
+
+test("nobody is told to gain more than can still be won, and a disqualified driver is called so", () => {
+  const corrections = ', "corrections": [{ "round": 1, "driver": "Cy", "disqualified": true }]';
+  const league = leagueOf(4, 5, corrections);
+  const [page] = standingsTable(league, { scope: "allDivisions", highlightPlayer: true }).pages!;
+  expect(page!.map(({ name, points, minToGain }) => [name, points, minToGain])).toEqual([
+    ["Ann", 86, null],
+    ["Bo", 86, 1],
+    ["Cy", 15, null],
+  ]);
+  const { drivers } = pointsByRound(league, SETTINGS, today(4));
+  expect(drivers![2]!.scores[0]).toEqual({ state: "absent", points: 0, result: "DSQ" });
+});
