@@ -87,7 +87,7 @@ export function openSeasonBook(
   function tell(now: HostMessage | null): void {
     const isNews = JSON.stringify(now) !== JSON.stringify(problem);
     problem = now;
-    if (now && isNews) log(`The season's file has a fault: ${JSON.stringify(now.params)}`);
+    if (now && isNews) log(`There is a mistake in ${path}. The control panel says what is wrong.`);
   }
 
   function save(): void {

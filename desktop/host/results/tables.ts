@@ -32,7 +32,8 @@ export function standingsTable(
   const { standings, season, camera, division, isUndivided } = championship;
   const rows = standings.map((standing): ChampionshipRow => {
     const { points, scores } = standing;
-    const dropPoints = [...scores.values()].filter(({ isDropped }) => isDropped).map((score) => score.points);
+    const dropped = [...scores.values()].filter(({ isDropped }) => isDropped);
+    const dropPoints = dropped.map((score) => score.points).sort((one, other) => other - one);
     return {
       ...driverOf(standing, highlightPlayer ? camera : undefined),
       points,
