@@ -274,6 +274,7 @@ const MOMENTS: readonly Moment[] = [
       return page.screenshot();
     },
   }),
+  ...names("nametag", () => ({ at: inRace(green + 500), address: bottom, take: tagStanding })),
   ...namesInTable(inRace(green - 60), "Championship", [15_000]),
   ...namesInTable(inRace(green - 60), "PointsByRound", [15_000]),
   ...namesInTable(inRace(chequered + 100), "RaceResults", [5500, 9500, 20_000]),

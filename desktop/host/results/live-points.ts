@@ -5,6 +5,7 @@ import { parseDriverColors } from "../../../public/js/driver-format";
 import { ENTER_MS, LEAVE_MS, REVEAL_MS, SWITCH_MS } from "../../../public/js/livepoints/points";
 import { type Championship, liveStandings, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
+import { isHeat } from "./race-result";
 import { identityOf } from "./season";
 import type { Standing } from "./standings";
 import { windowAround } from "./tables";
@@ -20,12 +21,13 @@ export function livePoints(
 ): LivePointsModel {
   const { hasGains, isLocal, ...rows } = pointsRows(championship, moment);
   const times = timesOf(durationMs, isLocal);
+  const shown = times.showLocalMoment ? rows.localRows : rows.topLiveRows;
   const name = hasGains ? "Live Points" : "Championship";
   return {
     mode: hasGains ? "RACE" : "OFFICIAL",
     title: [name, championship.className].filter(Boolean).join(" · "),
     sessionNum: moment.live.meta.sessionNum,
-    featured: rows.localRows.find(({ isCamera }) => isCamera) ?? rows.topLiveRows[0]!,
+    featured: shown.find(({ isCamera }) => isCamera) ?? rows.topLiveRows[0]!,
     ...rows,
     ...times,
   };
@@ -48,8 +50,8 @@ function timesOf(durationMs: number, isLocal: boolean) {
 
 /** The first four, and those around the driver who was on camera when the card came. */
 export function pointsRows(championship: Championship, moment: SeasonMoment) {
-  const { mode, preStart, raceOver } = moment.live.meta;
-  const hasGains = mode === "RACE" && !preStart && !raceOver;
+  const { mode, preStart, raceOver, sessionNum } = moment.live.meta;
+  const hasGains = mode === "RACE" && !preStart && !raceOver && !isHeat(moment.session, sessionNum);
   const official = championship.standings;
   const live = hasGains ? liveStandings(championship, moment) : official;
   const officialOf = byIdentity(official);

@@ -3,17 +3,18 @@
 
 import { setDriverFlag } from "../driver-flag";
 import { marqueFontText, readableDriverColor } from "../driver-format";
-import { type Driver, namesOnCard } from "../drivers";
+import { DEFAULT_FLAIR, type Driver, namesOnCard } from "../drivers";
 import { driveMotionBackground } from "../motion-background";
 import type { MaybeClock } from "../playback-clock";
 import { type Moment, placeMotions } from "../showing";
-import { textWidth } from "../text-fit";
+import { surnameForms, textWidth, writeFitted } from "../text-fit";
 
 /** One card, or the two of an overtake. */
 export interface TagContent {
   cards: { driver: Driver; position: number | undefined }[];
 }
 
+/** As in the style sheet. */
 const SURNAME_STRETCH = 1.11;
 const SURNAME_INSET = 20;
 const NUMBER_INSET = 8;
@@ -84,16 +85,17 @@ function writeDriver(card: HTMLElement, driver: Driver): void {
   card.style.setProperty("--nt-driver-glow", `${color}47`);
   const [above, below] = namesOnCard(firstName, surname, carNumber);
   write(card, "nt-firstname", above);
-  write(card, "nt-lastname", below);
-  write(card, "nt-country-name", marqueFontText(flairName));
+  const room = partOf(card, "nt-name-block").clientWidth - SURNAME_INSET;
+  writeFitted(partOf(card, "nt-lastname"), surnameForms(below), room / SURNAME_STRETCH);
+  // Who chose no country has the simulator's own flag.
+  write(card, "nt-country-name", marqueFontText(flairName || DEFAULT_FLAIR));
   setFlagInto(partOf(card, "nt-country-flag"), flairName);
-  fitSurname(card);
   setNameTagNumber(card, carNumber);
 }
 
 /** The last driver's flag never stays beside a new name. */
 function setFlagInto(slot: HTMLElement, flairName: string): void {
-  if (flairName === "" || !setDriverFlag(slot, flairName, flagStore)) slot.replaceChildren();
+  if (!setDriverFlag(slot, flairName, flagStore)) slot.replaceChildren();
 }
 
 function setNameTagNumber(card: HTMLElement, number: string): void {
@@ -106,14 +108,6 @@ function setNameTagNumber(card: HTMLElement, number: string): void {
   card.classList.toggle("nt-number-centered", scale < 1);
   card.style.setProperty("--nt-number-scale", String(scale));
   card.style.setProperty("--nt-number-art-width", `${Math.ceil(width * scale)}px`);
-}
-
-/** A surname is never cut: a long one is drawn narrower. */
-function fitSurname(card: HTMLElement): void {
-  const surname = partOf(card, "nt-lastname");
-  const room = partOf(card, "nt-name-block").clientWidth - SURNAME_INSET;
-  const stretch = Math.min(SURNAME_STRETCH, room / textWidth(surname, surname.textContent ?? ""));
-  card.style.setProperty("--nt-surname-stretch", String(stretch));
 }
 
 function write(card: HTMLElement, name: string, text: string): void {

@@ -9,7 +9,7 @@ import {
   tyreColorFromLetter,
   tyreNameFromLetter,
 } from "../driver-format";
-import { namesOnCard } from "../drivers";
+import { DEFAULT_FLAIR, namesOnCard } from "../drivers";
 import { formatSectorTime, sectorsWithinLap } from "../laptiming/timing";
 import { surnameForms, writeFitted } from "../text-fit";
 import { truncatedClock } from "../time-format";
@@ -23,8 +23,6 @@ const LEAVE_MS = 500;
 const CARD_BACKGROUND = "#14141A";
 /** Of the title, which is large. */
 const LARGE_TEXT_CONTRAST = 3;
-/** They have the simulator's own flag. */
-const NO_COUNTRY = "iRacing";
 const NAME_ROOM_PX = 292;
 const UNKNOWN = "—";
 
@@ -68,7 +66,7 @@ function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: Po
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = above;
   writeFitted(field("last-name"), surnameForms(below), NAME_ROOM_PX);
-  field("country").textContent = marqueFontText(flairName || NO_COUNTRY);
+  field("country").textContent = marqueFontText(flairName || DEFAULT_FLAIR);
   if (flags) setDriverFlag(field("country-flag"), flairName, flags);
   field("lap-time").textContent = lapTime ? truncatedClock(lapTime) : UNKNOWN;
   field("tyre-letter").textContent = tyreLetter || UNKNOWN;
