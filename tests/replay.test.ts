@@ -67,6 +67,11 @@ test("the left region follows the simulator's replay and comes back, the others 
 
   expect(await panel.call("setPlaybackMode", "left", false)).toMatchObject({ regions: { left: false } });
   await expect.poll(visible, PATIENTLY).toEqual(["standings"]);
+  // The live order over a replay: the tower folds away and says what viewers see.
+  expect(tower.last("TowerPreviewState")).toEqual({ collapsed: true });
+  await expect.poll(() => inStream.frameLocator("iframe").getByText("REPLAY").isVisible()).toBe(true);
+  simulator.send({ kind: "replayToEnd" });
+  await expect.poll(() => tower.last("TowerPreviewState"), PATIENTLY).toEqual({ collapsed: false });
   await expect.poll(leader, PATIENTLY).toBe(after);
   const kinds = tower.messages.map(({ event }) => event);
   expect(kinds.lastIndexOf("HighlightSnapshotEnd")).toBeLessThan(kinds.lastIndexOf("PlaybackModeState"));

@@ -73,6 +73,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       read: () => schedule.playback(),
       set: (region, isOn) => void replayFeed.setPlayback(region, isOn),
     },
+    isTowerAhead: () => replayFeed.isAhead("left"),
   });
   const schedule = createSchedule(feed, () => ({
     config: store.config,

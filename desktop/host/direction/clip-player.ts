@@ -20,6 +20,7 @@ import {
 } from "../../../public/js/highlight-player-core";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
+import { GRAPHICS_CHANGE_MS, sleep } from "./cuts";
 import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "./desk";
 import {
   cardInto,
@@ -94,9 +95,8 @@ class PlayerFault extends Error {
 }
 
 const TOLD_EVERY_MS = 250;
-/** Pages draw the new moment beneath the card. On the way back to live, whole graphics come and go. */
+/** Pages draw the new moment beneath the card. */
 const DRAWN_AFTER_MS = 120;
-const LIVE_AFTER_MS = 600;
 /** The live moment moves on, and so does whoever plays faster than life. */
 const SHORT_OF_END_S = 1.5;
 /** Until it is known how long this simulator takes. */
@@ -279,7 +279,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
       throw error;
     }
     close();
-    await sleep(LIVE_AFTER_MS);
+    await sleep(GRAPHICS_CHANGE_MS);
     void stingers.uncover(cardId);
   }
 
@@ -454,8 +454,4 @@ async function reached(command: Command, key: string): Promise<void> {
 
 function messageOf({ code = "replay.notReached", params }: Refusal): HostMessage {
   return params ? { code, params } : { code };
-}
-
-function sleep(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }

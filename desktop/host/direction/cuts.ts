@@ -50,6 +50,8 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
     if (!card) return change();
     const id = await stingers.cover(card);
     const answer = await change();
+    // Graphics come and go with the picture, and nobody is to see them do it.
+    if (answer.ok) await sleep(GRAPHICS_CHANGE_MS);
     if (answer.ok) await stingers.uncover(id);
     else stingers.drop(id);
     return answer;
@@ -78,6 +80,8 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
   };
 }
 
+export const GRAPHICS_CHANGE_MS = 600;
+
 const OK: HostAnswer = Object.freeze({ ok: true });
 
 /** The desk only says that nothing happened; whoever pressed a button wants to know what did not. */
@@ -87,4 +91,8 @@ function named(answer: HostAnswer, code: string): HostAnswer {
 
 function refuse(code: string): Refusal {
   return { ok: false, code };
+}
+
+export function sleep(ms: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, ms));
 }

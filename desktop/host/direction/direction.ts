@@ -45,6 +45,8 @@ export interface DirectionParts {
   timing: Pick<Timing, "positions" | "positionsOfClass" | "lapClocks">;
   /** The regions' switches between live race and replay. */
   playback: AutoDirectorParts["playback"];
+  /** The tower shows the live race over a replay. */
+  isTowerAhead(): boolean;
 }
 
 export function createDirection(parts: DirectionParts): Direction {
@@ -89,7 +91,9 @@ export function createDirection(parts: DirectionParts): Direction {
   });
 
   feed.keep("OverlaysHiddenState", () => ({ on: scan.isRunning }));
-  feed.keep("TowerPreviewState", () => ({ collapsed: player.isTowerCollapsed }));
+  feed.keep("TowerPreviewState", () => ({
+    collapsed: player.isTowerCollapsed || parts.isTowerAhead(),
+  }));
 
   function lose(): void {
     scan.lose();

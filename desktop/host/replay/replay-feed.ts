@@ -16,6 +16,8 @@ export interface ReplayFeed extends Pick<RegionActions, "setPlayback"> {
   follow(telemetry: Telemetry): void;
   /** The simulator has gone, and its replay with it. */
   end(): void;
+  /** The picture is a replay, and this region goes on with the live race: viewers have to be told. */
+  isAhead(region: Region): boolean;
 }
 
 export interface ReplayFeedParts {
@@ -78,6 +80,8 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
       newest = undefined;
       changeOver("live");
     },
+    isAhead: (region) =>
+      picture === "replay" && !isSavedReplay() && !schedule.following(picture).includes(region),
     setPlayback(region, on) {
       const messages =
         on && newest && picture === "replay"
@@ -86,6 +90,7 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
       const answer = schedule.setPlayback(region, on);
       send(messages);
       if (!on) feed.refresh("PitstopShow", "InformationDisplay");
+      feed.refresh("TowerPreviewState");
       return answer;
     },
   };

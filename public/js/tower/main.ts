@@ -199,7 +199,7 @@ function isRacingDriver({ carIdx }: { carIdx: number }): boolean {
 function render(): void {
   const { clock } = page.race;
   // The clips of a reel say themselves how much of it they want.
-  const isCollapsed = state.highlightPlayback ? state.replayPreview : settings.towerCollapsed;
+  const isCollapsed = state.replayPreview || (settings.towerCollapsed && !state.highlightPlayback);
   els.tower!.classList.toggle("collapsed", isCollapsed);
   els.tower!.classList.toggle("playback--paused", clock?.paused === true);
   const inBattle = selectedBattleCars();
