@@ -232,7 +232,7 @@ export interface HighlightSnapshot extends Partial<Telemetry> {
   _replayEpoch?: number;
   /** The cars' places in their laps are to be taken from this frame once more. */
   _rawReplayReset?: boolean;
-  /** Both in one unit. */
+  /** Of a file: both in one unit. */
   _replayPosition?: number;
   _replayEnd?: number;
   /** Rises whenever a car's official lap time is issued anew. */

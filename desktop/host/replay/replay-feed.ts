@@ -35,7 +35,8 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
   let newest: Telemetry | undefined;
   let picture: Picture = "live";
 
-  function messagesFor(regions: readonly Region[], view: ReplayView): ReplayMessage[] {
+  function messagesFor(regions: readonly Region[], moment: ReplayView): ReplayMessage[] {
+    const view = { ...moment, isSaved: isSavedReplay() };
     const playback = new Map(regions.map((region) => [region, classOf(region)]));
     return replay.step(view, playback, performance.now());
   }

@@ -68,6 +68,8 @@ export interface ReplayView {
   telemetry: Telemetry;
   /** It plays to all graphics, whatever their regions follow. */
   clip?: ReplayedClip;
+  /** A file, which has an end: what is on air there has to leave all the same. */
+  isSaved?: boolean;
 }
 
 /** The regions that follow the replay, each with the class that it is limited to. */
@@ -164,7 +166,8 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
       if (isSession && Object.hasOwn(REGION_CLIENTS, overlay)) presentations.keep(presentation);
     },
 
-    step({ sessionNum, sessionTime, clock, telemetry, clip }, playback, nowMs) {
+    step(view, playback, nowMs) {
+      const { sessionNum, sessionTime, clock, telemetry, clip } = view;
       for (const region of known.keys()) if (!playback.has(region)) known.delete(region);
       if (playback.size === 0) {
         isBlank = false;
@@ -197,7 +200,7 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
         return { region, states, seen: seenBy(carClassId) };
       });
       const snapshots = frames.map(({ region, states, seen }) =>
-        replayedSnapshot(region, seen, states, { clock, clip }),
+        replayedSnapshot(region, seen, states, view),
       );
       const cars = [telemetry.CamCarIdx, ...moment.positions.positions.map(({ carIdx }) => carIdx)].join();
       const sinceOrderS = Math.abs(sessionTime - toldOrder.sessionTime);
@@ -289,7 +292,7 @@ function replayedSnapshot(
   region: Region,
   { telemetry, positions, lapClocks }: ReplayedMoment,
   { tower: _, ...others }: Record<string, unknown>,
-  { clock, clip }: Pick<ReplayView, "clock" | "clip">,
+  { clock, clip, isSaved, telemetry: now }: ReplayView,
 ): ReplayMessage {
   const data: HighlightSnapshot = {
     ...telemetry,
@@ -299,6 +302,10 @@ function replayedSnapshot(
     _presentation: others,
     _camCarPosition: placeOf(telemetry.CamCarIdx, positions),
   };
+  if (isSaved) {
+    data._replayPosition = now.ReplayFrameNum;
+    data._replayEnd = now.ReplayFrameNum + now.ReplayFrameNumEnd;
+  }
   const needsClocks = region === REGION_CLIENTS.laptiming.region && others.laptiming === undefined;
   if (needsClocks) data._playbackSectorData = { model: SECTOR_MODEL, cars: lapClocks };
   return { region, kind: "HighlightSnapshot", data };

@@ -132,9 +132,7 @@ export function createReplayedCards(): ReplayedCards {
 
       session.telemetry = { ...frame };
       hasEnded =
-        session.isRawReplay &&
-        Number(frame._replayEnd) > 0 &&
-        Number(frame._replayPosition) >= Number(frame._replayEnd) - NEAR_END;
+        Number(frame._replayEnd) > 0 && Number(frame._replayPosition) >= Number(frame._replayEnd) - NEAR_END;
       const stepS = (frame.SessionTime ?? frameTime) - clock.heard;
       clock = hearFrame(clock, frame.SessionTime ?? frameTime, wallMs, playback);
       const isNext = stepS > 0 && stepS <= LONGEST_EVEN_STEP_S;
