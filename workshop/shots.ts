@@ -391,6 +391,7 @@ const MOMENTS: readonly Moment[] = [
   stinger("driver", DRIVER_CARD, [{ kind: "driver" }]),
   stinger("start", LOGO_CARD, [{ kind: "start" }]),
   stinger("live", LOGO_CARD, [{ kind: "live" }]),
+  stinger("cut", [30, 80, 150, 170, 230, 290, 340, 380], [{ kind: "cut" }]),
   stinger("lap", LAP_CARD, [{ kind: "lap", lap: 12 }]),
   stinger(
     "names",

@@ -80,6 +80,8 @@ export interface ClipPlayerParts {
 
 interface Entry {
   isHeld?: boolean;
+  /** The operator has moved within a clip. */
+  isSought?: boolean;
   card?: StingerCard;
   /** When the picture should be there; without it, whenever it is. */
   dueMs?: number;
@@ -193,7 +195,10 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
 
   // ---- The picture
 
-  async function goTo(place: Place, { isHeld = false, card, dueMs }: Entry = {}): Promise<void> {
+  async function goTo(
+    place: Place,
+    { isHeld = false, isSought = false, card, dueMs }: Entry = {},
+  ): Promise<void> {
     const clip = playing.sequence[place.at];
     if (!clip) throw new PlayerFault({ message: { code: "highlights.unknownClip" } });
     const reason = parts.whyUnplayable();
@@ -207,19 +212,20 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     shown ??= {};
     if (clip.mode === "extended") reel.end();
     else if (!reel.isOn) reel.begin(clip.mode);
+    const failure = isSought ? "highlights.seekFailed" : "highlights.playbackFailed";
     const askedMs = performance.now();
     const lateS = dueMs === undefined ? 0 : ((askedMs + seekMs - dueMs) / 1000) * speed;
     const offsetS = entryOf(clip, place.offsetS, lateS);
     const sessionTimeMs = Math.round((startOf(clip) + offsetS) * 1000);
     try {
       await Promise.all([
-        reached(seek({ sessionNum: clip.sessionNum, sessionTimeMs }), "highlights.playbackFailed"),
-        isHeld && reached(setSpeed(0), "highlights.playbackFailed"),
+        reached(seek({ sessionNum: clip.sessionNum, sessionTimeMs }), failure),
+        isHeld && reached(setSpeed(0), failure),
         point(clip, offsetS),
       ]);
       // At the live moment no replay runs faster than life, or slower.
       const isAsked = playbackClock(newest!).speed === (isHeld ? 0 : speed);
-      if (!isAsked) await reached(setSpeed(speed), "highlights.playbackFailed");
+      if (!isAsked) await reached(setSpeed(speed), failure);
     } catch (error) {
       stingers.drop(cardId);
       throw error;
@@ -402,7 +408,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
         const offsetS = Math.max(0, elapsedS + request.seconds);
         // Whoever looks for a moment after the end wants to see it stand there.
         const waits = phase !== "playing";
-        if (offsetS < (currentClip()?.duration ?? 0)) return goTo({ at, offsetS }, { isHeld: waits });
+        if (offsetS < (currentClip()?.duration ?? 0))
+          return goTo({ at, offsetS }, { isHeld: waits, isSought: true });
         return goesOn && sequence[at + 1] ? goTo({ at: at + 1, offsetS: 0 }, { isHeld: waits }) : finish();
       }),
     setSpeed(next) {
