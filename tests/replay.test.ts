@@ -72,7 +72,9 @@ test("the left region follows the simulator's replay and comes back, the others 
   await expect.poll(() => inStream.frameLocator("iframe").getByText("REPLAY").isVisible()).toBe(true);
   simulator.send({ kind: "replayToEnd" });
   await expect.poll(() => tower.last("TowerPreviewState"), PATIENTLY).toEqual({ collapsed: false });
-  await expect.poll(leader, PATIENTLY).toBe(after);
+  // By now the tower may show something else than gaps beside the name.
+  const [place, name] = after.split("\n");
+  await expect.poll(leader, PATIENTLY).toContain(`${place}\n${name}`);
   const kinds = tower.messages.map(({ event }) => event);
   expect(kinds.lastIndexOf("HighlightSnapshotEnd")).toBeLessThan(kinds.lastIndexOf("PlaybackModeState"));
 
