@@ -12,7 +12,7 @@ import type { Pen } from "../../js/scene/paint";
 import { box, canvasMap, noiseMap, seeded } from "../podium-3d/materials";
 
 /** Metres of the part that the film sees, and how many pixels of wear each has. */
-const WORN = { width: 34, depth: 20, x: -3, z: 0.5, pixels: 50 };
+const WORN = { width: 34, depth: 20, x: -3, z: 0.5, pixels: 45 };
 const TRACK = 0.82;
 
 export function layAsphalt(ground: Object3D, lanes: readonly number[]): void {

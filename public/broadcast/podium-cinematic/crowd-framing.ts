@@ -15,7 +15,7 @@ import type { CrowdRecord, CrowdTier } from "../podium-3d/crowd";
 import { aim } from "./aim";
 import type { MovingPose } from "./shots";
 
-const DETAILED = 195;
+const DETAILED = 185;
 /** Whoever is less than this share of the picture's height is as good without details. */
 const LARGE = 0.13;
 /** Metres beyond which people are small, however sharp they are. */
