@@ -1,0 +1,88 @@
+// The end of a race as viewers see it: the simulator says "chequered" long before anybody is home.
+
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, expect, test } from "vitest";
+import type { LivePositions } from "../contract/positions";
+import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry, UNLIMITED_LAPS } from "../contract/telemetry";
+import { startHost } from "../desktop/host/host";
+import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
+import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
+import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
+import { root } from "../workshop/setup.mjs";
+import { openFeed, openPage } from "./support";
+
+const { wonAt = 0 } = weekendOf(30).session(2);
+/** Most of a lap before the winner comes home. */
+const TIME_IS_UP_AT = wonAt - 75;
+
+const cleanUps: (() => unknown)[] = [];
+afterEach(async () => {
+  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp();
+});
+
+/** The same race, but against the clock. */
+function againstTheClock(simulator: Simulator): Simulator {
+  const timed = (telemetry: Telemetry): Telemetry => {
+    const isTimeUp = telemetry.SessionTime >= TIME_IS_UP_AT;
+    const isLate = isTimeUp && telemetry.SessionState === SESSION_STATES.racing;
+    return {
+      ...telemetry,
+      SessionLapsTotal: UNLIMITED_LAPS,
+      SessionLapsRemainEx: UNLIMITED_LAPS,
+      SessionTimeRemain: Math.max(0, TIME_IS_UP_AT - telemetry.SessionTime),
+      SessionState: isLate ? SESSION_STATES.checkered : telemetry.SessionState,
+      SessionFlags: isLate ? SESSION_FLAG_BITS.checkered : telemetry.SessionFlags,
+    };
+  };
+  const frame = ({ telemetry, ...rest }: SimulatorFrame) => ({ ...rest, telemetry: timed(telemetry) });
+  const { record, frames } = simulator.sessionSoFar!();
+  return {
+    get connected() {
+      return simulator.connected;
+    },
+    start: ({ onFrame, onConnection }) =>
+      simulator.start({ onFrame: (next) => onFrame(frame(next)), onConnection }),
+    stop: () => simulator.stop(),
+    send: (command) => simulator.send(command),
+    sessionSoFar: () => ({ record, frames: [...frames].map(timed) }),
+    seasonBefore: () => simulator.seasonBefore!(),
+  };
+}
+
+test("a race against the clock is over when its winner crosses the line, and each place with its car", async () => {
+  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-finish-"));
+  const simulator = againstTheClock(createSimulatedWeekend({ at: `race+${Math.round(wonAt) - 25}` }));
+  const host = await startHost({
+    port: 0,
+    simulator,
+    programFolder: root,
+    dataFolder,
+    version: "",
+    log() {},
+  });
+  cleanUps.push(async () => {
+    await host.stop();
+    rmSync(dataFolder, { recursive: true, force: true });
+  });
+  const address = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
+  const feed = openFeed(address, "tower");
+  const page = await openPage(address, "/left.html?target=obs", { width: 480, height: 1080 });
+  const tower = page.frameLocator("iframe").first();
+  const line = () => tower.locator("#lap").textContent();
+  await expect.poll(line, { timeout: 20_000 }).toBe("FINAL LAP");
+  expect((feed.last("LivePositions") as unknown as LivePositions).meta.sessionState).toBe(5);
+
+  await expect.poll(line, { timeout: 60_000 }).toBe("RACE FINISHED");
+  await expect.poll(() => tower.locator(".row.finished").count(), { timeout: 30_000 }).toBeGreaterThan(3);
+  const orders = feed.messages.filter(({ event }) => event === "LivePositions").map(({ data }) => data);
+  for (const { meta, positions } of orders as unknown as LivePositions[]) {
+    const home = positions.filter(({ isFinished }) => isFinished);
+    expect(meta.isCheckered).toBe(home.length > 0);
+    expect(meta.isCheckered).toBe(meta.sessionTime >= wonAt);
+    // Whoever is home stands before all who are still under way on the same lap.
+    expect(positions.slice(0, Math.min(3, home.length)).every(({ isFinished }) => isFinished)).toBe(true);
+  }
+  expect(page.errors).toEqual([]);
+}, 150_000);
