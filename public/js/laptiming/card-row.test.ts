@@ -49,6 +49,12 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
     look: (carIdx: number) => {
       session.telemetry.CamCarIdx = carIdx;
     },
+    /** It was there until a moment ago. */
+    lose(carIdx: number, secondsAgo: number) {
+      distances[carIdx] = -1;
+      session.telemetry.SessionTime = 100;
+      carStateOf(session.laps, carIdx)._distTs = 100 - secondsAgo;
+    },
     turn: (carIdx: number, change: Partial<CarTimingState>) =>
       Object.assign(carStateOf(session.laps, carIdx), { phaseTs: now }, change),
     /** "car@left", with a minus for one that is leaving. */
@@ -111,6 +117,15 @@ describe("automatic cards", () => {
       turn(carIdx, { sectors: [30.5, null, null], _catchSectors: [28, 29, 28] });
     }
     expect(cardsAfter(4000)).toBe("3@0 1@389 0@778 -2@389");
+  });
+
+  test("a car that is gone keeps its card for as long as only its connection may falter", () => {
+    const { cardsAfter, lose } = startRow([0.5, 0.2, 0.9, 0.7]);
+    cardsAfter(0);
+    lose(2, 0.6);
+    expect(cardsAfter(5000)).toBe("2@0 3@389 0@778");
+    lose(2, 1.2);
+    expect(cardsAfter(100)).toBe("1@0 3@389 0@778 -2@0");
   });
 
   test("nobody whose lap has not been measured yet", () => {

@@ -50,6 +50,8 @@ export interface CardWishes {
 export const LAP_TIMING_EXIT_MS = 160;
 /** Who sees a card must be able to read it before it makes way for another one. */
 const READABLE_MS = 4000;
+/** A car whose connection falters is gone for some frames, and its lap goes on. */
+const FALTERS_S = 1;
 
 // ---- Rules
 
@@ -311,12 +313,15 @@ function resultEndsInMs({ phase, phaseTs, deltaSector }: CarTimingState, now: nu
 
 function isValidHotLapCar({ drivers, telemetry, laps }: CardSession, carIdx: number, camera = false) {
   const state = laps.carState.get(carIdx);
+  const share = telemetry.CarIdxLapDistPct?.[carIdx] ?? -1;
+  const isFaltering =
+    share < 0 && Number(telemetry.SessionTime) - (state?._distTs || Number.NaN) <= FALTERS_S;
   return isLapCardEligible({
     // Its tyres may be known before its lap is: nobody can say yet whether it has seen the line.
     hasDriver: drivers.has(carIdx) && state !== undefined && state.prevDist >= 0,
     isPaceCar: drivers.get(carIdx)?.isPaceCar,
-    distPct: telemetry.CarIdxLapDistPct?.[carIdx],
-    trackSurface: telemetry.CarIdxTrackSurface?.[carIdx],
+    distPct: isFaltering ? state?.prevDist : share,
+    trackSurface: isFaltering ? undefined : telemetry.CarIdxTrackSurface?.[carIdx],
     onPitRoad: telemetry.CarIdxOnPitRoad?.[carIdx],
     onOutLap: laps.outLapCars.has(carIdx),
     initLap: state?._initLap,

@@ -1,6 +1,6 @@
 // What a lap is about, as a commentator would say it: pole, the front row, the best of a class, the driver's own best.
 
-import { bestsAround, type CardSession, lapDistance, timeToBeat } from "./card-session";
+import { type CardSession, lapDistance, timeToBeat } from "./card-session";
 import { isLapDisplayPhase, isSameTime } from "./timing";
 
 /**
@@ -37,9 +37,8 @@ export function judgeLaps(session: CardSession): Judge {
     const lapTime = lapTimeOf(session, carIdx);
     if (lapTime === undefined) return undefined;
     const bestOfClass = timeToBeat(session, carIdx)?.times[2] ?? Number.POSITIVE_INFINITY;
-    const toGo = 1 - lapDistance(session, carIdx);
-    const isAtLine =
-      isLapDisplayPhase(session.laps.carState.get(carIdx)) || toGo * USUAL_LAP_S < DECIDES_IN_S;
+    const toGoS = (1 - lapDistance(session, carIdx)) * (Number.isFinite(best) ? best : USUAL_LAP_S);
+    const isAtLine = isLapDisplayPhase(session.laps.carState.get(carIdx)) || toGoS < DECIDES_IN_S;
     const nearS = personalBestLap.has(carIdx) ? NEAR_S : NEAR_ON_FIRST_LAP_S;
     const isNear = lapTime < Math.max(second, bestOfClass) + nearS;
     if (isAtLine && isNear) return "decidesNow";
@@ -63,7 +62,8 @@ function lapTimeOf(session: CardSession, carIdx: number): number | undefined {
   if (isLapDisplayPhase(state)) return state.lapTime ?? undefined;
   const [first, second] = state.sectors;
   if (state.sector !== 2 || !first || !second || state._invalidLap) return undefined;
-  const { personalBest, overallBest } = bestsAround(session, carIdx);
-  const lastSector = [personalBest.get(carIdx)?.[2], overallBest[2]].find(Number.isFinite) ?? 0;
-  return first + second + lastSector;
+  const own = session.laps.personalBest.get(carIdx)?.[2] ?? Number.POSITIVE_INFINITY;
+  if (Number.isFinite(own)) return first + second + own;
+  const [, toBeatInTwo, toBeat] = timeToBeat(session, carIdx)?.times ?? [];
+  return first + second + (toBeat && toBeatInTwo ? toBeat - toBeatInTwo : 0);
 }
