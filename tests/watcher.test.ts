@@ -111,3 +111,23 @@ test("a double click leaves no window behind, and the control panel ends what ru
     );
   await expect.poll(answers, { timeout: 10_000 }).toBe(false);
 }, 60_000);
+
+test("a host that hangs is ended and starts again", async () => {
+  const dist = join(folder, "program", "dist");
+  mkdirSync(dist, { recursive: true });
+  writeFileSync(
+    join(folder, "program", "package.json"),
+    JSON.stringify({ version: "1.0.0", type: "module" }),
+  );
+  const hangsOnce = `import { existsSync, writeFileSync } from "node:fs";
+    process.send({ isReady: true });
+    const isFirst = !existsSync("${folder}/seen");
+    writeFileSync("${folder}/seen", "");
+    if (isFirst) setTimeout(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0), 100);
+    else process.disconnect();`;
+  writeFileSync(join(dist, "host.mjs"), hangsOnce);
+  cpSync(join(root, "dist", "tarvel.mjs"), join(dist, "tarvel.mjs"));
+  started = spawn(process.execPath, [join(dist, "tarvel.mjs"), "--data", folder], { stdio: "ignore" });
+  await expect.poll(() => started.exitCode, { timeout: 50_000 }).toBe(0);
+  expect(log()).toContain("does not answer any more");
+}, 60_000);

@@ -8,7 +8,7 @@ import { type Host, startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
 import { showRunningPanel } from "./running-host.mjs";
 import { chooseSimulator, realSimulator } from "./simulator/choose-simulator";
-import { readWatchedStart, tellWatcher } from "./watch/watched";
+import { BEAT_MS, readWatchedStart, tellWatcher } from "./watch/watched";
 import { openNativeWindows } from "./windows/native-windows";
 import { findBrowser } from "./windows/outside/find-browser.mjs";
 import { createOutsideBrowser, NO_OUTSIDE_BROWSER } from "./windows/outside/outside-browser";
@@ -67,6 +67,7 @@ async function run(): Promise<void> {
   // Ctrl+C reaches both, and the watcher says it once more.
   for (const word of ["message", "disconnect"] as const) process.on(word, () => stopping || stop());
   tellWatcher({ isReady: true });
+  setInterval(() => tellWatcher({ isAlive: true }), BEAT_MS).unref();
 
   if (given.at === undefined && given.track === undefined) return;
   await realSimulator();

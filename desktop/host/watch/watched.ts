@@ -13,7 +13,10 @@ export interface WatchedStart {
 /** The host saves what it has to, and ends. It does the same when its watcher is gone. */
 export const END = "end";
 
-export type FromWatchedHost = { isReady: true } | { isPanelOpen: boolean };
+/** While it is up, the host gives a sign of life this often. */
+export const BEAT_MS = 5_000;
+
+export type FromWatchedHost = { isReady: true } | { isAlive: true } | { isPanelOpen: boolean };
 
 /** Nothing for a host that runs by itself. Programs that it starts in turn don't hear of it. */
 export function readWatchedStart(): WatchedStart | undefined {

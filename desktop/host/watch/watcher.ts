@@ -10,7 +10,7 @@ import { fileURLToPath } from "node:url";
 import { readArguments } from "../arguments";
 import { newestProgram, removeVersion } from "../updates/versions";
 import { openLogFile } from "./log-file";
-import { END, type FromWatchedHost, WATCHED, type WatchedStart } from "./watched";
+import { BEAT_MS, END, type FromWatchedHost, WATCHED, type WatchedStart } from "./watched";
 
 // This file is built into dist/.
 const OWN_FOLDER = fileURLToPath(new URL("..", import.meta.url));
@@ -19,6 +19,8 @@ const OWN_FOLDER = fileURLToPath(new URL("..", import.meta.url));
 const SHORT_LIFE_MS = 10_000;
 const FIRST_PAUSE_MS = 500;
 const LONGEST_PAUSE_MS = 30_000;
+/** A host that is silent for so many beats hangs. They are counted, since a PC that sleeps stops both. */
+const SILENT_BEATS = 4;
 const LOOK_FOR_PARENT_MS = 1000;
 /** What the host prints at its start may come after the word that it is up. */
 const LAST_LINES_MS = 500;
@@ -40,6 +42,7 @@ function watch(dataFolder: string): void {
   let hasScreen = true;
   let isEnding = false;
   let pauseMs = FIRST_PAUSE_MS;
+  let silentBeats = Number.NEGATIVE_INFINITY;
 
   function print(line: string, screen: NodeJS.WriteStream): void {
     // Such files get mailed around, while the panel that the secret opens may still be there.
@@ -55,6 +58,8 @@ function watch(dataFolder: string): void {
 
   function startHost(): void {
     const startedAt = performance.now();
+    // A slow start is none.
+    silentBeats = Number.NEGATIVE_INFINITY;
     const ownNode = join(program, "node.exe");
     const node = existsSync(ownNode) ? ownNode : process.execPath;
     host = spawn(node, [join(program, "dist", "host.mjs"), ...process.argv.slice(2)], {
@@ -66,12 +71,13 @@ function watch(dataFolder: string): void {
     createInterface(host.stdout!).on("line", (line) => print(line, process.stdout));
     createInterface(host.stderr!).on("line", (line) => print(line, process.stderr));
     host.on("message", (message: FromWatchedHost) => {
+      silentBeats = 0;
       if ("isReady" in message) {
         if (!isUp) setTimeout(leaveScreen, LAST_LINES_MS);
         isUp = true;
         // What keeps both from starting, such as a port in use, is no fault of the newer one.
         if (faulty) removeVersion(faulty);
-      } else start.opensPanel = message.isPanelOpen;
+      } else if ("isPanelOpen" in message) start.opensPanel = message.isPanelOpen;
     });
     // Its last words are read by then.
     host.on("close", (code, signal) => {
@@ -94,6 +100,13 @@ function watch(dataFolder: string): void {
     });
   }
 
+  function feelPulse(): void {
+    if (isEnding || ++silentBeats < SILENT_BEATS) return;
+    silentBeats = 0;
+    print("Tarvel does not answer any more.", process.stderr);
+    host.kill("SIGKILL");
+  }
+
   function end(): void {
     // A second Ctrl+C means now.
     if (isEnding) host.kill("SIGKILL");
@@ -104,6 +117,7 @@ function watch(dataFolder: string): void {
 
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, end);
   endWithParent(end);
+  setInterval(feelPulse, BEAT_MS);
   startHost();
 }
 
