@@ -54,6 +54,8 @@ export interface Showing {
   /** What it goes on with once its time is over, for as long again. */
   next?: readonly object[];
   beganAtMs: number;
+  /** With the content that came before this one. */
+  firstBeganAtMs?: number;
   lastsMs: number;
   /** A film that is not on air yet anywhere: it has its turn, but no place. */
   isPreparing: boolean;

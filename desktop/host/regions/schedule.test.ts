@@ -115,6 +115,22 @@ test("a film begins on all pages in the same moment, however long each of them t
   expect(late).toEqual(["podium-1 from 20 s", "podium-1 over"]);
 });
 
+test("what comes in several parts has the time that is left of all of them", () => {
+  const { schedule } = openHouse();
+  schedule.provide("racewinner", () => ({ ready: {}, next: [{}, {}] }));
+  const left = () => schedule.airTimes().racewinner;
+  schedule.showNow("racewinner");
+  vi.advanceTimersByTime(5000);
+  expect(left()).toMatchObject({ leftMs: 19_000, lastsMs: 24_000 });
+  vi.advanceTimersByTime(5000);
+  // Between two parts lies the first one's exit.
+  expect(left()).toMatchObject({ leftMs: 14_600, lastsMs: 24_600 });
+  schedule.takeOff("racewinner");
+  vi.advanceTimersByTime(1000);
+  expect(left()).toBeUndefined();
+  schedule.stop();
+});
+
 test("a film whose length only its page knows has its time left too", () => {
   const { schedule, open } = openHouse();
   const left = () => schedule.airTimes().intro?.leftMs;

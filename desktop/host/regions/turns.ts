@@ -140,7 +140,9 @@ function continueAfter(regions: Regions, over: readonly Showing[], nowMs: number
   const showings = regions.showings.map((showing) => {
     const [content, ...next] = showing.next ?? [];
     if (!content || !over.includes(showing)) return showing;
-    return { ...showing, id: `${showing.item}-${++begun}`, content, next, beganAtMs: nowMs };
+    const firstBeganAtMs = showing.firstBeganAtMs ?? showing.beganAtMs;
+    const id = `${showing.item}-${++begun}`;
+    return { ...showing, id, content, next, beganAtMs: nowMs, firstBeganAtMs };
   });
   return { ...regions, showings, begun };
 }
