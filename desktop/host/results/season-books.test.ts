@@ -62,6 +62,16 @@ test("a season survives a host that is killed while it writes, and takes each ra
   await third.close();
 });
 
+test("two races of one event are two, and each has its newest result", async () => {
+  const books = open();
+  const inSession = (session: number, ...names: string[]) => ({ ...race(1, 1, ...names), session });
+  for (const driven of [inSession(2, "Ann"), inSession(4, "Bo"), inSession(4, "Cy")])
+    books.enter(league(1), driven);
+  expect(books.seasonOf(league(1))?.races).toEqual([inSession(2, "Ann"), inSession(4, "Cy")]);
+  await books.close();
+  expect(open().seasonOf(league(1))?.races).toEqual([inSession(2, "Ann"), inSession(4, "Cy")]);
+});
+
 test.each<[string, object]>([
   ["a saved replay", { SimMode: "replay" }],
   ["an offline race", { SubSessionID: 0 }],

@@ -1,0 +1,65 @@
+import { expect, test } from "vitest";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { isHeat, officialClasses } from "./race-result";
+
+const NAMES = ["Ann", "Bo", "Cy", "Di"];
+type Row = [carIdx: number, bestLapS: number, laps: number, reasonOut?: string];
+const results = (...rows: Row[]) =>
+  rows.map(([CarIdx, FastestTime, LapsComplete, ReasonOutStr = "Running"], at) => ({
+    ...{ CarIdx, FastestTime, LapsComplete, ReasonOutStr, Position: at + 1 },
+  }));
+
+/** Qualifying, two heats and a race of four drivers. */
+function eventWith(race: Row[]): SessionInfoRecord {
+  const session = (SessionNum: number, SessionType: string, SessionName: string, rows: Row[]) => ({
+    ...{ SessionNum, SessionType, SessionName, ResultsPositions: results(...rows) },
+  });
+  return {
+    DriverInfo: {
+      Drivers: NAMES.map((UserName, CarIdx) => ({ CarIdx, UserName, UserID: CarIdx + 1, CarClassID: 1 })),
+    },
+    SessionInfo: {
+      Sessions: [
+        session(0, "Lone Qualify", "QUALIFY", [
+          [3, 88, 2],
+          [0, 89, 2],
+        ]),
+        session(1, "Race", "RACE", race),
+        session(2, "Race", "HEAT 1", []),
+      ],
+    },
+  };
+}
+
+const written = (race: Row[], sessionNum = 1) =>
+  officialClasses(eventWith(race), sessionNum)[0]!.drivers.map(({ name, pole, fastestLap, result }) =>
+    [name, pole && "pole", fastestLap && "fastest", result].filter(Boolean).join(" "),
+  );
+
+test.each<[string, Row[], string[]]>([
+  [
+    "whoever is disqualified has neither place nor fastest lap",
+    [
+      [0, 90, 10, "Disqualified"],
+      [1, 92, 10],
+      [2, 91, 10],
+    ],
+    ["Bo", "Cy fastest", "Ann DSQ"],
+  ],
+  [
+    "pole is remembered of a driver who didn't finish a lap, and others like him are left out",
+    [
+      [0, 90, 10],
+      [2, -1, 0, "Disconnected"],
+      [3, -1, 0, "Disconnected"],
+    ],
+    ["Ann fastest", "Di pole DNF"],
+  ],
+  ["nobody has a lap yet", [[0, -1, 1]], ["Ann"]],
+])("what a season keeps of a race: %s", (_, race, drivers) => {
+  expect(written(race)).toEqual(drivers);
+});
+
+test("a heat only sets the grid", () => {
+  expect([0, 1, 2].map((sessionNum) => isHeat(eventWith([]), sessionNum))).toEqual([false, false, true]);
+});
