@@ -138,6 +138,8 @@ const REACTION = 1.9;
 const ENOUGH = 0.3;
 const CERTAIN = 8;
 const MEMORY_S = 30;
+/** Drivers don't steer faster, and a full field has hundreds of pairs. */
+const WEIGHED_EVERY_S = 1 / 30;
 const FORGOTTEN_M = 32;
 /** Metres per second. Slower cars steer for other reasons than the bend. */
 const SLOW = 15;
@@ -151,6 +153,7 @@ export class LateralEstimator {
   private readonly pairs = new Map<number, Pair>();
   private readonly byIndex = new Array<SideCar | undefined>(MAX_CARS).fill(undefined);
   private readonly nearest = new Float64Array(MAX_CARS);
+  private sinceWeighed = 0;
   private readonly latBefore = new Float64Array(MAX_CARS);
 
   constructor(readonly track: TrackModel) {}
@@ -181,7 +184,11 @@ export class LateralEstimator {
     for (const car of cars) this.byIndex[car.idx] = car;
     this.measureDistances(cars);
     for (const car of cars) this.readSteering(car, dt);
-    this.weighSides(cars, dt);
+    this.sinceWeighed += dt;
+    if (this.sinceWeighed >= WEIGHED_EVERY_S) {
+      this.weighSides(cars, this.sinceWeighed);
+      this.sinceWeighed = 0;
+    }
     for (const car of cars) car.latTarget = this.chooseTarget(car, cars, spotter);
     this.keepApart(cars);
     for (const key of this.pairs.keys()) this.forgetParted(key);
