@@ -88,10 +88,14 @@ export class Trail {
       const here = i === 0 ? head : points[count - i]!;
       const newer = i <= 1 ? head : points[count - i + 1]!;
       let older = points[count - i - 1] ?? here;
-      if (distance(newer.x, newer.z, older) < 0.05) older = points[count - i - 2] ?? older;
+      let apart = distance(newer.x, newer.z, older);
+      if (apart < 0.05) {
+        older = points[count - i - 2] ?? older;
+        apart = distance(newer.x, newer.z, older);
+      }
       length = i === 0 ? 0 : travelled - points[count - i]!.travelled;
       const share = Math.min(1, length / drawnLength);
-      const half = (halfWidth * (1 - 0.6 * share)) / (distance(newer.x, newer.z, older) || 1);
+      const half = (halfWidth * (1 - 0.6 * share)) / (apart || 1);
       const asideX = (newer.z - older.z) * half;
       const asideZ = (older.x - newer.x) * half;
       position.setXYZ(2 * i, here.x + asideX, HEIGHT, here.z + asideZ);
