@@ -8,13 +8,13 @@ import {
   type IUniform,
   type MeshStandardMaterial,
   Object3D,
-  SRGBColorSpace,
 } from "three";
 import type { StandingAssets } from "../podium-sequence/assets";
 import type { PodiumDriver } from "../podium-sequence/ceremony";
 import { crowdLayout, crowdSupporterLayout, nearest, type SupporterLayout } from "./crowd-layout";
 import { crowdMaterial, findArms } from "./crowd-material";
 import { type Point, seeded } from "./materials";
+import { isLikeSkin } from "./skin-colours";
 
 export interface CrowdTier {
   bodies: InstancedMesh;
@@ -132,13 +132,6 @@ function teamColors({ color, accent, trim }: Supported): string[] {
 /** White ones would look like white hair. */
 function capColor({ color = "#1c2733", accent }: Supported): string {
   return accent && isGrey(color) ? accent : color;
-}
-
-/** From pale pink over orange to brown. */
-function isLikeSkin(color: string): boolean {
-  const { h, s, l } = new Color(color).getHSL({ h: 0, s: 0, l: 0 }, SRGBColorSpace);
-  const isPink = h > 0.93 && l > 0.72;
-  return s > 0.18 && l > 0.25 && l < 0.9 && (isPink || (h > 0.015 && h < 0.13));
 }
 
 function isGrey(color: string): boolean {

@@ -1,0 +1,18 @@
+// Some teams have the colour of skin, and whoever wears it looks naked from afar.
+
+import { Color, SRGBColorSpace } from "three";
+import type { PodiumDriver } from "../podium-sequence/ceremony";
+
+/** From pale pink over orange to brown. Nobody takes a driver in bright orange for naked, only a distant crowd: `vivid` limits how bright. */
+export function isLikeSkin(color: string, vivid = 1): boolean {
+  const { h, s, l } = new Color(color).getHSL({ h: 0, s: 0, l: 0 }, SRGBColorSpace);
+  const isPink = h > 0.93 && l > 0.72;
+  return s > 0.18 && s <= vivid && l > 0.25 && l < 0.9 && (isPink || (h > 0.015 && h < 0.13));
+}
+
+/** The same colours, with that of skin on the seams. */
+export function withVisibleSuit<Driver extends Partial<PodiumDriver>>(driver: Driver): Driver {
+  const { color, accent = "#14161b", trim = "#eceae4" } = driver;
+  if (!color || !isLikeSkin(color, 0.62) || isLikeSkin(accent, 0.62)) return driver;
+  return { ...driver, color: accent, accent: trim, trim: color };
+}
