@@ -24,6 +24,7 @@ const SILENT_BEATS = 4;
 const LOOK_FOR_PARENT_MS = 1000;
 /** What the host prints at its start may come after the word that it is up. */
 const LAST_LINES_MS = 500;
+const LAST_WORDS_MS = 100;
 
 try {
   watch(readArguments().data);
@@ -79,8 +80,10 @@ function watch(dataFolder: string): void {
         if (faulty) removeVersion(faulty);
       } else if ("isPanelOpen" in message) start.opensPanel = message.isPanelOpen;
     });
-    // Its last words are read by then.
-    host.on("close", (code, signal) => {
+    // Its last words are still on their way. Whatever it had started may hold their pipe open for ever.
+    host.on("exit", (code, signal) => setTimeout(goOn, LAST_WORDS_MS, code, signal));
+
+    function goOn(code: number | null, signal: string | null): void {
       if (isEnding || code === 0) process.exit(code ?? 1);
       if (!isUp && program !== OWN_FOLDER) {
         print(
@@ -97,7 +100,7 @@ function watch(dataFolder: string): void {
       pauseMs = isShort ? Math.min(LONGEST_PAUSE_MS, pauseMs * 2) : FIRST_PAUSE_MS;
       print(`Tarvel ended by a fault (${reasonOf(code, signal)}) and starts again.`, process.stderr);
       setTimeout(startHost, isShort ? pauseMs : 0);
-    });
+    }
   }
 
   function feelPulse(): void {
