@@ -230,7 +230,7 @@ async function showPresentation(
     (report) => page.send("IntroPerformanceReport", { report }),
   );
   page.send("IntroTiming", {
-    report: { source, totalMs: preparationMs, filmMs: fullLengthMs(), ...film.timings },
+    report: { source, totalMs: preparationMs, filmMs: fullLengthMs(), ...film.takeTimings() },
   });
   // What the preparation took is not missing from the film.
   Object.assign(own, { startedAtPerf: performance.now(), durationMs: fullLengthMs() });

@@ -31,15 +31,6 @@ interface Texts {
   caption: string;
 }
 
-const DEMO: Texts = {
-  venue: "MONZA",
-  country: "ITALY",
-  round: "ROUND 13",
-  latitude: ["45° 37′ 08″ N", "45.6190° N"],
-  longitude: ["9° 16′ 52″ E", "9.2812° E"],
-  caption: "WORLD SERIES    ITALY    2026",
-};
-
 function textsOf({ series, event, track }: IntroModel): Texts {
   const { latitude, longitude } = track;
   const decimal = (value: number | null | undefined, [positive, negative]: string) =>
@@ -57,10 +48,10 @@ function textsOf({ series, event, track }: IntroModel): Texts {
 
 export async function createEnvironmentTextures(
   renderer: WebGLRenderer,
-  model?: IntroModel,
+  model: IntroModel,
 ): Promise<EnvironmentTextures> {
   await loadFonts();
-  const texts = model ? textsOf(model) : DEMO;
+  const texts = textsOf(model);
   const anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
   const textureOf = (surface: Surface, wrapT: Wrapping = RepeatWrapping) => {
     const texture = new CanvasTexture(surface.canvas);

@@ -34,7 +34,7 @@ export async function createSurface(
   inputs: GlobeInputs,
   countries: Countries,
   venue: Coordinates | null,
-  model?: IntroModel,
+  model: IntroModel,
 ): Promise<GlobeSurface> {
   const anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
   const loadMap = async (name: string, settings: Partial<Texture>) => {

@@ -31,8 +31,7 @@ export class IntroScene {
   /** Null when the session has no tyres to show. */
   tyreScene: IntroTyreScene | null = null;
   contextLost = false;
-  /** Milliseconds that each step of the preparation took. */
-  readonly timings: Record<string, number> = {};
+  private timings: Record<string, number> = {};
 
   private revision = 0;
   private memory: CardMemory | null = null;
@@ -53,6 +52,13 @@ export class IntroScene {
   constructor(private readonly canvas: HTMLCanvasElement) {
     canvas.addEventListener("webglcontextlost", this.onContextLost);
     canvas.addEventListener("webglcontextrestored", this.onContextRestored);
+  }
+
+  /** Milliseconds that each step of the preparation has taken since somebody asked. */
+  takeTimings(): Record<string, number> {
+    const { timings } = this;
+    this.timings = {};
+    return timings;
   }
 
   get model(): IntroModel | undefined {
