@@ -17,7 +17,7 @@ import { breathe } from "../../js/scene/slices";
 import type { IntroScenePart } from "../intro/composition";
 import type { GlobeContent } from "../intro/globe-content";
 import { createGlobeTarget } from "../intro/globe-orientation";
-import { createCalendarLeaders, type GlobeInputs } from "./calendar-leaders";
+import { createCalendarLeaders, type GlobeInputs, type Leaders } from "./calendar-leaders";
 import type { Countries } from "./home-country";
 import { createLight, createPins, createTitle } from "./overlays";
 import { createPlacard, type Placard, resizePlacard } from "./placards";
@@ -43,6 +43,7 @@ export interface GlobePart extends IntroScenePart {
   regions: readonly CalendarRegion[];
   panels: readonly Placard[];
   uniforms: GlobeInputs;
+  connections: Leaders;
 }
 
 export async function createIntroScene(
@@ -160,6 +161,7 @@ export async function createIntroScene(
     regions,
     panels,
     uniforms: inputs,
+    connections: leaders,
     renderAt,
     resize() {},
     dispose,

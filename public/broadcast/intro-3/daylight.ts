@@ -15,11 +15,13 @@ uniform float time;
 uniform vec3 greenTint;
 uniform float evening;
 uniform float night;
+uniform float overcast;
 
 const vec3 NOON_HAZE = vec3(${(LIGHT - 0.045).toFixed(3)}, ${(LIGHT - 0.022).toFixed(3)}, ${LIGHT.toFixed(3)});
 
 vec3 hazeNow() {
   vec3 low = mix(NOON_HAZE, vec3(0.93, 0.76, 0.62), 0.8 * evening);
+  low = mix(low, vec3(0.78, 0.8, 0.83), 0.8 * overcast);
   return mix(low, vec3(0.045, 0.055, 0.105), night);
 }
 
@@ -57,7 +59,8 @@ float throughClouds(vec2 framePixel) {
 
 /** Lamps burn along roads and in towns, which are grey and light in the picture, and over the circuit itself. */
 vec3 atThisHour(vec3 colour, vec2 place, float aside) {
-  colour *= mix(vec3(1.0), vec3(1.13, 0.9, 0.72), evening);
+  vec3 dull = mix(colour, vec3(dot(colour, vec3(0.3, 0.59, 0.11))), 0.3) * vec3(0.74, 0.78, 0.83);
+  colour = mix(colour, dull, overcast) * mix(vec3(1.0), vec3(1.13, 0.9, 0.72), evening);
   if (night <= 0.0) return colour;
   float light = dot(colour, vec3(0.3, 0.59, 0.11));
   float tone = max(colour.r, max(colour.g, colour.b)) - min(colour.r, min(colour.g, colour.b));

@@ -22,6 +22,7 @@ export type SceneUniforms = {
   /** How low the sun stands, and how dark it is, from 0 to 1. */
   evening: IUniform<number>;
   night: IUniform<number>;
+  overcast: IUniform<number>;
   lift: IUniform<number>;
   draw: IUniform<number>;
   sectors: IUniform<number>;
@@ -45,6 +46,7 @@ export function createSceneUniforms(): SceneUniforms {
     greenTint: { value: new Color(1, 1, 1) },
     evening: { value: 0 },
     night: { value: 0 },
+    overcast: { value: 0 },
   };
 }
 

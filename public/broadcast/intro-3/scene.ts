@@ -24,12 +24,19 @@ import { createRibbon } from "./ribbon";
 import { createSceneUniforms, type LightKey, moveTo } from "./scene-uniforms";
 import { type CameraKey, clamp, DURATION, layerState } from "./timeline";
 
+/** Each from 0 to 1. */
+interface Dusk {
+  evening: number;
+  night: number;
+  overcast: number;
+}
+
 export interface CircuitScene extends IntroScenePart {
   keys: readonly CameraKey[];
   data: CircuitData;
   terrain: TerrainResult;
   /** The hour's light, which may change while everything else stays. */
-  setDusk(dusk: { evening: number; night: number }): void;
+  setDusk(dusk: Dusk): void;
 }
 
 const ASSETS = "/broadcast/intro-3/assets";
@@ -118,8 +125,9 @@ export async function createIntroScene(
       await breathe();
       renderAt(moment);
     }
-    const setDusk = ({ evening, night }: { evening: number; night: number }) => {
-      uniforms.evening.value = evening;
+    const setDusk = ({ evening, night, overcast }: Dusk) => {
+      uniforms.evening.value = evening * (1 - 0.7 * overcast);
+      uniforms.overcast.value = overcast;
       uniforms.night.value = night;
     };
     const holding = holdingOf([scene], [...optics.targets, ...glass.targets]);

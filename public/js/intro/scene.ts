@@ -14,7 +14,7 @@ import { introPresentationModel } from "./presentation-model";
 import type { IntroSessionModel } from "./session-model";
 import type { IntroFrame } from "./timeline";
 import type { AvailableTyre } from "./tyre-model";
-import { duskAt, looksAlike, type TyrePlace } from "./tyre-place";
+import { duskAt, looksAlike, type Sky, type TyrePlace } from "./tyre-place";
 import { IntroTyreScene } from "./tyre-scene";
 
 export const INTRO_MAX_PIXELS = 1920 * 1080;
@@ -66,17 +66,17 @@ export class IntroScene {
   }
 
   /**
-   * `hour` is the session's, whose light falls on the film. False when a newer session came meanwhile, or the end. Asked again after a
+   * `sky` is the session's, whose light falls on the film. False when a newer session came meanwhile, or the end. Asked again after a
    * failure, it tries again.
    */
-  async setData(session: IntroSessionModel, flag: string | null, hour: number): Promise<boolean> {
+  async setData(session: IntroSessionModel, flag: string | null, sky: Sky): Promise<boolean> {
     if (this.disposed) return false;
-    const key = JSON.stringify([session, flag, hour]);
+    const key = JSON.stringify([session, flag, sky]);
     if (key === this.modelKey) return true;
     this.modelKey = key;
     const own = ++this.revision;
     try {
-      return await this.bringInLine(session, flag, hour, () => !this.disposed && own === this.revision);
+      return await this.bringInLine(session, flag, sky, () => !this.disposed && own === this.revision);
     } catch (error) {
       if (own === this.revision) this.modelKey = "";
       throw error;
@@ -86,7 +86,7 @@ export class IntroScene {
   private async bringInLine(
     session: IntroSessionModel,
     flag: string | null,
-    hour: number,
+    sky: Sky,
     isCurrent: () => boolean,
   ): Promise<boolean> {
     let since = performance.now();
@@ -126,10 +126,13 @@ export class IntroScene {
       await this.composition.setData(model);
       if (!isCurrent()) return false;
     }
-    (this.composition.parts[2] as CircuitScene | undefined)?.setDusk(duskAt(hour));
+    (this.composition.parts[2] as CircuitScene | undefined)?.setDusk({
+      ...duskAt(sky.hour),
+      overcast: sky.overcast,
+    });
     mark("compositionMs");
     this.presentationKey = presentationKey;
-    const place = { land: geometry?.source.land, latitude: session.latitude, hour };
+    const place = { land: geometry?.source.land, latitude: session.latitude, ...sky };
     await this.setTyres(session.tyres, logo, place, model.track.geometry?.points ?? [], isCurrent);
     mark("tyresMs");
     if (!isCurrent()) return false;
