@@ -1,12 +1,14 @@
 // Tonight's circuit as a line of light in the dark behind the wheels of the card. It draws itself, and then light runs its laps.
 
 import {
-  AdditiveBlending,
   BufferGeometry,
+  CustomBlending,
   DoubleSide,
   Float32BufferAttribute,
   type IUniform,
+  MaxEquation,
   Mesh,
+  OneFactor,
   ShaderMaterial,
 } from "three";
 
@@ -23,7 +25,11 @@ type Outline = readonly (readonly number[])[];
 export function buildLap(outline: Outline, distance: number, brightness: IUniform<number>): LapOfLight {
   const [drawn, runs] = [{ value: 0 }, { value: 0 }];
   const material = new ShaderMaterial({
-    blending: AdditiveBlending,
+    // The brighter one counts, or the line would sparkle where it lies over itself in hairpins.
+    blending: CustomBlending,
+    blendEquation: MaxEquation,
+    blendSrc: OneFactor,
+    blendDst: OneFactor,
     depthWrite: false,
     transparent: true,
     side: DoubleSide,
