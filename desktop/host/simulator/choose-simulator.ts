@@ -47,6 +47,6 @@ export async function chooseSimulator(
       `The simulator can't be read here (${error.message}). Delete the folder node_modules and start again, or try the simulated weekend with --at race.`,
     );
   });
-  log(`Waiting for the simulator. To see the graphics without it, close this window and start "Demo-race".`);
+  log(`Waiting for the simulator. To see the graphics without it, quit Tarvel and start "Demo-race".`);
   return createRealSimulator({ link, log });
 }
