@@ -50,17 +50,26 @@ async function hostWith(simulator: Simulator): Promise<string> {
 }
 
 /** The race's frames are made beforehand: driving the cars is no work of the host. */
-function framesFrom(beginS: number, count = (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100): SimulatorFrame[] {
-  let lastText = "";
-  return Array.from({ length: count }, (_, i): SimulatorFrame => {
+function framesFrom(beginS: number): SimulatorFrame[] {
+  const next = driveFrom(beginS);
+  return Array.from({ length: (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100 }, next);
+}
+
+function driveFrom(beginS: number): () => SimulatorFrame {
+  let [i, lastText] = [-1, ""];
+  return () => {
+    i++;
     const { telemetry, sessionText } = weekendMoment(RACE, beginS + (i * FRAME_MS) / 1000, CARS);
     if (sessionText === lastText) return { telemetry };
     lastText = sessionText;
     return { telemetry, sessionText };
-  });
+  };
 }
 
-function simulatorOf(frames: SimulatorFrame[], valuesOfNow: () => Partial<Telemetry>): Simulator {
+function simulatorOf(
+  frames: { shift(): SimulatorFrame | undefined },
+  valuesOfNow: () => Partial<Telemetry>,
+): Simulator {
   let timer: NodeJS.Timeout;
   return {
     connected: true,
@@ -175,8 +184,9 @@ async function playRace(): Promise<void> {
 /** The same race goes on, and nobody drove it for the host in the meantime. */
 async function playOn(): Promise<void> {
   const lastHeat = Math.ceil(RECORDED_S / HEAT_S) - 1;
-  const frames = framesFrom(RECORDED_S - lastHeat * HEAT_S + 3, 20);
-  await hostWith(simulatorOf(frames, () => ({ SessionNum: lastHeat })));
+  // No time to make any beforehand.
+  const shift = driveFrom(RECORDED_S - lastHeat * HEAT_S + 3);
+  await hostWith(simulatorOf({ shift }, () => ({ SessionNum: lastHeat })));
 }
 
 async function sendBare(): Promise<void> {
