@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { namesOnCard, shortNames } from "./drivers";
+import { namesOnCard, readDrivers, shortNames } from "./drivers";
 
 test.each<[string, Parameters<typeof namesOnCard>, [string, string]]>([
   ["first name above surname", ["Jürgen", "van der Meulen", "7"], ["Jurgen", "VAN DER MEULEN"]],
@@ -30,4 +30,16 @@ test("drivers who share a surname are told apart, wherever there is room for no 
     "Jun Wu",
     "#07",
   ]);
+});
+
+test.each<[string, unknown, string]>([
+  ["as the simulator writes it", "0xffda59", "#ffda59"],
+  ["blue, without the zeros in front", "0xff", "#0000ff"],
+  ["as a number", 255, "#0000ff"],
+  ["with an opacity", "0xffffda59", "#ffda59"],
+  ["none", "0x0", "#888888"],
+  ["no colour at all", "red", "#888888"],
+])("the colour of a class: %s", (_, CarClassColor, shown) => {
+  const drivers = readDrivers({ DriverInfo: { Drivers: [{ CarIdx: 0, CarClassColor }] } } as never);
+  expect(drivers.get(0)?.classColor).toBe(shown);
 });

@@ -152,8 +152,11 @@ export function isPaceCarRecord(get: (key: string) => unknown, name: string, car
   return numberIn(get("UserID")) < 0 && Number(carNumber) === 0;
 }
 
-/** The simulator writes it as "0xffda59", and some documents with the opacity before it. */
+/** The simulator writes it as "0xffda59", without zeros in front, and some documents have the opacity before it. */
 function classColorOf(value: unknown): string {
-  const digits = /^(?:0x|#)?(?:[0-9a-f]{2})?([0-9a-f]{6})$/i.exec(String(value ?? ""))?.[1];
-  return digits ? `#${digits}` : UNKNOWN_CLASS_COLOR;
+  const text = typeof value === "number" ? value.toString(16) : String(value ?? "");
+  const digits = /^(?:0x|#)?([0-9a-f]{1,8})$/i.exec(text)?.[1];
+  return digits && Number.parseInt(digits, 16) > 0
+    ? `#${digits.padStart(6, "0").slice(-6)}`
+    : UNKNOWN_CLASS_COLOR;
 }
