@@ -292,14 +292,18 @@ function turnOf(
 }
 
 function hasRoom({ item, byHand }: WaitingShowing, comesFirst: boolean, view: View): boolean {
-  const { showings, replayed, isClipOn } = view.regions;
+  const { showings, waiting, replayed, isClipOn } = view.regions;
   const region = regionOf(item);
   const inRegion = showings.filter((showing) => regionOf(showing.item) === region);
   const isTaken = inRegion.length > 0;
   if (isClipOn && !byHand) return false;
   if (region === "fullscreen") {
-    const getsReadyFirst = view.circumstances.showings[item]?.prepares === "allTogether";
-    return !isTaken || (getsReadyFirst && inRegion.every(({ isPreparing }) => !isPreparing));
+    const isFilm = view.circumstances.showings[item]?.prepares === "allTogether";
+    // It may get ready behind another, but not overtake what also waits.
+    const isNext = waiting.every(
+      (other) => other.item === item || other.after === item || regionOf(other.item) !== region,
+    );
+    return !isTaken || (isFilm && isNext && inRegion.every(({ isPreparing }) => !isPreparing));
   }
   if (byHand) return true;
   // What a replay hides in its region takes its time there all the same.

@@ -50,8 +50,8 @@ interface Spectator {
 }
 
 const NEAR = 800;
-/** In metres. */
-const KNEES = 0.8;
+/** What nobody sees of people who stand close together, in metres: near the lens less is hidden than far away. */
+const HIDDEN_BELOW = { near: 0.8, far: 0.95 };
 // Ordinary clothes of an evening outdoors: much dark, much faded, few bright ones.
 const SHIRTS = ["#b51422", "#d9d4ca", "#7d7a74", "#4b5a70", "#171b24", "#21384b", "#6f8577", "#e6e3dd"];
 const TROUSERS = ["#11151b", "#26344d", "#4d473e", "#2c2f36", "#1a2434", "#5c5548"];
@@ -75,8 +75,8 @@ export function createCrowd(
   const time = { value: 0 };
   const cloth = clothOf(assets, time);
   const tiers: CrowdRecord["tiers"] = [
-    createTier(parent, nearCount, assets.crowdDetailed, assets.crowdDetailedHead, cloth),
-    createTier(parent, count - nearCount, assets.crowdSimple, assets.crowdSimpleHead, cloth),
+    createTier(parent, nearCount, assets.crowdDetailed, assets.crowdDetailedHead, cloth, "near"),
+    createTier(parent, count - nearCount, assets.crowdSimple, assets.crowdSimpleHead, cloth, "far"),
   ];
   const clothes = positions.map((position, i) => {
     const [x, , z] = position;
@@ -105,7 +105,7 @@ export function seatCrowd(
   const random = seeded(2207);
   const time = { value: 0 };
   const { crowdSimple, crowdSimpleHead, headPosition } = assets;
-  const tier = createTier(parent, places.length, crowdSimple, crowdSimpleHead, clothOf(assets, time));
+  const tier = createTier(parent, places.length, crowdSimple, crowdSimpleHead, clothOf(assets, time), "far");
   const byRank = [...drivers].sort((one, other) => one.rank - other.rank).map(teamColors);
   for (const [i, { x, y, z }] of places.entries()) {
     // Three in five of those who wear a team's colours wear the winner's.
@@ -163,11 +163,12 @@ function createTier(
   body: BufferGeometry,
   head: BufferGeometry,
   cloth: Cloth,
+  distance: keyof typeof HIDDEN_BELOW,
 ): CrowdTier {
   const batch = (shape: BufferGeometry, material: MeshStandardMaterial, name: string) => {
     const own = shape.clone();
     own.setAttribute("arm", findArms(own));
-    if (shape === body) own.setIndex(aboveKnees(own));
+    if (shape === body) own.setIndex(cornersAbove(HIDDEN_BELOW[distance], own));
     for (const attribute of ["secondaryColor", "skinColor"]) {
       own.setAttribute(attribute, new InstancedBufferAttribute(new Float32Array(3 * count), 3));
     }
@@ -183,14 +184,13 @@ function createTier(
   return { bodies, heads, index: 0 };
 }
 
-/** Nobody sees more of people who stand close together, and there are thousands of them. */
-function aboveKnees({ attributes, index }: BufferGeometry): number[] {
+function cornersAbove(lowest: number, { attributes, index }: BufferGeometry): number[] {
   const height = attributes["position"]!;
   const corners = index!.array;
   const kept: number[] = [];
   for (let i = 0; i < corners.length; i += 3) {
     const triangle = [corners[i]!, corners[i + 1]!, corners[i + 2]!];
-    if (triangle.some((corner) => height.getY(corner) > KNEES)) kept.push(...triangle);
+    if (triangle.some((corner) => height.getY(corner) > lowest)) kept.push(...triangle);
   }
   return kept;
 }
