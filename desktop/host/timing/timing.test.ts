@@ -187,6 +187,21 @@ test("a towed car, a late one and one that leaves change nothing for the others"
   expect(byCar(timing, 4)).toMatchObject({ pitStops: 0, lapsBehind: 1 });
 });
 
+test("a car whose connection falters loses no place, and one that is gone is called so before it is out", () => {
+  const falters: Drive = (time) => (time > 10 && time % 20 < 0.8 ? "away" : { laps: (time - 0.5) / LAP_S });
+  const leaves: Drive = (time) => (time < 140 ? { laps: (time - 3) / LAP_S } : "away");
+  const orders = new Set<string>();
+  const statuses: string[] = [];
+  play({ drives: [steady(0), falters, steady(1), leaves] }, -1, 180, (timing, time) => {
+    if (time > 100) orders.add(order(timing).slice(0, 3).join());
+    const status = String(byCar(timing, 3).pitStatus);
+    if (status !== statuses.at(-1)) statuses.push(status);
+    expect(byCar(timing, 1).pitStatus).toBeNull();
+  });
+  expect([...orders]).toEqual(["0,1,2"]);
+  expect(statuses).toEqual(["null", "gone", "out"]);
+});
+
 test("a car that limps on stays one hazard, a short stop is none, and one beside the road counts", () => {
   // From 130 s on it stands for three seconds and drives on for one, three times.
   const limping: Drive = (time) => {
