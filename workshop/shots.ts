@@ -33,6 +33,7 @@ import {
   type Call,
   cardsMoving,
   closeUp,
+  columnsChange,
   enter,
   frameOf,
   glideRow,
@@ -299,6 +300,13 @@ const MOMENTS: readonly Moment[] = [
   { name: "tower-start", at: inRace(green + 8), address: tower },
   { name: "tower-race", at: inRace(green + 500), address: tower, waitMs: 6000 },
   { name: "tower-overtake", at: inRace(green + 300), address: tower, take: overtake },
+  {
+    name: "tower-columns",
+    at: inRace(green + 500),
+    address: tower,
+    size: { width: 480, height: 1080 },
+    take: columnsChange,
+  },
   { name: "tower-battle-entering", at: inRace(green + 760), address: tower, take: battleEntering },
   {
     name: "tower-battle",
