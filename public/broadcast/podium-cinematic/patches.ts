@@ -195,7 +195,8 @@ function flagPatch(country = "", flagMaps: Badges["flagMaps"]): Texture {
 /** The surname, as large as it fits. */
 function chestName({ name }: PodiumDriver, cloth: string, aspect: number): Texture {
   return canvasMap(512, Math.round(512 / aspect), (pen, width, height) => {
-    pen.fillStyle = relativeLuminance(cloth) > 0.3 ? "#15171c" : "#eceae4";
+    // In the evening light cloth is darker than its colour.
+    pen.fillStyle = relativeLuminance(cloth) > 0.45 ? "#15171c" : "#eceae4";
     pen.font = `700 ${0.8 * height}px PodiumSemi, sans-serif`;
     pen.textAlign = "center";
     pen.textBaseline = "middle";
