@@ -16,7 +16,7 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 import type { UpdateStatus } from "../../../contract/bridge";
 import { loadNewerVersion, NOTICE, type Release, SIGNATURE_ENDING } from "./updater";
-import { newestProgram } from "./versions";
+import { newestProgram, removeOtherVersions } from "./versions";
 
 const maker = generateKeyPairSync("ed25519");
 const stranger = generateKeyPairSync("ed25519");
@@ -85,6 +85,8 @@ test("a newer version is loaded once, and runs from the next start on until a st
   programOf("2.0.0");
   const own = join(folder, "program", "2.0.0");
   expect(newestProgram(own, data)).toBe(own);
+  expect(loaded()).toEqual(["1.10.0"]);
+  removeOtherVersions(own, data);
   expect(loaded()).toEqual([]);
 });
 

@@ -27,17 +27,22 @@ export function newestProgram(ownFolder: string, dataFolder: string): string {
   const { version: own, releases } = JSON.parse(readFileSync(join(ownFolder, "package.json"), "utf8"));
   // Whoever works on Tarvel runs what he works on.
   if (!releases) return ownFolder;
-  const folder = versionsFolder(dataFolder);
-  const loaded = existsSync(folder) ? readdirSync(folder).filter(isVersion) : [];
-  const newest = loaded.reduce((best, version) => (isNewer(version, best) ? version : best), own as string);
-  for (const version of loaded) if (version !== newest) removeVersion(join(folder, version));
-  return newest === own ? ownFolder : join(folder, newest);
+  const newest = loadedVersions(dataFolder).reduce(
+    (best, version) => (isNewer(version, best) ? version : best),
+    own,
+  );
+  return newest === own ? ownFolder : join(versionsFolder(dataFolder), newest);
 }
 
-export function removeVersion(folder: string): void {
-  try {
-    rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
-  } catch {
-    // Something still runs from there. It goes another time.
+/** For the one that runs, and for nobody else: another start must not take the files from a race on air. */
+export function removeOtherVersions(program: string, dataFolder: string): void {
+  for (const version of loadedVersions(dataFolder)) {
+    const folder = join(versionsFolder(dataFolder), version);
+    if (folder !== program) rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
   }
+}
+
+function loadedVersions(dataFolder: string): string[] {
+  const folder = versionsFolder(dataFolder);
+  return existsSync(folder) ? readdirSync(folder).filter(isVersion) : [];
 }

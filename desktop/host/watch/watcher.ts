@@ -8,7 +8,7 @@ import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { fileURLToPath } from "node:url";
 import { readArguments } from "../arguments";
-import { newestProgram, removeVersion } from "../updates/versions";
+import { newestProgram, removeOtherVersions } from "../updates/versions";
 import { openLogFile } from "./log-file";
 import { BEAT_MS, END, type FromWatchedHost, WATCHED, type WatchedStart } from "./watched";
 
@@ -37,7 +37,6 @@ function watch(dataFolder: string): void {
   const log = openLogFile(join(dataFolder, "tarvel.log"));
   const start: WatchedStart = { panelToken: randomBytes(24).toString("base64url"), opensPanel: true };
   let program = newestProgram(OWN_FOLDER, dataFolder);
-  let faulty: string | undefined;
   let host: ChildProcess;
   let isUp = false;
   let hasScreen = true;
@@ -75,9 +74,9 @@ function watch(dataFolder: string): void {
       silentBeats = 0;
       if ("isReady" in message) {
         if (!isUp) setTimeout(leaveScreen, LAST_LINES_MS);
+        // Also one that did not start. What keeps both from it, such as a port in use, is no fault of the newer one.
+        if (!isUp) removeOtherVersions(program, dataFolder);
         isUp = true;
-        // What keeps both from starting, such as a port in use, is no fault of the newer one.
-        if (faulty) removeVersion(faulty);
       } else if ("isPanelOpen" in message) start.opensPanel = message.isPanelOpen;
     });
     // Its last words are still on their way. Whatever it had started may hold their pipe open for ever.
@@ -90,7 +89,6 @@ function watch(dataFolder: string): void {
           `The newer version does not start (${reasonOf(code, signal)}): the one before takes its place.`,
           process.stderr,
         );
-        faulty = program;
         program = OWN_FOLDER;
         startHost();
         return;
@@ -118,6 +116,8 @@ function watch(dataFolder: string): void {
     isEnding = true;
   }
 
+  // A file that can't be removed, or a terminal that is gone, must not take the race off the air.
+  process.on("uncaughtException", (error) => log(String(error)));
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, end);
   endWithParent(end);
   setInterval(feelPulse, BEAT_MS);
