@@ -58,7 +58,8 @@ function formsOf(forms: Forms): readonly string[] {
   return typeof forms === "string" ? [forms] : forms;
 }
 
-function cut(text: string, has: (text: string) => boolean): string {
+/** As many whole letters as the room has, and an ellipsis. */
+export function cut(text: string, has: (text: string) => boolean): string {
   const letters = lettersIn(text);
   while (letters.length > 1) {
     letters.pop();
@@ -68,9 +69,11 @@ function cut(text: string, has: (text: string) => boolean): string {
   return text === "" ? "" : ELLIPSIS;
 }
 
+const letters = new Intl.Segmenter();
+
 /** As people count them: one with its accents is one. */
 function lettersIn(text: string): string[] {
-  return [...new Intl.Segmenter().segment(text)].map(({ segment }) => segment);
+  return [...letters.segment(text)].map(({ segment }) => segment);
 }
 
 // ---- Elements

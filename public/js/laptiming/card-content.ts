@@ -69,8 +69,8 @@ export function cardContent(
   if (!driver || !state) return undefined;
   const bests = bestsAround(session, carIdx);
   const nameOf = (index: number) => {
-    const { firstName, surname } = drivers.get(index) ?? { firstName: "", surname: "" };
-    return moment.useFirstName ? firstName : surname.toUpperCase();
+    const { firstName, shortName } = drivers.get(index) ?? { firstName: "", shortName: "" };
+    return moment.useFirstName ? firstName : shortName.toUpperCase();
   };
   return {
     position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || "—"),

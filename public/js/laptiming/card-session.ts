@@ -199,7 +199,7 @@ function applySectorData({ laps, drivers }: CardSession, data: SectorData): void
   if (bestLap !== null && bestLap > 0 && bestLap <= laps.overallBestLap) {
     laps.overallBestLap = bestLap;
     laps.overallBestLapCarIdx = carIdx;
-    laps.overallBestLapDriver = drivers.get(carIdx)?.surname ?? "";
+    laps.overallBestLapDriver = drivers.get(carIdx)?.shortName ?? "";
   }
   if (sectors?.every(Boolean) && isFaster(bestLap, laps.bestLapSectorsLapTime)) {
     laps.bestLapSectors = [...sectors];
@@ -316,7 +316,7 @@ function keeperOf(session: CardSession, presentationNow: number): LapTimingKeepe
     recordLap(carIdx, lapTime, sectors) {
       if (ofServer(carIdx)?.excluded) return;
       laps.seedingBlocked = false;
-      recordLap(laps, carIdx, lapTime, sectors, session.drivers.get(carIdx)?.surname);
+      recordLap(laps, carIdx, lapTime, sectors, session.drivers.get(carIdx)?.shortName);
     },
   };
 }
@@ -359,7 +359,7 @@ function offerBestLap({ laps, drivers }: CardSession, carIdx: number, time: numb
   if (!isFaster(time, laps.overallBestLap)) return;
   laps.overallBestLap = time;
   laps.overallBestLapCarIdx = carIdx;
-  laps.overallBestLapDriver = drivers.get(carIdx)?.surname ?? "";
+  laps.overallBestLapDriver = drivers.get(carIdx)?.shortName ?? "";
 }
 
 /** The first value that names a compound; a car keeps the last one that was known. */

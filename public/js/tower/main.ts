@@ -7,7 +7,7 @@ import { loadFlagStore } from "../driver-flag";
 import { dim, isOverGame, openGraphic } from "../graphic-page";
 import { changedSettings } from "../graphic-settings";
 import type { Beginning, Race } from "../race-source";
-import { surnameForms } from "../text-fit";
+import { cut, surnameForms } from "../text-fit";
 import { applySession, applySessionInfo, resetAdapterState } from "./adapters";
 import {
   applyBattleConfig,
@@ -252,7 +252,7 @@ function displayName(carIdx: number, useFullName: boolean): string {
   if (useFullName) return fullName(carIdx);
   // Beside a gap, half of a double surname says more than all of it without its end.
   const forms = surnameForms(fullName(carIdx));
-  return forms.find((form) => !isNameCut(form)) ?? forms.at(-1)!;
+  return forms.find((form) => !isNameCut(form)) ?? cut(forms.at(-1)!, (text) => !isNameCut(text));
 }
 
 function fullName(carIdx: number): string {
