@@ -31,7 +31,9 @@ try {
 
 async function run(): Promise<void> {
   const given = readArguments();
-  if (given.port > 0 && (await showRunningPanel(given.port))) {
+  // Windows takes two seconds to say that nobody answers there.
+  const mayRun = given.port > 0 && !watched?.isBack;
+  if (mayRun && (await showRunningPanel(given.port))) {
     console.log("Tarvel is running already: its control panel opens.");
     return;
   }
