@@ -28,6 +28,22 @@ test("pages hear of the season around the event", () => {
   ]);
 });
 
+test("a first race has a calendar, if somebody has written down what comes", () => {
+  const calendar = [
+    { round: 1, track: "Lime Rock", country: "United States" },
+    { round: 2, track: "Silverstone", country: "Great Britain" },
+    { round: 3, track: "Spa", country: "Belgium" },
+  ];
+  const known = completeWeekend({ WeekendInfo: weekend }, () => ({ name: "Club Cup", calendar, races: [] }));
+  const schedule = known.WeekendInfo!["SeasonSchedule"] as { round: number; latitude: number }[];
+  expect(known.WeekendInfo).toMatchObject({ RaceWeek: 0 });
+  expect(schedule.map(({ round, latitude }) => [round, Math.round(latitude)])).toEqual([
+    [1, 42],
+    [2, 52],
+    [3, 50],
+  ]);
+});
+
 test("tonight's venue alone is no calendar, and the simulator's own names stay", () => {
   const known = completed([], { ...weekend, TrackID: 9001, LeagueID: 0, SeriesName: "GT Sprint" });
   expect(known).toMatchObject({ TrackCountryName: "USA", SeriesName: "GT Sprint", SeasonSchedule: [] });
