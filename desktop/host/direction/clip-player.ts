@@ -107,7 +107,8 @@ const FIRST_SEEK_MS = 300;
 export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   const { desk, stingers, reel, clips, session } = parts;
   let playing = NOTHING_PLAYED;
-  let sequenceId = 0;
+  // A panel that outlives the host's restart must see that these are others.
+  let sequenceId = Math.floor(Date.now() / 1000);
   let phase: PlayerPhase = "idle";
   let text: PlayerText | undefined;
   let speed = 1;

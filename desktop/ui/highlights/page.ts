@@ -179,7 +179,10 @@ async function readStatus(): Promise<void> {
   state.lastStatus = status;
   drawControls();
   showStatus(state, gate.busy);
-  if (status.revision !== state.revision) await readClips();
+  if (status.revision !== state.revision) {
+    await readClips();
+    await api.getReelPlayer().then(takePlayer, () => {});
+  }
   readCameraGroups();
 }
 
