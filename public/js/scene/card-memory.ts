@@ -34,20 +34,31 @@ export function createCardMemory(renderer: WebGLRenderer) {
   let revision = 0;
 
   return {
-    /** Everything else is given back at once. */
+    /**
+     * Everything else is given back at once. While the film runs, the largest picture comes first: a part begins out of flat light or
+     * darkness, where nobody sees that a frame is missing.
+     */
     async hold(next: readonly Holding[], isOnAir = false): Promise<void> {
       const own = ++revision;
       for (const each of held) if (!next.includes(each)) each.rest();
+      const textures = next.filter((each) => !held.includes(each)).flatMap((each) => each.textures);
       held = next;
-      for (const texture of next.flatMap(({ textures }) => textures)) {
+      textures.sort((one, other) => texelsOf(other) - texelsOf(one));
+      for (const texture of textures) {
+        renderer.initTexture(texture);
         if (isOnAir) await new Promise((resolve) => setTimeout(resolve, ON_AIR_PAUSE_MS));
         else await breathe();
         if (own !== revision) return;
-        renderer.initTexture(texture);
       }
     },
   };
 }
+
+function texelsOf({ image }: Texture): number {
+  const { width = 0, height = 0 } = image as { width?: number; height?: number };
+  return width * height;
+}
+
 export type CardMemory = ReturnType<typeof createCardMemory>;
 
 /** The driver answers for each program when it is first used. Asked for all of them in one picture, it would take seconds. */
