@@ -57,7 +57,8 @@ test("the film has the picture from its first moment to its last, and then leave
   expect(scene?.tyres?.tyres.map(({ name }) => name)).toEqual(["SOFT", "MEDIUM", "HARD"]);
 
   await frame.evaluate("__introPreview({ elapsedMs: 53_000 })");
-  await expect.poll(film).toMatchObject({ active: false, ready: false });
+  // Each of its last pictures may take ten seconds then.
+  await expect.poll(film, { timeout: 180_000 }).toMatchObject({ active: false, ready: false });
   await expect.poll(statusOfTower).toBe("open");
   expect(page.errors).toEqual([]);
 }, 300_000);

@@ -13,7 +13,7 @@ const MOMENTS = [
   { part: "five tyres", seconds: [31.5, 37.5], calls: 80 },
 ] as const;
 const MOST_TRIANGLES = 200_000;
-const MOST_MEGABYTES = 230;
+const MOST_MEGABYTES = 210;
 /** Between two films: light that was worked out once. */
 const MOST_KEPT = 16;
 const SCRIPTS_MS = 2;

@@ -56,7 +56,6 @@ export async function createIntroScene(
   const layers = layerState(0);
   const view: number[] = [];
   let size = { width: 0, height: 0 };
-  let time = 0;
 
   function dispose(): void {
     releaseScene(scene);
@@ -93,7 +92,6 @@ export async function createIntroScene(
 
     function renderAt(localTime: number): void {
       const t = clamp(localTime, 0, DURATION);
-      time = t;
       renderer.autoClear = true;
       moveTo(uniforms, t, { camera: keys, light }, view, layerState(t, layers));
       for (const each of [plaques, bar, accents, wall]) each.update(t);
@@ -110,7 +108,6 @@ export async function createIntroScene(
       size = { width, height };
       optics.resize(width, height);
       glass.resize(width, height);
-      renderAt(time);
     }
 
     const textures = [plaques, bar, accents].flatMap((each) => each.textures);

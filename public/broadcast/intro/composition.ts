@@ -36,7 +36,8 @@ export interface Composition {
   resize(force?: boolean): void;
   /** Between two films nothing is drawn, and the canvas takes no room on the graphics card. */
   rest(): void;
-  wake(): void;
+  /** At this moment. */
+  wake(moment: number): void;
   /** False when a newer model came meanwhile, or the end. */
   setData(model: unknown): Promise<boolean>;
   dispose(): void;
@@ -108,8 +109,9 @@ export async function createComposition(
     shrink();
   }
 
-  function wake(): void {
+  function wake(moment: number): void {
     isResting = false;
+    time = sceneAt(moment).time;
     resize(true);
   }
 

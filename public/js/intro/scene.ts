@@ -148,7 +148,7 @@ export class IntroScene {
     await this.memory?.hold(this.holdingsFrom(this.stage));
     if (this.isResting) return;
     this.configureRenderer(false);
-    this.composition?.wake();
+    this.composition?.wake(frame.sequenceSeconds);
     this.render(frame);
   }
 
