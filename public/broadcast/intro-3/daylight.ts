@@ -65,6 +65,8 @@ vec3 atThisHour(vec3 colour, vec2 place, float aside) {
   float light = dot(colour, vec3(0.3, 0.59, 0.11));
   float tone = max(colour.r, max(colour.g, colour.b)) - min(colour.r, min(colour.g, colour.b));
   float built = smoothstep(0.17, 0.07, tone) * smoothstep(0.5, 0.72, light);
+  // Water is as light, and blue.
+  built *= smoothstep(0.07, 0.025, colour.b - colour.r);
   // Streets lie brighter than the blocks between them, and some quarters than others.
   float lamps = pow(airPatches(place / 4.6), 3.0) * (0.25 + 1.1 * airPatches(place / 75.0));
   vec3 lampColour = mix(vec3(1.0, 0.62, 0.3), vec3(1.0, 0.88, 0.7), airPatches(place / 31.0 + 5.0));
