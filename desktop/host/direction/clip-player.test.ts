@@ -209,7 +209,10 @@ test("a reel stands still, moves and goes on as the operator says", async () => 
   expect(player.state).toMatchObject({ phase: "paused", currentIdx: 2, clipElapsed: 0 });
   await run(player.seek({ share: 0.5 }));
   expect(player.state).toMatchObject({ currentIdx: 1, clipElapsed: expect.closeTo(5, 1) });
+  expect(cards).toEqual(["lap 3", "cut", "cut", "cut", "cut"]);
   await run(player.resume());
+  // It is another lap than the one that was announced last.
+  expect(cards.at(-1)).toBe("lap 4");
   await pass(6);
   expect(player.state).toMatchObject({ phase: "playing", currentIdx: 2 });
 

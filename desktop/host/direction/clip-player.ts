@@ -17,6 +17,7 @@ import {
   compareLapClips,
   createPlaybackHealth,
   isFlashMode,
+  lapGroupKey,
 } from "../../../public/js/highlight-player-core";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
@@ -390,7 +391,12 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     resume: () =>
       act(async () => {
         if (phase !== "paused") return;
-        await reached(controls().setSpeed(speed), "highlights.resumeFailed");
+        const { setSpeed } = controls();
+        const clip = currentClip()!;
+        const card = cardInto(playing, clip, announcesLaps());
+        if (card.kind === "lap") await stingers.uncover(await stingers.cover(card));
+        await reached(setSpeed(speed), "highlights.resumeFailed");
+        playing = { ...playing, lap: lapGroupKey(clip) };
         health.reset();
         change("playing");
         playMusic();

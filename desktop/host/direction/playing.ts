@@ -130,7 +130,8 @@ export function landed(
     elapsedS,
     endTime: start + clip.duration - (Math.abs(behindS) < LONGEST_DELAY_S ? behindS : 0),
     cameraIndex: cameraAtOffset(clip, elapsedS).index,
-    lap: lapGroupKey(clip),
+    // A clip that stands still is announced once it runs.
+    lap: speed > 0 ? lapGroupKey(clip) : playing.lap,
   };
 }
 
