@@ -17,7 +17,7 @@ import {
   Vector3,
 } from "three";
 import { canvasTexture, grain } from "../scene/paint";
-import type { GroundPoint, TrackModel } from "./track";
+import { type GroundPoint, isOval, type TrackModel } from "./track";
 import { addSurface, faceUp, HEIGHTS, headingOf, upNormals, type Venue, WINDOW_GLOW } from "./venue";
 
 const ASPHALT = "#26272c";
@@ -224,11 +224,12 @@ function buildKerbs({ track, scene, dayValue }: Venue): void {
 }
 
 /** Kerbs lie where cars run to the edge of a corner, and a little before and after. The banking of an oval has none. */
-export function kerbMask({ n, racing, limit, k, nextCorner, record }: TrackModel, side: -1 | 1): Uint8Array {
-  const isOval = record.isWalled && nextCorner.every((each) => each === nextCorner[0]);
+export function kerbMask(track: TrackModel, side: -1 | 1): Uint8Array {
+  const { n, racing, limit, k, record } = track;
   const widestBend = record.isWalled ? BANKED_BEND_M : WIDEST_KERBED_M;
   const mask = new Uint8Array(n);
-  for (let j = 0; j < n && !isOval; j++) {
+  if (isOval(track)) return mask;
+  for (let j = 0; j < n; j++) {
     if (side * racing[j]! <= limit - 0.5 || Math.abs(k[j]!) <= 1 / widestBend) continue;
     for (let near = j - 9; near <= j + 9; near++) mask[(near + n) % n] = 1;
   }

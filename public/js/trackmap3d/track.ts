@@ -213,6 +213,10 @@ export function buildTrack(
   };
 }
 
+export function isOval({ record, nextCorner }: TrackModel): boolean {
+  return !!record.isWalled && nextCorner.every((side) => side === nextCorner[0]);
+}
+
 /** Moving average over `reach` samples on each side, as often as `passes` says, round the whole lap. */
 function smoothed(values: Float64Array, reach: number, passes: number): Float64Array {
   const n = values.length;
