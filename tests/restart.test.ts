@@ -33,7 +33,11 @@ async function open(dataFolder: string) {
     send() {},
   };
   const host = await startHost({
-    ...{ port: 0, simulator, programFolder: process.cwd(), dataFolder, version: "" },
+    port: 0,
+    simulator,
+    programFolder: process.cwd(),
+    dataFolder,
+    version: "",
     log() {},
   });
   hosts.push(host);
@@ -98,7 +102,13 @@ test("a host that was killed in the middle of a race goes on where it was", asyn
   const [before, after] = await Promise.all([orderOf(host.address), orderOf(restarted.address)]);
   const known = ({ positions }: LivePositions) =>
     positions.map(({ carIdx, pos, pitStops, tyreAge, bestLapTime, lastLapTime, lapsComplete }) => ({
-      ...{ carIdx, pos, pitStops, tyreAge, bestLapTime, lastLapTime, lapsComplete },
+      carIdx,
+      pos,
+      pitStops,
+      tyreAge,
+      bestLapTime,
+      lastLapTime,
+      lapsComplete,
     }));
   expect(known(after)).toEqual(known(before));
   // How evenly a car drove while nobody looked is not known to a tenth.

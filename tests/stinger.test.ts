@@ -23,23 +23,19 @@ async function show(
 ) {
   const id = ++lastId;
   stage.send("ReplayTransitionState", {
-    ...{
-      id,
-      kind,
-      holdMs,
-      active: true,
-      phase: "enter",
-      durationMs: 4000,
-      coversMs: 75,
-      enterAt: 1,
-      exitAt: 0,
-    },
-    ...{
-      serverTime: Date.now(),
-      imageUrl: PICTURE,
-      lap: 12,
-      driver: { firstName: "Léo", surname: "Åkerhielm" },
-    },
+    id,
+    kind,
+    holdMs,
+    active: true,
+    phase: "enter",
+    durationMs: 4000,
+    coversMs: 75,
+    enterAt: 1,
+    exitAt: 0,
+    serverTime: Date.now(),
+    imageUrl: PICTURE,
+    lap: 12,
+    driver: { firstName: "Léo", surname: "Åkerhielm" },
     audio: { enabled: true, audioEnabled: false, audioUrl: "", audioMode: "both", volume: 70 },
     ...more,
   });

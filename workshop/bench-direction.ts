@@ -31,9 +31,13 @@ export function benchDirection(): Figure[] {
     queued: 0,
   } as const;
   const page = createDirectorConsole({
-    ...{ moments, live: timing.positions, ofClass: timing.positionsOfClass },
-    ...{ config: () => readConfiguration({}), session: () => session },
-    ...{ isConnected: () => true, worksTape: () => false },
+    moments,
+    live: timing.positions,
+    ofClass: timing.positionsOfClass,
+    config: () => readConfiguration({}),
+    session: () => session,
+    isConnected: () => true,
+    worksTape: () => false,
     auto: { state: idle } as unknown as AutoDirector,
     desk: { owner: undefined } as ReplayDesk,
     stingers: {} as StingerRoom,

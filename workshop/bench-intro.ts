@@ -20,18 +20,31 @@ const SCRIPTS_MS = 2;
 
 const SESSION = {
   WeekendInfo: {
-    ...{ SeriesID: 5, SeriesName: "Endurance Cup", TrackID: 341, TrackDisplayName: "Silverstone Circuit" },
-    ...{ TrackDisplayShortName: "Silverstone", TrackCity: "Silverstone", TrackCountryName: "United Kingdom" },
-    ...{ TrackNumTurns: 18, TrackLength: "5.89 km", TrackLatitude: "52.07 m", TrackLongitude: "-1.02 m" },
+    SeriesID: 5,
+    SeriesName: "Endurance Cup",
+    TrackID: 341,
+    TrackDisplayName: "Silverstone Circuit",
+    TrackDisplayShortName: "Silverstone",
+    TrackCity: "Silverstone",
+    TrackCountryName: "United Kingdom",
+    TrackNumTurns: 18,
+    TrackLength: "5.89 km",
+    TrackLatitude: "52.07 m",
+    TrackLongitude: "-1.02 m",
     RaceWeek: 3,
     SeasonSchedule: Array.from({ length: 12 }, (_, i) => ({
-      ...{ raceWeek: i, round: i + 1, trackId: i === 3 ? 341 : i + 1, shortName: `Venue ${i + 1}` },
-      ...{ latitude: 52 - i * 7, longitude: -110 + i * 21 },
+      raceWeek: i,
+      round: i + 1,
+      trackId: i === 3 ? 341 : i + 1,
+      shortName: `Venue ${i + 1}`,
+      latitude: 52 - i * 7,
+      longitude: -110 + i * 21,
     })),
   },
   DriverInfo: {
     DriverTires: ["Soft", "Medium", "Hard", "Intermediate", "Wet"].map((TireCompoundType, TireIndex) => ({
-      ...{ TireIndex, TireCompoundType },
+      TireIndex,
+      TireCompoundType,
     })),
   },
 };

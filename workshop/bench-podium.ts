@@ -35,7 +35,11 @@ interface Work {
 export async function benchPodium(): Promise<Figure[]> {
   const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-bench-"));
   const host = await startHost({
-    ...{ port: 0, programFolder: process.cwd(), dataFolder, version: "0", log: () => {} },
+    port: 0,
+    programFolder: process.cwd(),
+    dataFolder,
+    version: "0",
+    log: () => {},
     simulator: createSimulatedWeekend({ at: "practice+60" }),
   });
   const browser = await launchBrowser("--use-angle=swiftshader", "--enable-unsafe-swiftshader");

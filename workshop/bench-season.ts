@@ -10,14 +10,22 @@ const RUNS = 21;
 
 export function benchSeason(): Figure {
   const drivers = Array.from({ length: DRIVERS }, (_, at) => ({
-    ...{ customerId: at + 1, name: `Driver ${at}`, country: "", division: 1 + (at % 10) },
-    ...{ carNumber: String(at), car: "", carDesign: "" },
+    customerId: at + 1,
+    name: `Driver ${at}`,
+    country: "",
+    division: 1 + (at % 10),
+    carNumber: String(at),
+    car: "",
+    carDesign: "",
   }));
   const season: Season = {
     name: "",
     best: { counted: 18, of: ROUNDS },
     races: Array.from({ length: ROUNDS }, (_, at) => ({
-      ...{ event: at + 1, round: at + 1, track: "", country: "" },
+      event: at + 1,
+      round: at + 1,
+      track: "",
+      country: "",
       classes: [
         {
           id: 1,

@@ -56,7 +56,9 @@ async function measurePicture(browser: Browser, page: string, picture: Picture):
   await map.close();
   const figure = (what: string, value: number, unit: string, limit: number): Figure => ({
     name: `3D map: ${name}, ${what}`,
-    ...{ value, unit, limit },
+    value,
+    unit,
+    limit,
   });
   return [
     figure("draw calls", calls, "", limits.calls),

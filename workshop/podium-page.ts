@@ -33,13 +33,21 @@ export async function openPodium(page: Page, content: CeremonyContent): Promise<
   await page.route(`**${ADDRESS}`, (route) => route.fulfill({ contentType: "text/html", body: PAGE }));
   await page.goto(new URL(ADDRESS, page.url()).href);
   const state: PodiumShow = {
-    ...{ active: true, visible: true, eventId: "still", preload: false, ready: true, paused: true },
-    ...{ elapsedMs: 0, muted: true },
+    active: true,
+    visible: true,
+    eventId: "still",
+    preload: false,
+    ready: true,
+    paused: true,
+    elapsedMs: 0,
+    muted: true,
     ...content,
   };
   const post = (change: Partial<PodiumShow>) =>
     page.evaluate((message) => frames[0]!.postMessage(message, location.origin), {
-      ...{ type: "podium-state", suspended: false, audio: true },
+      type: "podium-state",
+      suspended: false,
+      audio: true,
       state: { ...state, ...change },
     } satisfies StateMessage);
   const report = page.evaluate(
@@ -87,7 +95,13 @@ const driver = (
 ): CeremonyDriver => {
   const [color, accent, trim] = colors.map((hex) => `#${hex}`);
   return {
-    ...{ rank, name, flairName, number, color, accent, trim },
+    rank,
+    name,
+    flairName,
+    number,
+    color,
+    accent,
+    trim,
     carImage: carAddress({ kind: "prototype", colors, number }, "podium"),
     ...[
       { x: 0, height: 1, handOnChest: true },
@@ -106,10 +120,15 @@ export const CEREMONY: CeremonyContent = {
   ],
   flagDrivers: ["Türkiye", "Portugal", "Netherlands", "Nigeria", "Finland", "Ukraine"].map(
     (flairName, i) => ({
-      ...{ rank: i + 4, name: flairName, flairName },
+      rank: i + 4,
+      name: flairName,
+      flairName,
     }),
   ),
   seriesName: "Simulated Season",
   seriesLogo: "/assets/branding/tarvel-logo-light.png",
-  ...{ track: "Spa-Francorchamps", countryName: "Belgium", date: "2026-09-20", round: 13 },
+  track: "Spa-Francorchamps",
+  countryName: "Belgium",
+  date: "2026-09-20",
+  round: 13,
 };

@@ -135,7 +135,11 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const server = await startServer({
     port: parts.port,
     answer: createRoutes({
-      ...{ programFolder, dataFolder, access, sounds, tracks },
+      programFolder,
+      dataFolder,
+      access,
+      sounds,
+      tracks,
       showPanel: () => (windows.areAvailable ? arrangement.showPanel() : openInBrowser(panelAddress)),
     }),
     sockets: { [FEED_PATH]: feed, [BRIDGE_PATH]: bridge, [MIRROR_PATH]: mirrors.viewers },

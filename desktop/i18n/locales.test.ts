@@ -26,7 +26,8 @@ test.each([
   // The host leaves the first word to the panel in most of its refusals, and a count chooses the last one.
   const known = new Set(
     Object.keys(english).flatMap((key) => [
-      ...[key, key.replace(/^server\./, "")],
+      key,
+      key.replace(/^server\./, ""),
       key.replace(/\.(one|other)$/, ""),
     ]),
   );

@@ -169,7 +169,12 @@ function recordOf(element: HTMLElement): Card {
   const [background, ...others] = [...element.children] as HTMLElement[];
   const [tint, dots] = others.splice(-2) as [HTMLElement, HTMLElement];
   return {
-    ...{ element, width: element.offsetWidth, height: element.offsetHeight, tint, dots, ink: others },
+    element,
+    width: element.offsetWidth,
+    height: element.offsetHeight,
+    tint,
+    dots,
+    ink: others,
     isAnthem: element.classList.contains("anthem"),
     loops: background!.getAnimations({ subtree: true }),
   };

@@ -203,7 +203,12 @@ async function showPresentation(
     return false;
   }
   const own: Presentation = {
-    ...{ source, rate, durationMs, initialElapsedMs, startedAtPerf: performance.now(), ready: false },
+    source,
+    rate,
+    durationMs,
+    initialElapsedMs,
+    startedAtPerf: performance.now(),
+    ready: false,
     eventId: cleanText(show.eventId || show.startedAt, `intro-${Date.now()}`),
     anchorFrames: rate > 0 && isReported ? 2 : 0,
   };
@@ -225,7 +230,11 @@ async function showPresentation(
   const preparationMs = Math.round(performance.now() - own.startedAtPerf);
   own.frameStats = new IntroPerformance(
     {
-      ...{ source, trackId: model.trackId, width: canvas.width, height: canvas.height, preparationMs },
+      source,
+      trackId: model.trackId,
+      width: canvas.width,
+      height: canvas.height,
+      preparationMs,
       pixelRatio: film.composition?.renderer.getPixelRatio() ?? 1,
     },
     (report) => page.send("IntroPerformanceReport", { report }),

@@ -18,10 +18,14 @@ function soundCard({ duration = 60, state = "running" } = {}) {
     },
   });
   const context = {
-    ...{ currentTime: 100, state, destination: {} },
+    currentTime: 100,
+    state,
+    destination: {},
     createGain: gain,
     createBufferSource: () => ({
-      ...{ playbackRate: { value: 1 }, loop: false, onended: null },
+      playbackRate: { value: 1 },
+      loop: false,
+      onended: null,
       connect: (next: unknown) => next,
       disconnect() {},
       start: (at: number, from: number) => calls.push(`start at ${at} from ${from}`),
@@ -37,7 +41,8 @@ function soundCard({ duration = 60, state = "running" } = {}) {
 async function player(card: ReturnType<typeof soundCard>, more: Partial<AnthemOptions> = {}) {
   const statuses: string[] = [];
   const audio = new PodiumAnthemAudio({
-    ...{ start: 7, end: 54 },
+    start: 7,
+    end: 54,
     contextFactory: () => card.context as unknown as AudioContext,
     fetcher: async () => new Response(new ArrayBuffer(8)),
     onStatus: ({ status }) => statuses.push(status),

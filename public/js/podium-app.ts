@@ -157,6 +157,11 @@ declare global {
 
 /** For whoever looks at the page in a browser. */
 globalThis.__podiumState = () => ({
-  ...{ active: payload !== null, hasFrame: frame !== null },
-  ...{ childReady, prepared, suspended, outputEnabled, visible },
+  active: payload !== null,
+  hasFrame: frame !== null,
+  childReady,
+  prepared,
+  suspended,
+  outputEnabled,
+  visible,
 });

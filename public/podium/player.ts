@@ -94,9 +94,12 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
     film = new Film({ onPicture: showCards, onFailure: (reason) => fail(eventId, reason) });
     viewport.prepend(film.canvas);
     const prepared = await film.prepare({
-      ...{ event, flags: flags.pictures, seriesLogo },
+      event,
+      flags: flags.pictures,
+      seriesLogo,
       carUrls: drivers.map(({ carImage }) => carImage),
-      ...{ typefaces: typefacesOf(document), size: pictureSize() },
+      typefaces: typefacesOf(document),
+      size: pictureSize(),
     });
     mark("filmMs");
     if (disposed) return;
@@ -246,7 +249,13 @@ declare global {
 
 /** For whoever looks at the ceremony in a browser. */
 globalThis.__podiumRuntime = () => ({
-  ...{ ready, paused, hasRenderer: film !== null, activeFrame: raf !== 0, time: elapsed(), shownAt },
-  ...{ audio: audio?.diagnostics, anthemReady },
+  ready,
+  paused,
+  hasRenderer: film !== null,
+  activeFrame: raf !== 0,
+  time: elapsed(),
+  shownAt,
+  audio: audio?.diagnostics,
+  anthemReady,
   ...(film && { ...sceneValues, ...film.work }),
 });

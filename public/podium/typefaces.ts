@@ -4,9 +4,17 @@ import type { CeremonyEvent } from "../broadcast/podium-sequence/ceremony";
 import type { Typeface } from "./messages";
 
 const FACES = [
-  ...["400 23px PodiumRegular", "400 40px PodiumSemi", "600 28px PodiumSemi", "700 60px PodiumNumbers"],
-  ...["48px PodiumEvent", "48px PodiumScript", "300 72px ScreenBrand", "400 76px ScreenBrand"],
-  ...["400 70px RoomSans", "500 70px RoomSans", "500 48px RacewearName"],
+  "400 23px PodiumRegular",
+  "400 40px PodiumSemi",
+  "600 28px PodiumSemi",
+  "700 60px PodiumNumbers",
+  "48px PodiumEvent",
+  "48px PodiumScript",
+  "300 72px ScreenBrand",
+  "400 76px ScreenBrand",
+  "400 70px RoomSans",
+  "500 70px RoomSans",
+  "500 48px RacewearName",
 ];
 
 /** They come in subsets, and only those that the ceremony's own letters need. */
@@ -29,7 +37,9 @@ export function typefacesOf(page: Document): Typeface[] {
     .map(({ style }) => {
       const value = (name: string) => style.getPropertyValue(name) || undefined;
       const descriptors = {
-        ...{ style: value("font-style"), weight: value("font-weight"), stretch: value("font-stretch") },
+        style: value("font-style"),
+        weight: value("font-weight"),
+        stretch: value("font-stretch"),
         unicodeRange: value("unicode-range"),
       };
       return {

@@ -32,7 +32,8 @@ try {
   await save(
     "earth",
     page.evaluate(drawGround, {
-      ...{ width: WIDTH, height: HEIGHT },
+      width: WIDTH,
+      height: HEIGHT,
       ground: photograph("earth-blue-marble.jpg", "jpeg"),
       relief: photograph("earth-topology.png", "png"),
       water: photograph("earth-water.png", "png"),

@@ -157,7 +157,11 @@ interface Board {
 }
 const BOARDS: readonly Board[] = [
   {
-    ...{ id: "middle-east", size: [360, 255], from: 1.85, keys: 89, at: 3.3167 },
+    id: "middle-east",
+    size: [360, 255],
+    from: 1.85,
+    keys: 89,
+    at: 3.3167,
     corners: [
       [1095.8, 246.7],
       [1407.6, 249.3],
@@ -167,7 +171,11 @@ const BOARDS: readonly Board[] = [
     swing: way([1.85, -76.5, 0], [2.14, -75], [2.6, -8], [3.3167, 0], [3.45, 3], [4.05, 80], [4.7833, 118]),
   },
   {
-    ...{ id: "europe", size: [360, 360], from: 3.2, keys: 83, at: 4.5667 },
+    id: "europe",
+    size: [360, 360],
+    from: 3.2,
+    keys: 83,
+    at: 4.5667,
     corners: [
       [1086.1, 190.8],
       [1401.9, 191.6],
@@ -177,7 +185,11 @@ const BOARDS: readonly Board[] = [
     swing: way([3.2, -87.5, 0], [3.4, -86], [3.95, -9], [4.5667, 0], [4.88, 4], [5.4, 78], [5.9333, 118]),
   },
   {
-    ...{ id: "americas", size: [360, 285], from: 4.1, keys: 86, at: 5.5333 },
+    id: "americas",
+    size: [360, 285],
+    from: 4.1,
+    keys: 86,
+    at: 5.5333,
     corners: [
       [1072.2, 197.7],
       [1389.4, 197.9],
@@ -187,7 +199,11 @@ const BOARDS: readonly Board[] = [
     swing: way([4.1, -92, 0], [4.78, -91], [5.28, -7], [5.5333, 0], [6.4, 9], [6.9333, 112]),
   },
   {
-    ...{ id: "asia", size: [430, 255], from: 6.87, keys: 78, at: 8.17 },
+    id: "asia",
+    size: [430, 255],
+    from: 6.87,
+    keys: 78,
+    at: 8.17,
     corners: [
       [1012.2, 198.6],
       [1410.4, 144.7],
@@ -261,9 +277,15 @@ function homography(corners: Board["corners"], [width, height]: Board["size"]): 
   const g = (x3 * y2 - x2 * y3) / area;
   const h = (x1 * y3 - x3 * y1) / area;
   return [
-    ...[(bx - ax + g * bx) / width, (dx - ax + h * dx) / height, ax],
-    ...[(by - ay + g * by) / width, (dy - ay + h * dy) / height, ay],
-    ...[g / width, h / height, 1],
+    (bx - ax + g * bx) / width,
+    (dx - ax + h * dx) / height,
+    ax,
+    (by - ay + g * by) / width,
+    (dy - ay + h * dy) / height,
+    ay,
+    g / width,
+    h / height,
+    1,
   ];
 }
 

@@ -11,9 +11,15 @@ function plane(scale: number, tiltX = 0, tiltY = 0): number[] {
   const [x, y] = [WIDTH / 2, HEIGHT / 2];
   const depth = 1 - tiltX * x - tiltY * y;
   const rows = [
-    ...[scale + x * tiltX, x * tiltY, x * depth - scale * x],
-    ...[y * tiltX, scale + y * tiltY, y * depth - scale * y],
-    ...[tiltX, tiltY, depth],
+    scale + x * tiltX,
+    x * tiltY,
+    x * depth - scale * x,
+    y * tiltX,
+    scale + y * tiltY,
+    y * depth - scale * y,
+    tiltX,
+    tiltY,
+    depth,
   ];
   return rows.map((value) => value / depth);
 }

@@ -17,23 +17,21 @@ const car = (carIdx: number, role: ClipParticipant["role"]) => ({ carIdx, role }
 /** Ten seconds around a moment, of another car each. */
 const clip = (id: string, sessionTime: number, lap: number, more: Partial<HighlightClip> = {}) =>
   ({
-    ...{
-      id,
-      mode: "extended",
-      type: "OVERTAKE",
-      included: true,
-      sessionNum: RACE,
-      sessionTime,
-      startOffset: -6,
-    },
-    ...{
-      duration: 10,
-      carNum: "leader",
-      cameraGroup: "",
-      cameraGroupNum: lap % 2 ? TV1 : TV2,
-      cameraCuts: [],
-    },
-    ...{ participants: [car(4, "subject"), car(9, "other")], events: [{ lap }], ...more },
+    id,
+    mode: "extended",
+    type: "OVERTAKE",
+    included: true,
+    sessionNum: RACE,
+    sessionTime,
+    startOffset: -6,
+    duration: 10,
+    carNum: "leader",
+    cameraGroup: "",
+    cameraGroupNum: lap % 2 ? TV1 : TV2,
+    cameraCuts: [],
+    participants: [car(4, "subject"), car(9, "other")],
+    events: [{ lap }],
+    ...more,
   }) as unknown as HighlightClip;
 
 let simulator: Simulator;

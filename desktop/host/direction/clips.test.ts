@@ -22,7 +22,9 @@ const finish = moment("FINISH", 3000);
 const pass = (at: number, cars: string) => moment("OVERTAKE", at, cars);
 
 const rulesOf = (mode: HighlightMode, rules: Partial<ReelRules> = {}): ReelRules => ({
-  ...{ mode, maxSeconds: 480, choices: new Map() },
+  mode,
+  maxSeconds: 480,
+  choices: new Map(),
   ...rules,
 });
 const cut = (moments: KeyMoment[], mode: HighlightMode, rules?: Partial<ReelRules>) =>
@@ -132,7 +134,12 @@ test("a short reel keeps what decided the race, and nobody who only ran wide", (
   // The lead that lasted.
   expect(typesIn(57)).toEqual(["START 100", "OVERTAKE 340", "FINISH 3000"]);
   expect(typesIn(125)).toEqual([
-    ...["START 100", "OVERTAKE 300", "OVERTAKE 340", "OVERTAKE 500", "INCIDENT 700", "RESTART 900"],
+    "START 100",
+    "OVERTAKE 300",
+    "OVERTAKE 340",
+    "OVERTAKE 500",
+    "INCIDENT 700",
+    "RESTART 900",
     "FINISH 3000",
   ]);
   expect(typesIn(480)).toHaveLength(moments.length);

@@ -51,9 +51,28 @@ export interface DirectorConsoleParts {
 
 /** Every group that the simulator has on one track or another. */
 export const CAMERA_CATALOG: readonly string[] = Object.freeze([
-  ...["TV1", "Gyro", "Chopper", "TV2", "TV3", "Cockpit", "Chase"],
-  ...["Nose", "Gearbox", "Roll Bar", "LF Susp", "LR Susp", "RF Susp", "RR Susp", "Rear Chase", "Far Chase"],
-  ...["Blimp", "Pit Lane", "Pit Lane 2", "Scenic", "TV Static", "TV Mixed"],
+  "TV1",
+  "Gyro",
+  "Chopper",
+  "TV2",
+  "TV3",
+  "Cockpit",
+  "Chase",
+  "Nose",
+  "Gearbox",
+  "Roll Bar",
+  "LF Susp",
+  "LR Susp",
+  "RF Susp",
+  "RR Susp",
+  "Rear Chase",
+  "Far Chase",
+  "Blimp",
+  "Pit Lane",
+  "Pit Lane 2",
+  "Scenic",
+  "TV Static",
+  "TV Mixed",
 ]);
 const DEFAULT_CAMERA = "TV1";
 
@@ -85,9 +104,15 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
       const list = moments.all.toReversed().map((moment): RaceMoment => {
         const { id, type, sessionTime, cars } = moment;
         return {
-          ...{ id, type, sessionTime, preRoll: storyOf(moment).before, detail: descriptionOf(moment) },
-          ...{ carNumber: cars[0]?.carNum ?? "", driverName: cars[0]?.name ?? "" },
-          ...{ camera, sourceIdentity: sourceIdentity() },
+          id,
+          type,
+          sessionTime,
+          preRoll: storyOf(moment).before,
+          detail: descriptionOf(moment),
+          carNumber: cars[0]?.carNum ?? "",
+          driverName: cars[0]?.name ?? "",
+          camera,
+          sourceIdentity: sourceIdentity(),
         };
       });
       told = { from: moments.all, key, list };
@@ -189,13 +214,21 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
       const isConnected = parts.isConnected() && newest !== undefined;
       const { AirTemp: airTemp, TrackTempCrew: trackTemp, WindVel: windSpeed } = newest ?? {};
       return {
-        ...{ sessionKey: sessionKey(), sourceIdentity: sourceIdentity(), connected: isConnected },
-        ...{ available: isConnected, locked: isConnected && reason !== null, unavailableReason: reason },
-        ...{ trackName: TrackDisplayName, trackId: TrackID },
+        sessionKey: sessionKey(),
+        sourceIdentity: sourceIdentity(),
+        connected: isConnected,
+        available: isConnected,
+        locked: isConnected && reason !== null,
+        unavailableReason: reason,
+        trackName: TrackDisplayName,
+        trackId: TrackID,
         monitor: {
-          ...{ sessionType: entry?.SessionType ?? "", sessionName: entry?.SessionName ?? "" },
-          ...{ sessionTime: meta.sessionTime, lapsTotal: meta.sessionLapsTotal },
-          ...{ remaining: meta.sessionTimeRemain, hazards: meta.trackHazard },
+          sessionType: entry?.SessionType ?? "",
+          sessionName: entry?.SessionName ?? "",
+          sessionTime: meta.sessionTime,
+          lapsTotal: meta.sessionLapsTotal,
+          remaining: meta.sessionTimeRemain,
+          hazards: meta.trackHazard,
           frozen: newest !== undefined && isOfTape(newest) && (parts.worksTape() || !isSavedReplay(record)),
           ...(airTemp !== undefined && { airTemp }),
           ...(trackTemp !== undefined && { trackTemp }),
@@ -247,15 +280,24 @@ function driverEntries(
     const { gapToLeader: gap, interval, lapsBehind = 0 } = mate?.position ?? {};
     return [
       {
-        ...{ carIdx, carNumber: driver.carNumber, name: driver.name, position: pos, lap: lapsComplete + 1 },
-        ...{ carName: String(entry.CarScreenNameShort ?? ""), carClassId: car.carClassId },
-        ...{
-          carClassName: String(entry.CarClassShortName ?? ""),
-          carClassColor: Number(entry.CarClassColor ?? 0),
-        },
-        ...{ license: String(entry["LicString"] ?? ""), licenseColor: Number(entry["LicColor"] ?? 0) },
-        ...{ iRating: Number(entry["IRating"] ?? 0), classPosition: (mate?.at ?? 0) + 1, lapsBehind },
-        ...{ lapDistPct: car.lapDistPct, isInPit: car.isInPit, isFinished: car.isFinished, isOut: car.isOut },
+        carIdx,
+        carNumber: driver.carNumber,
+        name: driver.name,
+        position: pos,
+        lap: lapsComplete + 1,
+        carName: String(entry.CarScreenNameShort ?? ""),
+        carClassId: car.carClassId,
+        carClassName: String(entry.CarClassShortName ?? ""),
+        carClassColor: Number(entry.CarClassColor ?? 0),
+        license: String(entry["LicString"] ?? ""),
+        licenseColor: Number(entry["LicColor"] ?? 0),
+        iRating: Number(entry["IRating"] ?? 0),
+        classPosition: (mate?.at ?? 0) + 1,
+        lapsBehind,
+        lapDistPct: car.lapDistPct,
+        isInPit: car.isInPit,
+        isFinished: car.isFinished,
+        isOut: car.isOut,
         isOffTrack: CarIdxTrackSurface[carIdx] === TRACK_SURFACES.OffTrack,
         ...(gap !== undefined && { gap }),
         ...(interval !== undefined && { interval }),

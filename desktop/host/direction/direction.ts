@@ -87,7 +87,10 @@ export function createDirection(parts: DirectionParts): Direction {
   const worksTape = () => desk.owner === "player" || desk.owner === "scan" || auto.isReplaying;
   const page = createDirectorConsole({
     ...forDirector,
-    ...{ auto, worksTape, isConnected: () => simulator.connected, ofClass: timing.positionsOfClass },
+    auto,
+    worksTape,
+    isConnected: () => simulator.connected,
+    ofClass: timing.positionsOfClass,
   });
 
   feed.keep("OverlaysHiddenState", () => ({ on: scan.isRunning }));
@@ -102,7 +105,11 @@ export function createDirection(parts: DirectionParts): Direction {
   }
 
   return {
-    ...{ desk, highlights, scan, player, director: { console: page, auto } },
+    desk,
+    highlights,
+    scan,
+    player,
+    director: { console: page, auto },
     get worksTape() {
       return worksTape();
     },

@@ -15,7 +15,12 @@ import { createReplayDesk, type ReplayDesk } from "./desk";
 const RACE = 2;
 const session = readSessionText(weekendMoment(RACE, 1000).sessionText)!;
 const spin: KeyMoment = {
-  ...{ id: "spin", type: "INCIDENT", incident: "spin", sessionNum: RACE, sessionTime: 980, lap: 9 },
+  id: "spin",
+  type: "INCIDENT",
+  incident: "spin",
+  sessionNum: RACE,
+  sessionTime: 980,
+  lap: 9,
   cars: [{ carIdx: 7, carNum: "77", name: "Seven", place: 4, placeInClass: 4 }],
 };
 
@@ -41,8 +46,12 @@ beforeEach(() => {
   switches = Object.fromEntries(REGIONS.map((region) => [region, region === "left"]));
   desk = createReplayDesk({ simulator, session: () => session });
   const common = {
-    ...{ desk, stingers, moments: { all: [spin] }, live: timing.positions },
-    ...{ config: () => readConfiguration({}), session: () => session },
+    desk,
+    stingers,
+    moments: { all: [spin] },
+    live: timing.positions,
+    config: () => readConfiguration({}),
+    session: () => session,
   };
   auto = createAutoDirector({
     ...common,
@@ -57,7 +66,9 @@ beforeEach(() => {
   });
   page = createDirectorConsole({
     ...common,
-    ...{ auto, isConnected: () => simulator.connected, worksTape: () => false },
+    auto,
+    isConnected: () => simulator.connected,
+    worksTape: () => false,
     ofClass: timing.positionsOfClass,
   });
   simulator.start({
@@ -130,7 +141,9 @@ test.each<[string, Partial<DirectorRequest>, string]>([
   expect(
     await page.command({
       ...page.snapshot(),
-      ...{ carIdx: 5, cameraGroupName: "TV1", speed: 1 },
+      carIdx: 5,
+      cameraGroupName: "TV1",
+      speed: 1,
       action,
       ...more,
     }),

@@ -19,7 +19,11 @@ let highlights: Highlights;
 
 function moment(type: KeyMoment["type"], sessionTime: number): KeyMoment {
   const cars = [3, 4].map((carIdx) => ({
-    ...{ carIdx, carNum: `${carIdx}`, name: "", place: carIdx, placeInClass: carIdx },
+    carIdx,
+    carNum: `${carIdx}`,
+    name: "",
+    place: carIdx,
+    placeInClass: carIdx,
   }));
   return { id: `${type}${sessionTime}`, type, sessionNum: 2, sessionTime, lap: 5, cars };
 }

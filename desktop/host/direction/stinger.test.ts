@@ -28,7 +28,10 @@ test.each<[string, ReturnType<typeof run>, object]>([
   [
     "all pages are ready, and the seek is quick",
     run("driver", [7, 8], {
-      ...{ 100: ready(7), 300: ready(8), 480: covers(7), 500: covers(8) },
+      100: ready(7),
+      300: ready(8),
+      480: covers(7),
+      500: covers(8),
       700: { kind: "pictureChanged" },
     }),
     { enter: 400, cut: 560, exiting: 1400, release: 1740 },

@@ -30,12 +30,23 @@ function watch(looks: Look[], moments = createKeyMoments()) {
     now = { ...now, ...look };
     const { at, session: sessionNum, order, state, flags, inPits, offTrack, damaged, places } = now;
     const positions = order.map((carIdx, i) => ({
-      ...{ carIdx, pos: i + 1, carClassId: carIdx > 20 ? 2 : 1, lapDistPct: places[carIdx] ?? 0.5 },
-      ...{ isInPit: inPits.includes(carIdx), isOut: false, isFinished: false },
+      carIdx,
+      pos: i + 1,
+      carClassId: carIdx > 20 ? 2 : 1,
+      lapDistPct: places[carIdx] ?? 0.5,
+      isInPit: inPits.includes(carIdx),
+      isOut: false,
+      isFinished: false,
     }));
     const meta = {
-      ...{ mode: "RACE", sessionNum, sessionTime: at, sessionState: state, sessionFlags: flags },
-      ...{ leaderLap: 7, isCheckered: state > 4, trackHazard: { hazards: [] } },
+      mode: "RACE",
+      sessionNum,
+      sessionTime: at,
+      sessionState: state,
+      sessionFlags: flags,
+      leaderLap: 7,
+      isCheckered: state > 4,
+      trackHazard: { hazards: [] },
     };
     const live = { positions, meta } as unknown as LivePositions;
     const telemetry = {

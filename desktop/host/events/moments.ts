@@ -181,7 +181,10 @@ export function createKeyMoments(): KeyMoments & Follower {
 
       const about: Telling = (type, cars, at = happenedAt) => ({
         id: [sessionNum, at.toFixed(2), type, ...cars].join("-"),
-        ...{ type, sessionNum, sessionTime: at, lap: Math.max(1, live.meta.leaderLap) },
+        type,
+        sessionNum,
+        sessionTime: at,
+        lap: Math.max(1, live.meta.leaderLap),
         cars: cars.flatMap((carIdx) => carOf(carIdx, live, session) ?? []),
       });
       const leader = live.positions.slice(0, 1).map(({ carIdx }) => carIdx);
@@ -266,8 +269,11 @@ function carOf(carIdx: number, live: LivePositions, session: SessionInfoRecord):
     ({ carClassId, pos }) => carClassId === position.carClassId && pos < position.pos,
   );
   return {
-    ...{ carIdx, carNum: driver?.carNumber ?? "", name: driver?.name ?? "" },
-    ...{ place: position.pos, placeInClass: ahead.length + 1 },
+    carIdx,
+    carNum: driver?.carNumber ?? "",
+    name: driver?.name ?? "",
+    place: position.pos,
+    placeInClass: ahead.length + 1,
   };
 }
 

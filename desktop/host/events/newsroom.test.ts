@@ -52,7 +52,11 @@ function openNewsroom() {
     replayed: new Map(),
   }));
   const newsroom = createNewsroom({
-    ...{ feed, schedule, raceLog, config: () => config, session: () => session },
+    feed,
+    schedule,
+    raceLog,
+    config: () => config,
+    session: () => session,
     viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
   });
 

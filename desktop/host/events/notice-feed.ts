@@ -98,7 +98,9 @@ function noticesAt(
     then.map(({ id, kind, payload, from, until }) => [
       kind,
       {
-        ...{ id, payload, durationMs: Math.round((until - from) * 1000) },
+        id,
+        payload,
+        durationMs: Math.round((until - from) * 1000),
         ...replayMark((sessionTime - from) * 1000, clock),
       },
     ]),

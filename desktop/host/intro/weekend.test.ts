@@ -3,7 +3,11 @@ import type { Season, SeasonRace } from "../results/season";
 import { completeWeekend } from "./weekend";
 
 const race = (round: number, track: string, country: string): SeasonRace => ({
-  ...{ event: round, round, track, country, classes: [] },
+  event: round,
+  round,
+  track,
+  country,
+  classes: [],
 });
 const LIME_ROCK = { TrackID: 1, TrackCountry: "USA", TrackLatitude: "41.93 m", TrackLongitude: "-73.38 m" };
 const weekend = { ...LIME_ROCK, TrackDisplayShortName: "Lime Rock", LeagueID: 5, SubSessionID: 99 };

@@ -6,8 +6,14 @@ import type { Schedule } from "../regions/schedule";
 
 /** One after the other; what else pages measure is part of the composition. */
 const STEPS = [
-  ...["frameLoadMs", "catalogMs", "flagsMs", "fontsMs"],
-  ...["assetsMs", "compositionMs", "anthemMs", "tagMs"],
+  "frameLoadMs",
+  "catalogMs",
+  "flagsMs",
+  "fontsMs",
+  "assetsMs",
+  "compositionMs",
+  "anthemMs",
+  "tagMs",
 ];
 
 export function createPodiumDesk({

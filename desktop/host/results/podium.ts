@@ -61,7 +61,11 @@ function outfitOf(driver: Entrant): Partial<CeremonyDriver> {
   const { colors } = carDesignOf({ CarDesignStr: driver.carDesign });
   const [color, accent, trim] = colors.map((hex) => `#${hex}`);
   return {
-    ...{ color, accent, trim, number: driver.carNumber, carImage: pictureOf(driver, "podium") },
+    color,
+    accent,
+    trim,
+    number: driver.carNumber,
+    carImage: pictureOf(driver, "podium"),
     ...(driver.faceType % 2 === 1 && { isWoman: true }),
   };
 }

@@ -6,13 +6,20 @@ const NAMES = ["Ann", "Bo", "Cy", "Di"];
 type Row = [carIdx: number, bestLapS: number, laps: number, reasonOut?: string];
 const results = (...rows: Row[]) =>
   rows.map(([CarIdx, FastestTime, LapsComplete, ReasonOutStr = "Running"], at) => ({
-    ...{ CarIdx, FastestTime, LapsComplete, ReasonOutStr, Position: at + 1 },
+    CarIdx,
+    FastestTime,
+    LapsComplete,
+    ReasonOutStr,
+    Position: at + 1,
   }));
 
 /** Qualifying, two heats and a race of four drivers. */
 function eventWith(race: Row[]): SessionInfoRecord {
   const session = (SessionNum: number, SessionType: string, SessionName: string, rows: Row[]) => ({
-    ...{ SessionNum, SessionType, SessionName, ResultsPositions: results(...rows) },
+    SessionNum,
+    SessionType,
+    SessionName,
+    ResultsPositions: results(...rows),
   });
   return {
     DriverInfo: {

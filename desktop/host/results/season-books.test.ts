@@ -22,21 +22,22 @@ const league = (SubSessionID: number, more = {}): SessionInfoRecord => ({
   WeekendInfo: { LeagueID: 77, SeasonID: 5, SeriesID: 3, SubSessionID, ...more },
 });
 const race = (event: number, round: number, ...names: string[]): SeasonRace => ({
-  ...{ event, round, track: "Spa", country: "Belgium" },
+  event,
+  round,
+  track: "Spa",
+  country: "Belgium",
   classes: [
     {
       id: 1,
       name: "GT",
       drivers: names.map((name, at) => ({
-        ...{
-          customerId: at + 1,
-          name,
-          country: "Brazil",
-          division: 2,
-          carNumber: "07",
-          car: "",
-          carDesign: "",
-        },
+        customerId: at + 1,
+        name,
+        country: "Brazil",
+        division: 2,
+        carNumber: "07",
+        car: "",
+        carDesign: "",
       })),
     },
   ],

@@ -58,8 +58,14 @@ function openDesk({
   );
   const books = openSeasonBooks(season, "", () => {});
   const desk = createSeasonDesk({
-    ...{ feed, schedule, books, dataFolder: "", config: () => config, session: () => session },
-    ...{ live: timing.positions, classOf: () => undefined },
+    feed,
+    schedule,
+    books,
+    dataFolder: "",
+    config: () => config,
+    session: () => session,
+    live: timing.positions,
+    classOf: () => undefined,
   });
 
   function play(sessionNum: number, from: number, until: number, frameS = 1 / 4): void {
@@ -82,7 +88,9 @@ function openDesk({
     return heard.at(-1)!.data as Show;
   }
   const moment = (): SeasonMoment => ({
-    ...{ session, live: timing.positions(), camera: undefined },
+    session,
+    live: timing.positions(),
+    camera: undefined,
     season: books.seasonOf(session),
   });
   return { schedule, heard, play, show, moment };

@@ -7,7 +7,13 @@ import { standingsOf } from "./standings";
 
 const GT = 1;
 const driver = (name: string): SeasonDriver => ({
-  ...{ customerId: 0, name, country: "", division: 0, carNumber: "", car: "", carDesign: "" },
+  customerId: 0,
+  name,
+  country: "",
+  division: 0,
+  carNumber: "",
+  car: "",
+  carDesign: "",
 });
 
 /** Each race as its round and the names in the order of their places. */
@@ -16,7 +22,10 @@ function seasonOf(counted: number | undefined, ...races: [round: number, ...name
     name: "",
     best: counted === undefined ? undefined : { counted, of: 12 },
     races: races.map(([round, ...names], at) => ({
-      ...{ event: at + 1, round, track: "", country: "" },
+      event: at + 1,
+      round,
+      track: "",
+      country: "",
       classes: [{ id: GT, name: "GT", drivers: names.map(driver) }],
     })),
   };

@@ -121,8 +121,12 @@ test("a car is seen to stop as soon where frames are far apart, as in the race s
     for (let frame = 0; frame <= 2.5 * framesPerS; frame++) {
       const lapDistPct = 0.2 + 0.01 * Math.min(2, frame / framesPerS);
       followLap(progress, 100 + frame / framesPerS, {
-        ...{ lapsCompleted: 4, lapsStarted: 5, lapDistPct, isInPit: true },
-        ...{ lapTime: 90, crossedUnseenAt: 100 },
+        lapsCompleted: 4,
+        lapsStarted: 5,
+        lapDistPct,
+        isInPit: true,
+        lapTime: 90,
+        crossedUnseenAt: 100,
       });
     }
     return progress.lapsPerS;

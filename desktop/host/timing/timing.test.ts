@@ -367,7 +367,9 @@ test("a host that comes after the finish tells the gaps of the results, and none
   const withResults = (laps: number[], seconds: number[]): SessionInfoRecord => {
     const document = documentOf(story);
     document.SessionInfo!.Sessions![0]!.ResultsPositions = laps.map((LapsComplete, CarIdx) => ({
-      ...{ Position: CarIdx + 1, CarIdx, LapsComplete },
+      Position: CarIdx + 1,
+      CarIdx,
+      LapsComplete,
       Time: seconds[CarIdx]!,
     }));
     return document;

@@ -20,14 +20,28 @@ const UNLIMITED_SECONDS = 86_400;
 
 /** Until the host has told anything. */
 export const NOTHING_KNOWN: Readonly<DirectorSnapshot> = Object.freeze<DirectorSnapshot>({
-  ...{ sessionKey: "", sourceIdentity: "", available: false, locked: false, connected: false },
-  ...{ unavailableReason: null, trackName: "", trackId: null },
+  sessionKey: "",
+  sourceIdentity: "",
+  available: false,
+  locked: false,
+  connected: false,
+  unavailableReason: null,
+  trackName: "",
+  trackId: null,
   monitor: {
-    ...{ sessionType: "", sessionName: "", sessionTime: 0, frozen: false, lapsTotal: 0, remaining: -1 },
+    sessionType: "",
+    sessionName: "",
+    sessionTime: 0,
+    frozen: false,
+    lapsTotal: 0,
+    remaining: -1,
     hazards: { active: false, explicitYellow: false, hazards: [] },
   },
   replay: { onAir: false, speed: 1, sessionTime: 0, camCarIdx: -1, camGroupNumber: -1 },
-  ...{ drivers: [], cameras: [], cameraCatalog: [], moments: [] },
+  drivers: [],
+  cameras: [],
+  cameraCatalog: [],
+  moments: [],
   auto: { active: false, mode: "manual", playback: { active: false }, history: [], queued: 0 },
 });
 

@@ -26,8 +26,14 @@ export interface ConsoleState {
 
 export function createConsoleState(): ConsoleState {
   return {
-    ...{ snapshot: NOTHING_KNOWN, isBusy: false, isLost: false },
-    ...{ carIdx: null, camera: "", speed: 1, playback: false, mix: {} },
+    snapshot: NOTHING_KNOWN,
+    isBusy: false,
+    isLost: false,
+    carIdx: null,
+    camera: "",
+    speed: 1,
+    playback: false,
+    mix: {},
     moments: { type: "all", search: "", page: 1 },
     momentCameras: new Map(),
     message: { text: null, isError: false },

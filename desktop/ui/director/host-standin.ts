@@ -6,32 +6,71 @@ import type { DirectorDriver, DirectorSnapshot, RaceMoment } from "../../../cont
 const CARS = 64;
 const LAP_S = 92;
 const GROUPS = [
-  ...["Nose", "Gearbox", "Roll Bar", "Cockpit", "Chase", "Far Chase", "Rear Chase", "Chopper"],
-  ...["Blimp", "Pit Lane", "TV1", "TV2", "TV3", "Scenic", "Gyro"],
+  "Nose",
+  "Gearbox",
+  "Roll Bar",
+  "Cockpit",
+  "Chase",
+  "Far Chase",
+  "Rear Chase",
+  "Chopper",
+  "Blimp",
+  "Pit Lane",
+  "TV1",
+  "TV2",
+  "TV3",
+  "Scenic",
+  "Gyro",
 ];
 const CLASSES = [
   { carClassId: 4, carClassName: "GTP", carClassColor: 0xffda59 },
   { carClassId: 7, carClassName: "GT3", carClassColor: 0x33ceff },
 ];
 const NAMES = [
-  ...["Hannah Eichenlaub", "Matteo Brancaleone", "Zoë Vandenberghe", "João Pedro Figueiredo", "Li Wei"],
-  ...["Aleksander Wojciechowski", "Siobhán Ní Mhurchú", "Iñaki Etxeberria", "Bo Ek", "Tomáš Dvořák"],
+  "Hannah Eichenlaub",
+  "Matteo Brancaleone",
+  "Zoë Vandenberghe",
+  "João Pedro Figueiredo",
+  "Li Wei",
+  "Aleksander Wojciechowski",
+  "Siobhán Ní Mhurchú",
+  "Iñaki Etxeberria",
+  "Bo Ek",
+  "Tomáš Dvořák",
 ];
 const TYPES = ["OVERTAKE", "INCIDENT", "OVERTAKE", "OVERTAKE", "YELLOW", "OVERTAKE", "RESTART"] as const;
 const TEXTS: Record<string, string> = {
-  ...{ OVERTAKE: "pass", INCIDENT: "spin", YELLOW: "yellow", RESTART: "restart", START: "start" },
+  OVERTAKE: "pass",
+  INCIDENT: "spin",
+  YELLOW: "yellow",
+  RESTART: "restart",
+  START: "start",
 };
 
 export function raceSnapshot(time: number, momentCount = 250): DirectorSnapshot {
   const drivers = Array.from({ length: CARS }, (_, place) => driverAt(place, time));
   return {
-    ...{ sessionKey: "7/2", sourceIdentity: "7/live", available: true, locked: false, connected: true },
-    ...{ unavailableReason: null, trackName: "Autodromo Nazionale Monza", trackId: 239 },
+    sessionKey: "7/2",
+    sourceIdentity: "7/live",
+    available: true,
+    locked: false,
+    connected: true,
+    unavailableReason: null,
+    trackName: "Autodromo Nazionale Monza",
+    trackId: 239,
     monitor: {
-      ...{ sessionType: "Race", sessionName: "RACE", sessionTime: time, frozen: false },
-      ...{ lapsTotal: 0, remaining: 5400 - time, airTemp: 23.6, trackTemp: 34.2, windSpeed: 2.8 },
+      sessionType: "Race",
+      sessionName: "RACE",
+      sessionTime: time,
+      frozen: false,
+      lapsTotal: 0,
+      remaining: 5400 - time,
+      airTemp: 23.6,
+      trackTemp: 34.2,
+      windSpeed: 2.8,
       hazards: {
-        ...{ active: true, explicitYellow: false },
+        active: true,
+        explicitYellow: false,
         hazards: [{ carIdx: 20, lapDistPct: drivers[20]!.lapDistPct, since: time - 4 }],
       },
     },
@@ -51,33 +90,26 @@ function driverAt(place: number, time: number): DirectorDriver {
   const progress = (time - place * 2.4 + 400) / LAP_S;
   return {
     ...CLASSES[place < 24 ? 0 : 1]!,
-    ...{
-      carIdx: (place * 5 + 3) % CARS,
-      carNumber: String((place * 37) % 199),
-      name: NAMES[place % NAMES.length]!,
-    },
-    ...{ carName: "Prototype", license: `${"ABCDR"[place % 5]} ${(1 + (place % 4) * 0.93).toFixed(2)}` },
-    ...{
-      licenseColor: [0x0153db, 0x00c702, 0xfeec04, 0xfc8a27, 0xfc0706][place % 5]!,
-      iRating: 5200 - place * 61,
-    },
-    ...{
-      position: place + 1,
-      classPosition: inClass + 1,
-      lap: Math.floor(progress),
-      lapDistPct: progress % 1,
-    },
-    ...{ gap, interval, lapsBehind: place > 58 ? 1 : 0 },
-    ...{
-      lastLapTime: LAP_S + 0.4 + (place % 9) * 0.137,
-      bestLapTime: LAP_S + (place % 9 === 2 ? 0.674 : 0.05 + place * 0.031),
-    },
-    ...{
-      isInPit: place === 12 || place === 40,
-      isOffTrack: place === 20,
-      isFinished: false,
-      isOut: place === 63,
-    },
+    carIdx: (place * 5 + 3) % CARS,
+    carNumber: String((place * 37) % 199),
+    name: NAMES[place % NAMES.length]!,
+    carName: "Prototype",
+    license: `${"ABCDR"[place % 5]} ${(1 + (place % 4) * 0.93).toFixed(2)}`,
+    licenseColor: [0x0153db, 0x00c702, 0xfeec04, 0xfc8a27, 0xfc0706][place % 5]!,
+    iRating: 5200 - place * 61,
+    position: place + 1,
+    classPosition: inClass + 1,
+    lap: Math.floor(progress),
+    lapDistPct: progress % 1,
+    gap,
+    interval,
+    lapsBehind: place > 58 ? 1 : 0,
+    lastLapTime: LAP_S + 0.4 + (place % 9) * 0.137,
+    bestLapTime: LAP_S + (place % 9 === 2 ? 0.674 : 0.05 + place * 0.031),
+    isInPit: place === 12 || place === 40,
+    isOffTrack: place === 20,
+    isFinished: false,
+    isOut: place === 63,
   };
 }
 
@@ -89,14 +121,15 @@ function momentAt(index: number): RaceMoment {
     params: { driver: driverName, other: NAMES[(index + 3) % NAMES.length]!, place: (index % 20) + 1 },
   };
   return {
-    ...{
-      id: `moment${index}`,
-      type,
-      sessionTime: 12 + index * 14,
-      preRoll: type === "OVERTAKE" ? 7 : 5,
-      detail,
-    },
-    ...{ carNumber: String((index * 37) % 199), driverName, camera: "TV1", sourceIdentity: "7/live" },
+    id: `moment${index}`,
+    type,
+    sessionTime: 12 + index * 14,
+    preRoll: type === "OVERTAKE" ? 7 : 5,
+    detail,
+    carNumber: String((index * 37) % 199),
+    driverName,
+    camera: "TV1",
+    sourceIdentity: "7/live",
   };
 }
 

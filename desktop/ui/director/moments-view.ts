@@ -96,8 +96,14 @@ export function createMomentList(actions: MomentActions): View {
       // What was seen stays as it was, but a spin may still end as a crash.
       const known = snapshot.moments.map(({ id, detail }) => `${id} ${detail.code}`);
       const shown = JSON.stringify([
-        ...[known, state.moments, snapshot.cameras, i18n.locale(), canShow, state.isLost],
-        ...[isRace(snapshot), snapshot.sessionKey],
+        known,
+        state.moments,
+        snapshot.cameras,
+        i18n.locale(),
+        canShow,
+        state.isLost,
+        isRace(snapshot),
+        snapshot.sessionKey,
       ]);
       if (shown === drawn) return;
       drawn = shown;

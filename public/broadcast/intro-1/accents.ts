@@ -56,7 +56,10 @@ export function createAccents(): Accents {
   const lamps = new Vector4();
 
   return {
-    ...{ group, ribbons, ribbonCamera, lamps },
+    group,
+    ribbons,
+    ribbonCamera,
+    lamps,
     update(t, projection) {
       falling.visible = t >= 1.12 && t <= 3.74;
       falling.position.y = -200 * (1 - smooth(1.12, 1.48, t));
@@ -95,7 +98,9 @@ function drawingOf({ tubes, end, way }: typeof UPPER | typeof LOWER): string {
 function faceMaterial(colour: string, layer: number): ShaderMaterial {
   return new ShaderMaterial({
     side: DoubleSide,
-    ...{ polygonOffset: true, polygonOffsetUnits: -40 * layer, polygonOffsetFactor: -layer },
+    polygonOffset: true,
+    polygonOffsetUnits: -40 * layer,
+    polygonOffsetFactor: -layer,
     uniforms: { color: { value: new Color(colour) } },
     vertexShader: `
 void main() {
@@ -207,7 +212,10 @@ function createRibbons() {
 
 function ribbonMaterial(strength: IUniform<number>): ShaderMaterial {
   return new ShaderMaterial({
-    ...{ side: DoubleSide, transparent: true, depthWrite: false, forceSinglePass: true },
+    side: DoubleSide,
+    transparent: true,
+    depthWrite: false,
+    forceSinglePass: true,
     uniforms: {
       color: { value: new Color(PALETTE.accent) },
       hot: { value: new Color(PALETTE.tube.hot) },

@@ -31,7 +31,10 @@ export function createLogo(image: HTMLImageElement, time: IUniform<number>): Mes
   const logo = new Mesh(
     new PlaneGeometry(extent.x, extent.y),
     new ShaderMaterial({
-      ...{ transparent: true, depthWrite: false, side: DoubleSide, forceSinglePass: true },
+      transparent: true,
+      depthWrite: false,
+      side: DoubleSide,
+      forceSinglePass: true,
       uniforms: { time, map: { value: map }, size: { value: extent } },
       vertexShader: VERTICES,
       fragmentShader: FACE,

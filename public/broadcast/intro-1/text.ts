@@ -86,7 +86,11 @@ export function* createTextBatch(
       const spriteWidth = Math.round(x1 - x0 + 2 * SHADOW_MARGIN);
       const spriteHeight = Math.round(height + 2 * SHADOW_MARGIN);
       sprites.push({
-        ...{ outline, width: spriteWidth, height: spriteHeight, start, z: depth + 3 },
+        outline,
+        width: spriteWidth,
+        height: spriteHeight,
+        start,
+        z: depth + 3,
         x: x0 - SHADOW_MARGIN + spriteWidth / 2 + 5,
         y: y - SHADOW_MARGIN + spriteHeight / 2 + (y > 600 ? -6 : 3),
       });
@@ -105,7 +109,9 @@ export function* createTextBatch(
   const first = Math.min(...sprites.map(({ start }) => start));
 
   return {
-    ...{ group, shadowMap, relief },
+    group,
+    shadowMap,
+    relief,
     update(t) {
       time.value = t;
       letters.visible = t >= first;
@@ -117,7 +123,10 @@ export function* createTextBatch(
 /** `edge` is 1 on its sides. The front lies in the plane. */
 function solidOf(shape: Shape, depth: number, record: readonly number[]): BufferGeometry {
   const geometry = new ExtrudeGeometry(shape, {
-    ...{ depth, bevelEnabled: false, curveSegments: CURVE_SEGMENTS, steps: 1 },
+    depth,
+    bevelEnabled: false,
+    curveSegments: CURVE_SEGMENTS,
+    steps: 1,
   });
   const { position } = geometry.attributes as { position: BufferAttribute };
   const edge = new Float32Array(position.count);
@@ -342,7 +351,10 @@ function packShadows(sprites: readonly ShadowSprite[]): { shadowMap: Texture; ge
 
 function shadowMaterial(time: { value: number }, shadowMap: Texture): ShaderMaterial {
   return new ShaderMaterial({
-    ...{ transparent: true, depthWrite: false, side: DoubleSide, forceSinglePass: true },
+    transparent: true,
+    depthWrite: false,
+    side: DoubleSide,
+    forceSinglePass: true,
     uniforms: { time, shadowMap: { value: shadowMap } },
     vertexShader: `
 ${LIGHT}

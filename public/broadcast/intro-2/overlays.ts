@@ -25,8 +25,14 @@ export function overlayMaterial(
   fragmentShader: string,
 ): ShaderMaterial {
   return new ShaderMaterial({
-    ...{ uniforms, vertexShader, fragmentShader },
-    ...{ transparent: true, depthTest: false, depthWrite: false, side: DoubleSide, forceSinglePass: true },
+    uniforms,
+    vertexShader,
+    fragmentShader,
+    transparent: true,
+    depthTest: false,
+    depthWrite: false,
+    side: DoubleSide,
+    forceSinglePass: true,
   });
 }
 
@@ -42,7 +48,8 @@ export function createPins(inputs: GlobeInputs, regions: readonly CalendarRegion
   const pins = regions.flatMap(({ places, pinsOut }) =>
     places.map(([, latitude, longitude, selected]) => ({
       point: geographic(latitude, longitude),
-      ...{ selected: Number(selected ?? false), pinsOut },
+      selected: Number(selected ?? false),
+      pinsOut,
     })),
   );
   const geometry = new InstancedBufferGeometry();

@@ -67,13 +67,23 @@ export function createPlacard(
   const facing = new Vector3();
   const uniforms = {
     ...inputs,
-    ...{ map: { value: map }, size: { value: new Vector2(width, height) } },
-    ...{ opacity, pose: { value: pose }, facing: { value: facing }, focus: { value: 1 } },
-    ...{ drawn: { value: 1 }, line: { value: 1 }, behind: { value: 0 } },
+    map: { value: map },
+    size: { value: new Vector2(width, height) },
+    opacity,
+    pose: { value: pose },
+    facing: { value: facing },
+    focus: { value: 1 },
+    drawn: { value: 1 },
+    line: { value: 1 },
+    behind: { value: 0 },
   };
   const material = new ShaderMaterial({
-    ...{ uniforms, vertexShader, fragmentShader },
-    ...{ transparent: true, depthTest: false, depthWrite: false },
+    uniforms,
+    vertexShader,
+    fragmentShader,
+    transparent: true,
+    depthTest: false,
+    depthWrite: false,
   });
   const mesh = new Mesh(slab(width, height), material);
   mesh.frustumCulled = false;

@@ -54,20 +54,34 @@ export async function createSurface(
   const { wall: wallMap, floor: floorMap, grid: gridMap, outline: outlineMap } = room;
   const home = homeCountry(countries, venue);
   const globeMaps = {
-    ...{ earthMap, landMask, cloudMap, oceanLight, hologramMap, cityLights },
-    ...{ gridMap, outlineMap, homeMap: home.map },
+    earthMap,
+    landMask,
+    cloudMap,
+    oceanLight,
+    hologramMap,
+    cityLights,
+    gridMap,
+    outlineMap,
+    homeMap: home.map,
   };
 
   const numbers = { roomYaw: 0, roomSpeed: 0, lights: 1, earthShare: 0, sweep: -1, arrival: 0 };
   const { sweep, arrival, ...hall } = cellsOf({ ...numbers, wallMap, floorMap });
   const uniforms = {
-    ...{ ...inputs, ...hall, sweep, arrival, ...cellsOf(globeMaps) },
+    ...inputs,
+    ...hall,
+    sweep,
+    arrival,
+    ...cellsOf(globeMaps),
     homeFrame: { value: home.frame },
     venue: { value: new Vector3(...(venue ? geographic(...venue) : [0, 0, 0])) },
   };
   const material = new ShaderMaterial({
-    ...{ uniforms, vertexShader: fullFrameVertex, fragmentShader: globeFragment },
-    ...{ depthTest: false, depthWrite: false },
+    uniforms,
+    vertexShader: fullFrameVertex,
+    fragmentShader: globeFragment,
+    depthTest: false,
+    depthWrite: false,
   });
   const mesh = new Mesh(new PlaneGeometry(2, 2), material);
   mesh.frustumCulled = false;

@@ -40,7 +40,9 @@ export function createAccents(data: CircuitData, uniforms: SceneUniforms, conten
     BANDS,
     {
       ...uniforms,
-      ...{ partners: { value: partners }, wall: { value: name }, hasPartners: { value: hasPartners } },
+      partners: { value: partners },
+      wall: { value: name },
+      hasPartners: { value: hasPartners },
     },
     45,
   );
@@ -62,8 +64,11 @@ function feetOf({ labels, turns }: CircuitData): Foot[] {
   return [
     ...labels.map(({ base: [from, to], start, end }) => ({ from, to, start, end, shadow: 1 })),
     ...turns.map(([x, y], i) => ({
-      ...{ from: [x - HALF_TILE, y] as PlanePoint, to: [x + HALF_TILE, y] as PlanePoint },
-      ...{ start: 17.04 + 0.057 * i, end: 22, shadow: TILE_SHADOW },
+      from: [x - HALF_TILE, y] as PlanePoint,
+      to: [x + HALF_TILE, y] as PlanePoint,
+      start: 17.04 + 0.057 * i,
+      end: 22,
+      shadow: TILE_SHADOW,
     })),
   ];
 }

@@ -39,8 +39,15 @@ export function createSceneUniforms(): SceneUniforms {
   const [time, exitFade, cameraScale, heightScale] = [0, 0, 1, 1].map((value) => ({ value }));
   const [lift, draw, sectors, aero, detection] = [0, 0, 0, 0, 0].map((value) => ({ value }));
   return {
-    ...{ time: time!, exitFade: exitFade!, cameraScale: cameraScale!, heightScale: heightScale! },
-    ...{ lift: lift!, draw: draw!, sectors: sectors!, aero: aero!, detection: detection! },
+    time: time!,
+    exitFade: exitFade!,
+    cameraScale: cameraScale!,
+    heightScale: heightScale!,
+    lift: lift!,
+    draw: draw!,
+    sectors: sectors!,
+    aero: aero!,
+    detection: detection!,
     worldToScreen: { value: new Matrix3() },
     screenToWorld: { value: new Matrix3() },
     greenTint: { value: new Color(1, 1, 1) },

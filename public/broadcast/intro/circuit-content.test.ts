@@ -11,8 +11,16 @@ const POINTS = 720;
 function track(corners: number, more: Partial<IntroTrack> = {}): IntroTrack {
   const angles = Array.from({ length: POINTS }, (_, i) => (2 * Math.PI * i) / POINTS);
   return {
-    ...{ id: 1, name: "Ring", shortName: "Ring", country: "Germany", terrain: "generated" },
-    ...{ sectors: [0, 0.3, 0.7], zones: [], zoneLabel: "DRS ZONES", stats: [], history: [] },
+    id: 1,
+    name: "Ring",
+    shortName: "Ring",
+    country: "Germany",
+    terrain: "generated",
+    sectors: [0, 0.3, 0.7],
+    zones: [],
+    zoneLabel: "DRS ZONES",
+    stats: [],
+    history: [],
     geometry: {
       points: angles.map((angle) => [900 + 300 * Math.cos(angle), 500 + 250 * Math.sin(angle)]),
       corners: Array.from({ length: corners }, (_, i) => ({ at: i / corners, label: String(i + 1) })),

@@ -77,7 +77,10 @@ export async function circuitContent(model: IntroModel): Promise<CircuitContent>
   const flag = track.flag ? await loadImage(track.flag).catch(() => null) : null;
   const logos = await Promise.all(branding.partners.map(({ logo }) => loadImage(logo).catch(() => null)));
   return {
-    ...{ model, data, scenery, hasOutline },
+    model,
+    data,
+    scenery,
+    hasOutline,
     labelImages: new Map(data.labels.map((label) => [label.name, labelPicture(label, label.text ?? "")])),
     graphicsImages: barPictures(model, flag),
     showHistory: track.history.length > 0,
@@ -122,14 +125,22 @@ function placeAlone({ name, shortName, latitude, longitude }: IntroTrack): Circu
   const boards = [
     { text: shortName.toUpperCase(), middle: [0, -62], size: 1.9, start: 3.1, end: 7.7 },
     ...places.map((text, i) => ({
-      ...{ text, middle: [i ? 205 : -205, 112], size: 1.25, start: 3.5 + 0.3 * i, end: 7.7 },
+      text,
+      middle: [i ? 205 : -205, 112],
+      size: 1.25,
+      start: 3.5 + 0.3 * i,
+      end: 7.7,
     })),
     // By then the camera has turned, and looks at it from the front again.
     { text: name.toUpperCase(), middle: [10, 92], size: 1.75, start: 17.2, end: 21.1, turn: -0.33 },
   ];
   return {
-    ...{ points, arc: points.map((_, i) => i / 12), turns: [], enlargement: 1 },
-    ...{ bounds: [x - 1, y - 1, x + 1, y + 1], parkBounds: [x - 40, y - 40, x + 40, y + 40] },
+    points,
+    arc: points.map((_, i) => i / 12),
+    turns: [],
+    enlargement: 1,
+    bounds: [x - 1, y - 1, x + 1, y + 1],
+    parkBounds: [x - 40, y - 40, x + 40, y + 40],
     transform: ([across = 0, down = 0]) => [across, down],
     labels: boards.map(({ text, middle, size, start, end, turn = 0 }, i) => {
       const width = labelWidth(text);
@@ -138,8 +149,15 @@ function placeAlone({ name, shortName, latitude, longitude }: IntroTrack): Circu
         (along): PlanePoint => [x + middle[0]! + along, y + middle[1]! + along * turn],
       );
       return {
-        ...{ name: `place-${i}`, text, start, end, width, height: LABEL_HEIGHT, color: PALETTE.accent },
-        ...{ riseHeight: (LABEL_HEIGHT * 2 * half) / width, base: foot as CircuitLabel["base"] },
+        name: `place-${i}`,
+        text,
+        start,
+        end,
+        width,
+        height: LABEL_HEIGHT,
+        color: PALETTE.accent,
+        riseHeight: (LABEL_HEIGHT * 2 * half) / width,
+        base: foot as CircuitLabel["base"],
       };
     }),
   };
@@ -149,8 +167,15 @@ function placeAlone({ name, shortName, latitude, longitude }: IntroTrack): Circu
 function openCountry({ latitude }: IntroTrack): TrackScenery {
   const away = Math.abs(latitude ?? 50);
   return {
-    ...{ pavement: [], water: [], bridges: [], inactive: [], buildings: [], pit: [] },
-    ...{ count: 0, points: 0, isWalled: false },
+    pavement: [],
+    water: [],
+    bridges: [],
+    inactive: [],
+    buildings: [],
+    pit: [],
+    count: 0,
+    points: 0,
+    isWalled: false,
     ...(away > 15 && away < 33 && { land: "dry" }),
   };
 }
@@ -197,20 +222,38 @@ function awayFromMiddle([x, y]: PlanePoint): PlanePoint {
 function labelsOf({ sectors, zones, detection, zoneLabel }: IntroTrack): Omit<CircuitLabel, "base">[] {
   const size = { height: LABEL_HEIGHT, riseHeight: 43 };
   const labels: Omit<CircuitLabel, "base">[] = sectors.map((start, i) => ({
-    ...{ name: `sector-${i + 1}`, text: `SECTOR ${i + 1}`, at: (start + (sectors[i + 1] ?? 1)) / 2 },
-    ...{ start: 3.1 + 0.04 * i, end: 7.7, color: PALETTE.sectors[i]!, width: 200, ...size },
+    name: `sector-${i + 1}`,
+    text: `SECTOR ${i + 1}`,
+    at: (start + (sectors[i + 1] ?? 1)) / 2,
+    start: 3.1 + 0.04 * i,
+    end: 7.7,
+    color: PALETTE.sectors[i]!,
+    width: 200,
+    ...size,
   }));
   const [zone] = zones;
   if (zone) {
     labels.push({
-      ...{ name: ZONE_LABEL, text: zoneLabel, at: zone.start, start: 8.14, end: 13.02 },
-      ...{ color: PALETTE.zone, width: 277, ...size },
+      name: ZONE_LABEL,
+      text: zoneLabel,
+      at: zone.start,
+      start: 8.14,
+      end: 13.02,
+      color: PALETTE.zone,
+      width: 277,
+      ...size,
     });
   }
   if (detection) {
     labels.push({
-      ...{ name: DETECTION_LABEL, text: detection.label, at: detection.at, start: 13.35, end: 16.78 },
-      ...{ color: PALETTE.detection, width: 360, ...size },
+      name: DETECTION_LABEL,
+      text: detection.label,
+      at: detection.at,
+      start: 13.35,
+      end: 16.78,
+      color: PALETTE.detection,
+      width: 360,
+      ...size,
     });
   }
   return labels;

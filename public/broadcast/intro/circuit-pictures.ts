@@ -98,17 +98,30 @@ export function wallPicture({ series, event, track }: IntroModel): Surface {
     surface.fillStyle = "#b9bcc6";
     surface.fillRect(0, band.y, WALL.width, 2);
     fittedText(surface, venueIn("125px IntroBlack", track.shortName, 880), {
-      ...{ x: band.name, y: band.y + 99, width: 880, size: 125, family: "IntroBlack" },
+      x: band.name,
+      y: band.y + 99,
+      width: 880,
+      size: 125,
+      family: "IntroBlack",
       color: PALETTE.wallInk,
     });
     for (const [i, text] of places.entries()) {
       fittedText(surface, text, {
-        ...{ x: band.place, y: band.y + 47 + 45 * i, width: 750, size: 43, family: "IntroWide" },
+        x: band.place,
+        y: band.y + 47 + 45 * i,
+        width: 750,
+        size: 43,
+        family: "IntroWide",
         color: PALETTE.wallInk,
       });
     }
     fittedText(surface, line, {
-      ...{ x: 980, y: band.y + 120, width: 850, size: 16, spacing: 5, color: PALETTE.wallInk },
+      x: 980,
+      y: band.y + 120,
+      width: 850,
+      size: 16,
+      spacing: 5,
+      color: PALETTE.wallInk,
     });
   }
   // It ends in the air, without an edge.
@@ -144,7 +157,12 @@ export function partnerPicture({ series }: IntroModel, logos: readonly HTMLImage
   const surface = canvas(STRIP.width, STRIP.height);
   if (logos.length === 0) return surface;
   fittedText(surface, `PARTNERS OF ${series.name.toUpperCase()}`, {
-    ...{ x: STRIP.width / 2, y: 12, width: 1000, size: 12, spacing: 1.4, align: "center" },
+    x: STRIP.width / 2,
+    y: 12,
+    width: 1000,
+    size: 12,
+    spacing: 1.4,
+    align: "center",
   });
   const cell = STRIP.width / logos.length;
   for (const [i, logo] of logos.entries()) containImage(surface, logo, i * cell + 16, 29, cell - 32, 56);

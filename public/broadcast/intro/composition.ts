@@ -206,7 +206,14 @@ export async function createComposition(
     throw error;
   }
   return {
-    ...{ renderer, duration: DURATION, renderAt, resize, rest, wake, setData, dispose },
+    renderer,
+    duration: DURATION,
+    renderAt,
+    resize,
+    rest,
+    wake,
+    setData,
+    dispose,
     get parts() {
       return parts;
     },

@@ -70,8 +70,13 @@ function paintBoard(rows: readonly BoardRow[], width: number, share: number): Su
     fittedText(surface, text, { ...look, x: EDGE, width: width - 2 * EDGE, family: "IntroName" });
     if (!note) continue;
     fittedText(surface, note, {
-      ...{ ...look, x: width - EDGE, width: NOTE_WIDTH - 10, align: "right", family: "IntroRegular" },
-      ...{ size: 30 * share, color: isTonight ? PALETTE.text : PALETTE.quietText },
+      ...look,
+      x: width - EDGE,
+      width: NOTE_WIDTH - 10,
+      align: "right",
+      family: "IntroRegular",
+      size: 30 * share,
+      color: isTonight ? PALETTE.text : PALETTE.quietText,
     });
   }
   return surface;

@@ -60,7 +60,11 @@ export function globeContent(model: IntroModel): GlobeContent {
   const isPast = ({ note }: BoardRow) => Number(note) < (event.round ?? 0);
   const boards = isApproach ? stepsOf(wayTo(track)) : rounds.map((each) => boardRows(each, isPast));
   return {
-    ...{ regions, pinRegions, model, target, isApproach },
+    regions,
+    pinRegions,
+    model,
+    target,
+    isApproach,
     panelImages: paintBoards(boards, BOARD_WIDTHS),
     titleImages: titleCards(
       roundText(event),
@@ -83,13 +87,19 @@ function titleCards(round: string, country: string, venueName: string): Surface[
   const venueAir = airBetween(venue, "IntroDigits", 91.34, 1476, 0.3);
   return [
     locationCard(round, 1056, 142, [74, 24, 912, 92], {
-      ...{ family: "IntroWide", color: "#ea001b", spacing: 0.3 },
+      family: "IntroWide",
+      color: "#ea001b",
+      spacing: 0.3,
     }),
     locationCard(country, 3072, 266, [32, 30.34, 3008, 205.32], {
-      ...{ family: "IntroBlack", color: PALETTE.text, spacing: countryAir },
+      family: "IntroBlack",
+      color: PALETTE.text,
+      spacing: countryAir,
     }),
     locationCard(venue, 1536, 124, [30, 16.66, 1476, 91.34], {
-      ...{ family: "IntroDigits", color: PALETTE.text, spacing: venueAir },
+      family: "IntroDigits",
+      color: PALETTE.text,
+      spacing: venueAir,
     }),
   ];
 }
@@ -134,8 +144,14 @@ function locationCard(
   size *= Math.min(1, boxWidth / Math.max(1, measure(size).width));
   const { ascent, height: lettersHeight } = measure(size);
   fittedText(surface, text, {
-    ...{ x: x + boxWidth / 2, y: y + (boxHeight - lettersHeight) / 2 + ascent, align: "center" },
-    ...{ width: boxWidth, size, family, color, spacing: size * spacing },
+    x: x + boxWidth / 2,
+    y: y + (boxHeight - lettersHeight) / 2 + ascent,
+    align: "center",
+    width: boxWidth,
+    size,
+    family,
+    color,
+    spacing: size * spacing,
   });
   return surface;
 }

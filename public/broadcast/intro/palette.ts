@@ -101,8 +101,19 @@ export const VENUE = Object.freeze({
   flatRoof: "#d0cec6",
   /** As often as they are seen. */
   cars: [
-    ...["#e9eaea", "#e9eaea", "#dfe1e2", "#b9bdc1", "#b9bdc1", "#8b9096", "#3b3e44", "#3b3e44", "#2c2e33"],
-    ...["#a53a33", "#3f5f8f", "#5b7fa6", "#7d6a52"],
+    "#e9eaea",
+    "#e9eaea",
+    "#dfe1e2",
+    "#b9bdc1",
+    "#b9bdc1",
+    "#8b9096",
+    "#3b3e44",
+    "#3b3e44",
+    "#2c2e33",
+    "#a53a33",
+    "#3f5f8f",
+    "#5b7fa6",
+    "#7d6a52",
   ],
   shade: "rgba(38,46,44,.42)",
 });

@@ -137,8 +137,11 @@ function buildBlock(
     const angle = Math.atan2(y - street[i]![1], x - street[i]![0]);
     const depth = 7 + 2 * draw();
     const house = {
-      ...{ x: x + inX * depth, y: y + inY * depth, angle },
-      ...{ w: 5.5 + 3 * draw(), h: 4.4 + 1.6 * draw() },
+      x: x + inX * depth,
+      y: y + inY * depth,
+      angle,
+      w: 5.5 + 3 * draw(),
+      h: 4.4 + 1.6 * draw(),
     };
     if (!isFree(house.x, house.y)) return [];
     houses.push({ outline: rectanglePoints(house), height: 3 });

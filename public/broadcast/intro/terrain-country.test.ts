@@ -71,7 +71,10 @@ test("nothing is built in the water, and roads only cross where it is narrow", (
     Array.from({ length: 41 }, (_, i) => [from + ((to - from) * i) / 40, 0]);
   const house = (x: number) => ({ outline: lake(x, x + 10), height: 3 });
   const given: Surroundings = {
-    ...{ lots: [], woods: [], fields: [], centre: [0, 0] },
+    lots: [],
+    woods: [],
+    fields: [],
+    centre: [0, 0],
     roads: [{ points: road(-400, 1000), width: 5 }],
     buildings: [house(-300), house(20)],
   };

@@ -27,7 +27,12 @@ const square = (x: number, y: number, size: number): PlanePoint[] =>
 
 const SCENERY: TrackScenery = {
   pavement: [{ group: "pavement", rings: [square(810, 403, 90)] }],
-  ...{ water: [], bridges: [], inactive: [], pit: [], count: 3, points: 4 },
+  water: [],
+  bridges: [],
+  inactive: [],
+  pit: [],
+  count: 3,
+  points: 4,
   buildings: [
     { outline: square(810, 403, 30), holes: [], area: 540, height: 5 },
     { outline: square(-800, -900, 20), holes: [], area: 240, height: 4 },

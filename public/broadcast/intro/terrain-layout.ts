@@ -250,7 +250,12 @@ export function createTerrainLayout(
     bounds: boundsOf(estate),
     contains: (x, y) => insidePolygon([x, y], estate),
     distance: (x, y) => polylineDistance(x, y, points, true),
-    ...{ roads: [], buildings: [], paved: [], paddock: null, stands: [], courts: [] },
+    roads: [],
+    buildings: [],
+    paved: [],
+    paddock: null,
+    stands: [],
+    courts: [],
   };
   if (scenery) return { ...layout, official: true };
 
@@ -373,8 +378,14 @@ function addCourts(layout: TerrainLayout, [north, south]: readonly VenueRoad[], 
     ] as const) {
       const [atX, atY] = placeIn(court, u * court.w, v * court.h);
       layout.buildings.push({
-        ...{ x: atX, y: atY, w: w * court.w, h: h * court.h, z, angle },
-        ...{ kind: "pavilion", shade: 0.96 },
+        x: atX,
+        y: atY,
+        w: w * court.w,
+        h: h * court.h,
+        z,
+        angle,
+        kind: "pavilion",
+        shade: 0.96,
       });
     }
   }
@@ -412,8 +423,15 @@ function addStands(layout: TerrainLayout, points: Points, draw: Draw): void {
     for (const sign of [-1, 1] as const) {
       const [standX, standY] = placeIn({ x, y, angle }, 0, 29 * sign);
       const stand: VenueBuilding = {
-        ...{ x: standX, y: standY, w, h: 7, z: 2.8, angle },
-        ...{ kind: "stand", sign, shade: 0.98 },
+        x: standX,
+        y: standY,
+        w,
+        h: 7,
+        z: 2.8,
+        angle,
+        kind: "stand",
+        sign,
+        shade: 0.98,
       };
       if (!fits(layout, stand)) continue;
       if (layout.paddock && rectContains(standX, standY, layout.paddock, 38)) continue;
@@ -458,8 +476,14 @@ function addVillages(layout: TerrainLayout, { points }: VenueRoad, hasHalls: boo
           if (layout.contains(houseX, houseY) || layout.distance(houseX, houseY) < 90) continue;
           if (!isOnMap(houseX, houseY)) continue;
           layout.buildings.push({
-            ...{ x: houseX, y: houseY, w, h, z: 3 + 5 * draw(), angle: angle + 0.14 * (draw() - 0.5) },
-            ...{ kind: draw() < 0.63 ? "house" : "cottage", shade: 0.84 + 0.14 * draw() },
+            x: houseX,
+            y: houseY,
+            w,
+            h,
+            z: 3 + 5 * draw(),
+            angle: angle + 0.14 * (draw() - 0.5),
+            kind: draw() < 0.63 ? "house" : "cottage",
+            shade: 0.84 + 0.14 * draw(),
           });
         }
       }
@@ -467,8 +491,14 @@ function addVillages(layout: TerrainLayout, { points }: VenueRoad, hasHalls: boo
     if (!hasHalls || draw() >= 0.52) continue;
     const [hallX, hallY] = placeIn(origin, 0.68 * span, 0.5 * depth * side);
     const hall: VenueBuilding = {
-      ...{ x: hallX, y: hallY, w: 32 + 26 * draw(), h: 19 + 16 * draw(), z: 5 + 5 * draw() },
-      ...{ angle: angle + (side * Math.PI) / 2, kind: "hall", shade: 0.91 },
+      x: hallX,
+      y: hallY,
+      w: 32 + 26 * draw(),
+      h: 19 + 16 * draw(),
+      z: 5 + 5 * draw(),
+      angle: angle + (side * Math.PI) / 2,
+      kind: "hall",
+      shade: 0.91,
     };
     if (layout.distance(hallX, hallY) <= 110) continue;
     if (rectanglePoints(hall, 12).some((corner) => layout.contains(...corner))) continue;

@@ -236,7 +236,10 @@ void main() {
 }`,
     transparent: true,
     // Half covered pixels must not let the page shine through.
-    ...{ blending: CustomBlending, blendSrc: OneFactor, blendDst: ZeroFactor, blendDstAlpha: OneFactor },
+    blending: CustomBlending,
+    blendSrc: OneFactor,
+    blendDst: ZeroFactor,
+    blendDstAlpha: OneFactor,
     alphaToCoverage: true,
   });
   const mesh = new Mesh(geometry, material);

@@ -67,8 +67,10 @@ export function paintCanopy(crowns: HTMLCanvasElement): HTMLCanvasElement {
   for (let row = 0; row < size; row += step) {
     for (let column = 0; column < size; column += step) {
       const tree = {
-        ...{ x: column + step * draw(), y: row + step * draw() },
-        ...{ radius: 3.1 + 1.6 * draw(), look: Math.floor(draw() * CROWNS) },
+        x: column + step * draw(),
+        y: row + step * draw(),
+        radius: 3.1 + 1.6 * draw(),
+        look: Math.floor(draw() * CROWNS),
       };
       // What hangs over one edge comes in at the other.
       for (const x of tree.x > size - 8 ? [tree.x, tree.x - size] : [tree.x]) {

@@ -86,7 +86,11 @@ export async function generatedTerrain(
   const texture = new CanvasTexture(await inSlices(paintVenue(plan, layout, seededRandom(circuit.points))));
   texture.anisotropy = Math.min(8, renderer.capabilities.getMaxAnisotropy());
   return {
-    ...{ texture, layout, contains: layout.contains, bounds: [...MAP_BOUNDS], estate: layout.estate },
+    texture,
+    layout,
+    contains: layout.contains,
+    bounds: [...MAP_BOUNDS],
+    estate: layout.estate,
     buildings: plan.grounds.standing.length + plan.grounds.village.length,
     official: Boolean(scenery),
   };
@@ -221,8 +225,10 @@ export function* paintLand(
     paintSurroundings(surface, surroundings, { paving: VENUE.paving, pass: "built" });
     const { roads, buildings, lots, woods: groves } = surroundings;
     layout.surroundingCounts = {
-      ...{ roads: roads.length, buildings: buildings.length },
-      ...{ lots: lots.length, woods: groves.length },
+      roads: roads.length,
+      buildings: buildings.length,
+      lots: lots.length,
+      woods: groves.length,
     };
   }
   yield;

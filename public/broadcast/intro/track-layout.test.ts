@@ -39,7 +39,13 @@ test("places on the lap go round", () => {
 });
 
 const label = (x: number, y: number, start = 0): CircuitLabel => ({
-  ...{ name: "", start, end: start + 5, color: "#ffffff", width: 200, height: 44, riseHeight: 40 },
+  name: "",
+  start,
+  end: start + 5,
+  color: "#ffffff",
+  width: 200,
+  height: 44,
+  riseHeight: 40,
   base: [
     [x, y],
     [x + 200, y],

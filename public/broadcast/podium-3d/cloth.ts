@@ -13,7 +13,9 @@ export function flagCloth(
   picture?: Texture,
 ): MeshStandardMaterial {
   const cloth = new MeshStandardMaterial({
-    ...{ map: picture ?? flagMap(country), roughness: 0.85, side: DoubleSide },
+    map: picture ?? flagMap(country),
+    roughness: 0.85,
+    side: DoubleSide,
   });
   if (hangs) cloth.defines = { ...cloth.defines, HANGS: "" };
   const { sun, sunLight } = daylight();

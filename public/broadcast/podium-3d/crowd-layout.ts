@@ -134,8 +134,13 @@ export function crowdFlagLayout(
     const away = (place: Point) => (place[0] - x) ** 2 + (place[2] - z) ** 2;
     const holder = positions.reduce((best, place) => (away(place) < away(best) ? place : best));
     return {
-      ...{ country, x: holder[0], y: 3.45 + 0.16 * (n % 3), z: holder[2] },
-      ...{ width: 1.52 + 0.08 * (n % 4), height: 0.93 + 0.05 * (n % 3), yaw: 0.16 * Math.sin(2.4 * n) },
+      country,
+      x: holder[0],
+      y: 3.45 + 0.16 * (n % 3),
+      z: holder[2],
+      width: 1.52 + 0.08 * (n % 4),
+      height: 0.93 + 0.05 * (n % 3),
+      yaw: 0.16 * Math.sin(2.4 * n),
     };
   });
 }

@@ -26,14 +26,20 @@ export function crowdMaterial(
   time: IUniform<number> = { value: 0 },
 ): MeshStandardMaterial {
   const material = new MeshStandardMaterial({
-    ...{ name: isHead ? "audience-heads" : "audience-clothes", side: DoubleSide },
-    ...{ color: "#ffffff", roughness: isHead ? 0.84 : 0.94 },
+    name: isHead ? "audience-heads" : "audience-clothes",
+    side: DoubleSide,
+    color: "#ffffff",
+    roughness: isHead ? 0.84 : 0.94,
   });
   if (isHead) material.defines = { ...material.defines, IS_HEAD: "" };
   const { sun, sunLight, above, below } = daylight();
   return changeShader(material, isHead ? "audience-anatomical-hair-v1" : "audience-separate-clothes-v1", {
     uniforms: {
-      ...{ toSun: sun, sunLight, above, below, time },
+      toSun: sun,
+      sunLight,
+      above,
+      below,
+      time,
       // In a head's own coordinates they lie below it.
       shoulders: { value: isHead ? SHOULDERS - headHeight : SHOULDERS },
     },
@@ -50,7 +56,9 @@ ownShade = mix(0.95, 1.42, ownNumber(4.0));`,
     fragment: {
       common: `#include <common>\n${EVENING}`,
       lights_fragment_begin: "reflectedLight.directDiffuse = diffuseColor.rgb * lightInCrowd(normal);",
-      ...{ lights_fragment_maps: "", lights_fragment_end: "", aomap_fragment: "" },
+      lights_fragment_maps: "",
+      lights_fragment_end: "",
+      aomap_fragment: "",
     },
   });
 }

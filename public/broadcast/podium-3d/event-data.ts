@@ -7,15 +7,34 @@ export const SERIES_NAME = "TARVEL GRAND PRIX SERIES";
 /** From left to right, as the crowd sees them. */
 export const PODIUM_DRIVERS: readonly PodiumDriver[] = Object.freeze([
   {
-    ...{ rank: 2, x: -2.2, height: 0.6, name: "KEVAN DORSILL", number: "63", country: "GB", skin: "#d0a087" },
+    rank: 2,
+    x: -2.2,
+    height: 0.6,
+    name: "KEVAN DORSILL",
+    number: "63",
+    country: "GB",
+    skin: "#d0a087",
   },
   {
-    ...{ rank: 1, x: 0, height: 1, name: "TIAGO VALLORI", number: "12", country: "IT", skin: "#d1a180" },
+    rank: 1,
+    x: 0,
+    height: 1,
+    name: "TIAGO VALLORI",
+    number: "12",
+    country: "IT",
+    skin: "#d1a180",
     handOnChest: true,
   },
   {
-    ...{ rank: 3, x: 2.2, height: 0.6, name: "ORWIN PELSTOK", number: "3", country: "NL", skin: "#c99a7c" },
-    ...{ color: "#17273e", accent: "#e2762b" },
+    rank: 3,
+    x: 2.2,
+    height: 0.6,
+    name: "ORWIN PELSTOK",
+    number: "3",
+    country: "NL",
+    skin: "#c99a7c",
+    color: "#17273e",
+    accent: "#e2762b",
   },
 ]);
 

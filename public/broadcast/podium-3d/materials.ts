@@ -251,7 +251,11 @@ export function panel(
   z = 0,
 ): Mesh<PlaneGeometry, MeshStandardMaterial> {
   const material = new MeshStandardMaterial({
-    ...{ map, roughness: 0.54, emissive: "#ffffff", emissiveMap: map, emissiveIntensity: 0.18 },
+    map,
+    roughness: 0.54,
+    emissive: "#ffffff",
+    emissiveMap: map,
+    emissiveIntensity: 0.18,
   });
   return mesh(parent, new PlaneGeometry(width, height), material, x, y, z);
 }

@@ -22,8 +22,12 @@ export function racingSuitMaterial(
   // A car of one colour would make a pair of pyjamas.
   const isPlain = !trim || new Set([color, accent, trim].map((text) => text.toLowerCase())).size === 1;
   const suit = new MeshPhysicalMaterial({
-    ...{ roughness: 0.9, side: DoubleSide, specularIntensity: 0.3 },
-    ...{ sheen: 0.3, sheenRoughness: 0.5, sheenColor: new Color("#8d857c") },
+    roughness: 0.9,
+    side: DoubleSide,
+    specularIntensity: 0.3,
+    sheen: 0.3,
+    sheenRoughness: 0.5,
+    sheenColor: new Color("#8d857c"),
     ...(weave && { bumpMap: weave, bumpScale: 0.00005 }),
   });
   return changeShader(suit, "race suit", {

@@ -34,8 +34,14 @@ export function tailoredCap(parent: Object3D, fabric: Texture): Group {
   cap.name = FITTED_CAP;
   parent.add(cap);
   const crown = new MeshPhysicalMaterial({
-    ...{ color: "#1a2029", roughness: 0.9, specularIntensity: 0.18, bumpMap: fabric, bumpScale: 0.00011 },
-    ...{ sheen: 0.5, sheenColor: new Color("#39424f"), sheenRoughness: 0.85 },
+    color: "#1a2029",
+    roughness: 0.9,
+    specularIntensity: 0.18,
+    bumpMap: fabric,
+    bumpScale: 0.00011,
+    sheen: 0.5,
+    sheenColor: new Color("#39424f"),
+    sheenRoughness: 0.85,
   });
   const visor = crown.clone();
   visor.side = DoubleSide;
@@ -120,8 +126,8 @@ function addBuckle(cap: Group): void {
   cap.add(buckle);
   const metal = new MeshStandardMaterial({ color: "#b9bcc0", metalness: 0.82, roughness: 0.34 });
   const frame = [
-    ...[-0.005, -0.0065, -0.006, 0.005, -0.003, 0.008, 0.004, 0.008, 0.006, 0.005, 0.005, -0.0065],
-    ...[-0.005, -0.0065],
+    -0.005, -0.0065, -0.006, 0.005, -0.003, 0.008, 0.004, 0.008, 0.006, 0.005, 0.005, -0.0065, -0.005,
+    -0.0065,
   ];
   const corners = Array.from(
     { length: frame.length / 2 },

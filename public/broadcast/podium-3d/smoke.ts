@@ -31,7 +31,9 @@ export function createSmoke(): Points<BufferGeometry, ShaderMaterial> {
   const puffs = new Points(
     geometry,
     new ShaderMaterial({
-      ...{ transparent: true, depthWrite: false, vertexColors: true },
+      transparent: true,
+      depthWrite: false,
+      vertexColors: true,
       uniforms: { ...daylight(), time: { value: 0 }, map: { value: smokeMap() }, scale: { value: 600 } },
       vertexShader: RISING,
       fragmentShader: PUFF,

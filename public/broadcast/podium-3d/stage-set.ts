@@ -241,14 +241,12 @@ function lattice(parent: Object3D): void {
   // No depth: the net must not take the sharpness of what stands behind it. So the lens can't blur it either, and wires that would be
   // blurred grow pale instead.
   const net = new MeshStandardMaterial({
-    ...{
-      map,
-      transparent: true,
-      depthWrite: false,
-      side: DoubleSide,
-      forceSinglePass: true,
-      roughness: 0.35,
-    },
+    map,
+    transparent: true,
+    depthWrite: false,
+    side: DoubleSide,
+    forceSinglePass: true,
+    roughness: 0.35,
   });
   const focus = { value: 10 };
   changeShader(net, "podium-net", {

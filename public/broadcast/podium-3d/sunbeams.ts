@@ -6,7 +6,9 @@ import { TO_SUN } from "./evening";
 
 export function createSunbeams(time: IUniform<number>): Group {
   const air = new ShaderMaterial({
-    ...{ transparent: true, depthWrite: false, blending: AdditiveBlending },
+    transparent: true,
+    depthWrite: false,
+    blending: AdditiveBlending,
     uniforms: {
       time,
       toSun: { value: TO_SUN },

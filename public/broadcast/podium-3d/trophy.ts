@@ -132,14 +132,25 @@ export function createTrophy(
   parent.add(cup);
 
   const gold = new MeshPhysicalMaterial({
-    ...{ color: "#ffcf78", metalness: 1, roughness: 0.16, side: DoubleSide },
-    ...{ envMap: surroundings, envMapIntensity: 1.5 },
+    color: "#ffcf78",
+    metalness: 1,
+    roughness: 0.16,
+    side: DoubleSide,
+    envMap: surroundings,
+    envMapIntensity: 1.5,
   });
   const metal = new MeshStandardMaterial({
-    ...{ color: "#ffd88f", metalness: 1, roughness: 0.24, envMap: surroundings, envMapIntensity: 1.5 },
+    color: "#ffd88f",
+    metalness: 1,
+    roughness: 0.24,
+    envMap: surroundings,
+    envMapIntensity: 1.5,
   });
   const stone = new MeshPhysicalMaterial({
-    ...{ map: veins(), roughness: 0.28, clearcoat: 0.65, clearcoatRoughness: 0.15 },
+    map: veins(),
+    roughness: 0.28,
+    clearcoat: 0.65,
+    clearcoatRoughness: 0.15,
   });
   const plaque = new MeshStandardMaterial({
     map: labelMap(
@@ -149,10 +160,12 @@ export function createTrophy(
       ],
       {
         ...PLAQUE.canvas,
-        ...{ bg: "#bd9c5b", color: "#302c20" },
+        bg: "#bd9c5b",
+        color: "#302c20",
       },
     ),
-    ...{ metalness: 0.68, roughness: 0.3 },
+    metalness: 0.68,
+    roughness: 0.3,
   });
 
   const tier = (

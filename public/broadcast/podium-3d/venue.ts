@@ -85,8 +85,10 @@ function createPitBuilding(parent: Object3D, { white, dark }: SetMaterials): voi
   const rooms = [0.02, 0.16, 0.42].map(
     (emissiveIntensity): Material =>
       new MeshStandardMaterial({
-        ...{ color: "#10141c", roughness: 0.12 },
-        ...{ emissive: "#ffab5e", emissiveIntensity },
+        color: "#10141c",
+        roughness: 0.12,
+        emissive: "#ffab5e",
+        emissiveIntensity,
       }),
   );
   const draw = seeded(18);

@@ -25,7 +25,9 @@ function carPicture({ rear = [30, 70], front = [80, 90], width = 100, alpha = 25
 
 test("wheels are found in the picture's transparency", () => {
   expect(measureCarGround(carPicture())).toMatchObject({
-    ...{ rear: [30, 70], front: [80, 90], slope: 0.4 },
+    rear: [30, 70],
+    front: [80, 90],
+    slope: 0.4,
     bounds: { left: 10, right: 99, top: 20, bottom: 90 },
   });
 });

@@ -82,7 +82,10 @@ export function measureCarGround({ data, width, height }: Pixels): CarGround | u
   const { rear, front } = best;
   const bottom = Math.max(...lowest.map(([, row]) => row));
   return {
-    ...{ rear, front, width, height },
+    rear,
+    front,
+    width,
+    height,
     slope: (front[1] - rear[1]) / (front[0] - rear[0]),
     bounds: { left, right: left + span, top, bottom },
   };
@@ -203,7 +206,8 @@ export function carGroundPlacement(
     ] as const;
   return {
     center: [middle[0] / width, 1 - middle[1] / height],
-    ...{ scale, wheelbase },
+    scale,
+    wheelbase,
     contacts: [contact(-1), contact(1)],
     heading: -Math.atan2(z, x),
   };

@@ -60,8 +60,11 @@ export function createBottle(noise: Texture): {
   ring(bottle, glass, 0.229, 0.0035, 0.916);
 
   const foil = new MeshPhysicalMaterial({
-    ...{ map: foilMap(), metalness: 0.88, roughness: 0.36 },
-    ...{ bumpMap: foilRelief(), bumpScale: 2.2 },
+    map: foilMap(),
+    metalness: 0.88,
+    roughness: 0.36,
+    bumpMap: foilRelief(),
+    bumpScale: 2.2,
   });
   limb(bottle, [-1.46, 0, 0], [-0.86, 0, 0], 0.1, 0.108, foil);
   limb(bottle, [-1.5075, 0, 0], [-1.4325, 0, 0], 0.101, 0.1, foil);
@@ -72,7 +75,10 @@ export function createBottle(noise: Texture): {
   grain.repeat.set(8, 3);
   grain.needsUpdate = true;
   const paper = new MeshStandardMaterial({
-    ...{ map: labelMap(), roughness: 0.86, bumpMap: grain, bumpScale: 0.00016 },
+    map: labelMap(),
+    roughness: 0.86,
+    bumpMap: grain,
+    bumpScale: 0.00016,
   });
   const label = mesh(bottle, wrapGeometry(0.37, 0.79, 1.915, -0.885, 0.2452), paper);
   const seal = new MeshStandardMaterial({ map: medallionMap(), metalness: 0.25, roughness: 0.43 });

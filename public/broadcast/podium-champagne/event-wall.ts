@@ -29,8 +29,14 @@ const ROUND: PrintBox = { left: -1.5, top: 1.14, width: 0.815, height: 0.123 };
 const TRACK: PrintBox = { left: -2.05, top: 0.83, width: 1.5, height: 0.5 };
 const DATE: PrintBox = { left: -1.94, top: 0.2, width: 1.25, height: 0.13 };
 const LAYOUT = Object.freeze({
-  ...{ roundLeft: ROUND.left, roundWidth: ROUND.width, roundTop: ROUND.top, roundBottom: 1.017 },
-  ...{ trackTop: TRACK.top, trackBottom: 0.33, dateTop: DATE.top, dateBottom: 0.07 },
+  roundLeft: ROUND.left,
+  roundWidth: ROUND.width,
+  roundTop: ROUND.top,
+  roundBottom: 1.017,
+  trackTop: TRACK.top,
+  trackBottom: 0.33,
+  dateTop: DATE.top,
+  dateBottom: 0.07,
 });
 
 export type PrintedPanel = Mesh<PlaneGeometry, MeshPhysicalMaterial>;
@@ -45,7 +51,12 @@ export function createEventWall(scene: Scene, noise: Texture): { wall: Mesh; pan
   bumpMap.repeat.set(42, 18);
   bumpMap.needsUpdate = true;
   const print = new MeshPhysicalMaterial({
-    ...{ map, bumpMap, bumpScale: 0.0006, roughness: 0.73, clearcoat: 0.1, clearcoatRoughness: 0.62 },
+    map,
+    bumpMap,
+    bumpScale: 0.0006,
+    roughness: 0.73,
+    clearcoat: 0.1,
+    clearcoatRoughness: 0.62,
   });
   const panel = mesh(scene, unevenSheet(width, height), print, 0, middle, -1.545);
   panel.name = "printed-event-wall";

@@ -14,8 +14,13 @@ import { canvasMap, seeded } from "../podium-3d/materials";
 /** `axis` is where the bottle's own axis points in the world. */
 export function bottleGlass(axis: Vector3): MeshPhysicalMaterial {
   const glass = new MeshPhysicalMaterial({
-    ...{ color: "#0a1f10", roughness: 0.095, metalness: 0, ior: 1.52 },
-    ...{ clearcoat: 0.8, clearcoatRoughness: 0.07, envMapIntensity: 1.2 },
+    color: "#0a1f10",
+    roughness: 0.095,
+    metalness: 0,
+    ior: 1.52,
+    clearcoat: 0.8,
+    clearcoatRoughness: 0.07,
+    envMapIntensity: 1.2,
     normalMap: condensation(),
   });
   return changeShader(glass, "bottle glass", {

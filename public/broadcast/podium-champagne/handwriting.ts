@@ -77,9 +77,25 @@ const ACCENTS: Readonly<Record<string, string>> = {
 };
 /** Letters that no accent makes: what is nearest to them, perhaps with a stroke through it. */
 const RELATIVES: Readonly<Record<string, string>> = {
-  ...{ ß: "ss", æ: "ae", Æ: "Ae", œ: "oe", Œ: "Oe", þ: "th", Þ: "Th", ı: "i", "’": "'", "‐": "-", "–": "-" },
-  ...{ ø: "o | 0 -2 12 11", Ø: "O | 3 -2 22 23", ł: "l | 2 9 9 14", Ł: "L | 6 8 17 14" },
-  ...{ đ: "d | 9 16 18 16", ð: "d | 9 16 18 16", Đ: "D | 4 11 15 11", ħ: "h | 2 16 11 16" },
+  ß: "ss",
+  æ: "ae",
+  Æ: "Ae",
+  œ: "oe",
+  Œ: "Oe",
+  þ: "th",
+  Þ: "Th",
+  ı: "i",
+  "’": "'",
+  "‐": "-",
+  "–": "-",
+  ø: "o | 0 -2 12 11",
+  Ø: "O | 3 -2 22 23",
+  ł: "l | 2 9 9 14",
+  Ł: "L | 6 8 17 14",
+  đ: "d | 9 16 18 16",
+  ð: "d | 9 16 18 16",
+  Đ: "D | 4 11 15 11",
+  ħ: "h | 2 16 11 16",
 };
 
 /** For a name that this hand can't write: no bottle stays empty. */

@@ -25,7 +25,11 @@ export class Ink {
     pen.scale(1, FINE),
   );
   readonly material = new MeshStandardMaterial({
-    ...{ map: this.texture, transparent: true, depthWrite: false, metalness: 0.6, roughness: 0.32 },
+    map: this.texture,
+    transparent: true,
+    depthWrite: false,
+    metalness: 0.6,
+    roughness: 0.32,
   });
   readonly surface: Mesh;
   #drawn = -1;

@@ -21,8 +21,14 @@ const AXIS = 0.269;
 export function layTable(scene: Scene, noise: Texture): void {
   const { map, bump } = velvetSurface();
   const velvet = new MeshPhysicalMaterial({
-    ...{ color: "#17161f", map, bumpMap: bump, bumpScale: 5, roughness: 0.94 },
-    ...{ sheen: 0.38, sheenColor: "#85829a", sheenRoughness: 0.93 },
+    color: "#17161f",
+    map,
+    bumpMap: bump,
+    bumpScale: 5,
+    roughness: 0.94,
+    sheen: 0.38,
+    sheenColor: "#85829a",
+    sheenRoughness: 0.93,
   });
   mesh(scene, new RoundedBoxGeometry(3.5, 0.16, 2.65, 3, 0.018), velvet, -0.1, -0.075).castShadow = true;
   const cloth = new MeshStandardMaterial({
@@ -36,7 +42,11 @@ export function layTable(scene: Scene, noise: Texture): void {
   gravel.wrapS = gravel.wrapT = RepeatWrapping;
   gravel.repeat.set(65, 65);
   const ground = new MeshStandardMaterial({
-    ...{ color: "#6f6a66", map: gravel, bumpMap: gravel, bumpScale: 0.009, roughness: 1 },
+    color: "#6f6a66",
+    map: gravel,
+    bumpMap: gravel,
+    bumpScale: 0.009,
+    roughness: 1,
   });
   box(scene, 30, 0.03, 30, ground, 0, -1.35, -2);
 }

@@ -41,8 +41,15 @@ test("a shot draws whom it sees, in their own clothes, and the next one finds ev
   const framing = new CrowdFraming({ tiers } as CrowdRecord);
   const camera = new PerspectiveCamera(30, 1);
   const above = (x: number): MovingPose => ({
-    ...{ position: [x, 1, 12], target: [x, 1, 0], fov: 30, focus: 12 },
-    ...{ aperture: 0, yaw: 0, pitch: 0, roll: 0, crowd: "full" },
+    position: [x, 1, 12],
+    target: [x, 1, 0],
+    fov: 30,
+    focus: 12,
+    aperture: 0,
+    yaw: 0,
+    pitch: 0,
+    roll: 0,
+    crowd: "full",
   });
   const shown = () => tiers.flatMap(shownIn).sort(([a], [b]) => a - b);
   framing.frame(camera, above(41), above(41));

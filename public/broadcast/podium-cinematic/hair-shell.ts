@@ -32,8 +32,13 @@ export function buildHair(head: BufferGeometry, strands: Texture): Mesh {
   const hair = new Mesh(
     hairGeometry(head),
     new MeshStandardMaterial({
-      ...{ map: strands, alphaMap: hairlineFade(), transparent: true, depthWrite: false },
-      ...{ roughness: 0.95, side: DoubleSide, forceSinglePass: true },
+      map: strands,
+      alphaMap: hairlineFade(),
+      transparent: true,
+      depthWrite: false,
+      roughness: 0.95,
+      side: DoubleSide,
+      forceSinglePass: true,
     }),
   );
   hair.name = "v2-short-hair";

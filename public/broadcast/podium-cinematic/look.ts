@@ -23,12 +23,16 @@ export interface Look {
 
 const BASE: Look = {
   exposure: 0.9,
-  ...{ bloom: 0.07, bloomThreshold: 1.1 },
+  bloom: 0.07,
+  bloomThreshold: 1.1,
   whiteBalance: [1.06, 1, 0.9],
   lift: [0.012, 0.02, 0.03],
   gain: [1.03, 1, 0.95],
-  ...{ contrast: 0.22, saturation: 1.06 },
-  ...{ vignette: 0.32, fringe: 0.5, grain: 0.02 },
+  contrast: 0.22,
+  saturation: 1.06,
+  vignette: 0.32,
+  fringe: 0.5,
+  grain: 0.02,
 };
 
 const look = (own: Partial<Look>): Readonly<Look> => Object.freeze({ ...BASE, ...own });
@@ -36,16 +40,30 @@ const look = (own: Partial<Look>): Readonly<Look> => Object.freeze({ ...BASE, ..
 export const LOOKS: Readonly<Record<BlockId, Readonly<Look>>> = Object.freeze({
   cars: look({ exposure: 0.98, whiteBalance: [1.08, 1, 0.86], contrast: 0.26 }),
   champagne: look({
-    ...{ exposure: 0.95, bloom: 0.09, bloomThreshold: 0.9, whiteBalance: [1.07, 1, 0.9], vignette: 0.4 },
+    exposure: 0.95,
+    bloom: 0.09,
+    bloomThreshold: 0.9,
+    whiteBalance: [1.07, 1, 0.9],
+    vignette: 0.4,
   }),
   room: look({
-    ...{ exposure: 1, bloom: 0.11, bloomThreshold: 0.8, whiteBalance: [1.02, 1, 0.97] },
-    ...{ lift: [0.018, 0.01, 0.012], gain: [1.02, 0.99, 0.97] },
-    ...{ contrast: 0.18, saturation: 1.02, vignette: 0.45 },
+    exposure: 1,
+    bloom: 0.11,
+    bloomThreshold: 0.8,
+    whiteBalance: [1.02, 1, 0.97],
+    lift: [0.018, 0.01, 0.012],
+    gain: [1.02, 0.99, 0.97],
+    contrast: 0.18,
+    saturation: 1.02,
+    vignette: 0.45,
   }),
   podium: look({
     // The sun is warm enough by itself. Any warmer, and the shadows lose their blue.
-    ...{ exposure: 1, bloom: 0.08, bloomThreshold: 1.15, whiteBalance: [1.04, 1, 0.95] },
-    ...{ contrast: 0.24, saturation: 1.08 },
+    exposure: 1,
+    bloom: 0.08,
+    bloomThreshold: 1.15,
+    whiteBalance: [1.04, 1, 0.95],
+    contrast: 0.24,
+    saturation: 1.08,
   }),
 });

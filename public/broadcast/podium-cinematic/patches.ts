@@ -53,7 +53,9 @@ export function sewPatches(
   const trunk = jointNamed(joints, "torso");
   const cloth = driver.color ?? "#1c2733";
   const logo = (image: Logo, width: number, height: number) => ({
-    ...{ map: logoPatch(image, width / height, cloth), width, height },
+    map: logoPatch(image, width / height, cloth),
+    width,
+    height,
   });
   const aside = (point: Vector3, x: number) => point.setX(point.x + x);
   const flag = { map: flagPatch(driver.country, flagMaps), width: 0.065, height: 0.043 };
@@ -61,7 +63,8 @@ export function sewPatches(
     { ...flag, origin: along(jointNamed(joints, "l-upper-arm"), 0.38), direction: LEFT },
     {
       ...logo(seriesLogo, 0.07, 0.035),
-      ...{ origin: along(jointNamed(joints, "r-upper-arm"), 0.38), direction: RIGHT },
+      origin: along(jointNamed(joints, "r-upper-arm"), 0.38),
+      direction: RIGHT,
     },
   ];
   if (isSeated) {
@@ -84,7 +87,11 @@ export function sewPatches(
   const mark = backNameOf(figure);
   if (!mark) return;
   const name = sew(suit, {
-    ...{ map: mark.map, origin: along(trunk, 0.86), direction: BACK, width: 0.3, height: 0.047 },
+    map: mark.map,
+    origin: along(trunk, 0.86),
+    direction: BACK,
+    width: 0.3,
+    height: 0.047,
   });
   if (!name) return;
   mark.mesh.visible = false;
@@ -121,8 +128,13 @@ function sew(
   const patch = new Mesh(
     geometry.applyMatrix4(suit.parent!.matrixWorld.clone().invert()),
     new MeshStandardMaterial({
-      ...{ map, roughness: 0.74, transparent: true, depthWrite: false },
-      ...{ polygonOffset: true, polygonOffsetFactor: -4, polygonOffsetUnits: -4 },
+      map,
+      roughness: 0.74,
+      transparent: true,
+      depthWrite: false,
+      polygonOffset: true,
+      polygonOffsetFactor: -4,
+      polygonOffsetUnits: -4,
     }),
   );
   patch.name = "v2-suit-patch";

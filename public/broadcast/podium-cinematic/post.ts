@@ -109,10 +109,15 @@ export class CinematicPost {
     this.#draw(widen, this.#reach, { tiles: this.#tiles.texture, texel: texelOf(this.#tiles) });
     const size = [half.width, half.height];
     this.#draw(blur, blurred, {
-      ...{ halved: half.texture, behindFocus: this.#behind.texture, reach: this.#reach.texture, size },
+      halved: half.texture,
+      behindFocus: this.#behind.texture,
+      reach: this.#reach.texture,
+      size,
     });
     this.#draw(bright, bloom[0]!, {
-      ...{ halved: half.texture, blurred: blurred.texture, texel: texelOf(half) },
+      halved: half.texture,
+      blurred: blurred.texture,
+      texel: texelOf(half),
       threshold: look.bloomThreshold,
     });
     for (const [i, source] of bloom.slice(0, -1).entries()) {
@@ -125,8 +130,13 @@ export class CinematicPost {
     renderer.autoClear = true;
     this.#draw(film, null, {
       ...look,
-      ...{ picture, blurred: blurred.texture, glow: bloom[0]!.texture, texel: texelOf(blurred) },
-      ...{ exposure: renderer.toneMappingExposure, frame, aspect: camera.aspect },
+      picture,
+      blurred: blurred.texture,
+      glow: bloom[0]!.texture,
+      texel: texelOf(blurred),
+      exposure: renderer.toneMappingExposure,
+      frame,
+      aspect: camera.aspect,
     });
   }
 

@@ -80,7 +80,11 @@ export const EASE = Object.freeze({
 
 const S = (scene: BlockId, own: Framing & Partial<Handling>): CameraRig =>
   Object.freeze({
-    ...{ scene, ease: "inOut", shake: 0.5, aperture: 0.4, crowd: "default" },
+    scene,
+    ease: "inOut",
+    shake: 0.5,
+    aperture: 0.4,
+    crowd: "default",
     ...own,
   } as const);
 
@@ -89,30 +93,36 @@ const pose = (position: Point, target: Point, fov: number): CameraPose => ({ pos
 export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
   "cars-wide": S("cars", {
     crop: { from: { zoom: 1.04, center: [0, 0] }, to: { zoom: 1.16, center: [-0.02, 0.02] } },
-    ...{ aperture: 0, shake: 0.4 },
+    aperture: 0,
+    shake: 0.4,
   }),
   "cars-board": S("cars", {
     // Once the board has settled, only the camera moves.
     crop: { from: { zoom: 1.95, center: "board" }, to: { zoom: 2.45, center: "board" } },
-    ...{ aperture: 0, shake: 0.9, ease: "linear" },
+    aperture: 0,
+    shake: 0.9,
+    ease: "linear",
   }),
   "champagne-macro": S("champagne", {
     from: pose([-0.82, 1.16, 1.04], [-0.2, 0.46, -0.12], 25),
     to: pose([-0.74, 1.1, 0.95], [-0.13, 0.47, 0.06], 23),
     focus: [-0.15, 0.49, -0.02],
-    ...{ aperture: 0.95, shake: 0.7 },
+    aperture: 0.95,
+    shake: 0.7,
   }),
   "champagne-wide": S("champagne", {
     from: pose([-0.75, 1.15, 1.55], [-0.05, 0.36, 0], 30),
     to: pose([-0.62, 1.1, 1.42], [-0.05, 0.36, 0], 29),
     focus: [0, 0.3, 0.05],
-    ...{ aperture: 0.55, shake: 0.6 },
+    aperture: 0.55,
+    shake: 0.6,
   }),
   "room-profile": S("room", {
     from: pose([2.55, 1.2, 1.75], [-0.1, 1, 0.45], 30),
     to: pose([2.45, 1.18, 1.6], [-0.1, 1, 0.45], 28),
     focus: [0, 1.05, 0.59],
-    ...{ aperture: 0.6, shake: 0.6 },
+    aperture: 0.6,
+    shake: 0.6,
   }),
   "room-screen": S("room", {
     // Over the drivers' caps, or they would hide the names.
@@ -125,38 +135,48 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
     from: pose([-6, 19, 74], [0, 4.5, 4], 24),
     to: pose([-2, 17, 66], [0, 4.5, 4], 22),
     focus: [0, 4.5, 10],
-    ...{ aperture: 0.15, shake: 0.25, crowd: "full" },
+    aperture: 0.15,
+    shake: 0.25,
+    crowd: "full",
   }),
   "screen-flags": S("podium", {
     // Down to where the drivers look out over their cards.
     from: pose([0.8, 6.4, 34], [0, 6.4, -2.5], 8.6),
     to: pose([0.6, 6.4, 34], [0, 5.85, -2.5], 8.1),
     focus: [0, 7.4, -2.5],
-    ...{ aperture: 0.5, shake: 0.35 },
+    aperture: 0.5,
+    shake: 0.35,
   }),
   "stage-front": S("podium", {
     from: pose([3.5, 3.1, 30], [0, 4.9, 0.5], 11.5),
     to: pose([2.2, 3.1, 30], [0, 4.8, 0.5], 10.5),
     focus: [0, 4.6, 0.63],
-    ...{ aperture: 0.55, shake: 0.45, crowd: "stage" },
+    aperture: 0.55,
+    shake: 0.45,
+    crowd: "stage",
   }),
   "winner-medium": S("podium", {
     from: pose([1.5, 5.05, 11.5], [0.25, 4.98, 0.63], 7.6),
     to: pose([1.2, 5.05, 11.5], [0.25, 4.98, 0.63], 6.8),
     focus: [0, 4.9, 0.63],
-    ...{ aperture: 0.9, shake: 0.55 },
+    aperture: 0.9,
+    shake: 0.55,
   }),
   "crowd-tele": S("podium", {
     from: pose([-22, 7, 52], [4, 2.2, 14], 15),
     to: pose([-21, 7, 51], [2, 2.4, 14], 14),
     focus: [1, 2.2, 16],
-    ...{ aperture: 0.85, shake: 0.6, crowd: "tele" },
+    aperture: 0.85,
+    shake: 0.6,
+    crowd: "tele",
   }),
   "stage-high": S("podium", {
     from: pose([-15, 13, 16], [0, 4, 0], 26),
     to: pose([-11, 12.4, 18.5], [0, 4, 0.3], 25),
     focus: [0, 4.3, 0.63],
-    ...{ aperture: 0.3, shake: 0.3, crowd: "stage" },
+    aperture: 0.3,
+    shake: 0.3,
+    crowd: "stage",
   }),
   trophy: S("podium", {
     from: pose([-1.2, 4.3, 9.5], [-6.7, 3.9, 0.7], 12),
@@ -175,25 +195,32 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
     from: pose([4.2, 4.75, 11.5], [1.95, 4.6, 0.63], 7.4),
     to: pose([4.5, 4.75, 11.5], [1.95, 4.62, 0.63], 6.8),
     focus: [2.2, 4.5, 0.63],
-    ...{ aperture: 0.9, crowd: "off" },
+    aperture: 0.9,
+    crowd: "off",
   }),
   "winner-close": S("podium", {
     from: pose([-0.7, 5.2, 9], [0, 5.05, 0.63], 7.2),
     to: pose([-0.55, 5.2, 9], [0, 5.08, 0.63], 6.2),
     focus: [0, 5, 0.63],
-    ...{ aperture: 1, shake: 0.6, ease: "out" },
+    aperture: 1,
+    shake: 0.6,
+    ease: "out",
   }),
   "crowd-flags": S("podium", {
     from: pose([9, 2.3, 30], [-2, 3.4, 12], 20),
     to: pose([8, 2.4, 29], [-3, 3.6, 12], 19),
     focus: [1, 3, 18],
-    ...{ aperture: 0.75, shake: 0.7, crowd: "full" },
+    aperture: 0.75,
+    shake: 0.7,
+    crowd: "full",
   }),
   "final-wide": S("podium", {
     from: pose([3, 6.8, 21], [0, 5, 0.4], 24),
     to: pose([4.2, 7.6, 27], [0, 5.1, 0.4], 28),
     focus: [0, 4.8, 0.63],
-    ...{ aperture: 0.25, shake: 0.3, crowd: "near" },
+    aperture: 0.25,
+    shake: 0.3,
+    crowd: "near",
   }),
 });
 
@@ -219,7 +246,9 @@ export function rigAt(id: string, progress: number, time = 0): RigPose {
     target: lerp3(rig.from.target, rig.to.target, share),
     fov: mix(rig.from.fov, rig.to.fov, share),
     focus: Math.hypot(...position.map((value, axis) => value - rig.focus[axis]!)),
-    ...{ aperture, ...shake, crowd },
+    aperture,
+    ...shake,
+    crowd,
   };
 }
 

@@ -4,7 +4,7 @@ import { DURATION, SHOTS, sequenceAt } from "./timeline";
 
 test("eighteen shots follow one another without a gap, each with a camera in its own scene", () => {
   expect(SHOTS.map(({ end }) => end)).toEqual([
-    ...[1.1, 2.6, 3.7, 4.8, 5.7, 7, 11, 14, 18, 22.5, 25.5, 29.5, 32.5, 35.5, 38.5, 44, 47.5, 54],
+    1.1, 2.6, 3.7, 4.8, 5.7, 7, 11, 14, 18, 22.5, 25.5, 29.5, 32.5, 35.5, 38.5, 44, 47.5, 54,
   ]);
   for (const { id, scene } of SHOTS) expect(RIGS[id]?.scene, id).toBe(scene);
 });

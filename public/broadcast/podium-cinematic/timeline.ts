@@ -20,14 +20,20 @@ interface BlockPlan {
 
 const PLAN: readonly BlockPlan[] = [
   {
-    ...{ id: "cars", label: "Chegada dos carros", sceneOffset: 0.9, sceneRate: 1.2 },
+    id: "cars",
+    label: "Chegada dos carros",
+    sceneOffset: 0.9,
+    sceneRate: 1.2,
     shots: [
       ["cars-wide", "Os três carros", 1.1],
       ["cars-board", "Placa 1", 1.5],
     ],
   },
   {
-    ...{ id: "champagne", label: "Champanhe", sceneOffset: 0, sceneRate: 2.2 },
+    id: "champagne",
+    label: "Champanhe",
+    sceneOffset: 0,
+    sceneRate: 2.2,
     shots: [
       ["champagne-macro", "Caneta na garrafa", 1.1],
       ["champagne-wide", "Assinatura completa", 1.1],
@@ -35,14 +41,20 @@ const PLAN: readonly BlockPlan[] = [
   },
   {
     // The television's whole picture show fits into the block.
-    ...{ id: "room", label: "Sala vermelha", sceneOffset: 0, sceneRate: SCREEN_DURATION / 2.2 },
+    id: "room",
+    label: "Sala vermelha",
+    sceneOffset: 0,
+    sceneRate: SCREEN_DURATION / 2.2,
     shots: [
       ["room-profile", "Pilotos no sofá", 0.9],
       ["room-screen", "Nomes na tela", 1.3],
     ],
   },
   {
-    ...{ id: "podium", label: "Hino", sceneOffset: 0, sceneRate: 1 },
+    id: "podium",
+    label: "Hino",
+    sceneOffset: 0,
+    sceneRate: 1,
     shots: [
       ["crowd-aerial", "Público do alto", 4],
       ["screen-flags", "Telão e bandeiras", 3],
@@ -134,7 +146,12 @@ export function sequenceAt(time: number, { anthem = true } = {}): CinematicFrame
   const localTime = shown - shot.start;
   const blockTime = shown - block.start;
   return {
-    ...{ time: shown, index, shot, block, localTime, blockTime },
+    time: shown,
+    index,
+    shot,
+    block,
+    localTime,
+    blockTime,
     progress: Math.min(1, localTime / shot.duration),
     sceneTime: block.sceneOffset + blockTime * block.sceneRate,
     podiumTime: shown - ANTHEM_START,

@@ -30,8 +30,14 @@ export class ChampagneLetters {
       const { x, y } = this.ink[Math.floor(draw() * this.ink.length)] ?? { x: 0, y: 0 };
       const [birth, life, speed] = [0.77 * draw(), 0.2 + 0.52 * draw(), 30 + 92 * draw()];
       return {
-        ...{ x, y, birth, life, speed, radius: 0.65 + 1.75 * draw() },
-        ...{ drift: 3 + 10 * draw(), phase: 6.28 * draw() },
+        x,
+        y,
+        birth,
+        life,
+        speed,
+        radius: 0.65 + 1.75 * draw(),
+        drift: 3 + 10 * draw(),
+        phase: 6.28 * draw(),
       };
     });
   }

@@ -4,7 +4,11 @@ import { MeshPhysicalMaterial, type Texture } from "three";
 
 export function televisionMaterial(picture: Texture): MeshPhysicalMaterial {
   return new MeshPhysicalMaterial({
-    ...{ color: "#050406", roughness: 0.32, specularIntensity: 0.12 },
-    ...{ emissive: "#ffffff", emissiveMap: picture, emissiveIntensity: 1.15 },
+    color: "#050406",
+    roughness: 0.32,
+    specularIntensity: 0.12,
+    emissive: "#ffffff",
+    emissiveMap: picture,
+    emissiveIntensity: 1.15,
   });
 }

@@ -122,7 +122,10 @@ export function buildNiches(scene: Object3D, { trim, glow }: Surfaces): void {
 export function setTable(scene: Object3D, { trim }: Surfaces, weave: Texture): void {
   const lacquer = new MeshPhysicalMaterial({
     // Any shinier, and the whole table is as white as the light above it.
-    ...{ color: "#bd0627", roughness: 0.55, specularIntensity: 0.4, clearcoat: 0.06 },
+    color: "#bd0627",
+    roughness: 0.55,
+    specularIntensity: 0.4,
+    clearcoat: 0.06,
   });
   mesh(scene, new CylinderGeometry(0.58, 0.56, 0.48, 80), lacquer, 0.05, 0.24, -0.59).castShadow = true;
   mesh(scene, new CylinderGeometry(0.6, 0.6, 0.045, 80), lacquer, 0.05, 0.49, -0.59);
@@ -135,8 +138,12 @@ export function setTable(scene: Object3D, { trim }: Surfaces, weave: Texture): v
   for (let k = 0; k < 3; k++) {
     const [x, z] = [-0.25 + 0.27 * k, -0.65 + 0.12 * (k % 2)];
     const glass = new MeshPhysicalMaterial({
-      ...{ color: "#e8e9e3", transparent: true, opacity: 0.3 },
-      ...{ metalness: 0.05, roughness: 0.13, clearcoat: 1 },
+      color: "#e8e9e3",
+      transparent: true,
+      opacity: 0.3,
+      metalness: 0.05,
+      roughness: 0.13,
+      clearcoat: 1,
     });
     mesh(scene, new CylinderGeometry(0.028, 0.029, 0.18, 28), glass, x, 0.61, z);
     mesh(scene, new CylinderGeometry(0.012, 0.016, 0.047, 24), glass, x, 0.72, z);

@@ -14,18 +14,30 @@ export function roomMaterials() {
   const noise = noiseTexture();
   const upholstery = new MeshPhysicalMaterial({
     // The map halves it: leather, not a balloon.
-    ...{ color: "#a50e29", roughness: 1.15, roughnessMap: noise, bumpMap: noise, bumpScale: 1.4 },
-    ...{ specularIntensity: 0.28, clearcoat: 0.09, clearcoatRoughness: 0.58 },
+    color: "#a50e29",
+    roughness: 1.15,
+    roughnessMap: noise,
+    bumpMap: noise,
+    bumpScale: 1.4,
+    specularIntensity: 0.28,
+    clearcoat: 0.09,
+    clearcoatRoughness: 0.58,
   });
   const fine = noise.clone();
   fine.repeat.set(10, 6);
   fine.needsUpdate = true;
   const wall = new MeshStandardMaterial({
-    ...{ name: "satin-painted-red-wall", color: "#720a18", roughness: 0.76 },
-    ...{ bumpMap: fine, bumpScale: 0.00035 },
+    name: "satin-painted-red-wall",
+    color: "#720a18",
+    roughness: 0.76,
+    bumpMap: fine,
+    bumpScale: 0.00035,
   });
   const floor = new MeshStandardMaterial({
-    ...{ color: "#3a0d15", roughness: 0.9, bumpMap: fine, bumpScale: 0.0007 },
+    color: "#3a0d15",
+    roughness: 0.9,
+    bumpMap: fine,
+    bumpScale: 0.0007,
   });
   return { upholstery, wall, floor };
 }

@@ -112,7 +112,11 @@ export async function loadSequenceAssets({
   return {
     standing: { ...people, ...shared, coarse },
     seated: { ...peopleOf(seated, SEATED_PARTS), ...shared },
-    ...{ sky, handAsset, logo, seriesLogo: ownLogo ?? logo, cars },
+    sky,
+    handAsset,
+    logo,
+    seriesLogo: ownLogo ?? logo,
+    cars,
   };
 }
 
@@ -130,7 +134,11 @@ function peopleOf<Part extends string>(
   const loader = new BufferGeometryLoader();
   const geometries = Object.fromEntries(parts.map((part) => [part, loader.parse(file[part])]));
   return {
-    ...{ headPosition, eyeCenters, headwearScale, joints, anatomy },
+    headPosition,
+    eyeCenters,
+    headwearScale,
+    joints,
+    anatomy,
     ...(geometries as Record<Part, BufferGeometry>),
   };
 }

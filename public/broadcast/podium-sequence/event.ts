@@ -22,5 +22,8 @@ export const DRIVERS: readonly PodiumDriver[] = Object.freeze(
 );
 
 export const SIGNATURE: CeremonySignature = Object.freeze({
-  ...{ name: "Tiago", track: "Autodromo Do Vale", date: "2026-09-20", round: 13 },
+  name: "Tiago",
+  track: "Autodromo Do Vale",
+  date: "2026-09-20",
+  round: 13,
 });

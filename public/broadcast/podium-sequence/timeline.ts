@@ -62,7 +62,11 @@ export function sequenceAt(given: number, anthem = false): SegmentFrame {
   const podiumTime = time - PODIUM_START;
   const tagTime = Math.max(0, podiumTime);
   return {
-    ...{ time, index, segment, localTime, podiumTime },
+    time,
+    index,
+    segment,
+    localTime,
+    podiumTime,
     sceneTime: (localTime * (ANIMATIONS[segment.id] ?? segment.duration)) / segment.duration,
     // With an anthem the cards go through their whole film.
     tagTime: anthem ? tagTime : podiumCardsAt(tagTime, DURATION - time),

@@ -121,8 +121,15 @@ export class IntroPerformance {
 
 function newPhase(phase: string): Phase {
   return {
-    ...{ phase, frames: 0, frame: distribution(0.5, 2001), cpu: distribution(0.1, 1001) },
-    ...{ over34: 0, over50: 0, over100: 0, maxFrameAtMs: 0, maxDrawCalls: 0 },
+    phase,
+    frames: 0,
+    frame: distribution(0.5, 2001),
+    cpu: distribution(0.1, 1001),
+    over34: 0,
+    over50: 0,
+    over100: 0,
+    maxFrameAtMs: 0,
+    maxDrawCalls: 0,
   };
 }
 

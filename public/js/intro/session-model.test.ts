@@ -106,10 +106,8 @@ test.each<[string, SessionInfoRecord, SessionMoment, Partial<IntroSessionModel>]
 test("tyres come in the order of their speed, each once", () => {
   const compounds = [
     ...["Wet", "Hard", "", "AllPurpose", "Intermediate", "Gravel", "Soft"].map((name, i) => [i, name]),
-    ...[
-      [6, "Medium"],
-      [-1, "Medium"],
-    ],
+    [6, "Medium"],
+    [-1, "Medium"],
   ];
   const DriverTires = compounds.map(([TireIndex, TireCompoundType]) => ({ TireIndex, TireCompoundType }));
   const { tyres } = buildIntroSessionModel({ DriverInfo: { DriverTires } } as SessionInfoRecord);
@@ -131,8 +129,12 @@ const outline = {
 
 test("the film's record follows the session and its circuit", () => {
   const info = weekend({
-    ...{ TrackDisplayName: "Nürburgring", TrackCity: "Nürburg", TrackCountryName: "Germany" },
-    ...{ SeriesName: " ", RaceWeek: 2, SeasonSchedule: [{ ...spa, round: 2 }, spa] },
+    TrackDisplayName: "Nürburgring",
+    TrackCity: "Nürburg",
+    TrackCountryName: "Germany",
+    SeriesName: " ",
+    RaceWeek: 2,
+    SeasonSchedule: [{ ...spa, round: 2 }, spa],
   });
   const { series, track, calendar } = introPresentationModel(buildIntroSessionModel(info), outline);
   expect(series.name).toBe("RACE WEEKEND");

@@ -76,8 +76,12 @@ export function fitOpeningTrackTitle(
   element.style.fontSize = `${fontSize.toFixed(3)}px`;
   const widestLine = baseFontSize > 0 ? (widest * fontSize) / baseFontSize : widest;
   return Object.freeze({
-    ...{ title: wordsOf(title).join(" "), lines: Object.freeze(lines) },
-    ...{ baseFontSize, fontSize, availableWidth, widestLine },
+    title: wordsOf(title).join(" "),
+    lines: Object.freeze(lines),
+    baseFontSize,
+    fontSize,
+    availableWidth,
+    widestLine,
   });
 }
 

@@ -5,8 +5,19 @@
 const READY = "has-artwork";
 const BADGE = ".intro-tyre-badge";
 const DECORATION = [
-  ...["background", "width", "height", "padding-top", "padding-right", "padding-bottom", "padding-left"],
-  ...["border-top", "border-right", "border-bottom", "border-left", "border-radius", "box-shadow"],
+  "background",
+  "width",
+  "height",
+  "padding-top",
+  "padding-right",
+  "padding-bottom",
+  "padding-left",
+  "border-top",
+  "border-right",
+  "border-bottom",
+  "border-left",
+  "border-radius",
+  "box-shadow",
 ];
 
 /** Layout pixels. */

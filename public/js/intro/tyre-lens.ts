@@ -70,10 +70,17 @@ export function createLens(renderer: WebGLRenderer): Lens {
   picture.texture.magFilter = LinearFilter;
 
   const blur = pass(BLUR, {
-    ...{ picture: null, depth: sharp.depthTexture, radius: 0, focus: 1, range: new Vector2() },
+    picture: null,
+    depth: sharp.depthTexture,
+    radius: 0,
+    focus: 1,
+    range: new Vector2(),
   });
   const exposure = pass(EXPOSURE, {
-    ...{ picture: picture.texture, depth: picture.depthTexture, light: 1, toBefore: new Matrix4() },
+    picture: picture.texture,
+    depth: picture.depthTexture,
+    light: 1,
+    toBefore: new Matrix4(),
   });
   const camera = new Camera();
   const size = new Vector2();

@@ -244,7 +244,9 @@ export class IntroTyreScene {
       elapsedMs: this.frame?.elapsedMs,
       camera: { x, y, z },
       tyres: this.compounds.map(({ index, name }, i) => ({
-        ...{ index, name, position: [wheelX(i, this.compounds.length), 1, 0] },
+        index,
+        name,
+        position: [wheelX(i, this.compounds.length), 1, 0],
       })),
     };
   }

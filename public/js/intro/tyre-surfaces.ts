@@ -139,8 +139,13 @@ function* letteringLayers(names: readonly string[]): Steps<DataArrayTexture> {
     strip.ring(0.919, 0.014, "#fff");
     strip.ring(0.717, 0.009, "#fff");
     strip.write(name, {
-      ...{ radius: LETTERING_RADIUS, turn: 0, size: 0.172, family: "IntroBlack" },
-      ...{ slant: SLANT, longest: LONGEST_NAME, spacing: 2 },
+      radius: LETTERING_RADIUS,
+      turn: 0,
+      size: 0.172,
+      family: "IntroBlack",
+      slant: SLANT,
+      longest: LONGEST_NAME,
+      spacing: 2,
     });
     const [top, bottom] = [strip.row(0.846), strip.row(0.782)];
     for (let tick = -4; tick <= 4; tick++) {

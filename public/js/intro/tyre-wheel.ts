@@ -442,7 +442,10 @@ function nutGeometry(): BufferGeometry {
   }
   shape.holes.push(new Path().absarc(0, 0, 0.09, 0, FULL_TURN, true));
   const teeth = new ExtrudeGeometry(shape, {
-    ...{ depth: 0.036, bevelSize: 0.004, bevelThickness: 0.004, bevelSegments: 1 },
+    depth: 0.036,
+    bevelSize: 0.004,
+    bevelThickness: 0.004,
+    bevelSegments: 1,
   }).translate(0, 0, 0.204);
   return merged([turned(collar, 72, 0.2), toCreasedNormals(teeth, 0.2)]);
 }

@@ -73,7 +73,12 @@ export function createStage(
 
   const size = { width: 0, height: 0 };
   const stage: Stage = {
-    ...{ renderer, scene, camera, composer, bloom, size },
+    renderer,
+    scene,
+    camera,
+    composer,
+    bloom,
+    size,
     resize() {
       const { clientWidth: width, clientHeight: height } = element;
       if (width === 0 || height === 0 || (width === size.width && height === size.height)) return false;

@@ -9,9 +9,22 @@ const NEXT_ROW_MS = 12;
 const COLUMNS_PX = 78;
 const COPIED = [
   // All in one they read empty as soon as a face has a setting of its own.
-  ...["fontFamily", "fontSize", "fontWeight", "fontStretch", "fontKerning", "lineHeight"],
-  ...["letterSpacing", "wordSpacing", "color", "opacity", "textAlign"],
-  ...["transform", "transformOrigin", "webkitMaskImage", "overflow", "visibility"],
+  "fontFamily",
+  "fontSize",
+  "fontWeight",
+  "fontStretch",
+  "fontKerning",
+  "lineHeight",
+  "letterSpacing",
+  "wordSpacing",
+  "color",
+  "opacity",
+  "textAlign",
+  "transform",
+  "transformOrigin",
+  "webkitMaskImage",
+  "overflow",
+  "visibility",
 ] as const;
 
 /** By car, what its columns showed when they were last drawn. */

@@ -79,7 +79,13 @@ export class CarVisuals {
     ghost.visible = false;
     this.scene.add(root, trail.mesh, ghost);
     const visual: CarVisual = {
-      ...{ root, body, trail, ghost, paint, wheelSpin: 0, seen: true },
+      root,
+      body,
+      trail,
+      ghost,
+      paint,
+      wheelSpin: 0,
+      seen: true,
       yaw: known?.yaw ?? 0,
       world: known?.world ?? new Vector3(),
       fresh: known?.fresh ?? true,

@@ -161,10 +161,28 @@ export class LateralEstimator {
   initCar<Car extends SideCar>(car: Car): Car & LateralState {
     const lat = this.track.racingAt(car.s);
     return Object.assign(car, {
-      ...{ lat, latV: 0, latTarget: lat, x: 0, xV: 0, e: 0, eV: 0, steerF: 0, accel: 0, side: 0 },
+      lat,
+      latV: 0,
+      latTarget: lat,
+      x: 0,
+      xV: 0,
+      e: 0,
+      eV: 0,
+      steerF: 0,
+      accel: 0,
+      side: 0,
       cal: {
-        ...{ kk: 0, ks: 0, ss: 0, kkv: 0, kkvv: 0, ksv: 0 },
-        ...{ understeer: 0, time: 0, gain: 0, fit: 0, ready: false },
+        kk: 0,
+        ks: 0,
+        ss: 0,
+        kkv: 0,
+        kkvv: 0,
+        ksv: 0,
+        understeer: 0,
+        time: 0,
+        gain: 0,
+        fit: 0,
+        ready: false,
       },
     });
   }

@@ -244,10 +244,21 @@ export class LiveRace implements RaceSource {
   private addCar(idx: number, pct: number): LiveCar {
     const s = pct * this.L;
     const car = this.estimator.initCar({
-      ...{ idx, s, speed: 0, steer: Number.NaN, position: 0, jumped: false },
-      ...{ name: `#${idx}`, number: String(idx), ...livery() },
+      idx,
+      s,
+      speed: 0,
+      steer: Number.NaN,
+      position: 0,
+      jumped: false,
+      name: `#${idx}`,
+      number: String(idx),
+      ...livery(),
       ...this.entryOf(idx),
-      ...{ active: false, pct, target: s, speedTarget: 0, targetAt: this.time },
+      active: false,
+      pct,
+      target: s,
+      speedTarget: 0,
+      targetAt: this.time,
     });
     this.all.set(idx, car);
     return car;

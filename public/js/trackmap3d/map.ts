@@ -78,7 +78,10 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
     race: parts.race,
     clock: { playing: true, speed: 1 },
     isInRegion: true,
-    ...{ cam, view, track, stage },
+    cam,
+    view,
+    track,
+    stage,
     setFormat(shape) {
       view.format = FORMATS.includes(shape as Shape) ? (shape as Shape) : "16:9";
       viewport.dataset["ratio"] = view.format;
@@ -165,8 +168,15 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
 
   Object.assign(window, {
     __trackMap3d: {
-      ...{ cam, scene: stage.scene, camera: stage.camera, track, view, visuals: cars.visuals },
-      ...{ renderer: stage.renderer, composer: stage.composer, map },
+      cam,
+      scene: stage.scene,
+      camera: stage.camera,
+      track,
+      view,
+      visuals: cars.visuals,
+      renderer: stage.renderer,
+      composer: stage.composer,
+      map,
       race: () => map.race,
       performance: () => level,
       setFormat: map.setFormat,

@@ -191,18 +191,21 @@ export class Race implements RaceSource {
     const steerGain = STEER_GAIN * (0.9 + 0.2 * this.random());
     const car = this.estimator.initCar({
       ...driver,
-      ...{ idx, s, speed: this.track.speedAt(s), steer: 0, position: idx + 1, jumped: false },
-      ...{
-        trueLat: lat,
-        trueTarget: lat,
-        dev: 0,
-        devBefore: 0,
-        devV: 0,
-        wobble,
-        steerGain,
-        push: 0,
-        bins: new Map(),
-      },
+      idx,
+      s,
+      speed: this.track.speedAt(s),
+      steer: 0,
+      position: idx + 1,
+      jumped: false,
+      trueLat: lat,
+      trueTarget: lat,
+      dev: 0,
+      devBefore: 0,
+      devV: 0,
+      wobble,
+      steerGain,
+      push: 0,
+      bins: new Map(),
     });
     const gain = steerGain * (1 + UNDERSTEER * 60 ** 2);
     const learnt = {

@@ -56,7 +56,10 @@ export function buildStands(
   if (stands.length === 0) return houses;
   const map = textureOf(paintStand(), true);
   const material = new MeshStandardMaterial({
-    ...{ map, emissiveMap: map, emissive: new Color("#ffe0b8"), emissiveIntensity: 0.12 },
+    map,
+    emissiveMap: map,
+    emissive: new Color("#ffe0b8"),
+    emissiveIntensity: 0.12,
     roughness: 0.85,
   });
   dayTint(material, 2.6, 2.6, 2.7);

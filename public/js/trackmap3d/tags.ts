@@ -118,7 +118,12 @@ export class Tags {
     this.layer.append(element);
     const point = () => ({ x: 0, y: 0 });
     const dot: LabelledDot = {
-      ...{ now: point(), soon: point(), later: point(), place: -1, isLeaving: false, opacity: 0 },
+      now: point(),
+      soon: point(),
+      later: point(),
+      place: -1,
+      isLeaving: false,
+      opacity: 0,
       shape: { dotRadius: 0, width: 0, height: 0, places: Array.from({ length: PLACES }, point) },
     };
     const tag: Tag = { dot, element, position, name, look: "" };

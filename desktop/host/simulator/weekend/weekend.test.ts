@@ -96,9 +96,20 @@ test("the race has everything that a tower has to show", () => {
   }
   expect([...seen].sort()).toEqual(
     [
-      ...["getincar", "warmup", "paradelaps", "racing", "checkered", "cooldown"],
-      ...["local yellow", "pace car", "last lap", "black flag", "repair flag", "slow-down flag"],
-      ...["off track", "pit stop"],
+      "getincar",
+      "warmup",
+      "paradelaps",
+      "racing",
+      "checkered",
+      "cooldown",
+      "local yellow",
+      "pace car",
+      "last lap",
+      "black flag",
+      "repair flag",
+      "slow-down flag",
+      "off track",
+      "pit stop",
     ].sort(),
   );
   expect(leaders.size).toBeGreaterThan(3);
