@@ -1,6 +1,7 @@
 // The last four laps of two rivals, side by side: in each lap the slower one's time, and by how much the other was faster.
 
 import type { ComparedLaps, Last4LapsShow } from "../../../contract/feed";
+import { previewCard, shownCard } from "../card-console";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { marqueFontText } from "../driver-format";
 import { surnameForms, writeFitted } from "../text-fit";
@@ -39,6 +40,11 @@ const showing = openTimedCard("last4laps", {
 void loadFlagStore().then((store) => {
   flags = store;
   written?.forEach(writeDriver);
+});
+Object.assign(window, {
+  __last4LapsPreview: (given?: Partial<Last4LapsShow>) =>
+    previewCard(showing, LEAVE_MS, { durationMs: 8000, ...given }),
+  __last4LapsState: () => shownCard(showing),
 });
 
 function write({ rows = [], laps: numbers = [] }: Last4LapsShow): void {

@@ -1,6 +1,7 @@
 // The live points card: what the race is worth in the championship, if it ended now.
 
 import type { LivePointsShow, LivePointsUpdate } from "../../../contract/feed";
+import { previewCard, shownCard } from "../card-console";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { type DriverColors, driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
 import { shortNames } from "../drivers";
@@ -51,25 +52,13 @@ function update({ eventId, manual: _, ...news }: LivePointsUpdate): void {
   if (content && content.eventId === eventId) showing.update({ ...content, ...news });
 }
 
-// For whoever looks into the page: shows a card of his own, and says what shows.
-Object.assign(globalThis, {
+Object.assign(window, {
   __livePointsPreview(payload: Partial<LivePointsShow>): boolean {
     if (!payload?.rows?.length) return false;
-    const content = {
-      active: true,
-      eventId: `preview-${Date.now()}`,
-      durationMs: 8000,
-      elapsedMs: 0,
-      ...payload,
-    };
-    const { durationMs, elapsedMs } = content;
-    showing.show(content, { forMs: durationMs - LEAVE_MS, elapsedMs, byHand: true });
+    previewCard(showing, LEAVE_MS, { durationMs: 8000, ...payload });
     return true;
   },
-  __livePointsState() {
-    const { moment, source } = showing;
-    return { source, active: moment !== null, ...moment?.content, elapsedMs: moment?.elapsedMs };
-  },
+  __livePointsState: () => shownCard(showing),
 });
 
 // ---- One moment of the card

@@ -1,11 +1,13 @@
 // The pole sitter: first who it is and how fast, then where the lap was won.
 
-import type { PolePositionShow } from "../../../contract/feed";
+import type { PolePositionShow, ShownDriver } from "../../../contract/feed";
+import { previewCard, shownCard } from "../card-console";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import {
   driverAccentColor,
   marqueFontText,
   readableDriverColor,
+  splitDriverName,
   tyreColorFromLetter,
   tyreNameFromLetter,
 } from "../driver-format";
@@ -47,6 +49,33 @@ void loadFlagStore().then((store) => {
   flags = store;
   written = "";
   if (showing.moment) showing.update(showing.moment.content);
+});
+
+const SAMPLE_DRIVER = {
+  carIdx: 0,
+  name: "Teodor Vasquin",
+  flairName: "Brazil",
+  colors: { primary: "#E8A33D", secondary: "#E8A33D", tertiary: "#0A121A" },
+};
+const SAMPLE_LAP: Partial<PolePositionShow> = {
+  lapTime: 72.051,
+  sectors: [18.934, 33.989, 19.128],
+  sectorStatuses: ["purple", "green", "yellow"],
+  tyreLetter: "H",
+};
+
+Object.assign(window, {
+  /** With another lap, or only another driver. */
+  __polePositionPreview(given: Partial<PolePositionShow & ShownDriver> = {}) {
+    const driver = { ...SAMPLE_DRIVER, ...(given.driver ?? given) };
+    const { first: firstName, last: lastName } = splitDriverName(driver.name);
+    const named = { firstName, lastName, ...driver };
+    previewCard(showing, LEAVE_MS, { ...SAMPLE_LAP, ...given, durationMs: 21_000, driver: named });
+  },
+  __polePositionState: () => ({
+    displaySource: showing.moment ? showing.source : "idle",
+    ...shownCard(showing),
+  }),
 });
 
 /** Pole may still change hands, or be corrected, while the card stands. */

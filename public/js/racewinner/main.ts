@@ -1,6 +1,7 @@
 // The race winner's card: his number, his car and his name.
 
 import type { RaceWinnerShow } from "../../../contract/feed";
+import { previewCard, shownCard } from "../card-console";
 import { driverAccentColor, readableDriverColor } from "../driver-format";
 import { namesOnCard } from "../drivers";
 import { surnameForms, writeFitted } from "../text-fit";
@@ -43,23 +44,11 @@ const SAMPLE = {
   colors: { primary: "#0A6CFF", secondary: "#F4F6FB", tertiary: null },
 };
 
-// Whoever judges the look, or looks for a fault, can bring the card on screen.
 Object.assign(window, {
   __raceWinnerPreview(options: Partial<typeof SAMPLE> = {}) {
-    const driver = { ...SAMPLE, ...options };
-    const content = {
-      active: true,
-      eventId: `preview-${Date.now()}`,
-      durationMs: 15_000,
-      elapsedMs: 0,
-      driver,
-    };
-    showing.show(content, { forMs: content.durationMs - LEAVE_MS, byHand: true });
+    previewCard(showing, LEAVE_MS, { durationMs: 15_000, driver: { ...SAMPLE, ...options } });
   },
-  __raceWinnerState() {
-    const { moment, source } = showing;
-    return { source, active: moment !== null, ...moment?.content, elapsedMs: moment?.elapsedMs };
-  },
+  __raceWinnerState: () => shownCard(showing),
 });
 
 function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
