@@ -1,7 +1,10 @@
 import { expect, test } from "vitest";
 import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
 import { type LapClock, type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Telemetry } from "../../../contract/telemetry";
 import { createPresentations } from "../../../desktop/host/replay/presentations";
+import { createReplay } from "../../../desktop/host/replay/replay";
 import { followCards } from "../../../workshop/lap-cards";
 import { type CardContent, cardContent } from "./card-content";
 import { advanceCards, type CardPlace, type CardRow, cardPlaces, updateCards } from "./card-row";
@@ -143,4 +146,38 @@ test("a pause holds the clocks and every motion, and another speed goes on from 
   const [entering] = replay.after(50).filter(({ entryMs }) => entryMs < 480);
   const entryMs = before.find(({ carIdx }) => carIdx === entering?.carIdx)!.entryMs;
   expect(entering!.entryMs).toBeCloseTo(entryMs + 100);
+});
+
+test("the last lap of a saved replay shows its result to the end, though no frame follows", () => {
+  const endS = FROM_S + 8;
+  const tape = createReplay();
+  followCards(QUALIFYING, endS, ({ session, host }) =>
+    tape.fill(session.telemetry as Telemetry, host, live.document as SessionInfoRecord),
+  );
+  const page = createReplayedCards();
+  applySessionInfo(page.session, live.document, "all");
+  const seen = new Map<number, string>();
+  for (let wallMs = 0; wallMs <= 13_000; wallMs += FRAME_S * 1000) {
+    const sessionTime = Math.min(endS, FROM_S + wallMs / 1000);
+    const telemetry = {
+      ...moments.get(sessionTime)!.telemetry,
+      ReplayFrameNum: sessionTime * 60,
+      ReplayFrameNumEnd: (endS - sessionTime) * 60,
+    } as Telemetry;
+    const clock = { paused: false, speed: 1 };
+    const view = { sessionNum: QUALIFYING, sessionTime, clock, telemetry, isSaved: true };
+    for (const { kind, data } of tape.step(view, new Map([["bottom", undefined]]), wallMs))
+      if (kind === "HighlightSnapshot") page.take(data, wallMs);
+    const now = page.now(wallMs);
+    updateCards(page.row, page.session, WISHES, now);
+    const cards = cardsOf(page.session, page.row, page.sessionTime(wallMs), now);
+    seen.set(wallMs, cards.map(textOf).find((text) => text.includes("RUVALCABA")) ?? "gone");
+  }
+  const texts = [8000, 9500, 11_000, 13_000].map((wallMs) => seen.get(wallMs));
+  expect(texts).toEqual([
+    expect.stringContaining("+1.039"),
+    expect.stringContaining("+1.039"),
+    expect.stringContaining("1:30.563"),
+    "gone",
+  ]);
 });
