@@ -51,8 +51,6 @@ export interface CarTimingState {
   _officialDeadline: number;
   _distPct: number;
   _distTs: number;
-  /** Laps a second, smoothed. */
-  _distSpeed: number;
   _lastLapComp: number;
   _lastOfficialLapTime: number;
   _lastOfficialBeforeFrame: number;
@@ -90,7 +88,6 @@ export function createCarTimingState(): CarTimingState {
     _officialDeadline: 0,
     _distPct: -1,
     _distTs: 0,
-    _distSpeed: 0,
     _lastLapComp: -1,
     _lastOfficialLapTime: -1,
     _lastOfficialBeforeFrame: -1,
@@ -197,7 +194,8 @@ export function processCar(
   }
   if (isUnseen) state.sectorStart = 0;
 
-  takeSpeed(state, distPct, now);
+  state._distPct = distPct;
+  state._distTs = now;
   if (!state._nextLapProgressed && distPct >= 0.03 && distPct < 0.9) state._nextLapProgressed = true;
 }
 
@@ -379,17 +377,6 @@ function hasDriven(state: CarTimingState, distPct: number, now: number): boolean
 function travelledSince(state: CarTimingState, distPct: number): number {
   const travelled = distPct - state._distPct;
   return travelled < -0.5 ? travelled + 1 : travelled;
-}
-
-function takeSpeed(state: CarTimingState, distPct: number, now: number): void {
-  const stepS = now - state._distTs;
-  const travelled = travelledSince(state, distPct);
-  if (state._distPct >= 0 && state._distTs > 0 && stepS > 0 && stepS < 5 && travelled >= 0) {
-    const speed = travelled / stepS;
-    state._distSpeed = state._distSpeed === 0 ? speed : 0.7 * state._distSpeed + 0.3 * speed;
-  }
-  state._distPct = distPct;
-  state._distTs = now;
 }
 
 function isLineCrossing(before: number, distPct: number): boolean {
