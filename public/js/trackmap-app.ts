@@ -36,7 +36,11 @@ document.addEventListener("visibilitychange", () => {
 });
 openGraphic("trackmap", {
   race: { begin: beginRace, sessionInfo: takeSession, frame: takeFrame, positions: takeOrder },
-  hears: { TrackMapConfig: applySettings, RegionConfig: ({ regions }) => alignTrack(regions.trackmap) },
+  hears: {
+    TrackMapConfig: applySettings,
+    RegionConfig: ({ regions }) => alignTrack(regions.trackmap),
+    HighlightSnapshotEnd: () => console.info("[trackmap] HighlightSnapshotEnd → clearing, re-rendering"),
+  },
   region: followRegion,
 });
 requestAnimationFrame(draw);
@@ -63,6 +67,7 @@ function resumeDrawing(): void {
 function beginRace({ isLive }: Race, why: string): void {
   state.isReplayed = !isLive;
   resetTelemetryAnchors();
+  if (isLive && why === "other race") console.info("[trackmap] Playback OFF → re-rendering live");
   if (why !== "restart") return;
   restartFrameClock();
   state.camCarIdx = -1;

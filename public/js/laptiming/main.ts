@@ -74,6 +74,7 @@ let stateNotedAt = 0;
 let isInRegion = false;
 let toldCards = 0;
 
+console.info("[laptiming] Init");
 void loadFlagStore().then((store) => {
   flags = store;
   draw();

@@ -120,6 +120,7 @@ function beginRace(_: Race, why: Beginning): void {
   resetAdapterState();
   resetModes();
   if (why !== "restart") return;
+  console.info("[tower] Session restart — clearing all data");
   state.replayPreview = false;
   state.rows = [];
   update();
