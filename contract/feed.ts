@@ -655,7 +655,7 @@ export type SettingsMessage<Section extends keyof ConfigSections> = Partial<Conf
 
 /** The tower reads the names of its settings patch, not those in the store. */
 export interface TowerConfigMessage extends DerivedSettings {
-  /** Only on announcement: a mode ends the timed mode that is running, and every slider move would. */
+  /** The host sends `TowerMode` instead: a mode ends the timed one that is running, and every slider move would. */
   mode?: TowerMode;
   autoMode?: boolean;
   tyreInterval?: number;

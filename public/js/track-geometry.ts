@@ -49,10 +49,10 @@ const MAX_INFERRED_CORNERS = 40;
 
 /** Null when the record holds no outline that can be measured. */
 export function sampleTrackGeometry(
-  record: TrackRecord,
+  record: TrackRecord | null,
   { samples, turnCount }: SamplingOptions = {},
 ): TrackGeometry | null {
-  const outline = measureOutline(record.path);
+  const outline = record && measureOutline(record.path);
   if (!outline) return null;
   const count = Math.min(900, Math.max(180, Math.floor(samples || 480)));
   const points = normalizePoints(

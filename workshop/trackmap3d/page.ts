@@ -73,7 +73,7 @@ function wireControls(map: TrackMap): void {
 
   element("play").onclick = () => {
     map.clock.playing = !map.clock.playing;
-    element("play").textContent = map.clock.playing ? "Pause" : "Go on";
+    element("play").textContent = map.clock.playing ? "Pause" : "Continuar";
   };
   element("restart").onclick = () => {
     if (source === "live") return;
