@@ -1,6 +1,7 @@
 // What a stored value looks like in its control, and what an entry means for the store.
 
 import { SESSION_MODES, type SessionMode } from "../../contract/positions";
+import { isObject } from "../../public/js/is-object";
 import { type Control, fieldRule, type NumberControl, type SliderControl, storedName } from "./controls";
 
 /** The value that the panel shows: a field that is missing or makes no sense takes its default. */
@@ -53,8 +54,4 @@ function flagOr(stored: unknown, byDefault: boolean): boolean {
 
 function bounded(value: number, { min = -Infinity, max = Infinity }: { min?: number; max?: number }): number {
   return Math.min(Math.max(value, min), max);
-}
-
-function isObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

@@ -1,9 +1,9 @@
 // What the panel's buttons ask of the highlights player. Every panel hears from it what became of that.
 
-import type { Refusal } from "../../../contract/bridge";
 import type { SeekRequest } from "../../../contract/highlights";
 import { isObject } from "../../../public/js/is-object";
 import type { ClipPlayer } from "../direction/clip-player";
+import { refuse } from "../refusal";
 import type { Operations } from "./bridge";
 
 type ClipOperation =
@@ -15,7 +15,6 @@ type ClipOperation =
   | "hlPlaybackSpeed"
   | "hlPlaybackSeek";
 
-const INVALID: Refusal = Object.freeze({ ok: false, code: "config.invalidValue" });
 const SLOWEST = 0.1;
 const FASTEST = 16;
 
@@ -30,10 +29,12 @@ export function createClipOperations(player: ClipPlayer): Pick<Operations, ClipO
     hlPlaybackPause: player.pause,
     hlPlaybackResume: player.resume,
     hlPlaybackSpeed: (speed) =>
-      isNumber(speed) && speed >= SLOWEST && speed <= FASTEST ? player.setSpeed(speed) : INVALID,
+      isNumber(speed) && speed >= SLOWEST && speed <= FASTEST
+        ? player.setSpeed(speed)
+        : refuse("config.invalidValue"),
     hlPlaybackSeek(request) {
       const move = moveFrom(request);
-      return move ? player.seek(move) : INVALID;
+      return move ? player.seek(move) : refuse("config.invalidValue");
     },
   };
 }

@@ -2,6 +2,7 @@
 
 import { isObject } from "../../../public/js/is-object";
 import { changeSection } from "../configuration/changes";
+import { refuse } from "../refusal";
 import { readOutline } from "../server/tracks";
 import type { Operations } from "./bridge";
 import type { OperationParts } from "./operations";
@@ -36,7 +37,7 @@ export function createDirectorOperations({
     },
     async directorTrack(trackId) {
       const file = await tracks.find(`/api/trackmap/${Number(trackId)}`);
-      if (!file) return { ok: false, code: "director.noTrack" };
+      if (!file) return refuse("director.noTrack");
       return { ok: true, track: await readOutline(file.path) };
     },
     setDirectorPlayback: (isOn) => set({ playback: isOn }),

@@ -6,6 +6,7 @@ import { isFlashMode } from "../../../public/js/highlight-player-core";
 import type { ClipPlayer } from "../direction/clip-player";
 import type { Highlights } from "../direction/highlights";
 import type { Scan } from "../direction/scan";
+import { refuse } from "../refusal";
 import type { Operations } from "./bridge";
 
 type HighlightOperation =
@@ -39,12 +40,12 @@ export function createHighlightOperations(
     highlightsGetEvents: () => ({ ok: true, events: highlights.moments }),
     // Every race is recorded, from its green flag on.
     highlightsStartRecording: () => ({ ok: true }),
-    highlightsStopRecording: () => ({ ok: false, code: "notAvailable" }),
+    highlightsStopRecording: () => refuse("notAvailable"),
     highlightsGetClips: () => ({ ok: true, mode: highlights.mode, ...highlights.list }),
     async highlightsGenerate(wanted) {
       const mode = HIGHLIGHT_MODES.find((known) => known === wanted);
-      if (!mode) return { ok: false, code: "config.invalidValue" };
-      if (scan.isRunning) return { ok: false, code: "highlights.scanning" };
+      if (!mode) return refuse("config.invalidValue");
+      if (scan.isRunning) return refuse("highlights.scanning");
       await player.stop();
       const answer = highlights.cut(mode);
       if (!answer.ok) return answer;
@@ -54,7 +55,7 @@ export function createHighlightOperations(
     highlightsToggleClip: (clipId, isIncluded) =>
       typeof isIncluded === "boolean"
         ? highlights.include(String(clipId), isIncluded)
-        : { ok: false, code: "config.invalidValue" },
+        : refuse("config.invalidValue"),
     highlightsUpdateClipCamera: (clipId, groupName) =>
       highlights.chooseCamera(String(clipId), String(groupName)),
     async highlightsReset() {

@@ -6,8 +6,9 @@ import type { MirrorKind } from "../../../contract/feed";
 import { isObject } from "../../../public/js/is-object";
 import { changeSection } from "../configuration/changes";
 import type { ConfigurationStore } from "../configuration/store";
+import { refuse } from "../refusal";
 import { type ChatMessage, REMOVE_SAMPLES, sampleScript } from "../windows/chat-page";
-import { chatCode, refuse, webPageAddress } from "../windows/mirror-requests";
+import { chatCode, webPageAddress } from "../windows/mirror-requests";
 import type { Mirrors } from "../windows/mirrors";
 import type { Operations } from "./bridge";
 

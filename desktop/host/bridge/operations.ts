@@ -12,7 +12,6 @@ import type {
 } from "../../../contract/bridge";
 import { AUTOMATIC_LANGUAGE, LOCALES } from "../../../contract/bridge";
 import type { SectionName } from "../../../contract/configuration";
-
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { isObject } from "../../../public/js/is-object";
@@ -30,6 +29,7 @@ import { cameraGroupsOf } from "../direction/camera-groups";
 import type { Direction } from "../direction/direction";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
+import { refuse } from "../refusal";
 import type { Sounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
@@ -203,10 +203,6 @@ const NOT_BUILT = ["startServer", "stopServer"] as const;
 
 function refusing<Name extends string>(names: readonly Name[], code: string): Record<Name, () => Refusal> {
   return Object.fromEntries(names.map((name) => [name, () => refuse(code)])) as Record<Name, () => Refusal>;
-}
-
-function refuse(code: string): Refusal {
-  return { ok: false, code };
 }
 
 function isRegion(value: unknown): value is Region {

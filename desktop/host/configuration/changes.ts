@@ -21,7 +21,7 @@ export function changeSection(config: Configuration, section: SectionName, patch
 
 /** The panel and the tower's pages know its settings under shorter names than the store. */
 export function changeTower(config: Configuration, patch: unknown): Change {
-  if (!isObject(patch)) return refuse("standings");
+  if (!isObject(patch)) return wrongValue("standings");
   const entries = Object.entries(patch).map(([name, value]) => [
     Object.hasOwn(TOWER_STORED_NAMES, name) ? TOWER_STORED_NAMES[name as TowerPatchName] : name,
     value,
@@ -74,11 +74,11 @@ function patchRecord(
   let stored = config as unknown as Record<string, unknown>;
   for (const name of place) {
     const field = Object.hasOwn(shape.fields, name) ? shape.fields[name] : undefined;
-    if (field?.kind !== "record") return refuse(place.join("."));
+    if (field?.kind !== "record") return wrongValue(place.join("."));
     shape = field;
     stored = stored[name] as Record<string, unknown>;
   }
-  if (!isObject(patch)) return refuse(place.join("."));
+  if (!isObject(patch)) return wrongValue(place.join("."));
 
   const faults: string[] = [];
   const changed = Object.entries(patch).map(([name, value]) => {
@@ -91,7 +91,7 @@ function patchRecord(
       mergedFields.includes(name) && isObject(value) ? { ...(stored[name] as object), ...value } : value;
     return [name, readField(field, whole, (fault) => faults.push(fault), name)];
   });
-  if (faults.length > 0) return refuse([...place, faults[0]].join("."));
+  if (faults.length > 0) return wrongValue([...place, faults[0]].join("."));
   const next = replaceAt(config, place, { ...stored, ...Object.fromEntries(changed) }) as Configuration;
   return { ok: true, config: withSwitches(next) };
 }
@@ -102,7 +102,7 @@ function replaceAt(holder: unknown, [name, ...rest]: readonly string[], value: u
   return { ...record, [name]: replaceAt(record[name], rest, value) };
 }
 
-function refuse(place: string): Refusal {
+function wrongValue(place: string): Refusal {
   const shown = place.slice(0, 100);
   return {
     ok: false,

@@ -7,6 +7,7 @@ import {
   type SettingsFile,
 } from "../../../contract/configuration";
 import { isObject } from "../../../public/js/is-object";
+import { refuse } from "../refusal";
 import { type Change, withSwitches } from "./changes";
 import { readConfiguration } from "./shape";
 
@@ -26,9 +27,9 @@ export function exportedSettings(config: Configuration): string {
 export function importedSettings(fileText: unknown, present: Configuration): Change {
   const file = typeof fileText === "string" ? parsed(fileText) : undefined;
   if (!isObject(file) || file.format !== FORMAT || !isObject(file.config)) {
-    return { ok: false, code: "config.importFailed" };
+    return refuse("config.importFailed");
   }
-  if (file.version !== SETTINGS_FILE_VERSION) return { ok: false, code: "config.incompatible" };
+  if (file.version !== SETTINGS_FILE_VERSION) return refuse("config.incompatible");
   return { ok: true, config: withSecretsOf(present, withSwitches(readConfiguration(file.config))) };
 }
 

@@ -16,6 +16,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
 import { driversOf } from "../events/drivers";
 import type { KeyMoment, KeyMoments } from "../events/moments";
+import { refuse } from "../refusal";
 import { isOfTape, isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
 import type { AutoDirector } from "./auto-director";
 import { cameraGroupsOf, isSameGroup } from "./camera-groups";
@@ -250,7 +251,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     },
     async command(request) {
       const reason = whyUnavailable();
-      if (reason) return { ok: false, ...reason };
+      if (reason) return refuse(reason.code, reason.params);
       const action = DIRECTOR_ACTIONS.find((known) => known === request["action"]);
       if (!action) return refuse("director.unknownAction");
       const isCurrent =
@@ -306,8 +307,4 @@ function driverEntries(
       },
     ];
   });
-}
-
-function refuse(code: string): Refusal {
-  return { ok: false, code };
 }

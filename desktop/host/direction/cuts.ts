@@ -1,8 +1,9 @@
 // Changes of the picture that are done only once frames show them. Where the picture jumps in time, a card covers it.
 
-import type { HostAnswer, Refusal } from "../../../contract/bridge";
+import type { HostAnswer } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { driversOf } from "../events/drivers";
+import { refuse } from "../refusal";
 import type { ReplayControls } from "./desk";
 import type { StingerCard, StingerRoom } from "./stinger-room";
 
@@ -87,10 +88,6 @@ const OK: HostAnswer = Object.freeze({ ok: true });
 /** The desk only says that nothing happened; whoever pressed a button wants to know what did not. */
 function named(answer: HostAnswer, code: string): HostAnswer {
   return !answer.ok && answer.code === "replay.notReached" ? refuse(code) : answer;
-}
-
-function refuse(code: string): Refusal {
-  return { ok: false, code };
 }
 
 export function sleep(ms: number): Promise<void> {

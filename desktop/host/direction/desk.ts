@@ -5,6 +5,7 @@ import type { CameraGroup, ChosenShot, HostAnswer, Refusal, ReplayState } from "
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { driversOf } from "../events/drivers";
+import { refuse } from "../refusal";
 import type { Simulator, SimulatorCommand } from "../simulator/simulator";
 import { isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
 import { cameraGroupsOf, isSameGroup, isTvGroup } from "./camera-groups";
@@ -256,10 +257,6 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
       dropAll(refuse("replay.notConnected"));
     },
   };
-}
-
-function refuse(code: string, params?: Refusal["params"]): Refusal {
-  return params ? { ok: false, code, params } : { ok: false, code };
 }
 
 function refused(refusal: Refusal): Command<never> {

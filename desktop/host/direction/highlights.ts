@@ -1,10 +1,11 @@
 // The highlight reel that the control panel lists and plays: cut from the moments of the race, and changed by the operator.
 
-import type { CameraGroup, HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
+import type { CameraGroup, HostAnswer, HostMessage } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { ClipList, HighlightMode, HighlightsStatus } from "../../../contract/highlights";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { KeyMoment, KeyMoments } from "../events/moments";
+import { refuse } from "../refusal";
 import { isSameGroup } from "./camera-groups";
 import { clipsOf, planReel, type Scene, withScene } from "./clips";
 
@@ -148,8 +149,4 @@ export function createHighlights({
 
 function finishOf({ all }: KeyMoments): KeyMoment | undefined {
   return all.find(({ type }) => type === "FINISH");
-}
-
-function refuse(code: string): Refusal {
-  return { ok: false, code };
 }

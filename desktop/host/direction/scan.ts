@@ -1,12 +1,13 @@
 // Reads a race off the simulator's recording, at up to sixteen times its speed: for whoever was not there when it was driven.
 
-import type { HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
+import type { HostAnswer, HostMessage } from "../../../contract/bridge";
 import type { HighlightsStatus } from "../../../contract/highlights";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { createKeyMoments, type KeyMoments } from "../events/moments";
 import { createRaceWatch, type RaceWatch } from "../events/race-watch";
+import { refuse } from "../refusal";
 import type { RunningOrder } from "../replay/timeline";
 import { isOfTape, isReplay } from "../simulator/tape";
 import { createTiming, type Timing } from "../timing/timing";
@@ -237,8 +238,4 @@ function createDocumentReader(): (session: SessionInfoRecord, telemetry: Telemet
     last = { from: session, isOfLater, document };
     return document;
   };
-}
-
-function refuse(code: string): Refusal {
-  return { ok: false, code };
 }

@@ -2,6 +2,7 @@
 
 import type { FilmReport, PodiumPrepared, TimelinePresentation } from "../../../contract/feed";
 import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
+import { isObject } from "../../../public/js/is-object";
 
 export interface PagePayloads {
   ClientReady: { client: string; target: Target; path: string };
@@ -17,6 +18,17 @@ export type PagePayloadKind = keyof PagePayloads;
 export type PageMessage =
   | { [Kind in PagePayloadKind]: { kind: Kind; payload: PagePayloads[Kind] } }[PagePayloadKind]
   | { kind: "Pong" };
+
+/** Nothing when the text is no message of a known kind, or lacks what its kind promises. */
+export function readPageMessage(messageText: string): PageMessage | undefined {
+  const message = parsed(messageText);
+  if (message?.event === "Pong") return { kind: "Pong" };
+  if (typeof message?.event !== "string" || !Object.hasOwn(READERS, message.event)) return undefined;
+  const kind = message.event as PagePayloadKind;
+  // Records stand beside `event`, or under `data` when the page put them there itself.
+  const payload = READERS[kind](isObject(message.data) ? message.data : message);
+  return payload && ({ kind, payload } as PageMessage);
+}
 
 type Fields = Record<string, unknown>;
 const text = (value: unknown, longest: number) =>
@@ -70,17 +82,6 @@ function readReport({ report }: Fields): { report: FilmReport } | undefined {
   return { report: Object.fromEntries(figures) as FilmReport };
 }
 
-/** Nothing when the text is no message of a known kind, or lacks what its kind promises. */
-export function readPageMessage(messageText: string): PageMessage | undefined {
-  const message = parsed(messageText);
-  if (message?.event === "Pong") return { kind: "Pong" };
-  if (typeof message?.event !== "string" || !Object.hasOwn(READERS, message.event)) return undefined;
-  const kind = message.event as PagePayloadKind;
-  // Records stand beside `event`, or under `data` when the page put them there itself.
-  const payload = READERS[kind](isObject(message.data) ? message.data : message);
-  return payload && ({ kind, payload } as PageMessage);
-}
-
 function parsed(messageText: string): Fields | undefined {
   try {
     const value: unknown = JSON.parse(messageText);
@@ -96,8 +97,4 @@ const DEEPEST_STATE = 30;
 function isWithinDepth(value: unknown, levels: number): boolean {
   if (typeof value !== "object" || value === null) return true;
   return levels > 0 && Object.values(value).every((inner) => isWithinDepth(inner, levels - 1));
-}
-
-function isObject(value: unknown): value is Fields {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }

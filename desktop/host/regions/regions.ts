@@ -5,6 +5,7 @@ import type { HostAnswer } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { SessionMode } from "../../../contract/positions";
 import { REGIONS, type Region, type RegionItem, TARGETS, type Target } from "../../../contract/regions";
+import { refuse } from "../refusal";
 import {
   type Activity,
   closePage,
@@ -162,12 +163,12 @@ export function showNow(
   circumstances: Circumstances,
   nowMs: number,
 ): { regions: Regions; answer: HostAnswer<{ queued: boolean }> } {
-  const refuse = (code: string) => ({ regions, answer: { ok: false as const, code } });
+  const unchanged = (code: string) => ({ regions, answer: refuse(code) });
   const { config, showings } = circumstances;
-  if (!isBuilt(item, showings)) return refuse("show.notAvailable");
-  if (!isOnAnywhere(item, config)) return refuse("show.switchedOff");
+  if (!isBuilt(item, showings)) return unchanged("show.notAvailable");
+  if (!isOnAnywhere(item, config)) return unchanged("show.switchedOff");
   const content = circumstances.contentOf(item, true);
-  if (content !== "notYet" && "refused" in content) return refuse(content.refused);
+  if (content !== "notYet" && "refused" in content) return unchanged(content.refused);
   const isOnAir = (showing: Showing) => showing.item === item && !showing.isPreparing;
   // A sequence is not begun anew in the middle.
   const isRunning =

@@ -57,16 +57,16 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
     response.setHeader("Referrer-Policy", "no-referrer");
     const url = addressOf(request);
     if (!url || !isOurs(request)) {
-      refuse(response, 403);
+      refuseRequest(response, 403);
       return;
     }
     if (!["GET", "HEAD", "POST"].includes(request.method ?? "")) {
-      refuse(response, 405);
+      refuseRequest(response, 405);
       return;
     }
     answer(request, response, url).catch((error: NodeJS.ErrnoException) => {
       if (response.headersSent) response.destroy();
-      else refuse(response, 500);
+      else refuseRequest(response, 500);
       // A page that was closed while it loaded is no fault.
       if (error.code !== "ERR_STREAM_PREMATURE_CLOSE") log(`${url.pathname} failed: ${error.message}`);
     });
@@ -135,7 +135,7 @@ export async function listenWhereAllowed(
   return listenOn(0);
 }
 
-export function refuse(response: ServerResponse, status: number, text = ""): void {
+export function refuseRequest(response: ServerResponse, status: number, text = ""): void {
   response.writeHead(status, { "Content-Type": "text/plain; charset=utf-8", "Cache-Control": "no-store" });
   response.end(text);
 }

@@ -8,6 +8,7 @@ import type { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import type { HostAnswer, SoundFile } from "../../../contract/bridge";
 import { type Configuration, INCLUDED_SOUNDS } from "../../../contract/configuration";
+import { refuse } from "../refusal";
 import { renameWhenFree } from "../saved-file";
 import { type FoundFile, findFile } from "./static-files";
 
@@ -77,9 +78,8 @@ export function createSounds(
       try {
         await mkdir(join(dataFolder, CHOSEN), { recursive: true });
         await pipeline(body, upToLimit, createWriteStream(arriving));
-        if (!AUDIO.test(name)) return { ok: false, code: "sound.notAudio" };
-        if (bytes > limit)
-          return { ok: false, code: "sound.tooLarge", params: { megabytes: LARGEST_MEGABYTES } };
+        if (!AUDIO.test(name)) return refuse("sound.notAudio");
+        if (bytes > limit) return refuse("sound.tooLarge", { megabytes: LARGEST_MEGABYTES });
         // Two files of the same name stay apart, and the panel can still show the name that the operator knows.
         const folder = `${CHOSEN}${hash.digest("hex").slice(0, 12)}`;
         const filePath = `${folder}/${safeName(name)}`;

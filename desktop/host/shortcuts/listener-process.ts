@@ -3,6 +3,7 @@
 
 import { type ChildProcess, fork } from "node:child_process";
 import { join } from "node:path";
+import { refuse } from "../refusal";
 import type { FromListener, ListenerAnswer, ListenerKind, ListenerRequest, ToListener } from "./messages";
 import type { CapturedButton, ShortcutName, ShortcutResults, WheelListener } from "./shortcut";
 
@@ -100,7 +101,7 @@ export function createListenerProcess(parts: ListenerProcessParts): ListenerProc
         | CapturedButton
         | undefined;
       stopIfIdle();
-      return answer ?? { ok: false, code: NOT_HEARD[kind] };
+      return answer ?? refuse(NOT_HEARD[kind]);
     },
     cancelCapture() {
       if (child) void ask({ cancelCapture: true });

@@ -1,5 +1,6 @@
 // Waits for the operator to press one button twice, on whichever wheel or button box it may be.
 
+import { refuse } from "../refusal";
 import { createButtonSearch } from "./button-search";
 import type { CapturedButton } from "./shortcut";
 import { type FindWheels, openAll } from "./wheel";
@@ -51,8 +52,4 @@ function soon<Value>(value: Promise<Value>): Promise<Value> {
     const deadline = setTimeout(() => reject(new Error("no answer")), FOUND_WITHIN_MS);
     value.then(resolve, reject).finally(() => clearTimeout(deadline));
   });
-}
-
-function refuse(code: string): CapturedButton {
-  return { ok: false, code };
 }

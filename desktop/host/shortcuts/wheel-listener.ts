@@ -1,5 +1,6 @@
 // Hears the buttons of steering wheels and button boxes.
 
+import { refuse } from "../refusal";
 import type { ShortcutName, ShortcutResults, WheelListener } from "./shortcut";
 import { type FindWheels, openAll } from "./wheel";
 import { isDown, readWheelButton, type WheelButton, type WheelModel } from "./wheel-button";
@@ -93,7 +94,7 @@ export function createWheelListener(
       }),
 
     async captureButton(startedAtMs) {
-      if (capture) return { ok: false, code: "shortcuts.captureBusy" };
+      if (capture) return refuse("shortcuts.captureBusy");
       capture = new AbortController();
       try {
         return await captureWheelButton(findWheels, startedAtMs, capture.signal);

@@ -1,15 +1,17 @@
 // What the operator typed for the two mirrored pages, checked before anything is opened or stored.
 
-import type { HostAnswer, Refusal } from "../../../contract/bridge";
+import type { HostAnswer } from "../../../contract/bridge";
 import { CONFIG_FIELDS } from "../../../contract/configuration";
+import { refuse } from "../refusal";
 
 const LONGEST_ADDRESS = CONFIG_FIELDS.browser.url.maxLength ?? 0;
+const TOO_LONG = refuse("browser.urlTooLong", { max: LONGEST_ADDRESS });
 
 /** The address in full, such as "https://example.com/" for "example.com". Empty stays empty. */
 export function webPageAddress(typed: string): HostAnswer<{ url: string }> {
   const text = typed.trim();
   if (text === "") return { ok: true, url: "" };
-  if (text.length > LONGEST_ADDRESS) return tooLong;
+  if (text.length > LONGEST_ADDRESS) return TOO_LONG;
   // "example.com:8080" is a host with its port, and "mailto:someone" is no web page.
   const hasScheme = /^[a-z][a-z0-9+.-]*:(?!\d)/i.test(text);
   const address = hasScheme ? text : `https://${text}`;
@@ -17,16 +19,10 @@ export function webPageAddress(typed: string): HostAnswer<{ url: string }> {
   const url = new URL(address);
   if (url.protocol !== "http:" && url.protocol !== "https:") return refuse("browser.unsupportedProtocol");
   if (url.username || url.password) return refuse("browser.credentialsInUrl");
-  return url.href.length > LONGEST_ADDRESS ? tooLong : { ok: true, url: url.href };
+  return url.href.length > LONGEST_ADDRESS ? TOO_LONG : { ok: true, url: url.href };
 }
 
 export function chatCode(typed: string): HostAnswer<{ code: string }> {
   const code = typed.trim();
   return /^[\w-]{0,200}$/.test(code) ? { ok: true, code } : refuse("streamlabs.invalidCode");
 }
-
-export function refuse(code: string): Refusal {
-  return { ok: false, code };
-}
-
-const tooLong: Refusal = { ok: false, code: "browser.urlTooLong", params: { max: LONGEST_ADDRESS } };
