@@ -58,30 +58,36 @@ test("a card runs once through its length, and joins in where a late page finds 
   expect(activity()).toEqual([true, false]);
 });
 
-test("the operator's card outranks a replay, and the replay's is there again afterwards", async () => {
-  const page = await openWinner();
-  const name = () => page.locator(".race-winner-card.show #raceWinnerLastName").allTextContents();
-  const replay = (state: object) =>
-    stage.send("HighlightSnapshot", {
-      SessionNum: 2,
-      SessionTime: 90,
-      _playbackClock: { paused: true, speed: 0 },
-      _playbackTargets: { racewinner: true },
-      _presentation: { racewinner: state },
-    });
-  stage.send("PlaybackModeState", { racewinner: true });
-  replay({ ...show({ elapsedMs: 5000 }), remainingMs: 10_000 });
-  await expect.poll(name, PATIENTLY).toEqual(["LEHTOVAARA"]);
+test.each([
+  ["operator", "RaceWinnerPreview"],
+  ["race", "RaceWinnerShow"],
+] as const)(
+  "the %s's card outranks a replay, and the replay's is there again afterwards",
+  async (_, kind) => {
+    const page = await openWinner();
+    const name = () => page.locator(".race-winner-card.show #raceWinnerLastName").allTextContents();
+    const replay = (state: object) =>
+      stage.send("HighlightSnapshot", {
+        SessionNum: 2,
+        SessionTime: 90,
+        _playbackClock: { paused: true, speed: 0 },
+        _playbackTargets: { racewinner: true },
+        _presentation: { racewinner: state },
+      });
+    stage.send("PlaybackModeState", { racewinner: true });
+    replay({ ...show({ elapsedMs: 5000 }), remainingMs: 10_000 });
+    await expect.poll(name, PATIENTLY).toEqual(["LEHTOVAARA"]);
 
-  const other = { ...show().driver!, lastName: "Quiroga" };
-  stage.send("RaceWinnerPreview", show({ eventId: "by hand", durationMs: 8000, driver: other }));
-  await expect.poll(name, PATIENTLY).toEqual(["QUIROGA"]);
-  replay({ ...show({ elapsedMs: 5100 }), remainingMs: 9900 });
-  await page.clock.runFor(8100);
-  await expect.poll(name, PATIENTLY).toEqual(["LEHTOVAARA"]);
-  replay({ active: false });
-  await expect.poll(name, PATIENTLY).toEqual([]);
-});
+    const other = { ...show().driver!, lastName: "Quiroga" };
+    stage.send(kind, show({ eventId: "now", durationMs: 8000, driver: other }));
+    await expect.poll(name, PATIENTLY).toEqual(["QUIROGA"]);
+    replay({ ...show({ elapsedMs: 5100 }), remainingMs: 9900 });
+    await page.clock.runFor(8100);
+    await expect.poll(name, PATIENTLY).toEqual(["LEHTOVAARA"]);
+    replay({ active: false });
+    await expect.poll(name, PATIENTLY).toEqual([]);
+  },
+);
 
 test("pole position shows the driver, then nothing, then his sectors", async () => {
   stage = await startTowerStage();

@@ -90,7 +90,7 @@ test.each<[string, FeedEventArguments[], string[]]>([
   [
     "a host that goes away in the middle of a reel",
     [replayed(20), ["Disconnected", { ts: 0, transport: true }], telemetry({ SessionTime: 1 })],
-    ["other race: replayed", "replayed at Spa", "replayed 20", "other race: live", "live at Spa", "live 1"],
+    ["other race: replayed", "replayed at Spa", "replayed 20", "restart: live", "live at Spa", "live 1"],
   ],
 ])("a graphic hears of %s", (_, events, expected) => {
   expect(heard([...LIVE, ...events])).toEqual([...HEARD_LIVE, ...expected]);

@@ -71,14 +71,14 @@ export function followRace(
   const isMine = (targets: Record<string, boolean> | undefined) => !targets || targets[section] === true;
   const listeners = (of: Race) => [of === race && shown, of === live && always].filter((each) => !!each);
 
-  function changeOver(): void {
+  function changeOver(why: Beginning = "other race"): void {
     const next = followsReplay || isInHighlights ? replayed : live;
     if (next === race) return;
     race = next;
     if (race === replayed) replayed.sessionInfo ??= live.sessionInfo;
     // The next replay may be of another session.
     else replayed = emptyRace(false);
-    begin(race, "other race", [shown]);
+    begin(race, why, [shown]);
     if (Object.keys(race.frame).length > 0) shown.frame?.(race, race.frame);
     if (race.positions) shown.positions?.(race);
   }
@@ -97,7 +97,7 @@ export function followRace(
     // Their end may have been lost with the connection. If they go on, the next frame says so.
     isInHighlights = false;
     begin(live, "restart", [always]);
-    if (race === replayed && !followsReplay) changeOver();
+    if (race === replayed && !followsReplay) changeOver("restart");
     else begin(race, "restart", [shown]);
   }
 

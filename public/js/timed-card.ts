@@ -35,11 +35,23 @@ export interface TimedCardParts<Kind extends ShowKind> {
   hears?: GraphicParts["hears"];
   /** It goes on as it is while its region follows a replay, and no replay shows it again. */
   isLiveOnly?: true;
+  /** A live showing is seen while its region follows a replay. */
+  comesBeforeReplay?: true;
 }
 
 export function openTimedCard<Kind extends ShowKind>(
   client: RegionClientName,
-  { card, show, preview, leaveMs, draw, hears, isLiveOnly, ...parts }: TimedCardParts<Kind>,
+  {
+    card,
+    show,
+    preview,
+    leaveMs,
+    draw,
+    hears,
+    isLiveOnly,
+    comesBeforeReplay,
+    ...parts
+  }: TimedCardParts<Kind>,
 ): Showing<HostMessages[Kind]> {
   type Content = HostMessages[Kind];
   const showing = createShowing<Content>({
@@ -60,7 +72,7 @@ export function openTimedCard<Kind extends ShowKind>(
     } else if (isShown) showing.update(content);
     else {
       const { durationMs, elapsedMs } = content;
-      showing.show(content, { forMs: durationMs - leaveMs, elapsedMs, byHand });
+      showing.show(content, { forMs: durationMs - leaveMs, elapsedMs, byHand: byHand || comesBeforeReplay });
     }
   }
 

@@ -22,7 +22,7 @@ const showings: ShowingTable = {
   ...SHOWINGS,
   penalty: { hasPlace: "inShowings", whenLate: "isOldNews", exitMs: 500, ...lasts(8) },
   fastestLap: { hasPlace: "inShowings", whenLate: "isOldNews", exitMs: 500, ...lasts(6) },
-  racewinner: { hasPlace: "inShowings", whenLate: "comesFirst", ...lasts(15) },
+  racewinner: { hasPlace: "inShowings", comesBeforeReplay: true, whenLate: "comesFirst", ...lasts(15) },
   pitstop: { hasPlace: "whileActive", ...lasts(10) },
   last4laps: { hasPlace: "inShowings", whenLate: "isOldNews", ...lasts(12) },
   livepoints: { hasPlace: "inShowings", ...lasts(8) },
@@ -838,6 +838,20 @@ describe("regions that follow the replay", () => {
     ];
     expect(play(circumstances, story, expected)).toEqual(expected);
   });
+
+  test.each([false, true])(
+    "a race that is won meanwhile has its card there (never seen before: %s)",
+    (isReplayBlank) => {
+      const replayed = new Map<string, unknown>([["corner", { phase: "stable" }]]);
+      const story: Story = [follow("right"), [2, comes("racewinner")]];
+      const expected: Moments = [
+        [1.5, "right", isReplayBlank ? "open" : "open corner"],
+        [3, "right", "open racewinner"],
+        [18.5, "right", isReplayBlank ? "open" : "open corner"],
+      ];
+      expect(play({ ...house(), replayed, isReplayBlank }, story, expected)).toEqual(expected);
+    },
+  );
 
   test("what the live race would show waits until the highlight clip is over", () => {
     const clip = (regions: readonly Region[], isClipOn: boolean): Happening => ({

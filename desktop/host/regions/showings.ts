@@ -33,6 +33,8 @@ export interface ShowingRules {
   waitsForReplay?: true;
   /** Set to come with a race, it waits for its end: also for that of a race which has begun without us. */
   comesAfterRace?: true;
+  /** It is news, or stands by itself: a region that follows a replay shows it all the same. */
+  comesBeforeReplay?: true;
   /** What happens when it could not come for 15 seconds; without it, it waits for as long as it takes. */
   whenLate?: "isOldNews" | "comesFirst";
   /**
@@ -123,6 +125,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   },
   racewinner: {
     hasPlace: "inShowings",
+    comesBeforeReplay: true,
     whenLate: "comesFirst",
     // Settings of other versions may ask for more, or less, than the card's film has.
     lastsMs: ({ racewinner }) => Math.min(30, Math.max(8, racewinner.showDuration)) * 1000,
@@ -164,7 +167,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     }),
   },
   championship: table("championship", "ChampionshipShow"),
-  pointsbyround: table("pointsbyround", "PointsByRoundShow"),
+  pointsbyround: { ...table("pointsbyround", "PointsByRoundShow"), comesBeforeReplay: true },
   raceresults: table("raceresults", "RaceResultsShow"),
   podium: {
     hasPlace: "inShowings",

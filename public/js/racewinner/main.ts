@@ -29,6 +29,7 @@ const showing = openTimedCard("racewinner", {
   // A picture that comes late still rolls in.
   enterMs: 2 * ENTER_MS,
   leaveMs: LEAVE_MS,
+  comesBeforeReplay: true,
   draw(moment) {
     if (moment?.content.driver) writeDriver(moment.content.driver);
   },
