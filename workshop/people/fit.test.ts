@@ -2,46 +2,37 @@
 // suit must still fit them.
 import { readdirSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { brotliCompressSync, constants } from "node:zlib";
+import type { BufferGeometry } from "three";
 import { describe, expect, test } from "vitest";
+import { readShapes } from "../../public/broadcast/podium-3d/shapes";
+import type { PeopleFile } from "../../public/broadcast/podium-sequence/assets";
 
-interface Geometry {
-  metadata: { version: number };
-  data: {
-    attributes: Record<string, { itemSize: number; array: number[] }>;
-    index: { array: number[] };
-    morphAttributes?: { position: { array: number[] }[] };
-  };
-}
-type Point = [number, number, number];
-interface People {
-  headPosition: Point;
-  eyeCenters: [Point, Point];
-  joints: { name: string; start: Point; end: Point }[];
-  anatomy: string;
-  [geometry: string]: unknown;
-}
+type Triple = [number, number, number];
 
 const folder = (scene: string) => `public/broadcast/podium-${scene}/assets`;
-const read = (path: string): People => JSON.parse(readFileSync(path, "utf8"));
-const standing = read(join(folder("3d"), "ceremony-people.json"));
-const seated = read(join(folder("room"), "seated-people.json"));
+const { standing, seated } = readShapes<PeopleFile>(
+  Uint8Array.from(readFileSync(join(folder("3d"), "people.bin"))).buffer,
+);
 
-const geometry = (people: People, name: string) => people[name] as Geometry;
-const triangles = (name: string) => geometry(standing, name).data.index.array.length / 3;
-function points({ data }: Geometry, attribute = "position"): Point[] {
-  const { array } = data.attributes[attribute]!;
-  return Array.from({ length: array.length / 3 }, (_, i) => array.slice(3 * i, 3 * i + 3) as Point);
+function points(geometry: BufferGeometry, attribute = "position"): Triple[] {
+  return triples(geometry.getAttribute(attribute).array);
+}
+function triples(values: ArrayLike<number>): Triple[] {
+  return Array.from({ length: values.length / 3 }, (_, i) => [
+    values[3 * i]!,
+    values[3 * i + 1]!,
+    values[3 * i + 2]!,
+  ]);
 }
 const range = (values: number[]) => ({
   from: values.reduce((a, b) => Math.min(a, b)),
   to: values.reduce((a, b) => Math.max(a, b)),
 });
-const head = points(geometry(standing, "head"));
+const head = points(standing.head);
 
-test("both files hold every geometry in the library's form, and one and the same head", () => {
-  const names = (people: People) =>
-    Object.keys(people).filter((name) => (people[name] as Geometry).metadata?.version === 4.7);
+test("the file holds everybody, standing and seated, with one and the same head", () => {
+  const names = (people: object) =>
+    Object.entries(people).flatMap(([name, part]) => (part.isBufferGeometry ? name : []));
   expect(names(standing).sort()).toEqual([
     "crowdDetailed",
     "crowdDetailedHead",
@@ -54,9 +45,11 @@ test("both files hold every geometry in the library's form, and one and the same
     "shoes",
     "suit",
     "suitHandOnChest",
+    "waitingBody",
+    "waitingHands",
   ]);
   expect(names(seated).sort()).toEqual(["hands", "head", "suit"]);
-  expect(JSON.stringify(seated["head"]) === JSON.stringify(standing["head"])).toBe(true);
+  expect(points(seated.head)).toEqual(head);
   expect(seated.anatomy).toBe("adult-male-race-overall");
   for (const people of [standing, seated]) {
     expect(people.joints.map(({ name }) => name).sort()).toEqual(["l-upper-arm", "r-upper-arm", "torso"]);
@@ -65,11 +58,7 @@ test("both files hold every geometry in the library's form, and one and the same
 });
 
 test("every suit knows where its cloth lies on the unposed body", () => {
-  for (const suit of [
-    geometry(standing, "suit"),
-    geometry(standing, "suitHandOnChest"),
-    geometry(seated, "suit"),
-  ]) {
+  for (const suit of [standing.suit, standing.suitHandOnChest, seated.suit]) {
     const tailoring = points(suit, "tailoring");
     expect(tailoring).toHaveLength(points(suit).length);
     const height = range(tailoring.map(([, y]) => y));
@@ -80,18 +69,16 @@ test("every suit knows where its cloth lies on the unposed body", () => {
 
 // Vertices that share a place get the mean of their normals. Where front and back of something thin meet in one place,
 // nothing remains of it, and the picture gets holes of no colour that spread with every blur.
-test.each<[string, Geometry]>([
-  ["head", geometry(standing, "head")],
-  ["suit", geometry(standing, "suit")],
-  ["suit with the hand on the chest", geometry(standing, "suitHandOnChest")],
-  ["seated suit", geometry(seated, "suit")],
+test.each<[string, BufferGeometry]>([
+  ["head", standing.head],
+  ["suit", standing.suit],
+  ["suit with the hand on the chest", standing.suitHandOnChest],
+  ["seated suit", seated.suit],
 ])("the %s keeps a normal everywhere", (_, shape) => {
   const places = points(shape);
-  const normals = places.map((): Point => [0, 0, 0]);
-  const { array } = shape.data.index;
-  for (let i = 0; i < array.length; i += 3) {
-    const corners = array.slice(i, i + 3);
-    const [a, b, c] = corners.map((corner) => places[corner]!) as [Point, Point, Point];
+  const normals = places.map((): Triple => [0, 0, 0]);
+  for (const corners of triples(shape.index!.array)) {
+    const [a, b, c] = corners.map((corner) => places[corner]!) as [Triple, Triple, Triple];
     const [u, v] = [b.map((value, axis) => value - a[axis]!), c.map((value, axis) => value - a[axis]!)];
     for (const corner of corners) {
       for (let axis = 0; axis < 3; axis++) {
@@ -100,25 +87,25 @@ test.each<[string, Geometry]>([
       }
     }
   }
-  const shared = new Map<string, Point>();
+  const shared = new Map<string, Triple>();
   normals.forEach((normal, i) => {
     const place = places[i]!.map((value) => Math.round(value * 1e5)).join();
     const sum = shared.get(place) ?? [0, 0, 0];
     const length = Math.hypot(...normal) || 1;
-    shared.set(place, sum.map((value, axis) => value + normal[axis]! / length) as Point);
+    shared.set(place, sum.map((value, axis) => value + normal[axis]! / length) as Triple);
   });
   expect(range([...shared.values()].map((normal) => Math.hypot(...normal))).from).toBeGreaterThan(0.01);
 });
 
 describe("measures", () => {
   test("a standing driver is 1.80 m tall, a seated one keeps his cap in the picture", () => {
-    const soles = range(points(geometry(standing, "shoes")).map(([, y]) => y)).from;
+    const soles = range(points(standing.shoes).map(([, y]) => y)).from;
     const crown = standing.headPosition[1] + range(head.map(([, y]) => y)).to;
     expect(soles).toBeCloseTo(0, 2);
     expect(crown).toBeCloseTo(1.8, 2);
     expect(standing.headPosition[1]).toBeCloseTo(1.57, 3);
     expect(seated.headPosition[1]).toBeLessThanOrEqual(1.17);
-    const seat = points(geometry(seated, "suit")).filter(([x, , z]) => Math.abs(x) < 0.15 && z < 0.25);
+    const seat = points(seated.suit).filter(([x, , z]) => Math.abs(x) < 0.15 && z < 0.25);
     expect(range(seat.map(([, y]) => y)).from).toBeCloseTo(0.53, 1);
   });
 
@@ -133,7 +120,7 @@ describe("measures", () => {
   });
 
   test("eyes look out of open lids, under a forehead that carries brows", () => {
-    const inFront = (x: number, y: number) => surfaceDepth(geometry(standing, "head"), x, y);
+    const inFront = (x: number, y: number) => surfaceDepth(standing.head, x, y);
     standing.eyeCenters.forEach(([x, y, z], i) => {
       expect(Math.hypot(Math.abs(x) - 0.032, y - 0.119, z - 0.131)).toBeLessThan(0.002);
       expect(Math.sign(x)).toBe(i === 0 ? 1 : -1);
@@ -146,10 +133,10 @@ describe("measures", () => {
   });
 
   test("two more faces differ from the first, but not where something is fitted to it", () => {
-    const others = geometry(standing, "head").data.morphAttributes!.position;
+    const others = standing.head.morphAttributes.position!;
     expect(others).toHaveLength(2);
     for (const { array } of others) {
-      const moved = head.map((_, i) => Math.hypot(...array.slice(3 * i, 3 * i + 3)));
+      const moved = triples(array).map((move) => Math.hypot(...move));
       expect(range(moved).to).toBeGreaterThan(0.003);
       const fitted = head.map(
         ([x, y, z]) =>
@@ -162,17 +149,13 @@ describe("measures", () => {
   test("names and ties reach the cloth they are printed on", () => {
     for (const people of [standing, seated]) {
       const height = people.headPosition[1] - 0.158;
-      const band = points(geometry(people, "suit")).filter(
-        ([x, y]) => Math.abs(x) < 0.1 && Math.abs(y - height) < 0.02,
-      );
+      const band = points(people.suit).filter(([x, y]) => Math.abs(x) < 0.1 && Math.abs(y - height) < 0.02);
       const depth = range(band.map(([, , z]) => z));
       expect(depth.from).toBeGreaterThan(-0.2);
       expect(depth.from).toBeLessThan(0);
       if (people === standing) expect(depth.to).toBeLessThan(0.26);
     }
-    const chest = points(geometry(standing, "officialBody")).filter(
-      ([x, y]) => Math.abs(x) < 0.05 && y > 1.3 && y < 1.5,
-    );
+    const chest = points(standing.officialBody).filter(([x, y]) => Math.abs(x) < 0.05 && y > 1.3 && y < 1.5);
     expect(range(chest.map(([, , z]) => z)).to).toBeLessThan(0.27);
   });
 });
@@ -183,32 +166,22 @@ test.each([
   ["crowdSimple", 150],
   ["crowdSimpleHead", 60],
   ["officialBody", 20_000],
-])("%s has at most %i triangles", (name, most) => {
-  expect(triangles(name)).toBeLessThanOrEqual(most);
+] as const)("%s has at most %i triangles", (name, most) => {
+  expect(standing[name].index!.count / 3).toBeLessThanOrEqual(most);
 });
 
 test("all files together stay small, and models bring no pictures of their own", () => {
-  const files = ["3d", "room", "champagne", "cinematic"].flatMap((scene) =>
+  const files = ["3d", "champagne", "cinematic"].flatMap((scene) =>
     readdirSync(folder(scene)).map((name) => join(folder(scene), name)),
   );
   const ours = files.filter((path) => /people|hair|skin|cap|hand/.test(path));
   const sizes = ours.map((path) => {
     const content = readFileSync(path);
     if (path.endsWith(".glb")) expect(content.includes('"images"')).toBe(false);
-    return {
-      stored: content.length,
-      served: path.endsWith(".json") ? served(content) : content.length,
-    };
+    return content.length;
   });
-  expect(sizes.reduce((sum, { stored }) => sum + stored, 0)).toBeLessThan(21e6);
-  expect(sizes.reduce((sum, { served }) => sum + served, 0)).toBeLessThan(6.5e6);
+  expect(sizes.reduce((sum, size) => sum + size, 0)).toBeLessThan(6e6);
 });
-
-/** Its length as the host sends it. */
-function served(text: Buffer): number {
-  const { BROTLI_PARAM_QUALITY, BROTLI_PARAM_LGWIN } = constants;
-  return brotliCompressSync(text, { params: { [BROTLI_PARAM_QUALITY]: 2, [BROTLI_PARAM_LGWIN]: 24 } }).length;
-}
 
 /** Where the ceremony's hair ends, by the angle from the face. */
 function hairline(angle: number): number {
@@ -220,9 +193,9 @@ function hairline(angle: number): number {
 }
 
 /** The foremost point of a mesh straight ahead of a place on the face. */
-function surfaceDepth({ data }: Geometry, x: number, y: number): number {
-  const { array } = data.attributes["position"]!;
-  const index = data.index.array;
+function surfaceDepth(geometry: BufferGeometry, x: number, y: number): number {
+  const { array } = geometry.getAttribute("position");
+  const index = geometry.index!.array;
   let foremost = Number.NEGATIVE_INFINITY;
   for (let i = 0; i < index.length; i += 3) {
     const [a, b, c] = [index[i]! * 3, index[i + 1]! * 3, index[i + 2]! * 3];

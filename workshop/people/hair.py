@@ -1,11 +1,9 @@
 """Short hair for the plain cap of the ceremony, fitted to the driver's head and pressed flat where the cap sits."""
-import json
-
 import numpy as np
 from PIL import Image, ImageFilter
 from scipy.ndimage import gaussian_filter
 
-from files import geometry
+from files import geometry, write
 from human import HEAD_Y, PACKAGE, STANDING_ASSETS, STEPS, Human
 from wardrobe import Garment
 
@@ -28,9 +26,8 @@ def main():
     _, scale = human.driver()
     head = np.load(STEPS / "skin.npz")["head"]
     worn = Garment(human, head + [0, HEAD_Y, 0], scale, f"{STYLE}/short02")
-    path = STANDING_ASSETS / "male-hair.json"
-    path.write_text(json.dumps(geometry("hair", under_cap(worn.vertices - [0, HEAD_Y, 0]), worn.quads, worn.uvs),
-                               separators=(",", ":")))
+    write(STANDING_ASSETS / "male-hair.bin",
+          geometry("hair", under_cap(worn.vertices - [0, HEAD_Y, 0]), worn.quads, worn.uvs))
 
     picture = Image.open(PACKAGE / f"public/data/proxies/{STYLE}/textures/short02_diffuse.png").convert("RGBA")
     pixels = np.asarray(picture).copy()

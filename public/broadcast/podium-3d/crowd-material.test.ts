@@ -1,13 +1,15 @@
 import { readFileSync } from "node:fs";
-import { BufferGeometryLoader } from "three";
 import { expect, test } from "vitest";
+import type { PeopleFile } from "../podium-sequence/assets";
 import { findArms } from "./crowd-material";
+import { readShapes } from "./shapes";
 
-const people = JSON.parse(readFileSync("public/broadcast/podium-3d/assets/ceremony-people.json", "utf8"));
+const file = readFileSync("public/broadcast/podium-3d/assets/people.bin");
+const { standing } = readShapes<PeopleFile>(Uint8Array.from(file).buffer);
 
 // Clapping hands meet, and some fingers lie on the other's side. Lifted with the wrong arm they would stretch across the crowd.
-test.each(["crowdDetailed", "crowdSimple"])("in %s every hand belongs to one arm", (name) => {
-  const body = new BufferGeometryLoader().parse(people[name]);
+test.each(["crowdDetailed", "crowdSimple"] as const)("in %s every hand belongs to one arm", (name) => {
+  const body = standing[name];
   const [position, part] = [body.getAttribute("position"), body.getAttribute("part")];
   const arms = findArms(body);
   const sides = [0, 0];

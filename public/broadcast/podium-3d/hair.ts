@@ -1,10 +1,11 @@
 // The short haircut that every driver shares.
 
-import { BufferGeometryLoader, type Texture } from "three";
+import type { BufferGeometry, Texture } from "three";
 import { loadColours, loadTexture } from "../../js/scene/pictures";
+import { loadShapes } from "./shapes";
 
 export interface HairAsset {
-  geometry: ReturnType<BufferGeometryLoader["parse"]>;
+  geometry: BufferGeometry;
   map: Texture;
   normalMap: Texture;
 }
@@ -13,12 +14,11 @@ const FOLDER = "/broadcast/podium-3d/assets/";
 
 export async function loadDriverHair(): Promise<HairAsset> {
   // In the film only officials wear it, and no shot comes close to them.
-  const [response, map, normalMap] = await Promise.all([
-    fetch(`${FOLDER}male-hair.json`),
+  const [geometry, map, normalMap] = await Promise.all([
+    loadShapes<BufferGeometry>(`${FOLDER}male-hair.bin`),
     loadColours(`${FOLDER}male-hair.webp`, { size: 768 }),
     loadTexture(`${FOLDER}male-hair-normal.webp`, { size: 512 }),
   ]);
-  if (!response.ok) throw new Error("Malha de cabelo indisponível");
   normalMap.anisotropy = 4;
-  return { geometry: new BufferGeometryLoader().parse(await response.json()), map, normalMap };
+  return { geometry, map, normalMap };
 }

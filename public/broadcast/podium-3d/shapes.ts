@@ -1,0 +1,38 @@
+// Reads the shapes that `workshop/people/files.py` writes: a JSON text, and behind it the long lists of numbers that it names.
+// As digits they would be six times as long, and every viewer's browser would read them for a second.
+
+import { BufferGeometryLoader } from "three";
+
+export async function loadShapes<Shapes>(address: string): Promise<Shapes> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(`${address} could not be loaded (${response.status}).`);
+  return readShapes(await response.arrayBuffer());
+}
+
+/** What the text says, with real geometries in it. */
+export function readShapes<Shapes>(file: ArrayBuffer): Shapes {
+  const textLength = new DataView(file).getUint32(0, true);
+  const text = new TextDecoder().decode(new Uint8Array(file, 4, textLength));
+  const lists = file.slice(4 + textLength);
+  const loader = new BufferGeometryLoader();
+  return JSON.parse(text, (_key, value) => {
+    if (value?.numbers) return readList(lists, value);
+    return value?.type === "BufferGeometry" ? loader.parse(value) : value;
+  });
+}
+
+const NUMBERS = { Int8Array, Int16Array, Uint16Array };
+
+interface ListPlace {
+  numbers: keyof typeof NUMBERS;
+  start: number;
+  length: number;
+  /** How many of them make one: 0.2096 is written as 2096 of 10,000. */
+  steps: number;
+}
+
+function readList(lists: ArrayBuffer, { numbers, start, length, steps }: ListPlace): ArrayLike<number> {
+  const List = NUMBERS[numbers];
+  const whole = new List(lists.slice(start, start + length * List.BYTES_PER_ELEMENT));
+  return steps === 1 ? whole : new Float32Array(whole).map((value) => value / steps);
+}
