@@ -97,8 +97,10 @@ export interface PageMessages {
   OverlayActivity: { active: boolean };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
-  /** The card can be shown, or why it never will be. */
-  /** The card can be shown, or not; and then, with `covers`, nothing of the old picture shows any more. */
+  /**
+   * The card can be shown, or the `error` for which it never will be. Later, with `covers`, nothing of the old picture shows any
+   * more.
+   */
   ReplayTransitionReady: { id: number; error?: string; covers?: boolean };
   MirrorInput: { data: MirrorInput };
   /** The film that opens the broadcast is ready: what took how many milliseconds. Or the `error` that it can't be shown for. */

@@ -1,3 +1,5 @@
+// A circuit as the maps draw it, and the lists of circuits below `/data/`.
+
 /**
  * What the country around a circuit is like, where it is not mostly fields. A circuit stands in the city on grounds of its own, or
  * runs through the streets.

@@ -6,6 +6,7 @@ import { CONFIG_FIELDS, type Configuration, type Outputs } from "../../contract/
 import type { MirrorKind } from "../../contract/feed";
 import { TARGETS, type Target } from "../../contract/regions";
 import { GENERIC_FAILURE_KEY } from "../i18n/translator";
+import { clamp } from "../region-geometry";
 import {
   applyDomainConfig,
   failureStatus,
@@ -19,7 +20,6 @@ import { i18n, t } from "./i18n";
 import { CHAT_COLOURS, MIRROR_SLIDERS, MIRROR_WINDOWS, type MirrorWindow } from "./mirror-markup";
 import { $, setI18nText } from "./page";
 import { copyExternalObsValue } from "./region-changes";
-import { clamp } from "./region-geometry";
 import { setTog } from "./toggle";
 
 type Patch = Partial<Record<string, unknown>>;

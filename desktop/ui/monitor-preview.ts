@@ -4,26 +4,28 @@
 import type { DisplayInfo } from "../../contract/bridge";
 import type { RegionSettings as StoredRegion } from "../../contract/configuration";
 import { REGIONS, type Region } from "../../contract/regions";
-import { element } from "./dom";
 import {
   type Alignment,
   alignmentTransform,
   clamp,
-  createDragSession,
-  type DragLimits,
-  type DragSession,
-  dragAxisLimits,
-  dragPoint,
   fillsDisplay,
   groupFrameMetrics,
-  isSamePointer,
   normalizeAlignment,
   normalizePoint,
   type Point,
   resolveDisplay,
   type Size,
+} from "../region-geometry";
+import { element } from "./dom";
+import {
+  createDragSession,
+  type DragLimits,
+  type DragSession,
+  dragAxisLimits,
+  dragPoint,
+  isSamePointer,
   withinLimits,
-} from "./region-geometry";
+} from "./region-drag";
 
 /** As far as the host has told it. */
 export type PartialRegion = Partial<StoredRegion>;

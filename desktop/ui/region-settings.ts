@@ -1,5 +1,5 @@
 // Everything about the output regions under one name: their tables, where they stand on a monitor, and the pages that
-// set them up. It loads without a window, since the host places its windows with the same geometry.
+// set them up. It loads without a window too.
 
 import {
   CLASS_FILTER_REGIONS,
@@ -14,16 +14,13 @@ import {
   alignmentTransform,
   clamp,
   clampUnit,
-  createDragSession,
   displayBounds,
-  dragAxisLimits,
-  dragPoint,
   groupFrameMetrics,
   normalizeAlignment,
   normalizePoint,
-  pointerPoint,
   resolveDisplay,
-} from "./region-geometry";
+} from "../region-geometry";
+import { createDragSession, dragAxisLimits, dragPoint, pointerPoint } from "./region-drag";
 import { COMPONENT_LABELS, REGION_NAME_KEYS, regionItemLabels } from "./region-labels";
 import { createController, type RegionControllerOptions } from "./region-view";
 

@@ -18,8 +18,6 @@ import {
 } from "../../contract/regions";
 import { relativeBoxSize } from "../../public/js/relative/model";
 import type { TextValues, Translate } from "../i18n/translator";
-import { element } from "./dom";
-import { createMonitorPreview, keepPosition, type MonitorState, type PartialRegion } from "./monitor-preview";
 import {
   clamp,
   DEFAULT_DISPLAY,
@@ -30,8 +28,10 @@ import {
   normalizePoint,
   resolveDisplay,
   type Size,
-  withinLimits,
-} from "./region-geometry";
+} from "../region-geometry";
+import { element } from "./dom";
+import { createMonitorPreview, keepPosition, type MonitorState, type PartialRegion } from "./monitor-preview";
+import { withinLimits } from "./region-drag";
 import { COMPONENT_LABELS, itemLabel, REGION_NAME_KEYS } from "./region-labels";
 import {
   type Bind,

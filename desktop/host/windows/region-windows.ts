@@ -11,7 +11,7 @@ import {
   groupFrameMetrics,
   normalizeAlignment,
   resolveDisplay,
-} from "../../ui/region-geometry";
+} from "../../region-geometry";
 import { regionSize } from "../regions/region-config";
 import type { Bounds, OverlayPlan } from "./windows";
 
