@@ -1,7 +1,8 @@
 // How long the host needs to cut a highlight reel: nobody may notice it on air.
 
 import type { ClipEventType } from "../contract/highlights";
-import { clipsOf, planReel } from "../desktop/host/direction/clips";
+import { clipsOf } from "../desktop/host/direction/clips";
+import { planReel } from "../desktop/host/direction/scenes";
 import type { KeyMoment } from "../desktop/host/events/moments";
 import { type Figure, percentile } from "./bench-tower";
 

@@ -11,7 +11,7 @@ import { driversOf } from "../events/drivers";
 import type { KeyMoments } from "../events/moments";
 import { isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
 import { cameraGroupsOf } from "./camera-groups";
-import { descriptionOf } from "./clips";
+import { descriptionOf } from "./clip-texts";
 import { type Cuts, createCuts, type TapeMoment } from "./cuts";
 import type { ReplayDesk } from "./desk";
 import {

@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import type { ClipEventType, HighlightMode } from "../../../contract/highlights";
 import type { KeyMoment } from "../events/moments";
 import type { Incident } from "../events/news";
-import { clipsOf, planReel, type ReelRules, type Scene, withScene } from "./clips";
+import { clipsOf } from "./clips";
+import { planReel, type ReelRules, type Scene, withScene } from "./scenes";
 
 const NAMES = ["TV1", "TV2", "Chopper", "Gyro"];
 const GROUPS = NAMES.map((GroupName, i) => ({ GroupNum: i + 10, GroupName }));

@@ -20,15 +20,19 @@ import { refuse } from "../refusal";
 import { isOfTape, isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
 import type { AutoDirector } from "./auto-director";
 import { cameraGroupsOf, isSameGroup } from "./camera-groups";
-import { descriptionOf, storyOf } from "./clips";
+import { descriptionOf } from "./clip-texts";
 import { type CarShot, type Cuts, createCuts } from "./cuts";
 import type { ReplayControls, ReplayDesk } from "./desk";
+import { storyOf } from "./scenes";
 import type { StingerRoom } from "./stinger-room";
+
+/** As a panel sent it: any field may be missing or wrong. */
+type GivenRequest = Partial<Record<string, unknown>>;
 
 export interface DirectorConsole {
   snapshot(): DirectorSnapshot;
   /** Answers ok once frames show it. */
-  command(request: Partial<Record<string, unknown>>): Promise<HostAnswer>;
+  command(request: GivenRequest): Promise<HostAnswer>;
   /** Takes over from the automatic director for one piece of work. */
   byHand<Answer extends HostAnswer>(
     work: (controls: ReplayControls) => Promise<Answer>,
@@ -51,7 +55,7 @@ export interface DirectorConsoleParts {
 }
 
 /** Every group that the simulator has on one track or another. */
-export const CAMERA_CATALOG: readonly string[] = Object.freeze([
+const CAMERA_CATALOG: readonly string[] = Object.freeze([
   "TV1",
   "Gyro",
   "Chopper",
@@ -75,6 +79,10 @@ export const CAMERA_CATALOG: readonly string[] = Object.freeze([
   "TV Static",
   "TV Mixed",
 ]);
+
+/** What the director does once the desk is his. */
+type Step = (cuts: Cuts) => Promise<HostAnswer>;
+
 const DEFAULT_CAMERA = "TV1";
 
 export function createDirectorConsole(parts: DirectorConsoleParts): DirectorConsole {
@@ -121,57 +129,52 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     return told.list;
   }
 
-  async function run(action: DirectorAction, request: Partial<Record<string, unknown>>): Promise<HostAnswer> {
-    const telemetry = newest!;
-    const isLive = !isReplay(telemetry) && !isSavedReplay(session());
-    const speed = Number(request["speed"]);
-    // Everything that the page may ask for is looked at before the automatic director loses its work over it.
-    if (action === "speed" && !DIRECTOR_SPEEDS.includes(speed)) return refuse("director.unknownSpeed");
-    if (action === "speed" && isLive && speed > 1) return refuse("director.fasterThanLife");
-    const isIdle = isLive && (action === "play" || (action === "speed" && speed === 1));
-    if (isIdle) return { ok: true };
-    const shot = action === "cut" ? shotFrom(request) : undefined;
-    if (shot && "ok" in shot) return shot;
-    const moment = moments.all.find(({ id }) => id === request["eventId"]);
-    if (action === "event" && !moment) return refuse("director.unknownMoment");
-    const group = action === "event" ? groupFrom(request) : undefined;
-    if (group && typeof group !== "string") return group;
-    const seconds = Number(request["seconds"]);
-    if (action === "replay" && !DIRECTOR_STEPS.includes(seconds)) return refuse("director.unknownStep");
-    if ((action === "replay" || action === "event") && !isRace()) return refuse("director.liveOnly");
-
-    return byHand((controls) => perform(action, createCuts({ controls, stingers, session })));
-
-    function perform(
-      wanted: DirectorAction,
-      { cut, jump, setSpeed, returnToLive }: Cuts,
-    ): Promise<HostAnswer> {
-      switch (wanted) {
-        case "cut":
-          return cut(shot as CarShot);
-        case "live":
-          return returnToLive();
-        case "pause":
-          return setSpeed(0);
-        case "play":
-          return setSpeed(1);
-        case "speed":
-          return setSpeed(speed);
-        case "replay": {
-          const { ReplaySessionNum: sessionNum, ReplaySessionTime: now, CamCarIdx: carIdx } = telemetry;
-          const card = isLive ? ({ kind: "driver", carIdx } as const) : undefined;
-          return jump({ sessionNum, sessionTime: now - seconds }, undefined, card);
-        }
-        case "event": {
-          const { type, cars, sessionNum, sessionTime } = moment!;
-          const carIdx = cars[0]?.carIdx ?? telemetry.CamCarIdx;
-          const from = { sessionNum, sessionTime: sessionTime - storyOf(moment!).before };
-          const card =
-            type === "START" ? ({ kind: "start" } as const) : ({ kind: "driver", carIdx } as const);
-          return jump(from, { carIdx, group: group as string }, card);
-        }
+  /** Looks at everything that is asked for, before the automatic director loses its work over it. */
+  function stepFor(action: DirectorAction, request: GivenRequest): Step | HostAnswer {
+    const isLive = !isReplay(newest!) && !isSavedReplay(session());
+    switch (action) {
+      case "cut": {
+        const shot = shotFrom(request);
+        return "ok" in shot ? shot : ({ cut }) => cut(shot);
       }
+      case "live":
+        return ({ returnToLive }) => returnToLive();
+      case "pause":
+        return ({ setSpeed }) => setSpeed(0);
+      case "play":
+        return isLive ? { ok: true } : ({ setSpeed }) => setSpeed(1);
+      case "speed": {
+        const speed = Number(request["speed"]);
+        if (!DIRECTOR_SPEEDS.includes(speed)) return refuse("director.unknownSpeed");
+        if (isLive && speed > 1) return refuse("director.fasterThanLife");
+        return isLive && speed === 1 ? { ok: true } : ({ setSpeed }) => setSpeed(speed);
+      }
+      case "replay":
+        return stepBack(Number(request["seconds"]), isLive);
+      case "event":
+        return stepToMoment(request);
     }
+  }
+
+  function stepBack(seconds: number, isLive: boolean): Step | Refusal {
+    if (!DIRECTOR_STEPS.includes(seconds)) return refuse("director.unknownStep");
+    if (!isRace()) return refuse("director.liveOnly");
+    const { ReplaySessionNum: sessionNum, ReplaySessionTime: now, CamCarIdx: carIdx } = newest!;
+    const card = isLive ? ({ kind: "driver", carIdx } as const) : undefined;
+    return ({ jump }) => jump({ sessionNum, sessionTime: now - seconds }, undefined, card);
+  }
+
+  function stepToMoment(request: GivenRequest): Step | Refusal {
+    const moment = moments.all.find(({ id }) => id === request["eventId"]);
+    if (!moment) return refuse("director.unknownMoment");
+    const group = groupFrom(request);
+    if (typeof group !== "string") return group;
+    if (!isRace()) return refuse("director.liveOnly");
+    const { type, cars, sessionNum, sessionTime } = moment;
+    const carIdx = cars[0]?.carIdx ?? newest!.CamCarIdx;
+    const from = { sessionNum, sessionTime: sessionTime - storyOf(moment).before };
+    const card = type === "START" ? ({ kind: "start" } as const) : ({ kind: "driver", carIdx } as const);
+    return ({ jump }) => jump(from, { carIdx, group }, card);
   }
 
   async function byHand<Answer extends HostAnswer>(
@@ -189,14 +192,14 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     }
   }
 
-  function shotFrom(request: Partial<Record<string, unknown>>): CarShot | Refusal {
+  function shotFrom(request: GivenRequest): CarShot | Refusal {
     const { carIdx } = request;
     if (typeof carIdx !== "number" || !driversOf(session()).has(carIdx)) return refuse("director.unknownCar");
     const group = groupFrom(request);
     return typeof group === "string" ? { carIdx, group } : group;
   }
 
-  function groupFrom({ cameraGroupName: name }: Partial<Record<string, unknown>>): string | Refusal {
+  function groupFrom({ cameraGroupName: name }: GivenRequest): string | Refusal {
     const group = cameraGroupsOf(session()).find(({ GroupName }) => isSameGroup(GroupName, String(name)));
     return group?.GroupName ?? refuse("director.unknownCamera");
   }
@@ -256,7 +259,10 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
       if (!action) return refuse("director.unknownAction");
       const isCurrent =
         request["sessionKey"] === sessionKey() && request["sourceIdentity"] === sourceIdentity();
-      return isCurrent ? run(action, request) : refuse("director.otherSession");
+      if (!isCurrent) return refuse("director.otherSession");
+      const step = stepFor(action, request);
+      if (typeof step !== "function") return step;
+      return byHand((controls) => step(createCuts({ controls, stingers, session })));
     },
   };
 }
@@ -276,7 +282,9 @@ function driverEntries(
   );
   const known = driversOf(session);
   return live.positions.flatMap(({ carIdx, pos, lapsComplete, ...car }): DirectorDriver[] => {
-    const [entry, driver, mate] = [entries.get(carIdx), known.get(carIdx), inClass.get(carIdx)];
+    const entry = entries.get(carIdx);
+    const driver = known.get(carIdx);
+    const mate = inClass.get(carIdx);
     if (!entry || !driver) return [];
     const { gapToLeader: gap, interval, lapsBehind = 0 } = mate?.position ?? {};
     return [

@@ -7,7 +7,8 @@ import type { Telemetry } from "../../../contract/telemetry";
 import type { KeyMoment, KeyMoments } from "../events/moments";
 import { refuse } from "../refusal";
 import { isSameGroup } from "./camera-groups";
-import { clipsOf, planReel, type Scene, withScene } from "./clips";
+import { clipsOf } from "./clips";
+import { planReel, type Scene, withScene } from "./scenes";
 
 export interface Highlights {
   /** What a reel can be cut from. */

@@ -1,0 +1,40 @@
+// What the panel says of a moment of the race.
+
+import type { HostMessage } from "../../../contract/bridge";
+import type { KeyMoment, MomentCar } from "../events/moments";
+
+export function labelOf({ type, cars: [car], incident }: KeyMoment): HostMessage {
+  const params = { driver: nameOf(car) };
+  switch (type) {
+    case "START":
+      return { code: "highlights.clip.start" };
+    case "RESTART":
+      return { code: "highlights.clip.restart" };
+    case "YELLOW":
+      return { code: "highlights.clip.yellow" };
+    case "FINISH":
+      return { code: "highlights.clip.finish", params };
+    case "OVERTAKE":
+      if (car?.place === 1) return { code: "highlights.clip.lead", params };
+      // "P19" would hide why the clip is worth seeing.
+      if (car?.placeInClass === 1) return { code: "highlights.clip.classLead", params };
+      return { code: "highlights.clip.overtake", params: { ...params, place: car?.place ?? "" } };
+    case "INCIDENT":
+      return { code: `highlights.clip.${incident}`, params };
+  }
+}
+
+/** What happened, and in which lap. */
+export function descriptionOf(moment: KeyMoment): HostMessage {
+  const { type, lap, cars } = moment;
+  const [driver, other] = cars.map(nameOf);
+  const event: HostMessage =
+    type === "OVERTAKE"
+      ? { code: "highlights.clip.pass", params: { driver: driver!, other: other!, place: cars[0]!.place } }
+      : labelOf(moment);
+  return { code: "highlights.clip.onLap", params: { lap, event } };
+}
+
+function nameOf(car: MomentCar | undefined): string {
+  return car?.name || `#${car?.carNum ?? ""}`;
+}

@@ -1,0 +1,311 @@
+// Which scenes the moments of a race make, and which of them make the highlight reel.
+
+import type { ClipEventType, ClipType, HighlightMode } from "../../../contract/highlights";
+import type { KeyMoment, MomentCar } from "../events/moments";
+import { newestUntil } from "../replay/search";
+
+export interface ReelRules {
+  mode: HighlightMode;
+  /** The reel's length at most, in seconds. The dynamic one has no limit. */
+  maxSeconds: number;
+  /** Scenes that the operator has taken in or left out, by id. */
+  choices: ReadonlyMap<string, boolean>;
+}
+
+/** A stretch of the race that tells one thing. Times are session seconds. */
+export interface Scene {
+  readonly id: string;
+  readonly type: ClipType;
+  /** First the one that the scene is about. */
+  readonly moments: readonly KeyMoment[];
+  readonly from: number;
+  readonly until: number;
+  readonly cameras: Cameras;
+  /** TV groups take turns from one scene of the reel to the next. */
+  readonly turn: number;
+  readonly isIncluded: boolean;
+}
+
+/** The names of groups with the seconds into the scene at which they begin; TV groups take turns where there is none. */
+export type Cameras = readonly (readonly [at: number, group: string | undefined])[];
+
+interface ScenePlan {
+  type?: ClipType;
+  /** Seconds from the moment. */
+  from: number;
+  until: number;
+  cameras?: Cameras;
+}
+
+const around = (from: number, until: number, cameras?: Cameras): ScenePlan[] => [
+  { from, until, ...(cameras && { cameras }) },
+];
+/** The winner has crossed the line when the picture changes. */
+const FINISH_CUT_S = 1;
+const finish = (from: number, until: number) =>
+  around(from, until, [
+    [0, undefined],
+    [FINISH_CUT_S - from, undefined],
+  ]);
+
+const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, readonly ScenePlan[]>>>> = {
+  extended: {
+    START: around(-4, 26),
+    RESTART: around(-3, 17),
+    OVERTAKE: around(-7, 5),
+    INCIDENT: around(-5, 8),
+    YELLOW: around(-5, 8),
+    FINISH: around(-10, 5),
+  },
+  miniclip: {
+    START: [
+      { type: "START_TV1", from: -2, until: 3, cameras: [[0, "TV1"]] },
+      { type: "START_CHOPPER", from: 3, until: 8, cameras: [[0, "Chopper"]] },
+      { type: "START_GYRO", from: 8, until: 13, cameras: [[0, "Gyro"]] },
+    ],
+    RESTART: around(-1.5, 3.5),
+    OVERTAKE: around(-3, 2),
+    INCIDENT: around(-2, 3),
+    YELLOW: around(-2, 3),
+    FINISH: finish(-2, 3),
+  },
+  dynamic: {
+    START: [
+      {
+        type: "START_TV1",
+        from: -4,
+        until: 20,
+        cameras: [
+          [0, "TV1"],
+          [8, "Chopper"],
+          [16, "Gyro"],
+        ],
+      },
+    ],
+    RESTART: around(-2.25, 1.75),
+    OVERTAKE: around(-2.25, 1.75),
+    INCIDENT: around(-2.25, 1.75),
+    YELLOW: around(-2.25, 1.75),
+    FINISH: finish(-5, 5),
+  },
+};
+
+/** The caution is told by what caused it. */
+const CAUSE_S = 20;
+/** So much earlier than its moment may a scene begin. */
+const LONGEST_RUN_UP_S = 10;
+/** Whoever passes a car in trouble belongs to its trouble. */
+const AFTERMATH_S = 8;
+/** Nobody understands a moment of which less is to be seen before it. */
+const RUN_UP_S = 1;
+const SHORTEST_S: Readonly<Record<HighlightMode, number>> = { extended: 4, miniclip: 2, dynamic: 0 };
+/** With less room than this the reel is full: what still fits into it is seldom what matters next. */
+const FULL_S: Readonly<Record<HighlightMode, number>> = { extended: 12, miniclip: 5, dynamic: 0 };
+/** All scenes of the race in their order, those of the reel among them. */
+export function planReel(moments: readonly KeyMoment[], rules: ReelRules): Scene[] {
+  const { mode, choices } = rules;
+  const byImportance = importanceAmong(moments);
+  const told = moments.filter((moment) => moment.type !== "YELLOW" || !causeOf(moment, moments));
+  const scenes = told.flatMap((moment) => scenesOf(moment, mode));
+  const all = mode === "dynamic" ? sideBySide(scenes, byImportance) : joined(scenes, mode, byImportance);
+  all.sort((one, other) => one.from - other.from || one.until - other.until);
+  const isWanted = ({ id }: Scene) => choices.get(id) !== false;
+  const reel = new Set(mode === "dynamic" ? all.filter(isWanted) : selected(all, rules, byImportance));
+  let turn = 0;
+  return all.map((scene) => {
+    const isIncluded = reel.has(scene);
+    return { ...scene, isIncluded, turn: isIncluded ? turn++ : turn };
+  });
+}
+
+/** Takes a scene into the reel or out of it; nothing if other scenes of the reel would lose their moment by it, or it its own. */
+export function withScene(
+  scenes: readonly Scene[],
+  id: string,
+  isIncluded: boolean,
+  mode: HighlightMode,
+): Scene[] | undefined {
+  const reel = scenes.filter((scene) => scene.isIncluded && scene.id !== id);
+  const scene = scenes.find((one) => one.id === id);
+  if (!scene || (isIncluded && mode !== "dynamic" && gainedSeconds(scene, reel, mode) === undefined)) {
+    return undefined;
+  }
+  return scenes.map((one) => (one.id === id ? { ...one, isIncluded } : one));
+}
+
+/** Seconds before and after it that tell the whole story. */
+export function storyOf({ type }: KeyMoment): { before: number; after: number } {
+  const { from, until } = SCENES.extended[type][0]!;
+  return { before: -from, after: until };
+}
+
+/** The accident that brought this caution. */
+function causeOf(yellow: KeyMoment, moments: readonly KeyMoment[]): KeyMoment | undefined {
+  const before = moments.filter(({ type, sessionTime }) => {
+    const beforeS = yellow.sessionTime - sessionTime;
+    return type === "INCIDENT" && beforeS >= 0 && beforeS <= CAUSE_S;
+  });
+  return before.findLast(({ incident }) => incident !== "offTrack") ?? before.at(-1);
+}
+
+function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {
+  return SCENES[mode][moment.type].map(({ type = moment.type, from, until, cameras = [] }) => ({
+    id: [mode, moment.id, ...(type === moment.type ? [] : [type])].join("-"),
+    type,
+    moments: [moment],
+    from: Math.max(0, moment.sessionTime + from),
+    until: moment.sessionTime + until,
+    cameras,
+    turn: 0,
+    isIncluded: false,
+  }));
+}
+
+/** The dynamic reel has every moment. Scenes that overlap share the seconds between theirs, and moments without any share a scene. */
+function sideBySide(scenes: readonly Scene[], byImportance: Comparison): Scene[] {
+  const all: Scene[] = [];
+  for (const scene of scenes) {
+    const earlier = all.at(-1);
+    if (!earlier || earlier.until <= scene.from) {
+      all.push(scene);
+      continue;
+    }
+    const before = Math.max(...earlier.moments.map(timeOf));
+    const after = timeOf(scene.moments[0]!);
+    if (after - before >= 2 * RUN_UP_S) {
+      const border = Math.max(scene.from, (before + after) / 2);
+      all.splice(-1, 1, { ...earlier, until: border }, { ...scene, from: border });
+      continue;
+    }
+    const moments = [...earlier.moments, ...scene.moments].sort(byImportance);
+    const main = moments[0] === scene.moments[0] ? scene : earlier;
+    const { id, from } = earlier;
+    all.splice(-1, 1, { ...main, id, moments, from, until: Math.max(earlier.until, scene.until) });
+  }
+  return all;
+}
+
+const timeOf = ({ sessionTime }: KeyMoment) => sessionTime;
+
+/** Overlapping scenes of the same cars become one. */
+function joined(scenes: readonly Scene[], mode: HighlightMode, byImportance: Comparison): Scene[] {
+  const all: Scene[] = [];
+  let open = 0;
+  for (const scene of scenes) {
+    while (all[open] && all[open]!.until < scene.from - LONGEST_RUN_UP_S) open++;
+    const isPart = (earlier: Scene) => earlier.until > scene.from && belongTogether(earlier, scene);
+    const at = open + all.slice(open).findLastIndex(isPart);
+    const earlier = at < open ? undefined : all[at];
+    if (!earlier) {
+      all.push(scene);
+      continue;
+    }
+    const moments = [...earlier.moments, ...scene.moments].sort(byImportance);
+    const main = moments[0] === scene.moments[0] ? scene : earlier;
+    // The short reel has no longer scenes than planned, and keeps the better one.
+    const { from, until } =
+      mode === "miniclip" ? main : { from: earlier.from, until: Math.max(earlier.until, scene.until) };
+    all[at] = { ...main, id: earlier.id, moments, from, until };
+  }
+  return all;
+}
+
+function belongTogether(earlier: Scene, { moments: [moment] }: Scene): boolean {
+  const isPart = ({ carIdx }: MomentCar) => moment!.cars.some((car) => car.carIdx === carIdx);
+  return earlier.moments.some(({ type, cars, sessionTime }) => {
+    const isAftermath = type === "INCIDENT" && moment!.sessionTime - sessionTime <= AFTERMATH_S;
+    return isAftermath ? cars.some(isPart) : cars.length === moment!.cars.length && cars.every(isPart);
+  });
+}
+
+/** The most important scenes that fit into the reel. */
+function selected(
+  scenes: readonly Scene[],
+  { mode, maxSeconds, choices }: ReelRules,
+  byImportance: Comparison,
+): Scene[] {
+  const reel: Scene[] = [];
+  let left = maxSeconds;
+  const take = (scene: Scene, mostSeconds: number) => {
+    const seconds = gainedSeconds(scene, reel, mode);
+    if (seconds === undefined || seconds > mostSeconds) return;
+    reel.splice(placeIn(reel, scene) + 1, 0, scene);
+    left -= seconds;
+  };
+  for (const scene of scenes) if (choices.get(scene.id)) take(scene, Number.POSITIVE_INFINITY);
+  const offered = scenes.filter(({ id }) => !choices.has(id));
+  offered.sort((one, other) => byImportance(one.moments[0]!, other.moments[0]!));
+  for (const scene of offered) if (left >= FULL_S[mode]) take(scene, left);
+  return reel;
+}
+
+/**
+ * By how much the reel grows with this scene. No second is seen twice, so a scene begins where the one before it ends; nothing
+ * if too little of one would be left.
+ */
+function gainedSeconds(scene: Scene, reel: readonly Scene[], mode: HighlightMode): number | undefined {
+  const at = placeIn(reel, scene);
+  const next = reel[at + 1];
+  const start = Math.max(scene.from, reel[at]?.until ?? 0);
+  if (!isWorthIt(scene, start, mode)) return undefined;
+  const seconds = scene.until - start;
+  if (!next || next.from >= scene.until) return seconds;
+  const nextStart = Math.max(next.from, reel[at]?.until ?? 0);
+  return isWorthIt(next, scene.until, mode) ? seconds - (scene.until - nextStart) : undefined;
+}
+
+/** That of the scene before it. */
+function placeIn(reel: readonly Scene[], scene: Scene): number {
+  return newestUntil(reel, scene.from, ({ from }) => from);
+}
+
+function isWorthIt({ from, until, moments }: Scene, start: number, mode: HighlightMode): boolean {
+  return until - start >= SHORTEST_S[mode] && start <= Math.max(from, moments[0]!.sessionTime - RUN_UP_S);
+}
+
+type Comparison = (one: KeyMoment, other: KeyMoment) => number;
+
+function importanceAmong(moments: readonly KeyMoment[]): Comparison {
+  const ranks = new Map<KeyMoment, readonly number[]>();
+  const passedAt = new Map<number, number>();
+  const causes = new Set(
+    moments.filter(({ type }) => type === "YELLOW").map((moment) => causeOf(moment, moments)),
+  );
+  for (const moment of moments.toReversed()) {
+    const [car, passed] = moment.cars;
+    const heldS = (passedAt.get(car?.carIdx ?? -1) ?? Number.POSITIVE_INFINITY) - moment.sessionTime;
+    // Without it, nobody understands why the field was together again.
+    ranks.set(moment, causes.has(moment) ? TURNING_POINT : importanceOf(moment, heldS));
+    if (moment.type === "OVERTAKE" && passed) passedAt.set(passed.carIdx, moment.sessionTime);
+  }
+  return (one, other) => {
+    const its = ranks.get(one)!;
+    const others = ranks.get(other)!;
+    const at = its.findIndex((rank, i) => rank !== others[i]);
+    return at < 0 ? one.sessionTime - other.sessionTime : its[at]! - others[at]!;
+  };
+}
+
+/** As a lead that was kept to the flag. */
+const TURNING_POINT: readonly number[] = [1, Number.NEGATIVE_INFINITY];
+
+/** The lower, the more important. A place that was soon lost again is worth less than one that was kept. */
+function importanceOf({ type, cars: [car], incident }: KeyMoment, heldS: number): readonly number[] {
+  const place = car?.place ?? Number.POSITIVE_INFINITY;
+  switch (type) {
+    case "START":
+    case "FINISH":
+      return [0];
+    case "OVERTAKE": {
+      if (place === 1) return [1, -heldS];
+      // Whoever takes the lead of a slower class is as good as second.
+      const isInFastestClass = car?.placeInClass === place;
+      return [4, isInFastestClass ? place : (car?.placeInClass ?? place) + 1, -heldS];
+    }
+    case "INCIDENT":
+      return incident === "offTrack" ? [5, place] : [2, place];
+    case "RESTART":
+    case "YELLOW":
+      return [3];
+  }
+}
