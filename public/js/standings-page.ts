@@ -61,12 +61,13 @@ export function openStandingsPage<Kind extends TableKind>(
       showing.show(content, { forMs: durationMs - EXIT_MS, elapsedMs, byHand: true });
     },
     [`${name}State`]() {
-      const { moment } = showing;
+      const { moment, source } = showing;
       if (!moment) return { active: false, pageIndex: -1 };
       const { content, elapsedMs } = moment;
       const remainingMs = Math.max(0, content.durationMs - elapsedMs);
       const pageIndex = screen.pageAt(elapsedMs);
-      return { ...content, elapsedMs, remainingMs, pageIndex, dense: stage.classList.contains("is-dense") };
+      const dense = stage.classList.contains("is-dense");
+      return { ...content, source, elapsedMs, remainingMs, pageIndex, dense };
     },
   });
 }

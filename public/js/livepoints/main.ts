@@ -97,16 +97,21 @@ function writeHead({ title, mode, featured }: LivePoints): void {
   void showCar(carImageUrl);
 }
 
-/** The card is whole without one, too. */
+let wantedCar = "";
+
+/** The card is whole without one, too. The last one stays until the next can take its place. */
 async function showCar(address = ""): Promise<void> {
-  if (car.getAttribute("src") === address) return;
-  card.classList.remove("has-car");
-  car.src = address;
-  const isThere = await car.decode().then(
+  if (address === wantedCar) return;
+  wantedCar = address;
+  const next = new Image();
+  next.src = address;
+  const isThere = await next.decode().then(
     () => true,
     () => false,
   );
-  if (car.getAttribute("src") === address) card.classList.toggle("has-car", isThere);
+  if (address !== wantedCar) return;
+  car.src = address;
+  card.classList.toggle("has-car", isThere);
 }
 
 const rowsOf = { top: createRowMotion(), local: createRowMotion() };
@@ -157,12 +162,13 @@ function cellOf(className: string): HTMLElement {
 
 function writeRow(
   element: HTMLElement,
-  { row, place, total, gain, gainShown, climbs, lifted }: DrawnRow,
+  { row, place, total, gain, gainShown, climbs, lifted, pulse }: DrawnRow,
 ): void {
   const [flag, name, gainCell, points] = element.children as unknown as HTMLElement[];
   element.style.setProperty("--place", String(place));
   element.style.setProperty("--gain-shown", String(gainShown));
   element.style.setProperty("--lifted", String(lifted));
+  element.style.setProperty("--pulse", String(pulse));
   element.classList.toggle("is-camera", row.isCamera);
   element.classList.toggle("is-climbing", climbs);
   if (flags) setDriverFlag(flag!, row.flairName, flags);

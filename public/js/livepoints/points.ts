@@ -103,6 +103,8 @@ export interface DrawnRow {
   climbs: boolean;
   /** 1 while he crosses another one, and 0 at rest. */
   lifted: number;
+  /** 1 in the middle of a change of his points, and 0 at rest. */
+  pulse: number;
 }
 
 export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
@@ -128,8 +130,13 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
     // Half points stand at both ends, and don't flicker on the way.
     const between = Math.trunc(before + (total - before) * counted);
     const shown = counted === 0 ? before : counted === 1 ? total : between;
-    return [{ key, row, place, total: shown, gain, gainShown, climbs: to < from, lifted }];
+    const pulse = total === before ? 0 : pulseAt((elapsedMs - countsAtMs) / COUNT_MS);
+    return [{ key, row, place, total: shown, gain, gainShown, climbs: to < from, lifted, pulse }];
   });
+}
+
+function pulseAt(share: number): number {
+  return share > 0 && share < 1 ? Math.sin(Math.PI * share) : 0;
 }
 
 /** The rows of one picture after the other. A pass in the middle of the card moves them, too. */
@@ -151,7 +158,9 @@ export function createRowMotion(): (moment: PointsMoment, elapsedMs: number) => 
       const from = before.get(row.key);
       if (!from || corrected === 1) return row;
       const total = Math.round(from.total + (row.total - from.total) * corrected);
-      return { ...row, total, place: from.place + (row.place - from.place) * corrected };
+      const isNews = from.total !== row.total || from.gain !== row.gain;
+      const pulse = isNews ? pulseAt((elapsedMs - changedAtMs) / MOVE_MS) : row.pulse;
+      return { ...row, total, pulse, place: from.place + (row.place - from.place) * corrected };
     });
     last = { moment, elapsedMs, rows };
     return rows;

@@ -58,6 +58,7 @@ const showing = createShowing<TagContent>({
   },
 });
 
+console.info("[nametag] Initializing...");
 void loadFlagStore().then(showFlagsFrom);
 const page = openGraphic("nametag", {
   race: { begin: beginRace, sessionInfo: takeDrivers, frame: takeFrame, positions: takeCamera },
