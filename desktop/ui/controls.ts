@@ -336,7 +336,9 @@ export const SETTINGS_CARDS: readonly ItemCard[] = [
           emptyCountsAs: 1,
         }),
       ),
-      tower.number("inputStandingsMaxDrivers", "maxDrivers", "overlays.standings.maxDrivers"),
+      tower.number("inputStandingsMaxDrivers", "maxDrivers", "overlays.standings.maxDrivers", {
+        hint: "overlays.standings.maxDriversHint",
+      }),
       tower.toggle("toggleTowerFirstName", "useFirstName", "overlays.common.firstName"),
       tower.toggle("toggleTowerCollapsed", "collapsed", "overlays.standings.collapse"),
       tower.toggle("toggleTowerSpectators", "showSpectators", "overlays.common.showSpectators"),
