@@ -266,9 +266,17 @@ test("at the start the rows leave their grid in the same frame as the header", a
     const look = () => {
       const parts = [...document.querySelectorAll(".lap, .list > .row:first-child > .gap")];
       seen.add(parts.map(({ textContent }) => textContent).join(": "));
-      requestAnimationFrame(() => setTimeout(look));
+    };
+    // Sizes are observed once all has been written for a frame, and just before it is painted.
+    const probe = document.body.appendChild(document.createElement("div"));
+    probe.style.position = "fixed";
+    new ResizeObserver(look).observe(probe);
+    const change = () => {
+      probe.style.width = probe.style.width === "1px" ? "2px" : "1px";
+      requestAnimationFrame(change);
     };
     look();
+    change();
   });
   stage.send("LivePositions", runningOrder(GRID, { showGaps: false }));
   const seen = () => page.evaluate(() => [...(window as never as { seen: Set<string> }).seen]);
