@@ -2,6 +2,7 @@
 
 import { driverAccentColor, firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
 import { motionBackgroundMarkup } from "../js/motion-background";
+import { surnameForms } from "../js/text-fit";
 import { PODIUM_DRIVERS } from "./podium-3d/event-data";
 import type { PodiumDriver } from "./podium-sequence/ceremony";
 import { revealPolygon, stateAt } from "./podium-timeline";
@@ -186,9 +187,14 @@ function part(name: string, ...content: (string | HTMLElement)[]): HTMLElement {
   return element;
 }
 
-/** Only names that can't be read any narrower are cut. */
+/** A double surname that can't be read any narrower loses its second part, and only longer ones are cut. */
 function condense(surname: HTMLElement): void {
-  const { clientWidth, scrollWidth } = surname;
+  const { clientWidth } = surname;
+  for (const form of surnameForms(surname.textContent ?? "")) {
+    surname.textContent = form;
+    if (surname.scrollWidth * NARROWEST <= clientWidth) break;
+  }
+  const { scrollWidth } = surname;
   if (scrollWidth <= clientWidth) return;
   const share = Math.max(NARROWEST, clientWidth / scrollWidth);
   surname.style.width = `${clientWidth / share}px`;

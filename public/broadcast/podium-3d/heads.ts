@@ -177,7 +177,7 @@ export function fittedDriverHair(
   return hair;
 }
 
-/** Hair in its own colour, on the head or below the cap. */
+/** An official's hair in its own colour. */
 export function wornLocks({ geometry, map }: NonNullable<OwnHead["locks"]>, color: string): Mesh {
   const strands = new MeshStandardMaterial({
     map,
@@ -226,7 +226,15 @@ export function addTeeth(head: Group, mouth: Vector3): void {
     16,
     1,
   );
-  const enamel = new MeshStandardMaterial({ map: teethMap, roughness: 0.35, side: DoubleSide });
+  const enamel = new MeshStandardMaterial({
+    map: teethMap,
+    roughness: 0.35,
+    side: DoubleSide,
+    // Lips and visor keep the sun from them, and what remains is the blue of the sky.
+    emissive: "#ffe2c4",
+    emissiveMap: teethMap,
+    emissiveIntensity: 0.3,
+  });
   mesh(head, row, enamel, ...mouth.toArray());
 }
 

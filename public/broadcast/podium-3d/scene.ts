@@ -313,7 +313,7 @@ function standOfficials(standing: StandingAssets): PersonFigure[] {
       // Every third has gone grey.
       hair: looks && hair && i % 3 !== 1 ? looks.hair : hair,
       waits: i % 3 !== 1,
-      scale: 0.96 + 0.025 * (i % 3),
+      scale: (looks?.woman ? 0.93 : 0.97) + 0.025 * (i % 3),
     });
     // No shot comes close to him.
     if (looks && standing.coarse) figure.face.geometry = coarser(figure.face.geometry, standing.coarse.head);

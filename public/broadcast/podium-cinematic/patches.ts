@@ -12,6 +12,7 @@ import {
 } from "three";
 import { contrastRatio, firstNameOf, relativeLuminance, surnameOf } from "../../js/driver-format-core";
 import { createCanvas, type Pen } from "../../js/scene/paint";
+import { surnameForms } from "../../js/text-fit";
 import { canvasMap, flagMap, type Point } from "../podium-3d/materials";
 import { BACK_NAME } from "../podium-3d/part-names";
 import type { NameMark, PersonFigure } from "../podium-3d/people";
@@ -212,12 +213,22 @@ function chestName({ name }: PodiumDriver, cloth: string, aspect: number): Textu
     pen.font = `700 ${0.8 * height}px PodiumSemi, sans-serif`;
     pen.textAlign = "center";
     pen.textBaseline = "middle";
-    const text = surnameOf(name).toUpperCase();
-    const squeeze = Math.min(1, (0.96 * width) / pen.measureText(text).width);
+    const room = 0.96 * width;
+    const text = lettersFor(pen, surnameForms(surnameOf(name)), room);
+    const squeeze = Math.min(1, room / pen.measureText(text).width);
     pen.translate(width / 2, 0.54 * height);
     pen.scale(squeeze, Math.max(0.7, squeeze ** 0.5));
     pen.fillText(text, 0, 0);
   });
+}
+
+/** Letters can be sewn closer together, but not at any price. */
+const NARROWEST = 0.55;
+
+/** The fullest form that can still be read there, in capitals. */
+function lettersFor(pen: Pen, forms: readonly string[], room: number): string {
+  const capitals = forms.map((form) => form.toUpperCase());
+  return capitals.find((text) => NARROWEST * pen.measureText(text).width <= room) ?? capitals.at(-1)!;
 }
 
 /** "T. VASQUIN", after his flag. */
@@ -227,13 +238,19 @@ function beltName(
   flagMaps: Badges["flagMaps"],
 ): Texture {
   const [first, surname] = [firstNameOf(name), surnameOf(name)];
-  const label = (first && first !== surname ? `${first[0]}. ${surname}` : surname).toUpperCase();
+  const initial = first && first !== surname ? `${first[0]}. ` : "";
   return canvasMap(640, 100, (pen) => {
     pen.scale(0.625, 0.625);
     pen.font = "500 92px RacewearName, sans-serif";
     pen.textBaseline = "middle";
+    const room = 0.78 * 1024;
+    const label = lettersFor(
+      pen,
+      surnameForms(surname).map((form) => initial + form),
+      room,
+    );
     const wide = pen.measureText(label).width;
-    const squeeze = Math.min(1, (0.78 * 1024) / wide);
+    const squeeze = Math.min(1, room / wide);
     const left = (1024 - (96 + 28 + wide * squeeze)) / 2;
     paintFlag(pen, country, [left, 48, 96, 64], flagMaps);
     pen.fillStyle = color;

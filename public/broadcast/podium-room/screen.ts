@@ -4,6 +4,7 @@ import type { CanvasTexture } from "three";
 import { firstNameOf, surnameOf } from "../../js/driver-format-core";
 import { smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
+import { surnameForms } from "../../js/text-fit";
 import { ChampagneLetters } from "./bubbles";
 import { PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
 
@@ -13,8 +14,9 @@ const { width: WIDTH, height: HEIGHT } = PICTURE;
 const FACE = "ScreenBrand, sans-serif";
 const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
-/** The camera sees no more of a row. */
-const WIDEST_NAME = 1300;
+/** The camera sees no more of a row, and closes in on it. */
+const WIDEST_NAME = 1180;
+const NARROWEST = 0.8;
 
 export class CelebrationScreen {
   readonly canvas = createCanvas(WIDTH, HEIGHT);
@@ -95,10 +97,18 @@ function drawNames(pen: Pen, names: readonly string[], time: number): void {
   }
 }
 
+/** In full, if letters needn't be squeezed too much for it. */
 function rowOf(pen: Pen, name: string): Row {
   const surname = surnameOf(name).toUpperCase();
   const given = firstNameOf(name).toUpperCase();
-  const first = given === surname ? " " : `${given} `;
+  if (given === surname) return measured(pen, " ", surname);
+  const rows = [surname, ...surnameForms(surname)].map((form, i) =>
+    measured(pen, i === 0 ? `${given} ` : `${given[0] ?? ""}. `, form),
+  );
+  return rows.find(({ squeeze }) => squeeze >= NARROWEST) ?? rows.at(-1)!;
+}
+
+function measured(pen: Pen, first: string, surname: string): Row {
   const widthOf = (text: string, font: string) => {
     pen.font = font;
     return pen.measureText(text).width;

@@ -1,0 +1,136 @@
+// A woman's hair worn open below her cap: locks that fall from its rim, behind the ears and down to the collar.
+
+import { BufferGeometry, Color, DoubleSide, Float32BufferAttribute, Mesh, MeshPhysicalMaterial } from "three";
+import { clamp, mix, smoothstep } from "../../js/scene/numbers";
+import { changeShader } from "../../js/scene/shaders";
+
+/** Metres, measured on the head. */
+interface Cut {
+  /** Height of the tips: beside the neck and behind it. */
+  ends: readonly [beside: number, behind: number];
+  /** From ear to ear. */
+  locks: number;
+  /** How far they stand out from each other. */
+  depth: number;
+  /** How far the hair stands off the head. */
+  volume: number;
+  /** Radians by which locks swing to and fro on their way down. */
+  wave?: number;
+  isBraided?: boolean;
+}
+
+const CUTS = {
+  long: { ends: [-0.014, -0.034], locks: 9, depth: 0.0045, volume: 0.007, wave: 0.018 },
+  wavy: { ends: [-0.014, -0.03], locks: 9, depth: 0.006, volume: 0.011, wave: 0.06 },
+  bob: { ends: [0.012, 0.03], locks: 11, depth: 0.003, volume: 0.009, wave: 0.012 },
+  braids: { ends: [-0.014, -0.034], locks: 21, depth: 0.0055, volume: 0.005, isBraided: true },
+} satisfies Record<string, Cut>;
+export type CutName = keyof typeof CUTS;
+
+/** The axis of the head and of the cap. */
+const AXIS_Z = 0.045;
+/** Under the cap's rim. */
+const ROOTS = 0.165;
+const RIM = 0.158;
+const COLUMNS = 150;
+const ROWS = 18;
+
+const shapes = new Map<CutName, BufferGeometry>();
+
+export function longHair(cut: CutName, color: string): Mesh {
+  const shape = shapes.get(cut) ?? shapeOf(CUTS[cut]);
+  shapes.set(cut, shape);
+  const hair = new Mesh(shape, strandMaterial(color, CUTS[cut]));
+  hair.name = "long-hair";
+  hair.castShadow = hair.receiveShadow = true;
+  return hair;
+}
+
+function shapeOf(cut: Cut): BufferGeometry {
+  const [positions, uvs, index]: [number[], number[], number[]] = [[], [], []];
+  for (let i = 0; i <= COLUMNS; i++) {
+    const across = (2 * i) / COLUMNS - 1;
+    for (let j = 0; j <= ROWS; j++) {
+      const down = j / ROWS;
+      positions.push(...placeOf(cut, across, down));
+      uvs.push(across, down);
+      const a = i * (ROWS + 1) + j;
+      const b = a + ROWS + 1;
+      if (i < COLUMNS && j < ROWS) index.push(a, a + 1, b, b, a + 1, b + 1);
+    }
+  }
+  const shape = new BufferGeometry();
+  shape.setAttribute("position", new Float32BufferAttribute(positions, 3));
+  shape.setAttribute("uv", new Float32BufferAttribute(uvs, 2));
+  shape.setIndex(index);
+  shape.computeVertexNormals();
+  return shape;
+}
+
+/** `across` from one ear (-1) over the nape to the other, `down` from the roots to the tips. */
+function placeOf(cut: Cut, across: number, down: number): [number, number, number] {
+  const { ends, locks, depth, volume, wave = 0 } = cut;
+  // No two locks are of one width or one length.
+  const lock = (locks / 2) * (across + 0.05 * Math.sin(7 * across + 1) + 0.03 * Math.sin(17 * across));
+  const ridge = Math.sqrt(Math.abs(Math.cos(Math.PI * lock)));
+  const uneven = 0.005 * Math.sin(5.3 * Math.floor(lock + 0.5) + 2);
+  const tip = mix(ends[1], ends[0], across ** 2) + 0.007 * (1 - ridge) + uneven;
+  const y = mix(ROOTS, tip, down);
+  const loose = smoothstep(RIM - 0.01, 0.06, y);
+  // From the temple over the ear, down behind it, and beside the neck to the front again.
+  const reach = 1.38 + 0.55 * smoothstep(0.12, 0.145, y) + 0.34 * smoothstep(0.075, 0.035, y);
+  const around = across * reach + wave * loose * Math.sin(55 * y + 2.5 * Math.floor(lock + 0.5));
+
+  const [side, back] = [Math.sin(around), Math.max(0, Math.cos(around))];
+  const inCap = 1 / Math.hypot(side / 0.075, Math.cos(around) / 0.0905);
+  const hanging = mix(0.079, 0.0955, back) - 0.012 * smoothstep(0.09, tip, y) + volume;
+  const outside = mix(inCap, hanging, smoothstep(RIM + 0.002, 0.115, y)) - depth * loose * (1 - ridge);
+  const skin = mix(0.058, 0.07, smoothstep(0.04, 0.1, y));
+  const radius = mix(skin, outside, Math.sqrt(clamp((1 - Math.abs(across)) / 0.16)));
+  return [radius * side, y, AXIS_Z - radius * Math.cos(around)];
+}
+
+function strandMaterial(color: string, { locks, isBraided }: Cut): MeshPhysicalMaterial {
+  const hair = new MeshPhysicalMaterial({
+    color: new Color(color).multiplyScalar(1.6),
+    side: DoubleSide,
+    roughness: 0.5,
+    // Black hair that mirrors the sky is grey.
+    specularIntensity: 0.4,
+    specularColor: new Color("#ffdcc0"),
+  });
+  return changeShader(hair, isBraided ? "braids" : "open hair", {
+    uniforms: { lockCount: { value: locks } },
+    vertex: {
+      common: "#include <common>\nvarying vec2 strand;",
+      begin_vertex: "#include <begin_vertex>\nstrand = uv;",
+    },
+    fragment: {
+      common: `#include <common>
+varying vec2 strand;
+uniform float lockCount;
+float strandHash(vec2 p) { return fract(sin(dot(p, vec2(12.9898, 78.233))) * 43758.5453); }
+float strandNoise(vec2 p) {
+  vec2 i = floor(p), f = fract(p);
+  f = f * f * (3.0 - 2.0 * f);
+  return mix(mix(strandHash(i), strandHash(i + vec2(1.0, 0.0)), f.x),
+    mix(strandHash(i + vec2(0.0, 1.0)), strandHash(i + 1.0), f.x), f.y);
+}
+float strandAt() {
+  ${
+    isBraided
+      ? `float turn = strand.x * lockCount * 0.5;
+  return abs(fract(strand.y * 22.0 + abs(fract(turn + 0.5) - 0.5) * 1.6) - 0.5) * 2.0;`
+      : `return 0.55 * strandNoise(strand * vec2(60.0, 2.0)) + 0.45 * strandNoise(strand * vec2(230.0, 4.0));`
+  }
+}`,
+      color_fragment: `#include <color_fragment>
+float strandTone = strandAt();
+diffuseColor.rgb *= (0.62 + 0.7 * strandTone) * (gl_FrontFacing ? 1.0 : 0.3);`,
+      // Light breaks on every strand: one smooth gleam is a helmet's.
+      normal_fragment_maps: `#include <normal_fragment_maps>
+vec3 acrossStrands = normalize(cross(normal, (viewMatrix * vec4(0.0, 1.0, 0.0, 0.0)).xyz));
+normal = normalize(normal + acrossStrands * (strandTone - 0.5) * 0.55);`,
+    },
+  });
+}
