@@ -158,7 +158,7 @@ export function isolateSvgIds(markup: string): string {
 
 function cardOf(driver: PodiumDriver, name: string, content: HTMLElement[]): HTMLElement {
   const card = part(`podium-card ${name}`);
-  card.insertAdjacentHTML("beforeend", motionBackgroundMarkup("podium-background"));
+  card.insertAdjacentHTML("beforeend", motionBackgroundMarkup("podium-background is-strip"));
   card.append(...content, part("entry-tint"), part("entry-dots"));
   const colors = { primary: driver.color ?? null, secondary: driver.accent ?? null };
   card.style.setProperty("--accent", readableDriverColor(colors, PANEL));

@@ -18,7 +18,7 @@ const DRIVER_ROOM_PX = 176;
 
 const MARKUP = `
 <div class="lt-card__panel"></div>
-${motionBackgroundMarkup("lt-card__texture")}
+${motionBackgroundMarkup("lt-card__texture is-strip")}
 <div class="lt-card__flash"></div>
 <div class="lt-card__content">
   <div class="lt-header">
