@@ -140,9 +140,9 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
     crowd: "full",
   }),
   "screen-flags": S("podium", {
-    // Down to where the drivers look out over their cards.
-    from: pose([0.8, 6.4, 34], [0, 6.4, -2.5], 8.6),
-    to: pose([0.6, 6.4, 34], [0, 5.85, -2.5], 8.1),
+    // Low enough for the drivers to look out over their cards, and below the logo on the roof's edge, which would be cut.
+    from: pose([1.6, 6.4, 34], [0, 5.79, -2.5], 8.2),
+    to: pose([0.4, 6.4, 34], [0, 5.76, -2.5], 7.85),
     focus: [0, 7.4, -2.5],
     aperture: 0.5,
     shake: 0.35,
