@@ -3,19 +3,16 @@ import { get, type IncomingMessage } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { buffer } from "node:stream/consumers";
-import { brotliDecompressSync } from "node:zlib";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { type LocalServer, startServer } from "./server";
 import { findFile, sendFile } from "./static-files";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-files-"));
-const long = JSON.stringify(Array.from({ length: 40_000 }, (_, i) => i % 977));
+const CONTENT = "[1, 2, 3, 5, 8]";
 let server: LocalServer;
 
 beforeAll(async () => {
-  writeFileSync(join(folder, "people.json"), long);
-  writeFileSync(join(folder, "hand.glb"), long);
-  writeFileSync(join(folder, "short.json"), "[1, 2]");
+  writeFileSync(join(folder, "numbers.json"), CONTENT);
   server = await startServer({
     port: 0,
     answer: async (request, response, { pathname }) =>
@@ -29,32 +26,27 @@ afterAll(async () => {
   rmSync(folder, { recursive: true });
 });
 
-async function fetched(name: string, headers: Record<string, string>) {
+async function fetched(headers: Record<string, string>) {
   const response = await new Promise<IncomingMessage>((answer) => {
-    get({ port: server.port, path: `/${name}`, headers, agent: false }, answer);
+    get({ port: server.port, path: "/numbers.json", headers, agent: false }, answer);
   });
-  return { status: response.statusCode, headers: response.headers, body: await buffer(response) };
+  return { status: response.statusCode, headers: response.headers, body: String(await buffer(response)) };
 }
 
-test("a long text travels compressed to whoever can read that", async () => {
-  const { headers, body } = await fetched("people.json", { "accept-encoding": "gzip, deflate, br" });
-  expect(headers["content-encoding"]).toBe("br");
-  expect(body.length).toBeLessThan(long.length / 10);
-  expect(brotliDecompressSync(body).toString()).toBe(long);
-  const again = { "accept-encoding": "gzip, deflate, br", "if-none-match": headers.etag! };
-  expect((await fetched("people.json", again)).status).toBe(304);
-  // A copy that was kept compressed does not answer for the plain file.
-  expect((await fetched("people.json", { "if-none-match": headers.etag! })).status).toBe(200);
+test("a browser that has the newest file is told so, and gets nothing twice", async () => {
+  const { status, headers, body } = await fetched({});
+  expect([status, body]).toEqual([200, CONTENT]);
+  expect(await fetched({ "if-none-match": headers.etag! })).toMatchObject({ status: 304, body: "" });
+  expect(await fetched({ "if-none-match": '"an older one"' })).toMatchObject({ status: 200, body: CONTENT });
 });
 
-test.each<[string, string, Record<string, string>, string]>([
-  ["to a reader without compression", "people.json", { "accept-encoding": "gzip" }, long],
-  ["in parts", "people.json", { "accept-encoding": "br", range: "bytes=0-9" }, long.slice(0, 10)],
-  ["when it is no text", "hand.glb", { "accept-encoding": "br" }, long],
-  ["when it is short", "short.json", { "accept-encoding": "br" }, "[1, 2]"],
-])("a file travels as it is %s", async (_, name, asked, expected) => {
-  const { headers, body } = await fetched(name, asked);
-  expect(headers["content-encoding"]).toBeUndefined();
-  expect(headers["content-length"]).toBe(String(expected.length));
-  expect(body.toString()).toBe(expected);
+test.each([
+  ["the beginning", "bytes=0-3", "[1, ", "bytes 0-3/15"],
+  ["all from somewhere on", "bytes=10-", "5, 8]", "bytes 10-14/15"],
+  ["the end", "bytes=-2", "8]", "bytes 13-14/15"],
+  ["more than there is", "bytes=13-99", "8]", "bytes 13-14/15"],
+])("a sound that is sought gets %s", async (_, range, body, place) => {
+  const part = await fetched({ range });
+  expect(part).toMatchObject({ status: 206, body });
+  expect(part.headers["content-range"]).toBe(place);
 });

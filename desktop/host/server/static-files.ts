@@ -5,7 +5,6 @@ import { stat } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { extname, join, normalize } from "node:path";
 import { pipeline } from "node:stream/promises";
-import { constants, createBrotliCompress } from "node:zlib";
 
 const TYPES: Record<string, string> = {
   ".css": "text/css; charset=utf-8",
@@ -31,9 +30,6 @@ const TYPES: Record<string, string> = {
   ".woff": "font/woff",
   ".woff2": "font/woff2",
 };
-
-/** Shorter texts are sent faster than they are compressed. */
-const LONG_TEXT = 100_000;
 
 export interface FoundFile {
   path: string;
@@ -64,25 +60,15 @@ export async function sendFile(
   headers: Record<string, string> = {},
 ): Promise<void> {
   const type = TYPES[extname(file.path).toLowerCase()] ?? "application/octet-stream";
-  const isLongText = file.size > LONG_TEXT && type.includes("charset");
-  const compressed = isLongText && !request.headers.range && acceptsBrotli(request);
-  const version = `${file.size.toString(36)}-${Math.round(file.modifiedMs).toString(36)}`;
-  const tag = compressed ? `"${version}-br"` : `"${version}"`;
+  const tag = `"${file.size.toString(36)}-${Math.round(file.modifiedMs).toString(36)}"`;
   const all: Record<string, string> = {
     "Content-Type": type,
     "Cache-Control": "no-cache",
     ETag: tag,
-    ...(isLongText && { Vary: "Accept-Encoding" }),
     ...headers,
   };
   if (all["Cache-Control"] !== "no-store" && request.headers["if-none-match"] === tag) {
     response.writeHead(304, all).end();
-    return;
-  }
-  if (compressed) {
-    response.writeHead(200, { ...all, "Content-Encoding": "br" });
-    if (request.method === "HEAD") response.end();
-    else await pipeline(createReadStream(file.path), compression(), response);
     return;
   }
   const range = requestedRange(request.headers.range, file.size);
@@ -101,18 +87,6 @@ export async function sendFile(
   response.writeHead(200, { ...all, "Accept-Ranges": "bytes", "Content-Length": file.size });
   if (request.method === "HEAD") response.end();
   else await pipeline(createReadStream(file.path), response);
-}
-
-function acceptsBrotli(request: IncomingMessage): boolean {
-  return /(^|[\s,])br\s*(,|$)/.test(String(request.headers["accept-encoding"] ?? ""));
-}
-
-// Shapes of people repeat themselves after megabytes, which only a wide window notices. More effort makes them no shorter, but a
-// ceremony would wait ten times as long for them.
-function compression() {
-  return createBrotliCompress({
-    params: { [constants.BROTLI_PARAM_QUALITY]: 2, [constants.BROTLI_PARAM_LGWIN]: 24 },
-  });
 }
 
 // Browsers ask for parts of a sound when it is sought or started again; without an answer in parts it will not seek.
