@@ -7,7 +7,7 @@ import type { RegionStateRecord } from "../contract/feed";
 import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import { root } from "../workshop/setup.mjs";
-import { type HostAddress, type OpenedPage, openBridge, openFeed, openPage } from "./support";
+import { type HostAddress, type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
 
 const PATIENTLY = { timeout: 60_000 };
 const TV_CAMERA = 11;

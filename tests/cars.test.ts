@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { readPng } from "../desktop/host/cars/png";
-import { startHost } from "./support";
+import { startHost } from "./support/host";
 
 test("a car comes in its driver's colours, and nothing but a car comes from its address", async () => {
   const { origin } = await startHost();

@@ -1,15 +1,15 @@
 import { afterEach, expect, test } from "vitest";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
 /** Shares of the lap at the usual circuit's first corners, and on the straight behind the second. */
 const [TURN_1, TURN_2, STRAIGHT] = [0.0905, 0.1215, 0.145];
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 async function openCorner(): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("right", ["corner"]);
   stage.send("SessionInfo", { WeekendInfo: { TrackID: 9001, TrackNumTurns: 13 } });
   const page = await openPage(stage, "/right.html?item=corner&target=game", { width: 480, height: 610 });

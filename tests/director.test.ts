@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { createDirectorStandIn, type DirectorStandIn } from "../desktop/ui/director/host-standin";
-import { standInForDirector } from "../workshop/director-takes";
-import { type OpenedPage, openBridge, openPanel, type RunningHost, startHost } from "./support";
+import { standInForDirector } from "../workshop/shots/director";
+import { type OpenedPage, openBridge, openPanel, type RunningHost, startHost } from "./support/host";
 
 let host: RunningHost;
 let panel: OpenedPage;

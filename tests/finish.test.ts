@@ -11,7 +11,7 @@ import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-week
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
 import { root } from "../workshop/setup.mjs";
-import { openFeed, openPage } from "./support";
+import { openFeed, openPage } from "./support/host";
 
 const { wonAt = 0 } = weekendOf(30).session(2);
 /** Most of a lap before the winner comes home. */

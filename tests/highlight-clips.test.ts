@@ -10,7 +10,7 @@ import {
   type SimulatedWeekendOptions,
 } from "../desktop/host/simulator/simulated-weekend";
 import { root } from "../workshop/setup.mjs";
-import { type HostAddress, openBridge, openFeed } from "./support";
+import { type HostAddress, openBridge, openFeed } from "./support/host";
 
 const RACE = 2;
 const PATIENTLY = { timeout: 20_000 };

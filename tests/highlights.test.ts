@@ -1,5 +1,12 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
-import { type OpenedPage, openBridge, openFeed, openPanel, type RunningHost, startHost } from "./support";
+import {
+  type OpenedPage,
+  openBridge,
+  openFeed,
+  openPanel,
+  type RunningHost,
+  startHost,
+} from "./support/host";
 
 let host: RunningHost;
 let panel: OpenedPage;

@@ -10,7 +10,7 @@ import type { LivePositions } from "../contract/positions";
 import type { SessionInfoRecord } from "../contract/session-info";
 import { SHOW_PANEL_PATH } from "../desktop/host/running-host.mjs";
 import { safeDriverName } from "../public/js/driver-format-core";
-import { type OpenedPage, openBridge, openFeed, openPage, type RunningHost, startHost } from "./support";
+import { type OpenedPage, openBridge, openFeed, openPage, type RunningHost, startHost } from "./support/host";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-host-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));

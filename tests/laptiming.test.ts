@@ -7,10 +7,10 @@ import type { HighlightSnapshot, HostMessages, RegionStateRecord } from "../cont
 import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import { captureLapTimingPresentation } from "../public/js/laptiming/presentation";
-import { type FollowedCards, followCards } from "../workshop/lap-cards";
 import { root } from "../workshop/setup.mjs";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type HostAddress, type OpenedPage, openBridge, openFeed, openPage } from "./support";
+import { type HostAddress, type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
+import { type FollowedCards, followCards } from "./support/lap-cards";
+import { type Stage, startStage } from "./support/stage";
 
 const QUALIFYING = 1;
 const PATIENTLY = { timeout: 60_000 };
@@ -31,8 +31,8 @@ const cards = (page: { locator(selector: string): Locator }) =>
     }),
   );
 
-async function openStage(moment: FollowedCards): Promise<[TowerStage, OpenedPage]> {
-  const stage = await startTowerStage();
+async function openStage(moment: FollowedCards): Promise<[Stage, OpenedPage]> {
+  const stage = await startStage();
   cleanUps.push(() => stage.stop());
   stage.show("bottom", ["laptiming"]);
   stage.send("SessionInfo", moment.session.document as HostMessages["SessionInfo"]);

@@ -1,10 +1,10 @@
 import { afterEach, expect, test } from "vitest";
 import type { ComparedLaps, HostMessages, Last4LapsShow } from "../contract/feed";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { openPage } from "./support";
+import { openPage } from "./support/host";
+import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 const row = (position: number, surname: string, ...values: number[]): ComparedLaps => ({
@@ -16,7 +16,7 @@ const row = (position: number, surname: string, ...values: number[]): ComparedLa
 });
 
 test("two rivals' laps stand side by side, and another rival comes in place", async () => {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("bottom", ["last4laps"]);
   const page = await openPage(stage, "/bottom.html?item=last4laps&target=game", { width: 960, height: 220 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);

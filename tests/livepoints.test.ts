@@ -1,14 +1,14 @@
 import { afterEach, expect, test } from "vitest";
-import { LIVE_POINTS } from "../workshop/championship-samples";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { LIVE_POINTS } from "./support/championship-samples";
+import { type OpenedPage, openPage } from "./support/host";
+import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 async function openCard(): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("bottom", ["livepoints"]);
   const address = "/bottom.html?item=livepoints&target=game";
   const page = await openPage(stage, address, { width: 960, height: 220 });

@@ -15,7 +15,7 @@ import {
   type Windows,
 } from "../desktop/host/windows/windows";
 import { findBrowser, root } from "../workshop/setup.mjs";
-import { type HostAddress, type OpenedPage, openBridge, openPage } from "./support";
+import { type HostAddress, type OpenedPage, openBridge, openPage } from "./support/host";
 
 const PATIENTLY = { timeout: 60_000 };
 const CODE = "SECRET-c0de";

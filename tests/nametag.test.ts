@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { HighlightSnapshot, TimelinePresentation } from "../contract/feed";
-import { runningOrder, startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { runningOrder, type Stage, startStage } from "./support/stage";
 
 const DRIVERS = [
   { CarIdx: 0, UserName: "Pace Car", CarIsPaceCar: 1 },
@@ -12,13 +12,13 @@ const DRIVERS = [
 ];
 const PATIENTLY = { timeout: 60_000 };
 
-let stage: TowerStage;
+let stage: Stage;
 let sessionTime = 500;
 afterEach(() => stage.stop());
 
 /** The page over the game, which answers each telemetry message with what it shows. Its clock stands still. */
 async function openTag(): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("bottom", ["nametag"]);
   const page = await openPage(stage, "/bottom.html?item=nametag&target=game", { width: 960, height: 220 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);

@@ -2,15 +2,15 @@ import { afterEach, expect, test } from "vitest";
 import type { NoticeDisplay } from "../contract/feed";
 import { INFORMATION_KINDS, type InformationKind } from "../contract/regions";
 import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 async function openNotices(kind: InformationKind): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("top", INFORMATION_KINDS);
   const path = `/top.html?item=information&kind=${kind}&target=game`;
   const page = await openPage(stage, path, { width: 960, height: 200 });

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { BridgeRequest, HostAnswer } from "../contract/bridge";
-import { type OpenedPage, openPanel, startHost } from "./support";
+import { type OpenedPage, openPanel, startHost } from "./support/host";
 
 /** The panel on a real host, but for the window itself: `answer` speaks for that. */
 async function openBrowserPage(answer: (request: BridgeRequest) => HostAnswer) {

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import type { RegionStateRecord } from "../contract/feed";
 import type { Region, Target } from "../contract/regions";
-import { type OpenedPage, openFeed, openPanel, type RunningHost, startHost } from "./support";
+import { type OpenedPage, openFeed, openPanel, type RunningHost, startHost } from "./support/host";
 
 let host: RunningHost;
 beforeAll(async () => {

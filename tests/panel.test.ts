@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { INCLUDED_SOUNDS } from "../contract/configuration";
 import type { Region, RegionItem } from "../contract/regions";
-import { type OpenedPage, openPanel, type RunningHost, startHost } from "./support";
+import { type OpenedPage, openPanel, type RunningHost, startHost } from "./support/host";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-panel-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));

@@ -1,14 +1,14 @@
 import { afterEach, expect, test } from "vitest";
 import type { PitCard } from "../contract/feed";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 async function openCards(): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("right", ["pitstop"]);
   const page = await openPage(stage, "/right.html?item=pitstop&target=game", { width: 480, height: 610 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);

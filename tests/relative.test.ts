@@ -1,14 +1,14 @@
 import { afterEach, expect, test } from "vitest";
 import type { LivePositions } from "../contract/positions";
-import { driverList, startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { driverList, type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 async function openBox(): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("extra", ["relative"]);
   stage.send("SessionInfo", driverList(["Aino Lehtovaara", "Rafael Monteverde", "Xi Wu"]));
   stage.send("RelativeConfig", { aheadCount: 1, behindCount: 1, visible: true });

@@ -6,7 +6,7 @@ import type { HighlightSnapshot, RegionStateRecord } from "../contract/feed";
 import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import { root } from "../workshop/setup.mjs";
-import { type HostAddress, openBridge, openFeed, openPage } from "./support";
+import { type HostAddress, openBridge, openFeed, openPage } from "./support/host";
 
 const BEGINNING_S = 526;
 const PATIENTLY = { timeout: 20_000 };

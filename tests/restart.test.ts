@@ -7,7 +7,7 @@ import type { Telemetry } from "../contract/telemetry";
 import { type Host, startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
-import { type HostAddress, openBridge, openFeed } from "./support";
+import { type HostAddress, openBridge, openFeed } from "./support/host";
 
 const folders: string[] = [];
 const hosts: Host[] = [];

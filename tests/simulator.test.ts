@@ -5,7 +5,7 @@ import { expect, test } from "vitest";
 import { startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
-import { openFeed } from "./support";
+import { openFeed } from "./support/host";
 
 test("when the simulator goes, its cars do not stand still on air for ever", async () => {
   let listeners!: SimulatorListeners;

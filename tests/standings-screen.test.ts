@@ -1,17 +1,17 @@
 import { afterEach, expect, test } from "vitest";
-import { CHAMPIONSHIP, POINTS_BY_ROUND, RACE_RESULTS } from "../workshop/championship-samples";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { CHAMPIONSHIP, POINTS_BY_ROUND, RACE_RESULTS } from "./support/championship-samples";
+import { type OpenedPage, openPage } from "./support/host";
+import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 async function openTable(
   item: "championship" | "raceresults" | "pointsbyround",
   size = { width: 960, height: 540 },
 ): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("fullscreen", [item]);
   const page = await openPage(stage, `/fullscreen.html?item=${item}&target=game`, size);
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);

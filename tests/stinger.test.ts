@@ -1,16 +1,16 @@
 import { afterAll, beforeAll, expect, test } from "vitest";
 import type { ReplayTransitionState } from "../contract/feed";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
 const PICTURE = "/assets/branding/tarvel-logo-light.png";
-let stage: TowerStage;
+let stage: Stage;
 let page: OpenedPage;
 let lastId = 0;
 
 beforeAll(async () => {
-  stage = await startTowerStage();
+  stage = await startStage();
   page = await openPage(stage, "/fullscreen.html?target=obs");
 }, 60_000);
 afterAll(() => stage.stop());

@@ -1,17 +1,17 @@
 import { afterEach, expect, test } from "vitest";
 import type { RaceWinnerShow } from "../contract/feed";
 import type { SectorTimes } from "../contract/positions";
-import { startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
 const WINNER = { name: "Aino Lehtovaara", firstName: "Aino", lastName: "Lehtovaara", carNumber: "07" };
-let stage: TowerStage;
+let stage: Stage;
 let sessionTime = 500;
 afterEach(() => stage.stop());
 
 async function openWinner(): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("right", ["racewinner"]);
   const page = await openPage(stage, "/right.html?item=racewinner&target=game", { width: 480, height: 610 });
   await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
@@ -90,7 +90,7 @@ test.each([
 );
 
 test("pole position shows the driver, then nothing, then his sectors", async () => {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("bottom", ["poleposition"]);
   const page = await openPage(stage, "/bottom.html?item=poleposition&target=obs", {
     width: 960,

@@ -1,12 +1,12 @@
 import { afterEach, expect, test } from "vitest";
 import type { LivePositions, PositionsMeta } from "../contract/positions";
-import { driverList, runningOrder, startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { driverList, runningOrder, type Stage, startStage } from "./support/stage";
 
 const DRIVERS = ["Ada Halvorsen", "Teo Moreira", "Eva Kovářová", "Jan de Witte", "Piet van der Berghe"];
 const GRID = [0, 1, 2, 3, 4];
 
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 /** Cars in this order, some of them right behind the one ahead. */
@@ -21,7 +21,7 @@ function race(
 }
 
 async function openTower(positions: LivePositions, names = DRIVERS, battleMaxCars = 2): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.send("SessionInfo", driverList(names));
   stage.send("TowerConfig", { visible: true, battleEnabled: true, battleMaxCars });
   stage.send("LivePositions", positions);

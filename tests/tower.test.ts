@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { afterEach, expect, test } from "vitest";
 import type { TimelinePresentation } from "../contract/feed";
 import type { LivePositions } from "../contract/positions";
-import { driverList, runningOrder, startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { driverList, runningOrder, type Stage, startStage } from "./support/stage";
 
 const DRIVERS = [
   "Ada Halvorsen",
@@ -15,11 +15,11 @@ const DRIVERS = [
 ];
 const GRID = [0, 1, 2, 3, 4, 5];
 
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 async function openTower(first = runningOrder(GRID)): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.send("SessionInfo", driverList(DRIVERS));
   stage.send("LivePositions", first);
   const page = await openPage(stage, "/left.html?item=tower&target=game", { width: 480, height: 1080 });
@@ -332,7 +332,7 @@ test("timed modes take turns, each with its own rows from its first moment", asy
 });
 
 test("in its region the tower has as many rows as there is room for, and hears the address and the keys", async () => {
-  stage = await startTowerStage();
+  stage = await startStage();
   const names = Array.from({ length: 60 }, () => "Min Wu");
   const left = { scale: 50, opacity: 100, alignX: "left", alignY: "top", width: 480, height: 1080 };
   stage.send("RegionConfig", { regions: { left } } as never);
@@ -462,7 +462,7 @@ test("after a restart of the host the rows are back at once, without wedges", as
   await stage.stop();
   await expect.poll(() => rows(page)).toEqual([]);
 
-  stage = await startTowerStage(port);
+  stage = await startStage(port);
   stage.send("SessionInfo", driverList(DRIVERS));
   stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
   await expect.poll(() => stage.heard.length).toBeGreaterThan(0);

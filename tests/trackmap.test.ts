@@ -2,8 +2,8 @@ import { readFileSync } from "node:fs";
 import { afterEach, expect, test } from "vitest";
 import type { HostMessages } from "../contract/feed";
 import { measureOutline } from "../public/js/track-outline";
-import { runningOrder, startTowerStage, type TowerStage } from "../workshop/tower-stage";
-import { type OpenedPage, openPage } from "./support";
+import { type OpenedPage, openPage } from "./support/host";
+import { runningOrder, type Stage, startStage } from "./support/stage";
 
 const TRACK_ID = 9001;
 const WINDOW = { width: 1000, height: 1000 };
@@ -11,11 +11,11 @@ const PATIENTLY = { timeout: 60_000 };
 /** The first car's colour, which nothing else on the map has. */
 const MAGENTA = "ff00ff";
 
-let stage: TowerStage;
+let stage: Stage;
 afterEach(() => stage.stop());
 
 async function openMap(): Promise<OpenedPage> {
-  stage = await startTowerStage();
+  stage = await startStage();
   stage.show("trackmap", ["trackmap"]);
   stage.send("SessionInfo", {
     WeekendInfo: { TrackID: TRACK_ID },

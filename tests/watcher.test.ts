@@ -4,7 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, expect, test } from "vitest";
 import { root } from "../workshop/setup.mjs";
-import { openBridge, openFeed } from "./support";
+import { openBridge, openFeed } from "./support/host";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-watcher-"));
 const log = () => readFileSync(join(folder, "tarvel.log"), "utf8");

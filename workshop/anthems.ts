@@ -6,7 +6,7 @@ import { existsSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type AnthemCountry, type AnthemTrack, normalizeCountry } from "../public/js/anthem-catalog";
 import { listenToAnthem, recordAnthem, tuneOf } from "./anthems/recording";
-import { FLAG_CODES } from "./flag-codes";
+import { FLAG_CODES } from "./flags/codes";
 import { writeSound } from "./sounds/file";
 
 /**

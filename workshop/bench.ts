@@ -8,12 +8,12 @@ import { join } from "node:path";
 import { WebSocket } from "ws";
 import { FEED_PATH } from "../contract/feed";
 import { INFORMATION_KINDS, REGION_CLIENTS, TARGETS, type Target } from "../contract/regions";
-import { benchCards } from "./bench-cards";
-import { benchClips } from "./bench-clips";
-import { benchDirection } from "./bench-direction";
-import { benchDirector } from "./bench-director";
-import { benchIntro } from "./bench-intro";
-import { benchPodium } from "./bench-podium";
+import { benchCards } from "./bench/cards";
+import { benchClips } from "./bench/clips";
+import { benchDirection } from "./bench/direction";
+import { benchDirector } from "./bench/director";
+import { benchIntro } from "./bench/intro";
+import { benchPodium } from "./bench/podium";
 import {
   FRAME_MARK,
   MEASURED_MS,
@@ -22,14 +22,14 @@ import {
   REPLAY_MARK,
   type Request,
   WARM_UP_MS,
-} from "./bench-process-talk";
-import { benchReplay } from "./bench-replay";
-import { benchSeason } from "./bench-season";
-import { benchStandings } from "./bench-standings";
-import { benchStinger } from "./bench-stinger";
-import { benchTower, type Figure, percentile } from "./bench-tower";
-import { benchTrackMap } from "./bench-trackmap";
-import { benchTrackMap3d } from "./bench-trackmap3d";
+} from "./bench/process-talk";
+import { benchReplay } from "./bench/replay";
+import { benchSeason } from "./bench/season";
+import { benchStandings } from "./bench/standings";
+import { benchStinger } from "./bench/stinger";
+import { benchTower, type Figure, percentile } from "./bench/tower";
+import { benchTrackMap } from "./bench/trackmap";
+import { benchTrackMap3d } from "./bench/trackmap3d";
 import { bundleScript } from "./bundle.mjs";
 
 const SAVING_MS = 40_000;
@@ -231,7 +231,7 @@ function frameDelays(heard: Heard[][]): number[] {
 }
 
 async function startChild(role: string, ...former: (string | number)[]) {
-  const script = await bundleScript("workshop/bench-process.ts");
+  const script = await bundleScript("workshop/bench/process.ts");
   const child: ChildProcess = fork(script, [role, ...former.map(String)], { execArgv: ["--expose-gc"] });
   const next = () =>
     new Promise<number>((resolve, reject) => {

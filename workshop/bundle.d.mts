@@ -1,2 +1,4 @@
 /** Makes one file of a workshop script, whose path it returns. */
 export function bundleScript(script: string): Promise<string>;
+/** Makes a file of each in that folder, under the names that they have here. */
+export function bundleScripts(scripts: Record<string, string>, folder: string): Promise<void>;

@@ -4,8 +4,8 @@
 import { copyFileSync, readFileSync, writeFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { dirname, join } from "node:path";
-import { FLAG_CODES } from "./flag-codes";
-import { simplifiedDrawing } from "./flag-drawing";
+import { FLAG_CODES } from "./flags/codes";
+import { simplifiedDrawing } from "./flags/drawing";
 
 const source = dirname(createRequire(import.meta.url).resolve("flag-icons/package.json"));
 const target = join("public", "js", "tower");

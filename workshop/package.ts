@@ -5,8 +5,8 @@ import { createHash, sign } from "node:crypto";
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { NOTICE, type Release, SIGNATURE_ENDING } from "../desktop/host/updates/updater";
+import { layWindowsProgram } from "./package/wine";
 import { installSystemPackages, run } from "./setup.mjs";
-import { layWindowsProgram } from "./wine";
 
 // npm starts its scripts in the project's folder.
 const root = process.cwd();

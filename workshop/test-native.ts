@@ -4,7 +4,7 @@
 import { spawnSync } from "node:child_process";
 import { cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
-import { build } from "esbuild";
+import { bundleScripts } from "./bundle.mjs";
 import { installSystemPackages, run } from "./setup.mjs";
 
 // npm starts its scripts in the project's folder.
@@ -51,15 +51,11 @@ function makeMachine(): void {
 /** As it stands on the operator's PC, with the Node.js that the windows ask for. */
 async function installProgram(): Promise<void> {
   for (const name of COPIED) cpSync(join(root, name), join(PROGRAM, name), { recursive: true });
-  await build({
-    entryPoints: ["native-desktop", "native-game"].map((name) => join(root, "workshop", `${name}.ts`)),
-    outdir: join(PROGRAM, "dist"),
-    outExtension: { ".js": ".mjs" },
-    bundle: true,
-    platform: "node",
-    format: "esm",
-    packages: "external",
-  });
+  const scripts = {
+    "native-desktop": "workshop/test-native/desktop.ts",
+    "native-game": "workshop/test-native/game.ts",
+  };
+  await bundleScripts(scripts, join(PROGRAM, "dist"));
   const node = `node-linux-${process.arch}`;
   const tools = join(MACHINE, "opt", "node");
   must("npm", "install", "--prefix", tools, "--no-audit", "--no-fund", "--loglevel=error", `${node}@24`);

@@ -5,8 +5,8 @@ import assert from "node:assert/strict";
 import { cpSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { chromium } from "playwright-core";
+import { layWindowsProgram, NODE_FOR_WINE, openWine, windowsPath } from "./package/wine";
 import { findBrowser } from "./setup.mjs";
-import { layWindowsProgram, NODE_FOR_WINE, openWine, windowsPath } from "./wine";
 import "./package";
 
 // npm starts its scripts in the project's folder.

@@ -6,7 +6,7 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { build } from "esbuild";
 import { WebSocket } from "ws";
 import { DEFAULT_PORT, FEED_PATH } from "../contract/feed";
-import { startTowerStage } from "./tower-stage";
+import { startStage } from "../tests/support/stage";
 
 const PAGE = "trackmap3d-alone";
 const PATIENCE_MS = 6000;
@@ -28,7 +28,7 @@ export async function startMapStage(port = 0) {
   });
   const page = readFileSync("workshop/trackmap3d/page.html", "utf8");
   writeFileSync(`dist/public/${PAGE}.html`, page.replace("<!-- circuits -->", circuits.sort().join("")));
-  const stage = await startTowerStage(port);
+  const stage = await startStage(port);
   return { ...stage, address: `${stage.origin}/${PAGE}.html` };
 }
 

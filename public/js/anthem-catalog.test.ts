@@ -1,6 +1,6 @@
 import { existsSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { FLAG_CODES } from "../../workshop/flag-codes";
+import { FLAG_CODES } from "../../workshop/flags/codes";
 import { type AnthemCatalog, loadAnthemCatalog, normalizeCountry, resolveAnthem } from "./anthem-catalog";
 
 const catalog = JSON.parse(

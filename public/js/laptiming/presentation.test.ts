@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type FollowedCards, followCards } from "../../../workshop/lap-cards";
+import { type FollowedCards, followCards } from "../../../tests/support/lap-cards";
 import { cardContent } from "./card-content";
 import { cardPlaces, createCardRow, updateCards } from "./card-row";
 import { applyPositions, applySessionInfo, createCardSession, noteSession, timeCars } from "./card-session";

@@ -5,7 +5,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { createPresentations } from "../../../desktop/host/replay/presentations";
 import { createReplay } from "../../../desktop/host/replay/replay";
-import { followCards } from "../../../workshop/lap-cards";
+import { followCards } from "../../../tests/support/lap-cards";
 import { type CardContent, cardContent } from "./card-content";
 import { advanceCards, type CardPlace, type CardRow, cardPlaces, updateCards } from "./card-row";
 import { applyPositions, applySessionInfo, type CardSession } from "./card-session";

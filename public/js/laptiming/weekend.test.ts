@@ -4,7 +4,7 @@ import { expect, test } from "vitest";
 import type { SessionRecord } from "../../../desktop/host/simulator/weekend/session";
 import { PUBLISHED_AFTER_S, standingsAt } from "../../../desktop/host/simulator/weekend/timesheet";
 import { weekendOf } from "../../../desktop/host/simulator/weekend/weekend";
-import { followCards } from "../../../workshop/lap-cards";
+import { followCards } from "../../../tests/support/lap-cards";
 import { cardContent } from "./card-content";
 import { cardPlaces } from "./card-row";
 import { timeToBeat } from "./card-session";

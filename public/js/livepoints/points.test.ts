@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { LIVE_POINTS } from "../../../workshop/championship-samples";
+import { LIVE_POINTS } from "../../../tests/support/championship-samples";
 import { createRowMotion, gainText, ranksAt, readLivePoints, rowsAt } from "./points";
 
 const surnames = (rows: ReturnType<typeof rowsAt>) =>

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { PositionsMeta } from "../../../contract/positions";
-import { runningOrder } from "../../../workshop/tower-stage";
+import { runningOrder } from "../../../tests/support/stage";
 import { applySession, applySessionInfo } from "./adapters";
 import { driverByIdx, state } from "./state";
 

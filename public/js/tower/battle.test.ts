@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { runningOrder } from "../../../workshop/tower-stage";
+import { runningOrder } from "../../../tests/support/stage";
 import {
   applyBattleConfig,
   captureBattlePresentation,

@@ -1,5 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { createSimulatorMemory, type SimulatorMemory } from "../../../../workshop/simulator-memory";
+import {
+  createSimulatorMemory,
+  type SimulatorMemory,
+} from "../../../../workshop/test-simulator/simulator-memory";
 import { createTiming } from "../../timing/timing";
 import { readSessionText } from "../session-text";
 import { weekendMoment } from "../simulated-weekend";

@@ -1,0 +1,97 @@
+// Follows a session of the simulated weekend as an open page with lap timing cards does, but at once instead of in its
+// own time: for tests, and for pictures of moments that take minutes to come about.
+
+import type { TimelinePresentation } from "../../contract/feed";
+import type { Telemetry } from "../../contract/telemetry";
+import { pickFields, type TelemetryField } from "../../desktop/host/feed/telemetry-changes";
+import { readSessionText } from "../../desktop/host/simulator/session-text";
+import { sessionDocument } from "../../desktop/host/simulator/weekend/document";
+import { telemetryAt, type View } from "../../desktop/host/simulator/weekend/moment";
+import { shotAt } from "../../desktop/host/simulator/weekend/television";
+import { weekendOf } from "../../desktop/host/simulator/weekend/weekend";
+import { createTiming, type Timing } from "../../desktop/host/timing/timing";
+import { type CardRow, createCardRow, updateCards } from "../../public/js/laptiming/card-row";
+import type { CardWishes } from "../../public/js/laptiming/card-selection";
+import {
+  applyPositions,
+  applySessionInfo,
+  type CardSession,
+  createCardSession,
+  noteSession,
+  takeRunningLaps,
+  timeCars,
+} from "../../public/js/laptiming/card-session";
+import { captureLapTimingPresentation } from "../../public/js/laptiming/presentation";
+
+export interface FollowedCards {
+  session: CardSession;
+  row: CardRow;
+  /** What the host makes of the same frames. */
+  host: Timing;
+  /** Session seconds. */
+  time: number;
+  /** Presentation milliseconds. */
+  now: number;
+}
+
+export interface FollowOptions extends Partial<CardWishes> {
+  cars?: number;
+  /** Session time at which somebody opens the page. */
+  openedAtS?: number;
+}
+
+const FRAMES_PER_S = 16;
+
+export function followCards(
+  sessionNum: number,
+  untilS: number,
+  look: (cards: FollowedCards) => void = () => {},
+  { cars = 30, openedAtS = 0, ...wishes }: FollowOptions = {},
+): FollowedCards {
+  const weekend = weekendOf(cars);
+  const record = weekend.session(sessionNum);
+  const document = readSessionText(sessionDocument(weekend, record, 0, 1))!;
+  const cards = { session: createCardSession(), row: createCardRow(), host: createTiming(), time: 0, now: 0 };
+  const { session, row, host } = cards;
+  const all = {
+    maxCards: 3,
+    alignX: "center" as const,
+    isManual: false,
+    manualDrivers: [],
+    previewCars: null,
+    ...wishes,
+  };
+  applySessionInfo(session, document, "all");
+  for (let frame = 0; frame / FRAMES_PER_S <= untilS; frame++) {
+    cards.time = frame / FRAMES_PER_S;
+    const telemetry = telemetryAt(record, cards.time, {
+      CamCarIdx: shotAt(record, cards.time).carIdx,
+      SessionUniqueID: 1,
+    } as View);
+    host.step(telemetry, document);
+    if (cards.time < openedAtS) continue;
+    session.telemetry = pickFields(telemetry, Object.keys(telemetry) as TelemetryField[]) as Telemetry;
+    noteSession(session, sessionNum);
+    cards.now = 1e9 + cards.time * 1000;
+    timeCars(session, cards.now);
+    if (cards.time === openedAtS) {
+      applyPositions(session, host.positions());
+      takeRunningLaps(session, host.lapClocks());
+    }
+    updateCards(row, session, all, cards.now);
+    applyPositions(session, host.positions());
+    look(cards);
+  }
+  return cards;
+}
+
+/** What a page over the game would have said at each of these moments. */
+export function storedCards(sessionNum: number, moments: readonly number[]): TimelinePresentation[] {
+  const stored: TimelinePresentation[] = [];
+  followCards(sessionNum, Math.max(0, ...moments), ({ session, row, time, now }) => {
+    if (!moments.includes(time)) return;
+    const state = structuredClone(captureLapTimingPresentation(session, row, now));
+    stored.push({ overlay: "laptiming", sessionNum, sessionTime: time, state });
+  });
+  return stored;
+}

@@ -1,0 +1,222 @@
+// The processes that npm run bench measures: one file with what they need and no more, since whatever a process loads
+// counts in its memory. The first argument says which of them this is.
+
+import { once } from "node:events";
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { WebSocket, WebSocketServer } from "ws";
+import { BRIDGE_PATH, type OperationName } from "../../contract/bridge";
+import type { Telemetry } from "../../contract/telemetry";
+import { startHost } from "../../desktop/host/host";
+import { readSessionText } from "../../desktop/host/simulator/session-text";
+import { createSimulatedWeekend, weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
+import type { Simulator, SimulatorCommand, SimulatorFrame } from "../../desktop/host/simulator/simulator";
+import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./process-talk";
+import { HEAT_S, RECORDED_S, raceFrames } from "./replay";
+
+const CARS = 63; // The pace car is the 64th.
+const RACE = 2;
+const FRAME_MS = 62;
+const LIVE_S = 1800;
+
+const nextRequest = () => new Promise<Request>((resolve) => process.once("message", resolve));
+const report = (value: number) => process.send?.(value);
+
+async function shareOfCore(): Promise<number> {
+  const before = process.cpuUsage();
+  await pause(MEASURED_MS);
+  const { user, system } = process.cpuUsage(before);
+  return (user + system) / 1000 / MEASURED_MS;
+}
+
+/** The second and third argument are those of a host that this one takes the place of. */
+const [role, formerFolder, formerPort = 0] = process.argv.slice(2);
+
+async function hostWith(simulator: Simulator): Promise<string> {
+  const dataFolder = formerFolder ?? mkdtempSync(join(tmpdir(), "tarvel-bench-"));
+  process.on("exit", () => formerFolder ?? rmSync(dataFolder, { recursive: true, force: true }));
+  process.on("SIGTERM", () => process.exit());
+  const host = await startHost({
+    port: Number(formerPort),
+    simulator,
+    programFolder: process.cwd(),
+    dataFolder,
+    version: "bench",
+    log: (line) => console.error(line),
+  });
+  report(Number(new URL(host.panelAddress).port));
+  return host.panelAddress;
+}
+
+/** The race's frames are made beforehand: driving the cars is no work of the host. */
+function framesFrom(beginS: number): SimulatorFrame[] {
+  const next = driveFrom(beginS);
+  return Array.from({ length: (WARM_UP_MS + MEASURED_MS) / FRAME_MS + 100 }, next);
+}
+
+function driveFrom(beginS: number): () => SimulatorFrame {
+  let [i, lastText] = [-1, ""];
+  return () => {
+    i++;
+    const { telemetry, sessionText } = weekendMoment(RACE, beginS + (i * FRAME_MS) / 1000, CARS);
+    if (sessionText === lastText) return { telemetry };
+    lastText = sessionText;
+    return { telemetry, sessionText };
+  };
+}
+
+function simulatorOf(
+  frames: { shift(): SimulatorFrame | undefined },
+  valuesOfNow: () => Partial<Telemetry>,
+): Simulator {
+  let timer: NodeJS.Timeout;
+  return {
+    connected: true,
+    start({ onFrame }) {
+      timer = setInterval(() => {
+        const frame = frames.shift();
+        if (frame) onFrame({ ...frame, telemetry: { ...frame.telemetry, ...valuesOfNow() } });
+      }, FRAME_MS);
+    },
+    stop: () => clearInterval(timer),
+    send() {},
+  };
+}
+
+async function playLive(): Promise<void> {
+  await hostWith(simulatorOf(framesFrom(LIVE_S), () => ({ SessionTimeOfDay: now() })));
+  await nextRequest();
+  report(await shareOfCore());
+}
+
+/** A highlights reel over the running race. */
+async function playClip(): Promise<void> {
+  const weekend = createSimulatedWeekend({ at: `race+${LIVE_S}`, cars: CARS });
+  let camera = {};
+  let from: { atMs: number; sessionTime: number } | undefined;
+  const simulator: Simulator = {
+    ...simulatorOf(framesFrom(LIVE_S), () => {
+      if (!from) return camera;
+      const ReplaySessionTime = from.sessionTime + (now() - from.atMs) / 1000;
+      const view = { IsReplayPlaying: true, ReplaySessionNum: RACE, ReplaySessionTime, ReplayPlaySpeed: 1 };
+      return { ...camera, ...view, ReplayFrameNumEnd: now() };
+    }),
+    send(command) {
+      if (command.kind === "camera") camera = cameraOf(command);
+      if (command.kind === "replayToSessionTime")
+        from = { atMs: now(), sessionTime: command.sessionTimeMs / 1000 };
+    },
+  };
+  const panelAddress = await hostWith({ ...simulator, sessionSoFar: () => weekend.sessionSoFar!() });
+  const call = await openPanel(panelAddress);
+  await call("highlightsGenerate", "extended");
+  await call("hlPlaybackStart");
+  await nextRequest();
+  report(await shareOfCore());
+}
+
+/** Which car is on camera, and through which group. */
+function cameraOf({ carNumber, group }: Extract<SimulatorCommand, { kind: "camera" }>): Partial<Telemetry> {
+  return { CamCarIdx: driverByNumber().get(carNumber) ?? 0, CamGroupNumber: group };
+}
+
+function driverByNumber(): Map<string, number> {
+  const { DriverInfo } = readSessionText(weekendMoment(RACE, LIVE_S, CARS).sessionText)!;
+  return new Map(DriverInfo!.Drivers!.map(({ CarNumber = "", CarIdx = 0 }) => [CarNumber, CarIdx]));
+}
+
+/** The automatic director at work, with its page open. */
+async function playDirector(): Promise<void> {
+  let camera = {};
+  const simulator: Simulator = {
+    ...simulatorOf(framesFrom(LIVE_S), () => camera),
+    send(command) {
+      if (command.kind === "camera") camera = cameraOf(command);
+    },
+  };
+  const call = await openPanel(await hostWith(simulator));
+  await pause(WARM_UP_MS / 2);
+  await call("directorAuto", { enabled: true, playback: false });
+  setInterval(call, 250, "directorConsole");
+  await nextRequest();
+  report(await shareOfCore());
+}
+
+/** Calls the host's operations as the control panel does. */
+async function openPanel(panelAddress: string) {
+  const { host, search } = new URL(panelAddress);
+  const socket = new WebSocket(`ws://${host}${BRIDGE_PATH}${search}`, { origin: `http://${host}` });
+  await new Promise((resolve) => socket.once("open", resolve));
+  let id = 0;
+  return async <Answer>(operation: OperationName, ...given: unknown[]): Promise<Answer> => {
+    socket.send(JSON.stringify({ id: ++id, operation, arguments: given }));
+    const [reply] = await once(socket, "message");
+    return JSON.parse(String(reply)).result;
+  };
+}
+
+async function playRace(): Promise<void> {
+  let onFrame: (frame: SimulatorFrame) => void = () => {};
+  await hostWith({
+    connected: true,
+    start(listeners) {
+      onFrame = listeners.onFrame;
+    },
+    stop() {},
+    send() {},
+  });
+  await nextRequest();
+  for (let heat = 0; heat * HEAT_S < RECORDED_S; heat++) {
+    for (const { telemetry } of raceFrames(Math.min(HEAT_S, RECORDED_S - heat * HEAT_S))) {
+      const { SessionTime } = telemetry;
+      // The document is new every few seconds, as cars finish their laps.
+      const isNew = SessionTime % 4 < 0.1;
+      const sessionText = isNew ? weekendMoment(RACE, SessionTime, CARS).sessionText : undefined;
+      onFrame({ telemetry: { ...telemetry, SessionNum: heat }, sessionText });
+      await new Promise(setImmediate);
+    }
+  }
+  globalThis.gc?.();
+  report(process.memoryUsage().rss / 2 ** 20);
+}
+
+/** The same race goes on, and nobody drove it for the host in the meantime. */
+async function playOn(): Promise<void> {
+  const lastHeat = Math.ceil(RECORDED_S / HEAT_S) - 1;
+  // No time to make any beforehand.
+  const shift = driveFrom(RECORDED_S - lastHeat * HEAT_S + 3);
+  await hostWith(simulatorOf({ shift }, () => ({ SessionNum: lastHeat })));
+}
+
+async function sendBare(): Promise<void> {
+  const server = new WebSocketServer({ host: "127.0.0.1", port: 0 });
+  const sockets: WebSocket[] = [];
+  server.on("connection", (socket) => sockets.push(socket));
+  await new Promise((resolve) => server.once("listening", resolve));
+  report((server.address() as { port: number }).port);
+
+  const { sendings = [] } = await nextRequest();
+  const filling = Buffer.alloc(Math.max(...sendings.flat().map((one) => one.bytes)), "x");
+  const due = sendings.flatMap((list, page) => list.map((one) => ({ ...one, page })));
+  due.sort((one, other) => one.atMs - other.atMs);
+  const startedMs = now();
+  setInterval(() => {
+    filling.write(`${FRAME_MARK}${now()},`);
+    while (due[0] && due[0].atMs <= now() - startedMs) {
+      const { page, bytes } = due.shift()!;
+      sockets[page]?.send(filling.subarray(0, bytes), { binary: false });
+    }
+  }, FRAME_MS);
+  report(await shareOfCore());
+}
+
+const ROLES: Record<string, () => Promise<void>> = {
+  live: playLive,
+  clip: playClip,
+  director: playDirector,
+  race: playRace,
+  raceGoesOn: playOn,
+  bare: sendBare,
+};
+await ROLES[role!]!();

@@ -1,0 +1,82 @@
+// Circuits whose centre line somebody measured. circuits.tsv adds what no line tells.
+import { readFileSync } from "node:fs";
+import type { TrackLand } from "../../contract/track";
+import { alongside } from "./beside-the-track";
+import { readCatalog } from "./catalog";
+import type { Circuit } from "./circuits";
+import type { Point } from "./curves";
+import { isBend, type Place } from "./description";
+import { landmarksAround, readLandmarks } from "./landmarks";
+import { type Mark, readLine, shapeOfLine } from "./line";
+import { otherRoads } from "./other-roads";
+import type { CircuitShape } from "./shape";
+
+/** A pit lane is as long as the straight that it runs beside, between these. It takes so much of it to leave the track. */
+const PIT_LANE_M = { shortest: 90, longest: 420, slip: 70 };
+/** From the edge of the track to the middle of the lane. */
+const PIT_WALL_M = 11;
+
+export function measuredCircuits(): Circuit[] {
+  const rows = readFileSync("workshop/tracks/circuits.tsv", "utf8")
+    .split("\n")
+    .filter((row) => row && !row.startsWith("#"))
+    .map((row) => row.split("\t"));
+  const circuits: { facts: string[]; marks: Mark[] }[] = [];
+  for (const row of rows) {
+    const [id, atM, number, name] = row;
+    if (id) circuits.push({ facts: row, marks: [] });
+    else circuits.at(-1)!.marks.push({ atM: Number(atM), number: Number(number) || undefined, name });
+  }
+  const places = new Map(readCatalog().map((track) => [track.id, track.name]));
+  const lines = circuits.map(({ facts: [id, , , , , , , source] }) => ({
+    id: id!,
+    place: places.get(Number(id)),
+    line: readLine(source || id!),
+  }));
+  const landmarks = readLandmarks();
+  return circuits.map(({ facts, marks }, i) => {
+    const { place, line } = lines[i]!;
+    const there = new Map(
+      lines.filter((other) => other.place === place).map((other) => [other.id, other.line]),
+    );
+    const circuit = measuredCircuit(facts, marks, [
+      line,
+      ...[...there.values()].filter((other) => other !== line),
+    ]);
+    const around = [...circuit.around, ...landmarksAround(circuit.shape, line, there, landmarks)];
+    return { ...circuit, around };
+  });
+}
+
+function measuredCircuit(
+  [id, alsoIds, name, width, land, pits, oval]: string[],
+  marks: readonly Mark[],
+  [line, ...otherLines]: [Point[], ...Point[][]],
+): Circuit {
+  const shape = shapeOfLine(line, marks);
+  const widthM = Number(width);
+  return {
+    id: Number(id),
+    alsoIds: alsoIds!.split(" ").filter(Boolean).map(Number),
+    name: name!,
+    widthM,
+    ...(land && { land: land as TrackLand }),
+    isOnOval: oval === "oval",
+    pitLane: pitLane(shape, (pits === "left" ? -1 : 1) * (widthM / 2 + PIT_WALL_M)),
+    around: otherRoads(shape, widthM, line, otherLines),
+    shape,
+    measured: line,
+  };
+}
+
+/** Beside the straight that the start line lies on, from its last corner to its first. */
+function pitLane({ lapM, sections }: CircuitShape, rightM: number): Place[] {
+  const corners = sections.filter((section) => isBend(section) && Math.abs(section.turn) > 30);
+  const within = (straightM: number) =>
+    Math.min(PIT_LANE_M.longest, Math.max(PIT_LANE_M.shortest, straightM), lapM / 4);
+  const fromM = -within(lapM - corners.at(-1)!.toM);
+  const toM = within(corners[0]!.fromM);
+  const slipM = Math.min(PIT_LANE_M.slip, (toM - fromM) / 4);
+  const besideM = rightM - Math.sign(rightM) * PIT_WALL_M;
+  return [[fromM, besideM], ...alongside(fromM + slipM, toM - slipM, rightM), [toM, besideM]];
+}
