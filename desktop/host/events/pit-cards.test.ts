@@ -47,14 +47,14 @@ test.each<[string, PitVisit[], (time: number) => Partial<PositionsMeta>, string[
     ["2: 1 lane, -, -", "3: 1 lane, 2 lane, -", "16: 1 lane, -, -", "20: 1 driveThrough, -, -", "25: "],
   ],
   [
-    "the best placed gets the free place, and everybody keeps his own",
+    "the best placed gets the free place, on top of those who come down",
     [visit(2, 1), visit(3, 1, { leftAt: 5 }), visit(5, 1), visit(1, 8), visit(4, 7)],
     () => ({}),
     [
       "1: 2 lane, 3 lane, 5 lane",
       "5: 2 lane, 3 driveThrough, 5 lane",
       "10: 2 lane, -, 5 lane",
-      "11: 2 lane, 1 lane, 5 lane",
+      "11: 2 lane, 5 lane, 1 lane",
     ],
   ],
   [

@@ -7,21 +7,22 @@ import { SESSION_STATES } from "../../../contract/telemetry";
 import { FALTERS_S, type PitVisit } from "../timing/pit-visit";
 import { driversOf } from "./drivers";
 
-/** For how long a car has one of the card's places, from the lowest up. Times are session seconds. */
+/** For how long a car has a card. Times are session seconds, and seats stand in the order in which they were taken. */
 export interface PitSeat {
-  place: number;
   visit: PitVisit;
   from: number;
   until: number;
 }
 
-const PLACES = [0, 1, 2];
+const MOST_CARDS = 3;
 const STOP_SHOWN_S = 4;
 const LANE_TIME_SHOWN_S = 5;
-/** The next card does not cover one that is still leaving. */
-const EXIT_S = 0.4;
+/** The cards above one that leaves wait until it is gone, and only then come down. */
+const EXIT_S = 0.3;
+/** The next card comes onto a stack that is at rest. */
+const COMES_DOWN_S = 0.4;
 
-/** Gives and takes places by what a live moment shows. Whoever has one keeps it until the card is over. */
+/** Gives and takes cards by what a live moment shows. Whoever has one keeps it until it is over. */
 export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live: LivePositions): void {
   const { mode, sessionState, sessionTime: now, isCheckered, camCarIdx } = live.meta;
   // After the winner has taken the flag, the whole field comes in.
@@ -32,38 +33,35 @@ export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live:
 
   const inLane = visits.filter((visit) => isInLane(visit, now) && !open.some((seat) => seat.visit === visit));
   if (inLane.length === 0) return;
-  const take = (place: number, visit: PitVisit) =>
-    seats.push({ place, visit, from: now, until: Number.POSITIVE_INFINITY });
   const order = live.positions.map(({ carIdx }) => carIdx);
   const placeOf = ({ carIdx }: PitVisit) => (carIdx === camCarIdx ? -1 : order.indexOf(carIdx));
   const waiting = inLane
     .filter(({ carIdx }) => order.includes(carIdx))
     .sort((one, other) => placeOf(one) - placeOf(other));
-  for (const place of PLACES) {
-    const isTaken = seats.some((seat) => seat.place === place && now < seat.until + EXIT_S);
-    const next = isTaken ? undefined : waiting.shift();
-    if (next) take(place, next);
+  const taken = seats.filter(({ until }) => now < until + EXIT_S + COMES_DOWN_S);
+  for (const visit of waiting.splice(0, MOST_CARDS - taken.length)) {
+    seats.push({ visit, from: now, until: Number.POSITIVE_INFINITY });
   }
   const standing = open.filter(({ until }) => now < until);
-  if (waiting[0]?.carIdx !== camCarIdx || standing.length < PLACES.length) return;
+  if (waiting[0]?.carIdx !== camCarIdx || standing.length < MOST_CARDS) return;
   // Nobody's result is cut short for the car on camera.
   const running = standing.filter(({ visit }) => phaseAt(visit, now) === "lane");
   const last = running.sort((one, other) => placeOf(other.visit) - placeOf(one.visit))[0];
   if (last) last.until = now;
 }
 
-/** By place, with nothing in a free one; an empty list when no card stands. */
+/** From the lowest up, with nothing where no card stands; an empty list when there is none at all. */
 export function pitCardsAt(
   log: { pitSeats: readonly PitSeat[] } | undefined,
   { positions, meta }: LivePositions,
   session: SessionInfoRecord,
 ): (PitCard | null)[] {
   const now = meta.sessionTime;
-  const taken = log?.pitSeats.filter(({ from, until }) => from <= now && now < until) ?? [];
-  if (taken.length === 0) return [];
-  return PLACES.map((place) => {
-    const seat = taken.find((one) => one.place === place);
-    return seat ? cardOf(seat, now, { positions, meta }, session) : null;
+  const stack = log?.pitSeats.filter(({ from, until }) => from <= now && now < until + EXIT_S) ?? [];
+  if (!stack.some(({ until }) => now < until)) return [];
+  return Array.from({ length: MOST_CARDS }, (_, slot) => {
+    const seat = stack[slot];
+    return seat && now < seat.until ? cardOf(seat, slot, now, { positions, meta }, session) : null;
   });
 }
 
@@ -74,11 +72,12 @@ export function newestStop(
   session: SessionInfoRecord,
 ): PitCard | undefined {
   const seat = log?.pitSeats.findLast(({ visit }) => live.meta.sessionTime >= visit.leftAt);
-  return (seat && cardOf({ ...seat, place: 0 }, seat.visit.leftAt, live, session)) ?? undefined;
+  return (seat && cardOf(seat, 0, seat.visit.leftAt, live, session)) ?? undefined;
 }
 
 function cardOf(
-  { place, visit, from }: PitSeat,
+  { visit, from }: PitSeat,
+  slot: number,
   now: number,
   { positions, meta }: LivePositions,
   session: SessionInfoRecord,
@@ -89,7 +88,7 @@ function cardOf(
   const phase = phaseAt(visit, now);
   return {
     id: `${meta.sessionNum}-${carIdx}-${Math.round(enteredAt * 1000)}`,
-    slot: place,
+    slot,
     position: positions.find((position) => position.carIdx === carIdx)?.pos ?? 0,
     isCamTarget: carIdx === meta.camCarIdx,
     colors: driver.colors,

@@ -76,7 +76,7 @@ test("every stop has its card, with the lane's true time at its end", () => {
     for (const card of cards) {
       if (!card) continue;
       const before = known.get(card.id);
-      expect(card.slot).toBe(before?.slot ?? card.slot);
+      expect(card.slot).toBeLessThanOrEqual(before?.slot ?? card.slot);
       if (card.phase !== before?.phase) phases.set(card.id, [...(phases.get(card.id) ?? []), card.phase]);
       if (card.phase === "final" && before?.phase !== "final") {
         const truth = laneSeconds(Number(card.id.split("-")[1]), live.meta.sessionTime);

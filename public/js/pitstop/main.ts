@@ -25,6 +25,7 @@ const stage = document.querySelector<HTMLElement>(".pitstop-stage")!;
 const showings = new Map<string, Showing<PitCard>>();
 let flags: ParentNode | null = null;
 let clearing: ReturnType<typeof setTimeout> | undefined;
+let toldHeightPx = 0;
 
 void loadFlagStore().then((store) => {
   flags = store;
@@ -72,6 +73,8 @@ function takeCards({ cards, playback = false, clock }: PitstopShow): void {
     if (playback) showing.replay(null, clock);
     else showing.leave();
   }
+  // Those above a card that has gone have come down.
+  tellHeight();
   if (!playback) page.noteState(storedCards());
 }
 
@@ -108,6 +111,8 @@ function openCard({ id }: PitCard): Showing<PitCard> {
 function tellHeight(): void {
   const places = [...showings.values()].map(({ moment }) => (moment?.content.slot ?? 0) + 1);
   const detail = CARD_PX * Math.max(1, ...places);
+  if (detail === toldHeightPx) return;
+  toldHeightPx = detail;
   window.frameElement?.dispatchEvent(new CustomEvent(GRAPHIC_HEIGHT, { detail }));
 }
 
