@@ -32,7 +32,6 @@ import {
 } from "./row-motion";
 import { els, state, type TowerRow } from "./state";
 
-const NUMBER_RETURN_MS = 130;
 const NUMBER_SLIDE_PX = 20;
 const SWIFT = "cubic-bezier(.2,.8,.3,1)";
 /** A page that got no frame for so long was not on screen: what happened meanwhile is no news any more. */
@@ -232,7 +231,9 @@ function arrowKeyframes(direction: ArrowDirection): { icon: Keyframe[]; number: 
     number: [
       { offset: 0, transform: place(0), opacity: 1, easing: SWIFT },
       { offset: at(POSITION_NUMBER_OUT_MS), transform: place(slide), opacity: 0 },
-      { offset: 1, transform: place(slide), opacity: 0 },
+      // Back as the wedge fades: no cell is ever empty.
+      { offset: 1 - at(POSITION_ARROW_OUT_MS), transform: place(0), opacity: 0 },
+      { offset: 1, transform: place(0), opacity: 1 },
     ],
   };
 }
@@ -268,14 +269,10 @@ function finishArrow(carIdx: number): void {
   const latest = arrows.latest.get(carIdx);
   if (row) {
     const { pos, num } = rowParts(row);
-    const hadArrow = num.classList.contains("pos-num--up") || num.classList.contains("pos-num--down");
     clearArrowVisual(row);
     const text = latest ? (latest.posText ?? String(latest.pos)) : "";
     if (num.textContent !== text) num.textContent = text;
     pos.className = latest?.posClass ?? "pos";
-    if (hadArrow && row.isConnected) {
-      num.animate([{ opacity: 0 }, { opacity: 1 }], { duration: NUMBER_RETURN_MS, easing: "ease-out" });
-    }
   }
   if (Number.isFinite(latest?.pos)) arrows.previousPositions.set(carIdx, latest!.pos);
   forgetArrow(carIdx);
