@@ -19,6 +19,7 @@ const CODE_TRACKING = 1.15;
 const NAME_AND_GAP_ROOM = 137;
 const CLEARANCE = 7;
 const NAME_ROOM = 87;
+const FULL_NAME_ROOM = 162;
 const GAP_ROOM = NAME_AND_GAP_ROOM - NAME_ROOM - CLEARANCE;
 const TIGHTEST_FIT = 0.6;
 const TIGHT_CODE_TRACKING = 0.4;
@@ -73,6 +74,11 @@ export function gapFit(gap: string, kind: GapKind): number {
 /** Beside its gap a name may be too long even for the narrowest letters. */
 export function isNameCut(name: string): boolean {
   return (nameFit(name, NAME_ROOM) ?? 1) < TIGHTEST_NAME_FIT;
+}
+
+/** Where names have the row to themselves, its letters may stand close, but not touch. */
+export function fitsAlone(name: string): boolean {
+  return codeWidth(name, 0) <= FULL_NAME_ROOM;
 }
 
 export function codeWidth(name: string, tracking = CODE_TRACKING): number {

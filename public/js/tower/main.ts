@@ -21,7 +21,7 @@ import {
 import { HEADER_PX } from "./battle-panel";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
-import { isNameCut, styleGaps } from "./gap-fit";
+import { fitsAlone, isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
 import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, showUntimed, startDueModes } from "./modes";
 import { captureTowerPresentation, restoreTowerPresentation } from "./presentation";
@@ -250,10 +250,10 @@ function displayName(carIdx: number, useFullName: boolean): string {
   if (driver && showsCode(useFullName)) {
     return settings.towerUseFirstName ? driver.code3First : driver.code3;
   }
-  if (useFullName) return fullName(carIdx);
-  // Beside a gap, half of a double surname says more than all of it without its end.
+  // Half of a double surname says more than all of it without its end, or with its letters in one another.
   const forms = surnameForms(fullName(carIdx));
-  return forms.find((form) => !isNameCut(form)) ?? cut(forms.at(-1)!, (text) => !isNameCut(text));
+  const fits = state.towerMode === "surname" ? fitsAlone : (name: string) => !isNameCut(name);
+  return forms.find(fits) ?? cut(forms.at(-1)!, fits);
 }
 
 function fullName(carIdx: number): string {
