@@ -235,7 +235,8 @@ function fitNames(stage: HTMLElement): void {
       name.replaceChildren(...letters(name.textContent));
     }
     for (const name of stage.querySelectorAll<HTMLElement>(`${place} .championship__first-name`)) {
-      writeFitted(name, [name.textContent, initialOf(name.textContent)], room * rem);
+      // A handwritten letter alone looks like a slip of the pen.
+      writeFitted(name, surnameForms(name.textContent), room * rem);
     }
   }
   for (const name of stage.querySelectorAll<HTMLElement>(".championship__name")) fitRowName(name);

@@ -25,7 +25,7 @@ const COUNTRIES = [
   "Greece",
   "Türkiye",
   "Portugal",
-  "Great Britain",
+  "United Kingdom",
   "Poland",
   "Germany",
 ];

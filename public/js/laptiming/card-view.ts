@@ -14,7 +14,7 @@ const LABEL_SWAP_MS = 200;
 const LABEL_BLANK = 0.4;
 /** Between the flag and the tyre, and from the time to beat to the card's edge. */
 const NAME_ROOM_PX = 233;
-const DRIVER_ROOM_PX = 176;
+const DRIVER_ROOM_PX = 168;
 
 const MARKUP = `
 <div class="lt-card__panel"></div>

@@ -25,7 +25,7 @@ const LEAVE_MS = 500;
 const CARD_BACKGROUND = "#14141A";
 /** Of the title, which is large. */
 const LARGE_TEXT_CONTRAST = 3;
-const NAME_ROOM_PX = 292;
+const NAME_ROOM_PX = 280;
 const UNKNOWN = "—";
 
 const card = document.getElementById("pole-position-card")!;
