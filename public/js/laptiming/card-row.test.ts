@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { cardPlaces, createCardRow, updateCards } from "./card-row";
 import { type CardWishes, isLapCardEligible } from "./card-selection";
-import { applySessionInfo, carStateOf, createCardSession } from "./card-session";
+import { applySessionInfo, carStateOf, createCardSession, createLapRecords } from "./card-session";
 import type { CarTimingState } from "./timing";
 
 test.each<[string, Parameters<typeof isLapCardEligible>[0], boolean]>([
@@ -48,6 +48,13 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
     wishes: all,
     look: (carIdx: number) => {
       session.telemetry.CamCarIdx = carIdx;
+    },
+    at(seconds: number) {
+      session.telemetry.SessionTime = seconds;
+    },
+    startSession() {
+      session.laps = createLapRecords();
+      for (const carIdx of session.drivers.keys()) carStateOf(session.laps, carIdx);
     },
     /** It was there until a moment ago. */
     lose(carIdx: number, secondsAgo: number) {
@@ -117,6 +124,25 @@ describe("automatic cards", () => {
       turn(carIdx, { sectors: [30.5, null, null], _catchSectors: [28, 29, 28] });
     }
     expect(cardsAfter(4000)).toBe("3@0 1@389 0@778 -2@389");
+  });
+
+  test("a car that rolls to the pits in its last sector makes way once its time means nothing", () => {
+    const { cardsAfter, turn, at } = startRow([0.5, 0.2, 0.9, 0.7]);
+    cardsAfter(0);
+    turn(2, { lapStart: 100, sectors: [28, 29, null], _catchSectors: [28, 29, 28] });
+    at(188);
+    expect(cardsAfter(4000)).toBe("2@0 3@389 0@778");
+    at(190);
+    expect(cardsAfter(100)).toBe("1@0 3@389 0@778 -2@0");
+  });
+
+  test("nobody from the session before", () => {
+    const { cardsAfter, startSession, wishes } = startRow([0.5, 0.2]);
+    cardsAfter(0);
+    wishes.maxCards = 0;
+    startSession();
+    cardsAfter(10);
+    expect(cardsAfter(200)).toBe("");
   });
 
   test("a car that is gone keeps its card for as long as only its connection may falter", () => {

@@ -221,12 +221,14 @@ function dismissOwners(cards: CardOwners, session: CardSession, { maxCards }: Ca
     const isOnCamera = carIdx === session.telemetry.CamCarIdx;
     const state = session.laps.carState.get(carIdx);
     const isOver = state?.phase === "done";
-    const hasGivenUp = !isOnCamera && state?.phase === "timing" && isCoolingDown(state);
+    const hasGivenUp = !isOnCamera && state?.phase === "timing" && isCoolingDown(state, session);
+    const slot = slotOf(session, carIdx);
     const isFlying = !hasGivenUp && isValidHotLapCar(session, carIdx, isOnCamera);
     const depart = (reason: CardDeparture["reason"]) =>
       beginCardDeparture(cards, session, carIdx, reason, now);
     if (!session.drivers.has(carIdx)) depart("no-flying-lap");
-    else if (slotOf(session, carIdx) >= maxCards) depart("fewer-cards");
+    // Slots are those of a session, and a card of the last one has none any more.
+    else if (slot < 0 || slot >= maxCards) depart("fewer-cards");
     // The camera's car would be back in a moment with its next lap.
     else if (isOver && !isOnCamera) depart("completed");
     else if (!isOver && !isLapDisplayPhase(state) && !isFlying && isReadable(cards, carIdx, now)) {
@@ -251,7 +253,7 @@ function claimants(
     if (!isValidHotLapCar(session, carIdx, isSpecial)) return [];
     const isWorthIt = isSpecial
       ? resultEndsInMs(state, now) >= READABLE_MS
-      : !cards.departingCards.has(carIdx) && !isLapDisplayPhase(state) && !isCoolingDown(state);
+      : !cards.departingCards.has(carIdx) && !isLapDisplayPhase(state) && !isCoolingDown(state, session);
     return isWorthIt ? [{ carIdx, reason }] : [];
   });
   return claims
@@ -332,10 +334,14 @@ function isValidHotLapCar({ drivers, telemetry, laps }: CardSession, carIdx: num
 }
 
 /** After a fast lap most cars roll back to the pits, and their cards would be gone again in a moment. */
-function isCoolingDown(state: CarTimingState | undefined): boolean {
-  const driven = state?.sectors.filter((time) => time !== null) ?? [];
-  const before = state?._catchSectors?.slice(0, driven.length) ?? [];
+function isCoolingDown(state: CarTimingState, { telemetry }: CardSession): boolean {
+  const before = state._catchSectors ?? [];
+  const driven = state.sectors.filter((time) => time !== null);
   const total = (times: readonly (number | null)[]) =>
     times.reduce<number>((sum, time) => sum + (time ?? 0), 0);
-  return total(before) > 0 && total(driven) > 1.07 * total(before);
+  const beforeSoFar = total(before.slice(0, driven.length));
+  if (beforeSoFar > 0 && total(driven) > 1.07 * beforeSoFar) return true;
+  // Many roll only in the last sector, and the clock would run on past any time that means something.
+  const hasLapBefore = before.length > 0 && before.every(Boolean);
+  return hasLapBefore && Number(telemetry.SessionTime) - state.lapStart > 1.05 * total(before);
 }
