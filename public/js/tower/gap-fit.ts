@@ -24,6 +24,7 @@ const GAP_ROOM = NAME_AND_GAP_ROOM - NAME_ROOM - CLEARANCE;
 const TIGHTEST_FIT = 0.6;
 const TIGHT_CODE_TRACKING = 0.4;
 const TIGHTEST_NAME_FIT = 0.65;
+const COMFORTABLE_NAME_FIT = 0.82;
 
 const HEADER_ROOM = 232;
 const LABEL_TRACKING = 1;
@@ -74,6 +75,11 @@ export function gapFit(gap: string, kind: GapKind): number {
 /** Beside its gap a name may be too long even for the narrowest letters. */
 export function isNameCut(name: string): boolean {
   return (nameFit(name, NAME_ROOM) ?? 1) < TIGHTEST_NAME_FIT;
+}
+
+/** Hardly narrower than the names above and below it. */
+export function isComfortable(name: string): boolean {
+  return (nameFit(name, NAME_ROOM) ?? 1) >= COMFORTABLE_NAME_FIT;
 }
 
 /** Where names have the row to themselves, its letters may stand close, but not touch. */

@@ -21,7 +21,7 @@ import {
 import { HEADER_PX } from "./battle-panel";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
-import { fitsAlone, isNameCut, styleGaps } from "./gap-fit";
+import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
 import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, showUntimed, startDueModes } from "./modes";
 import { captureTowerPresentation, restoreTowerPresentation } from "./presentation";
@@ -250,10 +250,26 @@ function displayName(carIdx: number, useFullName: boolean): string {
   if (driver && showsCode(useFullName)) {
     return settings.towerUseFirstName ? driver.code3First : driver.code3;
   }
-  // Half of a double surname says more than all of it without its end, or with its letters in one another.
-  const forms = surnameForms(fullName(carIdx));
-  const fits = state.towerMode === "surname" ? fitsAlone : (name: string) => !isNameCut(name);
-  return forms.find(fits) ?? cut(forms.at(-1)!, fits);
+  return state.towerMode === "surname" ? shortened(carIdx, fitsAlone, fitsAlone) : nameBesideGap(carIdx);
+}
+
+function nameBesideGap(carIdx: number): string {
+  return shortened(carIdx, isComfortable, (name) => !isNameCut(name));
+}
+
+/** Half of a double surname says more than all of it in letters that nobody can read. The other forms may be cut. */
+function shortened(
+  carIdx: number,
+  isReadable: (name: string) => boolean,
+  hasRoom: (name: string) => boolean,
+): string {
+  const name = fullName(carIdx);
+  if (isReadable(name)) return name;
+  const others = [...driverByIdx.keys()].filter((other) => other !== carIdx).map(fullName);
+  const isOwn = (form: string) => others.every((other) => !surnameForms(other).includes(form));
+  const forms = surnameForms(name).filter(isOwn);
+  const shortest = forms.at(-1) ?? name;
+  return forms.find(isReadable) ?? (hasRoom(shortest) ? shortest : cut(shortest, hasRoom));
 }
 
 function fullName(carIdx: number): string {
@@ -263,5 +279,5 @@ function fullName(carIdx: number): string {
 }
 
 function areNamesWhole(): boolean {
-  return state.fullNames && !state.rows.some(({ carIdx }) => isNameCut(fullName(carIdx)));
+  return state.fullNames && state.rows.every(({ carIdx }) => nameBesideGap(carIdx) === fullName(carIdx));
 }
