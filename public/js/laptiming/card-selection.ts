@@ -45,6 +45,8 @@ export interface CardWishes {
   manualDrivers: readonly string[];
   /** While the operator looks at a card: the cars that it may be of, the best first. */
   previewCars: readonly (number | null | undefined)[] | null;
+  /** A saved replay has come to its end: results are still read, and no lap goes on. */
+  hasEnded?: boolean;
 }
 
 export const LAP_TIMING_EXIT_MS = 160;
@@ -189,6 +191,7 @@ function selectFlyingLaps(
   now: number,
 ): number[] {
   dismissOwners(cards, session, wishes, now);
+  if (wishes.hasEnded) return ownersInRow(cards, session);
   const reasonOf = reasonsIn(session, now);
   for (const carIdx of claimants(cards, session, reasonOf, now)) {
     if (firstFreeSlot(cards, session, wishes) === undefined) makeRoom(cards, session, carIdx, reasonOf, now);
@@ -197,7 +200,11 @@ function selectFlyingLaps(
     session.laps.carState.get(carIdx)!._fixedSlot = slot;
     cards.autoCardOwners = [...cards.autoCardOwners, carIdx];
   }
-  return [...cards.autoCardOwners].sort((a, b) => slotOf(session, a) - slotOf(session, b));
+  return ownersInRow(cards, session);
+}
+
+function ownersInRow({ autoCardOwners }: CardOwners, session: CardSession): number[] {
+  return [...autoCardOwners].sort((a, b) => slotOf(session, a) - slotOf(session, b));
 }
 
 /** Why a car has a card, the best reason first. A result that viewers have read is worth least. */
@@ -216,7 +223,12 @@ function reasonsIn(session: CardSession, now: number): (carIdx: number) => Reaso
 }
 
 /** Cards whose lap is over, or goes nowhere. */
-function dismissOwners(cards: CardOwners, session: CardSession, { maxCards }: CardWishes, now: number): void {
+function dismissOwners(
+  cards: CardOwners,
+  session: CardSession,
+  { maxCards, hasEnded = false }: CardWishes,
+  now: number,
+): void {
   for (const carIdx of cards.autoCardOwners) {
     const isOnCamera = carIdx === session.telemetry.CamCarIdx;
     const state = session.laps.carState.get(carIdx);
@@ -230,7 +242,7 @@ function dismissOwners(cards: CardOwners, session: CardSession, { maxCards }: Ca
     // Slots are those of a session, and a card of the last one has none any more.
     else if (slot < 0 || slot >= maxCards) depart("fewer-cards");
     // The camera's car would be back in a moment with its next lap.
-    else if (isOver && !isOnCamera) depart("completed");
+    else if (isOver && (!isOnCamera || hasEnded)) depart("completed");
     else if (!isOver && !isLapDisplayPhase(state) && !isFlying && isReadable(cards, carIdx, now)) {
       depart("no-flying-lap");
     }

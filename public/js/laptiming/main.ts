@@ -320,7 +320,9 @@ function presentationNow(): number {
 /** Laps are measured without cards too, so that cards which are switched on again know them. */
 function bringUpToDate({ row, session }: { row: CardRow; session: CardSession }, now: number): void {
   const maxCards = isOn(session) ? settings.maxCards : 0;
-  updateCards(row, session, { ...settings, maxCards, previewCars: previewCars(session) }, now);
+  // Whoever jumps to the end sees the cards that stand there.
+  const hasEnded = session === replay?.session && replay.hasEnded && !row.isJump;
+  updateCards(row, session, { ...settings, maxCards, previewCars: previewCars(session), hasEnded }, now);
   // Whoever was on camera when the card was called up keeps it when the picture changes.
   if (isPreviewing()) previewCar = row.activeCards[0] ?? previewCar;
 }

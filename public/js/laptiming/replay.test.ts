@@ -148,7 +148,7 @@ test("a pause holds the clocks and every motion, and another speed goes on from 
   expect(entering!.entryMs).toBeCloseTo(entryMs + 100);
 });
 
-test("the last lap of a saved replay shows its result to the end, though no frame follows", () => {
+test("after a saved replay the last lap's result is still read, also on camera, and no card comes any more", () => {
   const endS = FROM_S + 8;
   const tape = createReplay();
   followCards(QUALIFYING, endS, ({ session, host }) =>
@@ -156,11 +156,13 @@ test("the last lap of a saved replay shows its result to the end, though no fram
   );
   const page = createReplayedCards();
   applySessionInfo(page.session, live.document, "all");
-  const seen = new Map<number, string>();
-  for (let wallMs = 0; wallMs <= 13_000; wallMs += FRAME_S * 1000) {
+  const [camera] = [...live.drivers].find(([, { surname }]) => surname.toUpperCase() === "RUVALCABA")!;
+  const seenAfterEnd = new Set<string>();
+  for (let wallMs = 0; wallMs <= 15_000; wallMs += FRAME_S * 1000) {
     const sessionTime = Math.min(endS, FROM_S + wallMs / 1000);
     const telemetry = {
       ...moments.get(sessionTime)!.telemetry,
+      CamCarIdx: camera,
       ReplayFrameNum: sessionTime * 60,
       ReplayFrameNumEnd: (endS - sessionTime) * 60,
     } as Telemetry;
@@ -169,15 +171,16 @@ test("the last lap of a saved replay shows its result to the end, though no fram
     for (const { kind, data } of tape.step(view, new Map([["bottom", undefined]]), wallMs))
       if (kind === "HighlightSnapshot") page.take(data, wallMs);
     const now = page.now(wallMs);
-    updateCards(page.row, page.session, WISHES, now);
+    updateCards(page.row, page.session, { ...WISHES, hasEnded: page.hasEnded }, now);
     const cards = cardsOf(page.session, page.row, page.sessionTime(wallMs), now);
-    seen.set(wallMs, cards.map(textOf).find((text) => text.includes("RUVALCABA")) ?? "gone");
+    const texts = cards.map(({ name, delta, result }) =>
+      [name, delta.isIn && delta.text, result.isIn && result.text].filter(Boolean).join(" "),
+    );
+    if (page.hasEnded) seenAfterEnd.add(texts.join(", "));
   }
-  const texts = [8000, 9500, 11_000, 13_000].map((wallMs) => seen.get(wallMs));
-  expect(texts).toEqual([
-    expect.stringContaining("+1.039"),
-    expect.stringContaining("+1.039"),
-    expect.stringContaining("1:30.563"),
-    "gone",
+  expect([...seenAfterEnd]).toEqual([
+    "HRYTSENKO, RUVALCABA +1.039, MOKGATHI",
+    "HRYTSENKO, RUVALCABA 1:30.563, MOKGATHI",
+    "HRYTSENKO, MOKGATHI",
   ]);
 });
