@@ -42,7 +42,8 @@ export function normalizedOrder(order: unknown, labels: Record<string, string>):
 
 /** Takes the place that the target had: dragged down it lands behind the target, dragged up before it. */
 export function movedTo(order: readonly string[], dragged: string, target: string): string[] | null {
-  const [from, to] = [order.indexOf(dragged), order.indexOf(target)];
+  const from = order.indexOf(dragged);
+  const to = order.indexOf(target);
   if (from < 0 || to < 0 || from === to) return null;
   const moved = order.filter((key) => key !== dragged);
   moved.splice(to, 0, dragged);

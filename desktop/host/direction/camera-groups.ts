@@ -2,19 +2,16 @@
 
 import type { CameraGroup } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import { cameraKey } from "../../camera-names";
 
 export function cameraGroupsOf({ CameraInfo }: SessionInfoRecord): CameraGroup[] {
   return (CameraInfo?.Groups ?? []).map(({ GroupNum = 0, GroupName = "" }) => ({ GroupNum, GroupName }));
 }
 
 export function isSameGroup(one: string, other: string): boolean {
-  return compact(one) === compact(other);
+  return cameraKey(one) === cameraKey(other);
 }
 
 export function isTvGroup(groupName: string): boolean {
-  return compact(groupName).startsWith("tv");
-}
-
-function compact(groupName: string): string {
-  return groupName.replace(/\s/g, "").toLowerCase();
+  return cameraKey(groupName).startsWith("tv");
 }

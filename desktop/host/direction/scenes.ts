@@ -2,7 +2,7 @@
 
 import type { ClipEventType, ClipType, HighlightMode } from "../../../contract/highlights";
 import type { KeyMoment, MomentCar } from "../events/moments";
-import { newestUntil } from "../replay/search";
+import { newestUntil } from "../newest-until";
 
 export interface ReelRules {
   mode: HighlightMode;

@@ -5,9 +5,10 @@ import type { LivePositions, Position } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import type { Follower } from "../replay/race-file";
+import { isUnderCaution } from "../timing/caution";
 import { driversOf } from "./drivers";
 import { GRAVITY, type Incident } from "./news";
-import { isUnderCaution, type RaceEvent } from "./race-events";
+import type { RaceEvent } from "./race-events";
 import type { RaceView } from "./race-watch";
 
 export interface KeyMoment {
@@ -148,6 +149,70 @@ export function createKeyMoments(): KeyMoments & Follower {
     all = all.map((other) => (other === moment ? open.moment : other));
   }
 
+  /** Answers when that happened which is new: halfway since the last look, as far as anybody knows. */
+  function takeTime({ events, live }: RaceView): number {
+    const { sessionTime: now, isCheckered } = live.meta;
+    const hasSeenAll = now >= desk.lastAt && now - desk.lastAt <= LONGEST_STEP_S;
+    if (events.some(({ kind }) => kind === "sessionStart")) desk = newDesk(now);
+    else if (!hasSeenAll) desk = newDesk(desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
+    const happenedAt = hasSeenAll ? (desk.lastAt + now) / 2 : now;
+    desk.lastAt = now;
+    if (isCheckered && desk.flagAt === Number.POSITIVE_INFINITY) {
+      // Whoever comes later than the flag has missed the race.
+      const hasSeenFlag = events.some(({ kind }) => kind === "chequeredFlag");
+      desk.flagAt = hasSeenFlag ? now : Number.NEGATIVE_INFINITY;
+    }
+    return happenedAt;
+  }
+
+  /** Those that have held for long enough. */
+  function tellPasses(live: LivePositions): void {
+    desk.passes = desk.passes.filter((pass) => {
+      if (!stillHolds(pass, live)) return false;
+      if (live.meta.sessionTime - pass.sessionTime < PASS_HOLDS_S) return true;
+      tell(pass);
+      return false;
+    });
+  }
+
+  function takeEvent(event: RaceEvent, live: LivePositions, happenedAt: number, about: Telling): void {
+    const { sessionTime: now, sessionFlags } = live.meta;
+    const leader = live.positions.slice(0, 1).map(({ carIdx }) => carIdx);
+    switch (event.kind) {
+      case "sessionStart":
+        tell(about("START", leader));
+        break;
+      case "restart":
+        desk.greenAt = now;
+        tell(about("RESTART", leader));
+        break;
+      case "caution":
+        tell(about("YELLOW", leader));
+        break;
+      case "chequeredFlag":
+        tell(about("FINISH", [event.carIdx]));
+        break;
+      case "overtake": {
+        const hasSettled = now - desk.greenAt >= SETTLES_IN_S && !isUnderCaution(sessionFlags);
+        const isFight = now - (desk.leftPitsAt.get(event.passedCarIdx) ?? 0) >= OUT_OF_PITS_S;
+        if (hasSettled && isFight && isWithinClass(event, live)) {
+          desk.passes.push(about("OVERTAKE", [event.carIdx, event.passedCarIdx]));
+        }
+        break;
+      }
+      case "pitOut":
+        desk.leftPitsAt.set(event.carIdx, now);
+        break;
+      case "offTrack":
+      case "spin":
+      case "crash": {
+        if (event.kind !== "crash" && isUnderCaution(sessionFlags)) break;
+        const at = event.kind === "spin" ? event.since : happenedAt;
+        tellIncident({ ...event, incident: event.kind, at }, about);
+      }
+    }
+  }
+
   return {
     get all() {
       return all;
@@ -160,25 +225,14 @@ export function createKeyMoments(): KeyMoments & Follower {
     },
 
     follow(view, session) {
-      const { events, live } = view;
-      const { sessionTime: now, mode, sessionNum, sessionState, isCheckered } = live.meta;
+      const { events, live, telemetry } = view;
+      const { mode, sessionNum, sessionState, sessionTime: now } = live.meta;
       isRaceOn = mode === "RACE" && sessionState >= SESSION_STATES.racing;
       if (!isRaceOn) return;
-      turnTo({ eventId: view.telemetry.SessionUniqueID, sessionNum });
-      const hasSeenAll = now >= desk.lastAt && now - desk.lastAt <= LONGEST_STEP_S;
-      if (events.some(({ kind }) => kind === "sessionStart")) desk = newDesk(now);
-      else if (!hasSeenAll) desk = newDesk(desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
-      // What happened since the last look did so halfway, as far as anybody knows.
-      const happenedAt = hasSeenAll ? (desk.lastAt + now) / 2 : now;
-      desk.lastAt = now;
-      // Whoever comes later than the flag has missed the race.
-      const hasSeenFlag = events.some(({ kind }) => kind === "chequeredFlag");
-      if (isCheckered && desk.flagAt === Number.POSITIVE_INFINITY) {
-        desk.flagAt = hasSeenFlag ? now : Number.NEGATIVE_INFINITY;
-      }
+      turnTo({ eventId: telemetry.SessionUniqueID, sessionNum });
+      const happenedAt = takeTime(view);
       isRaceOn = now <= desk.flagAt + TOLD_AFTER_FLAG_S;
       if (!isRaceOn) return;
-
       const about: Telling = (type, cars, at = happenedAt) => ({
         id: [sessionNum, at.toFixed(2), type, ...cars].join("-"),
         type,
@@ -187,48 +241,8 @@ export function createKeyMoments(): KeyMoments & Follower {
         lap: Math.max(1, live.meta.leaderLap),
         cars: cars.flatMap((carIdx) => carOf(carIdx, live, session) ?? []),
       });
-      const leader = live.positions.slice(0, 1).map(({ carIdx }) => carIdx);
-
-      desk.passes = desk.passes.filter((pass) => {
-        if (!stillHolds(pass, live)) return false;
-        if (now - pass.sessionTime < PASS_HOLDS_S) return true;
-        tell(pass);
-        return false;
-      });
-      for (const event of events) {
-        switch (event.kind) {
-          case "sessionStart":
-            tell(about("START", leader));
-            break;
-          case "restart":
-            desk.greenAt = now;
-            tell(about("RESTART", leader));
-            break;
-          case "caution":
-            tell(about("YELLOW", leader));
-            break;
-          case "chequeredFlag":
-            tell(about("FINISH", [event.carIdx]));
-            break;
-          case "overtake":
-            if (now - desk.greenAt < SETTLES_IN_S || isUnderCaution(live.meta.sessionFlags)) break;
-            if (now - (desk.leftPitsAt.get(event.passedCarIdx) ?? 0) < OUT_OF_PITS_S) break;
-            if (!isWithinClass(event, live)) break;
-            desk.passes.push(about("OVERTAKE", [event.carIdx, event.passedCarIdx]));
-            break;
-          case "pitOut":
-            desk.leftPitsAt.set(event.carIdx, now);
-            break;
-          case "offTrack":
-          case "spin":
-          case "crash":
-            if (event.kind !== "crash" && isUnderCaution(live.meta.sessionFlags)) break;
-            tellIncident(
-              { ...event, incident: event.kind, at: event.kind === "spin" ? event.since : happenedAt },
-              about,
-            );
-        }
-      }
+      tellPasses(live);
+      for (const event of events) takeEvent(event, live, happenedAt, about);
     },
 
     add(found, itsRace) {
@@ -290,7 +304,8 @@ function isWithinClass(
 
 /** Whoever slows down to drive into the pits was not overtaken. */
 function stillHolds({ cars: [ahead, behind] }: KeyMoment, live: LivePositions): boolean {
-  const [first, second] = [placed(ahead?.carIdx, live), placed(behind?.carIdx, live)];
+  const first = placed(ahead?.carIdx, live);
+  const second = placed(behind?.carIdx, live);
   return first !== undefined && second !== undefined && first.pos < second.pos && !second.isInPit;
 }
 

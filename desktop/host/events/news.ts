@@ -3,7 +3,7 @@
 import type { Configuration } from "../../../contract/configuration";
 import type { NoticePayloads } from "../../../contract/feed";
 import { SESSION_STATES, TRACK_SURFACES } from "../../../contract/telemetry";
-import { isUnderCaution } from "./race-events";
+import { isUnderCaution } from "../timing/caution";
 import type { RaceView } from "./race-watch";
 
 export type Incident = NoticePayloads["offTrack"]["incident"];

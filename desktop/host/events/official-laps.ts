@@ -2,7 +2,7 @@
 // common.
 
 import type { LivePositions } from "../../../contract/positions";
-import { SESSION_FLAG_BITS } from "../../../contract/telemetry";
+import { isUnderCaution } from "../timing/caution";
 import type { News, NewsDesk, NewsRules } from "./news";
 import type { RaceView } from "./race-watch";
 
@@ -27,11 +27,9 @@ export interface LapBook {
 /** By car. */
 export type LapBooks = Map<number, LapBook>;
 
-const CAUTION = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
-
 export function followLaps(books: LapBooks, { positions, meta }: LivePositions): LapBooks {
   if (meta.mode !== "RACE") return books;
-  const isCaution = (meta.sessionFlags & CAUTION) !== 0;
+  const isCaution = isUnderCaution(meta.sessionFlags);
   for (const { carIdx, lapsComplete, lastLapTime, isInPit } of positions) {
     // Of a car that is first seen in the middle of the race nobody knows how its lap began.
     const book = books.get(carIdx) ?? { laps: [], lapsComplete, lastLapTime, isClean: lapsComplete === 0 };

@@ -8,6 +8,7 @@ import {
   type Telemetry,
   TRACK_SURFACES,
 } from "../../../contract/telemetry";
+import { isUnderCaution } from "../timing/caution";
 
 export type RaceEvent =
   | { kind: "sessionStart"; mode: SessionMode }
@@ -31,11 +32,6 @@ export type RaceEvent =
 export interface RaceMoment {
   live: LivePositions;
   telemetry: Pick<Telemetry, "SessionUniqueID" | "CarIdxTrackSurface" | "CarIdxSessionFlags">;
-}
-
-/** Cars that close up behind the pace car stand, weave and run wide. */
-export function isUnderCaution(sessionFlags: number): boolean {
-  return (sessionFlags & (SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving)) !== 0;
 }
 
 export function eventsBetween(before: RaceMoment, now: RaceMoment): RaceEvent[] {

@@ -2,8 +2,8 @@
 
 import { deflateRawSync, inflateRawSync } from "node:zlib";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import { newestUntil } from "../newest-until";
 import type { Memory } from "./race-file";
-import { newestUntil } from "./search";
 
 export interface Documents extends Memory {
   /** To be called with every frame, so that a change is kept even when no other follows. Moments may come in any order. */

@@ -4,8 +4,8 @@ import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import type { TimelinePresentation } from "../../../contract/feed";
 import type { GraphicTimes } from "../../../contract/graphics";
 import { graphicOf } from "../../../contract/regions";
+import { newestUntil } from "../newest-until";
 import type { Memory } from "./race-file";
-import { newestUntil } from "./search";
 
 export interface Presentations extends Memory {
   keep(presentation: TimelinePresentation): void;

@@ -1,6 +1,7 @@
 // The race as the host saw it: any recorded moment can be asked for again, hours later.
 
 import type { Telemetry } from "../../../contract/telemetry";
+import { newestUntil } from "../newest-until";
 import type { Timing } from "../timing/timing";
 import { type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
 import {
@@ -14,7 +15,6 @@ import {
 } from "./columns";
 import { momentBetween } from "./glide";
 import type { Memory } from "./race-file";
-import { newestUntil } from "./search";
 
 export interface Timeline extends Memory {
   /** Moments may come in any order. */

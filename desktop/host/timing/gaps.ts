@@ -1,11 +1,10 @@
 // The time between two cars.
 
-import { SESSION_FLAG_BITS, type Telemetry } from "../../../contract/telemetry";
+import type { Telemetry } from "../../../contract/telemetry";
 import { type Car, isFinished } from "./car";
+import { isUnderCaution } from "./caution";
 import type { Result } from "./roster";
 import type { TimedSession } from "./timed-session";
-
-const CAUTION = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
 
 /** Seconds; undefined until it can be known. In a race on track, otherwise between best laps. */
 export function gapBetween(session: TimedSession, ahead: Car, car: Car): number | undefined {
@@ -26,7 +25,8 @@ function gapOfBestLaps(ahead: Car, car: Car): number | undefined {
 
 /** For a host that was started after the finish. The results come a few seconds later than the car. */
 function officialGap({ roster }: TimedSession, ahead: Car, car: Car): number | undefined {
-  const [its, others] = [car, ahead].map(({ entrant }) => roster.results.get(entrant.carIdx));
+  const its = roster.results.get(car.entrant.carIdx);
+  const others = roster.results.get(ahead.entrant.carIdx);
   const isCounted = (result: Result | undefined) => result?.lapsComplete === car.progress.laps;
   if (!its || !others || !isCounted(its) || !isCounted(others)) return undefined;
   const gap = its.behindS - others.behindS;
@@ -50,7 +50,7 @@ function estimatedGap({ frame }: TimedSession, ahead: Car, car: Car): number | u
 
 /** The simulator reckons with racing laps. Behind the safety car a lap takes half as long again, and so does every gap. */
 function slownessOf({ SessionFlags }: Telemetry, ahead: Car, car: Car): number {
-  if ((SessionFlags & CAUTION) === 0) return 1;
+  if (!isUnderCaution(SessionFlags)) return 1;
   // One of the two may have stopped for tyres.
   const slowness = [ahead, car].map(
     ({ lastLapTime, entrant }) => (lastLapTime ?? Number.POSITIVE_INFINITY) / entrant.classLapTime,

@@ -9,6 +9,7 @@ import type {
   RaceMoment,
 } from "../../../contract/director";
 import { truncatedClock } from "../../../public/js/time-format";
+import { cameraKey } from "../../camera-names";
 import type { Translate } from "../../i18n/translator";
 
 export const SEPARATOR = " · ";
@@ -58,7 +59,8 @@ export const identityOf = ({ sessionKey, sourceIdentity }: DirectorSnapshot): st
 export function clockText(seconds: number | null | undefined): string {
   if (typeof seconds !== "number" || !Number.isFinite(seconds)) return "--";
   const whole = Math.max(0, Math.floor(seconds));
-  const [hours, minutes] = [Math.floor(whole / 3600), Math.floor(whole / 60) % 60];
+  const hours = Math.floor(whole / 3600);
+  const minutes = Math.floor(whole / 60) % 60;
   const parts = hours > 0 ? [hours, twoDigits(minutes)] : [twoDigits(minutes)];
   return [...parts, twoDigits(whole % 60)].join(":");
 }
@@ -119,9 +121,6 @@ export function classesOf(drivers: readonly DirectorDriver[]): Map<number, Direc
   }
   return classes;
 }
-
-/** The simulator writes "TV 1" on some circuits. */
-export const cameraKey = (name: string): string => name.replace(/\s/g, "").toLowerCase();
 
 export function findCamera(cameras: readonly CameraGroup[], ...wanted: string[]): string | undefined {
   for (const key of wanted.map(cameraKey)) {

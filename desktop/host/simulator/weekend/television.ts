@@ -1,5 +1,6 @@
 // Where the cameras look while nobody commands them: at a fight, at the front, at somebody's fast lap.
 
+import { newestUntil } from "../../newest-until";
 import { PLACE } from "./field";
 import { wrap } from "./lap";
 import { randomFrom } from "./random";
@@ -56,14 +57,7 @@ export function shotAt(session: SessionRecord, time: number): Shot {
   const { shots } = direction;
   // All at once would hold up the session's first picture.
   while (shots.length === 0 || direction.nextAt <= Math.min(time, session.durationS)) cut(session, direction);
-  let low = 0;
-  let high = shots.length;
-  while (high - low > 1) {
-    const middle = (low + high) >> 1;
-    if (shots[middle]!.from <= time) low = middle;
-    else high = middle;
-  }
-  return shots[low]!;
+  return shots[newestUntil(shots, time, ({ from }) => from)] ?? shots[0]!;
 }
 
 function cut(session: SessionRecord, direction: Direction): void {

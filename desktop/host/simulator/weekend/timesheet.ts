@@ -1,5 +1,6 @@
 // The official times and order, which change only when a car has crossed the line.
 
+import { newestUntil } from "../../newest-until";
 import type { Crossing } from "./field";
 import { isRace, type SessionRecord } from "./session";
 
@@ -36,15 +37,7 @@ export function standingsAt(session: SessionRecord, time: number): readonly Stan
 
 /** How many crossings of the line are published: it changes whenever the times or the order may have. */
 export function publishedLaps(session: SessionRecord, time: number): number {
-  const { crossings } = session;
-  let low = 0;
-  let high = crossings.length;
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (crossings[middle]!.time + PUBLISHED_AFTER_S <= time) low = middle + 1;
-    else high = middle;
-  }
-  return low;
+  return newestUntil(session.crossings, time, (crossing) => crossing.time + PUBLISHED_AFTER_S) + 1;
 }
 
 function standingsAfter(session: SessionRecord, laps: number): Standing[] {

@@ -1,0 +1,8 @@
+import { SESSION_FLAG_BITS } from "../../../contract/telemetry";
+
+const CAUTION = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
+
+/** The field closes up behind the pace car: cars stand, weave and run wide, and nobody races. */
+export function isUnderCaution(sessionFlags: number): boolean {
+  return (sessionFlags & CAUTION) !== 0;
+}
