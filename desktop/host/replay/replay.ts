@@ -86,6 +86,15 @@ export type ReplayMessage = {
 /** A recorded moment with today's camera. */
 type ReplayedMoment = Moment & { telemetry: Telemetry };
 
+/** The moment as one region shows it. */
+interface RegionFrame {
+  region: Region;
+  seen: ReplayedMoment;
+  /** What its graphics had on air then, as they stored it. */
+  states: Record<string, unknown>;
+  snapshot: ReplayMessage;
+}
+
 // Every second frame of the simulator. Graphics run on by themselves in between, for up to half a second of the race,
 // which a fast replay covers from one frame to the next.
 const EVERY_MS = 90;
@@ -137,6 +146,34 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
     return Object.fromEntries(states.filter(([, state]) => state !== undefined));
   }
 
+  function framesOf(moment: Moment, view: ReplayView, playback: PlaybackRegions): RegionFrame[] {
+    const seenAs = new Map<number | undefined, ReplayedMoment>();
+    return [...playback].map(([region, carClassId]) => {
+      const seen = seenAs.get(carClassId) ?? asSeenNow(moment, view.telemetry, carClassId);
+      seenAs.set(carClassId, seen);
+      const states = statesAt(overlaysOf(region), view.sessionNum, view.sessionTime);
+      return { region, states, seen, snapshot: replayedSnapshot(region, seen, states, view) };
+    });
+  }
+
+  /** With order and cards, and the drivers of then where the region doesn't know them yet. */
+  function wholeMoment(
+    { region, states, seen, snapshot }: RegionFrame,
+    session: SessionInfoRecord,
+    clock: PlaybackClock,
+  ): ReplayMessage[] {
+    for (const [overlay, state] of Object.entries(states)) {
+      shown.set(REGION_CLIENTS[overlay as RegionClientName].overlay, state);
+    }
+    const cards = cardsOf(region, seen.positions, session, clock);
+    for (const item of cards.flatMap(itemsIn)) shown.set(item, { active: true });
+    const messages = [snapshot, replayedOrder(region, seen, states["tower"]), ...cards];
+    if (known.get(region) === session) return messages;
+    known.set(region, session);
+    const sessionInfo = { targets: targetsOf(region), sessionInfo: session };
+    return [{ region, kind: "PlaybackSessionInfo", data: sessionInfo }, ...messages];
+  }
+
   return {
     orderAt: (sessionNum, sessionTime) => timeline.at(sessionNum, sessionTime)?.positions,
     record(telemetry, order, session) {
@@ -175,11 +212,10 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
         return [];
       }
       const asked = [sessionNum, sessionTime, clock.speed, telemetry.CamCarIdx, clip?.startTime].join();
-      const restMs =
-        asked === told.moment ? REPEAT_MS : Math.min(EVERY_MS, EVERY_RACE_MS / Math.abs(clock.speed));
+      const isRepeated = asked === told.moment;
+      const restMs = isRepeated ? REPEAT_MS : Math.min(EVERY_MS, EVERY_RACE_MS / Math.abs(clock.speed));
       const areAllTold = known.size === playback.size;
       if (areAllTold && nowMs - told.atMs < restMs) return [];
-      const isRepeated = asked === told.moment;
       told = { moment: asked, atMs: nowMs };
 
       const moment = timeline.at(sessionNum, sessionTime);
@@ -189,37 +225,14 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
         shown.clear();
         return [];
       }
-      const seenAs = new Map<number | undefined, ReplayedMoment>();
-      const seenBy = (carClassId: number | undefined): ReplayedMoment => {
-        const seen = seenAs.get(carClassId) ?? asSeenNow(moment, telemetry, carClassId);
-        seenAs.set(carClassId, seen);
-        return seen;
-      };
-      const frames = [...playback].map(([region, carClassId]) => {
-        const states = statesAt(overlaysOf(region), sessionNum, sessionTime);
-        return { region, states, seen: seenBy(carClassId) };
-      });
-      const snapshots = frames.map(({ region, states, seen }) =>
-        replayedSnapshot(region, seen, states, view),
-      );
-      const cars = [telemetry.CamCarIdx, ...moment.positions.positions.map(({ carIdx }) => carIdx)].join();
+      const frames = framesOf(moment, view, playback);
+      const order = { cars: carsIn(moment, telemetry), sessionTime };
       const sinceOrderS = Math.abs(sessionTime - toldOrder.sessionTime);
-      const isOrderOld = cars !== toldOrder.cars || !(sinceOrderS < ORDER_EVERY_RACE_S);
-      if (areAllTold && !isRepeated && !isOrderOld) return snapshots;
-
-      toldOrder = { cars, sessionTime };
+      const isOrderOld = order.cars !== toldOrder.cars || !(sinceOrderS < ORDER_EVERY_RACE_S);
+      if (areAllTold && !isRepeated && !isOrderOld) return frames.map(({ snapshot }) => snapshot);
+      toldOrder = order;
       shown.clear();
-      return frames.flatMap(({ region, states, seen }, at): ReplayMessage[] => {
-        for (const [overlay, state] of Object.entries(states))
-          shown.set(REGION_CLIENTS[overlay as RegionClientName].overlay, state);
-        const cards = cardsOf(region, seen.positions, session, clock);
-        for (const item of cards.flatMap(itemsIn)) shown.set(item, { active: true });
-        const messages = [snapshots[at]!, replayedOrder(region, seen, states["tower"]), ...cards];
-        if (known.get(region) === session) return messages;
-        known.set(region, session);
-        const sessionInfo = { targets: targetsOf(region), sessionInfo: session };
-        return [{ region, kind: "PlaybackSessionInfo", data: sessionInfo }, ...messages];
-      });
+      return frames.flatMap((frame) => wholeMoment(frame, session, clock));
     },
 
     memories: { [`timeline ${ROW_LAYOUT}`]: timeline, presentations, documents },
@@ -256,6 +269,11 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
 export function viewOfReplay(telemetry: Telemetry): ReplayView {
   const { ReplaySessionNum: sessionNum, ReplaySessionTime: sessionTime } = telemetry;
   return { sessionNum, sessionTime, clock: playbackClock(telemetry), telemetry };
+}
+
+/** In their order, after the one on camera. */
+function carsIn({ positions }: Moment, { CamCarIdx }: Telemetry): string {
+  return [CamCarIdx, ...positions.positions.map(({ carIdx }) => carIdx)].join();
 }
 
 function itemsIn(message: ReplayMessage): string[] {

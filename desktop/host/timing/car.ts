@@ -163,40 +163,58 @@ function placeWhileFaltering(car: Car, { now, isRace }: SessionMoment): Place | 
   return { surface, lapDistPct: (progress.lapDistPct + progress.lapsPerS * (now - progress.at)) % 1 };
 }
 
-function followRacingLap(
-  car: Car,
-  frame: Telemetry,
-  { now, unseenS, trackLengthM }: SessionMoment,
-  lapDistPct: number,
-): void {
+/** Where it stood at the frame before. */
+type FormerPlace = Readonly<Pick<LapProgress, "laps" | "lapDistPct" | "at" | "crossedLineAt">>;
+
+function followRacingLap(car: Car, frame: Telemetry, moment: SessionMoment, lapDistPct: number): void {
   const { progress } = car;
-  const { laps, at, crossedLineAt } = progress;
-  const isFirstSight = progress.lapDistPct < 0;
-  const lapTime = car.lastLapTime ?? car.bestLapTime ?? car.entrant.classLapTime;
+  const { carIdx, classLapTime } = car.entrant;
+  const { now } = moment;
+  const { laps, lapDistPct: formerPct, at, crossedLineAt } = progress;
+  const former: FormerPlace = { laps, lapDistPct: formerPct, at, crossedLineAt };
   const isFaltering = car.seenAt < now && lapDistPct >= 0;
-  const lapsCompleted = isFaltering ? undefined : frame.CarIdxLapCompleted?.[car.entrant.carIdx];
+  const lapsCompleted = isFaltering ? undefined : frame.CarIdxLapCompleted?.[carIdx];
   followLap(progress, now, {
     lapsCompleted: lapsCompleted ?? progress.wholeLaps,
-    lapsStarted: frame.CarIdxLap?.[car.entrant.carIdx] ?? 0,
+    lapsStarted: frame.CarIdxLap?.[carIdx] ?? 0,
     lapDistPct,
     isInPit: car.isInPit,
-    lapTime: car.entrant.classLapTime,
+    lapTime: classLapTime,
     crossedUnseenAt: crossingBefore(car, frame, now),
   });
   car.hasRaced ||= progress.wholeLaps > 0 || (lapDistPct >= 0 && !car.isInPit);
-  const lostS = unseenS - (progress.laps - laps) * lapTime;
+  doubtStops(car, former, moment);
+  recordWay(car, former, moment);
+}
+
+/** A car that nobody has seen for a while may have stopped. */
+function doubtStops(car: Car, former: FormerPlace, { unseenS }: SessionMoment): void {
+  const { progress, entrant } = car;
+  const lapTime = car.lastLapTime ?? car.bestLapTime ?? entrant.classLapTime;
+  const lostS = unseenS - (progress.laps - former.laps) * lapTime;
   // Whoever stands in the pits by now is about to be counted, and whoever stood there was.
   const hasPassedPits = lostS > STOP_COSTS_S && !isAway(car) && !car.isInPit && !car.hasHalted;
+  const isFirstSight = former.lapDistPct < 0;
   if (isFirstSight ? progress.wholeLaps > 0 : hasPassedPits) car.pitStops = car.tyresFittedAtLap = Number.NaN;
+}
+
+/** Gaps to this car are measured by it. */
+function recordWay(car: Car, former: FormerPlace, { trackLengthM }: SessionMoment): void {
+  const { laps, at, wholeLaps: line, crossedLineAt } = car.progress;
   // Unseen for that long, a car has not driven evenly: a gap to it would be seconds off.
-  if (progress.at - at > AWAY_FROM_RACE_S) car.passed = createPassingTimes(trackLengthM);
-  else if (progress.laps > laps && !isFirstSight) {
-    const line = progress.wholeLaps;
-    const isAcrossLine = progress.crossedLineAt !== crossedLineAt && line > laps && line < progress.laps;
-    if (isAcrossLine) {
-      car.passed.record(laps, at, line, progress.crossedLineAt);
-      car.passed.record(line, progress.crossedLineAt, progress.laps, progress.at);
-    } else car.passed.record(laps, at, progress.laps, progress.at);
+  if (at - former.at > AWAY_FROM_RACE_S) {
+    car.passed = createPassingTimes(trackLengthM);
+    return;
+  }
+  const isFirstSight = former.lapDistPct < 0;
+  const hasMoved = laps > former.laps && !isFirstSight;
+  if (!hasMoved) return;
+  const isAcrossLine = crossedLineAt !== former.crossedLineAt && line > former.laps && line < laps;
+  if (isAcrossLine) {
+    car.passed.record(former.laps, former.at, line, crossedLineAt);
+    car.passed.record(line, crossedLineAt, laps, at);
+  } else {
+    car.passed.record(former.laps, former.at, laps, at);
   }
 }
 

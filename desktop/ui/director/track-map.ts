@@ -176,15 +176,18 @@ interface Road {
 }
 
 function layRoad(lap: readonly Point[], width: number, height: number): Road {
-  const [room, high] = [width - 2 * MARGIN, height - 2 * MARGIN];
-  const [across, down] = [extent(lap.map(({ x }) => x)), extent(lap.map(({ y }) => y))];
-  const upright = Math.min(room / across.size, high / down.size);
-  const turned = Math.min(room / down.size, high / across.size);
+  const roomAcross = width - 2 * MARGIN;
+  const roomDown = height - 2 * MARGIN;
+  const across = extent(lap.map(({ x }) => x));
+  const down = extent(lap.map(({ y }) => y));
+  const upright = Math.min(roomAcross / across.size, roomDown / down.size);
+  const turned = Math.min(roomAcross / down.size, roomDown / across.size);
   // A long circuit in a flat panel is worth turning, since 64 cars need the room.
   const isTurned = turned > WORTH_TURNING * upright;
   const scale = isTurned ? turned : upright;
   const places = lap.map((point) => {
-    const [x, y] = [(point.x - across.middle) * scale, (point.y - down.middle) * scale];
+    const x = (point.x - across.middle) * scale;
+    const y = (point.y - down.middle) * scale;
     return isTurned ? { x: width / 2 + y, y: height / 2 - x } : { x: width / 2 + x, y: height / 2 + y };
   });
   const line = new Path2D();
@@ -198,7 +201,8 @@ function layRoad(lap: readonly Point[], width: number, height: number): Road {
 }
 
 function extent(values: readonly number[]): { middle: number; size: number } {
-  const [from, to] = [Math.min(...values), Math.max(...values)];
+  const from = Math.min(...values);
+  const to = Math.max(...values);
   return { middle: (from + to) / 2, size: Math.max(to - from, 0.01) };
 }
 
@@ -223,9 +227,11 @@ function drawRoad(pen: CanvasRenderingContext2D, { line, places }: Road, isYello
   pen.strokeStyle = isYellow ? COLOURS.caution : ROAD_COLOUR;
   pen.stroke(line);
   // The start line lies across the road.
-  const [start, next] = [places[0]!, places[1]!];
+  const start = places[0]!;
+  const next = places[1]!;
   const length = Math.hypot(next.x - start.x, next.y - start.y) || 1;
-  const [dx, dy] = [((next.y - start.y) / length) * 8, (-(next.x - start.x) / length) * 8];
+  const dx = ((next.y - start.y) / length) * 8;
+  const dy = (-(next.x - start.x) / length) * 8;
   pen.lineWidth = 3;
   pen.strokeStyle = COLOURS.text;
   pen.beginPath();
@@ -274,6 +280,8 @@ function drawCar(
 }
 
 function isLight(color: number): boolean {
-  const [red, green, blue] = [(color >> 16) & 255, (color >> 8) & 255, color & 255];
+  const red = (color >> 16) & 255;
+  const green = (color >> 8) & 255;
+  const blue = color & 255;
   return 0.299 * red + 0.587 * green + 0.114 * blue > 120;
 }
