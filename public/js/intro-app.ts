@@ -60,6 +60,8 @@ let isOverridden = false;
 /** Kept from one showing to the next: most of it stays the same for a whole weekend. */
 let scene: { film: IntroScene; badges: IntroTyreBadgeArtwork; isReady: boolean } | null = null;
 let preparation: Promise<IntroScene> | null = null;
+/** The page's own steps of it, which the next showing reports. */
+let ownTimings: Record<string, number> = {};
 /** Waits until the page has been left in peace for a while. */
 let aheadTimer: ReturnType<typeof setTimeout> | undefined;
 let model: IntroSessionModel = buildIntroSessionModel();
@@ -240,8 +242,9 @@ async function showPresentation(
     (report) => page.send("IntroPerformanceReport", { report }),
   );
   page.send("IntroTiming", {
-    report: { source, totalMs: preparationMs, filmMs: fullLengthMs(), ...film.takeTimings() },
+    report: { source, totalMs: preparationMs, filmMs: fullLengthMs(), ...ownTimings, ...film.takeTimings() },
   });
+  ownTimings = {};
   // What the preparation took is not missing from the film.
   Object.assign(own, { startedAtPerf: performance.now(), durationMs: fullLengthMs() });
   stage.show();
@@ -282,9 +285,10 @@ async function buildScene(): Promise<IntroScene> {
     // The session may change while its film is being prepared.
     do {
       drawn = model;
-      const isCurrent = await own.film.setData(drawn, await countryFlag(drawn.country), skyOfSession());
+      const flag = await timed("flagMs", countryFlag(drawn.country));
+      const isCurrent = await own.film.setData(drawn, flag, skyOfSession());
       if (!isCurrent) throw new Error("the film was taken away");
-      await drawBadges(own.badges);
+      await timed("badgesMs", drawBadges(own.badges));
     } while (drawn !== model);
   } catch (error) {
     if (scene === own) releaseScene();
@@ -295,6 +299,13 @@ async function buildScene(): Promise<IntroScene> {
   stage.setLogo(series?.logo, model.seriesName);
   stage.setCircuit(track?.geometry?.points ?? []);
   return own.film;
+}
+
+async function timed<Result>(step: string, work: Promise<Result>): Promise<Result> {
+  const since = performance.now();
+  const result = await work;
+  ownTimings[step] = (ownTimings[step] ?? 0) + Math.round(performance.now() - since);
+  return result;
 }
 
 /** So that the film begins when it is called up. Until then, and once a race is under way, everything else comes first. */
@@ -505,16 +516,25 @@ declare global {
 
 globalThis.__introPreview = (show) =>
   startOverride({ active: true, eventId: `preview-${Date.now()}`, ...show });
-globalThis.__introState = () => ({
-  ...currentPresentation(),
-  source: presentation?.source ?? "idle",
-  isOverridden,
-  ready: presentation?.ready === true,
-  musicMs: music.heardMs(),
-  model,
-  visuals: scene?.film.model ?? null,
-  scene: scene?.film.snapshot() ?? null,
-});
+globalThis.__introState = () => {
+  const { isLive, frame } = page.race;
+  const { trackId, trackName, hasCoordinates } = model;
+  return {
+    ...currentPresentation(),
+    source: presentation?.source ?? "idle",
+    playbackEnabled: !isLive && frame._playbackTargets !== undefined,
+    highlightPlaybackActive: !isLive && frame._playbackTargets === undefined,
+    liveOverrideActive: isOverridden,
+    trackId,
+    trackName,
+    hasCoordinates,
+    ready: presentation?.ready === true,
+    musicMs: music.heardMs(),
+    model,
+    visuals: scene?.film.model ?? null,
+    scene: scene?.film.snapshot() ?? null,
+  };
+};
 
 addEventListener("resize", () => {
   scene?.film.resize();
