@@ -79,6 +79,8 @@ test("a venue that nobody has drawn is planned around its circuit, and always th
       expect(Math.hypot(stand.x - other.x, stand.y - other.y)).toBeGreaterThanOrEqual(110);
     }
   }
+  const mainRoads = roads.slice(0, 4).flatMap(({ points }) => points);
+  expect(mainRoads.some(([x, y]) => contains(x, y))).toBe(false);
   const homes = buildings.filter(({ kind }) => kind === "house" || kind === "cottage");
   expect(homes.length).toBeGreaterThan(100);
   for (const { x, y, w, h } of homes) {

@@ -260,7 +260,7 @@ export function createTerrainLayout(
   if (scenery) return { ...layout, official: true };
 
   const draw = seededRandom(points);
-  const mainRoads = planMainRoads(points);
+  const mainRoads = planMainRoads(layout.bounds);
   layout.roads.push(...mainRoads);
   layout.paddock = findPaddock(circuit, layout);
   addCourts(layout, mainRoads, draw);
@@ -271,9 +271,8 @@ export function createTerrainLayout(
   return layout;
 }
 
-/** Past all four sides of the circuit, each from one edge of the map to the other. */
-function planMainRoads(points: Points): VenueRoad[] {
-  const [left, top, right, bottom] = boundsOf(points);
+/** Past all four sides of the estate, each from one edge of the map to the other. */
+function planMainRoads([left, top, right, bottom]: TerrainLayout["bounds"]): VenueRoad[] {
   const middle = (left + right) / 2;
   const [west, north, east, south] = MAP_BOUNDS;
   const roads: [width: number, ...PlanePoint[]][] = [
