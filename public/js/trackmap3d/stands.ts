@@ -94,9 +94,10 @@ function sidesOf(
   const near = away[0]! < away[1]! ? 0 : 1;
   // People look at the road, and not at one that only passes the short side.
   if (away[near]! > FURTHEST_FROM_ROAD || away[1 - near]! - away[near]! < 0.6 * depth) return undefined;
-  // Behind the pit lane stand garages.
-  if (pitMarks.some((mark) => awayFromLine(mark, middles[near]!, roads[near]!) < PIT_MARKS_APART / 2))
-    return undefined;
+  // Behind the pit lane stand garages, also where a short oval's other side is nearer.
+  const isBehindPits = (side: 0 | 1) =>
+    pitMarks.some((mark) => awayFromLine(mark, middles[side]!, roads[side]!) < PIT_MARKS_APART / 2);
+  if (isBehindPits(0) || isBehindPits(1)) return undefined;
 
   const [front, back] = [sides[near], sides[1 - near]] as [GroundPoint[], GroundPoint[]];
   const [first, last, behind] = [front[0]!, front.at(-1)!, back[0]!];

@@ -17,10 +17,11 @@ import {
   Vector3,
 } from "three";
 import { canvasTexture, grain } from "../scene/paint";
-import { type GroundPoint, isOval, type TrackModel } from "./track";
+import { type GroundPoint, isDirt, isOval, type TrackModel } from "./track";
 import { addSurface, faceUp, HEIGHTS, headingOf, upNormals, type Venue, WINDOW_GLOW } from "./venue";
 
 const ASPHALT = "#26272c";
+const CLAY = "#3b2a1e";
 const LINES = "#d2d2cb";
 const LINE_GLOW = "#1b1b19";
 /** Radius of the widest bends with kerbs, and of the tightest ones that are banked. */
@@ -109,7 +110,8 @@ function bandOf(positions: number[], places: number[], triangles: number[]): Buf
 export function buildRoad(venue: Venue): void {
   const { track, scene, draw, dayTint, dayValue } = venue;
   const { halfW, racing } = track;
-  const map = canvasTexture(512, (pen, size) => grain(pen, size, ASPHALT, 110, 24_000, draw, 1.5));
+  const colour = isDirt(track) ? CLAY : ASPHALT;
+  const map = canvasTexture(512, (pen, size) => grain(pen, size, colour, 110, 24_000, draw, 1.5));
   const asphalt = new MeshStandardMaterial({ map, roughness: 0.8, metalness: 0.04 });
   const wholeWidth = { from: () => -halfW, to: () => halfW };
   const road = ribbon(track, { ...wholeWidth, y: HEIGHTS.asphalt, vTile: 2 * halfW });
@@ -133,6 +135,13 @@ export function buildRoad(venue: Venue): void {
     side: DoubleSide,
   });
   dayValue(lines, "emissive");
+  if (!isDirt(track)) paintEdges(venue, lines);
+  buildKerbs(venue);
+  buildStart(venue, lines);
+}
+
+function paintEdges({ track, scene }: Venue, lines: Material): void {
+  const { halfW } = track;
   const band = new MeshStandardMaterial({
     color: "#77786f",
     roughness: 1,
@@ -148,9 +157,6 @@ export function buildRoad(venue: Venue): void {
     addSurface(scene, new Mesh(between(halfW - 0.5, halfW - 0.25, edgeLines), lines), edgeLines);
     addSurface(scene, new Mesh(between(halfW, halfW + 0.9, edgeBands), band), edgeBands);
   }
-
-  buildKerbs(venue);
-  buildStart(venue, lines);
 }
 
 export interface FarView {
@@ -256,6 +262,7 @@ function buildStart({ track, scene }: Venue, lines: Material): void {
   const { x, z } = track.point(0);
   line.position.set(x, HEIGHTS.startLine, z);
   line.rotation.y = headingOf(track.tangent(0));
+  if (isDirt(track)) return;
 
   const slots = 22;
   const fronts = new InstancedMesh(lying(2.5, 0.16), lines, slots);
@@ -286,7 +293,7 @@ function lying(width: number, length: number): PlaneGeometry {
 
 /** `marks` lie along the pit road, in any order. */
 export function buildPitRoad(
-  { scene, dayTint, dayValue }: Venue,
+  { scene, track, dayTint, dayValue }: Venue,
   marks: readonly GroundPoint[],
   tarmac: Texture,
 ): void {
@@ -296,6 +303,7 @@ export function buildPitRoad(
   const road = new MeshStandardMaterial({ map: tarmac, color: "#d8d8de", roughness: 0.9 });
   dayTint(road, 3, 3, 3.1);
   addSurface(scene, new Mesh(strip(course, 9, HEIGHTS.pitRoad), road), HEIGHTS.pitRoad);
+  if (isDirt(track)) return;
 
   const paint = new MeshStandardMaterial({ color: LINES, emissive: LINE_GLOW, roughness: 0.6 });
   dayValue(paint, "emissive");

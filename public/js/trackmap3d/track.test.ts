@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { afterEach, expect, test, vi } from "vitest";
 import { kerbMask } from "./surface";
-import { buildTrack, loadTrack, TRACKS } from "./track";
+import { buildTrack, isDirt, loadTrack, TRACKS } from "./track";
 
 const recordOf = (id: number) => JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
 
@@ -72,4 +72,12 @@ test.each([
   const tightestAround = (i: number) =>
     Math.max(...Array.from({ length: 19 }, (_, j) => Math.abs(track.k[(i + j - 9 + track.n) % track.n]!)));
   expect(kerbed.filter((i) => tightestAround(i) < 1 / 200)).toEqual([]);
+});
+
+test.each([
+  ["Bristol", 365, 365, false],
+  ["Bristol in the weeks when it is covered in dirt", 365, 442, true],
+  ["Eldora", 273, 273, true],
+])("dirt: %s", (_, outline, id, hasDirt) => {
+  expect(isDirt(buildTrack(recordOf(outline), { ...recordOf(outline), label: "", id }))).toBe(hasDirt);
 });

@@ -224,6 +224,10 @@ export function buildTrack(
   };
 }
 
+export function isDirt({ id, record }: TrackModel): boolean {
+  return !!record.dirtIds?.includes(id);
+}
+
 export function isOval({ record, nextCorner }: TrackModel): boolean {
   return !!record.isWalled && nextCorner.every((side) => side === nextCorner[0]);
 }
