@@ -17,7 +17,8 @@ import { breathe } from "../../js/scene/slices";
 import type { IntroScenePart } from "../intro/composition";
 import type { GlobeContent } from "../intro/globe-content";
 import { createGlobeTarget } from "../intro/globe-orientation";
-import { createCalendarLeaders, type GlobeInputs, type Leaders } from "./calendar-leaders";
+import type { Spot } from "../intro/leader-layout";
+import { createCalendarLeaders, type GlobeInputs, type Leaders, projectOnto } from "./calendar-leaders";
 import type { Countries } from "./home-country";
 import { createLight, createPins, createTitle } from "./overlays";
 import { createPlacard, type Placard, resizePlacard } from "./placards";
@@ -27,6 +28,7 @@ import {
   clamp,
   DURATION,
   type GlobeKey,
+  geographic,
   interval,
   mix,
   type PlacardRecord,
@@ -37,6 +39,8 @@ import {
 const WARM_UP = [3, 4, 5, 8, 11, 12.7, 0];
 /** From here on the globe is at rest. */
 const SETTLED = 11.5;
+/** How much larger the globe would get if the picture didn't end before. */
+const NEAREST = 1.6;
 
 export interface GlobePart extends IntroScenePart {
   keys: readonly GlobeKey[];
@@ -86,6 +90,7 @@ export async function createIntroScene(
   const turnToTarget = target && createGlobeTarget(...target);
   const hallYaw = roomYaw(keys);
   const yawAt = (t: number) => (isApproach ? mix(hallYaw(t), approachYaw(t), approachShare(t)) : hallYaw(t));
+  const venue = target && new Vector3(...geographic(...target));
   const atRest = turnToTarget && rotationAt(keys, SETTLED).clone().multiply(turnToTarget(1));
 
   function renderAt(moment: number): void {
@@ -128,6 +133,19 @@ export async function createIntroScene(
       rotation.slerp(next, approachShare(t));
     }
     inputs.orientation.value.setFromMatrix4(matrix.makeRotationFromQuaternion(rotation));
+    comeNearer(mix(1, NEAREST, smooth(9, 13.6, t)));
+  }
+
+  /** Towards tonight's country while its name is read, or nothing but light would move for two seconds. */
+  function comeNearer(scale: number): void {
+    const { center, radius } = inputs;
+    if (!venue || scale === 1) return;
+    projectOnto(inputs, venue, spot);
+    center.value
+      .sub(held.set(...spot))
+      .multiplyScalar(scale)
+      .add(held);
+    radius.value.multiplyScalar(scale);
   }
 
   function dispose(): void {
@@ -169,6 +187,8 @@ export async function createIntroScene(
 }
 
 const UP = new Vector3(0, 1, 0);
+const spot: Spot = [0, 0];
+const held = new Vector2();
 const rotation = new Quaternion();
 const next = new Quaternion();
 const matrix = new Matrix4();
