@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { continentOf, wayTo } from "./place-names";
+import { continentOf, fitVenue, wayTo } from "./place-names";
 
 test.each<[string, number, number, string]>([
   ["Spa", 50.44, 5.97, "EUROPE"],
@@ -16,6 +16,18 @@ test.each<[string, number, number, string]>([
   ["Mexico City", 19.4, -99.09, "NORTH AMERICA"],
 ])("%s lies in its part of the world", (_, latitude, longitude, continent) => {
   expect(continentOf(latitude, longitude)).toBe(continent);
+});
+
+test.each<[string, number, string]>([
+  ["Melbourne Grand Prix Circuit", 40, "Melbourne Grand Prix Circuit"],
+  ["Melbourne Grand Prix Circuit", 20, "Melbourne Grand Prix"],
+  ["Circuit of the Americas", 23, "Circuit of the Americas"],
+  ["Circuit of the Americas", 15, "Americas"],
+  ["Austin near the river", 15, "Austin"],
+  ["Gesamtstrecke Nürburgring", 5, "Gesamtstrecke"],
+])("%s in a room for %d letters", (name, letters, shown) => {
+  // Letters may become smaller by a quarter first.
+  expect(fitVenue(name, 0.75 * letters, (text) => text.length)).toBe(shown);
 });
 
 test("the way to a place names nothing twice", () => {

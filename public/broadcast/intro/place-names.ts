@@ -26,10 +26,30 @@ export function venueIn(font: string, name: string, room: number): string {
   return fitVenue(name.toUpperCase(), room, (text) => ruler.measureText(text).width);
 }
 
-/** "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne Grand", "Melbourne": venues are known by how they begin. */
+/** Circuits are called so in many languages, and it says nothing about where they are. */
+const KINDS = new Set("CIRCUIT CIRCUITO CIRCUITS AUTODROMO AUTÓDROMO AUTODROM RACEWAY SPEEDWAY".split(" "));
+const LITTLE_WORDS = new Set(
+  "OF THE AT IN NEAR AND & - DE DU DES LA LE LES DEL DELLA DI DO DA DOS EL DER DEM AM AN IM BEI".split(" "),
+);
+const isLittle = (word: string) => LITTLE_WORDS.has(word.toUpperCase());
+
+/**
+ * "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne Grand", "Melbourne": venues are known by how they begin. But
+ * "Circuit of the Americas" becomes "Americas".
+ */
 function venueForms(name: string): string[] {
   const words = name.split(" ");
-  return words.map((_, i) => words.slice(0, words.length - i).join(" "));
+  const isKindOnly = words.length > 2 && KINDS.has(words[0]!.toUpperCase()) && isLittle(words[1]!);
+  const own = isKindOnly ? words.findIndex((word, i) => i > 1 && !isLittle(word)) : 0;
+  if (own <= 0) return shorterForms(words, 1);
+  return [...shorterForms(words, own + 1), ...shorterForms(words.slice(own), 1)];
+}
+
+function shorterForms(words: readonly string[], fewest: number): string[] {
+  const forms = words.map((_, i) => words.slice(0, words.length - i));
+  return forms
+    .filter((form) => form.length === fewest || (form.length > fewest && !isLittle(form.at(-1)!)))
+    .map((form) => form.join(" "));
 }
 
 /** As near as it matters for places with a circuit. */
