@@ -11,14 +11,19 @@ const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS.map((edge) => edge.toFixed(1));
 
 export function createGround(
   uniforms: SceneUniforms,
-  terrain: { texture: Texture },
+  terrain: { texture: Texture; lamps: Texture },
 ): Mesh<PlaneGeometry, ShaderMaterial> {
-  return screenMesh(GROUND, { ...uniforms, map: { value: terrain.texture } });
+  return screenMesh(GROUND, {
+    ...uniforms,
+    map: { value: terrain.texture },
+    lamps: { value: terrain.lamps },
+  });
 }
 
 const GROUND = `
 ${planeLight}
 uniform sampler2D map;
+uniform sampler2D lamps;
 uniform mat3 screenToWorld;
 const float STRIP = 440.0;
 
@@ -51,8 +56,10 @@ void main() {
   vec2 size = vec2(${RIGHT} - ${LEFT}, ${BOTTOM} - ${TOP});
   vec2 unit = vec2(1.0, -1.0) / size;
   vec2 at = (onPicture(place) - vec2(${LEFT}, ${BOTTOM})) * unit;
-  vec3 colour = textureGrad(map, at, dFdx(place) * unit, dFdy(place) * unit).rgb;
-  colour = inHaze(colour, place);
+  vec2 dx = dFdx(place) * unit, dy = dFdy(place) * unit;
+  vec3 colour = textureGrad(map, at, dx, dy).rgb;
+  float light = night > 0.0 ? textureGrad(lamps, at, dx, dy).r : 0.0;
+  colour = inHaze(colour, place, light);
   // Above the horizon nothing answers.
   colour = mix(hazeNow(), colour, smoothstep(0.0, 0.04, seen.z));
   gl_FragColor = vec4(colour, 1.0);

@@ -111,7 +111,7 @@ export async function createIntroScene(
     }
 
     const textures = [plaques, bar, accents].flatMap((each) => each.textures);
-    textures.push(wall.texture, ground.material.uniforms["map"]!.value);
+    textures.push(wall.texture, terrain.texture, terrain.lamps);
     for (const texture of textures) {
       await breathe();
       renderer.initTexture(texture);
