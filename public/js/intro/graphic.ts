@@ -7,7 +7,6 @@ export const intro: Graphic = {
   <canvas id="introCanvas"></canvas>
   <div id="introTyreLabels" class="intro-tyre-labels"></div>
   <div class="intro-session-card">
-    <svg id="introEndCircuit" viewBox="0 0 1000 1000" aria-hidden="true"><path /><path /><path /></svg>
     <img id="introEndLogo" alt="" hidden />
     <div id="introEndSeries"></div>
     <div id="introEndSession"></div>

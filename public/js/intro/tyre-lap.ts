@@ -21,6 +21,12 @@ export interface LapOfLight {
 
 type Outline = readonly (readonly number[])[];
 
+/** Around the place, where nobody knows the circuit. */
+export const RING: Outline = Array.from({ length: 120 }, (_, i) => {
+  const angle = (i / 60) * Math.PI;
+  return [Math.sin(angle), -Math.cos(angle)];
+});
+
 /** `distance` is that of the camera from the row, `outline` one lap in any unit, with north above. */
 export function buildLap(outline: Outline, distance: number, brightness: IUniform<number>): LapOfLight {
   const [drawn, runs] = [{ value: 0 }, { value: 0 }];
@@ -55,7 +61,7 @@ uniform float drawn;
 uniform float runs;
 uniform float brightness;
 void main() {
-  if (vLap > drawn) discard;
+  if (drawn <= 0.0 || vLap > drawn) discard;
   float away = abs(vSide);
   float tube = smoothstep(0.3, 0.16, away);
   float halo = 0.3 * pow(1.0 - away, 2.0);
