@@ -71,7 +71,9 @@ export async function createIntroScene(
     ]);
     const terrain = await generatedTerrain(data, renderer, content.scenery);
     const ground = createGround(uniforms, terrain);
+    await breathe();
     scene.add(createTerrainScenery(terrain.layout, uniforms, content.scenery));
+    await breathe();
     const { track } = content.model;
     const lap = content.hasOutline
       ? [createGlow(data, uniforms, track), createRibbon(data, uniforms, glass.uniforms, track)]

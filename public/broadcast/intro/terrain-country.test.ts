@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { inSlices } from "../../js/scene/slices";
 import { planCity } from "./terrain-city";
 import { divideCountry } from "./terrain-country";
 import { createTerrainLayout, insidePolygon, polylineDistance, seededRandom } from "./terrain-layout";
@@ -26,16 +27,16 @@ test.each([
   expect(share).toBeLessThan(most);
 });
 
-test("a city keeps out of a circuit's fence, unless the circuit runs through its streets", () => {
-  const inside = (land: "city" | "streets") => {
+test("a city keeps out of a circuit's fence, unless the circuit runs through its streets", async () => {
+  const inside = async (land: "city" | "streets") => {
     const country = divideCountry(seededRandom(CIRCUIT.points), LAYOUT, land);
     const everywhere = { isFree: () => true, isWood: () => false, places: () => [] };
-    const buildings = planCity(country, LAYOUT, everywhere, seededRandom(CIRCUIT.points));
+    const buildings = await inSlices(planCity(country, LAYOUT, everywhere, seededRandom(CIRCUIT.points)));
     expect(buildings.length).toBeGreaterThan(1000);
     return buildings.filter(({ outline }) => outline.every((corner) => LAYOUT.contains(...corner))).length;
   };
-  expect(inside("city")).toBe(0);
-  expect(inside("streets")).toBeGreaterThan(50);
+  expect(await inside("city")).toBe(0);
+  expect(await inside("streets")).toBeGreaterThan(50);
 });
 
 test("a river that was drawn beside the circuit goes on to both edges of the map, and not over the circuit", () => {

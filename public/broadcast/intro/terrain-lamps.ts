@@ -1,19 +1,19 @@
 // Where lamps burn around the venue at night, as a picture of their light alone: along every street of a town, and between its houses.
 
-import { addLine, addRing, planeSurface } from "./terrain-brushes";
+import { createCanvas } from "../../js/scene/paint";
+import type { Steps } from "../../js/scene/slices";
+import { placesAlong, planeSurface } from "./terrain-brushes";
 import type { CityBuilding } from "./terrain-city";
 import type { Country } from "./terrain-country";
 import type { Grounds } from "./terrain-grounds";
 import { meanOf, type VenueRoad } from "./terrain-layout";
-import { MAP_BOUNDS } from "./track-layout";
+import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
 
-/** A dot of light and the ground that it falls on: how wide, and how bright. */
-const LIGHT = [
-  [13, 0.09],
-  [6, 0.16],
-  [2.3, 0.95],
-] as const;
 const BETWEEN_LAMPS = { street: 10, road: 17 };
+/** Of the ground that a lamp lights. */
+const WIDTH = { street: 13, road: 19 };
+/** Takes a few milliseconds. */
+const LAMPS_AT_ONCE = 2000;
 
 interface LitCountry {
   country: Pick<Country, "parcels">;
@@ -21,46 +21,61 @@ interface LitCountry {
   surroundings: { roads: readonly VenueRoad[] } | null;
 }
 
-export function paintLamps(
+export function* paintLamps(
   { country, grounds, surroundings }: LitCountry,
   city: readonly CityBuilding[],
   draw: () => number,
-): HTMLCanvasElement {
+): Steps<HTMLCanvasElement> {
   const surface = planeSurface(2);
   const [left, top, right, bottom] = MAP_BOUNDS;
   surface.fillRect(left, top, right - left, bottom - top);
 
-  const streets = new Path2D();
-  for (const { outline, use } of country.parcels) {
-    if (use === "town" || use === "district") addRing(streets, outline);
-  }
-  const roads = new Path2D();
-  for (const { points } of [...grounds.roads, ...(surroundings?.roads ?? [])]) addLine(roads, points);
-  const yards = new Path2D();
-  for (const { outline } of city) {
-    const [x, y] = meanOf(outline);
-    const [corner] = outline;
-    if (draw() < 0.3) continue;
-    // Beside the house, where its neighbours leave a gap.
-    const at = [x + 1.25 * (corner![0] - x), y + 1.25 * (corner![1] - y)] as const;
-    addLine(yards, [at, [at[0] + 0.5, at[1]]]);
-  }
-
+  const streets = country.parcels
+    .filter(({ use }) => use === "town" || use === "district")
+    .flatMap(({ outline }) => placesAlong([...outline, outline[0]!], BETWEEN_LAMPS.street));
+  const yards = city.filter(() => draw() < 0.7).map(besideHouse);
+  const roads = [...grounds.roads, ...(surroundings?.roads ?? [])].flatMap(({ points }) =>
+    placesAlong(points, BETWEEN_LAMPS.road),
+  );
+  yield;
+  const lamp = paintLamp();
   surface.globalCompositeOperation = "lighter";
-  for (const [width, brightness] of LIGHT) {
-    surface.strokeStyle = `rgba(255,255,255,${brightness})`;
-    surface.lineWidth = width;
-    // Dashes without a length are round dots.
-    surface.setLineDash([0, BETWEEN_LAMPS.street]);
-    surface.stroke(streets);
-    surface.setLineDash([0, BETWEEN_LAMPS.road]);
-    surface.lineWidth = 1.6 * width;
-    surface.stroke(roads);
-    surface.lineWidth = width;
-    surface.setLineDash([]);
-    surface.stroke(yards);
+  for (const [places, width] of [
+    [[...streets, ...yards], WIDTH.street],
+    [roads, WIDTH.road],
+  ] as const) {
+    for (const [i, [x, y]] of places.entries()) {
+      if (i % LAMPS_AT_ONCE === 0) yield;
+      const size = width * (0.75 + 0.5 * draw());
+      surface.drawImage(lamp, x - size / 2, y - size / 2, size, size);
+    }
   }
   surface.globalCompositeOperation = "source-over";
   for (const water of [...grounds.water, ...grounds.lakes]) surface.fill(water);
+  return surface.canvas;
+}
+
+/** Where its neighbours leave a gap. */
+function besideHouse({ outline }: CityBuilding): PlanePoint {
+  const [x, y] = meanOf(outline);
+  const [cornerX, cornerY] = outline[0]!;
+  return [x + 1.25 * (cornerX - x), y + 1.25 * (cornerY - y)];
+}
+
+function paintLamp(): HTMLCanvasElement {
+  const size = 16;
+  const surface = createCanvas(size, size).getContext("2d")!;
+  const light = surface.createRadialGradient(size / 2, size / 2, 0, size / 2, size / 2, size / 2);
+  for (const [at, brightness] of [
+    [0, 1],
+    [0.12, 0.95],
+    [0.24, 0.26],
+    [0.55, 0.1],
+    [1, 0],
+  ] as const) {
+    light.addColorStop(at, `rgba(255,255,255,${brightness})`);
+  }
+  surface.fillStyle = light;
+  surface.fillRect(0, 0, size, size);
   return surface.canvas;
 }

@@ -53,7 +53,7 @@ export function createTerrainScenery(
   if (layout.city?.length) {
     const city = createBodies();
     for (const { outline, height, tone } of layout.city)
-      city.addBlock({ outline, to: height, tone: grey(tone) });
+      city.addBlock({ outline, to: height, tone: grey(tone), roof: RECTANGLE });
     group.add(city.mesh("city", uniforms));
   }
   if (layout.trees?.length) group.add(standingTrees(layout.trees, uniforms));
@@ -63,6 +63,9 @@ export function createTerrainScenery(
   }
   return group;
 }
+
+/** Found out anew for each of some thousand houses, it would take a while. */
+const RECTANGLE = [0, 1, 2, 0, 2, 3];
 
 function grey(tone: number): Tone {
   return [tone, 1.01 * tone, 0.985 * tone];
