@@ -51,7 +51,7 @@ export function tyreView(ms: number, count: number, aspect: number): View {
   ];
   // From further away there would be much empty road below the row.
   const higher = 0.26 * (overviewDistance(count, aspect) - NEAREST_OVERVIEW * MARGIN);
-  const aim: Place = [mix(first, 0, reveal), mix(1, 1.9 + higher, reveal) - (0.9 + 0.5 * higher) * lower, 0];
+  const aim: Place = [mix(first, 0, reveal), mix(1, 1.9 + higher, reveal) - 0.9 * lower, 0];
   return {
     position: between(between(inRubber, overview, reveal), [middle, 1, -0.3], dive),
     target: between(aim, [middle, 1, -8], dive),
