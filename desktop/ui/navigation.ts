@@ -1,13 +1,13 @@
 // The sidebar's items and the page that each of them shows.
 
 import { REGION_ITEMS, type Region } from "../../contract/regions";
-import type { Label } from "./controls";
 import { DirectorCutConsole } from "./director/console";
 import { element } from "./dom";
 import { showHighlights } from "./highlights/page";
 import { $ } from "./page";
-import { itemLabel } from "./region-labels";
-import { labelled } from "./setting-controls";
+import { itemLabel } from "./regions/region-labels";
+import type { Label } from "./settings/controls";
+import { labelled } from "./settings/setting-controls";
 
 interface PageEntry {
   name: string;

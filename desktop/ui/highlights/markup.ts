@@ -1,10 +1,10 @@
 // The Highlights page: what the host has captured, the buttons that build a reel, the player, and the list of clips.
 
-import { HIGHLIGHTS_CARDS } from "../controls";
 import { element } from "../dom";
 import { i18n } from "../i18n";
 import { $, i18nElement } from "../page";
-import { buildCard } from "../settings";
+import { HIGHLIGHTS_CARDS } from "../settings/controls";
+import { buildCard } from "../settings/settings";
 
 /** What an action of the player disables. A running scan locks all of them but the last, which also ends the scan. */
 export const ACTION_CONTROLS: readonly string[] = Object.freeze([

@@ -5,7 +5,7 @@ import {
   type AlignY,
   REGION_BOUNDS,
   type RegionSettings as StoredRegion,
-} from "../../contract/configuration";
+} from "../../../contract/configuration";
 import {
   CLASS_FILTER_REGIONS,
   FULLSCREEN_ASPECTS,
@@ -13,11 +13,11 @@ import {
   type Region,
   TARGETS,
   type Target,
-} from "../../contract/regions";
-import type { TextValues } from "../i18n/translator";
-import { element } from "./dom";
+} from "../../../contract/regions";
+import type { TextValues } from "../../i18n/translator";
+import { element } from "../dom";
+import { createToggle } from "../toggle";
 import { REGION_NAME_KEYS } from "./region-labels";
-import { createToggle } from "./toggle";
 
 /** A key of the catalogue, with values that may be asked for anew each time the language changes. */
 export type Phrase = string | readonly [key: string, values: TextValues | (() => TextValues)];

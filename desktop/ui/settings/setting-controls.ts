@@ -1,7 +1,14 @@
 // The kinds of control that a settings card is made of: how each is built, shows a stored value, and reports a change.
 
-import { SESSION_MODES, type SessionMode } from "../../contract/positions";
-import { isWaiting, sendWhenRested, serverText } from "./configuration";
+import { SESSION_MODES, type SessionMode } from "../../../contract/positions";
+import { isWaiting, sendWhenRested, serverText } from "../configuration";
+import { type ElementProperties, element } from "../dom";
+import { chooseSound } from "../files";
+import { api } from "../host";
+import { t } from "../i18n";
+import { showNotice } from "../notice";
+import { $, i18nElement } from "../page";
+import { createToggle, isTog, setTog } from "../toggle";
 import {
   type Control,
   fieldRule,
@@ -14,14 +21,7 @@ import {
   type SoundControl,
   type SwitchControl,
 } from "./controls";
-import { type ElementProperties, element } from "./dom";
-import { chooseSound } from "./files";
-import { api } from "./host";
-import { t } from "./i18n";
-import { showNotice } from "./notice";
-import { $, i18nElement } from "./page";
 import { type SessionFilter, sliderFactor, tm3HourText, typedNumber } from "./setting-values";
-import { createToggle, isTog, setTog } from "./toggle";
 
 interface ControlKind<Kind extends Control> {
   build(control: Kind): Node[];

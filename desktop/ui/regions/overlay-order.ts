@@ -1,10 +1,10 @@
 // The list of a region's graphics in the order in which they come on screen. It knows nothing of the host: every press
 // and every drop is reported, and the next drawing shows what became of it.
 
-import type { Outputs } from "../../contract/configuration";
-import { type Region, TARGETS, type Target } from "../../contract/regions";
-import type { Translate } from "../i18n/translator";
-import { clear, element } from "./dom";
+import type { Outputs } from "../../../contract/configuration";
+import { type Region, TARGETS, type Target } from "../../../contract/regions";
+import type { Translate } from "../../i18n/translator";
+import { clear, element } from "../dom";
 
 export interface OrderItem {
   enabled?: boolean;

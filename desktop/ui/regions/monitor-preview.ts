@@ -1,9 +1,9 @@
 // The picture of the monitor on a region's page: where every region stands on it, and the page's own region to be
 // dragged, or moved by keyboard, to its place.
 
-import type { DisplayInfo } from "../../contract/bridge";
-import type { RegionSettings as StoredRegion } from "../../contract/configuration";
-import { REGIONS, type Region } from "../../contract/regions";
+import type { DisplayInfo } from "../../../contract/bridge";
+import type { RegionSettings as StoredRegion } from "../../../contract/configuration";
+import { REGIONS, type Region } from "../../../contract/regions";
 import {
   type Alignment,
   alignmentTransform,
@@ -15,8 +15,8 @@ import {
   type Point,
   resolveDisplay,
   type Size,
-} from "../region-geometry";
-import { element } from "./dom";
+} from "../../region-geometry";
+import { element } from "../dom";
 import {
   createDragSession,
   type DragLimits,

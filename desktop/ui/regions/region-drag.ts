@@ -1,6 +1,13 @@
 // Moving a region over the panel's picture of a monitor: from where the pointer is to where the region's anchor comes to lie.
 
-import { alignmentFactor, clamp, clampUnit, normalizePoint, type Point, type Size } from "../region-geometry";
+import {
+  alignmentFactor,
+  clamp,
+  clampUnit,
+  normalizePoint,
+  type Point,
+  type Size,
+} from "../../region-geometry";
 
 export interface DragSession {
   pointerId?: number;

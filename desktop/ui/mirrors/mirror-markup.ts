@@ -1,15 +1,15 @@
 // The markup of the two pages that set up the windows with content from outside: a web page, and the stream's chat.
 
-import { CONFIG_FIELDS } from "../../contract/configuration";
-import type { MirrorKind } from "../../contract/feed";
-import { TARGETS } from "../../contract/regions";
-import type { Label } from "./controls";
-import { type ElementProperties, element } from "./dom";
-import { i18n } from "./i18n";
-import { pageId } from "./navigation";
-import { $, i18nElement } from "./page";
-import { labelled } from "./setting-controls";
-import { createToggle } from "./toggle";
+import { CONFIG_FIELDS } from "../../../contract/configuration";
+import type { MirrorKind } from "../../../contract/feed";
+import { TARGETS } from "../../../contract/regions";
+import { type ElementProperties, element } from "../dom";
+import { i18n } from "../i18n";
+import { pageId } from "../navigation";
+import { $, i18nElement } from "../page";
+import type { Label } from "../settings/controls";
+import { labelled } from "../settings/setting-controls";
+import { createToggle } from "../toggle";
 
 export interface MirrorWindow {
   kind: MirrorKind;

@@ -1,8 +1,8 @@
 // What regions and their graphics are called. Graphics keep one English name, as they have on air; regions are
 // translated.
 
-import { GRAPHICS, type GraphicRow } from "../../contract/graphics";
-import { REGION_ITEMS, REGIONS, type Region } from "../../contract/regions";
+import { GRAPHICS, type GraphicRow } from "../../../contract/graphics";
+import { REGION_ITEMS, REGIONS, type Region } from "../../../contract/regions";
 
 export const REGION_NAME_KEYS = Object.freeze(
   Object.fromEntries(REGIONS.map((region) => [region, `regions.name.${region}`])) as Record<Region, string>,

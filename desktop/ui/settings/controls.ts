@@ -7,8 +7,8 @@ import {
   INCLUDED_SOUNDS,
   TOWER_STORED_NAMES,
   type TowerPatchName,
-} from "../../contract/configuration";
-import type { RegionItem } from "../../contract/regions";
+} from "../../../contract/configuration";
+import type { RegionItem } from "../../../contract/regions";
 
 /** The sections edited here, with the operation that changes each. */
 export const SECTION_SETTERS = {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
-import type { DisplayInfo } from "../../contract/bridge";
-import type { Region } from "../../contract/regions";
+import type { DisplayInfo } from "../../../contract/bridge";
+import type { Region } from "../../../contract/regions";
 import { RegionSettings } from "./region-settings";
 
 const display = (width: number, height: number, more: Partial<DisplayInfo> = {}): DisplayInfo => ({

@@ -1,13 +1,13 @@
 // What the operator does on a region's page, as changes that the host stores. The pages themselves are drawn by a
 // controller that knows nothing of the host.
 
-import type { DisplayInfo, HostAnswer } from "../../contract/bridge";
-import type { Configuration, RegionSettings } from "../../contract/configuration";
-import { DEFAULT_PORT } from "../../contract/feed";
-import { REGIONS, type Region, type Target } from "../../contract/regions";
-import { cancelWaiting, panel, redrawFromHost, sendWhenRested } from "./configuration";
-import { api } from "./host";
-import { $, copyText, setCopyLabel } from "./page";
+import type { DisplayInfo, HostAnswer } from "../../../contract/bridge";
+import type { Configuration, RegionSettings } from "../../../contract/configuration";
+import { DEFAULT_PORT } from "../../../contract/feed";
+import { REGIONS, type Region, type Target } from "../../../contract/regions";
+import { cancelWaiting, panel, redrawFromHost, sendWhenRested } from "../configuration";
+import { api } from "../host";
+import { $, copyText, setCopyLabel } from "../page";
 
 /** What the host tells about the regions beside their settings. */
 export interface RegionRuntime {

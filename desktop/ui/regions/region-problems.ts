@@ -1,12 +1,12 @@
 // Says below the graphics of a region why some stay empty or may be wrong: the maps on a circuit that they can't show, and the tables
 // of a season whose file has a fault.
 
-import type { HostMessage } from "../../contract/bridge";
-import { serverText } from "./configuration";
-import { element } from "./dom";
-import { api } from "./host";
-import { i18n } from "./i18n";
-import { $ } from "./page";
+import type { HostMessage } from "../../../contract/bridge";
+import { serverText } from "../configuration";
+import { element } from "../dom";
+import { api } from "../host";
+import { i18n } from "../i18n";
+import { $ } from "../page";
 
 const REGIONS = { map: ["trackmap", "trackmap3d"], season: ["fullscreen", "bottom"] };
 type Cause = keyof typeof REGIONS;

@@ -1,12 +1,12 @@
 // What the operator does on the pages of the two mirrored windows. The windows are the host's: the panel asks, and
 // shows the state that the host reports.
 
-import { type HostAnswer, MIRROR_NOTICES, type MirrorStatus, type Refusal } from "../../contract/bridge";
-import { CONFIG_FIELDS, type Configuration, type Outputs } from "../../contract/configuration";
-import type { MirrorKind } from "../../contract/feed";
-import { TARGETS, type Target } from "../../contract/regions";
-import { GENERIC_FAILURE_KEY } from "../i18n/translator";
-import { clamp } from "../region-geometry";
+import { type HostAnswer, MIRROR_NOTICES, type MirrorStatus, type Refusal } from "../../../contract/bridge";
+import { CONFIG_FIELDS, type Configuration, type Outputs } from "../../../contract/configuration";
+import type { MirrorKind } from "../../../contract/feed";
+import { TARGETS, type Target } from "../../../contract/regions";
+import { GENERIC_FAILURE_KEY } from "../../i18n/translator";
+import { clamp } from "../../region-geometry";
 import {
   applyDomainConfig,
   failureStatus,
@@ -14,13 +14,13 @@ import {
   redrawFromHost,
   sendWhenRested,
   statusErrorText,
-} from "./configuration";
-import { api } from "./host";
-import { i18n, t } from "./i18n";
+} from "../configuration";
+import { api } from "../host";
+import { i18n, t } from "../i18n";
+import { $, setI18nText } from "../page";
+import { copyExternalObsValue } from "../regions/region-changes";
+import { setTog } from "../toggle";
 import { CHAT_COLOURS, MIRROR_SLIDERS, MIRROR_WINDOWS, type MirrorWindow } from "./mirror-markup";
-import { $, setI18nText } from "./page";
-import { copyExternalObsValue } from "./region-changes";
-import { setTog } from "./toggle";
 
 type Patch = Partial<Record<string, unknown>>;
 type SectionAnswer = HostAnswer<Partial<Pick<Configuration, MirrorKind>>>;

@@ -1,13 +1,13 @@
 // Settings go out as a file and come back from one.
 
-import type { HostAnswer } from "../../contract/bridge";
-import type { Configuration } from "../../contract/configuration";
-import { applyUI } from "./configuration";
-import { chooseFile, download } from "./files";
-import { api } from "./host";
-import { t } from "./i18n";
-import { showNotice } from "./notice";
-import { $ } from "./page";
+import type { HostAnswer } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
+import { applyUI } from "../configuration";
+import { chooseFile, download } from "../files";
+import { api } from "../host";
+import { t } from "../i18n";
+import { showNotice } from "../notice";
+import { $ } from "../page";
 
 export function bindSettingsFile(onImport: () => void): void {
   $("#btnExport")?.addEventListener("click", exportSettings);

@@ -2,16 +2,21 @@
 // wander between their holder and the drawers, so that every control stays in the page under its own id. The notices
 // of the top region are so small that their card is made anew each time.
 
-import type { InformationItem } from "../../contract/configuration";
-import { BLOCKING_ITEMS, type BlockingItem, type InformationKind, type Region } from "../../contract/regions";
-import { applyDomainConfig, panel } from "./configuration";
-import { element } from "./dom";
-import { api } from "./host";
-import { t } from "./i18n";
-import { $, explained, i18nElement } from "./page";
+import type { InformationItem } from "../../../contract/configuration";
+import {
+  BLOCKING_ITEMS,
+  type BlockingItem,
+  type InformationKind,
+  type Region,
+} from "../../../contract/regions";
+import { applyDomainConfig, panel } from "../configuration";
+import { element } from "../dom";
+import { api } from "../host";
+import { t } from "../i18n";
+import { $, explained, i18nElement } from "../page";
+import { showNumber } from "../settings/setting-controls";
 import { itemLabel, regionItemLabels } from "./region-labels";
 import { capitalized } from "./region-markup";
-import { showNumber } from "./setting-controls";
 
 const extraNodesByItem = new Map<string, HTMLElement[]>();
 const holder = () => $("#regionExtraTemplates");

@@ -1,14 +1,14 @@
 // The two shortcuts that change the compared driver of the last-four-laps graphic: a key press, or a button of the
 // steering wheel that the host listens for.
 
-import { type HostAnswer, type ShortcutResult, WHEEL_SHORTCUT_PREFIX } from "../../contract/bridge";
-import type { Configuration } from "../../contract/configuration";
-import type { TextValues } from "../i18n/translator";
-import { applyDomainConfig } from "./configuration";
-import { element } from "./dom";
-import { api } from "./host";
-import { i18n, t } from "./i18n";
-import { $, i18nElement, setI18nText } from "./page";
+import { type HostAnswer, type ShortcutResult, WHEEL_SHORTCUT_PREFIX } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
+import type { TextValues } from "../../i18n/translator";
+import { applyDomainConfig } from "../configuration";
+import { element } from "../dom";
+import { api } from "../host";
+import { i18n, t } from "../i18n";
+import { $, i18nElement, setI18nText } from "../page";
 import { acceleratorFromKeyboardEvent } from "./shortcut-text";
 
 interface Shortcut {

@@ -1,12 +1,12 @@
 // Builds and runs the eight region pages. It shows what it is handed and reports what the operator does; it never talks
 // to the host itself.
 
-import type { DisplayInfo } from "../../contract/bridge";
+import type { DisplayInfo } from "../../../contract/bridge";
 import {
   type Configuration,
   REGION_BOUNDS,
   type RegionSettings as StoredRegion,
-} from "../../contract/configuration";
+} from "../../../contract/configuration";
 import {
   FULLSCREEN_ASPECTS,
   type FullscreenAspect,
@@ -15,9 +15,9 @@ import {
   TARGETS,
   type Target,
   TRACKMAP3D_SIZES,
-} from "../../contract/regions";
-import { relativeBoxSize } from "../../public/js/relative/model";
-import type { TextValues, Translate } from "../i18n/translator";
+} from "../../../contract/regions";
+import { relativeBoxSize } from "../../../public/js/relative/model";
+import type { TextValues, Translate } from "../../i18n/translator";
 import {
   clamp,
   DEFAULT_DISPLAY,
@@ -28,8 +28,9 @@ import {
   normalizePoint,
   resolveDisplay,
   type Size,
-} from "../region-geometry";
-import { element } from "./dom";
+} from "../../region-geometry";
+import { element } from "../dom";
+import { isTog, setTog } from "../toggle";
 import { createMonitorPreview, keepPosition, type MonitorState, type PartialRegion } from "./monitor-preview";
 import { withinLimits } from "./region-drag";
 import { COMPONENT_LABELS, itemLabel, REGION_NAME_KEYS } from "./region-labels";
@@ -44,7 +45,6 @@ import {
   sliderName,
   type Wording,
 } from "./region-markup";
-import { isTog, setTog } from "./toggle";
 
 export interface PresentationChange {
   region: Region;

@@ -1,11 +1,11 @@
 // The buttons that make the tower show one column at once: a second press returns it to normal.
 
-import type { TowerMode } from "../../contract/feed";
-import { applyDomainConfig } from "./configuration";
+import type { TowerMode } from "../../../contract/feed";
+import { applyDomainConfig } from "../configuration";
+import { element } from "../dom";
+import { api } from "../host";
+import { $, i18nElement } from "../page";
 import type { Label } from "./controls";
-import { element } from "./dom";
-import { api } from "./host";
-import { $, i18nElement } from "./page";
 import { labelled } from "./setting-controls";
 
 const TOWER_MODES: readonly [id: string, mode: TowerMode, label: Label][] = [

@@ -8,8 +8,8 @@ import {
   REGION_ITEMS,
   REGION_SIZES,
   REGIONS,
-} from "../../contract/regions";
-import type { Translate } from "../i18n/translator";
+} from "../../../contract/regions";
+import type { Translate } from "../../i18n/translator";
 import {
   alignmentTransform,
   clamp,
@@ -19,7 +19,7 @@ import {
   normalizeAlignment,
   normalizePoint,
   resolveDisplay,
-} from "../region-geometry";
+} from "../../region-geometry";
 import { createDragSession, dragAxisLimits, dragPoint, pointerPoint } from "./region-drag";
 import { COMPONENT_LABELS, REGION_NAME_KEYS, regionItemLabels } from "./region-labels";
 import { createController, type RegionControllerOptions } from "./region-view";

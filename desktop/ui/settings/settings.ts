@@ -1,9 +1,14 @@
 // The settings cards of every graphic, built from the table of controls. Each control shows what the host has stored
 // and sends its change as a patch of one field.
 
-import type { HostAnswer } from "../../contract/bridge";
-import type { Configuration } from "../../contract/configuration";
-import { applyDomainConfig, panel } from "./configuration";
+import type { HostAnswer } from "../../../contract/bridge";
+import type { Configuration } from "../../../contract/configuration";
+import { applyDomainConfig, panel } from "../configuration";
+import { element } from "../dom";
+import { api } from "../host";
+import { i18n } from "../i18n";
+import { $, explained, i18nElement } from "../page";
+import { isTog } from "../toggle";
 import {
   CONDITIONS,
   CONTROLS,
@@ -14,10 +19,6 @@ import {
   SETTINGS_CARDS,
   type SettingsCard,
 } from "./controls";
-import { element } from "./dom";
-import { api } from "./host";
-import { i18n } from "./i18n";
-import { $, explained, i18nElement } from "./page";
 import {
   followActiveSlider,
   keepNumbersFromWheel,
@@ -26,7 +27,6 @@ import {
   labelled,
 } from "./setting-controls";
 import { storedValue } from "./setting-values";
-import { isTog } from "./toggle";
 
 /** The cards wait in the hidden holder until a drawer shows them. */
 export function buildSettings(holder: Element): void {

@@ -1,15 +1,15 @@
 // The drivers that the lap timing cards show in manual mode: numbered slots, filled by a click on a driver and put in
 // order by dragging.
 
-import type { Configuration } from "../../contract/configuration";
-import { surnameOf } from "../../public/js/driver-format-core";
-import { panel } from "./configuration";
-import { clear, element } from "./dom";
-import { api } from "./host";
-import { i18n, t } from "./i18n";
-import { $, i18nElement } from "./page";
+import type { Configuration } from "../../../contract/configuration";
+import { surnameOf } from "../../../public/js/driver-format-core";
+import { panel } from "../configuration";
+import { clear, element } from "../dom";
+import { api } from "../host";
+import { i18n, t } from "../i18n";
+import { $, i18nElement } from "../page";
+import { isTog } from "../toggle";
 import { sendSetting } from "./settings";
-import { isTog } from "./toggle";
 
 interface Driver {
   carNumber: string;
