@@ -54,7 +54,9 @@ function write({ rows = [], laps: numbers = [] }: Last4LapsShow): void {
   for (const [at, cell] of cells.entries()) {
     const { type = "time", value = 0 } = rows[at < laps.length ? 0 : 1]?.cells[at % laps.length] ?? {};
     cell.dataset["kind"] = type;
-    setText(cell.firstElementChild!, type === "delta" ? truncatedFixed(value, 3) : lapTimeText(value));
+    // A hyphen is too short beside digits.
+    const text = type === "delta" ? truncatedFixed(value, 3).replace("-", "−") : lapTimeText(value);
+    setText(cell.firstElementChild!, text);
   }
 }
 
