@@ -184,7 +184,7 @@ def main():
     standing = dict(
         **figures.measures("stand"), suit=figures.suit("stand"), suitHandOnChest=figures.suit("chest"), head=head,
         hands=figures.hands("stand"), handsOnChest=figures.hands("chest"), officialBody=official(),
-        waitingBody=official("waiting"), waitingHands=figures.hands("wait"), shoes=figures.boots("stand"), **crowd())
+        shoes=figures.boots("stand"), **crowd(), waitingBody=official("waiting"), waitingHands=figures.hands("wait"))
     seated = dict(**figures.measures("sit"), head=head, suit=figures.suit("sit"), hands=figures.hands("sit"))
     write(STANDING_ASSETS / "people.bin", dict(standing=standing, seated=seated))
     mesh = HeadMesh(figures.skin)
