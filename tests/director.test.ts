@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { createDirectorStandIn, type DirectorStandIn } from "../desktop/ui/director/host-standin";
-import { standInForDirector } from "../workshop/shots/director";
+import { standInForDirector } from "./support/director";
 import { type OpenedPage, openBridge, openPanel, type RunningHost, startHost } from "./support/host";
 
 let host: RunningHost;

@@ -1,11 +1,12 @@
 // Pictures of the Director Cut page with a full race on it, in every language and at the sizes of common windows.
 
-import type { Page } from "playwright-core";
 import { LOCALES } from "../../contract/bridge";
 import type { DirectorSnapshot } from "../../contract/director";
 import { NOTHING_KNOWN } from "../../desktop/ui/director/console-core";
-import { createDirectorStandIn, type DirectorStandIn } from "../../desktop/ui/director/host-standin";
-import { inRows, type Taking } from "./takes";
+import { createDirectorStandIn } from "../../desktop/ui/director/host-standin";
+import { standInForDirector } from "../../tests/support/director";
+import type { Moment, Taking } from "./moment";
+import { inRows } from "./takes";
 
 const WINDOWS = {
   small: { width: 1100, height: 700 },
@@ -26,22 +27,21 @@ const SCENES: Record<string, (snapshot: DirectorSnapshot) => unknown> = {
   },
   mix: () => {},
 };
-export type DirectorScene = keyof typeof SCENES | "error";
+type DirectorScene = keyof typeof SCENES | "error";
 
-/** Everything else of the panel still comes from the real host. */
-export async function standInForDirector(page: Page, { answer }: DirectorStandIn): Promise<void> {
-  await page.routeWebSocket(/\/bridge/, (socket) => {
-    const host = socket.connectToServer();
-    socket.onMessage((text) => {
-      const { id, operation, arguments: given } = JSON.parse(String(text));
-      const result = answer(operation, given);
-      if (result === undefined) host.send(text);
-      else socket.send(JSON.stringify({ id, result }));
-    });
-  });
-}
+const directorCut = (scene: DirectorScene): Moment[] =>
+  (["small", "usual", "large"] as const).map((window) => ({
+    name: `director-${scene}-${window}`,
+    at: "race",
+    address: "",
+    take: directorPage(scene, window),
+  }));
 
-export function directorPage(scene: DirectorScene, window: keyof typeof WINDOWS): Taking["take"] {
+export const DIRECTOR: readonly Moment[] = [
+  ...(["waiting", "race", "replay", "mix", "error"] as const).flatMap(directorCut),
+];
+
+function directorPage(scene: DirectorScene, window: keyof typeof WINDOWS): Taking["take"] {
   return async (page, call, panelAddress) => {
     if (scene === "mix") await call("setDirectorCameraMix", { TV1: 40, Chopper: 25, TV2: 25, Cockpit: 10 });
     const standIn = createDirectorStandIn(SCENES[scene]);
