@@ -1,22 +1,12 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import type { Locator } from "playwright-core";
-import { afterAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { RegionStateRecord } from "../contract/feed";
-import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
-import { root } from "../workshop/setup.mjs";
-import { type HostAddress, type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
+import { type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
+import { startOwnHost } from "./support/own-host";
 
 const PATIENTLY = { timeout: 60_000 };
 const TV_CAMERA = 11;
-const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-bottom-"));
-let host: Host | undefined;
-afterAll(async () => {
-  await host?.stop();
-  rmSync(dataFolder, { recursive: true, force: true });
-});
 
 /** The graphics that a viewer sees. */
 async function shown(page: OpenedPage): Promise<string[]> {
@@ -32,13 +22,9 @@ test("lap cards and name tag share their place as the operator says, and nothing
   // Qualifying: there are always lap cards. It stands still once they show, so that only the camera moves.
   let clockMs = 0;
   const simulator = createSimulatedWeekend({ at: "qualify+560", clock: () => clockMs });
-  host = await startHost({ port: 0, simulator, programFolder: root, dataFolder, version: "", log: () => {} });
-  const address: HostAddress = {
-    origin: new URL(host.panelAddress).origin,
-    panelAddress: host.panelAddress,
-  };
-  const panel = await openBridge(address);
-  const page = await openPage(address, "/bottom.html?target=obs", { width: 960, height: 220 });
+  const host = await startOwnHost(simulator);
+  const panel = await openBridge(host);
+  const page = await openPage(host, "/bottom.html?target=obs", { width: 960, height: 220 });
   const card = page.frameLocator("iframe[title=nametag]").locator("#nametag");
   const lookAt = (carNumber: string) => {
     simulator.send({ kind: "camera", carNumber, group: TV_CAMERA });
@@ -52,7 +38,7 @@ test("lap cards and name tag share their place as the operator says, and nothing
   await expect.poll(() => lapCard.count(), PATIENTLY).toBe(3);
   clearInterval(time);
   await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming"]);
-  const states = openFeed(address, "nametag");
+  const states = openFeed(host, "nametag");
 
   // The cards come first, so the tag waits until the order is another one.
   await switchTag(true);

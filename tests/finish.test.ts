@@ -1,26 +1,17 @@
 // The end of a race as viewers see it: the simulator says "chequered" long before anybody is home.
 
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { LivePositions } from "../contract/positions";
 import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry, UNLIMITED_LAPS } from "../contract/telemetry";
-import { startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorFrame } from "../desktop/host/simulator/simulator";
 import { weekendOf } from "../desktop/host/simulator/weekend/weekend";
-import { root } from "../workshop/setup.mjs";
 import { openFeed, openPage } from "./support/host";
+import { startOwnHost } from "./support/own-host";
 
 const { wonAt = 0 } = weekendOf(30).session(2);
 /** Most of a lap before the winner comes home. */
 const TIME_IS_UP_AT = wonAt - 75;
-
-const cleanUps: (() => unknown)[] = [];
-afterEach(async () => {
-  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp();
-});
 
 /** The same race, but against the clock. */
 function againstTheClock(simulator: Simulator): Simulator {
@@ -52,23 +43,10 @@ function againstTheClock(simulator: Simulator): Simulator {
 }
 
 test("a race against the clock is over when its winner crosses the line, and each place with its car", async () => {
-  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-finish-"));
   const simulator = againstTheClock(createSimulatedWeekend({ at: `race+${Math.round(wonAt) - 25}` }));
-  const host = await startHost({
-    port: 0,
-    simulator,
-    programFolder: root,
-    dataFolder,
-    version: "",
-    log() {},
-  });
-  cleanUps.push(async () => {
-    await host.stop();
-    rmSync(dataFolder, { recursive: true, force: true });
-  });
-  const address = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
-  const feed = openFeed(address, "tower");
-  const page = await openPage(address, "/left.html?target=obs", { width: 480, height: 1080 });
+  const host = await startOwnHost(simulator);
+  const feed = openFeed(host, "tower");
+  const page = await openPage(host, "/left.html?target=obs", { width: 480, height: 1080 });
   const tower = page.frameLocator("iframe").first();
   const line = () => tower.locator("#lap").textContent();
   await expect.poll(line, { timeout: 20_000 }).toBe("FINAL LAP");

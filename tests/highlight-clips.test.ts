@@ -1,35 +1,21 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterEach, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { HighlightSnapshot, ReelPresentation } from "../contract/feed";
 import type { LivePositions } from "../contract/positions";
-import { type Host, startHost } from "../desktop/host/host";
 import {
   createSimulatedWeekend,
   type SimulatedWeekendOptions,
 } from "../desktop/host/simulator/simulated-weekend";
-import { root } from "../workshop/setup.mjs";
-import { type HostAddress, openBridge, openFeed } from "./support/host";
+import { openBridge, openFeed } from "./support/host";
+import { startOwnHost } from "./support/own-host";
 
 const RACE = 2;
 const PATIENTLY = { timeout: 20_000 };
-let host: Host | undefined;
-let dataFolder = "";
-afterEach(async () => {
-  await host?.stop();
-  host = undefined;
-  rmSync(dataFolder, { recursive: true, force: true });
-});
 
-/** In this process, since its simulator has to be of one kind or the other. */
+/** Its simulator has to be of one kind or the other. */
 async function open(options: SimulatedWeekendOptions) {
-  dataFolder = mkdtempSync(join(tmpdir(), "tarvel-highlights-"));
-  const simulator = createSimulatedWeekend(options);
-  host = await startHost({ port: 0, simulator, programFolder: root, dataFolder, version: "", log: () => {} });
-  const address: HostAddress = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
-  const panel = await openBridge(address);
-  return { panel, tower: openFeed(address, "tower") };
+  const host = await startOwnHost(createSimulatedWeekend(options));
+  const panel = await openBridge(host);
+  return { panel, tower: openFeed(host, "tower") };
 }
 
 test.each([

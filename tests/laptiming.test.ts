@@ -1,15 +1,11 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import type { Locator } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import type { HighlightSnapshot, HostMessages, RegionStateRecord } from "../contract/feed";
-import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import { captureLapTimingPresentation } from "../public/js/laptiming/presentation";
-import { root } from "../workshop/setup.mjs";
-import { type HostAddress, type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
+import { type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
 import { type FollowedCards, followCards } from "./support/lap-cards";
+import { startOwnHost } from "./support/own-host";
 import { type Stage, startStage } from "./support/stage";
 
 const QUALIFYING = 1;
@@ -97,26 +93,13 @@ test("any moment can be drawn, in any order, and what stands still writes nothin
 });
 
 test("cards come on air by themselves, by hand, and again in a replay", async () => {
-  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-laptiming-"));
   const simulator = createSimulatedWeekend({ at: "qualify+226" });
-  const host: Host = await startHost({
-    port: 0,
-    simulator,
-    programFolder: root,
-    dataFolder,
-    version: "",
-    log: () => {},
-  });
-  cleanUps.push(async () => {
-    await host.stop();
-    rmSync(dataFolder, { recursive: true, force: true });
-  });
-  const address: HostAddress = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
-  const panel = await openBridge(address);
-  const feed = openFeed(address, "laptiming");
+  const host = await startOwnHost(simulator);
+  const panel = await openBridge(host);
+  const feed = openFeed(host, "laptiming");
   const region = () => (feed.last("RegionState") as RegionStateRecord | undefined)?.regions.bottom;
-  const overTheGame = await openPage(address, "/bottom.html?target=game");
-  const inStream = await openPage(address, "/bottom.html?target=obs");
+  const overTheGame = await openPage(host, "/bottom.html?target=game");
+  const inStream = await openPage(host, "/bottom.html?target=obs");
   const onAir = (page: OpenedPage) => cards(page.frameLocator('iframe[title="laptiming"]'));
   const now = () => Number(feed.last("Telemetry")?.["SessionTime"]);
 

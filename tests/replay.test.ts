@@ -1,35 +1,22 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { HighlightSnapshot, RegionStateRecord } from "../contract/feed";
-import { type Host, startHost } from "../desktop/host/host";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
-import { root } from "../workshop/setup.mjs";
-import { type HostAddress, openBridge, openFeed, openPage } from "./support/host";
+import { openBridge, openFeed, openPage } from "./support/host";
+import { startOwnHost } from "./support/own-host";
 
 const BEGINNING_S = 526;
 const PATIENTLY = { timeout: 20_000 };
-const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-replay-"));
-let host: Host | undefined;
-afterAll(async () => {
-  await host?.stop();
-  rmSync(dataFolder, { recursive: true, force: true });
-});
 
 test("the left region follows the simulator's replay and comes back, the others never notice", async () => {
-  // In this process, since the test has to work the simulator's own replay.
   let beganMs = Number.POSITIVE_INFINITY;
   const clock = () => Math.max(0, performance.now() - beganMs);
   const simulator = createSimulatedWeekend({ at: `race+${BEGINNING_S}`, clock });
-  host = await startHost({ port: 0, simulator, programFolder: root, dataFolder, version: "", log: () => {} });
-  const { origin } = new URL(host.panelAddress);
-  const address: HostAddress = { origin, panelAddress: host.panelAddress };
-  const panel = await openBridge(address);
-  const tower = openFeed(address, "tower");
-  const trackmap = openFeed(address, "trackmap");
-  const overTheGame = await openPage(address, "/left.html?target=game", { width: 480, height: 1080 });
-  const inStream = await openPage(address, "/left.html?target=obs", { width: 480, height: 1080 });
+  const host = await startOwnHost(simulator);
+  const panel = await openBridge(host);
+  const tower = openFeed(host, "tower");
+  const trackmap = openFeed(host, "trackmap");
+  const overTheGame = await openPage(host, "/left.html?target=game", { width: 480, height: 1080 });
+  const inStream = await openPage(host, "/left.html?target=obs", { width: 480, height: 1080 });
   const leader = () => inStream.frameLocator("iframe").locator(".list .row").first().innerText();
 
   const seek = (sessionTime: number, sessionNum = 2) =>

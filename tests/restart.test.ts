@@ -1,20 +1,12 @@
-import { cpSync, mkdtempSync, readdirSync, rmSync, statSync } from "node:fs";
-import { tmpdir } from "node:os";
+import { cpSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { afterAll, expect, test } from "vitest";
+import { expect, test } from "vitest";
 import type { LivePositions } from "../contract/positions";
 import type { Telemetry } from "../contract/telemetry";
-import { type Host, startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
 import { type HostAddress, openBridge, openFeed } from "./support/host";
-
-const folders: string[] = [];
-const hosts: Host[] = [];
-afterAll(async () => {
-  await Promise.all(hosts.map((host) => host.stop()));
-  for (const folder of folders) rmSync(folder, { recursive: true, force: true });
-});
+import { newDataFolder, startOwnHost } from "./support/own-host";
 
 const RACE = 2;
 const KILLED_AT = 1500;
@@ -32,15 +24,7 @@ async function open(dataFolder: string) {
     stop() {},
     send() {},
   };
-  const host = await startHost({
-    port: 0,
-    simulator,
-    programFolder: process.cwd(),
-    dataFolder,
-    version: "",
-    log() {},
-  });
-  hosts.push(host);
+  const address = await startOwnHost(simulator, dataFolder);
   const drive = (from: number, until: number, replay: Partial<Telemetry> = {}) => {
     for (let time = from; time < until; time += 0.2) {
       const { telemetry, sessionText } = weekendMoment(RACE, time);
@@ -49,7 +33,6 @@ async function open(dataFolder: string) {
       listeners!.onFrame(isNew ? { ...frame, sessionText } : frame);
     }
   };
-  const address = { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
   return { address, drive };
 }
 
@@ -60,12 +43,6 @@ async function orderOf(address: HostAddress): Promise<LivePositions> {
   await expect.poll(() => order()?.positions.length, { timeout: 30_000 }).toBeGreaterThan(0);
   socket.close();
   return order()!;
-}
-
-function newFolder(): string {
-  const folder = mkdtempSync(join(tmpdir(), "tarvel-restart-"));
-  folders.push(folder);
-  return folder;
 }
 
 async function nextSaving(folder: string): Promise<void> {
@@ -80,7 +57,7 @@ async function nextSaving(folder: string): Promise<void> {
 }
 
 test("a host that was killed in the middle of a race goes on where it was", async () => {
-  const [folder, copy] = [newFolder(), newFolder()];
+  const [folder, copy] = [newDataFolder(), newDataFolder()];
   const host = await open(folder);
   host.drive(0, SHOWN_AT);
   const page = openFeed(host.address, "tower", "game");

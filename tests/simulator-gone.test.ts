@@ -1,11 +1,8 @@
-import { mkdtempSync, rmSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
 import { expect, test } from "vitest";
-import { startHost } from "../desktop/host/host";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
 import { openFeed } from "./support/host";
+import { startOwnHost } from "./support/own-host";
 
 test("when the simulator goes, its cars do not stand still on air for ever", async () => {
   let listeners!: SimulatorListeners;
@@ -15,18 +12,7 @@ test("when the simulator goes, its cars do not stand still on air for ever", asy
     stop() {},
     send() {},
   };
-  const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-simulator-"));
-  const log = () => {};
-  const host = await startHost({
-    port: 0,
-    simulator,
-    programFolder: process.cwd(),
-    dataFolder,
-    version: "",
-    log,
-  });
-  const { origin } = new URL(host.panelAddress);
-  const { last } = openFeed({ origin, panelAddress: host.panelAddress }, "tower");
+  const { last } = openFeed(await startOwnHost(simulator), "tower");
   const carsOnAir = () => (last("LivePositions")?.positions as unknown[] | undefined)?.length;
 
   listeners.onFrame(weekendMoment(2, 1500));
@@ -38,6 +24,4 @@ test("when the simulator goes, its cars do not stand still on air for ever", asy
   listeners.onConnection(true);
   listeners.onFrame(weekendMoment(2, 1600));
   await expect.poll(carsOnAir, { timeout: 60_000 }).toBe(30);
-  await host.stop();
-  rmSync(dataFolder, { recursive: true, force: true });
 });

@@ -1,0 +1,35 @@
+// A host in the test's own process, for tests that work the simulator themselves.
+
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach } from "vitest";
+import { startHost } from "../../desktop/host/host";
+import type { Simulator } from "../../desktop/host/simulator/simulator";
+import { root } from "../../workshop/setup.mjs";
+import type { HostAddress } from "./host";
+
+const cleanUps: (() => Promise<void>)[] = [];
+
+/** It ends with the test that started it, and its data folder goes with it. */
+export async function startOwnHost(simulator: Simulator, dataFolder = newDataFolder()): Promise<HostAddress> {
+  const host = await startHost({
+    port: 0,
+    simulator,
+    programFolder: root,
+    dataFolder,
+    version: "",
+    log() {},
+  });
+  cleanUps.push(async () => {
+    await host.stop();
+    rmSync(dataFolder, { recursive: true, force: true });
+  });
+  return { origin: new URL(host.panelAddress).origin, panelAddress: host.panelAddress };
+}
+
+export const newDataFolder = () => mkdtempSync(join(tmpdir(), "tarvel-test-"));
+
+afterEach(async () => {
+  await Promise.all(cleanUps.splice(0).map((cleanUp) => cleanUp()));
+});
