@@ -251,9 +251,9 @@ export interface ReplayedClip {
   /** It stays up into the next clip. */
   continuesInto?: boolean;
   /** The two cars of an overtake. */
-  cars?: number[];
+  pairCars?: number[];
   /** Their places at the frame's moment, by car index. */
-  positions?: Record<number, number>;
+  pairPositions?: Record<number, number>;
 }
 
 /** As the driver painted the car, "#" and six digits each. */

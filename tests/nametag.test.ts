@@ -200,10 +200,15 @@ test("a replayed moment is drawn as it was live", async () => {
 test("an overtake's two drivers stand side by side, and one alone has the room again", async () => {
   const page = await openTag();
   await look(3);
-  const clip = (positions: Record<number, number>) => ({
+  const clip = (pairPositions: Record<number, number>) => ({
     SessionTime: 203.5,
     CamCarIdx: 3,
-    _highlightClip: { startTime: 200, window: [203, 209] as [number, number], cars: [3, 7], positions },
+    _highlightClip: {
+      startTime: 200,
+      window: [203, 209] as [number, number],
+      pairCars: [3, 7],
+      pairPositions,
+    },
   });
   const widths = () =>
     page.locator(".nametag.show").evaluateAll((shown) => shown.map((card) => card.clientWidth));

@@ -22,7 +22,7 @@ export function replayedClip(
     ...(clip.mode === "dynamic" && { window: [startTime + WINDOW_MARGIN_S, endOf(clip) - WINDOW_MARGIN_S] }),
     continuesFrom: previous !== undefined && joins(previous, clip),
     continuesInto: next !== undefined && joins(clip, next),
-    ...(isPair && { cars: cars.map(({ carIdx }) => carIdx) }),
+    ...(isPair && { pairCars: cars.map(({ carIdx }) => carIdx) }),
   };
 }
 

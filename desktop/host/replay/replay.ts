@@ -331,12 +331,12 @@ function replayedSnapshot(
 
 /** A name tag must not tell of a pass before it happens. */
 function withPlaces(clip: ReplayedClip, order: LivePositions): ReplayedClip {
-  if (!clip.cars) return clip;
-  const places = clip.cars.flatMap((carIdx) => {
+  if (!clip.pairCars) return clip;
+  const places = clip.pairCars.flatMap((carIdx) => {
     const place = placeOf(carIdx, order);
     return place === undefined ? [] : [[carIdx, place]];
   });
-  return { ...clip, positions: Object.fromEntries(places) };
+  return { ...clip, pairPositions: Object.fromEntries(places) };
 }
 
 function placeOf(carIdx: number, { positions }: LivePositions): number | undefined {

@@ -182,7 +182,7 @@ function showReplayed({ frame, clock }: Race): void {
   const cars = pair?.every((driver) => driver !== undefined) ? pair : [drivers.get(frame.CamCarIdx ?? -1)];
   const cards = cars.flatMap((driver) =>
     driver && !hidesSpectator(driver, settings.showSpectators)
-      ? [{ driver, position: clip?.positions?.[driver.carIdx] || positionOf(driver) }]
+      ? [{ driver, position: clip?.pairPositions?.[driver.carIdx] || positionOf(driver) }]
       : [],
   );
   const times = { settleMs: CAMERA_SETTLE_MS, showMs: settings.showDuration * 1000 };
