@@ -25,6 +25,7 @@ test.each<[string, number, string]>([
   ["Circuit of the Americas", 15, "Americas"],
   ["Austin near the river", 15, "Austin"],
   ["Gesamtstrecke Nürburgring", 5, "Gesamtstrecke"],
+  ["Francorchamps, Liège", 15, "Francorchamps"],
 ])("%s in a room for %d letters", (name, letters, shown) => {
   // Letters may become smaller by a quarter first.
   expect(fitVenue(name, 0.75 * letters, (text) => text.length)).toBe(shown);

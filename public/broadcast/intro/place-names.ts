@@ -49,7 +49,8 @@ function shorterForms(words: readonly string[], fewest: number): string[] {
   const forms = words.map((_, i) => words.slice(0, words.length - i));
   return forms
     .filter((form) => form.length === fewest || (form.length > fewest && !isLittle(form.at(-1)!)))
-    .map((form) => form.join(" "));
+    // "Francorchamps, Liège" leaves its comma behind.
+    .map((form) => form.join(" ").replace(/,$/, ""));
 }
 
 /** As near as it matters for places with a circuit. */
