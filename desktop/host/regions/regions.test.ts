@@ -873,6 +873,19 @@ describe("regions that follow the replay", () => {
     expect(play(house(), story, expected)).toEqual(expected);
   });
 
+  test("points by round stay to their end when a highlight clip begins", () => {
+    const story: Story = [
+      [1, comes("pointsbyround")],
+      [3, { kind: "replay", regions: REGIONS, isClipOn: true }],
+    ];
+    const expected: Moments = [
+      [2, "fullscreen", "open pointsbyround"],
+      [6, "fullscreen", "open pointsbyround"],
+      [9, "fullscreen", "open"],
+    ];
+    expect(play(house(), story, expected)).toEqual(expected);
+  });
+
   test("a jump into the middle of a card finds it on air, whatever comes before it or was there until then", () => {
     const replayed = new Map<string, unknown>([
       ["laptiming", { active: true }],

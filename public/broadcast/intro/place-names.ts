@@ -45,11 +45,11 @@ function venueForms(name: string): string[] {
   return [...shorterForms(words, own + 1), ...shorterForms(words.slice(own), 1)];
 }
 
+/** "Francorchamps, Liège" leaves its comma behind. */
 function shorterForms(words: readonly string[], fewest: number): string[] {
   const forms = words.map((_, i) => words.slice(0, words.length - i));
   return forms
     .filter((form) => form.length === fewest || (form.length > fewest && !isLittle(form.at(-1)!)))
-    // "Francorchamps, Liège" leaves its comma behind.
     .map((form) => form.join(" ").replace(/,$/, ""));
 }
 
