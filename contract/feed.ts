@@ -218,6 +218,11 @@ export interface HighlightSnapshot extends Partial<Telemetry> {
   /** The place of the car on camera, which the order that follows the frame gives too late. */
   _camCarPosition?: number;
   _highlightClip?: ReplayedClip;
+  /** Of a saved replay: where it is and where it ends, in one unit. */
+  _replayPosition?: number;
+  _replayEnd?: number;
+
+  // What follows is for whoever plays other frames to the pages. This host sends none of it: its replayed moments are whole.
 
   /** The frame's own session and moment, where they differ from the simulator's. */
   _playbackSessionNum?: number;
@@ -234,9 +239,6 @@ export interface HighlightSnapshot extends Partial<Telemetry> {
   _replayEpoch?: number;
   /** The cars' places in their laps are to be taken from this frame once more. */
   _rawReplayReset?: boolean;
-  /** Of a file: both in one unit. */
-  _replayPosition?: number;
-  _replayEnd?: number;
   /** Rises whenever a car's official lap time is issued anew. */
   _replayLapRevision?: number[];
 }
