@@ -201,33 +201,19 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     place: Place,
     { isHeld = false, isSought = false, card, dueMs }: Entry = {},
   ): Promise<void> {
-    const clip = playing.sequence[place.at];
-    if (!clip) throw new PlayerFault({ message: { code: "highlights.unknownClip" } });
-    const reason = parts.whyUnplayable();
-    if (reason) throw new PlayerFault({ message: reason });
-    const { seek, setSpeed } = controls();
+    const clip = playableClip(place.at);
+    const tape = controls();
     const isOpening = shown === undefined;
     if (isOpening) change("loading");
 
     const cardId = await stingers.cover(card ?? (isOpening ? openingOf(clip) : { kind: "cut" }));
-    // The graphics go with the picture from here on, wherever it is.
-    shown ??= {};
-    if (clip.mode === "extended") reel.end();
-    else if (!reel.isOn) reel.begin(clip.mode);
-    const failure = isSought ? "highlights.seekFailed" : "highlights.playbackFailed";
+    showGraphics(clip);
     const askedMs = performance.now();
     const lateS = dueMs === undefined ? 0 : ((askedMs + seekMs - dueMs) / 1000) * speed;
     const offsetS = entryOf(clip, place.offsetS, lateS);
-    const sessionTimeMs = Math.round((startOf(clip) + offsetS) * 1000);
+    const failure = isSought ? "highlights.seekFailed" : "highlights.playbackFailed";
     try {
-      await Promise.all([
-        reached(seek({ sessionNum: clip.sessionNum, sessionTimeMs }), failure),
-        isHeld && reached(setSpeed(0), failure),
-        point(clip, offsetS),
-      ]);
-      // At the live moment no replay runs faster than life, or slower.
-      const isAsked = playbackClock(newest!).speed === (isHeld ? 0 : speed);
-      if (!isAsked) await reached(setSpeed(speed), failure);
+      await moveTape(tape, clip, offsetS, isHeld, failure);
     } catch (error) {
       stingers.drop(cardId);
       throw error;
@@ -238,6 +224,40 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     void sleep(DRAWN_AFTER_MS)
       .then(() => stingers.uncover(cardId))
       .then(playMusic);
+  }
+
+  function playableClip(at: number): HighlightClip {
+    const clip = playing.sequence[at];
+    if (!clip) throw new PlayerFault({ message: { code: "highlights.unknownClip" } });
+    const reason = parts.whyUnplayable();
+    if (reason) throw new PlayerFault({ message: reason });
+    return clip;
+  }
+
+  /** They go with the picture from here on, wherever it is. */
+  function showGraphics({ mode }: HighlightClip): void {
+    shown ??= {};
+    if (mode === "extended") reel.end();
+    else if (!reel.isOn) reel.begin(mode);
+  }
+
+  /** To this second of the clip, seen through its camera, running or not. */
+  async function moveTape(
+    { seek, setSpeed }: ReplayControls,
+    clip: HighlightClip,
+    offsetS: number,
+    isHeld: boolean,
+    failure: string,
+  ): Promise<void> {
+    const sessionTimeMs = Math.round((startOf(clip) + offsetS) * 1000);
+    await Promise.all([
+      reached(seek({ sessionNum: clip.sessionNum, sessionTimeMs }), failure),
+      isHeld && reached(setSpeed(0), failure),
+      point(clip, offsetS),
+    ]);
+    // At the live moment no replay runs faster than life, or slower.
+    const isAsked = playbackClock(newest!).speed === (isHeld ? 0 : speed);
+    if (!isAsked) await reached(setSpeed(speed), failure);
   }
 
   function openingOf(clip: HighlightClip): StingerCard {

@@ -66,6 +66,9 @@ export interface DeskParts {
 /** Commands of different kinds run side by side; of the same kind only the newest counts. */
 type CommandKind = "position" | "speed" | "camera";
 
+/** Whether a replay that stands so far beyond its target has landed. */
+type Landing = (offsetS: number, now: Telemetry) => boolean;
+
 interface Pending {
   isDone(telemetry: Telemetry): boolean;
   settle(answer: HostAnswer): void;
@@ -127,17 +130,25 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
   ): Command {
     if (!Object.values(target).every((value) => Number.isFinite(value) && value >= 0))
       return refused(refuse("config.invalidValue"));
-    const after = (now: Telemetry) =>
-      afterSeconds ?? SEEK_TOLERANCE_S + playbackClock(now).speed * LANDS_WITHIN_S;
-    const isThere = (offsetS: number, now: Telemetry) =>
-      offsetS >= -SEEK_TOLERANCE_S && offsetS <= after(now);
-    if ("frameNum" in target) {
-      const { frameNum } = target;
-      const offset = (now: Telemetry) => (now.ReplayFrameNum - frameNum) / FRAMES_A_SECOND;
-      const isDone = (now: Telemetry) => isThere(offset(now), now);
-      return command("position", { kind: "replayToFrame", frameNum }, isDone, timeoutMs, {});
-    }
-    const { sessionNum, sessionTimeMs } = target;
+    const isThere = (offsetS: number, now: Telemetry) => {
+      const after = afterSeconds ?? SEEK_TOLERANCE_S + playbackClock(now).speed * LANDS_WITHIN_S;
+      return offsetS >= -SEEK_TOLERANCE_S && offsetS <= after;
+    };
+    return "frameNum" in target
+      ? seekFrame(target.frameNum, isThere, timeoutMs)
+      : seekMoment(target, isThere, timeoutMs);
+  }
+
+  function seekFrame(frameNum: number, isThere: Landing, timeoutMs: number): Command {
+    const isDone = (now: Telemetry) => isThere((now.ReplayFrameNum - frameNum) / FRAMES_A_SECOND, now);
+    return command("position", { kind: "replayToFrame", frameNum }, isDone, timeoutMs, {});
+  }
+
+  function seekMoment(
+    { sessionNum, sessionTimeMs }: Extract<ReplayTarget, { sessionNum: number }>,
+    isThere: Landing,
+    timeoutMs: number,
+  ): Command {
     const sessions = session().SessionInfo?.Sessions ?? [];
     if (!sessions.some(({ SessionNum }) => SessionNum === sessionNum))
       return refused(refuse("replay.unknownSession"));
