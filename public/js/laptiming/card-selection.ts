@@ -233,7 +233,7 @@ function dismissOwners(
     const isOnCamera = carIdx === session.telemetry.CamCarIdx;
     const state = session.laps.carState.get(carIdx);
     const isOver = state?.phase === "done";
-    const hasGivenUp = !isOnCamera && state?.phase === "timing" && isCoolingDown(state, session);
+    const hasGivenUp = !isOnCamera && state?.phase === "timing" && isCoolingDown(session, carIdx);
     const slot = slotOf(session, carIdx);
     const isFlying = !hasGivenUp && isValidHotLapCar(session, carIdx, isOnCamera);
     const depart = (reason: CardDeparture["reason"]) =>
@@ -265,7 +265,7 @@ function claimants(
     if (!isValidHotLapCar(session, carIdx, isSpecial)) return [];
     const isWorthIt = isSpecial
       ? resultEndsInMs(state, now) >= READABLE_MS
-      : !cards.departingCards.has(carIdx) && !isLapDisplayPhase(state) && !isCoolingDown(state, session);
+      : !cards.departingCards.has(carIdx) && !isLapDisplayPhase(state) && !isCoolingDown(session, carIdx);
     return isWorthIt ? [{ carIdx, reason }] : [];
   });
   return claims
@@ -346,8 +346,10 @@ function isValidHotLapCar({ drivers, telemetry, laps }: CardSession, carIdx: num
 }
 
 /** After a fast lap most cars roll back to the pits, and their cards would be gone again in a moment. */
-function isCoolingDown(state: CarTimingState, { telemetry }: CardSession): boolean {
-  const before = state._catchSectors ?? [];
+function isCoolingDown({ laps, telemetry }: CardSession, carIdx: number): boolean {
+  const state = laps.carState.get(carIdx)!;
+  // A page that has just opened knows no lap but the best ones.
+  const before = state._catchSectors ?? laps.personalBest.get(carIdx) ?? [];
   const driven = state.sectors.filter((time) => time !== null);
   const total = (times: readonly (number | null)[]) =>
     times.reduce<number>((sum, time) => sum + (time ?? 0), 0);
