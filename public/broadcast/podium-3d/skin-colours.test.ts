@@ -13,8 +13,10 @@ test.each([
   expect(isLikeSkin(color)).toBe(naked);
 });
 
-test("a driver's suit isn't of the colour of skin, and orange stays orange", () => {
-  const colours = { accent: "#ffffff", trim: "#111111" };
-  expect(withVisibleSuit({ color: "#c89070", ...colours }).color).toBe("#ffffff");
-  expect(withVisibleSuit({ color: "#e07b39", ...colours }).color).toBe("#e07b39");
+test.each([
+  ["brown", "#c89070", "#ffffff"],
+  ["pale pink", "#f4b8c8", "#ffffff"],
+  ["bright orange", "#e07b39", "#e07b39"],
+])("the suit of a driver in %s isn't of the colour of skin", (_, color, worn) => {
+  expect(withVisibleSuit({ color, accent: "#ffffff", trim: "#111111" }).color).toBe(worn);
 });

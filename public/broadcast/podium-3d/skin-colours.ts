@@ -7,12 +7,16 @@ import type { PodiumDriver } from "../podium-sequence/ceremony";
 export function isLikeSkin(color: string, vivid = 1): boolean {
   const { h, s, l } = new Color(color).getHSL({ h: 0, s: 0, l: 0 }, SRGBColorSpace);
   const isPink = h > 0.93 && l > 0.72;
-  return s > 0.18 && s <= vivid && l > 0.25 && l < 0.9 && (isPink || (h > 0.015 && h < 0.13));
+  // Pastels count as saturated there, though they are pale.
+  const chroma = s * (1 - Math.abs(2 * l - 1));
+  return s > 0.18 && chroma <= vivid && l > 0.25 && l < 0.9 && (isPink || (h > 0.015 && h < 0.13));
 }
+
+const DRIVERS_MOST = 0.46;
 
 /** The same colours, with that of skin on the seams. */
 export function withVisibleSuit<Driver extends Partial<PodiumDriver>>(driver: Driver): Driver {
   const { color, accent = "#14161b", trim = "#eceae4" } = driver;
-  if (!color || !isLikeSkin(color, 0.62) || isLikeSkin(accent, 0.62)) return driver;
+  if (!color || !isLikeSkin(color, DRIVERS_MOST) || isLikeSkin(accent, DRIVERS_MOST)) return driver;
   return { ...driver, color: accent, accent: trim, trim: color };
 }

@@ -141,7 +141,7 @@ export const RIGS: Readonly<Record<string, CameraRig>> = Object.freeze({
   }),
   "screen-flags": S("podium", {
     // Low enough for the drivers to look out over their cards, and below the logo on the roof's edge, which would be cut.
-    from: pose([1.6, 6.4, 34], [0, 5.79, -2.5], 8.2),
+    from: pose([1.6, 6.4, 34], [0, 5.82, -2.5], 8.1),
     to: pose([0.4, 6.4, 34], [0, 5.76, -2.5], 7.85),
     focus: [0, 7.4, -2.5],
     aperture: 0.5,
