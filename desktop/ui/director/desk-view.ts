@@ -80,62 +80,77 @@ export function createDesk(actions: DeskActions): View {
     };
   }
 
+  function drawAir(state: ConsoleState): void {
+    const air = airOf(state);
+    write(output, t(`director.desk.output.${air}`));
+    write(picture, pictureText(state));
+    writeRunningDigits(clock, pictureClock(state));
+    write(live, t(state.snapshot.replay.onAir ? "director.desk.backToLive" : "director.desk.live"));
+    live.dataset["live"] = String(air === "live");
+  }
+
+  function drawDrivers({ snapshot, carIdx }: ConsoleState): void {
+    const byCar = snapshot.drivers.toSorted((one, other) => one.carIdx - other.carIdx);
+    keepDrivers(
+      byCar.map((driver) => {
+        const text = driverText(driver);
+        const build = () => element("option", { value: driver.carIdx, text });
+        return { key: driver.carIdx, shows: text, build };
+      }),
+    );
+    drivers.value = String(carIdx ?? "");
+  }
+
+  function drawCameras(state: ConsoleState, canCut: boolean): void {
+    const { main, others } = cameraRows(state.snapshot.cameras);
+    keepCameras(
+      [cameraRow("director.desk.mainCameras", main), cameraRow("director.desk.otherCameras", others)].filter(
+        ({ shows }) => shows[0]!.length > 0,
+      ),
+    );
+    const onAir = airOf(state) === "none" ? undefined : cameraOnAir(state);
+    for (const camera of cameras.querySelectorAll("button")) {
+      const name = camera.dataset["camera"]!;
+      camera.disabled = !canCut;
+      camera.setAttribute("aria-pressed", String(name === state.camera));
+      camera.classList.toggle("on-air", name === onAir);
+    }
+  }
+
+  function drawButtons(state: ConsoleState, canAct: boolean): void {
+    for (const [index, step] of steps.entries()) {
+      write(step, t("director.desk.back", { seconds: DIRECTOR_STEPS[index] }));
+      step.disabled = !canAct || !isRace(state.snapshot);
+    }
+    for (const [index, speed] of speeds.entries()) {
+      write(speed, speedText(DIRECTOR_SPEEDS[index]));
+      speed.setAttribute("aria-pressed", String(DIRECTOR_SPEEDS[index] === state.speed));
+    }
+    for (const other of [live, pause, play, ...speeds]) other.disabled = !canAct;
+  }
+
+  function drawFoot(state: ConsoleState): void {
+    const text = stateText(state.message.text);
+    message.hidden = !text;
+    message.classList.toggle("error", state.message.isError);
+    write(message, text);
+    write(hint, hintText(state));
+    // A line of its own height would push the buttons from under the pointer.
+    hint.title = hint.textContent;
+    message.title = text;
+  }
+
   return {
     element: desk,
     draw(state) {
-      const { snapshot, carIdx } = state;
-      const { replay } = snapshot;
-      const air = airOf(state);
-      write(output, t(`director.desk.output.${air}`));
-      write(picture, pictureText(state));
-      writeRunningDigits(clock, pictureClock(state));
-      write(live, t(replay.onAir ? "director.desk.backToLive" : "director.desk.live"));
-      live.dataset["live"] = String(air === "live");
-
-      const byCar = snapshot.drivers.toSorted((one, other) => one.carIdx - other.carIdx);
-      keepDrivers(
-        byCar.map((driver) => {
-          const text = driverText(driver);
-          const build = () => element("option", { value: driver.carIdx, text });
-          return { key: driver.carIdx, shows: text, build };
-        }),
-      );
-      drivers.value = String(carIdx ?? "");
-      const { main, others } = cameraRows(snapshot.cameras);
-      keepCameras(
-        [
-          cameraRow("director.desk.mainCameras", main),
-          cameraRow("director.desk.otherCameras", others),
-        ].filter(({ shows }) => shows[0]!.length > 0),
-      );
-
       const canAct = canCommand(state);
-      const canCut = canAct && carIdx !== null;
-      const onAir = cameraOnAir(state);
-      for (const camera of cameras.querySelectorAll("button")) {
-        const name = camera.dataset["camera"]!;
-        camera.disabled = !canCut;
-        camera.setAttribute("aria-pressed", String(name === state.camera));
-        camera.classList.toggle("on-air", air !== "none" && name === onAir);
-      }
+      const canCut = canAct && state.carIdx !== null;
+      drawAir(state);
+      drawDrivers(state);
       show.disabled = !canCut;
-      for (const [index, step] of steps.entries()) {
-        write(step, t("director.desk.back", { seconds: DIRECTOR_STEPS[index] }));
-        step.disabled = !canAct || !isRace(snapshot);
-      }
-      for (const [index, speed] of speeds.entries()) {
-        write(speed, speedText(DIRECTOR_SPEEDS[index]));
-        speed.setAttribute("aria-pressed", String(DIRECTOR_SPEEDS[index] === state.speed));
-      }
-      for (const other of [live, pause, play, ...speeds]) other.disabled = !canAct;
-
-      const text = stateText(state.message.text);
-      message.hidden = !text;
-      message.classList.toggle("error", state.message.isError);
-      write(message, text);
-      write(hint, hintText(state));
-      // A line of its own height would push the buttons from under the pointer.
-      [hint.title, message.title] = [hint.textContent, text];
+      drawCameras(state, canCut);
+      drawButtons(state, canAct);
+      drawFoot(state);
     },
   };
 }

@@ -146,58 +146,78 @@ interface Marks {
 }
 
 function driverRow(driver: DirectorDriver, marks: Marks): Row {
-  // Outside races a car that left may come back.
-  const isOut = marks.isRace && driver.isOut;
-  const { carIdx, carNumber, name, license, iRating, bestLapTime, lastLapTime } = driver;
-  const states = [
-    marks.isSelected && "selected",
-    marks.isOnAir && "on-air",
-    marks.isFighting && "fight",
-    driver.isOffTrack && "off-track",
-    isOut && "out",
-  ].filter(Boolean);
+  const texts = cellTexts(driver, marks);
+  const classes = timeClasses(driver, marks.best);
+  const states = rowStates(driver, marks);
   const pill = marks.isOnAir ? "onAir" : driver.isInPit ? "pit" : driver.isOffTrack ? "offTrack" : undefined;
-  const texts = {
-    position: driver.classPosition || driver.position || "–",
-    number: carNumber,
-    driver: name,
-    license,
-    rating:
-      iRating > 0
-        ? `${i18n.formatNumber(iRating / 1000, { maximumFractionDigits: 1, minimumFractionDigits: 1 })}k`
-        : "",
-    gap: marks.isRace ? raceGapText(driver, marks.isFirst) : marks.isFirst ? "" : aheadText(driver.gap, 3),
-    interval: marks.isFirst || isOut ? "" : truncatedFixed(driver.interval, marks.isRace ? 2 : 3),
-    last: truncatedClock(lastLapTime),
-    best: truncatedClock(bestLapTime),
-  };
-  const timeMark = (time: number | undefined) => {
-    if (time === undefined) return "";
-    return time <= marks.best ? "dc-session-best" : time === bestLapTime ? "dc-personal-best" : "";
-  };
-  const classes: Partial<Record<keyof typeof texts, string>> = {
-    last: timeMark(lastLapTime),
-    best: bestLapTime !== undefined && bestLapTime <= marks.best ? "dc-session-best" : "",
-  };
   return {
-    key: carIdx,
+    key: driver.carIdx,
     shows: [texts, classes, states, pill, driver.licenseColor, i18n.locale()],
     build() {
       const cells = Object.entries(texts).map(([column, text]) =>
-        element("td", { className: `dc-${column} ${classes[column as keyof typeof texts] ?? ""}`, text }),
+        element("td", { className: `dc-${column} ${classes[column as Column] ?? ""}`, text }),
       );
       const [, , driverCell, licenseCell, , , intervalCell] = cells;
       driverCell!.replaceChildren(
-        element("span", { title: name }, [
-          ...nameParts(name),
+        element("span", { title: driver.name }, [
+          ...nameParts(driver.name),
           pill &&
             element("b", { className: `dc-pill dc-pill--${pill}`, text: t(`director.standings.${pill}`) }),
         ]),
       );
       licenseCell!.style.setProperty("--license", hexColor(driver.licenseColor));
       if (marks.isFighting) intervalCell!.title = t("director.standings.fight");
-      return element("tr", { className: states.join(" "), dataset: { driver: carIdx } }, cells);
+      return element("tr", { className: states.join(" "), dataset: { driver: driver.carIdx } }, cells);
     },
+  };
+}
+
+type Column = keyof ReturnType<typeof cellTexts>;
+
+/** In the order of the columns. */
+function cellTexts(driver: DirectorDriver, { isRace: isOfRace, isFirst }: Marks) {
+  const { iRating } = driver;
+  const gapOutsideRace = isFirst ? "" : aheadText(driver.gap, 3);
+  return {
+    position: driver.classPosition || driver.position || "–",
+    number: driver.carNumber,
+    driver: driver.name,
+    license: driver.license,
+    rating:
+      iRating > 0
+        ? `${i18n.formatNumber(iRating / 1000, { maximumFractionDigits: 1, minimumFractionDigits: 1 })}k`
+        : "",
+    gap: isOfRace ? raceGapText(driver, isFirst) : gapOutsideRace,
+    interval:
+      isFirst || isOutOfRace(driver, isOfRace) ? "" : truncatedFixed(driver.interval, isOfRace ? 2 : 3),
+    last: truncatedClock(driver.lastLapTime),
+    best: truncatedClock(driver.bestLapTime),
+  };
+}
+
+/** Outside races a car that left may come back. */
+const isOutOfRace = ({ isOut }: DirectorDriver, isOfRace: boolean): boolean => isOfRace && isOut;
+
+function rowStates(driver: DirectorDriver, marks: Marks): string[] {
+  const states = {
+    selected: marks.isSelected,
+    "on-air": marks.isOnAir,
+    fight: marks.isFighting,
+    "off-track": driver.isOffTrack,
+    out: isOutOfRace(driver, marks.isRace),
+  };
+  return Object.entries(states).flatMap(([state, applies]) => (applies ? [state] : []));
+}
+
+function timeClasses(
+  { lastLapTime, bestLapTime }: DirectorDriver,
+  sessionBest: number,
+): Partial<Record<Column, string>> {
+  const isBest = (time: number | undefined) => time !== undefined && time <= sessionBest;
+  const isOwnBest = lastLapTime !== undefined && lastLapTime === bestLapTime;
+  return {
+    last: isBest(lastLapTime) ? "dc-session-best" : isOwnBest ? "dc-personal-best" : "",
+    best: isBest(bestLapTime) ? "dc-session-best" : "",
   };
 }
 
