@@ -50,27 +50,17 @@ export async function openConfigurationStore(
   let language: LanguageSetting =
     LOCALES.find((locale) => locale === found.settings.language) ?? AUTOMATIC_LANGUAGE;
   const listeners: ((config: Configuration, before: Configuration) => void)[] = [];
+  const troubles = createTroubles(found.trouble);
   const text = () => JSON.stringify({ version: SETTINGS_FILE_VERSION, language, config }, null, 1);
-  const troubleListeners: ((trouble: HostMessage | null) => void)[] = [];
-  let own = found.trouble;
-  const others = new Map<string, HostMessage>();
-  const trouble = () => own ?? [...others.values()][0] ?? null;
-  function tell(): void {
-    for (const listener of troubleListeners) listener(trouble());
-  }
   const notSaved = (reason: string) => `The settings could not be saved: ${reason}`;
   const file = createSavedFile(
     path,
     text,
     (reason) => {
       log(notSaved(reason));
-      own = { code: "saving.failed", params: { folder } };
-      tell();
+      troubles.tell({ code: "saving.failed", params: { folder } });
     },
-    () => {
-      own = found.trouble;
-      tell();
-    },
+    () => troubles.tell(found.trouble),
   );
   let saved = Promise.resolve();
 
@@ -97,14 +87,10 @@ export async function openConfigurationStore(
     saved: () => saved,
     onChange: (listener) => listeners.push(listener),
     get trouble() {
-      return trouble();
+      return troubles.first();
     },
-    onTrouble: (listener) => troubleListeners.push(listener),
-    tellAlso(subject, trouble) {
-      others.delete(subject);
-      if (trouble) others.set(subject, trouble);
-      tell();
-    },
+    onTrouble: troubles.onChange,
+    tellAlso: troubles.tellAlso,
     async keepCopy() {
       const copy = join(folder, `settings.before-import-${Date.now()}.json`);
       await replaceFile(copy, exportedSettings(config));
@@ -114,6 +100,30 @@ export async function openConfigurationStore(
       file.close().catch(({ message }: Error) => {
         throw new Error(notSaved(message));
       }),
+  };
+}
+
+/** The operator hears of one at a time: first of `own`, that of the settings, then of the others in the order in which they came. */
+function createTroubles(own: HostMessage | null) {
+  const others = new Map<string, HostMessage>();
+  const listeners: ((trouble: HostMessage | null) => void)[] = [];
+  let settings = own;
+  const first = () => settings ?? [...others.values()][0] ?? null;
+  const tellListeners = () => {
+    for (const listener of listeners) listener(first());
+  };
+  return {
+    first,
+    onChange: (listener: (trouble: HostMessage | null) => void) => void listeners.push(listener),
+    tell(trouble: HostMessage | null): void {
+      settings = trouble;
+      tellListeners();
+    },
+    tellAlso(subject: string, trouble: HostMessage | null): void {
+      others.delete(subject);
+      if (trouble) others.set(subject, trouble);
+      tellListeners();
+    },
   };
 }
 
