@@ -5,6 +5,7 @@ import type {
   ChampionshipShow,
   PointsByRoundShow,
   RoundsDriver,
+  SeasonRound,
   StandingsDriver,
   TimedShow,
 } from "../../../contract/feed";
@@ -78,12 +79,7 @@ export function pointsByRound(
       isFeatured: highlight !== "none" && standing === featured,
       points: standing.points,
       minToGain: gainWithin(standing, championship),
-      scores: rows.map((rounds) => {
-        const scores = rounds.flatMap(({ round }) => standing.scores.get(round) ?? []);
-        return scores.length > 0
-          ? cellOf(scores)
-          : { state: driven.has(rounds[0]!.round) ? "absent" : "pending", points: 0 };
-      }),
+      scores: rows.map((rounds) => cellOf(standing, rounds, driven)),
     }),
   );
   return {
@@ -91,14 +87,7 @@ export function pointsByRound(
     division,
     isUndivided,
     featured: driverOf(featured, camera),
-    rounds: rows.map((rounds) => {
-      const [{ round: number, track, country }] = rounds as [PlannedRound];
-      const isPending = !driven.has(number);
-      const last = rounds.at(-1)!.round;
-      return last === number
-        ? { number, track, country: country || undefined, isPending }
-        : { number, last, track: "Earlier rounds", isPending };
-    }),
+    rounds: rows.map((rounds) => headOf(rounds, driven)),
     drivers,
     best,
     drops: Math.max(0, driven.size - (best?.counted ?? driven.size)),
@@ -119,7 +108,25 @@ function roundsShown(season: Season, session: SessionInfoRecord): PlannedRound[]
   return shared > 0 ? [rounds.slice(0, shared), ...others] : others;
 }
 
-function cellOf(scores: readonly Score[]): RoundsDriver["scores"][number] {
+function headOf(rounds: readonly PlannedRound[], driven: ReadonlySet<number>): SeasonRound {
+  const { round: number, track, country } = rounds[0]!;
+  const isPending = !driven.has(number);
+  const last = rounds.at(-1)!.round;
+  if (last !== number) return { number, last, track: "Earlier rounds", isPending };
+  return { number, track, country: country || undefined, isPending };
+}
+
+function cellOf(
+  standing: Standing,
+  rounds: readonly PlannedRound[],
+  driven: ReadonlySet<number>,
+): RoundsDriver["scores"][number] {
+  const scores = rounds.flatMap(({ round }) => standing.scores.get(round) ?? []);
+  if (scores.length > 0) return scoredCell(scores);
+  return { state: driven.has(rounds[0]!.round) ? "absent" : "pending", points: 0 };
+}
+
+function scoredCell(scores: readonly Score[]): RoundsDriver["scores"][number] {
   const [only] = scores.length === 1 ? scores : [];
   if (only?.isDropped && only.correction === 0) return { state: "dropped", points: only.points };
   const points = scores.reduce(
