@@ -70,12 +70,15 @@ function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
 /** The card is whole without one, too. */
 async function showCar(address: string | undefined): Promise<void> {
   card.classList.remove("has-car");
+  // The number leaves room for a car that is still on its way: it must not jump aside when that comes.
+  card.classList.toggle("is-without-car", !address);
   carPicture.removeAttribute("src");
   if (!address) return;
   carPicture.src = address;
   try {
     await carPicture.decode();
   } catch {
+    if (carPicture.getAttribute("src") === address) card.classList.add("is-without-car");
     return;
   }
   if (carPicture.getAttribute("src") !== address) return;
