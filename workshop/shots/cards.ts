@@ -1,8 +1,9 @@
 // Cards that come when something has happened: stops, corners, pole position, the winner and live points.
 
+import type { RegionClientName } from "../../contract/regions";
 import { LIVE_POINTS } from "../../tests/support/championship-samples";
 import { caution, chequered, green, inRace, type Moment, region, type Taking } from "./moment";
-import { showingRow, storedCards } from "./takes";
+import { frameOf, showingRow, storedCards } from "./takes";
 
 export const WINNER_CLIP = { x: 1430, y: 800, width: 490, height: 280 };
 const WINNER_ENTERS = [80, 200, 350, 500, 700, 900, 1150, 1400, 1700, 2400];
@@ -51,7 +52,7 @@ export const CARDS: readonly Moment[] = [
     name: "corner",
     at: inRace(green + 500),
     address: region("right"),
-    prepare: (call) => call("showOverlayNow", "corner"),
+    take: calledUp("corner"),
   },
   {
     name: "racewinner-motion",
@@ -81,6 +82,17 @@ export const CARDS: readonly Moment[] = [
     ...livePoints(STANDING_POINTS),
   },
 ];
+
+/** Cards stand for a few seconds only, so the page has to be there before. */
+function calledUp(item: RegionClientName): Moment["take"] {
+  return async (page, call) => {
+    await call("showOverlayNow", item);
+    const isSeen = () => getComputedStyle(document.documentElement).opacity === "1";
+    await frameOf(page, item).waitForFunction(isSeen);
+    await page.waitForTimeout(1500);
+    return page.screenshot();
+  };
+}
 
 /** The live points card at these moments of its time. */
 function livePoints(moments: readonly Partial<typeof LIVE_POINTS>[]): Taking {

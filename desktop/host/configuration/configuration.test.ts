@@ -84,10 +84,7 @@ describe("changes", () => {
       "pins and order are stored apart",
       changeLayout(fresh, "right", { fixed: { corner: true } }),
       "layout.right",
-      {
-        order: ["racewinner", "pitstop", "corner"],
-        fixed: { racewinner: false, pitstop: false, corner: true },
-      },
+      { ...fresh.layout.right, fixed: { ...fresh.layout.right.fixed, corner: true } },
     ],
   ])("%s", (_, change, place, value) => {
     expect(accepted(change)).toHaveProperty(place, value);

@@ -2,7 +2,7 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { LivePositions } from "../../../contract/positions";
-import { INFORMATION_KINDS, type Region } from "../../../contract/regions";
+import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Feed } from "../feed/feed";
 import type { Content } from "../regions/regions";
@@ -35,7 +35,7 @@ export interface CardFeed {
   replayed: CardsOf;
 }
 
-const CARDS: readonly News["kind"][] = [...INFORMATION_KINDS, "racewinner", "last4laps", "poleposition"];
+const CARDS = Object.keys(SAMPLE_CARDS) as News["kind"][];
 const CARD_REGIONS = new Set(CARDS.map(regionOf));
 /** A little longer than the schedule lets a card wait that is old news then. The others are never too old. */
 const FRESH_S = 20;
