@@ -13,6 +13,7 @@ import { benchClips } from "./bench/clips";
 import { benchDirection } from "./bench/direction";
 import { benchDirector } from "./bench/director";
 import { benchIntro } from "./bench/intro";
+import { type Figure, percentile } from "./bench/measuring";
 import { benchPodium } from "./bench/podium";
 import {
   FRAME_MARK,
@@ -27,7 +28,7 @@ import { benchReplay } from "./bench/replay";
 import { benchSeason } from "./bench/season";
 import { benchStandings } from "./bench/standings";
 import { benchStinger } from "./bench/stinger";
-import { benchTower, type Figure, percentile } from "./bench/tower";
+import { benchTower } from "./bench/tower";
 import { benchTrackMap } from "./bench/trackmap";
 import { benchTrackMap3d } from "./bench/trackmap3d";
 import { bundleScript } from "./bundle.mjs";

@@ -6,7 +6,7 @@ import { SAMPLE_CARDS, SAMPLE_PIT_CARD } from "../../desktop/host/events/sample-
 import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import { runningOrder, type Stage, startStage } from "../../tests/support/stage";
-import { type Figure, launchBrowser, percentile, readCosts, recordTrace } from "./tower";
+import { type Figure, launchBrowser, percentile, readCosts, recordTrace } from "./measuring";
 
 const CARS = 63;
 const RACE = 2;

@@ -4,7 +4,7 @@ import type { ClipEventType } from "../../contract/highlights";
 import { clipsOf } from "../../desktop/host/direction/clips";
 import { planReel } from "../../desktop/host/direction/scenes";
 import type { KeyMoment } from "../../desktop/host/events/moments";
-import { type Figure, percentile } from "./tower";
+import { type Figure, percentile } from "./measuring";
 
 const MOMENTS = 1000;
 const REELS = 20;

@@ -11,7 +11,7 @@ import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import { createTiming } from "../../desktop/host/timing/timing";
 import { moment } from "./clips";
-import { type Figure, percentile } from "./tower";
+import { type Figure, percentile } from "./measuring";
 
 const CARS = 63;
 const MOMENTS = 300;

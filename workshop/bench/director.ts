@@ -6,7 +6,7 @@ import { join } from "node:path";
 import { startHost } from "../../desktop/host/host";
 import { createSimulatedWeekend } from "../../desktop/host/simulator/simulated-weekend";
 import { raceSnapshot } from "../../desktop/ui/director/host-standin";
-import { type Figure, launchBrowser, percentile } from "./tower";
+import { type Figure, launchBrowser, percentile } from "./measuring";
 
 const ANSWERS = 80;
 const MOMENTS = 300;

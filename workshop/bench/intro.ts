@@ -3,7 +3,7 @@
 import type { Frame } from "playwright-core";
 import { countGraphicsMemory, drawNothing, megabytesHeld } from "../../tests/support/graphics-memory";
 import { type Stage, startStage } from "../../tests/support/stage";
-import { type Figure, launchBrowser, percentile } from "./tower";
+import { type Figure, launchBrowser, percentile } from "./measuring";
 
 /** Seconds of the film that have the most to draw, and how many calls each may take. */
 const MOMENTS = [

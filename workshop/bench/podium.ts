@@ -10,7 +10,7 @@ import { createSimulatedWeekend } from "../../desktop/host/simulator/simulated-w
 import { type BlockId, SHOTS } from "../../public/broadcast/podium-cinematic/timeline";
 import { countGraphicsMemory, drawNothing, megabytesHeld } from "../../tests/support/graphics-memory";
 import { CEREMONY, openPodium, prepareFilm, type StandingPodium } from "../../tests/support/podium-page";
-import { type Figure, launchBrowser, percentile, recordTrace, type TraceEvent } from "./tower";
+import { type Figure, launchBrowser, percentile, recordTrace, type TraceEvent } from "./measuring";
 
 /** For each picture, shadows left out. */
 const LIMITS: Readonly<Record<BlockId, { calls: number; triangles: number }>> = {

@@ -11,7 +11,7 @@ import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import { telemetryAt, type View } from "../../desktop/host/simulator/weekend/moment";
 import { weekendOf } from "../../desktop/host/simulator/weekend/weekend";
 import { createTiming } from "../../desktop/host/timing/timing";
-import type { Figure } from "./tower";
+import type { Figure } from "./measuring";
 
 const CARS = 63; // and the pace car
 const RACE = 2;

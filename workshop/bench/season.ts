@@ -2,7 +2,7 @@
 
 import type { Season } from "../../desktop/host/results/season";
 import { standingsOf } from "../../desktop/host/results/standings";
-import { type Figure, percentile } from "./tower";
+import { type Figure, percentile } from "./measuring";
 
 const ROUNDS = 24;
 const DRIVERS = 500;

@@ -2,7 +2,7 @@
 
 import { CHAMPIONSHIP } from "../../tests/support/championship-samples";
 import { startStage } from "../../tests/support/stage";
-import { type Figure, launchBrowser } from "./tower";
+import { type Figure, launchBrowser } from "./measuring";
 
 export async function benchStandings(): Promise<Figure[]> {
   const stage = await startStage();

@@ -3,7 +3,7 @@
 
 import { build } from "esbuild";
 import { startStage } from "../../tests/support/stage";
-import { type Figure, launchBrowser } from "./tower";
+import { type Figure, launchBrowser } from "./measuring";
 
 const CARDS = `
 import { loadTypefaces } from "../typefaces";

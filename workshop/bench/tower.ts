@@ -1,8 +1,8 @@
 // What an update costs the tower's page: 24 rows in a race, with every gap running on. Updates come faster here than
 // on air, to save time.
-import { type Browser, type CDPSession, chromium, type Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { driverList, runningOrder, type Stage, startStage } from "../../tests/support/stage";
-import { findBrowser } from "../setup.mjs";
+import { type Figure, launchBrowser, percentile, readCosts, recordTrace } from "./measuring";
 
 const ROWS = 24;
 const UPDATES = 300;
@@ -10,13 +10,6 @@ const UPDATES = 300;
 const OVERTAKE_EVERY = 10;
 /** Long enough for the frame that draws an update. */
 const UPDATE_MS = 50;
-
-export interface Figure {
-  name: string;
-  value: number;
-  unit: string;
-  limit?: number;
-}
 
 export async function benchTower(): Promise<Figure[]> {
   const stage = await startStage();
@@ -57,10 +50,6 @@ export async function benchTower(): Promise<Figure[]> {
   }
 }
 
-export function launchBrowser(...more: string[]): Promise<Browser> {
-  return chromium.launch({ executablePath: findBrowser(), args: ["--no-sandbox", ...more] });
-}
-
 async function race(stage: Stage, page: Page, order: number[]): Promise<void> {
   for (let update = 0; update < UPDATES; update++) {
     if (isOvertake(update)) {
@@ -78,60 +67,3 @@ const isOvertake = (update: number) => update % OVERTAKE_EVERY === OVERTAKE_EVER
 function countElements(page: Page): Promise<number> {
   return page.evaluate(() => document.querySelectorAll("*").length);
 }
-
-/** One entry of the browser's own record; times in microseconds. */
-export interface TraceEvent {
-  name: string;
-  pid: number;
-  tid: number;
-  ts: number;
-  dur?: number;
-  tdur?: number;
-  args?: { beginData?: { stackTrace?: unknown[] }; data?: { url?: string } };
-}
-
-export async function recordTrace(session: CDPSession, run: () => Promise<void>): Promise<TraceEvent[]> {
-  const events: TraceEvent[] = [];
-  session.on("Tracing.dataCollected", ({ value }) => events.push(...(value as unknown as TraceEvent[])));
-  await session.send("Tracing.start", {
-    transferMode: "ReportEvents",
-    traceConfig: {
-      includedCategories: [
-        "devtools.timeline",
-        "disabled-by-default-devtools.timeline",
-        "disabled-by-default-devtools.timeline.stack",
-      ],
-    },
-  });
-  await run();
-  const complete = new Promise((resolve) => session.once("Tracing.tracingComplete", resolve));
-  await session.send("Tracing.end");
-  await complete;
-  return events;
-}
-
-/** Scripting time of each update, without the layouts in it, which the page would need anyway. */
-export function readCosts(events: readonly TraceEvent[]): { scriptingMs: number[]; forcedLayouts: number } {
-  const received = events.find(({ name }) => name === "WebSocketReceive");
-  const scriptingMs: number[] = [];
-  let forcedLayouts = 0;
-  let scriptEndsAt = 0;
-  const ofPage = events.filter(({ pid, tid }) => pid === received?.pid && tid === received.tid);
-  for (const { name, ts, dur = 0, tdur = dur, args } of ofPage.sort((one, other) => one.ts - other.ts)) {
-    if (name === "WebSocketReceive") scriptingMs.push(0);
-    const update = scriptingMs.length - 1;
-    if (update < 0) continue;
-    const isInScript = ts < scriptEndsAt;
-    // A function that another one called is counted with it.
-    if (name === "FunctionCall" && !isInScript) {
-      scriptingMs[update]! += tdur / 1000;
-      scriptEndsAt = ts + dur;
-    }
-    if (isInScript && (name === "Layout" || name === "UpdateLayoutTree")) scriptingMs[update]! -= tdur / 1000;
-    if (name === "Layout" && args?.beginData?.stackTrace) forcedLayouts += 1;
-  }
-  return { scriptingMs, forcedLayouts };
-}
-
-export const percentile = (values: readonly number[], share: number) =>
-  values.toSorted((one, other) => one - other)[Math.floor(values.length * share)] ?? Number.NaN;

@@ -2,7 +2,7 @@
 import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import { runningOrder, startStage } from "../../tests/support/stage";
-import { type Figure, launchBrowser, percentile, recordTrace } from "./tower";
+import { type Figure, launchBrowser, percentile, recordTrace } from "./measuring";
 
 const CARS = 63;
 const RACE = 2;

@@ -2,7 +2,7 @@
 import type { Browser } from "playwright-core";
 import { countGraphicsMemory, megabytesHeld } from "../../tests/support/graphics-memory";
 import { startMapStage } from "../trackmap3d";
-import { type Figure, launchBrowser, percentile } from "./tower";
+import { type Figure, launchBrowser, percentile } from "./measuring";
 
 interface Picture {
   name: string;
