@@ -13,7 +13,6 @@ import { SESSION_STATES } from "../../../contract/telemetry";
 import { withSwitches } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
-import { completeWeekend } from "../intro/weekend";
 import { createSchedule } from "../regions/schedule";
 import { SHOWINGS } from "../regions/showings";
 import { readSessionText } from "../simulator/session-text";
@@ -24,6 +23,7 @@ import { podiumCeremony } from "./podium";
 import type { Season } from "./season";
 import { openSeasonBooks } from "./season-books";
 import { createSeasonDesk } from "./season-desk";
+import { completeWeekend } from "./weekend";
 
 beforeEach(() => vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance", "Date"] }));
 afterEach(() => vi.useRealTimers());

@@ -107,7 +107,8 @@ async function download(address: URL, path: string, onProgress: (percent: number
   const { body, headers } = await ask(address);
   const expected = Number(headers.get("content-length")) || LARGEST_PROGRAM_BYTES;
   const hash = createHash("sha256");
-  let [bytes, told] = [0, -1];
+  let bytes = 0;
+  let told = -1;
   async function* watched() {
     for await (const chunk of upTo(LARGEST_PROGRAM_BYTES, body!)) {
       hash.update(chunk);

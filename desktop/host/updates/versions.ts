@@ -17,9 +17,10 @@ export function isVersion(text: unknown): text is string {
 }
 
 export function isNewer(version: string, other: string): boolean {
-  const [its, others] = [version, other].map((text) => text.split(".").map(Number));
-  const differing = its!.findIndex((part, at) => part !== others![at]);
-  return differing >= 0 && its![differing]! > others![differing]!;
+  const its = version.split(".").map(Number);
+  const others = other.split(".").map(Number);
+  const differing = its.findIndex((part, at) => part !== others[at]);
+  return differing >= 0 && its[differing]! > others[differing]!;
 }
 
 /** The folder of the newest version on this PC. What the operator has unzipped since then counts as well. */

@@ -104,9 +104,7 @@ function drawSlots(): void {
 function createSlot(index: number, carNumber: string | undefined): HTMLElement {
   const slot = element("div", { className: "lt-slot", dataset: { slotIndex: index } });
   if (carNumber === undefined) slot.textContent = t("overlays.laptiming.empty");
-  else {
-    fillSlot(slot, index, carNumber);
-  }
+  else fillSlot(slot, index, carNumber);
   slot.addEventListener("dragover", (event) => {
     event.preventDefault();
     slot.classList.add("drag-over");

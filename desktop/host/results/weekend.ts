@@ -3,9 +3,9 @@
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import catalog from "../../../public/data/iracing-track-catalog.json";
 import { numberIn } from "../../../public/js/session-document";
-import { raceToday } from "../results/championship";
-import { type Venue, venueOf } from "../results/rounds";
-import type { Season } from "../results/season";
+import { raceToday } from "./championship";
+import { type Venue, venueOf } from "./rounds";
+import type { Season } from "./season";
 
 /** No official calendar can be had offline: the season is the rounds that its file names, those that the host has seen, and today's. */
 export function completeWeekend(
@@ -50,8 +50,9 @@ function scheduleOf(season: Season, record: SessionInfoRecord) {
 
 function venueToday({ WeekendInfo = {} }: SessionInfoRecord): Omit<Venue, "name"> {
   const { TrackID = 0, TrackLatitude, TrackLongitude } = WeekendInfo;
-  const [latitude, longitude] = [TrackLatitude, TrackLongitude].map((text) =>
-    Number.parseFloat(String(text)),
-  );
-  return { id: TrackID, latitude: latitude!, longitude: longitude! };
+  return {
+    id: TrackID,
+    latitude: Number.parseFloat(String(TrackLatitude)),
+    longitude: Number.parseFloat(String(TrackLongitude)),
+  };
 }

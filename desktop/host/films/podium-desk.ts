@@ -3,6 +3,7 @@
 import type { PodiumPrepared } from "../../../contract/feed";
 import type { Feed } from "../feed/feed";
 import type { Schedule } from "../regions/schedule";
+import { placeOf, preparationText } from "./film-report";
 
 /** One after the other; what else pages measure is part of the composition. */
 const STEPS = [
@@ -35,16 +36,13 @@ export function createPodiumDesk({
     const line = `${eventId} ${error}`;
     if (logged.get(page.id) === line) return;
     logged.set(page.id, line);
-    const place = page.target === "game" ? "over the game" : "on the stream";
-    log(`The podium ${place} ${succeeded ? summaryOf(timing) : `can't be shown: ${error}`}`);
+    log(`The podium ${placeOf(page)} ${succeeded ? summaryOf(timing) : `can't be shown: ${error}`}`);
   });
   feed.onGone(({ id }) => logged.delete(id));
 }
 
 function summaryOf(timing: PodiumPrepared["timing"]): string {
   const totalMs = STEPS.reduce((sum, step) => sum + (timing[step] ?? 0), 0);
-  const single = Object.entries(timing).filter(([step]) => step !== "compositionMs");
-  const [slowest] = single.sort(([, one], [, other]) => other - one);
-  const part = slowest ? `, of which ${slowest[0].replace(/Ms$/, "")} took ${slowest[1]} ms` : "";
-  return `was ready after ${totalMs} ms${part}.`;
+  const { compositionMs: _, ...others } = timing;
+  return `${preparationText(totalMs, others)}.`;
 }

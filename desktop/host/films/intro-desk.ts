@@ -8,6 +8,7 @@ import type { Feed, Page } from "../feed/feed";
 import { settingsMessage } from "../feed/settings-messages";
 import { isOpenPage } from "../regions/activities";
 import type { Schedule } from "../regions/schedule";
+import { placeOf, preparationText } from "./film-report";
 
 export interface IntroDeskParts {
   feed: Feed;
@@ -62,18 +63,11 @@ export function createIntroDesk({ feed, schedule, config, log }: IntroDeskParts)
   feed.onGone(tellOfFilm);
 }
 
-function placeOf({ target }: Page): string {
-  return target === "game" ? "over the game" : "on the stream";
-}
-
 function summaryOf({ timing, phases }: { timing: FilmReport; phases: readonly FilmReport[] }): string {
   const { source: _, totalMs, ...steps } = timing;
-  const [slowest] = Object.entries(steps).sort(([, one], [, other]) => Number(other) - Number(one));
   const [worst] = [...phases].sort((one, other) => Number(other["frameMsMax"]) - Number(one["frameMsMax"]));
-  const prepared = `was ready after ${totalMs} ms`;
-  const part = slowest ? `, of which ${slowest[0].replace(/Ms$/, "")} took ${slowest[1]} ms` : "";
   const frame = worst
     ? `; its longest frame took ${worst["frameMsMax"]} ms, ${Number(worst["maxFrameAtMs"]) / 1000} s into the film`
     : "";
-  return `${prepared}${part}${frame}.`;
+  return `${preparationText(totalMs, steps)}${frame}.`;
 }

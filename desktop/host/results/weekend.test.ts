@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Season, SeasonRace } from "../results/season";
+import type { Season, SeasonRace } from "./season";
 import { completeWeekend } from "./weekend";
 
 const race = (round: number, track: string, country: string): SeasonRace => ({
