@@ -1,5 +1,6 @@
 import { afterEach, expect, test } from "vitest";
-import { type OpenedPage, openPage } from "./support/host";
+import { openStillGraphic } from "./support/graphic-page";
+import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
@@ -12,11 +13,7 @@ async function openCorner(): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("right", ["corner"]);
   stage.send("SessionInfo", { WeekendInfo: { TrackID: 9001, TrackNumTurns: 13 } });
-  const page = await openPage(stage, "/right.html?item=corner&target=game", { width: 480, height: 610 });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
-  return page;
+  return openStillGraphic(stage, "/right.html?item=corner&target=game", { width: 480, height: 610 });
 }
 
 let seconds = 100;

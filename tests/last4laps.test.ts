@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from "vitest";
 import type { ComparedLaps, HostMessages, Last4LapsShow } from "../contract/feed";
-import { openPage } from "./support/host";
+import { openGraphic } from "./support/graphic-page";
 import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
@@ -18,8 +18,10 @@ const row = (position: number, surname: string, ...values: number[]): ComparedLa
 test("two rivals' laps stand side by side, and another rival comes in place", async () => {
   stage = await startStage();
   stage.show("bottom", ["last4laps"]);
-  const page = await openPage(stage, "/bottom.html?item=last4laps&target=game", { width: 960, height: 220 });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
+  const page = await openGraphic(stage, "/bottom.html?item=last4laps&target=game", {
+    width: 960,
+    height: 220,
+  });
   const parts = ["title", "lap", "position", "surname", "cell"].map((part) => `.show .last4-${part}`);
   const lines = () => page.locator(parts.join()).allTextContents();
 

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { LIVE_POINTS } from "./support/championship-samples";
-import { type OpenedPage, openPage } from "./support/host";
+import { openStillGraphic } from "./support/graphic-page";
+import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
@@ -11,11 +12,7 @@ async function openCard(): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("bottom", ["livepoints"]);
   const address = "/bottom.html?item=livepoints&target=game";
-  const page = await openPage(stage, address, { width: 960, height: 220 });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
-  return page;
+  return openStillGraphic(stage, address, { width: 960, height: 220 });
 }
 
 test("the card counts the totals, follows the race, and is the same in a replay", async () => {

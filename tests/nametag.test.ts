@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { HighlightSnapshot, TimelinePresentation } from "../contract/feed";
-import { type OpenedPage, openPage } from "./support/host";
+import { openStillGraphic } from "./support/graphic-page";
+import type { OpenedPage } from "./support/host";
 import { runningOrder, type Stage, startStage } from "./support/stage";
 
 const DRIVERS = [
@@ -20,11 +21,10 @@ afterEach(() => stage.stop());
 async function openTag(): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("bottom", ["nametag"]);
-  const page = await openPage(stage, "/bottom.html?item=nametag&target=game", { width: 960, height: 220 });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  // Only now, so that the connection keeps itself alive in real time.
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
+  const page = await openStillGraphic(stage, "/bottom.html?item=nametag&target=game", {
+    width: 960,
+    height: 220,
+  });
   stage.send("SessionInfo", { DriverInfo: { Drivers: DRIVERS } });
   stage.send("LivePositions", runningOrder([3, 5, 7, 9]));
   return page;

@@ -2,7 +2,8 @@ import { afterEach, expect, test } from "vitest";
 import type { NoticeDisplay } from "../contract/feed";
 import { INFORMATION_KINDS, type InformationKind } from "../contract/regions";
 import { SAMPLE_CARDS } from "../desktop/host/events/sample-cards";
-import { type OpenedPage, openPage } from "./support/host";
+import { openStillGraphic } from "./support/graphic-page";
+import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
@@ -13,11 +14,7 @@ async function openNotices(kind: InformationKind): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("top", INFORMATION_KINDS);
   const path = `/top.html?item=information&kind=${kind}&target=game`;
-  const page = await openPage(stage, path, { width: 960, height: 200 });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
-  return page;
+  return openStillGraphic(stage, path, { width: 960, height: 200 });
 }
 
 /** The card's texts, how far it has come, and whether it leaves. */

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { PitCard } from "../contract/feed";
-import { type OpenedPage, openPage } from "./support/host";
+import { openStillGraphic } from "./support/graphic-page";
+import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
@@ -10,11 +11,7 @@ afterEach(() => stage.stop());
 async function openCards(): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("right", ["pitstop"]);
-  const page = await openPage(stage, "/right.html?item=pitstop&target=game", { width: 480, height: 610 });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
-  return page;
+  return openStillGraphic(stage, "/right.html?item=pitstop&target=game", { width: 480, height: 610 });
 }
 
 const card = (id: string, slot: number, more: Partial<PitCard> = {}): PitCard => ({

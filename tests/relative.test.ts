@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import type { LivePositions } from "../contract/positions";
-import { type OpenedPage, openPage } from "./support/host";
+import { openStillGraphic } from "./support/graphic-page";
+import type { OpenedPage } from "./support/host";
 import { driverList, type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
@@ -12,11 +13,7 @@ async function openBox(): Promise<OpenedPage> {
   stage.show("extra", ["relative"]);
   stage.send("SessionInfo", driverList(["Aino Lehtovaara", "Rafael Monteverde", "Xi Wu"]));
   stage.send("RelativeConfig", { aheadCount: 1, behindCount: 1, visible: true });
-  const page = await openPage(stage, "/extra.html?item=relative&target=game", { width: 300, height: 256 });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
-  return page;
+  return openStillGraphic(stage, "/extra.html?item=relative&target=game", { width: 300, height: 256 });
 }
 
 function order(camCarIdx: number, places: number[], targets?: Record<string, boolean>): LivePositions {

@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from "vitest";
 import { CHAMPIONSHIP, POINTS_BY_ROUND, RACE_RESULTS } from "./support/championship-samples";
-import { type OpenedPage, openPage } from "./support/host";
+import { openGraphic } from "./support/graphic-page";
+import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
@@ -13,9 +14,7 @@ async function openTable(
 ): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("fullscreen", [item]);
-  const page = await openPage(stage, `/fullscreen.html?item=${item}&target=game`, size);
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  return page;
+  return openGraphic(stage, `/fullscreen.html?item=${item}&target=game`, size);
 }
 
 /** Stops the film there. */

@@ -1,7 +1,8 @@
 import { afterEach, expect, test } from "vitest";
 import type { RaceWinnerShow } from "../contract/feed";
 import type { SectorTimes } from "../contract/positions";
-import { type OpenedPage, openPage } from "./support/host";
+import { openStillGraphic } from "./support/graphic-page";
+import type { OpenedPage } from "./support/host";
 import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
@@ -13,11 +14,7 @@ afterEach(() => stage.stop());
 async function openWinner(): Promise<OpenedPage> {
   stage = await startStage();
   stage.show("right", ["racewinner"]);
-  const page = await openPage(stage, "/right.html?item=racewinner&target=game", { width: 480, height: 610 });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
-  return page;
+  return openStillGraphic(stage, "/right.html?item=racewinner&target=game", { width: 480, height: 610 });
 }
 
 const show = (more: Partial<RaceWinnerShow> = {}): RaceWinnerShow => ({
@@ -92,13 +89,10 @@ test.each([
 test("pole position shows the driver, then nothing, then his sectors", async () => {
   stage = await startStage();
   stage.show("bottom", ["poleposition"]);
-  const page = await openPage(stage, "/bottom.html?item=poleposition&target=obs", {
+  const page = await openStillGraphic(stage, "/bottom.html?item=poleposition&target=obs", {
     width: 960,
     height: 220,
   });
-  await expect.poll(() => stage.heard.some(({ event }) => event === "ClientReady"), PATIENTLY).toBe(true);
-  await page.clock.install();
-  await page.clock.pauseAt(Date.now() + 60_000);
   const pole = {
     ...show({ eventId: "pole", durationMs: 21_000 }),
     lapTime: 72.0519,
