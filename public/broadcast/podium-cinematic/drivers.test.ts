@@ -83,7 +83,7 @@ test.each(["long", "wavy", "bob", "braids"] as const)("%s hair falls from below 
   const middle = new Box3().setFromObject(cap).getCenter(new Vector3());
   const through: string[] = [];
   let open = 0;
-  for (let side = -8; side <= 8; side++) {
+  for (let side = -12; side <= 12; side++) {
     const into = new Vector3(0, 0, 1).applyAxisAngle(new Vector3(0, 1, 0), (side * Math.PI) / 18);
     for (let y = middle.y + 0.05; y > middle.y - 0.2; y -= 0.006) {
       const ray = new Raycaster(middle.clone().setY(y).addScaledVector(into, -0.5), into, 0, 0.5);

@@ -78,13 +78,16 @@ function placeOf(cut: Cut, across: number, down: number): [number, number, numbe
   const y = mix(ROOTS, tip, down);
   const loose = smoothstep(RIM - 0.01, 0.06, y);
   // From the temple over the ear, down behind it, and beside the neck to the front again.
-  const reach = 1.38 + 0.55 * smoothstep(0.12, 0.145, y) + 0.34 * smoothstep(0.075, 0.035, y);
+  const reach = 1.38 + 0.82 * smoothstep(0.113, 0.129, y) + 0.34 * smoothstep(0.075, 0.035, y);
   const around = across * reach + wave * loose * Math.sin(55 * y + 2.5 * Math.floor(lock + 0.5));
 
   const [side, back] = [Math.sin(around), Math.max(0, Math.cos(around))];
   const inCap = 1 / Math.hypot(side / 0.075, Math.cos(around) / 0.0905);
   const hanging = mix(0.079, 0.0955, back) - 0.012 * smoothstep(0.09, tip, y) + volume;
-  const outside = mix(inCap, hanging, smoothstep(RIM + 0.002, 0.115, y)) - depth * loose * (1 - ridge);
+  // The head is wider at the temples than above the ears.
+  const temple = 0.03 * Math.max(0, -Math.cos(around)) ** 2 * smoothstep(RIM + 0.004, 0.146, y);
+  const outside =
+    mix(inCap, hanging, smoothstep(RIM + 0.002, 0.115, y)) + temple - depth * loose * (1 - ridge);
   const skin = mix(0.058, 0.07, smoothstep(0.04, 0.1, y));
   const radius = mix(skin, outside, Math.sqrt(clamp((1 - Math.abs(across)) / 0.16)));
   return [radius * side, y, AXIS_Z - radius * Math.cos(around)];
