@@ -103,22 +103,13 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
   function draw(now: number): void {
     pen.clearRect(0, 0, canvas.clientWidth, canvas.clientHeight);
     if (!road || !marks) return;
-    const { hazards, selected, onCamera, isReplay } = marks;
+    const { hazards } = marks;
     // A full grid has to find room on a small map.
     const room = (0.6 * road.length) / Math.max(cars.length, 1);
     const radius = Math.min(Math.max(room, CAR_RADIUS.smallest), CAR_RADIUS.largest);
     drawRoad(pen, road, hazards.explicitYellow);
     for (const car of cars) {
-      const { carIdx } = car.driver;
-      const ring =
-        carIdx === onCamera
-          ? isReplay
-            ? REPLAY_COLOUR
-            : LIVE_COLOUR
-          : carIdx === selected
-            ? "#fff"
-            : undefined;
-      drawCar(pen, placeOf(car, now), car.driver, radius, ring);
+      drawCar(pen, placeOf(car, now), car.driver, radius, ringAround(car.driver, marks));
     }
     for (const { lapDistPct } of hazards.hazards) {
       if (lapDistPct >= 0) drawRing(pen, pointAt(road.places, lapDistPct), radius + 6, 3, COLOURS.caution);
@@ -238,6 +229,14 @@ function drawRoad(pen: CanvasRenderingContext2D, { line, places }: Road, isYello
   pen.moveTo(start.x - dx, start.y - dy);
   pen.lineTo(start.x + dx, start.y + dy);
   pen.stroke();
+}
+
+function ringAround(
+  { carIdx }: DirectorDriver,
+  { onCamera, selected, isReplay }: MapMarks,
+): string | undefined {
+  if (carIdx === onCamera) return isReplay ? REPLAY_COLOUR : LIVE_COLOUR;
+  return carIdx === selected ? "#fff" : undefined;
 }
 
 function drawRing(

@@ -3,7 +3,7 @@
 import { element } from "../dom";
 import { i18n } from "../i18n";
 import { $, i18nElement } from "../page";
-import { HIGHLIGHTS_CARDS } from "../settings/controls";
+import { HIGHLIGHTS_CARDS } from "../settings/cards";
 import { buildCard } from "../settings/settings";
 
 /** What an action of the player disables. A running scan locks all of them but the last, which also ends the scan. */

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { CONTROLS, type Control, fieldRule, type NumberControl } from "./controls";
+import { CONTROLS } from "./cards";
+import { type Control, fieldRule, type NumberControl } from "./controls";
 import { storedValue, tm3HourText, typedNumber } from "./setting-values";
 
 const control = (id: string) => CONTROLS.find((entry) => entry.id === id) as Control;

@@ -9,16 +9,8 @@ import { api } from "../host";
 import { i18n } from "../i18n";
 import { $, explained, i18nElement } from "../page";
 import { isTog } from "../toggle";
-import {
-  CONDITIONS,
-  CONTROLS,
-  type Control,
-  type EditedSection,
-  type Row,
-  SECTION_SETTERS,
-  SETTINGS_CARDS,
-  type SettingsCard,
-} from "./controls";
+import { CONDITIONS, CONTROLS, SETTINGS_CARDS } from "./cards";
+import { type Control, type EditedSection, type Row, SECTION_SETTERS, type SettingsCard } from "./controls";
 import {
   followActiveSlider,
   keepNumbersFromWheel,
