@@ -23,15 +23,26 @@ const TRAIL_KEEP = TRAIL_LEN * 6;
 const JUMP = 40;
 const HEIGHT = 0.07;
 
+interface TrailPoint extends GroundPoint {
+  /** Metres that the car had travelled there. */
+  travelled: number;
+  /** One metre to the side. */
+  asideX: number;
+  asideZ: number;
+}
+
 export class Trail {
   readonly mesh: Mesh<BufferGeometry, ShaderMaterial>;
-  /** Oldest first, with the metres that the car had travelled there. */
-  points: (GroundPoint & { travelled: number })[] = [];
+  /** Oldest first. */
+  points: TrailPoint[] = [];
+  /** Where the trail begins, behind the car. */
+  private readonly tip: TrailPoint = { x: 0, z: 0, travelled: 0, asideX: 0, asideZ: 0 };
   private readonly position = dynamic(3);
   private readonly age = dynamic(1);
 
   constructor(colour: string, solid: number) {
     const geometry = new BufferGeometry();
+    for (let vertex = 0; vertex < 2 * TRAIL_MAX; vertex++) this.position.setY(vertex, HEIGHT);
     geometry.setAttribute("position", this.position);
     geometry.setAttribute("aT", this.age);
     const sides = Float32Array.from({ length: TRAIL_MAX * 2 }, (_, vertex) => vertex % 2);
@@ -70,38 +81,41 @@ export class Trail {
     if (last && step < minimumStep) return;
     if (step > JUMP) this.reset();
     const travelled = (last?.travelled ?? 0) + step;
-    points.push({ x, z, travelled });
+    const point = { x, z, travelled, asideX: 0, asideZ: 0 };
+    if (last) turnAside(last, points.at(-2) ?? last, point);
+    points.push(point);
     let tooOld = Math.max(0, points.length - (TRAIL_MAX - 2));
     while (tooOld < points.length - 1 && travelled - points[tooOld + 1]!.travelled > TRAIL_KEEP) tooOld++;
     if (tooOld > 0) points.splice(0, tooOld);
   }
 
   rebuild(head: GroundPoint, halfWidth: number, drawnLength = TRAIL_LEN): void {
-    const { points, position, age, mesh } = this;
+    const { points, tip, position, age, mesh } = this;
     const count = points.length;
-    const last = points[count - 1];
-    const travelled = last ? last.travelled + distance(head.x, head.z, last) : 0;
+    const last = points[count - 1] ?? tip;
+    const before = points[count - 2] ?? last;
+    const apart = count > 0 ? distance(head.x, head.z, last) : 0;
+    tip.x = head.x;
+    tip.z = head.z;
+    tip.travelled = last.travelled + apart;
+    turnAside(tip, apart < 0.05 ? before : last, tip);
+    if (count > 0) turnAside(last, before, tip);
+    // Written into the lists themselves, since this runs thousands of times for a picture.
+    const corners = position.array;
+    const ages = age.array;
     let length = 0;
     let i = 0;
-    // The head comes first, and then the points from the newest to the oldest.
+    // The tip comes first, and then the points from the newest to the oldest.
     for (; i <= count && length <= drawnLength; i++) {
-      const here = i === 0 ? head : points[count - i]!;
-      const newer = i <= 1 ? head : points[count - i + 1]!;
-      let older = points[count - i - 1] ?? here;
-      let apart = distance(newer.x, newer.z, older);
-      if (apart < 0.05) {
-        older = points[count - i - 2] ?? older;
-        apart = distance(newer.x, newer.z, older);
-      }
-      length = i === 0 ? 0 : travelled - points[count - i]!.travelled;
+      const { x, z, travelled, asideX, asideZ } = i === 0 ? tip : points[count - i]!;
+      length = tip.travelled - travelled;
       const share = Math.min(1, length / drawnLength);
-      const half = (halfWidth * (1 - 0.6 * share)) / (apart || 1);
-      const asideX = (newer.z - older.z) * half;
-      const asideZ = (older.x - newer.x) * half;
-      position.setXYZ(2 * i, here.x + asideX, HEIGHT, here.z + asideZ);
-      position.setXYZ(2 * i + 1, here.x - asideX, HEIGHT, here.z - asideZ);
-      age.setX(2 * i, share);
-      age.setX(2 * i + 1, share);
+      const half = halfWidth * (1 - 0.6 * share);
+      corners[6 * i] = x + asideX * half;
+      corners[6 * i + 2] = z + asideZ * half;
+      corners[6 * i + 3] = x - asideX * half;
+      corners[6 * i + 5] = z - asideZ * half;
+      ages[2 * i] = ages[2 * i + 1] = share;
     }
     position.needsUpdate = age.needsUpdate = true;
     mesh.geometry.setDrawRange(0, (i - 1) * 6);
@@ -120,7 +134,14 @@ function dynamic(itemSize: number): BufferAttribute {
   return attribute.setUsage(DynamicDrawUsage);
 }
 
-/** `Math.hypot` takes several times as long, and this runs thousands of times for a picture. */
+/** Across the way from the one neighbour to the other. */
+function turnAside(point: TrailPoint, older: GroundPoint, newer: GroundPoint): void {
+  const apart = distance(newer.x, newer.z, older) || 1;
+  point.asideX = (newer.z - older.z) / apart;
+  point.asideZ = (older.x - newer.x) / apart;
+}
+
+/** `Math.hypot` takes several times as long. */
 function distance(x: number, z: number, to: GroundPoint): number {
   return Math.sqrt((x - to.x) ** 2 + (z - to.z) ** 2);
 }
