@@ -56,7 +56,16 @@ function startingField(): typeof DRIVERS {
 }
 
 function wireControls(map: TrackMap): void {
-  const { view, cam, track } = map;
+  wireChoices(map);
+  wireRace(map);
+  wireZoom(map);
+  wireHour(map);
+  wireView(map);
+  setInterval(() => showState(map), 400);
+}
+
+/** Rows of buttons of which one is chosen. */
+function wireChoices(map: TrackMap): void {
   const choose = (group: string, apply: (value: string) => void) => {
     const buttons = document.querySelectorAll<HTMLElement>(`[data-${group}]`);
     for (const button of buttons) {
@@ -70,10 +79,13 @@ function wireControls(map: TrackMap): void {
   choose("cam", (follow) => applySettings(map, { follow }));
   choose("lat", (lateral) => applySettings(map, { lateral }));
   choose("speed", (speed) => (map.clock.speed = Number(speed)));
+}
 
+function wireRace(map: TrackMap): void {
+  const { track } = map;
   element("play").onclick = () => {
     map.clock.playing = !map.clock.playing;
-    element("play").textContent = map.clock.playing ? "Pause" : "Continuar";
+    element("play").textContent = map.clock.playing ? "Pause" : "Go on";
   };
   element("restart").onclick = () => {
     if (source === "live") return;
@@ -81,7 +93,16 @@ function wireControls(map: TrackMap): void {
     map.replaceRace(source === "loopback" ? new LoopbackRace(track) : new Race(track, startingField()));
     map.race.lateralMode = lateralMode;
   };
+  const circuit = element<HTMLSelectElement>("circuit");
+  circuit.value = String(track.id);
+  circuit.onchange = () => {
+    address.set("track", circuit.value);
+    location.search = address.toString();
+  };
+}
 
+function wireZoom(map: TrackMap): void {
+  const { view, cam } = map;
   const setZoom = (factor: number) => {
     Object.assign(view, { zoomAuto: false, zoomFraction: undefined, zoomFixed: undefined });
     element<HTMLInputElement>("zoom-auto").checked = false;
@@ -100,33 +121,33 @@ function wireControls(map: TrackMap): void {
     event.preventDefault();
     setZoom(event.deltaY < 0 ? view.zoom * 1.08 : view.zoom / 1.08);
   });
+}
 
+function wireHour(map: TrackMap): void {
   const hour = element<HTMLInputElement>("hour");
   hour.oninput = () => {
     applySettings(map, { hourAuto: false, hour: hour.value });
-    store("hour", String(view.hour));
+    store("hour", String(map.view.hour));
   };
   element("hour-auto").onclick = () => applySettings(map, { hourAuto: true });
-  element("truth").onchange = ({ target }) => (view.showTruth = (target as HTMLInputElement).checked);
+}
+
+function wireView(map: TrackMap): void {
+  element("truth").onchange = ({ target }) => (map.view.showTruth = (target as HTMLInputElement).checked);
   element("turns").onchange = ({ target }) => map.showTurns((target as HTMLInputElement).checked);
   element("fullscreen").onclick = () => viewport.requestFullscreen?.();
-  const circuit = element<HTMLSelectElement>("circuit");
-  circuit.value = String(track.id);
-  circuit.onchange = () => {
-    address.set("track", circuit.value);
-    location.search = address.toString();
-  };
+}
 
-  setInterval(() => {
-    const least = cam.zoomMin();
-    zoom.value = String(Math.log(view.zoom / least) / Math.log(ZOOM_MAX / least));
-    element("zoom-value").textContent =
-      view.zoom <= least * 1.001 ? "Whole track" : `${view.zoom.toFixed(2)}×`;
-    hour.value = String(view.hour);
-    const minutes = String(Math.round((view.hour % 1) * 60)).padStart(2, "0");
-    element("hour-value").textContent = `${String(Math.floor(view.hour)).padStart(2, "0")}:${minutes}`;
-    element("stats").textContent = statusLine(map);
-  }, 400);
+/** The map also moves its zoom and its hour by itself. */
+function showState(map: TrackMap): void {
+  const { view, cam } = map;
+  const least = cam.zoomMin();
+  element<HTMLInputElement>("zoom").value = String(Math.log(view.zoom / least) / Math.log(ZOOM_MAX / least));
+  element("zoom-value").textContent = view.zoom <= least * 1.001 ? "Whole track" : `${view.zoom.toFixed(2)}×`;
+  element<HTMLInputElement>("hour").value = String(view.hour);
+  const minutes = String(Math.round((view.hour % 1) * 60)).padStart(2, "0");
+  element("hour-value").textContent = `${String(Math.floor(view.hour)).padStart(2, "0")}:${minutes}`;
+  element("stats").textContent = statusLine(map);
 }
 
 function statusLine({ race }: TrackMap): string {

@@ -15,7 +15,9 @@ const FOLDER = "/broadcast/podium-3d/assets/";
 export async function loadDriverHair(): Promise<HairAsset> {
   // In the film only officials wear it, and no shot comes close to them.
   const [geometry, map, normalMap] = await Promise.all([
-    loadShapes<BufferGeometry>(`${FOLDER}male-hair.bin`),
+    loadShapes<BufferGeometry>(`${FOLDER}male-hair.bin`).catch((cause) => {
+      throw new Error("Malha de cabelo indisponível", { cause });
+    }),
     loadColours(`${FOLDER}male-hair.webp`, { size: 768 }),
     loadTexture(`${FOLDER}male-hair-normal.webp`, { size: 512 }),
   ]);
