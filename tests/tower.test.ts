@@ -456,6 +456,26 @@ test("where a replay is moved, nobody gains or loses a place", async () => {
   expect(await wedges(page)).toEqual(["1 up", "2 down"]);
 });
 
+test("a collapsed tower opens in the clips of a reel, but for the race's start", async () => {
+  const page = await openTower();
+  const isCollapsed = () => page.locator("#tower.collapsed").count();
+  stage.send("TowerConfig", { visible: true, collapsed: true });
+  await expect.poll(isCollapsed).toBe(1);
+  stage.send("HighlightSnapshot", {
+    _playbackClock: { paused: false, speed: 1 },
+    SessionNum: 2,
+    SessionTime: 100,
+  });
+  stage.send("LivePositions", runningOrder(GRID, { sessionTime: 100 }));
+  await expect.poll(isCollapsed).toBe(0);
+  stage.send("TowerPreviewState", { collapsed: true });
+  await expect.poll(isCollapsed).toBe(1);
+  stage.send("TowerPreviewState", { collapsed: false });
+  await expect.poll(isCollapsed).toBe(0);
+  stage.send("HighlightSnapshotEnd", {});
+  await expect.poll(isCollapsed).toBe(1);
+});
+
 test("after a restart of the host the rows are back at once, without wedges", async () => {
   const page = await openTower();
   const { port } = stage;
