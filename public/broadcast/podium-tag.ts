@@ -117,12 +117,17 @@ export function createPodiumTag(
   const winner = drivers.find(({ rank }) => rank === 1);
   if (anthem && winner) elements.push(anthemCard(winner));
   stage.replaceChildren(...elements);
-  for (const surname of stage.querySelectorAll<HTMLElement>(".surname")) condense(surname);
-  const cards = elements.map(recordOf);
-  for (const loop of cards.flatMap(({ loops }) => loops)) loop.pause();
+  let cards: Card[] = [];
+  const measure = () => {
+    for (const surname of stage.querySelectorAll<HTMLElement>(".surname")) condense(surname);
+    cards = elements.map(recordOf);
+    for (const loop of cards.flatMap(({ loops }) => loops)) loop.pause();
+  };
 
-  const tag: PodiumTag = {
+  return {
     renderAt(time, backgroundTime = time) {
+      // Not as soon as they are built: the page would lay them out in the same task, and stand still for that long.
+      if (cards.length === 0) measure();
       for (const { element, width, height, isAnthem, tint, dots, ink, loops } of cards) {
         const state = stateAt(time, isAnthem);
         element.style.visibility = state.visible ? "visible" : "hidden";
@@ -140,8 +145,6 @@ export function createPodiumTag(
       stage.replaceChildren();
     },
   };
-  tag.renderAt(0);
-  return tag;
 }
 
 let copies = 0;
