@@ -21,6 +21,7 @@ test.each<[string, number, number, string]>([
 test.each<[string, number, string]>([
   ["Melbourne Grand Prix Circuit", 40, "Melbourne Grand Prix Circuit"],
   ["Melbourne Grand Prix Circuit", 20, "Melbourne Grand Prix"],
+  ["Melbourne Grand Prix Circuit", 16, "Melbourne"],
   ["Circuit of the Americas", 23, "Circuit of the Americas"],
   ["Circuit of the Americas", 15, "Americas"],
   ["Austin near the river", 15, "Austin"],

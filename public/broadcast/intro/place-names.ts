@@ -28,13 +28,16 @@ export function venueIn(font: string, name: string, room: number): string {
 
 /** Circuits are called so in many languages, and it says nothing about where they are. */
 const KINDS = new Set("CIRCUIT CIRCUITO CIRCUITS AUTODROMO AUTÓDROMO AUTODROM RACEWAY SPEEDWAY".split(" "));
+/** No name ends on one of these. */
 const LITTLE_WORDS = new Set(
-  "OF THE AT IN NEAR AND & - DE DU DES LA LE LES DEL DELLA DI DO DA DOS EL DER DEM AM AN IM BEI".split(" "),
+  "GRAND OF THE AT IN NEAR AND & - DE DU DES LA LE LES DEL DELLA DI DO DA DOS EL DER DEM AM AN IM BEI".split(
+    " ",
+  ),
 );
 const isLittle = (word: string) => LITTLE_WORDS.has(word.toUpperCase());
 
 /**
- * "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne Grand", "Melbourne": venues are known by how they begin. But
+ * "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne": venues are known by how they begin. But
  * "Circuit of the Americas" becomes "Americas".
  */
 function venueForms(name: string): string[] {
