@@ -41,7 +41,7 @@ export function buildLap(outline: Outline, distance: number, brightness: IUnifor
     side: DoubleSide,
     uniforms: { drawn, runs, brightness },
     vertexShader: `
-attribute vec2 across;
+attribute vec3 along;
 attribute float lap;
 attribute float side;
 varying float vLap;
@@ -49,10 +49,12 @@ varying float vSide;
 void main() {
   vLap = lap;
   vSide = side;
-  // As thick far away as close by.
-  float half_ = 0.0021 * -(modelViewMatrix * vec4(position, 1.0)).z;
-  vec3 place = position + vec3(across, 0.0) * side * half_ * 4.0;
-  gl_Position = projectionMatrix * modelViewMatrix * vec4(place, 1.0);
+  vec3 place = (modelViewMatrix * vec4(position, 1.0)).xyz;
+  vec3 way = mat3(modelViewMatrix) * along;
+  // Where it leads in the picture. There the line is as thick far away as close by.
+  vec2 seen = normalize(place.xy * way.z - way.xy * place.z + 1e-6);
+  place.xy += vec2(-seen.y, seen.x) * side * 0.0084 * -place.z;
+  gl_Position = projectionMatrix * vec4(place, 1.0);
 }`,
     fragmentShader: `
 varying float vLap;
@@ -90,25 +92,24 @@ function risingBehind(outline: Outline, distance: number): BufferGeometry {
   const count = points.length;
   const attributes = {
     position: [] as number[],
-    across: [] as number[],
+    along: [] as number[],
     lap: [] as number[],
     side: [] as number[],
   };
   const faces: number[] = [];
   for (let i = 0; i <= count; i++) {
     const [here, before, after] = [i, i - 1, i + 1].map((at) => points[(at + count) % count]!);
-    const [alongX, alongY] = [after![0] - before![0], after![1] - before![1]];
-    const length = Math.hypot(alongX, alongY) || 1;
+    const along = after!.map((value, axis) => value - before![axis]!);
     for (const side of [-1, 1]) {
       attributes.position.push(...here!);
-      attributes.across.push(-alongY / length, alongX / length);
+      attributes.along.push(...along);
       attributes.lap.push(i / count);
       attributes.side.push(side);
     }
     if (i < count) faces.push(2 * i, 2 * i + 1, 2 * i + 2, 2 * i + 1, 2 * i + 3, 2 * i + 2);
   }
   const geometry = new BufferGeometry();
-  const sizes = { position: 3, across: 2, lap: 1, side: 1 };
+  const sizes = { position: 3, along: 3, lap: 1, side: 1 };
   for (const [name, size] of Object.entries(sizes)) {
     const values = attributes[name as keyof typeof attributes];
     geometry.setAttribute(name, new Float32BufferAttribute(values, size));
