@@ -78,8 +78,11 @@ export async function createIntroScene(
     const lap = content.hasOutline
       ? [createGlow(data, uniforms, track), createRibbon(data, uniforms, glass.uniforms, track)]
       : [createBeacon(uniforms)];
+    await breathe();
     const plaques = await createPlaques(data, uniforms, keys, content);
+    await breathe();
     const bar = createGraphics(uniforms, content);
+    await breathe();
     const accents = createAccents(data, uniforms, content);
     const wall = await createExitWall(uniforms, content);
     const fadeIn = { value: 1 };
