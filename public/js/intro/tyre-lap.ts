@@ -87,7 +87,7 @@ function risingBehind(outline: Outline, distance: number): BufferGeometry {
   const points = outline.map((point): [number, number, number] => {
     const north = 0.5 - (point[1]! - y!.from - y!.size / 2) / (size / 1.5);
     const east = (point[0]! - x!.from - x!.size / 2) / (size / 2);
-    return [1.25 * east * distance, 0.3 + 0.25 * north * distance, -3 - 0.9 * north * distance];
+    return [0.96 * east * distance, 0.3 + 0.25 * north * distance, -3 - 0.9 * north * distance];
   });
   const count = points.length;
   const attributes = {
