@@ -191,7 +191,11 @@ function selectFlyingLaps(
   now: number,
 ): number[] {
   dismissOwners(cards, session, wishes, now);
-  if (wishes.hasEnded) return ownersInRow(cards, session);
+  if (!wishes.hasEnded) admitClaimants(cards, session, wishes, now);
+  return ownersInRow(cards, session);
+}
+
+function admitClaimants(cards: CardOwners, session: CardSession, wishes: CardWishes, now: number): void {
   const reasonOf = reasonsIn(session, now);
   for (const carIdx of claimants(cards, session, reasonOf, now)) {
     if (firstFreeSlot(cards, session, wishes) === undefined) makeRoom(cards, session, carIdx, reasonOf, now);
@@ -200,7 +204,6 @@ function selectFlyingLaps(
     session.laps.carState.get(carIdx)!._fixedSlot = slot;
     cards.autoCardOwners = [...cards.autoCardOwners, carIdx];
   }
-  return ownersInRow(cards, session);
 }
 
 function ownersInRow({ autoCardOwners }: CardOwners, session: CardSession): number[] {
@@ -222,31 +225,35 @@ function reasonsIn(session: CardSession, now: number): (carIdx: number) => Reaso
   };
 }
 
-/** Cards whose lap is over, or goes nowhere. */
-function dismissOwners(
+function dismissOwners(cards: CardOwners, session: CardSession, wishes: CardWishes, now: number): void {
+  for (const carIdx of cards.autoCardOwners) {
+    const reason = reasonToLeave(cards, session, carIdx, wishes, now);
+    if (reason) beginCardDeparture(cards, session, carIdx, reason, now);
+  }
+}
+
+/** The lap is over, or goes nowhere. */
+function reasonToLeave(
   cards: CardOwners,
   session: CardSession,
+  carIdx: number,
   { maxCards, hasEnded = false }: CardWishes,
   now: number,
-): void {
-  for (const carIdx of cards.autoCardOwners) {
-    const isOnCamera = carIdx === session.telemetry.CamCarIdx;
-    const state = session.laps.carState.get(carIdx);
-    const isOver = state?.phase === "done";
-    const hasGivenUp = !isOnCamera && state?.phase === "timing" && isCoolingDown(session, carIdx);
-    const slot = slotOf(session, carIdx);
-    const isFlying = !hasGivenUp && isValidHotLapCar(session, carIdx, isOnCamera);
-    const depart = (reason: CardDeparture["reason"]) =>
-      beginCardDeparture(cards, session, carIdx, reason, now);
-    if (!session.drivers.has(carIdx)) depart("no-flying-lap");
-    // Slots are those of a session, and a card of the last one has none any more.
-    else if (slot < 0 || slot >= maxCards) depart("fewer-cards");
+): CardDeparture["reason"] | undefined {
+  const state = session.laps.carState.get(carIdx);
+  const slot = slotOf(session, carIdx);
+  const isOnCamera = carIdx === session.telemetry.CamCarIdx;
+  if (!session.drivers.has(carIdx)) return "no-flying-lap";
+  // Slots are those of a session, and a card of the last one has none any more.
+  if (!state || slot < 0 || slot >= maxCards) return "fewer-cards";
+  if (state.phase === "done") {
     // The camera's car would be back in a moment with its next lap.
-    else if (isOver && (!isOnCamera || hasEnded)) depart("completed");
-    else if (!isOver && !isLapDisplayPhase(state) && !isFlying && isReadable(cards, carIdx, now)) {
-      depart("no-flying-lap");
-    }
+    const staysForNextLap = isOnCamera && !hasEnded;
+    return staysForNextLap ? undefined : "completed";
   }
+  if (isLapDisplayPhase(state) || !isReadable(cards, carIdx, now)) return undefined;
+  const hasGivenUp = !isOnCamera && state.phase === "timing" && isCoolingDown(session, carIdx);
+  return hasGivenUp || !isValidHotLapCar(session, carIdx, isOnCamera) ? "no-flying-lap" : undefined;
 }
 
 /** Cars that should have a card, the best reason first; with the same one, whoever is furthest in his lap. */
@@ -256,26 +263,36 @@ function claimants(
   reasonOf: (carIdx: number) => Reason,
   now: number,
 ): number[] {
-  const { carState } = session.laps;
-  const claims = [...session.drivers.keys()].flatMap((carIdx) => {
-    const state = carState.get(carIdx);
-    if (!state || cards.autoCardOwners.includes(carIdx)) return [];
+  const claims: { carIdx: number; reason: Reason }[] = [];
+  for (const carIdx of session.drivers.keys()) {
+    const isMeasured = session.laps.carState.has(carIdx);
+    if (!isMeasured || cards.autoCardOwners.includes(carIdx)) continue;
     const reason = reasonOf(carIdx);
-    const isSpecial = isBetter(reason, "flyingLap");
-    if (!isValidHotLapCar(session, carIdx, isSpecial)) return [];
-    const isWorthIt = isSpecial
-      ? resultEndsInMs(state, now) >= READABLE_MS
-      : !cards.departingCards.has(carIdx) && !isLapDisplayPhase(state) && !isCoolingDown(session, carIdx);
-    return isWorthIt ? [{ carIdx, reason }] : [];
-  });
-  return claims
-    .sort(
-      (a, b) =>
-        REASONS.indexOf(a.reason) - REASONS.indexOf(b.reason) ||
-        lapDistance(session, b.carIdx) - lapDistance(session, a.carIdx) ||
-        a.carIdx - b.carIdx,
-    )
-    .map(({ carIdx }) => carIdx);
+    if (deservesCard(cards, session, carIdx, reason, now)) claims.push({ carIdx, reason });
+  }
+  claims.sort(
+    (a, b) =>
+      REASONS.indexOf(a.reason) - REASONS.indexOf(b.reason) ||
+      lapDistance(session, b.carIdx) - lapDistance(session, a.carIdx) ||
+      a.carIdx - b.carIdx,
+  );
+  return claims.map(({ carIdx }) => carIdx);
+}
+
+/** A special lap gets one as long as its result can still be read, any other only while it is being driven in earnest. */
+function deservesCard(
+  cards: CardOwners,
+  session: CardSession,
+  carIdx: number,
+  reason: Reason,
+  now: number,
+): boolean {
+  const state = session.laps.carState.get(carIdx)!;
+  const isSpecial = isBetter(reason, "flyingLap");
+  if (!isValidHotLapCar(session, carIdx, isSpecial)) return false;
+  if (isSpecial) return resultEndsInMs(state, now) >= READABLE_MS;
+  const isLeaving = cards.departingCards.has(carIdx);
+  return !isLeaving && !isLapDisplayPhase(state) && !isCoolingDown(session, carIdx);
 }
 
 /** Somebody makes way who has a card for a lesser reason, and has had it for long enough. */
@@ -288,13 +305,15 @@ function makeRoom(
 ): void {
   const reason = reasonOf(carIdx);
   if (!isBetter(reason, "flyingLap")) return;
-  const { carState: states } = session.laps;
-  const leaving = cards.autoCardOwners.filter((owner) => {
-    const showsResult = isLapDisplayPhase(states.get(owner)) && reasonOf(owner) !== "hasBeenRead";
-    return isReadable(cards, owner, now) && !showsResult && isBetter(reason, reasonOf(owner));
+  const states = session.laps.carState;
+  const mayLeave = cards.autoCardOwners.filter((owner) => {
+    const awaitsReaders = isLapDisplayPhase(states.get(owner)) && reasonOf(owner) !== "hasBeenRead";
+    return isReadable(cards, owner, now) && !awaitsReaders && isBetter(reason, reasonOf(owner));
   });
-  const least = leaving.map(reasonOf).reduce((one, other) => (isBetter(one, other) ? other : one), reason);
-  const victims = leaving.filter((owner) => reasonOf(owner) === least);
+  const leastReason = mayLeave
+    .map(reasonOf)
+    .reduce((least, other) => (isBetter(least, other) ? other : least), reason);
+  const victims = mayLeave.filter((owner) => reasonOf(owner) === leastReason);
   const distances = new Map(victims.map((owner) => [owner, lapDistance(session, owner)]));
   const victim = cameraPriorityVictim(victims, carIdx, { states, distances });
   if (victim !== undefined) beginCardDeparture(cards, session, victim, "camera-priority", now);
@@ -325,17 +344,16 @@ function resultEndsInMs({ phase, phaseTs, deltaSector }: CarTimingState, now: nu
   return isResult ? phaseTs + DELTA_SHOW_MS + FINAL_SHOW_MS - now : Number.POSITIVE_INFINITY;
 }
 
-function isValidHotLapCar({ drivers, telemetry, laps }: CardSession, carIdx: number, camera = false) {
+function isValidHotLapCar(session: CardSession, carIdx: number, camera = false): boolean {
+  const { drivers, telemetry, laps } = session;
   const state = laps.carState.get(carIdx);
-  const share = telemetry.CarIdxLapDistPct?.[carIdx] ?? -1;
-  const isFaltering =
-    share < 0 && Number(telemetry.SessionTime) - (state?._distTs || Number.NaN) <= FALTERS_S;
+  const falters = isFaltering(session, carIdx);
   return isLapCardEligible({
     // Its tyres may be known before its lap is: nobody can say yet whether it has seen the line.
     hasDriver: drivers.has(carIdx) && state !== undefined && state.prevDist >= 0,
     isPaceCar: drivers.get(carIdx)?.isPaceCar,
-    distPct: isFaltering ? state?.prevDist : share,
-    trackSurface: isFaltering ? undefined : telemetry.CarIdxTrackSurface?.[carIdx],
+    distPct: falters ? state?.prevDist : lapDistance(session, carIdx),
+    trackSurface: falters ? undefined : telemetry.CarIdxTrackSurface?.[carIdx],
     onPitRoad: telemetry.CarIdxOnPitRoad?.[carIdx],
     onOutLap: laps.outLapCars.has(carIdx),
     initLap: state?._initLap,
@@ -345,17 +363,26 @@ function isValidHotLapCar({ drivers, telemetry, laps }: CardSession, carIdx: num
   });
 }
 
+/** Gone from the track, but only just. */
+function isFaltering(session: CardSession, carIdx: number): boolean {
+  if (lapDistance(session, carIdx) >= 0) return false;
+  const lastSeenAt = session.laps.carState.get(carIdx)?._distTs;
+  return Boolean(lastSeenAt) && Number(session.telemetry.SessionTime) - lastSeenAt! <= FALTERS_S;
+}
+
 /** After a fast lap most cars roll back to the pits, and their cards would be gone again in a moment. */
 function isCoolingDown({ laps, telemetry }: CardSession, carIdx: number): boolean {
   const state = laps.carState.get(carIdx)!;
   // A page that has just opened knows no lap but the best ones.
-  const before = state._catchSectors ?? laps.personalBest.get(carIdx) ?? [];
+  const lapBefore = state._catchSectors ?? laps.personalBest.get(carIdx) ?? [];
   const driven = state.sectors.filter((time) => time !== null);
-  const total = (times: readonly (number | null)[]) =>
-    times.reduce<number>((sum, time) => sum + (time ?? 0), 0);
-  const beforeSoFar = total(before.slice(0, driven.length));
-  if (beforeSoFar > 0 && total(driven) > 1.07 * beforeSoFar) return true;
+  const lapBeforeSoFar = total(lapBefore.slice(0, driven.length));
+  if (lapBeforeSoFar > 0 && total(driven) > 1.07 * lapBeforeSoFar) return true;
   // Many roll only in the last sector, and the clock would run on past any time that means something.
-  const hasLapBefore = before.length > 0 && before.every(Boolean);
-  return hasLapBefore && Number(telemetry.SessionTime) - state.lapStart > 1.05 * total(before);
+  const isWhole = lapBefore.length > 0 && lapBefore.every(Boolean);
+  return isWhole && Number(telemetry.SessionTime) - state.lapStart > 1.05 * total(lapBefore);
+}
+
+function total(times: readonly (number | null)[]): number {
+  return times.reduce<number>((sum, time) => sum + (time ?? 0), 0);
 }
