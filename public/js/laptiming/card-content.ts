@@ -16,6 +16,7 @@ import {
   type SectorColor,
   sectorColor,
   TIMER_BUFFER,
+  WHOLE_LAP,
 } from "./timing";
 
 export interface CardMoment {
@@ -98,7 +99,9 @@ export function nextTenthMs({ laps }: CardSession, carIdx: number, sessionTime: 
 /** Purple, for as long as nobody has beaten it. */
 function isBestLap(bests: LapBests, carIdx: number, { deltaSector, lapTime }: CarTimingState): boolean {
   const isHolder = bests.overallBestLapCarIdx === carIdx;
-  return isHolder && deltaSector === 2 && lapTime !== null && isSameTime(lapTime, bests.overallBestLap);
+  return (
+    isHolder && deltaSector === WHOLE_LAP && lapTime !== null && isSameTime(lapTime, bests.overallBestLap)
+  );
 }
 
 type LapValues = Pick<CardContent, "clock" | "delta" | "result">;
@@ -133,7 +136,7 @@ function lapValues(state: CarTimingState, moment: CardMoment, isBest: boolean): 
   text.clock = clockText(state, moment.sessionTime);
   if (phase !== "timing") return values("clock");
   // The camera's car keeps its card for the next lap.
-  return values("clock", isSplit ? difference : deltaSector === 2 ? "result" : undefined);
+  return values("clock", isSplit ? difference : deltaSector === WHOLE_LAP ? "result" : undefined);
 }
 
 /** The lap so far, a second behind: it must not have passed the official time when that comes. */
@@ -166,7 +169,7 @@ function referenceOf(
   nameOf: (carIdx: number) => string,
 ): CardContent["reference"] {
   const { phase, deltaSector } = state;
-  const isLapOver = phase !== "timing" && (phase !== "delta" || deltaSector === 2);
+  const isLapOver = phase !== "timing" && (phase !== "delta" || deltaSector === WHOLE_LAP);
   const sector = phase === "delta" ? deltaSector : currentSector(session, carIdx);
   const best = timeToBeat(session, carIdx);
   const [time, holder] = isLapOver
@@ -176,7 +179,7 @@ function referenceOf(
   if (!time || !driver) return null;
   const isIn = phase !== "final" && phase !== "done";
   // It makes way for the lap's result, and comes back for the next lap.
-  const hasMoved = phase === "final" || (phase === "timing" && deltaSector === 2);
+  const hasMoved = phase === "final" || (phase === "timing" && deltaSector === WHOLE_LAP);
   const sinceMs = hasMoved ? now - state.phaseTs : Number.POSITIVE_INFINITY;
   return { text: formatReferenceTime(time), driver, isIn, sinceMs };
 }
@@ -205,7 +208,7 @@ function sectorsOfHost(
   { lapTime, _officialCommitted, deltaSector }: CarTimingState,
 ): SectorTimes | null {
   const host = laps.serverSectorData?.cars[carIdx];
-  const isThisLap = _officialCommitted && deltaSector === 2 && lapTime && host?.bestLap;
+  const isThisLap = _officialCommitted && deltaSector === WHOLE_LAP && lapTime && host?.bestLap;
   return isThisLap && isSameTime(host.bestLap!, lapTime) ? host.bestLapSectors : null;
 }
 

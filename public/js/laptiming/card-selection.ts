@@ -13,6 +13,7 @@ import {
   isLapDisplayPhase,
   type LapPhase,
   trackSurfaceCode,
+  WHOLE_LAP,
 } from "./timing";
 
 /** A card that is leaving. */
@@ -340,7 +341,7 @@ function isReadable({ visuals }: CardOwners, carIdx: number, now: number): boole
 /** Endless for a lap that goes on. */
 function resultEndsInMs({ phase, phaseTs, deltaSector }: CarTimingState, now: number): number {
   if (phase === "final") return phaseTs + FINAL_SHOW_MS - now;
-  const isResult = phase === "delta" && deltaSector === 2;
+  const isResult = phase === "delta" && deltaSector === WHOLE_LAP;
   return isResult ? phaseTs + DELTA_SHOW_MS + FINAL_SHOW_MS - now : Number.POSITIVE_INFINITY;
 }
 

@@ -16,6 +16,10 @@ export const FINAL_SHOW_MS = 3000;
 export const DONE_SHOW_MS = 600;
 export const OFFICIAL_WAIT_MS = 8000;
 
+const LAST_SECTOR = 2;
+/** What a shown difference is about, where it is no split. */
+export const WHOLE_LAP = 2;
+
 /**
  * `timing`: on a timed lap. `delta`: a split or the lap's difference shows. `catching`: the line was crossed and the
  * clock runs on until the official time comes. `final`: the lap time shows. `done`: the card leaves.
@@ -36,7 +40,7 @@ export interface CarTimingState {
   phase: LapPhase;
   /** Presentation milliseconds. */
   phaseTs: number;
-  /** What the shown difference is about: 0 and 1 a split, 2 the lap. */
+  /** What the shown difference is about: a split at the end of sector 0 or 1, or `WHOLE_LAP`. */
   deltaSector: number;
   deltaValue: number | null;
   _catchLapStart: number;
@@ -171,27 +175,14 @@ export function processCar(
     return;
   }
   const crossesLine = isLineCrossing(state.prevDist, distPct);
-  const sector = sectorIndex(distPct);
+  const entersNext = !crossesLine && sectorIndex(distPct) === state.sector + 1;
   state.prevDist = distPct;
 
   // Nobody has seen when the car passed this bound: the sectors on both sides of it have no time.
-  const isUnseen =
-    (crossesLine || sector === state.sector + 1) && now - state._distTs > LONGEST_EVEN_STEP_S + 1e-6;
+  const isUnseen = (crossesLine || entersNext) && now - state._distTs > LONGEST_EVEN_STEP_S + 1e-6;
   if (isUnseen) state.sectorStart = 0;
-  if (crossesLine) {
-    const crossedAt = momentAt(1, state, distPct, now);
-    if (!state._initLap && !keeper.outLapCars.has(carIdx)) {
-      const lastSector = sectorTime(crossedAt - state.sectorStart, state.sectorStart);
-      if (lastSector !== null) state.sectors[2] = lastSector;
-      catchLap(state, crossedAt, now, keeper);
-      // A car that is towed from the last corner to its stall has not driven the rest of the sector.
-      if (lastSector !== null && hasDriven(state, distPct, now)) keeper.recordSector(carIdx, 2, lastSector);
-    }
-    beginLap(state, crossedAt);
-    state._invalidLap = false;
-  } else if (sector === state.sector + 1) {
-    enterSector(carIdx, state, momentAt(SECTOR_BOUNDS[sector - 1]!, state, distPct, now), now, keeper);
-  }
+  if (crossesLine) crossLine(carIdx, state, distPct, now, keeper);
+  if (entersNext) enterNextSector(carIdx, state, distPct, now, keeper);
   if (isUnseen) state.sectorStart = 0;
 
   state._distPct = distPct;
@@ -207,30 +198,51 @@ export function settleLap(
   keeper: LapTimingKeeper,
 ): void {
   const now = keeper.presentationNow;
-  if (state._awaitingOfficial && !state._officialCommitted) {
-    const currentOfficial = Number(frame.CarIdxLastLapTime?.[carIdx]);
-    const revision = numberOr(frame._replayLapRevision?.[carIdx], 0);
-    const isFresh = hasFreshOfficialLap({
-      currentOfficial,
-      previousOfficial: state._preLastLapTime,
-      replayRevisionAvailable: keeper.rawReplay && revision > state._replayLapRevisionCommitted,
-    });
-    if (isFresh) commitConfirmedLap(carIdx, state, currentOfficial, keeper, revision);
-    else if (officialLapPresentationReady(now, state._officialDeadline)) state._awaitingOfficial = false;
-  }
+  if (state._awaitingOfficial && !state._officialCommitted) awaitOfficialTime(carIdx, state, frame, keeper);
+  if (state.phase === "catching") showResult(state, now);
+  endDuePhases(state, now);
+}
 
-  if (state.phase === "catching") {
-    const result = completedLapPresentation(state._targetLapTime, state._catchRefTime);
-    if (result) {
-      Object.assign(state, result, { phaseTs: now, deltaSector: 2, freezeSectors: state._catchSectors });
-    } else if (!state._targetLapTime && officialLapPresentationReady(now, state._officialDeadline)) {
-      beginPhase(state, "done", state._officialDeadline);
-      Object.assign(state, { lapTime: null, deltaValue: null, deltaSector: 2 });
-    }
+function awaitOfficialTime(
+  carIdx: number,
+  state: CarTimingState,
+  frame: LapTimingFrame,
+  keeper: LapTimingKeeper,
+): void {
+  const currentOfficial = Number(frame.CarIdxLastLapTime?.[carIdx]);
+  const revision = numberOr(frame._replayLapRevision?.[carIdx], 0);
+  const isFresh = hasFreshOfficialLap({
+    currentOfficial,
+    previousOfficial: state._preLastLapTime,
+    replayRevisionAvailable: keeper.rawReplay && revision > state._replayLapRevisionCommitted,
+  });
+  if (isFresh) commitConfirmedLap(carIdx, state, currentOfficial, keeper, revision);
+  else if (officialLapPresentationReady(keeper.presentationNow, state._officialDeadline)) {
+    state._awaitingOfficial = false;
   }
-  // Each begins where the one before ended, or a page that draws this moment later would draw another picture.
+}
+
+/** Once the lap is official. If nobody ever confirms it, the card leaves without a time. */
+function showResult(state: CarTimingState, now: number): void {
+  const result = completedLapPresentation(state._targetLapTime, state._catchRefTime);
+  if (result) {
+    beginPhase(state, result.phase, now);
+    state.lapTime = result.lapTime;
+    state.deltaValue = result.deltaValue;
+    state.deltaSector = WHOLE_LAP;
+    state.freezeSectors = state._catchSectors;
+  } else if (!state._targetLapTime && officialLapPresentationReady(now, state._officialDeadline)) {
+    beginPhase(state, "done", state._officialDeadline);
+    state.lapTime = null;
+    state.deltaValue = null;
+    state.deltaSector = WHOLE_LAP;
+  }
+}
+
+/** Each begins where the one before ended, or a page that draws this moment later would draw another picture. */
+function endDuePhases(state: CarTimingState, now: number): void {
   if (state.phase === "delta" && now >= state.phaseTs + DELTA_SHOW_MS) {
-    const hasLapTime = state.deltaSector === 2 && state.lapTime;
+    const hasLapTime = state.deltaSector === WHOLE_LAP && state.lapTime;
     beginPhase(state, hasLapTime ? "final" : "timing", state.phaseTs + DELTA_SHOW_MS);
   }
   if (state.phase === "final" && now >= state.phaseTs + FINAL_SHOW_MS) {
@@ -288,30 +300,68 @@ function firstSight(state: CarTimingState, distPct: number, now: number, bestLap
   }
 }
 
-function enterSector(
+function crossLine(
   carIdx: number,
   state: CarTimingState,
-  enteredAt: number,
+  distPct: number,
+  now: number,
+  keeper: LapTimingKeeper,
+): void {
+  const crossedAt = momentAt(1, state, distPct, now);
+  const isTimed = !state._initLap && !keeper.outLapCars.has(carIdx);
+  if (isTimed) {
+    const lastSector = endSector(state, LAST_SECTOR, crossedAt);
+    catchLap(state, crossedAt, now, keeper);
+    // A car that is towed from the last corner to its stall has not driven the rest of the sector.
+    const isDriven = lastSector !== null && hasDriven(state, distPct, now);
+    if (isDriven) keeper.recordSector(carIdx, LAST_SECTOR, lastSector);
+  }
+  beginLap(state, crossedAt);
+  state._invalidLap = false;
+}
+
+function enterNextSector(
+  carIdx: number,
+  state: CarTimingState,
+  distPct: number,
   now: number,
   keeper: LapTimingKeeper,
 ): void {
   const ended = state.sector;
-  const isPartialLap = state._initLap === true && !state._initPartialDone;
-  if (state._initLap) state._initPartialDone = true;
-  if (!isPartialLap) {
-    const time = sectorTime(enteredAt - state.sectorStart, state.sectorStart);
-    if (time !== null) state.sectors[ended] = time;
-    if (time !== null && (state.phase === "timing" || state.phase === "done")) {
-      state.phase = "delta";
-      state.phaseTs = keeper.presentationNow - (now - enteredAt) * 1000;
-      state.deltaSector = ended;
-      state.deltaValue = keeper.splitDelta(carIdx, ended);
-      state.freezeSectors = [...state.sectors];
-    }
-    if (time !== null && (!state._invalidLap || keeper.rawReplay)) keeper.recordSector(carIdx, ended, time);
+  const enteredAt = momentAt(SECTOR_BOUNDS[ended]!, state, distPct, now);
+  // Of the sector in which a car was first seen, nobody knows the beginning.
+  const isWhole = !state._initLap || state._initPartialDone;
+  const time = isWhole ? endSector(state, ended, enteredAt) : null;
+  if (time !== null) {
+    const isCardFree = state.phase === "timing" || state.phase === "done";
+    if (isCardFree)
+      showSplit(carIdx, state, ended, keeper.presentationNow - (now - enteredAt) * 1000, keeper);
+    if (!state._invalidLap || keeper.rawReplay) keeper.recordSector(carIdx, ended, time);
   }
+  if (state._initLap) state._initPartialDone = true;
   state.sectorStart = enteredAt;
   state.sector = ended + 1;
+}
+
+/** Its time, or null when that cannot be known. */
+function endSector(state: CarTimingState, sector: number, endedAt: number): number | null {
+  const time = endedAt - state.sectorStart;
+  if (!(state.sectorStart > 0 && isSectorTime(time))) return null;
+  state.sectors[sector] = time;
+  return time;
+}
+
+function showSplit(
+  carIdx: number,
+  state: CarTimingState,
+  sector: number,
+  passedAtMs: number,
+  keeper: LapTimingKeeper,
+): void {
+  beginPhase(state, "delta", passedAtMs);
+  state.deltaSector = sector;
+  state.deltaValue = keeper.splitDelta(carIdx, sector);
+  state.freezeSectors = [...state.sectors];
 }
 
 /** A car may blink out of the world just as it crosses the line: then only its lap counter tells. */
@@ -325,24 +375,24 @@ function completeLapUnseen(
     state._initLap = false;
     keeper.outLapCars.delete(carIdx);
   } else if (state.phase === "timing") {
-    const lastSector = sectorTime(now - state.sectorStart, state.sectorStart);
-    if (lastSector !== null) state.sectors[2] = lastSector;
+    endSector(state, LAST_SECTOR, now);
     catchLap(state, now, now, keeper);
     beginLap(state, now);
   }
 }
 
+/** The card's clock runs on until the lap just completed is official; all that its result will need is kept aside. */
 function catchLap(state: CarTimingState, crossedAt: number, now: number, keeper: LapTimingKeeper): void {
   state._catchLapStart = state.lapStart;
+  state._catchSectors = [...state.sectors];
+  state._catchRefTime = Math.max(0, keeper.lapResultReferenceTime ?? 0);
   state._preLastLapTime = state._lastOfficialBeforeFrame;
   state._targetLapTime = null;
   state._nextLapProgressed = false;
-  state._catchSectors = [...state.sectors];
-  state._catchRefTime = Math.max(0, keeper.lapResultReferenceTime ?? 0);
   const measured = crossedAt - state.lapStart;
   if (state.lapStart > 0 && isLapTime(measured)) state.lapTime = measured;
-  state.phase = "catching";
-  state.phaseTs = keeper.presentationNow - (now - crossedAt) * 1000;
+
+  beginPhase(state, "catching", keeper.presentationNow - (now - crossedAt) * 1000);
   state._awaitingOfficial = true;
   state._officialCommitted = false;
   state._officialDeadline = state.phaseTs + OFFICIAL_WAIT_MS;
@@ -381,10 +431,6 @@ function travelledSince(state: CarTimingState, distPct: number): number {
 
 function isLineCrossing(before: number, distPct: number): boolean {
   return before > 0.9 && distPct < 0.1;
-}
-
-function sectorTime(time: number, sectorStart: number): number | null {
-  return sectorStart > 0 && isSectorTime(time) ? time : null;
 }
 
 function isSectorTime(time: number): boolean {
@@ -463,7 +509,7 @@ export function isLapDisplayPhase(
   return (
     state.phase === "catching" ||
     state.phase === "final" ||
-    (state.phase === "delta" && state.deltaSector === 2)
+    (state.phase === "delta" && state.deltaSector === WHOLE_LAP)
   );
 }
 
