@@ -1,7 +1,13 @@
 // What the cards know of a session: who drives, in which order, and how every lap goes. The live session has one of
 // these and a replay another, so that the cards of the live one are still right when the replay ends.
 
-import type { LapClock, LivePositions, SectorData, SessionMode } from "../../../contract/positions";
+import type {
+  CarSectors,
+  LapClock,
+  LivePositions,
+  SectorData,
+  SessionMode,
+} from "../../../contract/positions";
 import type { TelemetryDelta } from "../../../contract/telemetry";
 import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
 import { type Driver, type DriverList, readDrivers } from "../drivers";
@@ -140,13 +146,9 @@ export function applySessionInfo(
   session.everybody = readDrivers(root, session.everybody);
   session.tyreMap = buildTyreMap(root.DriverInfo?.DriverTires, dynamicField);
   const player = session.everybody.get(playerCarIdxOf(root) ?? -1);
-  const isShown = (driver: Driver) =>
-    classFilter === "all" ||
-    driver === player ||
-    (player?.carClassId !== undefined && String(driver.carClassId) === String(player.carClassId));
-  session.drivers = new Map([...session.everybody].filter(([, driver]) => isShown(driver)));
+  session.drivers = classFilter === "all" ? session.everybody : classmatesOf(player, session.everybody);
   session.classes = classesOf(session.drivers);
-  for (const [carIdx] of session.drivers) {
+  for (const carIdx of session.drivers.keys()) {
     rememberTyreLetter(session, carIdx, session.telemetry.CarIdxTireCompound?.[carIdx]);
   }
   if (session.isReplay) return;
@@ -154,6 +156,13 @@ export function applySessionInfo(
   for (const [carIdx, time] of extractSessionBestLaps(document, sessionNum)) {
     if (session.drivers.has(carIdx)) offerBestLap(session, carIdx, time);
   }
+}
+
+/** The player among them, even while nobody knows his class. */
+function classmatesOf(player: Driver | undefined, drivers: DriverList): DriverList {
+  const isClassmate = ({ carClassId }: Driver) =>
+    player?.carClassId !== undefined && String(carClassId) === String(player.carClassId);
+  return new Map([...drivers].filter(([, driver]) => driver === player || isClassmate(driver)));
 }
 
 function classesOf(drivers: DriverList): Set<number>[] {
@@ -188,13 +197,25 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
   if (sectorData?.model === SECTOR_MODEL) applySectorData(session, sectorData);
 }
 
+/** What the host has measured, where it is better than what this page has seen. */
 function applySectorData({ laps, drivers }: CardSession, data: SectorData): void {
   laps.serverSectorData = data;
-  data.overallBest.forEach((time, sector) => {
+  takeBestSectors(laps, data);
+  takeBestLap(laps, data, drivers);
+  for (const [key, car] of Object.entries(data.cars)) {
+    if (!car.excluded) takeOwnBests(laps, Number(key), car);
+  }
+}
+
+function takeBestSectors(laps: LapRecords, { overallBest, overallBestHolder }: SectorData): void {
+  overallBest.forEach((time, sector) => {
     if (!isFaster(time, laps.overallBest[sector])) return;
     laps.overallBest[sector] = time;
-    laps.overallBestHolder[sector] = data.overallBestHolder[sector] ?? laps.overallBestHolder[sector]!;
+    laps.overallBestHolder[sector] = overallBestHolder[sector] ?? laps.overallBestHolder[sector]!;
   });
+}
+
+function takeBestLap(laps: LapRecords, data: SectorData, drivers: DriverList): void {
   const { overallBestLap: bestLap, overallBestLapCarIdx: carIdx, overallBestLapSectors: sectors } = data;
   if (bestLap !== null && bestLap > 0 && bestLap <= laps.overallBestLap) {
     laps.overallBestLap = bestLap;
@@ -206,21 +227,21 @@ function applySectorData({ laps, drivers }: CardSession, data: SectorData): void
     laps.bestLapSectorsCarIdx = carIdx;
     laps.bestLapSectorsLapTime = bestLap;
   }
-  for (const [key, car] of Object.entries(data.cars)) {
-    if (car.excluded) continue;
-    const carIdx = Number(key);
-    const measured = laps.measuredLaps.get(carIdx);
-    if (car.bestLap && car.bestLapSectors && !(measured?.sectors && measured.lapTime <= car.bestLap)) {
-      laps.measuredLaps.set(carIdx, { lapTime: car.bestLap, sectors: car.bestLapSectors });
-    }
-    const own = laps.personalBest.get(carIdx) ?? createLapBests().overallBest;
-    car.sectors.forEach((time, sector) => {
-      if (isFaster(time, own[sector])) own[sector] = time;
-    });
-    laps.personalBest.set(carIdx, own);
-    if (isFaster(car.bestLap, laps.personalBestLap.get(carIdx)))
-      laps.personalBestLap.set(carIdx, car.bestLap);
+}
+
+function takeOwnBests(laps: LapRecords, carIdx: number, car: CarSectors): void {
+  const measured = laps.measuredLaps.get(carIdx);
+  const hasBetterLap = measured?.sectors && measured.lapTime <= Number(car.bestLap);
+  if (car.bestLap && car.bestLapSectors && !hasBetterLap) {
+    laps.measuredLaps.set(carIdx, { lapTime: car.bestLap, sectors: car.bestLapSectors });
   }
+  if (isFaster(car.bestLap, laps.personalBestLap.get(carIdx))) laps.personalBestLap.set(carIdx, car.bestLap);
+
+  const bestSectors = laps.personalBest.get(carIdx) ?? createLapBests().overallBest;
+  car.sectors.forEach((time, sector) => {
+    if (isFaster(time, bestSectors[sector])) bestSectors[sector] = time;
+  });
+  laps.personalBest.set(carIdx, bestSectors);
 }
 
 /** The laps under way as the host has timed them, for a page that has not seen them begin. */
@@ -253,22 +274,26 @@ export function timeCars(session: CardSession, presentationNow: number): void {
     if (isPaceCar) continue;
     const state = carStateOf(laps, carIdx);
     rememberTyreLetter(session, carIdx, telemetry.CarIdxTireCompound?.[carIdx]);
-    const phaseBefore = state.phase;
+    const wasCatching = state.phase === "catching";
     timeCar(carIdx, state, telemetry, keeper);
-    // Once this lap is official it may be the best one itself, and would be shown as the time that it had to beat.
-    if (state.phase === "catching" && phaseBefore !== "catching") {
-      const context = referenceContext(session, classOf(session, carIdx));
-      state._catchRefCarIdx = findBestLapCarIdx(context);
-      if (session.classes.length > 1) state._catchRefTime = referenceLeaderLapTime(context) ?? 0;
-    }
+    if (state.phase === "catching" && !wasCatching) keepTimeItHadToBeat(session, carIdx, state);
   }
-  session.timesToBeat = session.classes.map((classmates) => {
-    const context = referenceContext(session, classmates);
-    return {
-      carIdx: findBestLapCarIdx(context),
-      times: [0, 1, 2].map((sector) => referenceTime(sector, context)),
-    };
-  });
+  session.timesToBeat = session.classes.map((classmates) => timeToBeatAmong(session, classmates));
+}
+
+/** Once this lap is official it may be the best one itself, and would be shown as the time that it had to beat. */
+function keepTimeItHadToBeat(session: CardSession, carIdx: number, state: CarTimingState): void {
+  const context = referenceContext(session, classOf(session, carIdx));
+  state._catchRefCarIdx = findBestLapCarIdx(context);
+  if (session.classes.length > 1) state._catchRefTime = referenceLeaderLapTime(context) ?? 0;
+}
+
+function timeToBeatAmong(session: CardSession, classmates: ReadonlySet<number>): TimeToBeat {
+  const context = referenceContext(session, classmates);
+  return {
+    carIdx: findBestLapCarIdx(context),
+    times: [0, 1, 2].map((sector) => referenceTime(sector, context)),
+  };
 }
 
 /** Of the best lap in this car's class. */

@@ -5,9 +5,10 @@ import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../.
 import { loadFlagStore } from "../driver-flag";
 import { dim, isOverGame, leanOn, openGraphic } from "../graphic-page";
 import type { Beginning, Race } from "../race-source";
-import { cardContent, nextTenthMs } from "./card-content";
+import { type CardMoment, cardContent, nextTenthMs } from "./card-content";
 import {
   advanceCards,
+  type CardPlace,
   type CardRow,
   cardPlaces,
   createCardRow,
@@ -46,7 +47,7 @@ const views = new Map<number, CardView>();
 let flags: ParentNode | null = null;
 let nextPicture = 0;
 let nextTenth: ReturnType<typeof setTimeout> | undefined;
-/** Session time of the last picture. */
+/** Session time of the last picture in which nothing but clocks changed. */
 let drawnTime = Number.NaN;
 
 const settings = {
@@ -259,10 +260,7 @@ function draw(): void {
   drawMoment();
 }
 
-/**
- * Goes on by itself as long as there are cards: with every picture of the browser while something moves, else with the
- * clocks. Every picture costs a look at each form in the cards' backgrounds.
- */
+/** Goes on by itself as long as there are cards. */
 function drawMoment(): void {
   cancelAnimationFrame(nextPicture);
   clearTimeout(nextTenth);
@@ -274,35 +272,38 @@ function drawMoment(): void {
   else advanceCards(row, session, now);
 
   const places = cardPlaces(row, now);
+  drawCards(session, places, { now, sessionTime, useFirstName: settings.useFirstName });
+  document.documentElement.classList.toggle("playback-motion-paused", replay?.isPaused === true);
+  wrap.classList.toggle("is-off", !settings.isVisible);
+  page.reportActivity(places.length > 0);
+  tellNameTag(row.activeCards.length);
+
+  nextPicture = 0;
+  if (places.length === 0 || replay?.isPaused) return;
+  // Every picture costs a look at each form in the cards' backgrounds: while nothing moves, one for each tenth will do.
+  if (isMoving(row, session, now)) nextPicture = requestAnimationFrame(drawMoment);
+  else nextTenth = setTimeout(drawMoment, untilNextTenthMs(session, places, sessionTime));
+}
+
+function drawCards(session: CardSession, places: readonly CardPlace[], moment: CardMoment): void {
   for (const place of places) {
     const view = viewOf(place.carIdx);
-    const content = cardContent(session, place.carIdx, {
-      now,
-      sessionTime,
-      useFirstName: settings.useFirstName,
-    });
+    const content = cardContent(session, place.carIdx, moment);
     view.move(place);
     if (content) view.write(content, flags);
   }
   const shown = new Set(places.map(({ carIdx }) => carIdx));
   for (const carIdx of views.keys()) if (!shown.has(carIdx)) removeView(carIdx);
+}
 
-  document.documentElement.classList.toggle("playback-motion-paused", replay?.isPaused === true);
-  wrap.classList.toggle("is-off", !settings.isVisible);
-  page.reportActivity(places.length > 0);
-  tellNameTag(row.activeCards.length);
-  nextPicture = 0;
-  if (places.length === 0 || replay?.isPaused) return;
-  if (isMoving(row, session, now)) {
-    nextPicture = requestAnimationFrame(drawMoment);
-    return;
-  }
+/** Of the clock that changes first. */
+function untilNextTenthMs(session: CardSession, places: readonly CardPlace[], sessionTime: number): number {
   // While the simulator is paused, and at the end of a replayed file, a next tenth never comes.
   const isStanding = sessionTime === drawnTime;
   drawnTime = sessionTime;
+  if (isStanding) return 100;
   const dueMs = Math.min(...places.map(({ carIdx }) => nextTenthMs(session, carIdx, sessionTime)));
-  const delayMs = isStanding ? 100 : Math.ceil(dueMs / (page.race.clock?.speed || 1));
-  nextTenth = setTimeout(drawMoment, delayMs);
+  return Math.ceil(dueMs / (page.race.clock?.speed || 1));
 }
 
 /** It stands above the cards, and takes their edges. */

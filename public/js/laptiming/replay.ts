@@ -85,6 +85,18 @@ export function createReplayedCards(): ReplayedCards {
     isHydrated = true;
   }
 
+  /** Laps are measured on across frames that are passed over, but only while those follow each other closely. */
+  function noteDiscarded(frame: HighlightSnapshot, sessionNum: number | undefined, frameTime: number): void {
+    const passed = {
+      discarded: frame._playbackDiscarded === true,
+      sessionNum,
+      sessionTime: frameTime,
+      generation: frame._playbackGeneration ?? frame._replayEpoch,
+    };
+    if (shouldResetDiscardedReplaySectorState({ ...passed, previous: discarded })) forgetLaps();
+    discarded = passed.discarded ? passed : null;
+  }
+
   const sessionTime = (wallMs: number) => sessionTimeAt(clock, wallMs);
   const now = (wallMs: number) =>
     hasEnded ? clock.sessionTime * 1000 + (wallMs - clock.heardAt) : sessionTime(wallMs) * 1000;
@@ -120,15 +132,7 @@ export function createReplayedCards(): ReplayedCards {
       }
       shownFrame = id;
       if (noteSession(session, sessionNum)) forgetLaps();
-      const generation = frame._playbackGeneration ?? frame._replayEpoch;
-      const passed = {
-        discarded: frame._playbackDiscarded === true,
-        sessionNum,
-        sessionTime: frameTime,
-        generation,
-      };
-      if (shouldResetDiscardedReplaySectorState({ ...passed, previous: discarded })) forgetLaps();
-      discarded = passed.discarded ? passed : null;
+      noteDiscarded(frame, sessionNum, frameTime);
 
       session.telemetry = { ...frame };
       hasEnded =
