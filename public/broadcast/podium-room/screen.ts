@@ -15,7 +15,7 @@ const FACE = "ScreenBrand, sans-serif";
 const [FIRST_NAME, SURNAME] = [`300 61px ${FACE}`, `400 61px ${FACE}`];
 
 /** The camera sees no more of a row, and closes in on it. */
-const WIDEST_NAME = 1180;
+const WIDEST_NAME = 1050;
 const NARROWEST = 0.8;
 
 export class CelebrationScreen {
