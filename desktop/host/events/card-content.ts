@@ -15,7 +15,7 @@ import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sectorColor } from "../../../public/js/laptiming/timing";
 import { carPicture, driversOf } from "./drivers";
 import type { News } from "./news";
-import { type LapBooks, lastFourLaps } from "./official-laps";
+import { type LapBooks, lastFourLaps, type OfficialLap } from "./official-laps";
 
 type NewsOf<Kind extends News["kind"]> = Extract<News, { kind: Kind }>;
 /** What stays the same for as long as it shows. */
@@ -78,15 +78,15 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
     const drivers = order.map((position) => shownDriver(position.carIdx, session));
     const [upper, lower] = order.map((position) => lastFourLaps(laps.get(position.carIdx), endLap));
     if (!upper || !lower || !drivers[0] || !drivers[1]) return undefined;
-    const rows = [upper, lower].map((own, row): ComparedLaps => {
-      const others = row === 0 ? lower : upper;
-      const { carIdx, flairName } = drivers[row]!;
-      const surname = driversOf(session).get(carIdx)!.shortName;
-      const cells = own.map(({ time }, lap): ComparedLaps["cells"][number] => {
-        const difference = time - others[lap]!.time;
-        return difference < 0 ? { type: "delta", value: difference } : { type: "time", value: time };
-      });
-      return { carIdx, position: order[row]!.pos, surname, flairName, cells };
+    const rows = drivers.map((driver, row): ComparedLaps => {
+      const { carIdx, flairName } = driver!;
+      return {
+        carIdx,
+        position: order[row]!.pos,
+        surname: driversOf(session).get(carIdx)!.shortName,
+        flairName,
+        cells: row === 0 ? comparedCells(upper, lower) : comparedCells(lower, upper),
+      };
     });
     return { sessionNum: live.meta.sessionNum, endLap, laps: upper.map(({ lap }) => lap), rows };
   },
@@ -103,6 +103,14 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
     );
   },
 };
+
+/** The slower one of each lap has his time, and the faster one the difference. */
+function comparedCells(own: readonly OfficialLap[], others: readonly OfficialLap[]): ComparedLaps["cells"] {
+  return own.map(({ time }, lap) => {
+    const difference = time - others[lap]!.time;
+    return difference < 0 ? { type: "delta", value: difference } : { type: "time", value: time };
+  });
+}
 
 function shownDriver(
   carIdx: number,

@@ -71,8 +71,6 @@ const ARROWS: Readonly<Record<string, Point>> = {
 /** As browsers number events that come from no pointer. */
 const NO_POINTER = -1;
 
-export type MonitorPreview = ReturnType<typeof createMonitorPreview>;
-
 export function createMonitorPreview(options: PreviewOptions) {
   /** Ends a running drag without moving anything. */
   function draw(state: MonitorState): void {
