@@ -4,9 +4,14 @@
 import { BufferGeometryLoader } from "three";
 
 export async function loadShapes<Shapes>(address: string): Promise<Shapes> {
+  return readShapes(await loadBytes(address));
+}
+
+/** Files that hold one list of whole numbers, and nothing else. */
+export async function loadBytes(address: string): Promise<ArrayBuffer> {
   const response = await fetch(address);
   if (!response.ok) throw new Error(`${address} could not be loaded (${response.status}).`);
-  return readShapes(await response.arrayBuffer());
+  return response.arrayBuffer();
 }
 
 /** What the text says, with real geometries in it. */
