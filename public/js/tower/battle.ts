@@ -181,10 +181,7 @@ function followReference(
   const lap = Number(reference.lapsComplete) || 0;
   const isNewReference = reference.carIdx !== runtime.referenceCarIdx;
   if (isNewReference) changeReference(reference.carIdx);
-  if (runtime.suppressedLap !== lap) runtime.suppressedLap = null;
-  for (const [carIdx, leftOn] of runtime.departedLaps) {
-    if (leftOn !== lap) runtime.departedLaps.delete(carIdx);
-  }
+  forgiveOnNewLap(lap);
 
   const fighting = selectBattleCars(order, referenceIndex, runtime);
   const isFound = fighting.length > 1;
@@ -194,25 +191,46 @@ function followReference(
     startBattle(fighting, now);
   }
   if (!runtime.active) return;
-  if (isFound) {
-    runtime.exitCandidateAt = 0;
-    letCarsLeave(fighting, lap, now);
-    letCarsJoin(order, referenceIndex, fighting, now);
-    const places = new Map(order.map((car, place) => [car.carIdx, place]));
-    runtime.selected.sort((one, other) => places.get(one)! - places.get(other)!);
-  } else {
-    runtime.joinCandidates.clear();
-    runtime.leaveCandidates.clear();
-    runtime.exitCandidateAt ||= now;
-    if (isOldEnough(now) && now - runtime.exitCandidateAt >= EXIT_STABLE_MS) {
-      runtime.suppressedLap = lap;
-      endBattle();
-    }
-  }
+
+  if (isFound) regroup(order, referenceIndex, fighting, lap, now);
+  else letBattleFade(lap, now);
   if (runtime.active && runtime.selected.length < 2) {
     runtime.suppressedLap = lap;
     closeBattle();
   }
+}
+
+/** A battle that has ended, or a car that has left it, may be back from the reference's next lap on. */
+function forgiveOnNewLap(lap: number): void {
+  if (runtime.suppressedLap !== lap) runtime.suppressedLap = null;
+  for (const [carIdx, leftOn] of runtime.departedLaps) {
+    if (leftOn !== lap) runtime.departedLaps.delete(carIdx);
+  }
+}
+
+function regroup(
+  order: readonly PositionEntry[],
+  referenceIndex: number,
+  fighting: readonly number[],
+  lap: number,
+  now: number,
+): void {
+  runtime.exitCandidateAt = 0;
+  letCarsLeave(fighting, lap, now);
+  letCarsJoin(order, referenceIndex, fighting, now);
+  const places = new Map(order.map((car, place) => [car.carIdx, place]));
+  runtime.selected.sort((one, other) => places.get(one)! - places.get(other)!);
+}
+
+/** Nobody is near enough any more. The panel waits a little: they may close up again. */
+function letBattleFade(lap: number, now: number): void {
+  runtime.joinCandidates.clear();
+  runtime.leaveCandidates.clear();
+  runtime.exitCandidateAt ||= now;
+  const isOver = now - runtime.exitCandidateAt >= EXIT_STABLE_MS;
+  if (!isOver || !isOldEnough(now)) return;
+  runtime.suppressedLap = lap;
+  endBattle();
 }
 
 /** Another car's battle is another battle, without an exit of the old one. */
@@ -221,8 +239,11 @@ function changeReference(carIdx: number): void {
   forgetBattle();
   runtime.referenceCarIdx = carIdx;
   // The camera cuts between the cars of one fight all the time: the panel must not close and open for each cut.
-  if (active && selected.includes(carIdx))
-    Object.assign(runtime, { active, startedAt, entryPhase, selected });
+  if (!active || !selected.includes(carIdx)) return;
+  runtime.active = true;
+  runtime.startedAt = startedAt;
+  runtime.entryPhase = entryPhase;
+  runtime.selected = selected;
 }
 
 function rebase(order: readonly PositionEntry[], reference: PositionEntry): number[] {
@@ -234,8 +255,12 @@ function rebase(order: readonly PositionEntry[], reference: PositionEntry): numb
 function startBattle(cars: number[], now: number): void {
   clearTimeout(runtime.exitTimer);
   battleNumber++;
-  Object.assign(runtime, { active: true, startedAt: now, exitCandidateAt: 0, entryPhase: null });
-  Object.assign(runtime, { exiting: false, exitPhase: null });
+  runtime.active = true;
+  runtime.startedAt = now;
+  runtime.entryPhase = null;
+  runtime.exitCandidateAt = 0;
+  runtime.exiting = false;
+  runtime.exitPhase = null;
   runtime.selected = cars;
 }
 
@@ -317,7 +342,10 @@ function closeBattle(): void {
 
 function stopFollowing(): void {
   clearTimeout(runtime.exitTimer);
-  Object.assign(runtime, { active: false, startedAt: 0, entryPhase: null, exitCandidateAt: 0 });
+  runtime.active = false;
+  runtime.startedAt = 0;
+  runtime.entryPhase = null;
+  runtime.exitCandidateAt = 0;
   runtime.joinCandidates.clear();
   runtime.leaveCandidates.clear();
   runtime.departedLaps.clear();
