@@ -50,25 +50,11 @@ export function renderHeaderText(): void {
   const { lap, tower, hazard } = els;
   if (!lap) return;
   const isReplay = state.replayPreview || state.highlightPlayback;
+  const isRaceAhead = state.mode === "RACE" && state.preStart && !state.isCheckered && !state.raceOver;
   const header = lap.closest(".tower__header");
   header?.classList.toggle("is-replay-look", isReplay);
-  header?.classList.toggle(
-    "is-starting-tyres",
-    !isReplay && state.mode === "RACE" && state.preStart && !state.isCheckered && !state.raceOver,
-  );
-
-  if (tower) {
-    const hasHazard = !state.replayPreview && (state.trackHazard.active || state.isYellow);
-    tower.classList.toggle("hazard--active", hasHazard);
-    tower.classList.toggle("flag--yellow", state.isYellow);
-    tower.classList.toggle("flag--checkered", state.isCheckered);
-    tower.classList.toggle("flag--red", state.isRed);
-    tower.classList.toggle("flag--white", state.isWhite);
-    tower.classList.toggle("flag--green", state.isGreen && !state.isYellow && !state.isCheckered);
-    setHidden(hazard, !hasHazard);
-    // Folding away, the bands still say what they said.
-    if (hazard && hasHazard) writeHazard(hazard);
-  }
+  header?.classList.toggle("is-starting-tyres", !isReplay && isRaceAhead);
+  if (tower) showFlags(tower, hazard);
 
   const { pieces, allowsTitle } = sessionLine();
   writeLine(lap, pieces);
@@ -77,18 +63,33 @@ export function renderHeaderText(): void {
   else setHeaderInfo(lap, tower, allowsTitle ? listTitle() : "");
 }
 
+function showFlags(tower: HTMLElement, hazard: HTMLElement | null): void {
+  const hasHazard = !state.replayPreview && (state.trackHazard.active || state.isYellow);
+  tower.classList.toggle("hazard--active", hasHazard);
+  tower.classList.toggle("flag--yellow", state.isYellow);
+  tower.classList.toggle("flag--checkered", state.isCheckered);
+  tower.classList.toggle("flag--red", state.isRed);
+  tower.classList.toggle("flag--white", state.isWhite);
+  tower.classList.toggle("flag--green", state.isGreen && !state.isYellow && !state.isCheckered);
+  setHidden(hazard, !hasHazard);
+  // Folding away, the bands still say what they said.
+  if (hazard && hasHazard) writeHazard(hazard);
+}
+
 /** The whole field behind the pace car is another thing than a yellow flag at one place. */
 export function hazardTexts(): [title: string, subtitle: string] {
   if (state.isCaution) return ["PACE CAR", "FULL CAUTION"];
-  // A car that stands on track opens the bands too, and nobody has waved a flag for it yet.
-  const isFlagOut = state.isYellow || state.trackHazard.explicitYellow;
-  return isFlagOut ? ["YELLOW FLAG", "TRACK HAZARD"] : ["TRACK HAZARD", "SLOW CAR"];
+  return isYellowOut() ? ["YELLOW FLAG", "TRACK HAZARD"] : ["TRACK HAZARD", "SLOW CAR"];
+}
+
+/** A car that stands on track opens the bands too, and nobody has waved a flag for it yet. */
+function isYellowOut(): boolean {
+  return state.isYellow || state.trackHazard.explicitYellow;
 }
 
 function writeHazard(hazard: HTMLElement): void {
-  const isFlagOut = state.isYellow || state.trackHazard.explicitYellow;
   const texts = hazardTexts();
-  hazard.classList.toggle("is-unflagged", !isFlagOut);
+  hazard.classList.toggle("is-unflagged", !isYellowOut());
   [...hazard.children].forEach((band, index) => {
     if (band.textContent !== texts[index]) band.textContent = texts[index]!;
   });
