@@ -14,7 +14,7 @@ import {
 } from "./battle-dots-renderer";
 import { adjacentBattleGap, battleOrdinal, type GapCache, refreshedBattleGap } from "./battle-logic";
 import { createRowDOM, setGapText, updateRowDOM } from "./dom";
-import { doUpdateAndArrow } from "./render";
+import { doUpdateAndArrow } from "./position-arrows";
 import {
   BATTLE_SWAP_MS,
   captureRowLayout,
@@ -103,10 +103,7 @@ export function drawBattlePanel(view: BattleView, before: RowLayout): void {
   const isShown = cars.length > 0;
   const wasStanding = tower.classList.contains("battle--active") && !view.playbackClock;
   if (isShown) placeAnimations(tower, battle, view);
-  tower.classList.toggle("battle--active", isShown && !view.isExiting);
-  tower.classList.toggle("battle--exiting", isShown && view.isExiting);
-  tower.classList.toggle("battle--playback-paused", isShown && view.playbackClock?.paused === true);
-  if (battle.ariaHidden !== String(!isShown)) battle.ariaHidden = String(!isShown);
+  setPhaseClasses(tower, battle, view);
 
   if (wasStanding) for (const carIdx of drawn.cars) if (!cars.includes(carIdx)) dimListRow(carIdx);
   if (!isShown || view.battleNumber !== drawn.battleNumber) {
@@ -114,9 +111,19 @@ export function drawBattlePanel(view: BattleView, before: RowLayout): void {
     before.delete(TITLE);
   }
   drawn.battleNumber = view.battleNumber;
-  if (isShown && !(view.isExiting && rows.size > 0)) drawCars(battleTitle, battleContent, view, before);
+  // A panel that leaves keeps its cars as they stood.
+  const isLeaving = view.isExiting && rows.size > 0;
+  if (isShown && !isLeaving) drawCars(battleTitle, battleContent, view, before);
   if (isShown && view.isExiting) drawExit(view);
   leaveOutLastRows(tower, cars.length);
+}
+
+function setPhaseClasses(tower: HTMLElement, battle: HTMLElement, view: BattleView): void {
+  const isShown = view.cars.length > 0;
+  tower.classList.toggle("battle--active", isShown && !view.isExiting);
+  tower.classList.toggle("battle--exiting", isShown && view.isExiting);
+  tower.classList.toggle("battle--playback-paused", isShown && view.playbackClock?.paused === true);
+  if (battle.ariaHidden !== String(!isShown)) battle.ariaHidden = String(!isShown);
 }
 
 /** How far the dust in each gap box has come. */
@@ -129,19 +136,6 @@ export function captureDots(): { key: string; animationElapsedMs: number }[] {
 
 /** The style sheet's animations begin where the battle is, and keep the time of its clock. */
 function placeAnimations(tower: HTMLElement, battle: HTMLElement, view: BattleView): void {
-  const place = (phase: "entry" | "exit", elapsedMs: number, wholeMs: number) => {
-    const { delayMs, durationMs } = animationTimingForPresentation(elapsedMs, wholeMs, view.playbackClock);
-    for (const { style } of [battle, tower]) {
-      style.setProperty(`--battle-${phase}-delay`, `${delayMs}ms`);
-      style.setProperty(`--battle-${phase}-duration`, `${durationMs}ms`);
-    }
-    for (const animation of tower.getAnimations()) {
-      // The new delay counts from the animation's own start: one already running would leap ahead by its age.
-      if (animation instanceof CSSAnimation && animation.animationName.startsWith(`battle-${phase}`)) {
-        animation.currentTime = 0;
-      }
-    }
-  };
   const { paused, speed } = view.playbackClock ?? LIVE_CLOCK;
   const entryKey = `${view.entryKey}:${paused}:${speed}`;
   if (!view.isExiting && entryKey !== drawn.entryKey) {
@@ -150,12 +144,33 @@ function placeAnimations(tower: HTMLElement, battle: HTMLElement, view: BattleVi
       const isEntering = box.classList.contains("battle-gap--enter");
       if (isEntering || dotsElapsed(view, slot) < ENTRY_ANIMATION_MS) markForEntry(box);
     }
-    place("entry", view.entryMs, ENTRY_ANIMATION_MS);
+    placePhase([tower, battle], "entry", view.entryMs, view.playbackClock);
   }
   if (view.isExiting && view.exitKey !== drawn.exitKey) {
     drawn.exitKey = view.exitKey;
     for (const box of boxes) delete box.dataset["dotsExitStarted"];
-    place("exit", view.exitMs, EXIT_ANIMATION_MS);
+    placePhase([tower, battle], "exit", view.exitMs, view.playbackClock);
+  }
+}
+
+const PHASE_MS = Object.freeze({ entry: ENTRY_ANIMATION_MS, exit: EXIT_ANIMATION_MS });
+
+function placePhase(
+  [tower, battle]: [tower: HTMLElement, battle: HTMLElement],
+  phase: keyof typeof PHASE_MS,
+  elapsedMs: number,
+  clock: PlaybackClock | null,
+): void {
+  const { delayMs, durationMs } = animationTimingForPresentation(elapsedMs, PHASE_MS[phase], clock);
+  for (const { style } of [battle, tower]) {
+    style.setProperty(`--battle-${phase}-delay`, `${delayMs}ms`);
+    style.setProperty(`--battle-${phase}-duration`, `${durationMs}ms`);
+  }
+  for (const animation of tower.getAnimations()) {
+    // The new delay counts from the animation's own start: one already running would leap ahead by its age.
+    if (animation instanceof CSSAnimation && animation.animationName.startsWith(`battle-${phase}`)) {
+      animation.currentTime = 0;
+    }
   }
 }
 
@@ -179,19 +194,7 @@ function drawCars(title: HTMLElement, content: HTMLElement, view: BattleView, be
     drawn.cars.length > 0 && view.entryMs >= ENTRY_ANIMATION_MS && !view.playbackClock && !prefersStillness();
   drawTitle(title, Number(view.cars[0]!.pos));
   matchBoxes(cars, isStanding);
-  const children = view.cars.flatMap((car, slot) => {
-    const row = battleRow(car, isStanding);
-    const behind = view.cars[slot + 1];
-    return behind ? [row, battleGap(boxes[slot]!, car, behind, slot)] : [row];
-  });
-  for (const carIdx of rows.keys()) if (!cars.includes(carIdx)) rows.delete(carIdx);
-  const folding = (side: "ahead" | "behind") =>
-    [...foldingBoxes.keys()].filter((box) => foldingBoxes.get(box) === side);
-  reconcileChildren(
-    content,
-    [...folding("ahead"), ...children, ...folding("behind")],
-    [...boxes, ...foldingBoxes.keys()],
-  );
+  placeRowsAndBoxes(content, view.cars, isStanding);
 
   const leader = String(cars[0]);
   const hasNewLeader = title.dataset["position"] !== leader && isStanding;
@@ -201,7 +204,26 @@ function drawCars(title: HTMLElement, content: HTMLElement, view: BattleView, be
   if (before.size > 0 || hasRestoredMotions()) {
     moveRows(panelPieces(), before, view.playbackClock, BATTLE_SWAP_MS);
   }
+  startDots(view);
+}
 
+/** Each car, and between two of them the box with their gap. */
+function placeRowsAndBoxes(content: HTMLElement, cars: readonly PositionEntry[], isStanding: boolean): void {
+  const children = cars.flatMap((car, slot) => {
+    const row = battleRow(car, isStanding);
+    const behind = cars[slot + 1];
+    return behind ? [row, battleGap(boxes[slot]!, car, behind, slot)] : [row];
+  });
+  for (const carIdx of rows.keys()) {
+    if (!cars.some((car) => car.carIdx === carIdx)) rows.delete(carIdx);
+  }
+  const folding = [...foldingBoxes.keys()];
+  const foldingAhead = folding.filter((box) => foldingBoxes.get(box) === "ahead");
+  const foldingBehind = folding.filter((box) => foldingBoxes.get(box) === "behind");
+  reconcileChildren(content, [...foldingAhead, ...children, ...foldingBehind], [...boxes, ...folding]);
+}
+
+function startDots(view: BattleView): void {
   for (const [slot, box] of boxes.entries()) {
     startBattleDotsAnimation(box, {
       elapsedMs: dotsElapsed(view, slot),

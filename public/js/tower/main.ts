@@ -26,8 +26,17 @@ import { renderHeaderText, updateSeriesLogo } from "./header";
 import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, showUntimed, startDueModes } from "./modes";
 import { captureTowerPresentation, restoreTowerPresentation } from "./presentation";
 import { flipReorder, prepareWedges, requestRender, resetRenderState } from "./render";
-import { buildTowerRows, currentGapMode, PB_FLASH_MS } from "./rows";
-import { driverByIdx, els, improvedAt, previousBestLap, settings, state, type TowerRow } from "./state";
+import { buildTowerRows, currentGapMode, PB_FLASH_MS, type PositionEntry } from "./rows";
+import {
+  driverByIdx,
+  els,
+  improvedAt,
+  isStatMode,
+  previousBestLap,
+  settings,
+  state,
+  type TowerRow,
+} from "./state";
 
 /** As the style sheet draws it without a second line in the header. */
 const ROW_PX = 39.333;
@@ -155,19 +164,10 @@ function takePositions(race: Race): void {
 // ---- What is to be shown
 
 function update(): void {
-  const { race } = page;
-  const now = performance.now();
-  const order = race.positions?.positions;
+  const order = page.race.positions?.positions;
   // Until a new session has its order, the tower stands as it was.
   if (order) {
-    if (!isRestored) {
-      startDueModes(now, areNamesWhole);
-      endExpiredMode(now);
-      if (state.mode === "RACE" && state.isCheckered && allEligibleDriversFinished(order, isRacingDriver)) {
-        showUntimed("surname");
-      }
-      updateBattle(order, !race.isLive);
-    }
+    if (!isRestored) followRace(order);
     state.rows = buildTowerRows(order, {
       previousBestLap,
       improvedAt,
@@ -177,12 +177,28 @@ function update(): void {
     renderHeaderText();
   }
   requestRender(render);
+  scheduleNextChange();
+}
 
-  // Orders may stop coming: while somebody looks at the simulator's replay, for example.
+/** Modes that are due or over, and the battle. A replayed moment brings its own. */
+function followRace(order: readonly PositionEntry[]): void {
+  const now = performance.now();
+  startDueModes(now, areNamesWhole);
+  endExpiredMode(now);
+  if (state.mode === "RACE" && state.isCheckered && allEligibleDriversFinished(order, isRacingDriver)) {
+    showUntimed("surname");
+  }
+  updateBattle(order, !page.race.isLive);
+}
+
+/** Orders may stop coming: while somebody looks at the simulator's replay, for example. */
+function scheduleNextChange(): void {
   clearTimeout(nextChange);
+  if (isRestored) return;
+  const now = performance.now();
   const flashesMs = [...improvedAt.values()].map(({ ts }) => ts + PB_FLASH_MS - now).filter((ms) => ms > 0);
   const nextMs = Math.min(modeRemainingMs(now), ...flashesMs);
-  if (!isRestored && Number.isFinite(nextMs)) nextChange = setTimeout(update, nextMs);
+  if (Number.isFinite(nextMs)) nextChange = setTimeout(update, nextMs);
 }
 
 /** The page is as high as the picture allows, and no less than 1080 lines. */
@@ -212,27 +228,20 @@ function render(): void {
     rows,
     createRow: createRowDOM,
     updateRow: (element, row) => updateRowDOM(element, row, (carIdx) => displayName(carIdx, row.useFullName)),
-    lookOf: ({ useFullName }) =>
-      [
-        state.towerMode,
-        currentGapMode(),
-        state.preStart,
-        showsCode(useFullName),
-        settings.towerUseFirstName,
-      ].join(),
+    lookOf: columnsOf,
     prepareInlinePanel: prepareBattle,
     renderInlinePanel: renderBattle,
     playbackClock: clock,
   });
-  styleGaps(
-    rows.map((entry) => ({ row: rowElements.get(entry.carIdx)!, entry })),
-    {
-      fixedColumn:
-        state.towerMode === "tyreAge" ||
-        state.towerMode === "pitStops" ||
-        (state.mode === "RACE" && state.preStart),
-    },
-  );
+  const drawnRows = rows.map((entry) => ({ row: rowElements.get(entry.carIdx)!, entry }));
+  const showsStartingTyres = state.mode === "RACE" && state.preStart;
+  styleGaps(drawnRows, { fixedColumn: isStatMode() || showsStartingTyres });
+}
+
+/** Differs whenever a row's columns show another kind of thing. */
+function columnsOf({ useFullName }: TowerRow): string {
+  const { towerMode, preStart } = state;
+  return [towerMode, currentGapMode(), preStart, showsCode(useFullName), settings.towerUseFirstName].join();
 }
 
 /** Whoever has finished is called by his full name. */
@@ -241,8 +250,7 @@ function wantsFullName(row: TowerRow): boolean {
 }
 
 function showsCode(useFullName: boolean): boolean {
-  const isStatMode = state.towerMode === "tyreAge" || state.towerMode === "pitStops";
-  return isStatMode || !(useFullName || state.fullNames);
+  return isStatMode() || !(useFullName || state.fullNames);
 }
 
 function displayName(carIdx: number, useFullName: boolean): string {

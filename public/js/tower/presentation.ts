@@ -3,7 +3,7 @@
 import type { PlaybackClock } from "../../../contract/feed";
 import { type BattlePresentation, captureBattlePresentation, restoreBattlePresentation } from "./battle";
 import type { PositionArrowState } from "./position-arrow-logic";
-import { captureArrowPresentation, restoreArrowPresentation } from "./render";
+import { captureArrowPresentation, restoreArrowPresentation } from "./position-arrows";
 import { type CapturedMotion, captureRowMotion, restoreRowMotion } from "./row-motion";
 import { PB_FLASH_MS, type PositionEntry } from "./rows";
 import { improvedAt, previousBestLap, state, type TowerDisplayMode } from "./state";

@@ -1,39 +1,29 @@
 // Draws the rows, at most once in each animation frame: fills them, puts them in order and slides those that changed
-// place. A car that changed place also shows a wedge instead of its number for a while.
+// place.
 
 import type { MaybeClock } from "../playback-clock";
-import { drawPositionChangeIcon } from "./battle-effects";
 import { coverChanges } from "./change-over";
-import { ARROW_BOX, rowParts } from "./dom";
 import { fitExpandedNames } from "./name-fit";
-import {
-  type ArrowDirection,
-  arrowRemainingMs,
-  capturePositionArrowState,
-  type LatestPosition,
-  POSITION_ARROW_DURATION_MS,
-  POSITION_ARROW_IN_MS,
-  POSITION_ARROW_OUT_MS,
-  POSITION_NUMBER_OUT_MS,
-  type PositionArrowState,
-  type PositionArrows,
-  restorePositionArrowState,
-} from "./position-arrow-logic";
+import { doUpdateAndArrow, forgetArrows } from "./position-arrows";
 import {
   captureRowLayout,
   hasRestoredMotions,
   moveRows,
-  REPLAY_DRIFT_MS,
   type RowElements,
   type RowLayout,
   reconcileChildren,
   resetRowMotion,
   STANDINGS_SWAP_MS,
 } from "./row-motion";
-import { els, state, type TowerRow } from "./state";
+import { els, isStatMode, state, type TowerRow } from "./state";
 
-const NUMBER_SLIDE_PX = 20;
-const SWIFT = "cubic-bezier(.2,.8,.3,1)";
+export {
+  captureArrowPresentation,
+  doUpdateAndArrow,
+  prepareWedges,
+  restoreArrowPresentation,
+} from "./position-arrows";
+
 /** A page that got no frame for so long was not on screen: what happened meanwhile is no news any more. */
 const ASLEEP_MS = 1000;
 
@@ -50,16 +40,7 @@ export function requestRender(render: () => void): void {
   });
 }
 
-export function flipReorder({
-  domByCarIdx,
-  rows,
-  updateRow,
-  createRow,
-  lookOf = () => "",
-  prepareInlinePanel,
-  renderInlinePanel,
-  playbackClock = null,
-}: {
+export interface TowerPass {
   domByCarIdx: RowElements;
   rows: readonly TowerRow[];
   updateRow: (element: HTMLElement, row: TowerRow) => void;
@@ -72,49 +53,20 @@ export function flipReorder({
   renderInlinePanel?: (before: RowLayout) => void;
   /** While a replay drives the tower. */
   playbackClock?: MaybeClock;
-}): void {
+}
+
+export function flipReorder(pass: TowerPass): void {
   const { tower, list, battle } = els;
   if (!tower || !list) return;
-  const looks = rows.map((row) => {
-    const { carIdx } = row;
-    return { carIdx, element: domByCarIdx.get(carIdx), look: lookOf(row) };
-  });
-  const uncover = coverChanges(looks, !justWoke);
+  const { domByCarIdx, rows, renderInlinePanel, playbackClock = null } = pass;
+  const uncover = coverChanges(looksOf(pass), !justWoke);
   setModeClasses(tower);
-  if (tower.dataset["rows"] !== String(rows.length)) {
-    tower.dataset["rows"] = String(rows.length);
-    tower.style.setProperty("--tower-rows", String(Math.max(1, rows.length)));
-  }
+  setRowCount(tower, rows.length);
 
-  // Asking where the rows stand costs a layout, and nothing moves in most passes.
-  const orderChanges =
-    hasRestoredMotions() ||
-    rows.some(({ carIdx, pos }) => {
-      const drawn = domByCarIdx.get(carIdx)?.dataset["position"];
-      return drawn !== undefined && drawn !== String(pos);
-    });
-  const carried = prepareInlinePanel?.(domByCarIdx) ?? [];
-  const before: RowLayout = new Map(
-    justWoke ? [] : [...(orderChanges ? captureRowLayout(domByCarIdx) : []), ...carried],
-  );
-
-  const shown = new Set(rows.map((row) => row.carIdx));
-  for (const [carIdx, element] of domByCarIdx) {
-    if (shown.has(carIdx)) continue;
-    element.remove();
-    domByCarIdx.delete(carIdx);
-  }
-  const ordered = rows.map((row) => {
-    let element = domByCarIdx.get(row.carIdx);
-    if (!element) domByCarIdx.set(row.carIdx, (element = createRow(row)));
-    doUpdateAndArrow(element, row.carIdx, row, updateRow);
-    return element;
-  });
-  if (battle?.parentElement === list) {
-    const panelPosition = Number(battle.dataset["position"]);
-    const at = rows.findIndex((row) => row.pos > panelPosition);
-    ordered.splice(at < 0 ? ordered.length : at, 0, battle);
-  }
+  const before = placesSeen(pass);
+  removeRowsBut(rows, domByCarIdx);
+  const ordered = fillRows(pass);
+  if (battle?.parentElement === list) ordered.splice(panelIndex(battle, rows), 0, battle);
   reconcileChildren(list, ordered, [battle]);
   renderInlinePanel?.(before);
   fitExpandedNames(tower);
@@ -123,219 +75,68 @@ export function flipReorder({
   justWoke = false;
 }
 
+function looksOf({ rows, domByCarIdx, lookOf = () => "" }: TowerPass) {
+  return rows.map((row) => {
+    const { carIdx } = row;
+    return { carIdx, element: domByCarIdx.get(carIdx), look: lookOf(row) };
+  });
+}
+
 function setModeClasses(tower: HTMLElement): void {
   const mode = state.towerMode;
   for (const [name, isOn] of [
     ["no-tyre", state.hideTyreColumn],
     ["full-name-mode", mode === "surname"],
-    ["stat-mode", mode === "tyreAge" || mode === "pitStops"],
+    ["stat-mode", isStatMode()],
     ["pit-stops-mode", mode === "pitStops"],
   ] as const) {
     tower.classList.toggle(name, isOn);
   }
 }
 
-// ---- Position arrows, all by car index ----
+function setRowCount(tower: HTMLElement, count: number): void {
+  if (tower.dataset["rows"] === String(count)) return;
+  tower.dataset["rows"] = String(count);
+  tower.style.setProperty("--tower-rows", String(Math.max(1, count)));
+}
 
-let arrows: PositionArrows = { previousPositions: new Map(), timings: new Map(), latest: new Map() };
-const arrowTimers = new Map<number, ReturnType<typeof setTimeout>>();
-/** The row that was last filled for a car: the one on which its arrow ends. */
-const arrowRows = new Map<number, HTMLElement>();
-const arrowAnimations = new WeakMap<Element, Animation>();
-/** What an icon shows: drawn once for each direction, started once for each arrow. */
-const drawnDirection = new WeakMap<Element, ArrowDirection>();
-const startedAnchor = new WeakMap<Element, number>();
+/** Where viewers see every row that may move in this pass. */
+function placesSeen({ domByCarIdx, rows, prepareInlinePanel }: TowerPass): RowLayout {
+  // Asking where the rows stand costs a layout, and nothing moves in most passes.
+  const orderChanges = hasRestoredMotions() || rows.some((row) => hasMoved(row, domByCarIdx));
+  const carried = prepareInlinePanel?.(domByCarIdx) ?? [];
+  if (justWoke) return new Map();
+  const inList = orderChanges ? captureRowLayout(domByCarIdx) : [];
+  return new Map([...inList, ...carried]);
+}
 
-/** Fills a row and starts, continues or ends the arrow of its car. */
-export function doUpdateAndArrow(
-  row: HTMLElement,
-  carIdx: number,
-  record: TowerRow,
-  updateRow: (element: HTMLElement, row: TowerRow) => void,
-): void {
-  arrowRows.set(carIdx, row);
-  const position = String(record.pos);
-  if (row.dataset["position"] !== position) row.dataset["position"] = position;
+function hasMoved({ carIdx, pos }: TowerRow, domByCarIdx: RowElements): boolean {
+  const drawn = domByCarIdx.get(carIdx)?.dataset["position"];
+  return drawn !== undefined && drawn !== String(pos);
+}
 
-  const running = arrows.latest.get(carIdx);
-  if (arrows.timings.has(carIdx) && running && running.pos !== record.pos) {
-    // Changed again: the next arrow counts from the place that this one was going to show.
-    arrows.previousPositions.set(carIdx, running.pos);
-    forgetArrow(carIdx);
-  }
-  const isRunning = arrows.timings.has(carIdx);
-  if (!isRunning) clearArrowVisual(row);
-  updateRow(row, record);
-  const latest: LatestPosition = {
-    pos: record.pos,
-    posText: record.posText ?? String(record.pos),
-    posClass: rowParts(row).pos.className,
-  };
-  if (isRunning) {
-    arrows.latest.set(carIdx, latest);
-    renderArrowPhase(row, carIdx);
-  } else {
-    showArrow(row, carIdx, latest);
+function removeRowsBut(rows: readonly TowerRow[], domByCarIdx: RowElements): void {
+  const shown = new Set(rows.map((row) => row.carIdx));
+  for (const [carIdx, element] of domByCarIdx) {
+    if (shown.has(carIdx)) continue;
+    element.remove();
+    domByCarIdx.delete(carIdx);
   }
 }
 
-function showArrow(row: HTMLElement, carIdx: number, latest: LatestPosition): void {
-  const previous = arrows.previousPositions.get(carIdx);
-  arrows.previousPositions.set(carIdx, latest.pos);
-  if (previous === undefined || previous === latest.pos) return;
-  arrows.latest.set(carIdx, latest);
-  arrows.timings.set(carIdx, {
-    direction: latest.pos < previous ? "up" : "down",
-    remainingMs: POSITION_ARROW_DURATION_MS,
-    anchorAt: performance.now(),
-    speed: 1,
+function fillRows({ rows, domByCarIdx, createRow, updateRow }: TowerPass): HTMLElement[] {
+  return rows.map((row) => {
+    let element = domByCarIdx.get(row.carIdx);
+    if (!element) domByCarIdx.set(row.carIdx, (element = createRow(row)));
+    doUpdateAndArrow(element, row.carIdx, row, updateRow);
+    return element;
   });
-  renderArrowPhase(row, carIdx);
 }
 
-function renderArrowPhase(row: HTMLElement, carIdx: number): void {
-  const timing = arrows.timings.get(carIdx);
-  if (!timing) return;
-  const { pos, num, icon } = rowParts(row);
-  const { direction, anchorAt, speed } = timing;
-  if (drawnDirection.get(icon) !== direction) {
-    drawWedge(icon, direction);
-    drawnDirection.set(icon, direction);
-  }
-  num.classList.toggle("pos-num--up", direction === "up");
-  num.classList.toggle("pos-num--down", direction === "down");
-  // Neither the leader's nor the camera's colour stands behind a wedge.
-  if (pos.className !== "pos") pos.className = "pos";
-
-  if (startedAnchor.get(icon) !== anchorAt) {
-    startedAnchor.set(icon, anchorAt);
-    const elapsed = POSITION_ARROW_DURATION_MS - arrowRemainingMs(timing, performance.now());
-    const frames = arrowKeyframes(direction);
-    play(icon, frames.icon, elapsed, speed);
-    play(num, frames.number, elapsed, speed);
-  }
-  scheduleArrowFinish(carIdx);
-}
-
-function arrowKeyframes(direction: ArrowDirection): { icon: Keyframe[]; number: Keyframe[] } {
-  const slide = direction === "up" ? -NUMBER_SLIDE_PX : NUMBER_SLIDE_PX;
-  const at = (ms: number) => ms / POSITION_ARROW_DURATION_MS;
-  const place = (y: number) => `translateY(${y}px)`;
-  return {
-    icon: [
-      { offset: 0, transform: place(-1.35 * slide), opacity: 1, easing: SWIFT },
-      { offset: at(POSITION_ARROW_IN_MS), transform: place(0), opacity: 1 },
-      { offset: 1 - at(POSITION_ARROW_OUT_MS), transform: place(0), opacity: 1 },
-      { offset: 1, transform: place(0), opacity: 0 },
-    ],
-    number: [
-      { offset: 0, transform: place(0), opacity: 1, easing: SWIFT },
-      { offset: at(POSITION_NUMBER_OUT_MS), transform: place(slide), opacity: 0 },
-      // Back as the wedge fades: no cell is ever empty.
-      { offset: 1 - at(POSITION_ARROW_OUT_MS), transform: place(0), opacity: 0 },
-      { offset: 1, transform: place(0), opacity: 1 },
-    ],
-  };
-}
-
-function play(element: Element, frames: Keyframe[], elapsed: number, speed: number): void {
-  arrowAnimations.get(element)?.cancel();
-  const animation = element.animate(frames, {
-    id: "position-arrow",
-    duration: POSITION_ARROW_DURATION_MS,
-    fill: "both",
-  });
-  animation.playbackRate = speed || 1;
-  animation.currentTime = elapsed;
-  if (!(speed > 0)) animation.pause();
-  arrowAnimations.set(element, animation);
-}
-
-function scheduleArrowFinish(carIdx: number): void {
-  const timing = arrows.timings.get(carIdx);
-  if (!timing || arrowTimers.has(carIdx)) return;
-  const remaining = arrowRemainingMs(timing, performance.now());
-  if (remaining <= 0) finishArrow(carIdx);
-  else if (timing.speed > 0) {
-    arrowTimers.set(
-      carIdx,
-      setTimeout(() => finishArrow(carIdx), remaining / timing.speed),
-    );
-  }
-}
-
-function finishArrow(carIdx: number): void {
-  const row = arrowRows.get(carIdx);
-  const latest = arrows.latest.get(carIdx);
-  if (row) {
-    const { pos, num } = rowParts(row);
-    clearArrowVisual(row);
-    const text = latest ? (latest.posText ?? String(latest.pos)) : "";
-    if (num.textContent !== text) num.textContent = text;
-    pos.className = latest?.posClass ?? "pos";
-  }
-  if (Number.isFinite(latest?.pos)) arrows.previousPositions.set(carIdx, latest!.pos);
-  forgetArrow(carIdx);
-}
-
-function forgetArrow(carIdx: number): void {
-  clearTimeout(arrowTimers.get(carIdx));
-  arrowTimers.delete(carIdx);
-  arrows.timings.delete(carIdx);
-  arrows.latest.delete(carIdx);
-}
-
-function clearArrowVisual(row: HTMLElement): void {
-  const { num, icon } = rowParts(row);
-  if (!startedAnchor.has(icon)) return;
-  num.classList.remove("pos-num--up", "pos-num--down");
-  for (const element of [num, icon]) arrowAnimations.get(element)?.cancel();
-  startedAnchor.delete(icon);
-}
-
-// Their glow takes the time of a whole frame to draw, so each direction is drawn once, before it is needed.
-const wedges = new Map<ArrowDirection, HTMLCanvasElement>();
-
-export function prepareWedges(): void {
-  const { width, height, scale } = ARROW_BOX;
-  for (const direction of ["up", "down"] as const) {
-    const wedge = document.createElement("canvas");
-    wedge.width = width * scale;
-    wedge.height = height * scale;
-    const pen = wedge.getContext("2d")!;
-    pen.scale(scale, scale);
-    drawPositionChangeIcon(pen, width / 2, height / 2, direction);
-    wedges.set(direction, wedge);
-  }
-}
-
-function drawWedge(icon: HTMLCanvasElement, direction: ArrowDirection): void {
-  const pen = icon.getContext("2d")!;
-  pen.clearRect(0, 0, icon.width, icon.height);
-  pen.drawImage(wedges.get(direction)!, 0, 0);
-}
-
-export function captureArrowPresentation(now = performance.now()): PositionArrowState {
-  return capturePositionArrowState(arrows.previousPositions, arrows.timings, arrows.latest, now);
-}
-
-/** The next pass draws what is restored here. A wedge that is already there goes on. */
-export function restoreArrowPresentation(
-  stored: PositionArrowState | null | undefined,
-  clock: MaybeClock = null,
-  now = performance.now(),
-): void {
-  const restored = restorePositionArrowState(stored, now, clock);
-  for (const [carIdx, timing] of arrows.timings) {
-    const next = restored.timings.get(carIdx);
-    const isThere =
-      next?.direction === timing.direction &&
-      next.speed === timing.speed &&
-      Math.abs(next.remainingMs - arrowRemainingMs(timing, now)) < REPLAY_DRIFT_MS;
-    if (isThere) restored.timings.set(carIdx, timing);
-    else dropArrow(carIdx);
-  }
-  arrows = restored;
+/** The battle panel stands where its first car would. */
+function panelIndex(panel: HTMLElement, rows: readonly TowerRow[]): number {
+  const behind = rows.findIndex((row) => row.pos > Number(panel.dataset["position"]));
+  return behind < 0 ? rows.length : behind;
 }
 
 /** Ends everything at once. Afterwards the first position of every car shows no arrow. */
@@ -343,19 +144,10 @@ export function resetRenderState(): void {
   cancelAnimationFrame(frame);
   frame = 0;
   forgetMotion();
-  arrowRows.clear();
 }
 
 function forgetMotion(): void {
   resetRowMotion();
-  for (const carIdx of arrows.timings.keys()) dropArrow(carIdx);
-  arrows = { previousPositions: new Map(), timings: new Map(), latest: new Map() };
+  forgetArrows();
   justWoke = true;
-}
-
-function dropArrow(carIdx: number): void {
-  const row = arrowRows.get(carIdx);
-  if (row) clearArrowVisual(row);
-  clearTimeout(arrowTimers.get(carIdx));
-  arrowTimers.delete(carIdx);
 }

@@ -90,6 +90,11 @@ export const state = {
 };
 export type TowerState = typeof state;
 
+/** A count stands in the column of the gaps. */
+export function isStatMode(): boolean {
+  return state.towerMode === "tyreAge" || state.towerMode === "pitStops";
+}
+
 /** By car index. */
 export const driverByIdx = new Map<number, Driver>();
 
