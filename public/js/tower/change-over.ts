@@ -58,6 +58,11 @@ export function coverChanges(
   };
 }
 
+/** What is still being wiped away belongs to a race that is no longer shown. */
+export function dropCovers(): void {
+  for (const cover of document.querySelectorAll(".row__before")) cover.remove();
+}
+
 function coverOf(row: HTMLElement): HTMLElement {
   const cover = document.createElement("div");
   cover.className = "row__before";

@@ -2,7 +2,7 @@
 // place.
 
 import type { MaybeClock } from "../playback-clock";
-import { coverChanges } from "./change-over";
+import { coverChanges, dropCovers } from "./change-over";
 import { fitExpandedNames } from "./name-fit";
 import { doUpdateAndArrow, forgetArrows } from "./position-arrows";
 import {
@@ -144,6 +144,7 @@ export function resetRenderState(): void {
   cancelAnimationFrame(frame);
   frame = 0;
   forgetMotion();
+  dropCovers();
 }
 
 function forgetMotion(): void {
