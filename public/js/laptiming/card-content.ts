@@ -105,38 +105,48 @@ function isBestLap(bests: LapBests, carIdx: number, { deltaSector, lapTime }: Ca
 }
 
 type LapValues = Pick<CardContent, "clock" | "delta" | "result">;
+type ValueName = keyof LapValues;
 
 function lapValues(state: CarTimingState, moment: CardMoment, isBest: boolean): LapValues {
-  const { phase, deltaSector, deltaValue, lapTime } = state;
-  const sinceMs = moment.now - state.phaseTs;
-  const isSplit = deltaSector === 0 || deltaSector === 1;
-  const text = {
-    clock: formatTimer(isSplit ? splitTime(state) : lapTime),
-    delta: deltaValue === null ? "" : formatDelta(deltaValue).replace("-", "−"),
-    result: formatLapTime(isSplit ? splitTime(state) : lapTime),
+  const { deltaValue, lapTime } = state;
+  const { shown, before } = valueShown(state);
+  const measured = isSplit(state) ? splitTime(state) : lapTime;
+  const value = (name: ValueName, text: string): CardValue => {
+    const hasChanged = before !== undefined && (name === shown || name === before);
+    const sinceMs = hasChanged ? moment.now - state.phaseTs : Number.POSITIVE_INFINITY;
+    return { text, isIn: name === shown, sinceMs };
   };
-  // Which of the three shows, and which one has just made way for it.
-  const values = (shown: keyof LapValues, before?: keyof LapValues): LapValues => {
-    const value = (name: keyof LapValues): CardValue => ({
-      text: text[name],
-      isIn: name === shown,
-      sinceMs: before && (name === shown || name === before) ? sinceMs : Number.POSITIVE_INFINITY,
-    });
-    return {
-      clock: value("clock"),
-      delta: { ...value("delta"), color: isBest ? "purple" : Number(deltaValue) < 0 ? "green" : "yellow" },
-      result: { ...value("result"), isSplit: isSplit && deltaValue === null, color: isBest ? "purple" : "" },
-    };
+  // Making way for a time, the clock stands at it.
+  const clock = shown === "clock" ? clockText(state, moment.sessionTime) : formatTimer(measured);
+  const delta = deltaValue === null ? "" : formatDelta(deltaValue).replace("-", "−");
+  const isFaster = Number(deltaValue) < 0;
+  return {
+    clock: value("clock", clock),
+    delta: { ...value("delta", delta), color: isBest ? "purple" : isFaster ? "green" : "yellow" },
+    result: {
+      ...value("result", formatLapTime(measured)),
+      isSplit: isSplit(state) && deltaValue === null,
+      color: isBest ? "purple" : "",
+    },
   };
+}
 
+function isSplit({ deltaSector }: CarTimingState): boolean {
+  return deltaSector === 0 || deltaSector === 1;
+}
+
+/** Which of the three is in its place, and which one has just made way for it. */
+function valueShown(state: CarTimingState): { shown: ValueName; before?: ValueName | undefined } {
+  const { phase, deltaSector, deltaValue, lapTime } = state;
+  // Where there is nothing to compare with, the time itself shows.
   const difference = deltaValue === null ? "result" : "delta";
-  if (phase === "delta") return values(difference, "clock");
-  if (phase === "final") return values("result", difference === "delta" ? "delta" : "clock");
-  if (phase === "done" && lapTime !== null) return values("result");
-  text.clock = clockText(state, moment.sessionTime);
-  if (phase !== "timing") return values("clock");
+  if (phase === "delta") return { shown: difference, before: "clock" };
+  if (phase === "final") return { shown: "result", before: deltaValue === null ? "clock" : "delta" };
+  if (phase === "done" && lapTime !== null) return { shown: "result" };
+  if (phase !== "timing") return { shown: "clock" };
+  if (isSplit(state)) return { shown: "clock", before: difference };
   // The camera's car keeps its card for the next lap.
-  return values("clock", isSplit ? difference : deltaSector === WHOLE_LAP ? "result" : undefined);
+  return { shown: "clock", before: deltaSector === WHOLE_LAP ? "result" : undefined };
 }
 
 /** The lap so far, a second behind: it must not have passed the official time when that comes. */
