@@ -1,8 +1,9 @@
 // A woman's hair worn open below her cap: locks that fall from its rim, behind the ears and down to the collar.
 
-import { BufferGeometry, Color, DoubleSide, Float32BufferAttribute, Mesh, MeshPhysicalMaterial } from "three";
+import { type BufferGeometry, Color, DoubleSide, Mesh, MeshPhysicalMaterial } from "three";
 import { clamp, mix, smoothstep } from "../../js/scene/numbers";
 import { changeShader } from "../../js/scene/shaders";
+import { hairSheet, STRAND_NOISE } from "../podium-3d/strands";
 
 /** Metres, measured on the head. */
 interface Cut {
@@ -47,24 +48,13 @@ export function longHair(cut: CutName, color: string): Mesh {
 }
 
 function shapeOf(cut: Cut): BufferGeometry {
-  const [positions, uvs, index]: [number[], number[], number[]] = [[], [], []];
-  for (let i = 0; i <= COLUMNS; i++) {
-    const across = (2 * i) / COLUMNS - 1;
-    for (let j = 0; j <= ROWS; j++) {
-      const down = j / ROWS;
-      positions.push(...placeOf(cut, across, down));
-      uvs.push(across, down);
-      const a = i * (ROWS + 1) + j;
-      const b = a + ROWS + 1;
-      if (i < COLUMNS && j < ROWS) index.push(a, a + 1, b, b, a + 1, b + 1);
-    }
-  }
-  const shape = new BufferGeometry();
-  shape.setAttribute("position", new Float32BufferAttribute(positions, 3));
-  shape.setAttribute("uv", new Float32BufferAttribute(uvs, 2));
-  shape.setIndex(index);
-  shape.computeVertexNormals();
-  return shape;
+  return hairSheet(COLUMNS, ROWS, (column) => {
+    const across = (2 * column) / COLUMNS - 1;
+    return (row) => {
+      const down = row / ROWS;
+      return { place: placeOf(cut, across, down), uv: [across, down] };
+    };
+  });
 }
 
 /** `across` from one ear (-1) over the nape to the other, `down` from the roots to the tips. */
@@ -111,14 +101,7 @@ function strandMaterial(color: string, { locks, isBraided }: Cut): MeshPhysicalM
     fragment: {
       common: `#include <common>
 varying vec2 strand;
-uniform float lockCount;
-float strandHash(vec2 p) { return fract(sin(dot(p, vec2(12.9898, 78.233))) * 43758.5453); }
-float strandNoise(vec2 p) {
-  vec2 i = floor(p), f = fract(p);
-  f = f * f * (3.0 - 2.0 * f);
-  return mix(mix(strandHash(i), strandHash(i + vec2(1.0, 0.0)), f.x),
-    mix(strandHash(i + vec2(0.0, 1.0)), strandHash(i + 1.0), f.x), f.y);
-}
+uniform float lockCount;${STRAND_NOISE}
 float strandAt() {
   ${
     isBraided
