@@ -85,6 +85,13 @@ export function createReplayedCards(): ReplayedCards {
     isHydrated = true;
   }
 
+  function noteBeginning({ _rawReplay, _replayEpoch, _playbackReset }: HighlightSnapshot): void {
+    const startsOver = _rawReplay && _replayEpoch !== epoch;
+    if (startsOver) epoch = _replayEpoch;
+    if (startsOver || _playbackReset) forgetLaps();
+    if (_rawReplay) takeRawReplay();
+  }
+
   /** Laps are measured on across frames that are passed over, but only while those follow each other closely. */
   function noteDiscarded(frame: HighlightSnapshot, sessionNum: number | undefined, frameTime: number): void {
     const passed = {
@@ -100,6 +107,20 @@ export function createReplayedCards(): ReplayedCards {
   const sessionTime = (wallMs: number) => sessionTimeAt(clock, wallMs);
   const now = (wallMs: number) =>
     hasEnded ? clock.sessionTime * 1000 + (wallMs - clock.heardAt) : sessionTime(wallMs) * 1000;
+
+  /** As they were on air at this moment, or else as far as the host knows them. */
+  function takeLaps(frame: HighlightSnapshot, stepS: number, wallMs: number): void {
+    const isNext = stepS > 0 && stepS <= LONGEST_EVEN_STEP_S;
+    const stored = frame._presentation?.["laptiming"] as LapTimingPresentation | undefined;
+    if (stored?.sectorModel === SECTOR_MODEL) {
+      session.telemetry.CamCarIdx = stored.cameraCar;
+      restore(stored, isNext && !clock.playback.paused, now(wallMs));
+      return;
+    }
+    restoredAt = Number.NaN;
+    if (stepS < 0 || stepS > ELSEWHERE_S) forgetLaps();
+    hydrate(frame, isNext);
+  }
 
   return {
     session,
@@ -120,10 +141,7 @@ export function createReplayedCards(): ReplayedCards {
       const sessionNum = frame._playbackSessionNum ?? frame.SessionNum;
       const frameTime = frame._playbackSessionTime ?? frame.SessionTime ?? 0;
       const playback = normalizePlaybackClock(frame._playbackClock);
-      const startsOver = frame._rawReplay && frame._replayEpoch !== epoch;
-      if (startsOver) epoch = frame._replayEpoch;
-      if (startsOver || frame._playbackReset) forgetLaps();
-      if (frame._rawReplay) takeRawReplay();
+      noteBeginning(frame);
 
       const id = [sessionNum, frameTime, frame.CarIdxLapDistPct].join();
       if (id === shownFrame && !frame._playbackReset) {
@@ -135,21 +153,16 @@ export function createReplayedCards(): ReplayedCards {
       noteDiscarded(frame, sessionNum, frameTime);
 
       session.telemetry = { ...frame };
-      hasEnded =
-        Number(frame._replayEnd) > 0 && Number(frame._replayPosition) >= Number(frame._replayEnd) - NEAR_END;
-      const stepS = (frame.SessionTime ?? frameTime) - clock.heard;
-      clock = hearFrame(clock, frame.SessionTime ?? frameTime, wallMs, playback);
-      const isNext = stepS > 0 && stepS <= LONGEST_EVEN_STEP_S;
-      const stored = frame._presentation?.["laptiming"] as LapTimingPresentation | undefined;
-      if (stored?.sectorModel === SECTOR_MODEL) {
-        session.telemetry.CamCarIdx = stored.cameraCar;
-        restore(stored, isNext && !playback.paused, now(wallMs));
-      } else {
-        restoredAt = Number.NaN;
-        if (stepS < 0 || stepS > ELSEWHERE_S) forgetLaps();
-        hydrate(frame, isNext);
-      }
+      hasEnded = isAtEnd(frame);
+      const heard = frame.SessionTime ?? frameTime;
+      const stepS = heard - clock.heard;
+      clock = hearFrame(clock, heard, wallMs, playback);
+      takeLaps(frame, stepS, wallMs);
       timeCars(session, now(wallMs));
     },
   };
+}
+
+function isAtEnd({ _replayPosition, _replayEnd }: HighlightSnapshot): boolean {
+  return Number(_replayEnd) > 0 && Number(_replayPosition) >= Number(_replayEnd) - NEAR_END;
 }
