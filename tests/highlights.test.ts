@@ -93,6 +93,21 @@ test("every panel has the same reel with the same buttons, and it needs none of 
   tower.socket.close();
 }, 60_000);
 
+test("a reel that stands still makes way for the live race and the automatic director", async () => {
+  await panel.locator("#hlBtnRestart").click();
+  await expect.poll(line).toBe("Playing");
+  await panel.locator("#hlBtnPlayPause:enabled").click();
+  await expect.poll(line).toBe("Paused");
+  await panel.locator('[data-page="directorCut"]').click();
+  const desk = panel.locator("#pageDirectorCut");
+  await desk.getByText("Back to live", { exact: true }).click();
+  await desk.getByText("LIVE ON AIR").waitFor();
+  await desk.getByText("Start automatic directing", { exact: true }).click();
+  await desk.getByText("Take manual control", { exact: true }).click();
+  await panel.locator('[data-page="highlights"]').click();
+  await expect.poll(line).toBe("Ready");
+});
+
 test("the list shows what its filters let through, and keeps every quick choice", async () => {
   await buildReel(480);
   const all = await rows().count();

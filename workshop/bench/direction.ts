@@ -38,6 +38,7 @@ export function benchDirection(): Figure[] {
     session: () => session,
     isConnected: () => true,
     worksTape: () => false,
+    freeTape: async () => ({ ok: true }),
     auto: { state: idle } as unknown as AutoDirector,
     desk: { owner: undefined } as ReplayDesk,
     stingers: {} as StingerRoom,

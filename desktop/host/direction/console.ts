@@ -50,6 +50,8 @@ export interface DirectorConsoleParts {
   isConnected(): boolean;
   /** Somebody works the tape, and the race is somewhere else. */
   worksTape(): boolean;
+  /** Ends the reel or scan that has the replay, and brings the picture back. */
+  freeTape(): Promise<HostAnswer>;
   live(): LivePositions;
   ofClass(carClassId: number): LivePositions;
 }
@@ -97,11 +99,12 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
   const sessionKey = () => `${newest?.SessionUniqueID ?? 0}-${live().meta.sessionNum}`;
   const isRace = () => live().meta.mode === "RACE";
 
+  const isTaken = () => desk.owner === "player" || desk.owner === "scan";
+
   function whyUnavailable(): HostMessage | null {
     if (!parts.isConnected() || !newest) return { code: "replay.notConnected" };
-    const { owner } = desk;
-    if (owner !== "player" && owner !== "scan") return null;
-    return { code: "replay.inUse", params: { owner: { code: `replay.owner.${owner}` } } };
+    if (!isTaken()) return null;
+    return { code: "replay.inUse", params: { owner: { code: `replay.owner.${desk.owner}` } } };
   }
 
   function momentsOf(): RaceMoment[] {
@@ -253,6 +256,8 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
       };
     },
     async command(request) {
+      // When something happens on track, nobody wants to look for who has the replay.
+      if (request["action"] === "live" && isTaken()) return parts.freeTape();
       const reason = whyUnavailable();
       if (reason) return refuse(reason.code, reason.params);
       const action = DIRECTOR_ACTIONS.find((known) => known === request["action"]);

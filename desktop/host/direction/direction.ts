@@ -89,6 +89,10 @@ export function createDirection(parts: DirectionParts): Direction {
     ...forDirector,
     auto,
     worksTape,
+    async freeTape() {
+      await scan.cancel();
+      return player.stop();
+    },
     isConnected: () => simulator.connected,
     ofClass: timing.positionsOfClass,
   });

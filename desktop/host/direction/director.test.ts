@@ -69,6 +69,7 @@ beforeEach(() => {
     auto,
     isConnected: () => simulator.connected,
     worksTape: () => false,
+    freeTape: async () => ({ ok: true }),
     ofClass: timing.positionsOfClass,
   });
   simulator.start({

@@ -126,7 +126,9 @@ export function createDesk(actions: DeskActions): View {
       write(speed, speedText(DIRECTOR_SPEEDS[index]));
       speed.setAttribute("aria-pressed", String(DIRECTOR_SPEEDS[index] === state.speed));
     }
-    for (const other of [live, pause, play, ...speeds]) other.disabled = !canAct;
+    for (const other of [pause, play, ...speeds]) other.disabled = !canAct;
+    // It also ends a reel or a scan.
+    live.disabled = state.isBusy || state.isLost || !state.snapshot.available;
   }
 
   function drawFoot(state: ConsoleState): void {
