@@ -98,186 +98,240 @@ export function footprintTemplates({ buildings }: Pick<TrackScenery, "buildings"
   return [0.6, 0.4].map((aspect) => ({ points: rectanglePoints({ x: 0, y: 0, w: 1, h: aspect }), aspect }));
 }
 
+/** While it is being settled. The order of the draws is part of it: another one would build other farms. */
+interface Country {
+  draw: Draw;
+  /** The venue's grounds. */
+  estate: PlanePoint[];
+  centre: PlanePoint;
+  templates: FootprintTemplate[];
+  occupied: Occupancy;
+  roads: VenueRoad[];
+  farmTracks: VenueRoad[];
+  lots: PlanePoint[][];
+  buildings: SurroundingsBuilding[];
+}
+
+/** Past the grounds on all sides, one near and one far. */
+const RING_ROADS = [
+  { offset: 165, jitter: 70, width: 4.6 },
+  { offset: 560, jitter: 230, width: 4.2 },
+];
+
 export function createSurroundings(
   { points }: VenueCircuit,
   scenery: TrackScenery,
   { estate }: Pick<TerrainLayout, "estate">,
 ): Surroundings {
-  const draw = seededRandom(points);
-  const centre = meanOf(estate);
-  const fromEstate = (x: number, y: number) => polylineDistance(x, y, estate, true);
-  const isOnMap = (x: number, y: number, margin: number) =>
-    x > LEFT + margin && x < RIGHT - margin && y > TOP + margin && y < BOTTOM - margin;
-  const isClear = (x: number, y: number, room: number) =>
-    isOnMap(x, y, 20) && !insidePolygon([x, y], estate) && fromEstate(x, y) > room;
-  const rayExit = (angle: number): PlanePoint => {
-    const at = (distance: number): PlanePoint => [
-      centre[0] + distance * Math.cos(angle),
-      centre[1] + distance * Math.sin(angle),
-    ];
-    let distance = 20;
-    while (distance < 2400 && insidePolygon(at(distance), estate)) distance += 6;
-    return at(distance);
+  const country: Country = {
+    draw: seededRandom(points),
+    estate,
+    centre: meanOf(estate),
+    templates: footprintTemplates(scenery),
+    occupied: occupancy(),
+    roads: [],
+    farmTracks: [],
+    lots: [],
+    buildings: [],
   };
-
-  const gates = accessPoints(scenery, estate, centre, fromEstate, draw);
-  const roads = gates.map(({ angle, point }): VenueRoad => {
-    const start = point ?? rayExit(angle);
-    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-    const way = [start];
-    let drift = 0;
-    for (let distance = 130; distance < 4200; distance += 170 + 90 * draw()) {
-      drift += 110 * (draw() - 0.5);
-      const x = start[0] + distance * cos - drift * sin;
-      const y = start[1] + distance * sin + drift * cos;
-      way.push([x, y]);
-      if (!isOnMap(x, y, -160)) break;
-    }
-    return { points: smoothPath(way, false, Math.max(40, 26 * way.length)), width: 5.4 };
-  });
-  for (const [offset, jitter, width] of [
-    [165, 70, 4.6],
-    [560, 230, 4.2],
-  ] as const) {
-    const ring = Array.from({ length: 22 }, (_, k): PlanePoint => {
-      const angle = (2 * Math.PI * k) / 22;
-      const [x, y] = rayExit(angle);
-      const away = offset + jitter * (draw() - 0.5);
-      return [x + away * Math.cos(angle), y + away * Math.sin(angle)];
-    });
-    roads.push({ points: smoothPath(ring, true, 180), width, closed: true });
-  }
-
-  const occupied = occupancy();
-  const templates = footprintTemplates(scenery);
-  const buildings: SurroundingsBuilding[] = [];
-  const build = (x: number, y: number, heading: number, size: number) => {
-    const { points: outline, aspect } = templates[Math.floor(draw() * templates.length)]!;
-    const depth = size * clamp(aspect, 0.32, 0.8);
-    const radius = 0.55 * size;
-    if (!isClear(x, y, 26 + radius)) return;
-    if (!occupied.isFree(x, y, radius, 1.5)) return;
-    if (roadClearance(roads, x, y) < 0.7 * radius + 1.5) return;
-    const [cos, sin] = [Math.cos(heading), Math.sin(heading)];
-    const deeper = depth / aspect;
-    buildings.push({
-      outline: outline.map(([u, v]) => [
-        x + u * size * cos - v * deeper * sin,
-        y + u * size * sin + v * deeper * cos,
-      ]),
-      height: 2.6 + 3 * draw() + 0.05 * size,
-    });
-    occupied.take(x, y, radius);
-  };
-
-  const lots: PlanePoint[][] = [];
-  const tracks: VenueRoad[] = [];
-  for (const { points: road } of roads.slice(0, gates.length)) {
-    let travelled = 0;
-    let nextStop = 45 + 40 * draw();
-    for (let i = 1; i < road.length - 1; i++) {
-      const [[beforeX, beforeY], [x, y], [afterX, afterY]] = [road[i - 1]!, road[i]!, road[i + 1]!];
-      travelled += Math.hypot(x - beforeX, y - beforeY);
-      if (travelled < nextStop) continue;
-      const remoteness = Math.min(1, fromEstate(x, y) / 1100);
-      nextStop = travelled + 52 + 52 * draw() + 120 * remoteness;
-      if (!isClear(x, y, 40)) continue;
-      const heading = Math.atan2(afterY - beforeY, afterX - beforeX);
-      const side = draw() < 0.5 ? -1 : 1;
-      const away = [-side * Math.sin(heading), side * Math.cos(heading)] as const;
-      const what = draw();
-      if (what < 0.18 + 0.4 * remoteness) continue;
-      if (what < 0.52 + 0.15 * remoteness) addLot([x, y], heading, away);
-      else addFarmTrack([x, y], away);
-    }
-  }
-
-  function addLot([x, y]: PlanePoint, angle: number, away: readonly [number, number]): void {
-    const w = 58 + 74 * draw();
-    const h = 36 + 44 * draw();
-    const lot = { x: x + away[0] * (h / 2 + 9), y: y + away[1] * (h / 2 + 9), w, h, angle };
-    const radius = Math.max(w, h) / 2;
-    if (!isClear(lot.x, lot.y, 36 + h / 2) || !occupied.isFree(lot.x, lot.y, radius)) return;
-    lots.push(rectanglePoints(lot));
-    const count = 1 + Math.floor(3 * draw());
-    for (let k = 0; k < count; k++) {
-      const u = (((k - (count - 1) / 2) * w) / count) * 0.86;
-      const v = 0.3 * h * (draw() - 0.5);
-      const size = Math.min((0.7 * w) / count, 22 + 24 * draw());
-      const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-      build(lot.x + u * cos - v * sin, lot.y + u * sin + v * cos, angle, size);
-    }
-    occupied.take(lot.x, lot.y, radius);
-  }
-
-  function addFarmTrack([x, y]: PlanePoint, [awayX, awayY]: readonly [number, number]): void {
-    const length = 70 + 130 * draw();
-    const bend = 36 * (draw() - 0.5);
-    const at = (share: number): PlanePoint => {
-      const aside = bend * Math.sin(share * Math.PI);
-      return [x + share * length * awayX - aside * awayY, y + share * length * awayY + aside * awayX];
-    };
-    const way = Array.from({ length: 9 }, (_, i) => at(i / 8));
-    if (!way.every(([wayX, wayY]) => isClear(wayX, wayY, 30))) return;
-    tracks.push({ points: way, width: 3 });
-    const heading = Math.atan2(awayY, awayX);
-    for (let s = 15; s < length - 4; s += 15 + 10 * draw()) {
-      for (const side of [-1, 1]) {
-        if (draw() < 0.22) continue;
-        const [atX, atY] = at(s / length);
-        const offset = side * (10 + 4 * draw());
-        build(
-          atX - offset * Math.sin(heading),
-          atY + offset * Math.cos(heading),
-          heading + 0.12 * (draw() - 0.5),
-          10 + 10 * draw(),
-        );
-      }
-    }
-  }
+  const { roads, farmTracks, lots, buildings, centre } = country;
+  const accessRoads = accessPoints(country, scenery).map((gate) => accessRoad(country, gate));
+  roads.push(...accessRoads);
+  for (const ring of RING_ROADS) roads.push(ringRoad(country, ring));
+  for (const road of accessRoads) settleAlong(country, road);
   // Their own houses may stand closer to them than to other roads.
-  roads.push(...tracks);
+  roads.push(...farmTracks);
+  const woods = plantWoods(country);
+  return { roads, lots, buildings, woods, fields: layFields(country), centre };
+}
 
+function isOnMap(x: number, y: number, margin: number): boolean {
+  return x > LEFT + margin && x < RIGHT - margin && y > TOP + margin && y < BOTTOM - margin;
+}
+
+function fromEstate({ estate }: Country, x: number, y: number): number {
+  return polylineDistance(x, y, estate, true);
+}
+
+function isClear(country: Country, x: number, y: number, room: number): boolean {
+  const isOutside = isOnMap(x, y, 20) && !insidePolygon([x, y], country.estate);
+  return isOutside && fromEstate(country, x, y) > room;
+}
+
+/** Where somebody who goes straight on from the middle leaves the grounds. */
+function exitTowards({ centre, estate }: Country, angle: number): PlanePoint {
+  const at = (distance: number): PlanePoint => [
+    centre[0] + distance * Math.cos(angle),
+    centre[1] + distance * Math.sin(angle),
+  ];
+  let distance = 20;
+  while (distance < 2400 && insidePolygon(at(distance), estate)) distance += 6;
+  return at(distance);
+}
+
+// ---- Roads
+
+function accessRoad(country: Country, { angle, point }: Gate): VenueRoad {
+  const { draw } = country;
+  const start = point ?? exitTowards(country, angle);
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const way = [start];
+  let drift = 0;
+  for (let distance = 130; distance < 4200; distance += 170 + 90 * draw()) {
+    drift += 110 * (draw() - 0.5);
+    const x = start[0] + distance * cos - drift * sin;
+    const y = start[1] + distance * sin + drift * cos;
+    way.push([x, y]);
+    if (!isOnMap(x, y, -160)) break;
+  }
+  return { points: smoothPath(way, false, Math.max(40, 26 * way.length)), width: 5.4 };
+}
+
+function ringRoad(country: Country, { offset, jitter, width }: (typeof RING_ROADS)[number]): VenueRoad {
+  const ring = Array.from({ length: 22 }, (_, k): PlanePoint => {
+    const angle = (2 * Math.PI * k) / 22;
+    const [x, y] = exitTowards(country, angle);
+    const away = offset + jitter * (country.draw() - 0.5);
+    return [x + away * Math.cos(angle), y + away * Math.sin(angle)];
+  });
+  return { points: smoothPath(ring, true, 180), width, closed: true };
+}
+
+// ---- Houses
+
+/** Yards and farms, and fewer of them the further out the road leads. */
+function settleAlong(country: Country, { points: road }: VenueRoad): void {
+  const { draw } = country;
+  let travelled = 0;
+  let nextStop = 45 + 40 * draw();
+  for (let i = 1; i < road.length - 1; i++) {
+    const [[beforeX, beforeY], [x, y], [afterX, afterY]] = [road[i - 1]!, road[i]!, road[i + 1]!];
+    travelled += Math.hypot(x - beforeX, y - beforeY);
+    if (travelled < nextStop) continue;
+    const remoteness = Math.min(1, fromEstate(country, x, y) / 1100);
+    nextStop = travelled + 52 + 52 * draw() + 120 * remoteness;
+    if (!isClear(country, x, y, 40)) continue;
+    const heading = Math.atan2(afterY - beforeY, afterX - beforeX);
+    const side = draw() < 0.5 ? -1 : 1;
+    const away = [-side * Math.sin(heading), side * Math.cos(heading)] as const;
+    const what = draw();
+    if (what < 0.18 + 0.4 * remoteness) continue;
+    if (what < 0.52 + 0.15 * remoteness) addLot(country, [x, y], heading, away);
+    else addFarmTrack(country, [x, y], away);
+  }
+}
+
+function addLot(country: Country, [x, y]: PlanePoint, angle: number, away: readonly [number, number]): void {
+  const { draw, occupied, lots } = country;
+  const w = 58 + 74 * draw();
+  const h = 36 + 44 * draw();
+  const lot = { x: x + away[0] * (h / 2 + 9), y: y + away[1] * (h / 2 + 9), w, h, angle };
+  const radius = Math.max(w, h) / 2;
+  if (!isClear(country, lot.x, lot.y, 36 + h / 2) || !occupied.isFree(lot.x, lot.y, radius)) return;
+  lots.push(rectanglePoints(lot));
+  const count = 1 + Math.floor(3 * draw());
+  for (let k = 0; k < count; k++) {
+    const u = (((k - (count - 1) / 2) * w) / count) * 0.86;
+    const v = 0.3 * h * (draw() - 0.5);
+    const size = Math.min((0.7 * w) / count, 22 + 24 * draw());
+    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+    build(country, lot.x + u * cos - v * sin, lot.y + u * sin + v * cos, angle, size);
+  }
+  occupied.take(lot.x, lot.y, radius);
+}
+
+function addFarmTrack(country: Country, [x, y]: PlanePoint, [awayX, awayY]: readonly [number, number]): void {
+  const { draw, farmTracks } = country;
+  const length = 70 + 130 * draw();
+  const bend = 36 * (draw() - 0.5);
+  const at = (share: number): PlanePoint => {
+    const aside = bend * Math.sin(share * Math.PI);
+    return [x + share * length * awayX - aside * awayY, y + share * length * awayY + aside * awayX];
+  };
+  const way = Array.from({ length: 9 }, (_, i) => at(i / 8));
+  if (!way.every(([wayX, wayY]) => isClear(country, wayX, wayY, 30))) return;
+  farmTracks.push({ points: way, width: 3 });
+  const heading = Math.atan2(awayY, awayX);
+  for (let s = 15; s < length - 4; s += 15 + 10 * draw()) {
+    for (const side of [-1, 1]) {
+      if (draw() < 0.22) continue;
+      const [atX, atY] = at(s / length);
+      const offset = side * (10 + 4 * draw());
+      const turned = heading + 0.12 * (draw() - 0.5);
+      const size = 10 + 10 * draw();
+      build(country, atX - offset * Math.sin(heading), atY + offset * Math.cos(heading), turned, size);
+    }
+  }
+}
+
+/** One of the venue's own outlines, if there is room for it. */
+function build(country: Country, x: number, y: number, heading: number, size: number): void {
+  const { draw, templates, occupied, roads, buildings } = country;
+  const { points: outline, aspect } = templates[Math.floor(draw() * templates.length)]!;
+  const depth = size * clamp(aspect, 0.32, 0.8);
+  const radius = 0.55 * size;
+  if (!isClear(country, x, y, 26 + radius)) return;
+  if (!occupied.isFree(x, y, radius, 1.5)) return;
+  if (roadClearance(roads, x, y) < 0.7 * radius + 1.5) return;
+  const [cos, sin] = [Math.cos(heading), Math.sin(heading)];
+  const deeper = depth / aspect;
+  buildings.push({
+    outline: outline.map(([u, v]) => [
+      x + u * size * cos - v * deeper * sin,
+      y + u * size * sin + v * deeper * cos,
+    ]),
+    height: 2.6 + 3 * draw() + 0.05 * size,
+  });
+  occupied.take(x, y, radius);
+}
+
+// ---- Woods and fields
+
+function plantWoods(country: Country): Tree[][] {
+  const { draw, roads, occupied } = country;
   const woods: Tree[][] = [];
   for (let attempt = 0; attempt < 220 && woods.length < MOST_WOODS; attempt++) {
     const x = LEFT + draw() * (RIGHT - LEFT);
     const y = TOP + draw() * (BOTTOM - TOP);
-    if (!isClear(x, y, 60) || roadClearance(roads, x, y) < 34 || !occupied.isFree(x, y, 70)) continue;
-    const count = 16 + Math.floor(16 * draw());
-    const squash = 0.55 + 0.5 * draw();
-    const turn = Math.PI * draw();
-    const trees = Array.from({ length: count }, (): Tree => {
-      const angle = 2 * Math.PI * draw();
-      const distance = 95 * Math.sqrt(draw());
-      const [u, v] = [distance * Math.cos(angle), distance * Math.sin(angle) * squash];
-      return {
-        x: x + u * Math.cos(turn) - v * Math.sin(turn),
-        y: y + u * Math.sin(turn) + v * Math.cos(turn),
-        radius: 8 + 17 * draw(),
-        lit: draw() < 0.4,
-      };
-    });
+    if (!isClear(country, x, y, 60) || roadClearance(roads, x, y) < 34) continue;
+    if (!occupied.isFree(x, y, 70)) continue;
     woods.push(
-      trees.filter(
+      treesAround([x, y], draw).filter(
         (tree) =>
-          isClear(tree.x, tree.y, 34 + tree.radius) &&
+          isClear(country, tree.x, tree.y, 34 + tree.radius) &&
           roadClearance(roads, tree.x, tree.y) > 0.6 * tree.radius,
       ),
     );
   }
+  return woods;
+}
 
-  const fields = Array.from(
-    { length: FIELDS },
-    (_, k): Field => ({
-      x: LEFT + draw() * (RIGHT - LEFT),
-      y: TOP + draw() * (BOTTOM - TOP),
-      w: 110 + 260 * draw(),
-      h: 60 + 150 * draw(),
-      angle: 0.6 * (draw() - 0.5) + (k % 2 === 0 ? 0.1 * Math.PI : 0),
-      tone: k % 4,
-    }),
-  );
-  return { roads, lots, buildings, woods, fields, centre };
+function treesAround([x, y]: PlanePoint, draw: Draw): Tree[] {
+  const count = 16 + Math.floor(16 * draw());
+  const squash = 0.55 + 0.5 * draw();
+  const turn = Math.PI * draw();
+  return Array.from({ length: count }, (): Tree => {
+    const angle = 2 * Math.PI * draw();
+    const distance = 95 * Math.sqrt(draw());
+    const [u, v] = [distance * Math.cos(angle), distance * Math.sin(angle) * squash];
+    return {
+      x: x + u * Math.cos(turn) - v * Math.sin(turn),
+      y: y + u * Math.sin(turn) + v * Math.cos(turn),
+      radius: 8 + 17 * draw(),
+      lit: draw() < 0.4,
+    };
+  });
+}
+
+function layFields({ draw }: Country): Field[] {
+  return Array.from({ length: FIELDS }, (_, k) => ({
+    x: LEFT + draw() * (RIGHT - LEFT),
+    y: TOP + draw() * (BOTTOM - TOP),
+    w: 110 + 260 * draw(),
+    h: 60 + 150 * draw(),
+    angle: 0.6 * (draw() - 0.5) + (k % 2 === 0 ? 0.1 * Math.PI : 0),
+    tone: k % 4,
+  }));
 }
 
 const LONGEST_BRIDGE = 170;
@@ -368,56 +422,67 @@ interface Gate {
 }
 
 /** Where roads leave the grounds: at the ends of drawn ones if there are any, and otherwise spread around. */
-function accessPoints(
-  scenery: TrackScenery,
-  estate: PlanePoint[],
-  [middleX, middleY]: PlanePoint,
-  fromEstate: (x: number, y: number) => number,
-  draw: Draw,
-): Gate[] {
-  const sectors = Array.from({ length: SECTORS }, () => ({
-    gap: Number.POSITIVE_INFINITY,
-    point: undefined as PlanePoint | undefined,
-    away: 0,
-  }));
-  for (const { rings } of [...scenery.pavement, ...scenery.bridges]) {
-    for (const ring of rings) {
-      for (let i = 0; i < ring.length; i += ring.length < 64 ? 1 : 3) {
-        const [x, y] = ring[i]!;
-        const isInside = insidePolygon([x, y], estate);
-        const distance = fromEstate(x, y);
-        if (!isInside && distance > 160) continue;
-        const turn = Math.atan2(y - middleY, x - middleX) / (2 * Math.PI);
-        const sector = sectors[Math.floor((turn < 0 ? turn + 1 : turn) * SECTORS) % SECTORS]!;
-        const gap = isInside ? distance : 0;
-        const away = Math.hypot(x - middleX, y - middleY);
-        if (gap < sector.gap || (gap === sector.gap && away > sector.away)) {
-          Object.assign(sector, { gap, point: [x, y], away });
-        }
-      }
-    }
+function accessPoints(country: Country, scenery: TrackScenery): Gate[] {
+  const { draw } = country;
+  const gates = gatesOfDrawnRoads(country, scenery);
+  if (gates.length === 0) gates.push({ angle: 2 * Math.PI * draw() });
+  while (gates.length < ACCESS_ROADS) {
+    gates.push({ angle: middleOfWidestGap(gates) + 0.2 * (draw() - 0.5) });
   }
+  return gates;
+}
+
+function gatesOfDrawnRoads(country: Country, scenery: TrackScenery): Gate[] {
+  const [middleX, middleY] = country.centre;
   const gates: Gate[] = [];
-  const near = sectors.filter(({ gap }) => gap < 115).sort((one, other) => one.gap - other.gap);
-  for (const { point } of near) {
-    const angle = Math.atan2(point![1] - middleY, point![0] - middleX);
+  for (const point of roadEnds(country, scenery)) {
+    const angle = Math.atan2(point[1] - middleY, point[0] - middleX);
     const isApart = gates.every((gate) => {
       const between = Math.abs(gate.angle - angle) % (2 * Math.PI);
       return Math.min(between, 2 * Math.PI - between) > 0.72;
     });
     if (gates.length < ACCESS_ROADS && isApart) gates.push({ angle, point });
   }
-  if (gates.length === 0) gates.push({ angle: 2 * Math.PI * draw() });
-  while (gates.length < ACCESS_ROADS) {
-    const angles = gates.map(({ angle }) => angle).sort((one, other) => one - other);
-    let widest = { from: 0, size: Number.NEGATIVE_INFINITY };
-    for (const [i, from] of angles.entries()) {
-      const size = (angles[i + 1] ?? angles[0]! + 2 * Math.PI) - from;
-      if (size > widest.size) widest = { from, size };
-    }
-    gates.push({ angle: widest.from + widest.size / 2 + 0.2 * (draw() - 0.5) });
-  }
   return gates;
+}
+
+/** At most one in each direction, those nearest to the edge of the grounds first. */
+function roadEnds(country: Country, scenery: TrackScenery): PlanePoint[] {
+  const [middleX, middleY] = country.centre;
+  const sectors = Array.from({ length: SECTORS }, () => ({
+    gap: Number.POSITIVE_INFINITY,
+    point: [0, 0] as PlanePoint,
+    away: 0,
+  }));
+  const weigh = ([x, y]: readonly [number, number]) => {
+    const isInside = insidePolygon([x, y], country.estate);
+    const distance = fromEstate(country, x, y);
+    if (!isInside && distance > 160) return;
+    const turn = Math.atan2(y - middleY, x - middleX) / (2 * Math.PI);
+    const sector = sectors[Math.floor((turn < 0 ? turn + 1 : turn) * SECTORS) % SECTORS]!;
+    const gap = isInside ? distance : 0;
+    const away = Math.hypot(x - middleX, y - middleY);
+    if (gap > sector.gap || (gap === sector.gap && away <= sector.away)) return;
+    sector.gap = gap;
+    sector.point = [x, y];
+    sector.away = away;
+  };
+  for (const ring of [...scenery.pavement, ...scenery.bridges].flatMap(({ rings }) => rings)) {
+    const step = ring.length < 64 ? 1 : 3;
+    for (let i = 0; i < ring.length; i += step) weigh(ring[i]!);
+  }
+  const near = sectors.filter(({ gap }) => gap < 115).sort((one, other) => one.gap - other.gap);
+  return near.map(({ point }) => point);
+}
+
+function middleOfWidestGap(gates: readonly Gate[]): number {
+  const angles = gates.map(({ angle }) => angle).sort((one, other) => one - other);
+  let widest = { from: 0, size: Number.NEGATIVE_INFINITY };
+  for (const [i, from] of angles.entries()) {
+    const size = (angles[i + 1] ?? angles[0]! + 2 * Math.PI) - from;
+    if (size > widest.size) widest = { from, size };
+  }
+  return widest.from + widest.size / 2;
 }
 
 interface Occupancy {
