@@ -51,6 +51,22 @@ export class Director {
   /** All cars in the middle of the picture. */
   followed: readonly RaceCar[] = [];
 
+  /** What the next picture is composed from. */
+  private readonly shot = {
+    /** Metres between the two cars. */
+    spread: 0,
+    /** Metres along the lap to the middle between them. */
+    anchor: 0,
+    /** At which the camera would like to be. */
+    distance: 0,
+    /** From 0 close by to 1 high above. */
+    far: 0,
+    /** To 1 where the picture shows the whole circuit. */
+    whole: 0,
+    isTall: false,
+  };
+  /** Of the circuit. */
+  private readonly middle = new Vector3();
   /** What is left of the way from the cars that were followed before. */
   private readonly shift = new Vector3();
   private readonly framed = new Vector3();
@@ -64,7 +80,10 @@ export class Director {
     private readonly stage: Stage,
     private readonly track: TrackModel,
     private readonly view: MapView,
-  ) {}
+  ) {
+    const { minX, maxX, minZ, maxZ } = track.bounds;
+    this.middle.set((minX + maxX) / 2, 0, (minZ + maxZ) / 2);
+  }
 
   /** The whole circuit fits; in a tall picture it lies on its side. */
   fullView(aspect = this.stage.camera.aspect): { d: number; tall: boolean } {
@@ -114,81 +133,109 @@ export class Director {
 
   updateCamera(race: RaceSource, dt: number): void {
     const [focus, partner] = this.chooseCars(race);
-    this.focusCar = partner ?? focus;
     const before = this.followed;
+    this.focusCar = partner ?? focus;
     this.followed = [focus, partner].filter((car) => car !== undefined);
-    const { centre, goal, from, track, view } = this;
-    const { minX, maxX, minZ, maxZ } = track.bounds;
+
+    this.centreOn(race, focus, partner);
+    this.chooseDistance(focus !== undefined);
+    const heading = this.chooseHeading();
+    if (this.isTooFarToGlide(before)) this.init = false;
+    if (!this.init) this.cutTo(heading);
+    else if (!isSameShot(this.followed, before)) this.shift.copy(this.framed).sub(this.centre);
+    this.reframe(heading, dt);
+
+    this.aim(focus?.speed ?? 0);
+    if (focus && this.init) this.driveAlong(focus, dt);
+    const share = this.init ? 1 - Math.exp(-dt * (3.2 - 1.4 * this.shot.far)) : 1;
+    this.look.lerp(this.goal, share);
+    this.pos.lerp(this.from, share);
+    this.init = true;
+    this.pointCamera();
+  }
+
+  /** On one car, or between two; without any on the whole circuit. */
+  private centreOn(race: RaceSource, focus: RaceCar | undefined, partner: RaceCar | undefined): void {
+    const { centre, shot, track } = this;
+    shot.spread = 0;
+    shot.anchor = 0;
+    centre.copy(this.middle);
+    if (!focus) return;
+    const { x, z } = track.point(focus.s, focus.lat, this.one);
+    centre.set(x, 0, z);
+    shot.anchor = focus.s;
+    if (!partner) return;
+    const near = track.point(partner.s, partner.lat, this.other);
+    shot.spread = Math.hypot(near.x - x, near.z - z);
+    const share = 0.5 + 0.25 * smoothstep(SPREAD.near, SPREAD.far, shot.spread);
+    centre.set(mix(x, near.x, share), 0, mix(z, near.z, share));
+    shot.anchor -= race.gapMeters(partner, focus) / 2;
+  }
+
+  private chooseDistance(hasCars: boolean): void {
+    const { shot } = this;
     const { aspect } = this.stage.camera;
     const whole = this.fullView(aspect);
     const base = baseDistance(aspect);
+    const forBoth = shot.spread * (whole.tall ? 1.25 : 1.9) + base * 0.45;
+    shot.distance = hasCars ? Math.min(whole.d, Math.max(base, forBoth) / this.view.zoom) : whole.d;
+    const distance = this.init ? this.dist : shot.distance;
+    shot.far = smoothstep(240, 620, distance);
+    shot.whole = smoothstep(0.55 * whole.d, 0.97 * whole.d, distance);
+    shot.isTall = whole.tall;
+  }
 
-    centre.set((minX + maxX) / 2, 0, (minZ + maxZ) / 2);
-    const middle = { x: centre.x, z: centre.z };
-    let spread = 0;
-    let anchor = 0;
-    if (focus) {
-      const { x, z } = track.point(focus.s, focus.lat, this.one);
-      centre.set(x, 0, z);
-      anchor = focus.s;
-      if (partner) {
-        const near = track.point(partner.s, partner.lat, this.other);
-        spread = Math.hypot(near.x - x, near.z - z);
-        const share = 0.5 + 0.25 * smoothstep(SPREAD.near, SPREAD.far, spread);
-        centre.set(mix(x, near.x, share), 0, mix(z, near.z, share));
-        anchor -= race.gapMeters(partner, focus) / 2;
-      }
-    }
-    const wantedDistance = spread * (whole.tall ? 1.25 : 1.9) + base * 0.45;
-    const target = focus ? Math.min(whole.d, Math.max(base, wantedDistance) / view.zoom) : whole.d;
-    const distance = this.init ? this.dist : target;
-    const far = smoothstep(240, 620, distance);
-    const wholeShare = smoothstep(0.55 * whole.d, 0.97 * whole.d, distance);
+  private chooseHeading(): number {
+    const along = this.roadDirection(this.shot.anchor);
+    const above = this.shot.isTall ? Math.PI / 2 : Math.PI;
+    return along + wrapAngle(above - along) * this.shot.far;
+  }
 
-    const along = this.roadDirection(anchor);
-    const above = whole.tall ? Math.PI / 2 : Math.PI;
-    const heading = along + wrapAngle(above - along) * far;
-    const speed = focus?.speed ?? 0;
-    const moved = Math.hypot(centre.x - this.look.x, centre.z - this.look.z);
+  /** Gliding there would sweep across half the circuit. */
+  private isTooFarToGlide(before: readonly RaceCar[]): boolean {
+    const moved = Math.hypot(this.centre.x - this.look.x, this.centre.z - this.look.z);
     const isSameFight = this.followed.some((car) => before.includes(car));
-    // Gliding there would sweep across half the circuit.
-    if (far < 0.5 && moved > (isSameFight ? 240 : 60) + 0.15 * this.dist) this.init = false;
-    if (!this.init) {
-      this.heading = heading;
-      this.dist = this.wantedDist = target;
-      this.shift.set(0, 0, 0);
-    } else if (this.followed.length !== before.length || this.followed.some((car, i) => car !== before[i])) {
-      this.shift.copy(this.framed).sub(centre);
-    }
-    this.shift.multiplyScalar(Math.exp(-dt * REFRAMING));
-    centre.add(this.shift);
-    this.framed.copy(centre);
-    this.heading += wrapAngle(heading - this.heading) * (1 - Math.exp(-dt * (0.9 + 2.4 * far)));
-    this.wantedDist += (target - this.wantedDist) * (1 - Math.exp(-dt * REFRAMING));
-    this.dist += (this.wantedDist - this.dist) * (1 - Math.exp(-dt * 2.4));
+    return this.shot.far < 0.5 && moved > (isSameFight ? 240 : 60) + 0.15 * this.dist;
+  }
 
+  private cutTo(heading: number): void {
+    this.heading = heading;
+    this.dist = this.wantedDist = this.shot.distance;
+    this.shift.set(0, 0, 0);
+  }
+
+  private reframe(heading: number, dt: number): void {
+    const { distance, far } = this.shot;
+    this.shift.multiplyScalar(Math.exp(-dt * REFRAMING));
+    this.centre.add(this.shift);
+    this.framed.copy(this.centre);
+    this.heading += wrapAngle(heading - this.heading) * (1 - Math.exp(-dt * (0.9 + 2.4 * far)));
+    this.wantedDist += (distance - this.wantedDist) * (1 - Math.exp(-dt * REFRAMING));
+    this.dist += (this.wantedDist - this.dist) * (1 - Math.exp(-dt * 2.4));
+  }
+
+  /** Where the camera would stand and look if it had all the time in the world. */
+  private aim(speed: number): void {
+    const { centre, middle, goal } = this;
+    const { far, whole } = this.shot;
     const pitch = mix(CLOSE_PITCH, FAR_PITCH, far);
     const lead = Math.max(0, this.dist * 0.2 - speed * LESS_LEAD_S) * (1 - far);
-    const [ahead, aside] = [Math.cos(this.heading), Math.sin(this.heading)];
-    goal.set(
-      mix(centre.x + aside * lead, middle.x, wholeShare),
-      0,
-      mix(centre.z + ahead * lead, middle.z, wholeShare),
-    );
+    const ahead = Math.cos(this.heading);
+    const aside = Math.sin(this.heading);
+    goal.set(mix(centre.x + aside * lead, middle.x, whole), 0, mix(centre.z + ahead * lead, middle.z, whole));
     const back = this.dist * Math.cos(pitch);
-    from.set(goal.x - aside * back, this.dist * Math.sin(pitch), goal.z - ahead * back);
-    if (focus && this.init) {
-      // It drives along with the cars. Gliding after them, it would lose them at the edge of a close or narrow picture.
-      const { x, z } = track.tangent(focus.s, this.one);
-      const driven = speed * dt * (1 - wholeShare);
-      for (const point of [this.look, this.pos])
-        point.set(point.x + x * driven, point.y, point.z + z * driven);
-    }
-    const share = this.init ? 1 - Math.exp(-dt * (3.2 - 1.4 * far)) : 1;
-    this.look.lerp(goal, share);
-    this.pos.lerp(from, share);
-    this.init = true;
+    this.from.set(goal.x - aside * back, this.dist * Math.sin(pitch), goal.z - ahead * back);
+  }
 
+  /** Gliding after the cars, it would lose them at the edge of a close or narrow picture. */
+  private driveAlong(car: RaceCar, dt: number): void {
+    const { x, z } = this.track.tangent(car.s, this.one);
+    const driven = car.speed * dt * (1 - this.shot.whole);
+    this.look.set(this.look.x + x * driven, this.look.y, this.look.z + z * driven);
+    this.pos.set(this.pos.x + x * driven, this.pos.y, this.pos.z + z * driven);
+  }
+
+  private pointCamera(): void {
     const { camera } = this.stage;
     camera.position.copy(this.pos);
     camera.lookAt(this.look);
@@ -251,6 +298,10 @@ export class Director {
     }
     return Math.atan2(x, z);
   }
+}
+
+function isSameShot(cars: readonly RaceCar[], before: readonly RaceCar[]): boolean {
+  return cars.length === before.length && cars.every((car, i) => car === before[i]);
 }
 
 /** Of the one behind, also when they have changed places. */
