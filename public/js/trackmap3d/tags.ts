@@ -53,6 +53,17 @@ export class Tags {
   private readonly projected = new Vector3();
   private readonly ground = { x: 0, z: 0 };
   private pictures = 0;
+  /** Of the next picture's tags, in pixels. */
+  private readonly sizes = {
+    isSmall: false,
+    /** Only important cars have their names. */
+    isFar: false,
+    /** Metres per second that the camera drives along. */
+    carried: 0,
+    dotRadius: 0,
+    row: 0,
+    above: 0,
+  };
 
   constructor(
     private readonly layer: HTMLElement,
@@ -63,37 +74,59 @@ export class Tags {
 
   updateLabels({ order }: RaceSource, cam: Director, elapsedS: number): void {
     const { followed } = cam;
-    const isSmall = cam.dist > SMALL_FROM || this.view.format === "column";
-    // Close by, the camera drives along: only what cars gain on each other moves them in the picture.
-    const carried = (cam.focusCar?.speed ?? 0) * (1 - smoothstep(240, 620, cam.dist));
-    const pixelsPerMetre = cam.groundPixelsPerMeter();
-    const dotRadius = clamp(2 * pixelsPerMetre, 4, 12);
-    const { row, above } = isSmall ? SMALL : LARGE;
-    // Close by, a tag would otherwise lie on the nose of its car.
-    const lift = clamp(HALF_CAR * pixelsPerMetre - 10, 0, 40);
-    // Tags only give way upwards, so the car behind, which is lower in the picture, goes first.
-    const nearestFirst = [...followed].reverse();
-    const byImportance = [...nearestFirst, ...order.filter((car) => !followed.includes(car))];
-    const shown = new Map<Tag, LabelledDot>();
+    this.measure(cam);
+    const shown = new Set<Tag>();
     let important = 0;
-    for (const car of byImportance) {
+    for (const car of byImportance(order, followed)) {
       const tag = this.tagFor(car);
-      const { dot } = tag;
-      if (!this.project(car, 0, dot.now)) continue;
-      this.project(car, (car.speed - carried) * SOON, dot.soon);
-      this.project(car, (car.speed - carried) * LATER, dot.later);
       const isImportant = followed.includes(car) || car === order[0];
+      if (!this.follow(car, tag, isImportant)) continue;
       if (isImportant) important++;
-      this.write(tag, car, isSmall, cam.dist > BARE_FROM && !isImportant);
-      dot.shape.dotRadius = dotRadius;
-      this.setPlaces(dot, row, above + lift);
-      // Half a tag at the edge of the picture can't be read.
-      const top = dot.now.y + (dot.shape.places[dot.place]?.y ?? 0);
-      if (top < 0 || top + dot.shape.height > this.stage.size.height) dot.isLeaving = true;
-      shown.set(tag, dot);
+      shown.add(tag);
     }
-    const dots = [...shown.values()];
+    this.arrange([...shown], elapsedS, important);
+    for (const tag of this.tags.values()) {
+      if (!shown.has(tag)) {
+        tag.dot.place = -1;
+        tag.dot.opacity = 0;
+      }
+      putTag(tag);
+    }
+  }
+
+  private measure(cam: Director): void {
+    const { sizes } = this;
+    sizes.isSmall = cam.dist > SMALL_FROM || this.view.format === "column";
+    sizes.isFar = cam.dist > BARE_FROM;
+    // Close by, the camera drives along: only what cars gain on each other moves them in the picture.
+    sizes.carried = (cam.focusCar?.speed ?? 0) * (1 - smoothstep(240, 620, cam.dist));
+    const pixelsPerMetre = cam.groundPixelsPerMeter();
+    sizes.dotRadius = clamp(2 * pixelsPerMetre, 4, 12);
+    const { row, above } = sizes.isSmall ? SMALL : LARGE;
+    sizes.row = row;
+    // Close by, a tag would otherwise lie on the nose of its car.
+    sizes.above = above + clamp(HALF_CAR * pixelsPerMetre - 10, 0, 40);
+  }
+
+  /** False when the car is outside the picture. */
+  private follow(car: RaceCar, tag: Tag, isImportant: boolean): boolean {
+    const { dot } = tag;
+    const { carried, isSmall, isFar, dotRadius, row, above } = this.sizes;
+    if (!this.project(car, 0, dot.now)) return false;
+    this.project(car, (car.speed - carried) * SOON, dot.soon);
+    this.project(car, (car.speed - carried) * LATER, dot.later);
+    this.write(tag, car, isSmall, isFar && !isImportant);
+    dot.shape.dotRadius = dotRadius;
+    this.setPlaces(dot, row, above);
+    // Half a tag at the edge of the picture can't be read.
+    const top = dot.now.y + (dot.shape.places[dot.place]?.y ?? 0);
+    if (top < 0 || top + dot.shape.height > this.stage.size.height) dot.isLeaving = true;
+    return true;
+  }
+
+  private arrange(tags: readonly Tag[], elapsedS: number, important: number): void {
     const { width, height } = this.stage.size;
+    const dots = tags.map(({ dot }) => dot);
     const misleads = (dot: LabelledDot, moment: Moment, left: number, top: number) =>
       dots.some(
         (other) =>
@@ -101,10 +134,6 @@ export class Tags {
           isOutOfOrder(dot, other, moment, left, top),
       );
     arrangeLabels(dots, elapsedS * 1000, { width, height, misleads }, this.pictures++, important);
-    for (const tag of this.tags.values()) {
-      if (!shown.has(tag)) Object.assign(tag.dot, { place: -1, opacity: 0 });
-      putTag(tag);
-    }
   }
 
   private tagFor({ idx }: RaceCar): Tag {
@@ -166,6 +195,12 @@ export class Tags {
     Object.assign(toTheLeft!, { x: -aside - width, y: -height / 2 });
     for (const [i, place] of higher.entries()) Object.assign(place, { x: left, y: -above - (i + 1) * row });
   }
+}
+
+/** Tags only give way upwards, so the car behind, which is lower in the picture, goes first. */
+function byImportance(order: readonly RaceCar[], followed: readonly RaceCar[]): RaceCar[] {
+  const nearestFirst = [...followed].reverse();
+  return [...nearestFirst, ...order.filter((car) => !followed.includes(car))];
 }
 
 /** Whoever is under a tag, or right below it, seems to be the one that it names. */
