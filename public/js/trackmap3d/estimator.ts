@@ -124,9 +124,9 @@ const MIN_CORNERING = 5;
 const MIN_FIT = 0.6;
 const BASE_BIN = 10;
 /** From the edge of the road to the middle of a car. */
-const MARGIN = 1.15;
+export const MARGIN = 1.15;
 /** Two cars side by side keep twice this apart. */
-const BESIDE = 2.2;
+export const BESIDE = 2.2;
 /** The room that one takes up. */
 const CAR = { length: 7.5, width: 2.3 };
 const BODY = { length: 5.4, width: 2.1 };
@@ -265,23 +265,7 @@ export class LateralEstimator {
     const s = car.steerAt ?? car.s;
     this.learnBaseline(cal, s, car.steer, dt, nearest);
     if (nearest < 8) return;
-
-    const k = this.track.racingCurvatureAt(s);
-    const kept = 0.5 ** (dt / HALF_LIFE);
-    cal.kk = cal.kk * kept + k * k * dt;
-    cal.ks = cal.ks * kept + k * car.steer * dt;
-    cal.ss = cal.ss * kept + car.steer ** 2 * dt;
-    const v2 = (car.speed / 50) ** 2;
-    cal.kkv = cal.kkv * kept + k * k * v2 * dt;
-    cal.kkvv = cal.kkvv * kept + k * k * v2 * v2 * dt;
-    cal.ksv = cal.ksv * kept + k * car.steer * v2 * dt;
-    if (Math.abs(k) > 1 / 300) cal.time += dt;
-    if (cal.kk > 1e-9 && cal.ss > 1e-9) {
-      cal.gain = cal.ks / cal.kk;
-      cal.fit = cal.ks ** 2 / (cal.kk * cal.ss);
-      const spread = cal.kk * cal.kkvv - cal.kkv ** 2;
-      cal.understeer = spread > 0.01 * cal.kk * cal.kkvv ? (cal.ksv * cal.kk - cal.ks * cal.kkv) / spread : 0;
-    }
+    learnGain(cal, this.track.racingCurvatureAt(s), car, dt);
     cal.ready = cal.time > MIN_CORNERING && cal.fit > MIN_FIT && Math.abs(cal.gain) > 1;
   }
 
@@ -345,23 +329,26 @@ export class LateralEstimator {
   /** In a crowd each car has made room for one other only, and would be driven through by the next. */
   private keepApart(cars: readonly (SideCar & LateralState)[]): void {
     if (this.mode === "center") return;
-    const band = this.track.halfW - MARGIN;
     for (let i = 0; i < cars.length; i++) {
       const one = cars[i]!;
       if (this.nearest[one.idx]! > CAR.length) continue;
       for (let j = i + 1; j < cars.length; j++) {
         const other = cars[j]!;
-        if (this.nearest[other.idx]! > CAR.length) continue;
-        const distance = Math.abs(this.gap(one, other));
-        if (distance > CAR.length) continue;
-        const closeness = smoothstep(CAR.length, CAR.length - 2, distance);
-        const wanted = one.latTarget - other.latTarget;
-        const side = Math.sign(wanted) || Math.sign(one.lat - other.lat) || 1;
-        const missing = Math.max(0, CAR.width - Math.abs(wanted));
-        one.latTarget = clamp(one.latTarget + (side * missing * closeness) / 2, -band, band);
-        other.latTarget = clamp(other.latTarget - (side * missing * closeness) / 2, -band, band);
+        if (this.nearest[other.idx]! <= CAR.length) this.makeRoom(one, other);
       }
     }
+  }
+
+  private makeRoom(one: SideCar & LateralState, other: SideCar & LateralState): void {
+    const distance = Math.abs(this.gap(one, other));
+    if (distance > CAR.length) return;
+    const band = this.track.halfW - MARGIN;
+    const closeness = smoothstep(CAR.length, CAR.length - 2, distance);
+    const wanted = one.latTarget - other.latTarget;
+    const side = Math.sign(wanted) || Math.sign(one.lat - other.lat) || 1;
+    const missing = Math.max(0, CAR.width - Math.abs(wanted));
+    one.latTarget = clamp(one.latTarget + (side * missing * closeness) / 2, -band, band);
+    other.latTarget = clamp(other.latTarget - (side * missing * closeness) / 2, -band, band);
   }
 
   /** However quickly one comes up beside another, neither is ever in the other's place. */
@@ -401,20 +388,28 @@ export class LateralEstimator {
     if (this.mode !== "steer") return;
     for (const one of cars) {
       if (this.nearest[one.idx]! > FORGOTTEN_M || !one.cal.ready) continue;
-      for (const other of cars) {
-        if (other.idx <= one.idx || !other.cal.ready) continue;
-        const gap = this.gap(one, other);
-        if (Math.abs(gap) > FORGOTTEN_M) continue;
-        const pair = this.pairOf(one, other);
-        const shown = (way: Way, car: SideCar, ahead: number, side: number) =>
-          steeringOf(way, this.besideTarget(car, ahead, side) - this.track.racingAt(car.s), dt);
-        const [left, right, otherRight, otherLeft] = pair.ways;
-        const told =
-          likelier(one.e, shown(left, one, gap, 1), shown(right, one, gap, -1)) +
-          likelier(other.e, shown(otherRight, other, -gap, -1), shown(otherLeft, other, -gap, 1));
-        pair.evidence += (told - pair.evidence / MEMORY_S) * dt;
-      }
+      for (const other of cars) if (other.idx > one.idx && other.cal.ready) this.weighPair(one, other, dt);
     }
+  }
+
+  private weighPair(one: SideCar & LateralState, other: SideCar & LateralState, dt: number): void {
+    const gap = this.gap(one, other);
+    if (Math.abs(gap) > FORGOTTEN_M) return;
+    const pair = this.pairOf(one, other);
+    const [left, right, otherRight, otherLeft] = pair.ways;
+    const told =
+      likelier(one.e, this.tryWay(left, one, gap, 1, dt), this.tryWay(right, one, gap, -1, dt)) +
+      likelier(
+        other.e,
+        this.tryWay(otherRight, other, -gap, -1, dt),
+        this.tryWay(otherLeft, other, -gap, 1, dt),
+      );
+    pair.evidence += (told - pair.evidence / MEMORY_S) * dt;
+  }
+
+  /** What the car's steering would show if its neighbour, so many metres ahead, had it on that side. */
+  private tryWay(way: Way, car: SideCar, gap: number, side: number, dt: number): number {
+    return steeringOf(way, this.besideTarget(car, gap, side) - this.track.racingAt(car.s), dt);
   }
 
   private besideTarget(car: SideCar, gap: number, side: number, from = this.track.racingAt(car.s)): number {
@@ -509,6 +504,24 @@ const latOf = ({ lat }: LateralState) => lat;
 function putAside(car: LateralState, lat: number): void {
   car.x += lat - car.lat;
   car.lat = lat;
+}
+
+/** From a moment in which the driver is on his own, and the road bends by `k`. */
+function learnGain(cal: Calibration, k: number, { steer, speed }: SideCar, dt: number): void {
+  const kept = 0.5 ** (dt / HALF_LIFE);
+  const v2 = (speed / 50) ** 2;
+  cal.kk = cal.kk * kept + k * k * dt;
+  cal.ks = cal.ks * kept + k * steer * dt;
+  cal.ss = cal.ss * kept + steer ** 2 * dt;
+  cal.kkv = cal.kkv * kept + k * k * v2 * dt;
+  cal.kkvv = cal.kkvv * kept + k * k * v2 * v2 * dt;
+  cal.ksv = cal.ksv * kept + k * steer * v2 * dt;
+  if (Math.abs(k) > 1 / 300) cal.time += dt;
+  if (!(cal.kk > 1e-9 && cal.ss > 1e-9)) return;
+  cal.gain = cal.ks / cal.kk;
+  cal.fit = cal.ks ** 2 / (cal.kk * cal.ss);
+  const spread = cal.kk * cal.kkvv - cal.kkv ** 2;
+  cal.understeer = spread > 0.01 * cal.kk * cal.kkvv ? (cal.ksv * cal.kk - cal.ks * cal.kkv) / spread : 0;
 }
 
 /** Steering for one unit of curvature at this speed. */

@@ -206,29 +206,34 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
         manual = false;
         last = performance.now();
       },
-      measure(frames = 120) {
+      measure(frames?: number) {
         driveByHand();
-        const { renderer } = stage;
-        const { info } = renderer;
-        const context = renderer.getContext();
-        const pixel = new Uint8Array(4);
-        let [cpu, draw] = [0, 0];
-        info.autoReset = false;
-        for (let i = 0; i < frames; i++) {
-          info.reset();
-          const start = performance.now();
-          tick(1 / 60);
-          const ticked = performance.now();
-          stage.render();
-          context.finish();
-          context.readPixels(0, 0, 1, 1, context.RGBA, context.UNSIGNED_BYTE, pixel);
-          cpu += (ticked - start) / frames;
-          draw += (performance.now() - ticked) / frames;
-        }
-        info.autoReset = true;
-        return { cpu, draw, calls: info.render.calls, triangles: info.render.triangles };
+        return measurePictures(stage, tick, frames);
       },
     },
   });
   return map;
+}
+
+/** What a picture costs on average, in milliseconds of the processor and of the graphics card. */
+function measurePictures({ renderer, render }: Stage, tick: (dt: number) => void, frames = 120) {
+  const { info } = renderer;
+  const context = renderer.getContext();
+  const pixel = new Uint8Array(4);
+  let [cpu, draw] = [0, 0];
+  info.autoReset = false;
+  for (let i = 0; i < frames; i++) {
+    info.reset();
+    const start = performance.now();
+    tick(1 / 60);
+    const ticked = performance.now();
+    render();
+    context.finish();
+    // Only now is the picture certainly done.
+    context.readPixels(0, 0, 1, 1, context.RGBA, context.UNSIGNED_BYTE, pixel);
+    cpu += (ticked - start) / frames;
+    draw += (performance.now() - ticked) / frames;
+  }
+  info.autoReset = true;
+  return { cpu, draw, calls: info.render.calls, triangles: info.render.triangles };
 }

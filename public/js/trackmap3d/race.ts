@@ -2,7 +2,7 @@
 // good the estimate across the road is.
 
 import { clamp, rng, smoothstep } from "../scene/numbers";
-import { CLR, LateralEstimator, type LateralMode, slipstreamPull } from "./estimator";
+import { BESIDE, CLR, LateralEstimator, type LateralMode, MARGIN, slipstreamPull } from "./estimator";
 import { LiveRace } from "./live";
 import type { LateralStats, Livery, RaceCar, RaceSource } from "./race-car";
 import type { TrackModel } from "./track";
@@ -64,9 +64,6 @@ const UNDERSTEER = 0.00002;
 const HANDS_S = 0.08;
 const SEED = 20261124;
 const STEP_S = 1 / 120;
-/** From the edge of the road to the middle of a car, and between two cars side by side. */
-const MARGIN = 1.15;
-const BESIDE = 2.2;
 const CAR_LENGTH = 6;
 /** Metres per second that a driver dares to close in by, for each metre that is left. */
 const CLOSING = 2;

@@ -133,15 +133,8 @@ export function buildTrack(
     throw new Error(`No circuit can be made of the outline of ${meta.label}`);
 
   const drawn = Array.from({ length: n }, (_, i) => outline.pointAt(lapPctToPathPct(i / n, record)));
-  const perimeter = drawn.reduce((sum, { x, y }, i) => {
-    const next = drawn[(i + 1) % n]!;
-    return sum + Math.hypot(next.x - x, next.y - y);
-  }, 0);
-  const scale = meta.lengthM / perimeter;
-  const [minU, maxU] = extremes(drawn.map(({ x }) => x));
-  const [minV, maxV] = extremes(drawn.map(({ y }) => y));
-  const svg = { ox: (minU + maxU) / 2, oy: (minV + maxV) / 2, scale };
-
+  const svg = placementOf(drawn, meta.lengthM);
+  const { scale } = svg;
   // The outline has corners where its straight pieces meet.
   const cx = smoothed(
     Float64Array.from(drawn, ({ x }) => (x - svg.ox) * scale),
@@ -222,6 +215,17 @@ export function buildTrack(
     cornerSideAt: (s) => nextCorner[index(s)]!,
     toWorld: (u, v) => ({ x: (u - svg.ox) * scale, z: (v - svg.oy) * scale }),
   };
+}
+
+/** Where the drawing's middle is, and how many metres one of its units stands for. */
+function placementOf(drawn: readonly { x: number; y: number }[], lengthM: number): TrackModel["svg"] {
+  const perimeter = drawn.reduce((sum, { x, y }, i) => {
+    const next = drawn[(i + 1) % drawn.length]!;
+    return sum + Math.hypot(next.x - x, next.y - y);
+  }, 0);
+  const [minX, maxX] = extremes(drawn.map(({ x }) => x));
+  const [minY, maxY] = extremes(drawn.map(({ y }) => y));
+  return { ox: (minX + maxX) / 2, oy: (minY + maxY) / 2, scale: lengthM / perimeter };
 }
 
 export function isDirt({ id, record }: TrackModel): boolean {
