@@ -64,6 +64,9 @@ type Ground = [u: number, v: number];
 /** Square units on the ground itself. */
 const LARGEST_FIELD = 34_000;
 const SMALLEST_FIELD = 5_000;
+const TOWN_BLOCK = 7_000;
+const CITY_BLOCK = 24_000;
+/** Boundaries that were drawn first have become lanes. */
 const OLDEST = 5;
 
 /** Nearest to the venue, fields are full of cars on a day like this. */
@@ -75,61 +78,82 @@ export function divideCountry(
   land: Land = "fields",
 ): Country {
   const [left, top, right, bottom] = MAP_BOUNDS;
-  const parcels: Parcel[] = [];
-  const boundaries: Boundary[] = [];
-  const [middleX, middleY] = meanOf(estate);
-  const town = townSite(draw, [middleX, middleY], estate);
+  const town = townSite(draw, meanOf(estate), estate);
   if (land === "forest") town.radius *= 0.6;
-
-  // On the ground itself fields have right angles; the plane shows them at a slant.
-  const corner = (x: number, y: number): Ground => {
-    const v = y / SLANT.squash;
-    return [x - SLANT.shift * v, v];
-  };
-  const onPlane = ([u, v]: Ground): PlanePoint => [u + SLANT.shift * v, SLANT.squash * v];
-  const split = (outline: Ground[], heading: number, age: number) => {
-    const size = Math.abs(area(outline));
-    const plane = outline.map(onPlane);
-    const [x, y] = meanOf(plane);
-    const isCity = land === "city" || land === "streets";
-    const isTown = !isCity && Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
-    const wanted = isCity ? 24_000 : isTown ? 7000 : mix(SMALLEST_FIELD, LARGEST_FIELD, draw() ** 1.6);
-    if (size < wanted || size < SMALLEST_FIELD / 2) {
-      parcels.push({
-        outline: bent(plane, true),
-        use: isTown ? "town" : landUse(x, y, land, draw),
-        angle: longestSide(plane),
-        tone: draw(),
-      });
-      return;
-    }
-    // Across the longer way, and never quite at a right angle.
-    const across = longestAxis(outline, heading) + 0.16 * (draw() - 0.5);
-    const [normalU, normalV] = [Math.cos(across), Math.sin(across)];
-    const along = outline.map(([u, v]) => u * normalU + v * normalV);
-    const [from, to] = [Math.min(...along), Math.max(...along)];
-    const cut = mix(from, to, 0.32 + 0.36 * draw());
-    const [near, far, ends] = cutPolygon(outline, along, cut);
-    if (ends.length === 2) {
-      boundaries.push({
-        points: bent(ends.map(onPlane), false),
-        kind: age < OLDEST || isCity || (isTown && draw() < 0.8) ? "lane" : "hedge",
-      });
-    }
-    split(near, heading, age + 1);
-    split(far, heading, age + 1);
-  };
+  const country: Country = { land, parcels: [], boundaries: [], town };
   const margin = 60;
-  split(
-    [
-      corner(left - margin, top - margin),
-      corner(right + margin, top - margin),
-      corner(right + margin, bottom + margin),
-      corner(left - margin, bottom + margin),
-    ],
-    0.5 * (draw() - 0.5),
-    0,
-  );
+  const whole = [
+    onGround(left - margin, top - margin),
+    onGround(right + margin, top - margin),
+    onGround(right + margin, bottom + margin),
+    onGround(left - margin, bottom + margin),
+  ];
+  divide(country, { outline: whole, heading: 0.5 * (draw() - 0.5), age: 0 }, draw);
+  letVisitorsPark(country.parcels, distance);
+  return country;
+}
+
+// On the ground itself fields have right angles; the plane shows them at a slant.
+function onGround(x: number, y: number): Ground {
+  const v = y / SLANT.squash;
+  return [x - SLANT.shift * v, v];
+}
+
+function onPlane([u, v]: Ground): PlanePoint {
+  return [u + SLANT.shift * v, SLANT.squash * v];
+}
+
+interface Estate {
+  outline: Ground[];
+  /** One of the two directions in which it is cut. */
+  heading: number;
+  /** How often the land was divided before. */
+  age: number;
+}
+
+/** Between two heirs, and theirs again, until nobody could live off less. */
+function divide(country: Country, { outline, heading, age }: Estate, draw: Draw): void {
+  const { land, town } = country;
+  const size = Math.abs(area(outline));
+  const plane = outline.map(onPlane);
+  const [x, y] = meanOf(plane);
+  const isCity = land === "city" || land === "streets";
+  const isTown = !isCity && Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
+  const wanted = isCity ? CITY_BLOCK : isTown ? TOWN_BLOCK : fieldSize(draw);
+  if (size < wanted || size < SMALLEST_FIELD / 2) {
+    country.parcels.push({
+      outline: bent(plane, true),
+      use: isTown ? "town" : landUse(x, y, land, draw),
+      angle: longestSide(plane),
+      tone: draw(),
+    });
+    return;
+  }
+  const [near, far, ends] = cutInTwo(outline, heading, draw);
+  if (ends.length === 2) {
+    country.boundaries.push({
+      points: bent(ends.map(onPlane), false),
+      kind: age < OLDEST || isCity || (isTown && draw() < 0.8) ? "lane" : "hedge",
+    });
+  }
+  for (const half of [near, far]) divide(country, { outline: half, heading, age: age + 1 }, draw);
+}
+
+function fieldSize(draw: Draw): number {
+  return mix(SMALLEST_FIELD, LARGEST_FIELD, draw() ** 1.6);
+}
+
+/** Across the longer way, and never quite at a right angle. */
+function cutInTwo(outline: readonly Ground[], heading: number, draw: Draw): ReturnType<typeof cutPolygon> {
+  const across = longestAxis(outline, heading) + 0.16 * (draw() - 0.5);
+  const [normalU, normalV] = [Math.cos(across), Math.sin(across)];
+  const along = outline.map(([u, v]) => u * normalU + v * normalV);
+  const [from, to] = [Math.min(...along), Math.max(...along)];
+  return cutPolygon(outline, along, mix(from, to, 0.32 + 0.36 * draw()));
+}
+
+/** On the free fields that are nearest to the venue. */
+function letVisitorsPark(parcels: readonly Parcel[], distance: TerrainLayout["distance"]): void {
   const free = parcels
     .filter(({ use }) => !TAKEN.has(use))
     .map((parcel) => ({ parcel, away: distance(...meanOf(parcel.outline)) }))
@@ -139,7 +163,6 @@ export function divideCountry(
     )
     .sort((one, other) => one.away - other.away);
   for (const { parcel } of free.slice(0, PARKING.fields)) parcel.use = "parking";
-  return { land, parcels, boundaries, town };
 }
 
 /** No lane runs quite straight. Neighbours are bent alike, so that no gap opens between them. */
