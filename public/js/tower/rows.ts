@@ -58,7 +58,7 @@ export function buildTowerRows(
   const isFinishPhase = state.isCheckered || state.raceOver;
   const entries = positions.map(withPosition).sort((one, other) => one.pos - other.pos);
   const fastestCar = isRace && state.showGaps && !state.raceOver ? fastestCarIdx(positions) : -1;
-  const limit = Math.min(64, Math.max(1, Math.round(Number(options.maxDrivers ?? 24)) || 24));
+  const limit = rowLimit(options);
   const hideTyre = state.towerMode === "surname" || state.towerMode === "pitStops";
   const gapCell = isRace ? raceGapCell : timedGapCell;
 
@@ -66,11 +66,8 @@ export function buildTowerRows(
   let ahead: PositionEntry | null = null;
   for (const entry of entries) {
     if (rows.length === limit) break;
-    const driver = driverByIdx.get(entry.carIdx);
-    if (!driver?.name || driver.isPaceCar || hidesSpectator(driver, settings.towerShowSpectators)) continue;
-
+    if (!hasRow(entry)) continue;
     const isRunning = !entry.isFinished && !isFinishPhase;
-    const isOut = isOutOfSession(entry);
     const cell = { ...gapCell(entry, ahead, options), ...gapOverride(entry, isRunning) };
     rows.push({
       pos: rows.length + 1,
@@ -79,7 +76,7 @@ export function buildTowerRows(
       gap: cell.gap,
       tyreLetter: tyreLetterFrom(entry.tyre),
       hideTyre,
-      nameMuted: isOut,
+      nameMuted: isOutOfSession(entry),
       useFullName: cell.useFullName ?? false,
       gapColor: cell.gapColor ?? null,
       gapCenter: cell.gapCenter ?? false,
@@ -95,6 +92,16 @@ export function buildTowerRows(
   }
   state.hideTyreColumn = hideTyre || (isRace && state.preStart);
   return rows;
+}
+
+function rowLimit({ maxDrivers = 24 }: RowBuildOptions): number {
+  return Math.min(64, Math.max(1, Math.round(Number(maxDrivers)) || 24));
+}
+
+function hasRow({ carIdx }: PositionEntry): boolean {
+  const driver = driverByIdx.get(carIdx);
+  if (!driver?.name || driver.isPaceCar) return false;
+  return !hidesSpectator(driver, settings.towerShowSpectators);
 }
 
 /** Whole laps between a car and the one ahead of it. */
