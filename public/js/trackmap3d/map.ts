@@ -10,7 +10,15 @@ import { buildScenery, type VenueLayers } from "./scenery";
 import { applySettings } from "./settings";
 import { Tags } from "./tags";
 import type { TrackModel } from "./track";
-import { createView, FORMATS, type MapView, PERFORMANCE, type PerformanceName, type Shape } from "./view";
+import {
+  createView,
+  FORMATS,
+  type MapView,
+  PERFORMANCE,
+  type PerformanceLevel,
+  type PerformanceName,
+  type Shape,
+} from "./view";
 
 export interface MapParts {
   viewport: HTMLElement;
@@ -70,7 +78,6 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
   let last = performance.now();
   let lastDraw = 0;
   let drawn = 0;
-  let drawnSince = last;
   /** Somebody drives the map from outside, picture by picture. */
   let manual = false;
 
@@ -155,64 +162,89 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
     drawn++;
   }
 
-  function driveByHand(): void {
-    manual = true;
-    resize();
-  }
-
   new ResizeObserver(resize).observe(element);
   resize();
   map.setHour(view.hour);
   await sky.prepare();
   requestAnimationFrame(frame);
 
-  Object.assign(window, {
-    __trackMap3d: {
-      cam,
-      scene: stage.scene,
-      camera: stage.camera,
-      track,
-      view,
-      visuals: cars.visuals,
-      renderer: stage.renderer,
-      composer: stage.composer,
-      map,
-      race: () => map.race,
-      performance: () => level,
-      setFormat: map.setFormat,
-      setHour: map.setHour,
-      setPerformance: map.setPerformance,
-      applySettings: (settings: unknown) => applySettings(map, settings),
-      setZoom: (factor: number) => {
-        view.zoomFraction = undefined;
-        cam.setZoom(factor);
-      },
-      zoomMin: () => cam.zoomMin(),
-      fps() {
-        const now = performance.now();
-        const rate = (drawn * 1000) / Math.max(1, now - drawnSince);
-        drawn = 0;
-        drawnSince = now;
-        return rate;
-      },
-      advance(seconds: number) {
-        driveByHand();
-        for (let time = 0; time < seconds; time += 1 / 60) tick(1 / 60);
-        const start = performance.now();
-        stage.render();
-        return performance.now() - start;
-      },
-      resume() {
-        manual = false;
-        last = performance.now();
-      },
-      measure(frames?: number) {
-        driveByHand();
-        return measurePictures(stage, tick, frames);
-      },
+  layOpen(map, {
+    visuals: cars.visuals,
+    tick,
+    take() {
+      manual = true;
+      resize();
     },
+    release() {
+      manual = false;
+      last = performance.now();
+    },
+    performance: () => level,
+    pictures: () => drawn,
   });
   return map;
+}
+
+/** How somebody drives the map from outside. */
+interface Controls {
+  visuals: CarVisuals["visuals"];
+  tick(dt: number): void;
+  /** From here on no picture comes by itself. */
+  take(): void;
+  release(): void;
+  performance(): PerformanceLevel;
+  /** Drawn so far. */
+  pictures(): number;
+}
+
+/** To whoever looks at the map in a browser, and to tests. */
+function layOpen(map: TrackMap, controls: Controls): void {
+  const { cam, view, track, stage } = map;
+  const counted = { pictures: 0, at: performance.now() };
+  const hook = {
+    cam,
+    scene: stage.scene,
+    camera: stage.camera,
+    track,
+    view,
+    visuals: controls.visuals,
+    renderer: stage.renderer,
+    composer: stage.composer,
+    map,
+    race: () => map.race,
+    performance: controls.performance,
+    setFormat: map.setFormat,
+    setHour: map.setHour,
+    setPerformance: map.setPerformance,
+    applySettings: (settings: unknown) => applySettings(map, settings),
+    setZoom(factor: number) {
+      view.zoomFraction = undefined;
+      cam.setZoom(factor);
+    },
+    zoomMin: () => cam.zoomMin(),
+    /** Since it was last asked. */
+    fps() {
+      const pictures = controls.pictures();
+      const now = performance.now();
+      const rate = ((pictures - counted.pictures) * 1000) / Math.max(1, now - counted.at);
+      counted.pictures = pictures;
+      counted.at = now;
+      return rate;
+    },
+    advance(seconds: number) {
+      controls.take();
+      for (let time = 0; time < seconds; time += 1 / 60) controls.tick(1 / 60);
+      const start = performance.now();
+      stage.render();
+      return performance.now() - start;
+    },
+    resume: controls.release,
+    measure(frames?: number) {
+      controls.take();
+      return measurePictures(stage, controls.tick, frames);
+    },
+  };
+  Object.assign(window, { __trackMap3d: hook });
 }
 
 /** What a picture costs on average, in milliseconds of the processor and of the graphics card. */
