@@ -54,6 +54,7 @@ const stingers = {
     await sleep(150);
     return cards.length;
   },
+  settled: (changeMs: number) => sleep(changeMs).then(() => {}),
   async uncover() {
     if (!covered) return false;
     const { holdMs, coversMs } = STINGER_TIMES[covered.card.kind];

@@ -21,7 +21,7 @@ import {
 } from "../../../public/js/highlight-player-core";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
-import { GRAPHICS_CHANGE_MS, sleep } from "./cuts";
+import { GRAPHICS_CHANGE_MS } from "./cuts";
 import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "./desk";
 import {
   cardInto,
@@ -67,7 +67,7 @@ export interface ClipPlayer {
 
 export interface ClipPlayerParts {
   desk: ReplayDesk;
-  stingers: Pick<StingerRoom, "cover" | "uncover" | "drop">;
+  stingers: Pick<StingerRoom, "cover" | "settled" | "uncover" | "drop">;
   reel: Reel;
   /** Of the reel and beside it. */
   clips(): readonly HighlightClip[];
@@ -221,7 +221,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     const nowMs = performance.now();
     if (!isHeld) seekMs = 0.7 * seekMs + 0.3 * (nowMs - askedMs);
     land(place, dueMs ?? nowMs, isHeld);
-    void sleep(DRAWN_AFTER_MS)
+    void stingers
+      .settled(DRAWN_AFTER_MS)
       .then(() => stingers.uncover(cardId))
       .then(playMusic);
   }
@@ -307,7 +308,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
       throw error;
     }
     close();
-    await sleep(GRAPHICS_CHANGE_MS);
+    await stingers.settled(GRAPHICS_CHANGE_MS);
     void stingers.uncover(cardId);
   }
 

@@ -28,7 +28,7 @@ export interface TapeMoment {
 
 export interface CutParts {
   controls: ReplayControls;
-  stingers: Pick<StingerRoom, "cover" | "uncover" | "drop">;
+  stingers: Pick<StingerRoom, "cover" | "settled" | "uncover" | "drop">;
   session(): SessionInfoRecord;
 }
 
@@ -52,7 +52,7 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
     const id = await stingers.cover(card);
     const answer = await change();
     // Graphics come and go with the picture, and nobody is to see them do it.
-    if (answer.ok) await sleep(GRAPHICS_CHANGE_MS);
+    if (answer.ok) await stingers.settled(GRAPHICS_CHANGE_MS);
     if (answer.ok) await stingers.uncover(id);
     else stingers.drop(id);
     return answer;
@@ -88,8 +88,4 @@ const OK: HostAnswer = Object.freeze({ ok: true });
 /** The desk only says that nothing happened; whoever pressed a button wants to know what did not. */
 function named(answer: HostAnswer, code: string): HostAnswer {
   return !answer.ok && answer.code === "replay.notReached" ? refuse(code) : answer;
-}
-
-export function sleep(ms: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, ms));
 }

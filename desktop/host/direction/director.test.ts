@@ -31,6 +31,7 @@ let page: DirectorConsole;
 let switches: Record<string, boolean>;
 const stingers = {
   cover: vi.fn(async () => 7),
+  settled: async () => {},
   uncover: vi.fn(async () => true),
   drop: vi.fn(),
   stop() {},

@@ -25,6 +25,8 @@ export type StingerCard =
 export interface StingerRoom {
   /** Resolves with the card's id once the picture may change: beneath the card, or without one if none can be shown. */
   cover(card: StingerCard): Promise<number>;
+  /** Resolves once the graphics, too, belong to the new picture: `changeMs` after every page has heard of it. */
+  settled(changeMs: number): Promise<void>;
   /** The new picture is there. Resolves as the card begins to leave, or with false if there is none. */
   uncover(id: number): Promise<boolean>;
   /** Takes the card away at once. */
@@ -41,6 +43,9 @@ export interface StingerRoomParts {
 
 const STAGE = "/fullscreen.html";
 const STEP_MS = 10;
+
+/** On a busy PC, pages still show the old picture's graphics for a while. One that hangs must not hold the card. */
+const PAGES_LATE_MS = 1000;
 
 const SILENT: ReplayTransitionState["audio"] = {
   enabled: false,
@@ -158,6 +163,10 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
 
   return {
     cover,
+    async settled(changeMs) {
+      await feed.caughtUp(PAGES_LATE_MS);
+      await new Promise((resolve) => setTimeout(resolve, changeMs));
+    },
     async uncover(id) {
       const leaving = until(id, ({ phase }) => phase === "exiting" || phase === "release");
       if (stinger?.id === id) happen({ kind: "pictureChanged" });

@@ -75,6 +75,21 @@ describe("a page that is behind", () => {
     expect(page.data("LivePositions")).toEqual([positions(3)]);
   });
 
+  test("holds up whoever waits until its picture is right, but not for ever", async () => {
+    const pages = [open("tower"), open("nametag")];
+    const told = vi.fn();
+    void feed.caughtUp(1000).then(told);
+    pages[0]!.say('{"event":"Pong","data":{}}');
+    await vi.advanceTimersByTimeAsync(300);
+    expect(told).not.toHaveBeenCalled();
+    pages[1]!.say('{"event":"Pong","data":{}}');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(told).toHaveBeenCalledTimes(1);
+    void feed.caughtUp(1000).then(told);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(told).toHaveBeenCalledTimes(2);
+  });
+
   test("is let go when it never reads again", () => {
     const page = open("tower");
     page.socket.bufferedAmount = 1e9;

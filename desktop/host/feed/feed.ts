@@ -88,6 +88,8 @@ export interface Feed extends SocketRoad {
   startSession(): void;
   /** After pages have forgotten one. */
   onSessionStart(listener: () => void): void;
+  /** Resolves once all pages have taken in what they were sent until now, or after `patienceMs`. */
+  caughtUp(patienceMs: number): Promise<void>;
   on<Kind extends PagePayloadKind>(
     kind: Kind,
     listener: (payload: PagePayloads[Kind], page: Page) => void,
@@ -106,6 +108,8 @@ interface Reader extends Audience {
   socket: WebSocket;
   connection: Duplex | undefined;
   unansweredPings: number;
+  /** Told when it answers the next time. */
+  awaiting: (() => void)[];
   missedKinds: Set<HostMessageKind>;
   missedFields: Set<TelemetryField>;
   /** What it last heard of everything that is kept. */
@@ -152,6 +156,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       socket,
       connection,
       unansweredPings: 0,
+      awaiting: [],
       missedKinds: new Set(),
       missedFields: new Set(),
       heard: new Map(),
@@ -180,6 +185,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       Object.assign(reader, { client, target, path, region });
       greet(reader);
     } else if (message.kind === "Pong") {
+      for (const tell of reader.awaiting.splice(0)) tell();
       catchUp(reader);
     } else {
       for (const listener of listeners.get(message.kind) ?? []) listener(message.payload as never, reader);
@@ -269,6 +275,16 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     }
   }
 
+  /** A page reads one message after the other, and so it answers a ping once it has read all before it. */
+  async function caughtUp(patienceMs: number): Promise<void> {
+    const ping = textOf("Ping", {});
+    const awake = [...readers].filter((reader) => !isBehind(reader));
+    const answers = awake.map((reader) => new Promise<void>((resolve) => reader.awaiting.push(resolve)));
+    for (const { socket } of awake) socket.send(ping, { binary: false });
+    const patience = new Promise<void>((resolve) => setTimeout(resolve, patienceMs));
+    await Promise.race([Promise.all(answers), patience]);
+  }
+
   function startSession(): void {
     telemetry = undefined;
     for (const { heard } of readers) heard.clear();
@@ -339,6 +355,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     refresh,
     sendTelemetry,
     startSession,
+    caughtUp,
     on(kind, listener) {
       listeners.set(kind, [...(listeners.get(kind) ?? []), listener]);
     },
