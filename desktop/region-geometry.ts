@@ -4,7 +4,7 @@
 import type { DisplayInfo } from "../contract/bridge";
 import type { AlignX, AlignY } from "../contract/configuration";
 import { FULLSCREEN_ASPECTS, REGION_SIZES, type Region } from "../contract/regions";
-import { isObject } from "../public/js/is-object";
+import { isObject } from "../public/js/common/is-object";
 
 export interface Point {
   x: number;

@@ -17,7 +17,7 @@ import { findBrowser, root } from "../workshop/setup.mjs";
 const GRAPHICS = `
 import * as driverFlag from "./public/js/driver-flag";
 import { connectWS } from "./public/js/ws-client";
-import { startRegionPage } from "./public/js/region-page";
+import { startRegionPage } from "./public/js/common/region-page";
 const graphic = (client) => ({
   markup: '<p style="margin: 0; width: 100px; height: 50px; background: #f01206">' + client + "</p>",
   styles: [],

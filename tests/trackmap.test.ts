@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { afterEach, expect, test } from "vitest";
 import type { HostMessages } from "../contract/feed";
-import { measureOutline } from "../public/js/track-outline";
+import { measureOutline } from "../public/js/common/track-outline";
 import { type OpenedPage, openPage } from "./support/host";
 import { runningOrder, type Stage, startStage } from "./support/stage";
 

@@ -7,7 +7,7 @@ import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { promisify } from "node:util";
-import { CAR_KINDS, CAR_VIEWS, type CarKind, type CarView } from "../public/js/car-picture";
+import { CAR_KINDS, CAR_VIEWS, type CarKind, type CarView } from "../public/js/common/car-picture";
 import { setLettering } from "./cars/lettering";
 import { checkGround, paintSheet } from "./cars/sheets";
 

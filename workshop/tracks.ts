@@ -4,7 +4,7 @@ import { copyFileSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import type { SceneryLayer, TrackRecord } from "../contract/track";
-import { measureOutline } from "../public/js/track-outline";
+import { measureOutline } from "../public/js/common/track-outline";
 import { writeCatalog } from "./tracks/catalog";
 import { drawCircuit, loadCircuits } from "./tracks/circuits";
 import { isBend } from "./tracks/description";

@@ -1,8 +1,8 @@
 // The cards over the film: the three drivers, and whose anthem plays. Drawn for any moment of their own time.
 
+import { surnameForms } from "../js/common/text-fit";
 import { driverAccentColor, firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
 import { motionBackgroundMarkup } from "../js/motion-background";
-import { surnameForms } from "../js/text-fit";
 import { PODIUM_DRIVERS } from "./podium-3d/event-data";
 import type { PodiumDriver } from "./podium-sequence/ceremony";
 import { revealPolygon, stateAt } from "./podium-timeline";

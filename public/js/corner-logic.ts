@@ -1,7 +1,7 @@
 // Which corner a car is in. Places on the lap are shares of it: 0 at the line, growing in the driving direction, and
 // 1 is 0 again.
 import type { TrackRecord } from "../../contract/track";
-import { linePathPct, runsAgainstPath, wrapLap } from "./track-outline";
+import { linePathPct, runsAgainstPath, wrapLap } from "./common/track-outline";
 
 export interface CornerZone {
   label: string;

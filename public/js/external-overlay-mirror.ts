@@ -2,7 +2,7 @@
 // and this page always shows the newest.
 import { type FrameFormat, MIRROR_PATH, type MirrorSettings } from "../../contract/feed";
 import type { Target } from "../../contract/regions";
-import { isObject } from "./is-object";
+import { isObject } from "./common/is-object";
 import { watchHands } from "./mirror-hands";
 import { sourceRect } from "./source-layout";
 

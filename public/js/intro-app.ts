@@ -3,7 +3,8 @@
 
 import type { IntroShow } from "../../contract/feed";
 import { SESSION_STATES } from "../../contract/telemetry";
-import { openGraphic } from "./graphic-page";
+import { openGraphic } from "./common/graphic-page";
+import type { Race } from "./common/race-source";
 import { countryFlag } from "./intro/country-flag";
 import { createFramePacing } from "./intro/frame-pacing";
 import { createIntroMusic, stepTowardsMusic } from "./intro/music";
@@ -15,7 +16,6 @@ import { type IntroFrame, introFrame, introTimeline } from "./intro/timeline";
 import { IntroTyreBadgeArtwork } from "./intro/tyre-badge-artwork";
 import { overcastOf, type Sky } from "./intro/tyre-place";
 import { type MaybeClock, normalizePlaybackClock } from "./playback-clock";
-import type { Race } from "./race-source";
 import { clamp } from "./scene/numbers";
 import { hurry } from "./scene/slices";
 

@@ -1,4 +1,4 @@
-import { GRAPHIC_PAGES } from "./graphics";
-import { startRegionPage } from "./region-page";
+import { GRAPHIC_PAGES } from "./common/graphics";
+import { startRegionPage } from "./common/region-page";
 
 startRegionPage(GRAPHIC_PAGES);

@@ -1,7 +1,7 @@
 // Dots close over the picture from its rim to the middle, hide a change, and run outward again in a ring that opens on the
 // scene behind. Their surface is the dark of the panels, since a whole red picture would be a flash.
 
-import { COLOURS } from "./look";
+import { COLOURS } from "./common/look";
 import { clamp } from "./scene/numbers";
 
 /** From their start until they cover every pixel. */

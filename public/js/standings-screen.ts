@@ -2,16 +2,16 @@
 // a large picture of the driver whom it is about.
 
 import type { StandingsDriver } from "../../contract/feed";
+import { initialOf, namesOnCard } from "./common/drivers";
+import { createScore } from "./common/score";
+import type { DrawnMoment } from "./common/showing";
+import { fitToWidth, surnameForms, textWidth, writeFitted } from "./common/text-fit";
 import { flagPicture } from "./driver-flag";
 import { marqueFontText, splitDriverName } from "./driver-format";
-import { initialOf, namesOnCard } from "./drivers";
 import { driveMotionBackground } from "./motion-background";
-import { createScore } from "./score";
-import type { DrawnMoment } from "./showing";
+import { layExit, layMotions } from "./standings/motions";
 import { createStandingsDots } from "./standings-dots";
-import { layExit, layMotions } from "./standings-motions";
 import { type StandingsTimes, standingsPageAt, standingsTimes } from "./standings-timeline";
-import { fitToWidth, surnameForms, textWidth, writeFitted } from "./text-fit";
 
 export interface StandingsView {
   kind: "championship" | "results" | "rounds";

@@ -1,8 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { TrackRecord } from "../../contract/track";
+import { measureOutline } from "./common/track-outline";
 import { pathPctToLapPct } from "./corner-logic";
 import { lapPctToPathPct, loadTrackGeometry, sampleTrackGeometry } from "./track-geometry";
-import { measureOutline } from "./track-outline";
 
 // A square lap of 400 units: each side is a quarter of it.
 const SQUARE: TrackRecord = {

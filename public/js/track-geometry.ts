@@ -1,10 +1,10 @@
 // The circuit as a ring of points at equal steps of the lap, with its corners and sectors. A sample's share of the lap
 // is its index divided by their number, so that a car's place compares directly with corners.
 import type { TrackRecord } from "../../contract/track";
+import { linePathPct, measureOutline, runsAgainstPath, wrapLap } from "./common/track-outline";
 import { normalizeCornerNumberLabels } from "./corner-labels";
 import { pathPctToLapPct, selectCurvaturePeaks } from "./corner-logic";
 import { SECTOR_BOUNDS } from "./sector-bounds-core";
-import { linePathPct, measureOutline, runsAgainstPath, wrapLap } from "./track-outline";
 
 export interface TrackGeometry {
   points: TrackPoint[];

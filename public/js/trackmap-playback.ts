@@ -1,7 +1,8 @@
 // How a dot gets from one sample of the telemetry to the next. Places and speeds are in shares of the lap, and every
 // place is a function of the time that has passed.
+
+import { wrapLap } from "./common/track-outline";
 import { boundedPlaybackElapsedMs, type MaybeClock } from "./playback-clock";
-import { wrapLap } from "./track-outline";
 
 /** Without a new sample a dot runs on for this long and no longer. */
 export const TRACKMAP_MAX_INTERPOLATION_MS = 500;

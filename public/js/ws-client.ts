@@ -2,14 +2,14 @@
 // while the host wants it hidden, and hands on everything else.
 import { DEFAULT_PORT, FEED_PATH, type HostMessages, type PageMessages } from "../../contract/feed";
 import { DEFAULT_TARGET } from "../../contract/regions";
-import { isObject } from "./is-object";
+import { isObject } from "./common/is-object";
 import {
   applyPageSwitch,
   clearPageSwitches,
   installPageSwitches,
   installRegionVisibility,
   setRegionPending,
-} from "./region-visibility";
+} from "./common/region-visibility";
 
 export { MINICLIP_GRAPHICS_HIDDEN, REGION_CLIENTS } from "../../contract/regions";
 export { installRegionVisibility, isObject };

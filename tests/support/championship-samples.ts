@@ -11,7 +11,7 @@ import type {
   ResultRow,
   StandingsDriver,
 } from "../../contract/feed";
-import { carImageUrl } from "../../public/js/car-picture";
+import { carImageUrl } from "../../public/js/common/car-picture";
 
 type Person = readonly [name: string, country: string, carNumber: string, colors: string];
 const PEOPLE: readonly Person[] = [

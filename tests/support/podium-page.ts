@@ -2,7 +2,7 @@
 
 import type { Page } from "playwright-core";
 import type { CeremonyContent, CeremonyDriver, PodiumPrepared, PodiumShow } from "../../contract/feed";
-import { carAddress } from "../../public/js/car-picture";
+import { carAddress } from "../../public/js/common/car-picture";
 import type { PlayerMessage, StateMessage } from "../../public/podium/messages";
 
 const ADDRESS = "/podium-page.html";

@@ -7,7 +7,7 @@ import { paintCar } from "../../desktop/host/cars/paint-car";
 import { type Pixels, writePng } from "../../desktop/host/cars/png";
 import { CALIBRATION } from "../../public/broadcast/podium-cars/calibration";
 import { groundCameraElevation, measureCarGround } from "../../public/broadcast/podium-cars/grounding";
-import type { CarKind, CarView } from "../../public/js/car-picture";
+import type { CarKind, CarView } from "../../public/js/common/car-picture";
 
 const LOOKS: readonly [colors: [string, string, string], number: string][] = [
   [["F4F4F4", "0A4FD0", "FF7A00"], "8"],

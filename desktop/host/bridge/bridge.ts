@@ -10,7 +10,7 @@ import type {
   NoticeName,
   OperationName,
 } from "../../../contract/bridge";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import type { ConfigurationStore } from "../configuration/store";
 import type { SocketRoad } from "../server/server";
 

@@ -1,7 +1,7 @@
 // What the panel's buttons ask of the highlights player. Every panel hears from it what became of that.
 
 import type { SeekRequest } from "../../../contract/highlights";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import type { ClipPlayer } from "../direction/clip-player";
 import { refuse } from "../refusal";
 import type { Operations } from "./bridge";

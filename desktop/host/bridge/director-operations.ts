@@ -1,6 +1,6 @@
 // What the panel's Director Cut page asks for.
 
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import { changeSection } from "../configuration/changes";
 import { refuse } from "../refusal";
 import { readOutline } from "../server/tracks";

@@ -3,7 +3,7 @@
 import type { HostAnswer, OperationName } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { MirrorKind } from "../../../contract/feed";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import { changeSection } from "../configuration/changes";
 import type { ConfigurationStore } from "../configuration/store";
 import { refuse } from "../refusal";

@@ -14,7 +14,7 @@ import { AUTOMATIC_LANGUAGE, LOCALES } from "../../../contract/bridge";
 import type { SectionName } from "../../../contract/configuration";
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import {
   changeInformation,

@@ -1,7 +1,7 @@
 // What can be asked of the simulator's replay itself. Every answer comes once frames show the effect.
 
 import type { HostAnswer } from "../../../contract/bridge";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import type { DirectorConsole } from "../direction/console";
 import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "../direction/desk";
 import type { Operations } from "./bridge";

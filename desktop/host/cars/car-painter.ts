@@ -1,7 +1,7 @@
 // Paints cars in a thread of its own, started by car-pictures: a picture takes a few tenths of a second.
 
 import { parentPort, workerData } from "node:worker_threads";
-import type { CarDesign, CarKind, CarView } from "../../../public/js/car-picture";
+import type { CarDesign, CarKind, CarView } from "../../../public/js/common/car-picture";
 import { type CarLayers, PATTERNS, readLayers, readPattern } from "./layers";
 import { paintCar } from "./paint-car";
 import { writePng } from "./png";

@@ -2,7 +2,7 @@
 
 import { join } from "node:path";
 import { Worker } from "node:worker_threads";
-import { readCarAddress } from "../../../public/js/car-picture";
+import { readCarAddress } from "../../../public/js/common/car-picture";
 import type { PaintedCar, PaintOrder } from "./car-painter";
 
 export interface CarPictures {

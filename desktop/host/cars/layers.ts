@@ -2,7 +2,7 @@
 
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { CarKind, CarView } from "../../../public/js/car-picture";
+import type { CarKind, CarView } from "../../../public/js/common/car-picture";
 import { type Pixels, readPng } from "./png";
 
 /** Leads from a pixel to its place on a panel: a cubic polynomial each for across and down. */

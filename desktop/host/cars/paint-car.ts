@@ -1,6 +1,6 @@
 // Paints a car in its driver's colours from the layers of one view: plain arithmetic in linear light.
 
-import type { CarDesign } from "../../../public/js/car-picture";
+import type { CarDesign } from "../../../public/js/common/car-picture";
 import { DIGITS, distanceToDigit } from "./digits";
 import type { CarLayers, NumberPanel } from "./layers";
 import type { Pixels } from "./png";

@@ -9,8 +9,8 @@ import {
   type TowerPatchName,
 } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS } from "../../../contract/regions";
-import { isObject } from "../../../public/js/is-object";
-import { readField } from "../../../public/js/read-field";
+import { isObject } from "../../../public/js/common/is-object";
+import { readField } from "../../../public/js/common/read-field";
 import { CONFIGURATION_SHAPE } from "./shape";
 
 export type Change = { ok: true; config: Configuration } | Refusal;

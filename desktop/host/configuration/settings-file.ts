@@ -6,7 +6,7 @@ import {
   SETTINGS_FILE_VERSION,
   type SettingsFile,
 } from "../../../contract/configuration";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import { refuse } from "../refusal";
 import { type Change, withSwitches } from "./changes";
 import { readConfiguration } from "./shape";

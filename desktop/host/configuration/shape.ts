@@ -11,7 +11,7 @@ import {
   REGION_BOUNDS,
 } from "../../../contract/configuration";
 import { FULLSCREEN_ASPECTS, REGION_ITEMS, REGIONS, type Region } from "../../../contract/regions";
-import { type Fault, readField } from "../../../public/js/read-field";
+import { type Fault, readField } from "../../../public/js/common/read-field";
 
 type RecordField = Extract<ConfigField, { kind: "record" }>;
 

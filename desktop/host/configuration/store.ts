@@ -10,7 +10,7 @@ import {
   type Refusal,
 } from "../../../contract/bridge";
 import { type Configuration, SETTINGS_FILE_VERSION } from "../../../contract/configuration";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import { asideOf, createSavedFile, FRESH_ENDING, renameWhenFree, replaceFile } from "../saved-file";
 import { type Change, withSwitches } from "./changes";
 import { exportedSettings } from "./settings-file";

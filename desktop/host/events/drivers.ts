@@ -1,9 +1,9 @@
 // The drivers that a session document lists, read once for each document: it changes only when somebody crosses the line.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { carImageUrl } from "../../../public/js/car-picture";
-import { type DriverList, readDrivers } from "../../../public/js/drivers";
-import { dynamicField, listIn, numberIn } from "../../../public/js/session-document";
+import { carImageUrl } from "../../../public/js/common/car-picture";
+import { type DriverList, readDrivers } from "../../../public/js/common/drivers";
+import { dynamicField, listIn, numberIn } from "../../../public/js/common/session-document";
 
 const known = new WeakMap<SessionInfoRecord, DriverList>();
 

@@ -2,7 +2,7 @@
 
 import type { FilmReport, PodiumPrepared, TimelinePresentation } from "../../../contract/feed";
 import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 
 export interface PagePayloads {
   ClientReady: { client: string; target: Target; path: string };

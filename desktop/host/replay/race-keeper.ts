@@ -3,7 +3,7 @@
 import { join } from "node:path";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
-import { numberIn } from "../../../public/js/session-document";
+import { numberIn } from "../../../public/js/common/session-document";
 import { createRaceFile, type RaceFileParts, type RaceMark } from "./race-file";
 
 export interface RaceKeeper {

@@ -1,8 +1,13 @@
 // The drivers of the loaded event, as a season remembers them.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { type CarView, carImageUrl } from "../../../public/js/car-picture";
-import { dynamicField, listIn, numberIn, unwrapSessionInfo } from "../../../public/js/session-document";
+import { type CarView, carImageUrl } from "../../../public/js/common/car-picture";
+import {
+  dynamicField,
+  listIn,
+  numberIn,
+  unwrapSessionInfo,
+} from "../../../public/js/common/session-document";
 import { driversOf } from "../events/drivers";
 import type { SeasonDriver } from "./season";
 

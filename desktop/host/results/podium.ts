@@ -1,7 +1,7 @@
 // Who stands on the podium: the first three of the class on camera, in the newest session that is over.
 
 import type { CeremonyContent, CeremonyDriver } from "../../../contract/feed";
-import { carDesignOf } from "../../../public/js/car-picture";
+import { carDesignOf } from "../../../public/js/common/car-picture";
 import type { Content } from "../regions/regions";
 import { raceToday, type SeasonMoment } from "./championship";
 import { type Entrant, pictureOf } from "./entrants";

@@ -2,8 +2,13 @@
 
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import {
+  dynamicField,
+  listIn,
+  numberIn,
+  unwrapSessionInfo,
+} from "../../../public/js/common/session-document";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
-import { dynamicField, listIn, numberIn, unwrapSessionInfo } from "../../../public/js/session-document";
 import { type Entrant, entrantsOf } from "./entrants";
 import type { NoPlace, RaceClass } from "./season";
 

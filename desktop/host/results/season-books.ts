@@ -4,7 +4,7 @@
 import { join } from "node:path";
 import type { HostMessage } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { numberIn } from "../../../public/js/session-document";
+import { numberIn } from "../../../public/js/common/session-document";
 import { BEST_WEEKS } from "./points";
 import { type Season, type SeasonRace, withRace } from "./season";
 import { openSeasonBook, type SeasonBook } from "./season-book";

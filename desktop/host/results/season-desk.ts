@@ -5,7 +5,7 @@ import type { LivePointsModel } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import type { Region, RegionItem } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { dynamicField } from "../../../public/js/session-document";
+import { dynamicField } from "../../../public/js/common/session-document";
 import type { Feed } from "../feed/feed";
 import type { Content } from "../regions/regions";
 import type { Schedule } from "../regions/schedule";

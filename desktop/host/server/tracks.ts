@@ -6,7 +6,7 @@ import type { HostMessage } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { TrackOutlines, TrackRecord } from "../../../contract/track";
 import sharedOutlines from "../../../public/data/tracks.json";
-import { measureOutline } from "../../../public/js/track-outline";
+import { measureOutline } from "../../../public/js/common/track-outline";
 import { type FoundFile, findFile } from "./static-files";
 
 const OUTLINE = /^\/(?:api\/trackmap|data\/tracks)\/(\d{1,9})$/;

@@ -3,8 +3,8 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { CatalogTrack, TrackOutlines, TrackRecord } from "../../../contract/track";
+import { measureOutline } from "../../../public/js/common/track-outline";
 import { lapPctToPathPct } from "../../../public/js/track-geometry";
-import { measureOutline } from "../../../public/js/track-outline";
 import { CIRCUIT, type Circuit, type CircuitSection, isCorner } from "./weekend/circuit";
 
 /** Slow corners are as slow, and fast ones as fast, as people know them there. The corners of ovals are banked. */

@@ -10,7 +10,7 @@ import { Readable } from "node:stream";
 import { pipeline } from "node:stream/promises";
 import { promisify } from "node:util";
 import type { UpdateStatus } from "../../../contract/bridge";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import { renameWhenFree } from "../saved-file";
 import { ARRIVING, isNewer, isVersion } from "./versions";
 

@@ -3,7 +3,7 @@
 import type { WebSocket } from "ws";
 import type { MirrorInput, MirrorKind, MirrorSettings } from "../../../contract/feed";
 import { DEFAULT_TARGET, type Target } from "../../../contract/regions";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import type { SocketRoad } from "../server/server";
 import { readMirrorInput } from "./mirror-input";
 

@@ -2,7 +2,7 @@
 
 import type { HostAnswer } from "../../../contract/bridge";
 import type { DirectorRequest, DirectorSnapshot } from "../../../contract/director";
-import { handColoursTo } from "../../../public/js/look";
+import { handColoursTo } from "../../../public/js/common/look";
 import { accepted, hostText, type StateText } from "../answers";
 import { onRedraw, panel } from "../configuration";
 import { element } from "../dom";

@@ -2,7 +2,7 @@
 
 import type { DirectorAction } from "../../../contract/director";
 import { DIRECTOR_SPEEDS, DIRECTOR_STEPS } from "../../../contract/director";
-import { writeRunningDigits } from "../../../public/js/running-digits";
+import { writeRunningDigits } from "../../../public/js/common/running-digits";
 import { element } from "../dom";
 import { speedText, stateText } from "../highlights/texts";
 import { i18n, t } from "../i18n";

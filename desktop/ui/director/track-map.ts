@@ -3,9 +3,9 @@
 import type { DirectorDriver } from "../../../contract/director";
 import type { TrackHazard } from "../../../contract/positions";
 import type { TrackRecord } from "../../../contract/track";
-import { COLOURS } from "../../../public/js/look";
+import { COLOURS } from "../../../public/js/common/look";
+import { wrapLap } from "../../../public/js/common/track-outline";
 import { sampleTrackGeometry } from "../../../public/js/track-geometry";
-import { wrapLap } from "../../../public/js/track-outline";
 import { element } from "../dom";
 import { hexColor } from "./console-core";
 

@@ -1,6 +1,7 @@
 // The list of clips: what each shows, whom, and from which camera.
 
 import type { HighlightClip } from "../../../contract/highlights";
+import { writeRunningDigits } from "../../../public/js/common/running-digits";
 import {
   clipParticipants,
   filterClips,
@@ -8,7 +9,6 @@ import {
   participantLabel,
   typeCategory,
 } from "../../../public/js/highlight-player-core";
-import { writeRunningDigits } from "../../../public/js/running-digits";
 import { serverText } from "../configuration";
 import { element } from "../dom";
 import { i18n, t } from "../i18n";

@@ -1,7 +1,7 @@
 // What the player's card shows: its phase, the clip that plays, and how far the reel is.
 
 import type { PlayerPhase } from "../../../contract/highlights";
-import { writeRunningDigits } from "../../../public/js/running-digits";
+import { writeRunningDigits } from "../../../public/js/common/running-digits";
 import { serverText } from "../configuration";
 import { element } from "../dom";
 import { t } from "../i18n";

@@ -1,7 +1,7 @@
 // What a stored value looks like in its control, and what an entry means for the store.
 
 import { SESSION_MODES, type SessionMode } from "../../../contract/positions";
-import { isObject } from "../../../public/js/is-object";
+import { isObject } from "../../../public/js/common/is-object";
 import { type Control, fieldRule, type NumberControl, type SliderControl, storedName } from "./controls";
 
 /** The value that the panel shows: a field that is missing or makes no sense takes its default. */

@@ -1,6 +1,6 @@
 // The boards beside the globe: the season's rounds in one part of the world, or the way to a place that stands for itself.
 
-import { fitTexts } from "../../js/text-fit";
+import { fitTexts } from "../../js/common/text-fit";
 import { PALETTE } from "./palette";
 import { fitVenue } from "./place-names";
 import { canvas, fittedText, type Surface } from "./typography";

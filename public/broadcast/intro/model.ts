@@ -1,7 +1,7 @@
 // The one record that the film is drawn from. Everything in it is checked once, before anything is prepared, so that no part of
 // the film has to doubt what it reads.
 
-import { isObject } from "../../js/is-object";
+import { isObject } from "../../js/common/is-object";
 
 export interface IntroModel {
   series: { name: string; logo?: string | null };

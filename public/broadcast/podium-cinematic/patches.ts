@@ -10,9 +10,9 @@ import {
   type Texture,
   Vector3,
 } from "three";
+import { surnameForms } from "../../js/common/text-fit";
 import { contrastRatio, firstNameOf, relativeLuminance, surnameOf } from "../../js/driver-format-core";
 import { createCanvas, type Pen } from "../../js/scene/paint";
-import { surnameForms } from "../../js/text-fit";
 import { canvasMap, flagMap, type Point } from "../podium-3d/materials";
 import { BACK_NAME } from "../podium-3d/part-names";
 import type { NameMark, PersonFigure } from "../podium-3d/people";

@@ -1,10 +1,10 @@
 // What the television in the red room shows: a word out of champagne, then the names of the three.
 
 import type { CanvasTexture } from "three";
+import { surnameForms } from "../../js/common/text-fit";
 import { firstNameOf, surnameOf } from "../../js/driver-format-core";
 import { smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
-import { surnameForms } from "../../js/text-fit";
 import { ChampagneLetters } from "./bubbles";
 import { PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
 

@@ -3,7 +3,7 @@
 import type { BufferGeometry, CanvasTexture, DataTexture, Texture } from "three";
 import { type GLTF, GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 import { HDRLoader } from "three/addons/loaders/HDRLoader.js";
-import { carAddress } from "../../js/car-picture";
+import { carAddress } from "../../js/common/car-picture";
 import { loadColours, loadPicture } from "../../js/scene/pictures";
 import { type CoarseTriangles, loadCoarseTriangles } from "../podium-3d/coarse";
 import { type HairAsset, loadDriverHair } from "../podium-3d/hair";

@@ -1,8 +1,8 @@
 // The championship: who leads, by how much, and what the others need.
 
 import type { ChampionshipRow, ChampionshipShow } from "../../../contract/feed";
-import { scopeText } from "../season-scope";
-import { openStandingsPage } from "../standings-page";
+import { openStandingsPage } from "../standings/page";
+import { scopeText } from "../standings/season-scope";
 import type { StandingsRow, StandingsView } from "../standings-screen";
 
 /** In hundredths of the picture's width: the size of dropped points, the room for them, and a character of size 1. */

@@ -2,6 +2,8 @@
 
 import type { HostMessages } from "../../../contract/feed";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { dim, leanOn, openGraphic } from "../common/graphic-page";
+import type { Race } from "../common/race-source";
 import { buildCornerZones, type CornerZone, findActiveCorner, findIncidentCorner } from "../corner-logic";
 import {
   advanceCornerPresentation,
@@ -16,9 +18,7 @@ import {
   HIDDEN_CORNER,
   normalizeCornerPresentation,
 } from "../corner-presentation";
-import { dim, leanOn, openGraphic } from "../graphic-page";
 import type { MaybeClock } from "../playback-clock";
-import type { Race } from "../race-source";
 import { loadTrackGeometry } from "../track-geometry";
 
 /** Called up by hand where no corner is known. */

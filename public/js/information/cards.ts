@@ -2,10 +2,10 @@
 
 import type { NoticePayloads } from "../../../contract/feed";
 import type { InformationKind } from "../../../contract/regions";
+import { type Moment, placeMotions } from "../common/showing";
 import { readableDriverColor } from "../driver-format";
 import { driveMotionBackground, motionBackgroundMarkup } from "../motion-background";
 import type { MaybeClock } from "../playback-clock";
-import { type Moment, placeMotions } from "../showing";
 import { truncatedClock } from "../time-format";
 import type { InformationDisplayRecord } from "./display-bundle";
 import { createOffTrackCard, OFF_TRACK_BACKGROUND } from "./off-track";

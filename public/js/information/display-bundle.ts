@@ -2,7 +2,7 @@
 
 import type { InformationDisplay, NoticeDisplay } from "../../../contract/feed";
 import { INFORMATION_KINDS, type InformationKind } from "../../../contract/regions";
-import { isObject } from "../is-object";
+import { isObject } from "../common/is-object";
 
 export { INFORMATION_KINDS };
 

@@ -1,10 +1,10 @@
 // One page for each kind of notice. The host says which notices stand, live and for every moment of a replay.
 
 import type { InformationDisplay } from "../../../contract/feed";
+import { isOverGame, leanOn, openGraphic } from "../common/graphic-page";
+import { opacityIn } from "../common/graphic-settings";
+import { createShowing, type Moment } from "../common/showing";
 import { loadFlagStore } from "../driver-flag";
-import { isOverGame, leanOn, openGraphic } from "../graphic-page";
-import { opacityIn } from "../graphic-settings";
-import { createShowing, type Moment } from "../showing";
 import { buildCard, type NoticeCard } from "./cards";
 import { type InformationDisplayRecord, selectInformationDisplay } from "./display-bundle";
 import { OFF_TRACK_ENTER_MS, OFF_TRACK_LEAVE_MS } from "./off-track";

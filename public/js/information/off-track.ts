@@ -2,9 +2,9 @@
 
 import type { NoticePayloads } from "../../../contract/feed";
 import { CARD, stateAt, type TimelineState } from "../../broadcast/off-track/timeline";
+import { COLOURS } from "../common/look";
+import type { Moment } from "../common/showing";
 import { buildCornerZones, type CornerZone, findIncidentCorner } from "../corner-logic";
-import { COLOURS } from "../look";
-import type { Moment } from "../showing";
 import { loadTrackGeometry } from "../track-geometry";
 import { flagPart, nameParts, part } from "./parts";
 

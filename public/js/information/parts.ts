@@ -1,9 +1,9 @@
 // What the cards of several notices have in common.
 
 import type { NoticeDriver } from "../../../contract/feed";
+import { namesOnCard } from "../common/drivers";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { splitDriverName } from "../driver-format";
-import { namesOnCard } from "../drivers";
 
 /** Texts go in as texts: names come from outside. */
 export function part(className: string, ...content: (string | Node)[]): HTMLElement {

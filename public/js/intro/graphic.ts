@@ -1,5 +1,5 @@
 // What the full-screen region's page inserts before the film's script runs.
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 
 export const intro: Graphic = {
   markup: `

@@ -2,7 +2,7 @@
 // or empty, and never an error.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { listIn, numberIn } from "../session-document";
+import { listIn, numberIn } from "../common/session-document";
 import { splitTitleByMeasure } from "./title-layout";
 import { type AvailableTyre, availableTyres } from "./tyre-model";
 

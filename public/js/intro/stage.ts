@@ -1,8 +1,8 @@
 // Everything of the film that is page and not canvas: the names of the tyres, the card at the end, and what shows when.
 
+import { fitToWidth, textWidth } from "../common/text-fit";
 import { marqueFontText } from "../driver-format-core";
 import { clamp } from "../scene/numbers";
-import { fitToWidth, textWidth } from "../text-fit";
 import { type IntroSessionModel, UNKNOWN } from "./session-model";
 import { type IntroFrame, introFrame } from "./timeline";
 import type { AvailableTyre } from "./tyre-model";

@@ -1,6 +1,6 @@
 // Titles stand on two lines that are as even as their words allow.
 
-import { textWidth } from "../text-fit";
+import { textWidth } from "../common/text-fit";
 
 /** Of a text; any unit, but the same for every line. */
 export type Measure = (text: string) => unknown;

@@ -1,9 +1,9 @@
 // The session's tyres as the film shows them, and how its camera moves around them.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import { dynamicField, listIn, numberIn } from "../common/session-document";
 import { marqueFontText, TYRE_TABLE } from "../driver-format-core";
 import { clamp, smoothstep } from "../scene/numbers";
-import { dynamicField, listIn, numberIn } from "../session-document";
 
 export const TYRE_DURATION_MS = 13_700;
 export const SESSION_CARD_DURATION_MS = 10_500;

@@ -3,7 +3,7 @@
 
 import type { AlignX } from "../../../contract/configuration";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
-import type { Driver } from "../drivers";
+import type { Driver } from "../common/drivers";
 import { type CardSession, lapDistance } from "./card-session";
 import { judgeLaps, STAKES } from "./stakes";
 import {

@@ -9,9 +9,9 @@ import type {
   SessionMode,
 } from "../../../contract/positions";
 import type { TelemetryDelta } from "../../../contract/telemetry";
+import { type Driver, type DriverList, readDrivers } from "../common/drivers";
+import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../common/session-document";
 import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
-import { type Driver, type DriverList, readDrivers } from "../drivers";
-import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../session-document";
 import {
   createLapBests,
   type LapBests,

@@ -1,10 +1,10 @@
 // Draws one card. Its motions stand in the style sheet as stopped animations, and the card only says how far each of them
 // has come: any moment can be drawn, in any order. Nothing is written that already stands there.
 
+import { writeRunningDigits } from "../common/running-digits";
+import { surnameForms, writeFitted } from "../common/text-fit";
 import { setDriverFlag } from "../driver-flag";
 import { motionBackgroundMarkup } from "../motion-background";
-import { writeRunningDigits } from "../running-digits";
-import { surnameForms, writeFitted } from "../text-fit";
 import type { CardContent, CardSector, CardValue } from "./card-content";
 import { type CardPlace, LAP_TIMING_ENTRY_MS, VALUE_DROP_MS } from "./card-row";
 

@@ -1,4 +1,4 @@
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 
 export const laptiming: Graphic = {
   markup: `<div id="lt-wrap" class="lt-wrap"></div>`,

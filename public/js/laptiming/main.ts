@@ -2,9 +2,9 @@
 
 import type { AlignX } from "../../../contract/configuration";
 import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../../contract/feed";
+import { dim, isOverGame, leanOn, openGraphic } from "../common/graphic-page";
+import type { Beginning, Race } from "../common/race-source";
 import { loadFlagStore } from "../driver-flag";
-import { dim, isOverGame, leanOn, openGraphic } from "../graphic-page";
-import type { Beginning, Race } from "../race-source";
 import { type CardMoment, cardContent, nextTenthMs } from "./card-content";
 import {
   advanceCards,

@@ -2,19 +2,19 @@
 // that wants a driver's flair to outlive a document without it passes the flair cache on.
 import type { SessionMode } from "../../../contract/positions";
 import type { SessionEntry, SessionInfoRecord } from "../../../contract/session-info";
-import { buildTyreMap, driverAccentColor, type TyreMap } from "../driver-format";
-import { DEFAULT_FLAIR, readDrivers } from "../drivers";
+import { DEFAULT_FLAIR, readDrivers } from "../common/drivers";
 import {
   dynamicField,
   listIn,
   numberIn,
   type SessionInfoSource,
   unwrapSessionInfo,
-} from "../session-document";
+} from "../common/session-document";
+import { buildTyreMap, driverAccentColor, type TyreMap } from "../driver-format";
 import { resolveSessionMode } from "../session-mode-core";
 
-export { DEFAULT_FLAIR, isPaceCarRecord } from "../drivers";
-export { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../session-document";
+export { DEFAULT_FLAIR, isPaceCarRecord } from "../common/drivers";
+export { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../common/session-document";
 
 export interface SessionDriver {
   name: string;

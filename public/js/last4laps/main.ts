@@ -1,12 +1,12 @@
 // The last four laps of two rivals, side by side: in each lap the slower one's time, and by how much the other was faster.
 
 import type { ComparedLaps, Last4LapsShow } from "../../../contract/feed";
-import { previewCard, shownCard } from "../card-console";
+import { previewCard, shownCard } from "../common/card-console";
+import { surnameForms, writeFitted } from "../common/text-fit";
+import { openTimedCard } from "../common/timed-card";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { marqueFontText } from "../driver-format";
-import { surnameForms, writeFitted } from "../text-fit";
 import { truncatedClock, truncatedFixed } from "../time-format";
-import { openTimedCard } from "../timed-card";
 
 /** The panel opens, and then the laps come one after the other. */
 const ENTER_MS = 1800;

@@ -1,4 +1,4 @@
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
 
 const moment = (name: string) => `

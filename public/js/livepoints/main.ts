@@ -1,12 +1,12 @@
 // The live points card: what the race is worth in the championship, if it ended now.
 
 import type { LivePointsShow, LivePointsUpdate } from "../../../contract/feed";
-import { previewCard, shownCard } from "../card-console";
+import { previewCard, shownCard } from "../common/card-console";
+import { shortNames } from "../common/drivers";
+import { surnameForms, writeFitted } from "../common/text-fit";
+import { openTimedCard } from "../common/timed-card";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { type DriverColors, driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
-import { shortNames } from "../drivers";
-import { surnameForms, writeFitted } from "../text-fit";
-import { openTimedCard } from "../timed-card";
 import {
   createRowMotion,
   type DrawnRow,

@@ -1,13 +1,13 @@
 // Draws the tag for a moment of its showing. How the card moves stands in the style sheet, as stopped animations: here it is
 // only told how far they have come.
 
+import { DEFAULT_FLAIR, type Driver, namesOnCard } from "../common/drivers";
+import { type Moment, placeMotions } from "../common/showing";
+import { surnameForms, textWidth, writeFitted } from "../common/text-fit";
 import { setDriverFlag } from "../driver-flag";
 import { marqueFontText, readableDriverColor } from "../driver-format";
-import { DEFAULT_FLAIR, type Driver, namesOnCard } from "../drivers";
 import { driveMotionBackground } from "../motion-background";
 import type { MaybeClock } from "../playback-clock";
-import { type Moment, placeMotions } from "../showing";
-import { surnameForms, textWidth, writeFitted } from "../text-fit";
 
 /** One card, or the two of an overtake. */
 export interface TagContent {

@@ -1,7 +1,7 @@
 // What the bottom region's page inserts before the tag's script runs. The second card is for the other driver of an
 // overtake.
 
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
 
 export const nametag: Graphic = {

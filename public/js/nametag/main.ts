@@ -3,12 +3,12 @@
 
 import type { HighlightSnapshot, HostMessages } from "../../../contract/feed";
 import { REGION_SIZES } from "../../../contract/regions";
+import { type Driver, type DriverList, readDrivers } from "../common/drivers";
+import { dim, leanOn, openGraphic } from "../common/graphic-page";
+import { changedSettings, defaultSettings } from "../common/graphic-settings";
+import type { Race } from "../common/race-source";
+import { createShowing } from "../common/showing";
 import { loadFlagStore } from "../driver-flag";
-import { type Driver, type DriverList, readDrivers } from "../drivers";
-import { dim, leanOn, openGraphic } from "../graphic-page";
-import { changedSettings, defaultSettings } from "../graphic-settings";
-import type { Race } from "../race-source";
-import { createShowing } from "../showing";
 import { hidesSpectator } from "../spectator-filter";
 import { drawTag, makeRoom, showFlagsFrom, type TagContent, wrap } from "./card";
 import {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ReplayedClip } from "../../../contract/feed";
-import type { Driver } from "../drivers";
+import type { Driver } from "../common/drivers";
 import {
   captureNameTag,
   highlightPairCars,

@@ -2,7 +2,7 @@
 // the card's entry or exit has come. Knows neither page nor feed.
 
 import type { ReplayedClip } from "../../../contract/feed";
-import type { Moment } from "../showing";
+import type { Moment } from "../common/showing";
 import type { TagContent } from "./card";
 
 /** Until the last part of the card has come to rest. */

@@ -1,12 +1,12 @@
 // Draws one pit-stop card.
 
 import type { PitCard } from "../../../contract/feed";
+import { writeRunningDigits } from "../common/running-digits";
+import type { DrawnMoment } from "../common/showing";
+import { surnameForms, writeFitted } from "../common/text-fit";
 import { setDriverFlag } from "../driver-flag";
 import { driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
 import { motionBackgroundMarkup } from "../motion-background";
-import { writeRunningDigits } from "../running-digits";
-import type { DrawnMoment } from "../showing";
-import { surnameForms, writeFitted } from "../text-fit";
 import { truncatedClock, truncatedFixed } from "../time-format";
 
 export const PIT_CARD_ENTER_MS = 700;

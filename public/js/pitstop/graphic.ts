@@ -1,4 +1,4 @@
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 
 export const pitstop: Graphic = {
   markup: `<div class="pitstop-stage"></div>`,

@@ -1,5 +1,5 @@
 // What the full-screen region's page inserts before the podium's script runs.
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 
 export const podium: Graphic = {
   markup: '<div id="podiumOverlay" class="podium-overlay" hidden></div>',

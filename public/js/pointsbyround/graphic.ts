@@ -1,3 +1,3 @@
-import { standingsGraphic } from "../standings-stage";
+import { standingsGraphic } from "../standings/stage";
 
 export const pointsbyround = standingsGraphic(() => import("./main"));

@@ -1,8 +1,8 @@
 // The points of each round, for a few drivers side by side.
 
 import type { PointsByRoundShow } from "../../../contract/feed";
-import { scopeText } from "../season-scope";
-import { openStandingsPage } from "../standings-page";
+import { openStandingsPage } from "../standings/page";
+import { scopeText } from "../standings/season-scope";
 import type { StandingsView } from "../standings-screen";
 import { roundsGrid } from "./rounds-grid";
 

@@ -1,7 +1,10 @@
 // The pole sitter: first who it is and how fast, then where the lap was won.
 
 import type { PolePositionShow, ShownDriver } from "../../../contract/feed";
-import { previewCard, shownCard } from "../card-console";
+import { previewCard, shownCard } from "../common/card-console";
+import { DEFAULT_FLAIR, namesOnCard } from "../common/drivers";
+import { surnameForms, writeFitted } from "../common/text-fit";
+import { openTimedCard } from "../common/timed-card";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import {
   driverAccentColor,
@@ -11,11 +14,8 @@ import {
   tyreColorFromLetter,
   tyreNameFromLetter,
 } from "../driver-format";
-import { DEFAULT_FLAIR, namesOnCard } from "../drivers";
 import { formatSectorTime, sectorsWithinLap } from "../laptiming/timing";
-import { surnameForms, writeFitted } from "../text-fit";
 import { truncatedClock } from "../time-format";
-import { openTimedCard } from "../timed-card";
 
 const ENTER_MS = 1400;
 /** The driver leaves, nothing shows for a second, and the sectors come one by one. */

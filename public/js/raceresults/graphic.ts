@@ -1,3 +1,3 @@
-import { standingsGraphic } from "../standings-stage";
+import { standingsGraphic } from "../standings/stage";
 
 export const raceresults = standingsGraphic(() => import("./main"));

@@ -1,7 +1,7 @@
 // The result of a session: the winner, for races the podium, and then everybody.
 
 import type { RaceResultsShow, ResultRow } from "../../../contract/feed";
-import { openStandingsPage } from "../standings-page";
+import { openStandingsPage } from "../standings/page";
 import type { StandingsRow, StandingsView } from "../standings-screen";
 
 const CELLS: Record<ResultRow["cells"][number]["kind"], string> = {

@@ -1,11 +1,11 @@
 // The race winner's card: his number, his car and his name.
 
 import type { RaceWinnerShow } from "../../../contract/feed";
-import { previewCard, shownCard } from "../card-console";
+import { previewCard, shownCard } from "../common/card-console";
+import { namesOnCard } from "../common/drivers";
+import { surnameForms, writeFitted } from "../common/text-fit";
+import { openTimedCard } from "../common/timed-card";
 import { driverAccentColor, readableDriverColor } from "../driver-format";
-import { namesOnCard } from "../drivers";
-import { surnameForms, writeFitted } from "../text-fit";
-import { openTimedCard } from "../timed-card";
 
 const ENTER_MS = 2000;
 const LEAVE_MS = 1000;

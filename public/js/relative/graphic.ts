@@ -1,4 +1,4 @@
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 
 export const relative: Graphic = {
   markup: `<div class="relative-stage" hidden></div>`,

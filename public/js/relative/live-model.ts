@@ -2,8 +2,8 @@
 
 import type { ConfigSections } from "../../../contract/configuration";
 import type { LivePositions, Position } from "../../../contract/positions";
+import type { DriverList } from "../common/drivers";
 import { code3Of, tyreLetterFromType } from "../driver-format";
-import type { DriverList } from "../drivers";
 import type { RelativeRow, RelativeSnapshot } from "./model";
 
 type Settings = Pick<

@@ -1,9 +1,9 @@
 // The relative box: the cars around the one on camera, and how far away they are.
 
+import { type DriverList, readDrivers } from "../common/drivers";
+import { leanOn, openGraphic } from "../common/graphic-page";
+import { changedSettings, defaultSettings } from "../common/graphic-settings";
 import { loadFlagStore } from "../driver-flag";
-import { type DriverList, readDrivers } from "../drivers";
-import { leanOn, openGraphic } from "../graphic-page";
-import { changedSettings, defaultSettings } from "../graphic-settings";
 import { playerCarIdxOf } from "../laptiming/session-info";
 import { driveMotionBackground } from "../motion-background";
 import { createRelative } from "./card";

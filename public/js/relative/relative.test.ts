@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { LivePositions, Position } from "../../../contract/positions";
-import { readDrivers } from "../drivers";
-import { defaultSettings } from "../graphic-settings";
+import { readDrivers } from "../common/drivers";
+import { defaultSettings } from "../common/graphic-settings";
 import { relativeSnapshot } from "./live-model";
 import { buildRelative, formatRelative } from "./model";
 

@@ -1,7 +1,7 @@
 // What the cards between live picture and replay are painted with. They belong to the same family as the title cards of the
 // full-screen tables: light letters and red dots on a violet near-black.
 
-import { COLOURS } from "../look";
+import { COLOURS } from "../common/look";
 
 export const PALETTE = {
   letters: COLOURS.text,

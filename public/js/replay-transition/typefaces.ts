@@ -1,4 +1,4 @@
-import { loadStyleSheet } from "../style-sheet";
+import { loadStyleSheet } from "../common/style-sheet";
 
 const FACES = ["Tarvel Name", "Tarvel Script", "Tarvel Title", "Replay LAP", "Replay Number"];
 

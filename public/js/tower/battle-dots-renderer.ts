@@ -2,7 +2,7 @@
 // own time line, so that a box rebuilt in the middle of it goes on where the old one was.
 
 import type { PlaybackClock } from "../../../contract/feed";
-import { COLOURS } from "../look";
+import { COLOURS } from "../common/look";
 import { advancePresentationMs, animationTimingForPresentation, playbackRate } from "../playback-clock";
 import {
   BATTLE_DOTS_DURATION_MS,

@@ -1,7 +1,7 @@
 // What the left region's page inserts before the tower's script runs. The header's classes steer the rows, so header and
 // list are siblings in this order.
 
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
 
 export const tower: Graphic = {

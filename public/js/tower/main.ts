@@ -3,11 +3,11 @@
 
 import { TOWER_STORED_NAMES } from "../../../contract/configuration";
 import { TOWER_MODES, type TowerConfigMessage, type TowerMode } from "../../../contract/feed";
+import { dim, isOverGame, openGraphic } from "../common/graphic-page";
+import { changedSettings } from "../common/graphic-settings";
+import type { Beginning, Race } from "../common/race-source";
+import { cut, surnameForms } from "../common/text-fit";
 import { loadFlagStore } from "../driver-flag";
-import { dim, isOverGame, openGraphic } from "../graphic-page";
-import { changedSettings } from "../graphic-settings";
-import type { Beginning, Race } from "../race-source";
-import { cut, surnameForms } from "../text-fit";
 import { applySession, applySessionInfo, resetAdapterState } from "./adapters";
 import {
   applyBattleConfig,

@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test } from "vitest";
-import type { Driver } from "../drivers";
+import type { Driver } from "../common/drivers";
 import { adjacentLapGap, buildTowerRows, PB_GREEN, type PositionEntry, type RowBuildOptions } from "./rows";
 import { driverByIdx, settings, state, tyres } from "./state";
 

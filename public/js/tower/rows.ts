@@ -1,6 +1,6 @@
 // Turns a positions frame into the rows that the tower draws: who gets one, in which order, and what its columns say.
 import type { Position } from "../../../contract/positions";
-import { COLOURS } from "../look";
+import { COLOURS } from "../common/look";
 import { hidesSpectator } from "../spectator-filter";
 import { resolveTowerGapMode } from "./gap-mode-logic";
 import {

@@ -3,9 +3,9 @@
 import type { ConfigSections } from "../../../contract/configuration";
 import type { TowerMode } from "../../../contract/feed";
 import type { PenaltyFlag, SessionMode, TrackHazard } from "../../../contract/positions";
+import type { Driver } from "../common/drivers";
+import { defaultSettings } from "../common/graphic-settings";
 import type { TyreMap } from "../driver-format";
-import type { Driver } from "../drivers";
-import { defaultSettings } from "../graphic-settings";
 
 /** One line of the tower as it is to be drawn, in the list or in the battle panel. */
 export interface TowerRow {

@@ -1,7 +1,7 @@
 // The cars on the map: a dot for each, with its label. Drawn anew for every picture, over a circuit that stays.
 
+import { wrapLap } from "../common/track-outline";
 import { clamp } from "../scene/numbers";
-import { wrapLap } from "../track-outline";
 import { arrangeLabels, type LabelledDot, labelShape, type Moment, type Picture } from "./label-places";
 import { labelOf, labelSize, paintLabel } from "./labels";
 import { pctAhead } from "./motion";

@@ -1,5 +1,5 @@
 // What the track map region's page inserts before the map's script runs.
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 
 export const trackmap: Graphic = {
   // The mask cuts the middle out of the band, so that the picture behind shows through between two edges.

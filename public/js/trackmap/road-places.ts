@@ -1,6 +1,6 @@
 // Where the road lies on screen, so that no label seems to belong to a stretch that its car isn't on.
 
-import type { OutlinePoint } from "../track-outline";
+import type { OutlinePoint } from "../common/track-outline";
 import type { Size } from "./label-places";
 
 export interface RoadPlaces {

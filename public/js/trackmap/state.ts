@@ -3,7 +3,7 @@ import type { ConfigSections } from "../../../contract/configuration";
 import type { TrackHazard } from "../../../contract/positions";
 import { MAX_CARS } from "../../../contract/telemetry";
 import type { TrackRecord } from "../../../contract/track";
-import type { OutlinePoint } from "../track-outline";
+import type { OutlinePoint } from "../common/track-outline";
 
 export interface CarSlot {
   carIdx: number;

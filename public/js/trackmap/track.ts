@@ -3,8 +3,8 @@
 import type { RegionConfigEntry } from "../../../contract/feed";
 import type { TrackHazard } from "../../../contract/positions";
 import type { TrackRecord } from "../../../contract/track";
+import { measureOutline, type OutlinePoint, wrapLap } from "../common/track-outline";
 import { lapPctToPathPct } from "../track-geometry";
-import { measureOutline, type OutlinePoint, wrapLap } from "../track-outline";
 import { state } from "./state";
 
 const PATH_SAMPLES = 1000;

@@ -1,5 +1,5 @@
 // What the 3D track map's region page inserts before the map's script runs.
-import type { Graphic } from "../graphics";
+import type { Graphic } from "../common/graphics";
 
 export const trackmap3d: Graphic = {
   markup: `

@@ -3,8 +3,8 @@
 
 import type { Position, PositionsMeta } from "../../../contract/positions";
 import { MAX_CARS, type TelemetryDelta } from "../../../contract/telemetry";
+import { type Driver, type DriverList, readDrivers } from "../common/drivers";
 import { type DriverColors, relativeLuminance } from "../driver-format";
-import { type Driver, type DriverList, readDrivers } from "../drivers";
 import type { FeedEventKind, FeedEvents } from "../ws-client";
 import { LateralEstimator, type LateralMode, type SpotterReport } from "./estimator";
 import type { Livery, RaceCar, RaceSource } from "./race-car";

@@ -2,8 +2,8 @@
 // rules, live or replayed.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { openGraphic } from "../graphic-page";
-import type { Race } from "../race-source";
+import { openGraphic } from "../common/graphic-page";
+import type { Race } from "../common/race-source";
 import { drawsInSoftware } from "../scene/stage";
 import { wsLog } from "../ws-client";
 import { LiveRace } from "./live";

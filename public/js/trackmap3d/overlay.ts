@@ -1,5 +1,5 @@
 // Waits until the region shows the map. One that is switched off costs nothing: its 3D library is never even loaded.
-import type { RegionVisibility } from "../region-page";
+import type { RegionVisibility } from "../common/region-page";
 
 document.body.classList.add("tm3d-overlay");
 addEventListener("tarvel:region-visibility", startWhenShown);

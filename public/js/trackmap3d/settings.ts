@@ -1,6 +1,6 @@
 // The operator's settings, as they come from the control panel.
 
-import { isObject } from "../is-object";
+import { isObject } from "../common/is-object";
 import { clamp } from "../scene/numbers";
 import type { LateralMode } from "./estimator";
 import type { TrackMap } from "./map";

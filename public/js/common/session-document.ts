@@ -1,7 +1,7 @@
 // How the simulator's session document is read. It comes as a tree of records, or flattened, and holds texts where numbers
 // are meant.
 
-import type { SessionInfoRecord } from "../../contract/session-info";
+import type { SessionInfoRecord } from "../../../contract/session-info";
 
 /** The record itself, or a message that carries it under `data`. */
 export type SessionInfoSource = SessionInfoRecord | { data?: SessionInfoRecord } | null | undefined;

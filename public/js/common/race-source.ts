@@ -1,12 +1,12 @@
 // Decides which race a graphic shows: the live one, or the one that a replay plays. Every graphic asks here, so that they
 // all change over at the same moment. The live race is followed on all the while, and is there again as it is by then.
 
-import type { HighlightSnapshot, PlaybackClock } from "../../contract/feed";
-import type { LivePositions } from "../../contract/positions";
-import { REGION_CLIENTS, type RegionClientName } from "../../contract/regions";
-import type { SessionInfoRecord } from "../../contract/session-info";
-import { normalizePlaybackClock } from "./playback-clock";
-import type { FeedEventArguments } from "./ws-client";
+import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
+import type { LivePositions } from "../../../contract/positions";
+import { REGION_CLIENTS, type RegionClientName } from "../../../contract/regions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { normalizePlaybackClock } from "../playback-clock";
+import type { FeedEventArguments } from "../ws-client";
 
 export interface Race {
   readonly isLive: boolean;

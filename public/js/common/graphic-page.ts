@@ -1,12 +1,17 @@
 // What every graphic's page does alike: it joins the feed, follows the race that is to be shown, takes its settings and its
 // place in the region, says when it is on screen, and notes for replays what it shows.
 
-import type { DerivedSettings, HostMessageKind, HostMessages, RegionConfigEntry } from "../../contract/feed";
-import type { RegionClientName } from "../../contract/regions";
+import type {
+  DerivedSettings,
+  HostMessageKind,
+  HostMessages,
+  RegionConfigEntry,
+} from "../../../contract/feed";
+import type { RegionClientName } from "../../../contract/regions";
+import { connectWS, type FeedClient } from "../ws-client";
 import { opacityIn } from "./graphic-settings";
 import { followRace, momentOf, type RaceListener, type RaceSource } from "./race-source";
 import type { RegionVisibility } from "./region-page";
-import { connectWS, type FeedClient } from "./ws-client";
 
 export interface GraphicParts {
   race: RaceListener;

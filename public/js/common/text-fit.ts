@@ -6,7 +6,7 @@
 //   writeFittedRow(elements, surnames.map(surnameForms), roomPx)     headings of one row
 //   fitTexts([nameForms(name)], room, widthOf)                       canvases, and whoever measures by himself
 
-import { splitDriverName } from "./driver-format-core";
+import { splitDriverName } from "../driver-format-core";
 import { initialOf } from "./drivers";
 
 /** Ways to write the same text, the fullest first. */

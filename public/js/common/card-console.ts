@@ -1,6 +1,6 @@
 // Cards from a page's console: whoever judges the look, or looks for a fault, calls one up and reads what shows.
 
-import type { TimedShow } from "../../contract/feed";
+import type { TimedShow } from "../../../contract/feed";
 import type { Showing } from "./showing";
 
 /** As if the operator had called it up. */

@@ -1,7 +1,7 @@
 // Reads a value that came from outside by the rule of its field.
 
-import type { ConfigField } from "../../contract/configuration";
-import { SESSION_MODES } from "../../contract/positions";
+import type { ConfigField } from "../../../contract/configuration";
+import { SESSION_MODES } from "../../../contract/positions";
 import { isObject } from "./is-object";
 
 /** Told of every value that is not of its field's kind, with its place, such as "miniclip.volume". */

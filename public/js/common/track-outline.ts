@@ -1,6 +1,6 @@
 // A circuit's outline as distances and points. Browsers measure paths too, but slowly, and Node not at all.
 import svgpath from "svgpath";
-import type { TrackRecord } from "../../contract/track";
+import type { TrackRecord } from "../../../contract/track";
 
 export interface OutlinePoint {
   x: number;

@@ -1,7 +1,7 @@
 // A graphic's settings as its page keeps them. Defaults and bounds are those of the stored configuration.
 
-import { CONFIG_FIELDS, type ConfigSections, type SectionName } from "../../contract/configuration";
-import type { DerivedSettings } from "../../contract/feed";
+import { CONFIG_FIELDS, type ConfigSections, type SectionName } from "../../../contract/configuration";
+import type { DerivedSettings } from "../../../contract/feed";
 import { isObject } from "./is-object";
 import { readField } from "./read-field";
 

@@ -1,8 +1,8 @@
 // Which picture shows a driver's car. Whoever tells a graphic of a driver names the picture by this address, and the
 // host paints it when it is first asked for.
 
-import { driverAccentColor, parseDriverColors } from "./driver-format-core";
-import { dynamicField } from "./laptiming/session-info";
+import { driverAccentColor, parseDriverColors } from "../driver-format-core";
+import { dynamicField } from "../laptiming/session-info";
 
 export const CAR_KINDS = ["gt", "single-seater", "prototype", "stock-car"] as const;
 export type CarKind = (typeof CAR_KINDS)[number];

@@ -1,11 +1,11 @@
 // A card for one event: the host sends all that stands on it, with the length of its showing. Announced by the race, called up
 // by the operator or shown again in a replay, it is the same card.
 
-import type { HostMessageKind, HostMessages, TimedShow } from "../../contract/feed";
-import { REGION_CLIENTS, type RegionClientName } from "../../contract/regions";
+import type { HostMessageKind, HostMessages, TimedShow } from "../../../contract/feed";
+import { REGION_CLIENTS, type RegionClientName } from "../../../contract/regions";
+import { driveMotionBackground } from "../motion-background";
+import type { MaybeClock } from "../playback-clock";
 import { type GraphicPage, type GraphicParts, leanOn, openGraphic } from "./graphic-page";
-import { driveMotionBackground } from "./motion-background";
-import type { MaybeClock } from "./playback-clock";
 import {
   createShowing,
   type DrawnMoment,

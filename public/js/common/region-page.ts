@@ -1,6 +1,6 @@
 // A region's page is opened twice over: the outer page holds one frame for each of the region's graphics, and the same
 // page opened with `item` in its address is such a frame. Graphics can so hide, dim and style their own page.
-import type { RegionConfigEntry, RegionStateRecord } from "../../contract/feed";
+import type { RegionConfigEntry, RegionStateRecord } from "../../../contract/feed";
 import {
   graphicOf,
   INFORMATION_KINDS,
@@ -9,13 +9,13 @@ import {
   type Region,
   type RegionClientName,
   SELF_DIMMING_CLIENTS,
-} from "../../contract/regions";
+} from "../../../contract/regions";
+import { shareOfCanvas, sourceRect } from "../source-layout";
+import { connectWS } from "../ws-client";
 import type { Graphic, GraphicTable } from "./graphics";
 import { handColoursTo } from "./look";
 import { installRegionVisibility, regionShowing } from "./region-visibility";
-import { shareOfCanvas, sourceRect } from "./source-layout";
 import { loadStyleSheet } from "./style-sheet";
-import { connectWS } from "./ws-client";
 
 export interface RegionVisibility {
   /** The region shows the graphic now. */
@@ -200,7 +200,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
 
   const besideGraphics =
     region === "fullscreen"
-      ? import("./fullscreen-page").then(({ mountBesideGraphics }) =>
+      ? import("../fullscreen-page").then(({ mountBesideGraphics }) =>
           mountBesideGraphics((...message) => feed.send(...message)),
         )
       : undefined;

@@ -1,10 +1,10 @@
 // The choreography of the full-screen tables. One loud moment, the impact of the dots: everything before leads to it, and
 // everything after comes to rest. Large things travel a short way and take their time, small ones are quick.
 
-import type { Score } from "./score";
-import { DOTS_IMPACT_MS, DOTS_OPEN_MS, dotsRing } from "./standings-dots";
-import type { StageParts } from "./standings-screen";
-import { PAGE_GAP_MS, PAGE_OUT_MS, type StandingsTimes, WINNER_CARD_AT } from "./standings-timeline";
+import type { Score } from "../common/score";
+import { DOTS_IMPACT_MS, DOTS_OPEN_MS, dotsRing } from "../standings-dots";
+import type { StageParts } from "../standings-screen";
+import { PAGE_GAP_MS, PAGE_OUT_MS, type StandingsTimes, WINNER_CARD_AT } from "../standings-timeline";
 
 export interface Scene {
   stage: HTMLElement;

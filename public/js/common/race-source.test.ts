@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { FeedEventArguments } from "../ws-client";
 import { followRace, type Race } from "./race-source";
-import type { FeedEventArguments } from "./ws-client";
 
 const order = (sessionNum: number, leader: number, more = {}): FeedEventArguments =>
   ["LivePositions", { positions: [{ carIdx: leader, pos: 1 }], meta: { sessionNum }, ...more }] as never;

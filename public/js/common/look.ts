@@ -1,7 +1,7 @@
 // The colours that mean something, once for all graphics. Canvases read them here; the region's page hands them to the style
 // sheets under the same names: `var(--live)`, `var(--tyre-S)`.
 
-import { TYRE_TABLE } from "./driver-format-core";
+import { TYRE_TABLE } from "../driver-format-core";
 
 export const COLOURS = Object.freeze({
   text: "#d4d3d8",

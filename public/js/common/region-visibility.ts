@@ -5,7 +5,7 @@ import {
   MINICLIP_GRAPHICS_HIDDEN,
   REGION_CLIENTS,
   type RegionClient,
-} from "../../contract/regions";
+} from "../../../contract/regions";
 import { isObject } from "./is-object";
 
 export interface RegionShowing {

@@ -1,6 +1,6 @@
 // Whose standings a table of the season shows.
 
-import type { ChampionshipShow } from "../../contract/feed";
+import type { ChampionshipShow } from "../../../contract/feed";
 
 const ROOKIES = 11;
 

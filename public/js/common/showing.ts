@@ -7,7 +7,7 @@ import {
   DEFAULT_PRESENTATION_CAP_MS,
   type MaybeClock,
   normalizePlaybackClock,
-} from "./playback-clock";
+} from "../playback-clock";
 
 export interface Moment<Content> {
   content: Content;

@@ -1,7 +1,7 @@
 // The stage of the full-screen tables. One film serves them all, so they differ only in what their scripts put on it.
 
-import type { Graphic } from "./graphics";
-import { motionBackgroundMarkup } from "./motion-background";
+import type { Graphic } from "../common/graphics";
+import { motionBackgroundMarkup } from "../motion-background";
 
 export function standingsGraphic(load: Graphic["load"]): Graphic {
   return {

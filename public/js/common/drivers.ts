@@ -12,7 +12,8 @@ import {
   safeDriverName,
   splitDriverName,
   surnameOf,
-} from "./driver-format";
+} from "../driver-format";
+import { isSpectatorFlag } from "../spectator-filter";
 import {
   dynamicField,
   listIn,
@@ -20,7 +21,6 @@ import {
   type SessionInfoSource,
   unwrapSessionInfo,
 } from "./session-document";
-import { isSpectatorFlag } from "./spectator-filter";
 
 export interface Driver {
   carIdx: number;
