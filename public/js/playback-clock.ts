@@ -7,6 +7,8 @@ export type { PlaybackClock };
 /** No clock means live. */
 export type MaybeClock = Partial<PlaybackClock> | null | undefined;
 
+export const LIVE_CLOCK: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
+
 /** Where a styled animation is placed so that it is already `-delayMs` into its run. */
 export interface PresentationTiming {
   delayMs: number;

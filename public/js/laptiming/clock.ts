@@ -1,7 +1,12 @@
 // Between two frames of the simulator the clocks of the cards run on by themselves. Frames come in fits and starts, and a
 // clock that took each one's time at once would step back or skip a tenth every now and then.
 
-import { advancePresentationMs, normalizePlaybackClock, type PlaybackClock } from "../playback-clock";
+import {
+  advancePresentationMs,
+  LIVE_CLOCK,
+  normalizePlaybackClock,
+  type PlaybackClock,
+} from "../playback-clock";
 
 export interface FrameClock {
   /** Session time of the last frame. */
@@ -14,7 +19,6 @@ export interface FrameClock {
   catchUp: number;
 }
 
-export const LIVE: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
 const HELD: PlaybackClock = Object.freeze({ paused: true, speed: 0 });
 
 export const STOPPED_CLOCK: FrameClock = Object.freeze({
@@ -39,7 +43,7 @@ export function hearFrame(
   clock: FrameClock,
   heard: number,
   wallMs: number,
-  given: PlaybackClock = LIVE,
+  given: PlaybackClock = LIVE_CLOCK,
 ): FrameClock {
   const playback = normalizePlaybackClock(given);
   const shown = sessionTimeAt(clock, wallMs);
@@ -55,7 +59,7 @@ export function hearFrame(
 export function hearLiveFrame(clock: FrameClock, heard: number, wallMs: number): FrameClock {
   return Math.abs(heard - clock.heard) < 0.001
     ? goOn(clock, HELD, wallMs)
-    : hearFrame(clock, heard, wallMs, LIVE);
+    : hearFrame(clock, heard, wallMs, LIVE_CLOCK);
 }
 
 /** Another speed, or a pause, at the very moment that is on screen. */

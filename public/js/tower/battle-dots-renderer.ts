@@ -3,7 +3,13 @@
 
 import type { PlaybackClock } from "../../../contract/feed";
 import { COLOURS } from "../common/look";
-import { advancePresentationMs, animationTimingForPresentation, playbackRate } from "../playback-clock";
+import {
+  advancePresentationMs,
+  animationTimingForPresentation,
+  DEFAULT_PRESENTATION_CAP_MS,
+  LIVE_CLOCK,
+  playbackRate,
+} from "../playback-clock";
 import {
   BATTLE_DOTS_DURATION_MS,
   BATTLE_DOTS_EXIT_DURATION_MS,
@@ -11,6 +17,7 @@ import {
   battleDotsExitProgress,
 } from "./battle-dots-logic";
 import { drawBattleDots } from "./battle-effects";
+import { prefersStillness } from "./row-motion";
 
 export interface BattleDotsOptions {
   /** Where in its course the cloud starts. */
@@ -33,10 +40,6 @@ interface GapBox extends HTMLElement {
   _battleDotsPhase?: DotsPhase | null;
   _battleDotsFrame?: number;
 }
-
-const LIVE_CLOCK: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
-/** A replayed cloud waits this far ahead of its last rebuild. */
-const PLAYBACK_LEAD_MS = 500;
 
 export function startBattleDotsAnimation(
   box: HTMLElement | null,
@@ -80,7 +83,7 @@ function startCloud(
   if (direction === "exit") box.dataset["dotsExitStarted"] = "1";
   else delete box.dataset["dotsExitStarted"];
   stopBattleDotsAnimation(box);
-  if (matchMedia("(prefers-reduced-motion: reduce)").matches) {
+  if (prefersStillness()) {
     box.classList.remove("battle-gap--enter");
     return;
   }
@@ -110,7 +113,7 @@ function requestCloudFrame(box: GapBox, canvas: HTMLCanvasElement, phase: DotsPh
     const elapsedMs = dotsElapsed(box, now);
     drawCloud(box, canvas, phase, elapsedMs);
     if (elapsedMs >= phase.durationMs) finishCloud(box, phase);
-    else if (!phase.playback || elapsedMs < phase.elapsedMs + PLAYBACK_LEAD_MS) {
+    else if (!phase.playback || elapsedMs < phase.elapsedMs + DEFAULT_PRESENTATION_CAP_MS) {
       requestCloudFrame(box, canvas, phase);
     }
   });
@@ -133,7 +136,7 @@ function finishCloud(box: GapBox, phase: DotsPhase): void {
 function dotsElapsed(box: GapBox, now: number): number {
   const phase = box._battleDotsPhase;
   if (!phase) return BATTLE_DOTS_DURATION_MS;
-  const capMs = phase.playback ? PLAYBACK_LEAD_MS : Number.POSITIVE_INFINITY;
+  const capMs = phase.playback ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY;
   const wallElapsedMs = Math.max(0, now - phase.anchorAt);
   return Math.min(
     phase.durationMs,

@@ -4,7 +4,7 @@
 
 import type { PlaybackClock } from "../../../contract/feed";
 import { readableDriverColor } from "../driver-format";
-import { animationTimingForPresentation } from "../playback-clock";
+import { animationTimingForPresentation, LIVE_CLOCK } from "../playback-clock";
 import { truncatedFixed } from "../time-format";
 import {
   captureBattleDotsAnimation,
@@ -34,7 +34,6 @@ const GAP_REFRESH_MS = 1000;
 /** A row or a gap box that comes or goes while the panel stands. */
 const REGROUP_MS = 420;
 const SOFT_LANDING = "cubic-bezier(.22,.8,.22,1)";
-const LIVE_CLOCK: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
 /** A dark car's dust would be lost on the dark box. */
 const LEAST_CONTRAST = 2.5;
 

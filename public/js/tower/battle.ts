@@ -6,6 +6,8 @@ import type { ConfigSections } from "../../../contract/configuration";
 import type { PlaybackClock } from "../../../contract/feed";
 import {
   advancePresentationMs,
+  DEFAULT_PRESENTATION_CAP_MS,
+  LIVE_CLOCK,
   type MaybeClock,
   normalizePlaybackClock,
   remainingPresentationMs,
@@ -36,9 +38,6 @@ import { state } from "./state";
 const MIN_VISIBLE_MS = 10_000;
 const JOIN_STABLE_MS = 800;
 const EXIT_STABLE_MS = 2500;
-const LIVE_CLOCK: PlaybackClock = Object.freeze({ paused: false, speed: 1 });
-/** A replayed phase waits this far ahead of the replay's last frame. */
-const PLAYBACK_LEAD_MS = 500;
 
 /** An entry or exit that runs by a clock of its own, from a moment that was true at `anchorAt`. */
 interface Phase {
@@ -390,7 +389,7 @@ function phaseFrom(elapsedMs: number, clock = LIVE_CLOCK, playback = false): Pha
 }
 
 function phaseElapsed({ elapsedMs, anchorAt, clock, playback }: Phase): number {
-  const capMs = playback ? PLAYBACK_LEAD_MS : Number.POSITIVE_INFINITY;
+  const capMs = playback ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY;
   return advancePresentationMs(elapsedMs, performance.now() - anchorAt, clock, capMs);
 }
 

@@ -2,6 +2,7 @@
 // texts away and uncovers the new ones, from the first row to the last.
 
 import { rowParts } from "./dom";
+import { prefersStillness } from "./row-motion";
 
 const WIPE_MS = 320;
 const NEXT_ROW_MS = 12;
@@ -44,8 +45,7 @@ export function coverChanges(
     looks.set(carIdx, look);
     return element && before !== undefined && before !== look ? [element] : [];
   });
-  if (!isSeen || changed.length === 0 || matchMedia("(prefers-reduced-motion: reduce)").matches)
-    return () => {};
+  if (!isSeen || changed.length === 0 || prefersStillness()) return () => {};
   // All reads before all writes, so that the page is laid out once.
   const drawn = changed.map((element) => ({ element, cover: coverOf(element) }));
   for (const { element, cover } of drawn) {
