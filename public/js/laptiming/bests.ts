@@ -76,14 +76,12 @@ export function recordLap(
     bests.bestLapSectorsCarIdx = carIdx;
     bests.bestLapSectorsLapTime = lapTime;
   }
-  if (lapTime < (bests.measuredLaps.get(carIdx)?.lapTime ?? Number.POSITIVE_INFINITY)) {
+  if (isFaster(lapTime, bests.measuredLaps.get(carIdx)?.lapTime)) {
     const [first, second, third] = sectors;
     const isWhole = first && second && third;
     bests.measuredLaps.set(carIdx, { lapTime, sectors: isWhole ? [first, second, third] : null });
   }
-  if (lapTime < (bests.personalBestLap.get(carIdx) ?? Number.POSITIVE_INFINITY)) {
-    bests.personalBestLap.set(carIdx, lapTime);
-  }
+  if (isFaster(lapTime, bests.personalBestLap.get(carIdx))) bests.personalBestLap.set(carIdx, lapTime);
   const isHolder = bests.overallBestLapCarIdx === carIdx;
   if (lapTime < bests.overallBestLap || (isHolder && lapTime <= bests.overallBestLap + 1.5)) {
     bests.overallBestLap = Math.min(bests.overallBestLap, lapTime);
@@ -147,8 +145,9 @@ export function withOverallBests(cars: Record<number, CarSectors>): SectorData {
   return data;
 }
 
-function isFaster(time: number | null, best: number | null | undefined): boolean {
-  return time !== null && time < (best ?? Number.POSITIVE_INFINITY);
+/** Nobody has driven a time that is missing, or 0. */
+export function isFaster(time: number | null | undefined, best: number | null | undefined): time is number {
+  return typeof time === "number" && time > 0 && time < (best ?? Number.POSITIVE_INFINITY);
 }
 
 function noTimes(): Times {

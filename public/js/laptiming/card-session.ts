@@ -14,6 +14,7 @@ import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../comm
 import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
 import {
   createLapBests,
+  isFaster,
   type LapBests,
   limitBests,
   recordLap,
@@ -391,8 +392,4 @@ function offerBestLap({ laps, drivers }: CardSession, carIdx: number, time: numb
 function rememberTyreLetter({ laps, tyreMap }: CardSession, carIdx: number, ...values: unknown[]): void {
   const letter = values.map((value) => resolveTyreLetter(value, tyreMap)).find(Boolean);
   if (letter) carStateOf(laps, carIdx).tyreLetter = letter;
-}
-
-function isFaster(time: number | null | undefined, best: number | undefined): time is number {
-  return time !== null && time !== undefined && time > 0 && time < (best ?? Number.POSITIVE_INFINITY);
 }
