@@ -430,8 +430,7 @@ test("a replay shows what was on air, and leaves nothing behind", async () => {
   stage.send("PlaybackModeState", { standings: false });
   await expect.poll(() => rows(page)).toMatchObject({ 0: "1 OKONKWO Leader", 1: "2 HALVORSEN +1.5" });
   expect(await wedges(page)).toEqual([]);
-  // Other columns come with a wipe; then nothing is left.
-  await expect.poll(() => motions(page)).toEqual({});
+  expect(await motions(page)).toEqual({});
 });
 
 test("where a replay is moved, nobody gains or loses a place", async () => {
