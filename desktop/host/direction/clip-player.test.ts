@@ -90,6 +90,7 @@ function open(at = "race+1000"): void {
         return music.length > 0 && music.at(-1) !== "end";
       },
       begin: () => music.push("begin"),
+      showScene() {},
       goOn: (leftMs) => music.push(`${Math.round(leftMs / 1000)} s left`),
       pause: () => music.push("pause"),
       end: () => music.length > 0 && music.push("end"),
@@ -175,7 +176,7 @@ test("music begins with the first scene, and every scene knows how long it still
   const seconds = expect.stringMatching(/^1\d s left$/);
   expect(music).toEqual([
     "begin",
-    "20 s left",
+    "19 s left",
     "pause",
     seconds,
     expect.stringMatching(/^\d+ s left$/),

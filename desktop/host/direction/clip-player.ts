@@ -221,8 +221,9 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     const nowMs = performance.now();
     if (!isHeld) seekMs = 0.7 * seekMs + 0.3 * (nowMs - askedMs);
     land(place, dueMs ?? nowMs, isHeld);
+    reel.showScene();
     void stingers
-      .settled(DRAWN_AFTER_MS)
+      .settled(isOpening ? GRAPHICS_CHANGE_MS : DRAWN_AFTER_MS)
       .then(() => stingers.uncover(cardId))
       .then(playMusic);
   }

@@ -43,13 +43,13 @@ test("the music counts what was played, from the first scene on, through every c
   expect(heard()).toEqual({ on: false, selective: false });
 });
 
-test("graphics come back with the first scene, if they are wanted at all", () => {
+test("graphics get ready while the first scene is still covered, if they are wanted at all", () => {
   reel.begin("dynamic");
   expect(heard().selective).toBe(false);
-  reel.goOn(60_000);
-  expect(heard().selective).toBe(true);
+  reel.showScene();
+  expect(heard()).toMatchObject({ selective: true, paused: true, elapsedMs: 0 });
   reel.begin("miniclip");
-  reel.goOn(60_000);
+  reel.showScene();
   expect(heard().selective).toBe(false);
 });
 

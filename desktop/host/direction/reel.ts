@@ -12,6 +12,8 @@ export interface Reel {
   readonly isOn: boolean;
   /** The music waits for the first scene. */
   begin(mode: ReelMode): void;
+  /** A scene of it lies beneath the card, and its graphics get ready there. */
+  showScene(): void;
   /** Also with every further scene: it plays on then. `leftMs`: until the reel is over. */
   goOn(leftMs: number): void;
   pause(): void;
@@ -21,6 +23,7 @@ export interface Reel {
 interface Running {
   id: number;
   mode: ReelMode;
+  hasScene: boolean;
   /** Of what was played before `sinceMs`. */
   playedMs: number;
   /** Undefined while it waits. */
@@ -34,8 +37,7 @@ export function createReel(feed: Feed, config: () => Configuration): Reel {
 
   function presentation({ target }: Pick<Audience, "target">): ReelPresentation {
     if (!running) return { on: false, selective: false };
-    const { id, mode, sinceMs } = running;
-    const hasBegun = sinceMs !== undefined || running.playedMs > 0;
+    const { id, mode, hasScene, sinceMs } = running;
     const { highlights } = config();
     const { volume, ...sound } = highlights[mode];
     // The window over the game is open for everybody, and streams often take this PC's own sound too.
@@ -44,7 +46,7 @@ export function createReel(feed: Feed, config: () => Configuration): Reel {
     return {
       on: true,
       // Until the first scene is there, the graphics are still those of the live race.
-      selective: mode === "dynamic" && highlights.dynamic.graphics && hasBegun,
+      selective: mode === "dynamic" && highlights.dynamic.graphics && hasScene,
       id,
       active: true,
       paused: sinceMs === undefined,
@@ -66,7 +68,17 @@ export function createReel(feed: Feed, config: () => Configuration): Reel {
       return running !== undefined;
     },
     begin: (mode) =>
-      change({ id: ++lastId, mode, playedMs: 0, sinceMs: undefined, endsAtMs: Number.POSITIVE_INFINITY }),
+      change({
+        id: ++lastId,
+        mode,
+        hasScene: false,
+        playedMs: 0,
+        sinceMs: undefined,
+        endsAtMs: Number.POSITIVE_INFINITY,
+      }),
+    showScene() {
+      if (running) change({ ...running, hasScene: true });
+    },
     goOn(leftMs) {
       const nowMs = performance.now();
       if (running) change({ ...running, sinceMs: running.sinceMs ?? nowMs, endsAtMs: nowMs + leftMs });
