@@ -1,4 +1,4 @@
-// The host's figures beside their limits: npm run bench. The host runs in a process of its own, so that the pages
+// The host's figures beside their limits: npm run bench [-- name …]. The host runs in a process of its own, so that the pages
 // which are played here do not count.
 
 import { type ChildProcess, fork } from "node:child_process";
@@ -42,31 +42,43 @@ interface Heard {
   frameMs: number | undefined;
 }
 
-async function measure(): Promise<void> {
-  const figures: Figure[] = [
-    ...(await measureLive()),
-    ...(await measureClip()),
-    await measureDirector(),
-    ...(await measureRace()),
-    ...benchReplay(),
-    benchSeason(),
-    benchClips(),
-    ...benchDirection(),
-    ...(await benchTower()),
-    ...(await benchTrackMap()),
-    ...(await benchTrackMap3d()),
-    ...(await benchIntro()),
-    ...(await benchPodium()),
-    ...(await benchCards()),
-    ...(await benchStinger()),
-    ...(await benchStandings()),
-    ...(await benchDirector()),
-  ];
-  for (const { name, value, unit, limit } of figures) {
-    const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;
-    console.log(`${name.padEnd(60)}${value.toFixed(1).padStart(7)} ${unit.padEnd(14)}${verdict}`);
+const MEASUREMENTS: Record<string, () => Figure[] | Promise<Figure[]>> = {
+  live: measureLive,
+  clip: measureClip,
+  director: async () => [await measureDirector(), ...benchDirection(), ...(await benchDirector())],
+  race: measureRace,
+  replay: benchReplay,
+  season: () => [benchSeason()],
+  clips: () => [benchClips()],
+  tower: benchTower,
+  trackmap: benchTrackMap,
+  trackmap3d: benchTrackMap3d,
+  intro: benchIntro,
+  podium: benchPodium,
+  cards: benchCards,
+  stinger: benchStinger,
+  standings: benchStandings,
+};
+
+async function measure(wanted: readonly string[]): Promise<void> {
+  const unknown = wanted.filter((name) => !Object.hasOwn(MEASUREMENTS, name));
+  if (unknown.length > 0) {
+    console.error(`There is no ${unknown.join(", ")}. Say which: ${Object.keys(MEASUREMENTS).join(", ")}`);
+    process.exit(2);
   }
-  process.exit(figures.every(({ value, limit = value }) => value <= limit) ? 0 : 1);
+  let isAllWithin = true;
+  for (const name of wanted.length > 0 ? wanted : Object.keys(MEASUREMENTS)) {
+    for (const figure of await MEASUREMENTS[name]!()) {
+      print(figure);
+      if (figure.limit !== undefined && figure.value > figure.limit) isAllWithin = false;
+    }
+  }
+  process.exit(isAllWithin ? 0 : 1);
+}
+
+function print({ name, value, unit, limit }: Figure): void {
+  const verdict = limit === undefined ? "" : `${value <= limit ? "within" : "ABOVE"} ${limit}`;
+  console.log(`${name.padEnd(60)}${value.toFixed(1).padStart(7)} ${unit.padEnd(14)}${verdict}`);
 }
 
 async function measureLive(): Promise<Figure[]> {
@@ -250,4 +262,4 @@ async function startChild(role: string, ...former: (string | number)[]) {
   };
 }
 
-await measure();
+await measure(process.argv.slice(2));

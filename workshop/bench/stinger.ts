@@ -6,9 +6,9 @@ import { startStage } from "../../tests/support/stage";
 import { type Figure, launchBrowser } from "./measuring";
 
 const CARDS = `
-import { loadTypefaces } from "../typefaces";
-import { createDriverTransition, createLogoTransition } from "../renderer";
-import { createLapTransition } from "../lap-renderer";
+import { loadTypefaces } from "./typefaces";
+import { createDriverTransition, createLogoTransition } from "./renderer";
+import { createLapTransition } from "./lap-renderer";
 
 export async function measure() {
   await loadTypefaces("LEHTOVAARA");
