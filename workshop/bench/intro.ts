@@ -90,14 +90,17 @@ export async function benchIntro(): Promise<Figure[]> {
       figure(`draw calls, ${part}`, Math.max(...drawn.map(({ scene }) => scene!.renderCalls)), "", calls);
       pictures.push(...drawn);
     }
+    // Of pictures that follow one another: the first of a part also brings its things to the graphics card.
+    const scriptsMs: number[] = [];
+    for (const { seconds } of MOMENTS) {
+      await drawAt(stage, frame, seconds[0] * 1000);
+      await frame.evaluate(() => void frameTimes.splice(0));
+      for (let step = 1; step <= 8; step++) await drawAt(stage, frame, seconds[0] * 1000 + 40 * step);
+      scriptsMs.push(...(await frame.evaluate(() => frameTimes)));
+    }
     const triangles = Math.max(...pictures.map(({ scene }) => scene!.triangles));
     figure("triangles", triangles, "", MOST_TRIANGLES);
-    figure(
-      "scripts for a frame, median",
-      percentile(await frame.evaluate(() => frameTimes), 0.5),
-      "ms",
-      SCRIPTS_MS,
-    );
+    figure("scripts for a frame, median", percentile(scriptsMs, 0.5), "ms", SCRIPTS_MS);
     const timing = stage.heard.find(({ event }) => event === "IntroTiming") as {
       report?: Record<string, number>;
     };
