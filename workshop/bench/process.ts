@@ -110,6 +110,8 @@ async function playClip(): Promise<void> {
   };
   const panelAddress = await hostWith({ ...simulator, sessionSoFar: () => weekend.sessionSoFar!() });
   const call = await openPanel(panelAddress);
+  // Scenes belong to the event that is on, which the first frame tells.
+  await pause(1000);
   await call("highlightsGenerate", "extended");
   await call("hlPlaybackStart");
   await nextRequest();
