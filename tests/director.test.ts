@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
-import { createDirectorStandIn, type DirectorStandIn } from "../desktop/ui/director/host-standin";
 import { standInForDirector } from "./support/director";
+import { createDirectorStandIn, type DirectorStandIn } from "./support/director-host";
 import { type OpenedPage, openBridge, openPanel, type RunningHost, startHost } from "./support/host";
 
 let host: RunningHost;

@@ -1,7 +1,7 @@
 // The Director Cut page beside a race that stands still, whatever the host's own does.
 
 import type { Page } from "playwright-core";
-import type { DirectorStandIn } from "../../desktop/ui/director/host-standin";
+import type { DirectorStandIn } from "./director-host";
 
 /** Everything else of the panel still comes from the real host. */
 export async function standInForDirector(page: Page, { answer }: DirectorStandIn): Promise<void> {

@@ -5,7 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { startHost } from "../../desktop/host/host";
 import { createSimulatedWeekend } from "../../desktop/host/simulator/simulated-weekend";
-import { raceSnapshot } from "../../desktop/ui/director/host-standin";
+import { raceSnapshot } from "../../tests/support/director-host";
 import { type Figure, launchBrowser, percentile } from "./measuring";
 
 const ANSWERS = 80;

@@ -3,8 +3,8 @@
 import { LOCALES } from "../../contract/bridge";
 import type { DirectorSnapshot } from "../../contract/director";
 import { NOTHING_KNOWN } from "../../desktop/ui/director/console-core";
-import { createDirectorStandIn } from "../../desktop/ui/director/host-standin";
 import { standInForDirector } from "../../tests/support/director";
+import { createDirectorStandIn } from "../../tests/support/director-host";
 import type { Moment, Taking } from "./moment";
 import { inRows } from "./takes";
 

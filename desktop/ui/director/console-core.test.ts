@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import type { DirectorSnapshot } from "../../../contract/director";
+import { raceSnapshot } from "../../../tests/support/director-host";
 import { createTranslator } from "../../i18n/translator";
 import {
   cameraRows,
@@ -14,7 +15,6 @@ import {
   sessionText,
   weatherText,
 } from "./console-core";
-import { raceSnapshot } from "./host-standin";
 
 const english = JSON.parse(readFileSync(new URL("../../i18n/locales/en-US.json", import.meta.url), "utf8"));
 const { t } = createTranslator({ catalogs: { "en-US": english }, locale: "en-US" });

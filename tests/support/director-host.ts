@@ -1,27 +1,11 @@
 // A host in the middle of a full race, for the page's test, its pictures and its measuring: 64 cars in two classes.
 
-import type { BridgeOperations, HostMessage, Refusal } from "../../../contract/bridge";
-import type { DirectorDriver, DirectorSnapshot, RaceMoment } from "../../../contract/director";
+import type { BridgeOperations, HostMessage, Refusal } from "../../contract/bridge";
+import type { DirectorDriver, DirectorSnapshot, RaceMoment } from "../../contract/director";
+import { CAMERA_GROUPS } from "../../desktop/host/simulator/weekend/television";
 
 const CARS = 64;
 const LAP_S = 92;
-const GROUPS = [
-  "Nose",
-  "Gearbox",
-  "Roll Bar",
-  "Cockpit",
-  "Chase",
-  "Far Chase",
-  "Rear Chase",
-  "Chopper",
-  "Blimp",
-  "Pit Lane",
-  "TV1",
-  "TV2",
-  "TV3",
-  "Scenic",
-  "Gyro",
-];
 const CLASSES = [
   { carClassId: 4, carClassName: "GTP", carClassColor: 0xffda59 },
   { carClassId: 7, carClassName: "GT3", carClassColor: 0x33ceff },
@@ -76,8 +60,8 @@ export function raceSnapshot(time: number, momentCount = 250): DirectorSnapshot 
     },
     replay: { onAir: false, speed: 1, sessionTime: time, camCarIdx: 3, camGroupNumber: 11 },
     drivers,
-    cameras: GROUPS.map((GroupName, index) => ({ GroupNum: index + 1, GroupName })),
-    cameraCatalog: [...GROUPS, "Pit Lane 2", "LF Susp", "RR Susp"],
+    cameras: CAMERA_GROUPS.map((GroupName, index) => ({ GroupNum: index + 1, GroupName })),
+    cameraCatalog: [...CAMERA_GROUPS, "Pit Lane 2", "LF Susp", "RR Susp"],
     auto: { active: false, mode: "manual", playback: { active: false }, history: [], queued: 0 },
     moments: Array.from({ length: momentCount }, (_, index) => momentAt(index)).reverse(),
   };
@@ -153,7 +137,7 @@ export function createDirectorStandIn(change: (snapshot: DirectorSnapshot) => vo
     },
     directorCommand({ action, carIdx, cameraGroupName, seconds = 0, speed }) {
       if (action === "cut") {
-        Object.assign(picture, { carIdx, group: GROUPS.indexOf(cameraGroupName) + 1 });
+        Object.assign(picture, { carIdx, group: CAMERA_GROUPS.indexOf(cameraGroupName) + 1 });
       }
       if (action === "replay")
         Object.assign(picture, { onAir: true, behind: picture.behind + seconds, speed: 1 });
