@@ -1,7 +1,7 @@
 // The control panel's page: builds its pages, reads what the host has stored, and follows every change from there on.
 
 import type { Configuration } from "../../contract/configuration";
-import { HighlightPlayerCore } from "../../public/js/highlight-player-core";
+import { HighlightPlayerCore } from "../highlight-player-core";
 import { TarvelI18n } from "../i18n/translator";
 import { applyUI, onRedraw, redrawFromHost } from "./configuration";
 import { CameraMixEditor } from "./director/camera-mix";

@@ -2,7 +2,7 @@
 // on air ends before another one takes its place.
 
 import { HIGHLIGHT_MODES } from "../../../contract/highlights";
-import { isFlashMode } from "../../../public/js/highlight-player-core";
+import { isFlashMode } from "../../highlight-player-core";
 import type { ClipPlayer } from "../direction/clip-player";
 import type { Highlights } from "../direction/highlights";
 import type { Scan } from "../direction/scan";

@@ -18,7 +18,7 @@ import {
   createPlaybackHealth,
   isFlashMode,
   lapGroupKey,
-} from "../../../public/js/highlight-player-core";
+} from "../../highlight-player-core";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
 import { GRAPHICS_CHANGE_MS } from "./cuts";

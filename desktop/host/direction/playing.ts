@@ -8,7 +8,7 @@ import {
   clipLap,
   isFlashMode,
   lapGroupKey,
-} from "../../../public/js/highlight-player-core";
+} from "../../highlight-player-core";
 import { startOf } from "./replayed-clip";
 import { STINGER_TIMES } from "./stinger";
 import type { StingerCard } from "./stinger-room";

@@ -8,7 +8,7 @@ import {
   isFlashMode,
   participantLabel,
   typeCategory,
-} from "../../../public/js/highlight-player-core";
+} from "../../highlight-player-core";
 import { serverText } from "../configuration";
 import { element } from "../dom";
 import { i18n, t } from "../i18n";

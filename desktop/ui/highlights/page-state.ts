@@ -7,7 +7,7 @@ import type {
   HighlightsStatus,
   ReelPlayer,
 } from "../../../contract/highlights";
-import { compareLapClips } from "../../../public/js/highlight-player-core";
+import { compareLapClips } from "../../highlight-player-core";
 import type { StateText } from "../answers";
 
 export interface PageState {

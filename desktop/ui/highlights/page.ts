@@ -8,7 +8,7 @@ import type {
   ReelPlayer,
   SeekRequest,
 } from "../../../contract/highlights";
-import { createTransitionGate, listDrivers } from "../../../public/js/highlight-player-core";
+import { createTransitionGate, listDrivers } from "../../highlight-player-core";
 import type { StateText } from "../answers";
 import { element } from "../dom";
 import { api } from "../host";

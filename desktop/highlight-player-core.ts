@@ -1,9 +1,9 @@
-// What the highlights player decides without asking anybody: the order and laps of clips, who is in them, which camera
-// is due, and whether the replay still moves.
+// What host and panel must know alike of highlight clips: their order and laps, who is in them, which camera is due, and
+// whether the replay still moves. Nothing here asks anybody.
 
-import type { CameraCut, HighlightClip } from "../../contract/highlights";
+import type { CameraCut, HighlightClip } from "../contract/highlights";
 
-/** Clips, events and drivers come from outside this page too, so everything in them may be missing. */
+/** The panel's page offers these functions to every script on it, so everything in a clip may be missing. */
 type Loose<Record> = { readonly [Field in keyof Record]?: Record[Field] | null };
 type AnyClip = Loose<HighlightClip> | null | undefined;
 type AnyRecord = Readonly<Record<string, unknown>>;
