@@ -67,7 +67,10 @@ export async function startHost(options: HostOptions): Promise<Host> {
   // What goes to the pages, live and replayed, and which of them has its place on air.
   const feed = createFeed({ classOf, log });
   const isTimeForPositions = createPositionsPace();
-  const replay = createReplay((...moment) => newsroom.replayed(...moment));
+  const replay = createReplay(
+    (...moment) => newsroom.replayed(...moment),
+    () => store.config.nametag.showDuration * 1000,
+  );
   const direction = createDirection({
     feed,
     simulator,

@@ -107,7 +107,8 @@ export function createScan({ desk, session, record, onFound, onChange }: ScanPar
       if (SessionTime <= lastTime) return "still";
       lastTime = SessionTime;
       const document = documentAt(session(), telemetry);
-      timing.step(telemetry, document);
+      // Nobody chose this picture for viewers, and no name tag went with it.
+      timing.step({ ...telemetry, CamCarIdx: -1 }, document);
       found.follow(watch(telemetry, timing, undefined)[0]!, document);
       record(telemetry, speed > FASTEST_FOR_SECTORS ? withoutSectors(timing) : timing, document);
       if (hasRun && !found.isRaceOn) return "done";

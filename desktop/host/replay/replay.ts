@@ -1,5 +1,6 @@
 // Remembers what the host saw live, and shows it again to the regions that follow the simulator's replay.
 
+import { CONFIG_FIELDS } from "../../../contract/configuration";
 import type {
   HighlightSnapshot,
   HostMessages,
@@ -21,6 +22,7 @@ import { playbackClock } from "../simulator/tape";
 import { limitToClass } from "../timing/class-order";
 import { type Moment, ROW_LAYOUT, VALUES_OF_NOW } from "./columns";
 import { createDocuments } from "./documents";
+import { createNameTagMemory } from "./name-tag";
 import { createPresentations } from "./presentations";
 import type { Memory } from "./race-file";
 import { createTimeline, type RunningOrder, type SessionMoment } from "./timeline";
@@ -117,10 +119,14 @@ export type CardsOf = (
   clock: PlaybackClock,
 ) => ReplayMessage[];
 
-export function createReplay(cardsOf: CardsOf = () => []): Replay {
+export function createReplay(
+  cardsOf: CardsOf = () => [],
+  nameTagMs = () => CONFIG_FIELDS.nametag.showDuration.default * 1000,
+): Replay {
   const timeline = createTimeline();
   const presentations = createPresentations();
   const documents = createDocuments();
+  const nameTagAt = createNameTagMemory(timeline, nameTagMs);
   const stores = [timeline, presentations, documents];
   let live: Telemetry | undefined;
   let isBlank = false;
@@ -152,6 +158,8 @@ export function createReplay(cardsOf: CardsOf = () => []): Replay {
       const seen = seenAs.get(carClassId) ?? asSeenNow(moment, view.telemetry, carClassId);
       seenAs.set(carClassId, seen);
       const states = statesAt(overlaysOf(region), view.sessionNum, view.sessionTime);
+      if (region === REGION_CLIENTS.nametag.region)
+        states["nametag"] ??= nameTagAt(view, moment.positions.meta.camCarIdx);
       return { region, states, seen, snapshot: replayedSnapshot(region, seen, states, view) };
     });
   }

@@ -47,7 +47,7 @@ export type RunningOrder = Pick<Timing, "positions" | "lapClocks">;
 const EVERY_S = 0.18;
 const ROWS_IN_CHUNK = 25;
 /** Recorded moments further apart than this have an absence of the host between them. */
-const LONGEST_STEP_S = 3;
+export const LONGEST_STEP_S = 3;
 /** How long the last moment before an absence, or the newest of all, stands for what follows. */
 const LASTS_S = 1;
 

@@ -16,12 +16,11 @@ import {
   highlightPairCars,
   NAMETAG_ENTER_MS,
   NAMETAG_EXIT_MS,
+  NAMETAG_SETTLE_MS,
   tagMoment,
 } from "./presentation";
-import { followReplayCamera, NO_REPLAY_CAMERA, replayedPresentation } from "./replay";
+import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./replay";
 
-/** The camera must rest on a car this long: nobody reads a name in a quick cut. */
-const CAMERA_SETTLE_MS = 3000;
 /** The simulator reports no car for a moment when it changes cameras. */
 const NO_CAR_GRACE_MS = 1000;
 
@@ -45,7 +44,7 @@ let isByHand = false;
 /** The graphic on the region's edge. */
 let below: string | undefined;
 let lapCards = 3;
-let replayCamera = NO_REPLAY_CAMERA;
+let replayCamera: ReplayCamera | null = null;
 
 const showing = createShowing<TagContent>({
   enterMs: NAMETAG_ENTER_MS,
@@ -87,7 +86,7 @@ function makeRoomBelow(): void {
 function beginRace({ isLive }: Race): void {
   camera = null;
   named = null;
-  replayCamera = NO_REPLAY_CAMERA;
+  replayCamera = null;
   if (!isByHand) showing.end();
   if (isLive) showing.endReplay();
   else showing.replay(null, null);
@@ -128,8 +127,8 @@ function followCamera(carIdx: number): void {
   const driver = drivers.get(carIdx);
   if (carIdx !== named?.carIdx) {
     if (named) takeAway();
-    if (restedMs < CAMERA_SETTLE_MS) {
-      settling = setTimeout(() => takeCamera(page.live), CAMERA_SETTLE_MS - restedMs);
+    if (restedMs < NAMETAG_SETTLE_MS) {
+      settling = setTimeout(() => takeCamera(page.live), NAMETAG_SETTLE_MS - restedMs);
       return;
     }
     if (showing.isHeld) return;
@@ -174,9 +173,10 @@ function showWanted(): void {
 
 // ---- Replay
 
-function showReplayed({ frame, clock }: Race): void {
+function showReplayed(race: Race): void {
+  const { frame, clock } = race;
   const snapshot = frame as HighlightSnapshot;
-  replayCamera = followReplayCamera(replayCamera, snapshot);
+  replayCamera = followReplayCamera(replayCamera, race);
   const clip = snapshot._playbackTargets ? null : snapshot._highlightClip;
   const pair = highlightPairCars(clip)?.map((carIdx) => drivers.get(carIdx));
   const cars = pair?.every((driver) => driver !== undefined) ? pair : [drivers.get(frame.CamCarIdx ?? -1)];
@@ -185,8 +185,7 @@ function showReplayed({ frame, clock }: Race): void {
       ? [{ driver, position: clip?.pairPositions?.[driver.carIdx] || positionOf(driver) }]
       : [],
   );
-  const times = { settleMs: CAMERA_SETTLE_MS, showMs: settings.showDuration * 1000 };
-  const presentation = replayedPresentation(snapshot, replayCamera, times);
+  const presentation = replayedPresentation(snapshot, replayCamera, settings.showDuration * 1000);
   const isShown = settings.enabled && cards.length > 0;
   showing.replay(isShown ? tagMoment({ cards }, presentation) : null, clock);
 }

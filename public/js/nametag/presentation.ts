@@ -5,6 +5,8 @@ import type { ReplayedClip } from "../../../contract/feed";
 import type { Moment } from "../common/showing";
 import type { TagContent } from "./card";
 
+/** The camera must rest on a car this long: nobody reads a name in a quick cut. */
+export const NAMETAG_SETTLE_MS = 3000;
 /** Until the last part of the card has come to rest. */
 export const NAMETAG_ENTER_MS = 950;
 export const NAMETAG_EXIT_MS = 350;
@@ -48,12 +50,21 @@ export function tagMoment(
   return { content, elapsedMs: NAMETAG_ENTER_MS + elapsedMs, leavingMs: elapsedMs };
 }
 
+/** How the card stands once the live camera has rested on this car for so long. */
+export function restedPresentation(carIdx: number, restedMs: number, showMs: number): NameTagPresentation {
+  const shownMs = restedMs - NAMETAG_SETTLE_MS;
+  if (shownMs < 0) return presentation(carIdx, "hidden", 0);
+  return shownMs < showMs
+    ? presentation(carIdx, "showing", shownMs)
+    : presentation(carIdx, "hiding", shownMs - showMs);
+}
+
 /** How the card stands within a highlight clip; null when the clip leaves that to the camera. */
 export function highlightWindowPresentation(
   clip: ReplayedClip | null | undefined,
   sessionTime: unknown,
   carIdx: number,
-  { settleMs = 3000, showMs = 6000 } = {},
+  { settleMs = NAMETAG_SETTLE_MS, showMs = 6000 } = {},
 ): NameTagPresentation | null {
   const time = numberOf(sessionTime, Number.NaN);
   const start = numberOf(clip?.startTime, Number.NaN);

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { HighlightSnapshot, ReplayedClip } from "../../../contract/feed";
-import { followReplayCamera, NO_REPLAY_CAMERA, replayedPresentation } from "./replay";
+import { followRace } from "../common/race-source";
+import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./replay";
 
 type Frame = [time: number, carIdx: number, changes?: Partial<HighlightSnapshot>];
 
@@ -30,19 +31,20 @@ test.each<[string, Frame[], string]>([
   ["a clip's own window", [[203.2, 5, inHighlights({ window: [203, 209] })]], "showing 200"],
   ["no time, no card", [...onFive(104), [Number.NaN, 5]], "hidden 0"],
 ])("a replayed frame's card: %s", (_, frames, expected) => {
-  let camera = NO_REPLAY_CAMERA;
+  let camera: ReplayCamera | null = null;
   let shown = "";
+  const { take } = followRace("nametag", {
+    frame(race) {
+      camera = followReplayCamera(camera, race);
+      const { phase, elapsedMs } = replayedPresentation(race.frame as HighlightSnapshot, camera, 6000);
+      shown = `${phase} ${Math.round(elapsedMs)}`;
+    },
+  });
+  take("PlaybackModeState", { nametag: true });
   for (const [SessionTime, CamCarIdx, changes] of frames) {
-    const frame: HighlightSnapshot = {
-      SessionTime,
-      CamCarIdx,
-      _playbackClock: { paused: false, speed: 1 },
-      _playbackTargets: { nametag: true },
-      ...changes,
-    };
-    camera = followReplayCamera(camera, frame);
-    const { phase, elapsedMs } = replayedPresentation(frame, camera, { settleMs: 3000, showMs: 6000 });
-    shown = `${phase} ${Math.round(elapsedMs)}`;
+    const clock = { paused: false, speed: 1 };
+    const frame = { SessionTime, CamCarIdx, _playbackClock: clock, _playbackTargets: { nametag: true } };
+    take("HighlightSnapshot", { ...frame, ...changes });
   }
   expect(shown).toBe(expected);
 });
