@@ -90,6 +90,29 @@ describe("a page that is behind", () => {
     expect(told).toHaveBeenCalledTimes(2);
   });
 
+  test("may fall behind again over what it missed", () => {
+    const page = open("tower");
+    const { socket } = page;
+    feed.keep("LivePositions", () => positions(1));
+    feed.sendTelemetry(telemetry(1));
+    socket.bufferedAmount = 1e6;
+    feed.sendTelemetry(telemetry(2));
+    feed.refresh("LivePositions");
+
+    const take = socket.send;
+    socket.send = (text) => {
+      socket.bufferedAmount = 1e6;
+      return take(text);
+    };
+    socket.bufferedAmount = 0;
+    page.say('{"event":"Pong","data":{}}');
+    expect([page.data("Telemetry").at(-1), page.data("LivePositions")]).toEqual([{ SessionTime: 2 }, []]);
+
+    socket.bufferedAmount = 0;
+    page.say('{"event":"Pong","data":{}}');
+    expect(page.data("LivePositions")).toEqual([positions(1)]);
+  });
+
   test("is let go when it never reads again", () => {
     const page = open("tower");
     page.socket.bufferedAmount = 1e9;

@@ -300,10 +300,10 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       reader.missedFields.clear();
       if (missed) deliver(reader, "Telemetry", missed);
     }
-    for (const kind of reader.missedKinds) {
-      reader.missedKinds.delete(kind);
-      greetWith(reader, kind);
-    }
+    // It may fall behind again on the way, and miss some of them once more.
+    const missed = [...reader.missedKinds];
+    reader.missedKinds.clear();
+    for (const kind of missed) greetWith(reader, kind);
   }
 
   function deliver(reader: Reader, kind: HostMessageKind, text: Buffer): void {
