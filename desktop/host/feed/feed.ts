@@ -12,24 +12,16 @@ import {
 } from "../../../contract/regions";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { SocketRoad } from "../server/server";
+import { openLine, type PageLine, textOf } from "./page-line";
 import { type PagePayloadKind, type PagePayloads, readPageMessage } from "./page-messages";
-import { reads, readsOnlyTime } from "./readers";
-import {
-  changedFields,
-  pickFields,
-  type TelemetryField,
-  TIME_FIELDS,
-  withOneClass,
-} from "./telemetry-changes";
+import { reads } from "./readers";
+import { changedFields, type TelemetryField, telemetryFor, telemetryViewOf } from "./telemetry-changes";
 
 const PING_MS = 5_000;
 const KEEP_ALIVE_MS = 10_000;
 const LARGEST_PAGE_MESSAGE = 1024 * 1024;
 
-// A page that has this much still to read gets no more of what the next moment replaces anyway.
-const BEHIND_BYTES = 128 * 1024;
-const PACKET_BYTES = 64 * 1024;
-const LOST_BYTES = 32 * 1024 * 1024;
+/** A page that is behind gets none of these: the next moment replaces them anyway. */
 const REPLACED_BY_THE_NEXT: ReadonlySet<HostMessageKind> = new Set([
   "LivePositions",
   "HighlightSnapshot",
@@ -100,20 +92,18 @@ export interface Feed extends SocketRoad {
   stop(): void;
 }
 
+/** A page at the other end, with what the feed remembers of it. */
 interface Reader extends Audience {
   id: number;
   client: string;
   path: string;
   region: Region | undefined;
-  socket: WebSocket;
-  connection: Duplex | undefined;
-  unansweredPings: number;
-  /** Told when it answers the next time. */
-  awaiting: (() => void)[];
-  missedKinds: Set<HostMessageKind>;
-  missedFields: Set<TelemetryField>;
+  line: PageLine;
   /** What it last heard of everything that is kept. */
   heard: Map<HostMessageKind, Buffer>;
+  /** What passed it by while it was behind. */
+  missedKinds: Set<HostMessageKind>;
+  missedFields: Set<TelemetryField>;
 }
 
 export interface FeedParts {
@@ -124,24 +114,22 @@ export interface FeedParts {
 
 export function createFeed({ classOf, log }: FeedParts): Feed {
   const readers = new Set<Reader>();
+  let lastId = 0;
   const kept = new Map<HostMessageKind, Compose<HostMessageKind>>();
+  /** The newest, of which pages know everything that they have not missed. */
+  let telemetry: Telemetry | undefined;
+
   const listeners = new Map<PagePayloadKind, ((payload: never, page: Page) => void)[]>();
   const greetedListeners: ((page: Page) => void)[] = [];
   const goneListeners: ((page: Page) => void)[] = [];
   const sessionListeners: (() => void)[] = [];
   const complaints = new Set<string>();
-  let telemetry: Telemetry | undefined;
-  /** Connections with messages of this very moment. */
-  const gathering = new Set<Duplex>();
-  let lastId = 0;
 
   const pings = setInterval(() => {
-    const ping = textOf("Ping", {});
-    for (const reader of readers) {
-      reader.unansweredPings += 1;
-      reader.socket.send(ping, { binary: false });
-    }
+    for (const { line } of readers) line.ping();
   }, PING_MS);
+
+  // Pages come, say who they are, are greeted, and speak
 
   function accept(socket: WebSocket, connection?: Duplex): void {
     const reader: Reader = {
@@ -153,16 +141,13 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       get carClassId() {
         return this.region && classOf(this.region);
       },
-      socket,
-      connection,
-      unansweredPings: 0,
-      awaiting: [],
+      line: openLine(socket, connection),
+      heard: new Map(),
       missedKinds: new Set(),
       missedFields: new Set(),
-      heard: new Map(),
     };
     readers.add(reader);
-    socket.on("message", (data, isBinary) => receive(reader, data, isBinary));
+    socket.on("message", (data, isBinary) => hear(reader, data, isBinary));
     socket.on("error", (error) => complainOnce(reader, error.message));
     socket.on("close", () => {
       readers.delete(reader);
@@ -170,89 +155,85 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     });
   }
 
-  function receive(reader: Reader, data: RawData, isBinary: boolean): void {
-    reader.unansweredPings = 0;
+  function hear(reader: Reader, data: RawData, isBinary: boolean): void {
+    reader.line.noteSignOfLife();
     const message = isBinary ? undefined : readPageMessage(data.toString());
     if (!message) {
       complainOnce(reader, "it is no message of the feed");
-      return;
-    }
-    if (message.kind === "ClientReady") {
-      const { client, target, path } = message.payload;
-      const region = Object.hasOwn(REGION_CLIENTS, client)
-        ? REGION_CLIENTS[client as RegionClientName].region
-        : undefined;
-      Object.assign(reader, { client, target, path, region });
+    } else if (message.kind === "ClientReady") {
+      introduce(reader, message.payload);
       greet(reader);
     } else if (message.kind === "Pong") {
-      for (const tell of reader.awaiting.splice(0)) tell();
+      reader.line.noteAnswer();
       catchUp(reader);
     } else {
       for (const listener of listeners.get(message.kind) ?? []) listener(message.payload as never, reader);
     }
   }
 
+  function introduce(reader: Reader, { client, target, path }: PagePayloads["ClientReady"]): void {
+    const region = Object.hasOwn(REGION_CLIENTS, client)
+      ? REGION_CLIENTS[client as RegionClientName].region
+      : undefined;
+    Object.assign(reader, { client, target, path, region });
+  }
+
   function greet(reader: Reader): void {
     reader.heard.clear();
-    deliver(reader, "ServerReady", textOf("ServerReady", { ready: true, keepAliveMs: KEEP_ALIVE_MS }));
+    tell(reader, "ServerReady", textOf("ServerReady", { ready: true, keepAliveMs: KEEP_ALIVE_MS }));
     const others = [...kept.keys()].filter(
       (kind) => !GREETED_FIRST.includes(kind) && !GREETED_LAST.includes(kind),
     );
-    for (const kind of [...GREETED_FIRST, ...others, ...GREETED_LAST]) greetWith(reader, kind);
+    for (const kind of [...GREETED_FIRST, ...others, ...GREETED_LAST]) tellWhatIsKept(reader, kind);
     for (const listener of greetedListeners) listener(reader);
   }
 
-  function greetWith(reader: Reader, kind: HostMessageKind): void {
-    if (!reads(reader.client, kind)) return;
-    if (kind === "Telemetry") {
-      const all = telemetry && telemetryText(reader, telemetry, changedFields(undefined, telemetry));
-      if (all) deliver(reader, kind, all);
-      return;
-    }
-    const data = kept.get(kind)?.(reader);
-    if (data) tellNews(reader, kind, textOf(kind, data));
+  function complainOnce({ client }: Reader, fault: string): void {
+    const complaint = `Refused a message of the page ${JSON.stringify(client)}: ${fault}.`;
+    if (complaints.has(complaint) || complaints.size > 100) return;
+    complaints.add(complaint);
+    log(complaint);
   }
+
+  // To all pages
 
   function send(
     kind: HostMessageKind,
     compose: Compose<HostMessageKind>,
-    isMeant: (page: Page) => boolean = () => true,
-    tell = deliver,
+    isMeant?: (page: Page) => boolean,
   ): void {
-    const texts = new Map<string, Buffer | undefined>();
-    const textsOfData = new Map<object, Buffer>();
-    for (const reader of readers) {
-      if (!reads(reader.client, kind) || !isMeant(reader)) continue;
-      const audience = `${reader.target} ${reader.carClassId}`;
-      if (!texts.has(audience)) {
-        const data = compose(reader);
-        // Both targets often get the very same record.
-        const text = data && (textsOfData.get(data) ?? textOf(kind, data));
-        if (text) textsOfData.set(data, text);
-        texts.set(audience, text);
-      }
-      const text = texts.get(audience);
-      if (text) tell(reader, kind, text);
-    }
+    for (const [reader, text] of textsFor(kind, compose, isMeant)) tell(reader, kind, text);
   }
 
   function refresh(...kinds: HostMessageKind[]): void {
     for (const kind of kinds) {
       const compose = kept.get(kind);
-      if (compose) send(kind, compose, undefined, tellNews);
+      if (!compose) continue;
+      for (const [reader, text] of textsFor(kind, compose)) tellNews(reader, kind, text);
     }
   }
 
-  function tellNews(reader: Reader, kind: HostMessageKind, text: Buffer): void {
-    if (reader.heard.get(kind)?.equals(text)) return;
-    reader.heard.set(kind, text);
-    deliver(reader, kind, text);
-  }
-
-  /** What is kept under this kind is no longer the last that the page has heard of it. */
-  function tellOnce(reader: Reader, kind: HostMessageKind, text: Buffer): void {
-    reader.heard.delete(kind);
-    deliver(reader, kind, text);
+  /** Each page that reads the kind, with its text. */
+  function* textsFor(
+    kind: HostMessageKind,
+    compose: Compose<HostMessageKind>,
+    isMeant: (page: Page) => boolean = () => true,
+  ): Iterable<[Reader, Buffer]> {
+    const textsByAudience = new Map<string, Buffer | undefined>();
+    // Both targets often get the very same record.
+    const textsByRecord = new Map<object, Buffer>();
+    for (const reader of readers) {
+      if (!reads(reader.client, kind) || !isMeant(reader)) continue;
+      const audience = `${reader.target} ${reader.carClassId}`;
+      if (!textsByAudience.has(audience)) {
+        const record = compose(reader);
+        const text = record && (textsByRecord.get(record) ?? textOf(kind, record));
+        if (text) textsByRecord.set(record, text);
+        textsByAudience.set(audience, text);
+      }
+      const text = textsByAudience.get(audience);
+      if (text) yield [reader, text];
+    }
   }
 
   function sendTelemetry(record: Telemetry): void {
@@ -263,26 +244,16 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     for (const reader of readers) {
       if (!reads(reader.client, "Telemetry")) continue;
       // Pages merge the changes into what they know, so a page that is behind gets all that it missed in one piece.
-      if (isBehind(reader) || reader.missedFields.size > 0) {
+      if (reader.line.isBehind() || reader.missedFields.size > 0) {
         for (const field of changed) reader.missedFields.add(field);
         catchUp(reader);
         continue;
       }
-      const view = `${readsOnlyTime(reader.client)} ${mapClassOf(reader)}`;
+      const view = telemetryViewOf(reader);
       if (!texts.has(view)) texts.set(view, telemetryText(reader, record, changed));
       const text = texts.get(view);
-      if (text) deliver(reader, "Telemetry", text);
+      if (text) tell(reader, "Telemetry", text);
     }
-  }
-
-  /** A page reads one message after the other, and so it answers a ping once it has read all before it. */
-  async function caughtUp(patienceMs: number): Promise<void> {
-    const ping = textOf("Ping", {});
-    const awake = [...readers].filter((reader) => !isBehind(reader));
-    const answers = awake.map((reader) => new Promise<void>((resolve) => reader.awaiting.push(resolve)));
-    for (const { socket } of awake) socket.send(ping, { binary: false });
-    const patience = new Promise<void>((resolve) => setTimeout(resolve, patienceMs));
-    await Promise.race([Promise.all(answers), patience]);
   }
 
   function startSession(): void {
@@ -293,64 +264,66 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     for (const listener of sessionListeners) listener();
   }
 
+  async function caughtUp(patienceMs: number): Promise<void> {
+    const awake = [...readers].filter(({ line }) => !line.isBehind());
+    const patience = new Promise<void>((resolve) => setTimeout(resolve, patienceMs));
+    await Promise.race([Promise.all(awake.map(({ line }) => line.caughtUp())), patience]);
+  }
+
+  // To one page
+
+  function tellWhatIsKept(reader: Reader, kind: HostMessageKind): void {
+    if (!reads(reader.client, kind)) return;
+    if (kind === "Telemetry") {
+      if (telemetry) tellTelemetry(reader, telemetry, changedFields(undefined, telemetry));
+      return;
+    }
+    const record = kept.get(kind)?.(reader);
+    if (record) tellNews(reader, kind, textOf(kind, record));
+  }
+
   function catchUp(reader: Reader): void {
-    if (isBehind(reader)) return;
+    if (reader.line.isBehind()) return;
     if (telemetry && reader.missedFields.size > 0) {
-      const missed = telemetryText(reader, telemetry, [...reader.missedFields]);
+      const fields = [...reader.missedFields];
       reader.missedFields.clear();
-      if (missed) deliver(reader, "Telemetry", missed);
+      tellTelemetry(reader, telemetry, fields);
     }
     // It may fall behind again on the way, and miss some of them once more.
-    const missed = [...reader.missedKinds];
+    const kinds = [...reader.missedKinds];
     reader.missedKinds.clear();
-    for (const kind of missed) greetWith(reader, kind);
+    for (const kind of kinds) tellWhatIsKept(reader, kind);
   }
 
-  function deliver(reader: Reader, kind: HostMessageKind, text: Buffer): void {
-    if (REPLACED_BY_THE_NEXT.has(kind)) {
-      if (isBehind(reader)) {
-        reader.missedKinds.add(kind);
-        reader.heard.delete(kind);
-        return;
-      }
-      reader.missedKinds.delete(kind);
+  function tellTelemetry(reader: Reader, record: Telemetry, fields: readonly TelemetryField[]): void {
+    const text = telemetryText(reader, record, fields);
+    if (text) tell(reader, "Telemetry", text);
+  }
+
+  /** Unless it is what the page heard last of this kind. */
+  function tellNews(reader: Reader, kind: HostMessageKind, text: Buffer): void {
+    if (reader.heard.get(kind)?.equals(text)) return;
+    const hasHeard = tell(reader, kind, text);
+    if (hasHeard) reader.heard.set(kind, text);
+  }
+
+  /** False when the page is behind and hears later how things are then. */
+  function tell(reader: Reader, kind: HostMessageKind, text: Buffer): boolean {
+    // From now on, what is kept under this kind is news to the page once more.
+    reader.heard.delete(kind);
+    if (REPLACED_BY_THE_NEXT.has(kind) && reader.line.isBehind()) {
+      reader.missedKinds.add(kind);
+      return false;
     }
-    if (reader.socket.bufferedAmount > LOST_BYTES) reader.socket.terminate();
-    else {
-      gather(reader.connection);
-      reader.socket.send(text, { binary: false });
-      // What waits here must not count as what the page has still to read.
-      if (reader.connection && reader.connection.writableLength > PACKET_BYTES) release(reader.connection);
-    }
-  }
-
-  /** One frame of the race makes several messages for each page. Sent one by one, they would take most of the time. */
-  function gather(connection: Duplex | undefined): void {
-    if (!connection || gathering.has(connection)) return;
-    if (gathering.size === 0) queueMicrotask(sendGathered);
-    gathering.add(connection);
-    connection.cork();
-  }
-
-  function release(connection: Duplex): void {
-    if (gathering.delete(connection)) connection.uncork();
-  }
-
-  function sendGathered(): void {
-    for (const connection of gathering) release(connection);
-  }
-
-  function complainOnce({ client }: Reader, fault: string): void {
-    const complaint = `Refused a message of the page ${JSON.stringify(client)}: ${fault}.`;
-    if (complaints.has(complaint) || complaints.size > 100) return;
-    complaints.add(complaint);
-    log(complaint);
+    reader.missedKinds.delete(kind);
+    reader.line.send(text);
+    return true;
   }
 
   return {
     maxMessageBytes: LARGEST_PAGE_MESSAGE,
     accept,
-    send: (kind, compose, isMeant) => send(kind, compose as Compose<HostMessageKind>, isMeant, tellOnce),
+    send: (kind, compose, isMeant) => send(kind, compose as Compose<HostMessageKind>, isMeant),
     keep: (kind, compose) => kept.set(kind, compose as Compose<HostMessageKind>),
     refresh,
     sendTelemetry,
@@ -366,24 +339,11 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   };
 }
 
-function isBehind({ socket, unansweredPings }: Reader): boolean {
-  return socket.bufferedAmount > BEHIND_BYTES || unansweredPings > 1;
-}
-
-// The map draws cars from telemetry alone. All others find the class's cars in the positions.
-function mapClassOf({ client, carClassId }: Reader): number | undefined {
-  return client === "trackmap" ? carClassId : undefined;
-}
-
-function telemetryText(reader: Reader, record: Telemetry, fields: TelemetryField[]): Buffer | undefined {
-  const read = readsOnlyTime(reader.client) ? fields.filter((field) => TIME_FIELDS.has(field)) : fields;
-  if (read.length === 0) return undefined;
-  const mapClassId = mapClassOf(reader);
-  const seen = mapClassId === undefined ? record : withOneClass(record, mapClassId);
-  return textOf("Telemetry", pickFields(seen, read));
-}
-
-// As bytes, since the socket library would turn a text into bytes again for every page.
-function textOf(event: HostMessageKind, data: unknown): Buffer {
-  return Buffer.from(JSON.stringify({ event, data }));
+function telemetryText(
+  reader: Reader,
+  record: Telemetry,
+  fields: readonly TelemetryField[],
+): Buffer | undefined {
+  const read = telemetryFor(reader, record, fields);
+  return read && textOf("Telemetry", read);
 }

@@ -1,0 +1,80 @@
+// The line to one page: several messages leave in one packet, and it is known whether the page keeps up with them.
+
+import type { Duplex } from "node:stream";
+import type { WebSocket } from "ws";
+import type { HostMessageKind } from "../../../contract/feed";
+
+/** A page that has more than this still to read is behind. */
+const BEHIND_BYTES = 128 * 1024;
+/** It will never read that much, and the host would run out of memory. */
+const LOST_BYTES = 32 * 1024 * 1024;
+const PACKET_BYTES = 64 * 1024;
+
+/** A message as it travels: bytes, since the socket library would turn a text into bytes again for every page. */
+export function textOf(event: HostMessageKind, data: unknown): Buffer {
+  return Buffer.from(JSON.stringify({ event, data }));
+}
+
+const PING = textOf("Ping", {});
+
+export interface PageLine {
+  send(text: Buffer): void;
+  /** From time to time, since the socket of a page that sleeps goes on taking messages for long. */
+  ping(): void;
+  isBehind(): boolean;
+  /** Resolves once the page has taken in what it was sent until now. */
+  caughtUp(): Promise<void>;
+  /** The page has said something, whatever it was. */
+  noteSignOfLife(): void;
+  /** It has answered a ping. */
+  noteAnswer(): void;
+}
+
+export function openLine(socket: WebSocket, connection?: Duplex): PageLine {
+  let unansweredPings = 0;
+  let isGathering = false;
+  const awaitingAnswer: (() => void)[] = [];
+
+  /** One frame of the race makes several messages for each page. Sent one by one, they would take most of the time. */
+  function gather(): void {
+    if (!connection || isGathering) return;
+    isGathering = true;
+    connection.cork();
+    queueMicrotask(sendGathered);
+  }
+
+  function sendGathered(): void {
+    if (isGathering) connection?.uncork();
+    isGathering = false;
+  }
+
+  return {
+    send(text) {
+      if (socket.bufferedAmount > LOST_BYTES) {
+        socket.terminate();
+        return;
+      }
+      gather();
+      socket.send(text, { binary: false });
+      // What waits here must not count as what the page has still to read.
+      if (connection && connection.writableLength > PACKET_BYTES) sendGathered();
+    },
+    ping() {
+      unansweredPings += 1;
+      socket.send(PING, { binary: false });
+    },
+    isBehind: () => socket.bufferedAmount > BEHIND_BYTES || unansweredPings > 1,
+    caughtUp() {
+      const answer = new Promise<void>((resolve) => awaitingAnswer.push(resolve));
+      // A page reads one message after the other, and so it answers this once it has read all before it.
+      socket.send(PING, { binary: false });
+      return answer;
+    },
+    noteSignOfLife() {
+      unansweredPings = 0;
+    },
+    noteAnswer() {
+      for (const tell of awaitingAnswer.splice(0)) tell();
+    },
+  };
+}
