@@ -59,6 +59,13 @@ export interface PreviewOptions {
   onPlace(region: Region, point: Point): void;
 }
 
+export interface MonitorPreview {
+  /** Ends a running drag without moving anything. */
+  draw(state: MonitorState): void;
+  /** Between which places the anchor may lie so that the whole region stays on the monitor. */
+  limitsOf(state: MonitorState, alignment: Alignment): DragLimits;
+}
+
 /** The lines drawn on the picture stand this far apart. */
 const GUIDE_STEP = 0.05;
 const KEY_STEP = 0.01;
@@ -71,8 +78,7 @@ const ARROWS: Readonly<Record<string, Point>> = {
 /** As browsers number events that come from no pointer. */
 const NO_POINTER = -1;
 
-export function createMonitorPreview(options: PreviewOptions) {
-  /** Ends a running drag without moving anything. */
+export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
   function draw(state: MonitorState): void {
     state.drag?.frame.classList.remove("dragging");
     state.drag = null;
@@ -145,7 +151,6 @@ export function createMonitorPreview(options: PreviewOptions) {
     Object.assign(frame.dataset, { x: String(x), y: String(y), ...alignment });
   }
 
-  /** Between which places the anchor may lie so that the whole region stays on the monitor. */
   function limitsOf(state: MonitorState, alignment: Alignment): DragLimits {
     const { width, height } = metricsOf(state, state.region, state.config);
     const x = dragAxisLimits(width, alignment.alignX);
