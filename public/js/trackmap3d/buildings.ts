@@ -27,6 +27,8 @@ import { addSurface, HEIGHTS, headingOf, repeated, type Venue, WINDOW_GLOW } fro
 const ROOF = "#33343c";
 const ROOF_LINE = "rgba(12,13,18,0.3)";
 const LABEL = "#e9eef0";
+/** In pixels of a picture that is 128 high. */
+export const SIGN_FONT = '96px "Tarvel Name", "Arial Narrow", sans-serif';
 
 /** One picture of windows for so much of a wall: twelve windows side by side on eight floors. */
 const WINDOWS = [1 / 30, 1 / 25] as const;
@@ -240,7 +242,7 @@ export function buildCornerLabels({ scene, track }: Venue, drawing: string): Gro
 
 function paintLabel(text: string): HTMLCanvasElement {
   const height = 128;
-  const font = '96px "Tarvel Name", "Arial Narrow", sans-serif';
+  const font = SIGN_FONT;
   const ruler = createCanvas(1, 1).getContext("2d")!;
   ruler.font = font;
   const canvas = createCanvas(Math.ceil(ruler.measureText(text).width) + 24, height);

@@ -1,0 +1,257 @@
+// Bridges over the road: people walk across them from one side of the circuit to the other, and read its name from the stands.
+
+import {
+  BoxGeometry,
+  BufferGeometry,
+  Float32BufferAttribute,
+  Group,
+  Matrix4,
+  Mesh,
+  MeshStandardMaterial,
+  type Shape,
+  Vector3,
+} from "three";
+import { mergeParts, type Part, paintVertices } from "../scene/merge";
+import { createCanvas, textureOf } from "../scene/paint";
+import type { BarrierCourse } from "./barrier-course";
+import { SIGN_FONT } from "./buildings";
+import type { GroundPoint, TrackModel } from "./track";
+import type { Venue } from "./venue";
+
+/** One that crosses the lap. Its places are metres along it, from the middle of the road. */
+interface Bridge {
+  middle: GroundPoint;
+  /** Of its length. */
+  direction: GroundPoint;
+  from: number;
+  to: number;
+  widthM: number;
+}
+
+/** Metres. Lorries pass below, and so do the fences. */
+const CLEAR = 5.5;
+const DECK = 0.55;
+const PARAPET = { height: 1.7, thickness: 0.14 };
+const STAIRS = { run: 10, width: 2.4 };
+const PIER = 0.7;
+/** Between the last barrier and the bridge's feet. */
+const BEHIND_BARRIER = 1.6;
+/** Cars on their way to the pits need so much room. */
+const PIT_ROOM = 9;
+const LONGEST_HALF = 70;
+/** Below this sine of the angle between them, the road itself runs over the bridge. */
+const ACROSS = 0.45;
+
+const CONCRETE = "#8d8e8c";
+const FLOOR = "#5a5b5c";
+const STEEL = "#50555d";
+const SIGN = { width: 2048, height: 128, metres: 27, plate: "#e4e5e2", letters: "#20252e" };
+
+export function buildBridges(
+  { track, dayTint }: Venue,
+  footprints: readonly Shape[],
+  courses: readonly BarrierCourse[],
+  pitMarks: readonly GroundPoint[],
+): Group {
+  const group = new Group();
+  const bridges = footprints.flatMap((footprint) => bridgeOver(track, footprint, courses, pitMarks) ?? []);
+  if (bridges.length === 0) return group;
+  const { geometry, tags } = mergeParts(bridges.flatMap(partsOf));
+  const solid = new MeshStandardMaterial({ vertexColors: true, roughness: 0.8 });
+  const sign = new MeshStandardMaterial({ map: textureOf(paintSign(nameOf(track))), roughness: 0.7 });
+  const meshes = [
+    new Mesh(
+      paintVertices(geometry, tags, (colour) => colour),
+      dayTint(solid, 1.7),
+    ),
+    new Mesh(signsOf(bridges), dayTint(sign, 1.5)),
+  ];
+  for (const mesh of meshes) mesh.castShadow = mesh.receiveShadow = true;
+  return group.add(...meshes);
+}
+
+/** Nothing when the drawing's bridge doesn't lead over this lap. */
+export function bridgeOver(
+  track: TrackModel,
+  footprint: Shape,
+  courses: readonly BarrierCourse[],
+  pitMarks: readonly GroundPoint[],
+): Bridge | undefined {
+  const corners = footprint.getPoints().map(({ x, y }) => ({ x, z: -y }));
+  if (corners.length !== 4) return undefined;
+  if (apart(corners[0]!, corners[1]!) < apart(corners[1]!, corners[2]!)) corners.push(corners.shift()!);
+  const [a, b, c, d] = corners as [GroundPoint, GroundPoint, GroundPoint, GroundPoint];
+  const [start, end] = [between(a, d), between(b, c)];
+  const length = apart(start, end);
+  const direction = { x: (end.x - start.x) / length, z: (end.z - start.z) / length };
+
+  const sample = crossedSample(track, start, direction, length);
+  if (sample === undefined) return undefined;
+  const tangent = { x: track.tx[sample]!, z: track.tz[sample]! };
+  const across = direction.x * track.nx[sample]! + direction.z * track.nz[sample]!;
+  if (Math.abs(across) < ACROSS) return undefined;
+  // Where the bridge's middle line meets that of the road.
+  const [x, z] = [track.cx[sample]! - start.x, track.cz[sample]! - start.z];
+  const at = (x * tangent.z - z * tangent.x) / (direction.x * tangent.z - direction.z * tangent.x);
+  const place = (along: number) => ({
+    x: start.x + (at + along) * direction.x,
+    z: start.z + (at + along) * direction.z,
+  });
+  const reach = (towards: -1 | 1, drawn: number) => {
+    const side = Math.sign(towards * across);
+    const barrier = courses.find((course) => course.side === side)?.barrier[sample] || track.halfW;
+    let along = Math.max(drawn, barrier / Math.abs(across) + BEHIND_BARRIER);
+    const isInPitLane = () => pitMarks.some((mark) => apart(mark, place(towards * along)) < PIT_ROOM);
+    while (along < LONGEST_HALF && isInPitLane()) along++;
+    return towards * along;
+  };
+  return {
+    middle: place(0),
+    direction,
+    from: reach(-1, at),
+    to: reach(1, length - at),
+    widthM: apart(a, d),
+  };
+}
+
+/** The sample of the lap that the bridge passes nearest to its own middle line, if it passes any. */
+function crossedSample(
+  { n, cx, cz, halfW }: TrackModel,
+  start: GroundPoint,
+  direction: GroundPoint,
+  length: number,
+): number | undefined {
+  let nearest = halfW;
+  let sample: number | undefined;
+  for (let i = 0; i < n; i++) {
+    const [x, z] = [cx[i]! - start.x, cz[i]! - start.z];
+    const along = x * direction.x + z * direction.z;
+    const aside = Math.abs(x * direction.z - z * direction.x);
+    if (along < 0 || along > length || aside >= nearest) continue;
+    nearest = aside;
+    sample = i;
+  }
+  return sample;
+}
+
+function partsOf({ middle, direction, from, to, widthM }: Bridge): Part<string>[] {
+  const onGround = new Matrix4()
+    .makeRotationY(Math.atan2(direction.x, direction.z))
+    .setPosition(middle.x, 0, middle.z);
+  /** A block from one place along the bridge to another, so wide across and so high above the ground. */
+  const block = (
+    tag: string,
+    [start, end]: readonly [number, number],
+    [left, right]: readonly [number, number],
+    [low, high]: readonly [number, number],
+  ): Part<string> => ({
+    tag,
+    geometry: new BoxGeometry(right - left, high - low, end - start)
+      .translate((left + right) / 2, (low + high) / 2, (start + end) / 2)
+      .applyMatrix4(onGround),
+  });
+  const half = widthM / 2;
+  const floor = CLEAR + DECK;
+  const parts = [block(FLOOR, [from, to], [-half, half], [CLEAR, floor])];
+  for (const side of [-1, 1]) {
+    const edge = [side * half, side * (half - PARAPET.thickness)].sort((one, other) => one - other);
+    parts.push(block(STEEL, [from, to], edge as [number, number], [CLEAR - 0.1, floor + PARAPET.height]));
+  }
+  for (const end of [from, to]) {
+    const outwards = Math.sign(end);
+    const foot = [end - outwards * PIER, end].sort((one, other) => one - other) as [number, number];
+    parts.push(block(CONCRETE, foot, [-half, -half + PIER], [0, CLEAR]));
+    parts.push(block(CONCRETE, foot, [half - PIER, half], [0, CLEAR]));
+    parts.push(...stairs(end, outwards, half, floor, onGround));
+  }
+  return parts;
+}
+
+/** Down to the ground, away from the road. */
+function stairs(
+  end: number,
+  outwards: number,
+  half: number,
+  floor: number,
+  onGround: Matrix4,
+): Part<string>[] {
+  const { run, width } = STAIRS;
+  const slope = Math.atan2(floor, run);
+  const flight = (tag: string, x: number, wide: number, high: number, above: number): Part<string> => ({
+    tag,
+    geometry: new BoxGeometry(wide, high, Math.hypot(run, floor))
+      .rotateX(outwards * slope)
+      .translate(x, floor / 2 + above, end + (outwards * run) / 2)
+      .applyMatrix4(onGround),
+  });
+  const middle = half - width / 2;
+  return [
+    flight(FLOOR, middle, width, 0.35, -0.2),
+    flight(STEEL, middle - width / 2, 0.1, 1, 0.4),
+    flight(STEEL, middle + width / 2, 0.1, 1, 0.4),
+  ];
+}
+
+/** On the outside of both parapets. */
+function signsOf(bridges: readonly Bridge[]): BufferGeometry {
+  const positions: number[] = [];
+  const uvs: number[] = [];
+  const low = CLEAR - 0.1;
+  const high = CLEAR + DECK + PARAPET.height;
+  for (const { middle, direction, from, to, widthM } of bridges) {
+    for (const side of [-1, 1]) {
+      const out = side * (widthM / 2 + 0.03);
+      // Seen from outside, the bridge runs to the left on one side and to the right on the other.
+      const [left, right] = side > 0 ? [to, from] : [from, to];
+      const corners = [
+        [left, low, 0],
+        [right, low, 0],
+        [right, high, 1],
+        [left, high, 1],
+      ] as const;
+      for (const corner of [0, 1, 2, 0, 2, 3]) {
+        const [along, y, v] = corners[corner]!;
+        const at = new Vector3(
+          middle.x + along * direction.x + out * direction.z,
+          y,
+          middle.z + along * direction.z - out * direction.x,
+        );
+        positions.push(...at.toArray());
+        uvs.push(0.5 - (side * along) / SIGN.metres, v);
+      }
+    }
+  }
+  const geometry = new BufferGeometry();
+  geometry.setAttribute("position", new Float32BufferAttribute(positions, 3));
+  geometry.setAttribute("uv", new Float32BufferAttribute(uvs, 2));
+  geometry.computeVertexNormals();
+  return geometry;
+}
+
+/** Without what tells one of its layouts from another. */
+function nameOf({ record, meta }: TrackModel): string {
+  return (record.name ?? meta.label).replace(/ with(out)? .*/, "").toUpperCase();
+}
+
+function paintSign(name: string): HTMLCanvasElement {
+  const canvas = createCanvas(SIGN.width, SIGN.height);
+  const pen = canvas.getContext("2d")!;
+  pen.fillStyle = SIGN.plate;
+  pen.fillRect(0, 0, SIGN.width, SIGN.height);
+  Object.assign(pen, {
+    font: SIGN_FONT,
+    textAlign: "center",
+    textBaseline: "middle",
+    fillStyle: SIGN.letters,
+  });
+  pen.fillText(name, SIGN.width / 2, SIGN.height / 2 + 4, SIGN.width / 3);
+  return canvas;
+}
+
+function apart(one: GroundPoint, other: GroundPoint): number {
+  return Math.hypot(one.x - other.x, one.z - other.z);
+}
+
+function between(one: GroundPoint, other: GroundPoint): GroundPoint {
+  return { x: (one.x + other.x) / 2, z: (one.z + other.z) / 2 };
+}
