@@ -3,8 +3,8 @@
 import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../../contract/telemetry";
 import { type Departure, firstStop, withDepartures } from "./departures";
 import { step } from "./drive";
-import { type Entry, TOURING } from "./entries";
-import { createField, createRunner, PLACE, type Rules, type Runner, type Stop } from "./field";
+import type { Entry } from "./entries";
+import { type Crossing, createField, createRunner, PLACE, type Rules, type Runner, type Stop } from "./field";
 import type { Lap } from "./lap";
 import { randomFrom } from "./random";
 import {
@@ -19,6 +19,11 @@ import {
 
 /** From the end of the session's time to the next session: the last cars finish their lap and come in. */
 const RETURN_TO_PITS_S = 150;
+
+/** How many times longer a lap takes that begins or ends in the pits. */
+const TO_AND_FROM_PITS = 1.13;
+/** Seconds a lap that each compound loses to the softest. */
+const TYRE_S = [0, 0.5, 0.9];
 
 interface Programme {
   seed: number;
@@ -69,61 +74,64 @@ export const timedSpanS = (lap: Lap, { seconds }: TimedSession): number =>
 export function* planTimed(on: Lap, session: TimedSession, entries: readonly Entry[]): Plan {
   const programme = session.num === PRACTICE.num ? PRACTICE_RUNS : QUALIFYING_RUNS;
   const durationS = timedSpanS(on, session);
-  const { seed } = programme;
-  const random = randomFrom(seed);
+  const random = randomFrom(programme.seed);
+  const runners = entries.map(({ carIdx }) => {
+    const runs = programme.runs(carIdx, random);
+    return inGarage(createRunner(on, carIdx, entries.length), runs, longerOn(on));
+  });
+  const field = createField(on, runners, durationS, programme.seed);
   const rules: Rules = {
     neutral: false,
     abreast: false,
     closestS: 0.45,
-    lapTimeS(runner, lap) {
-      const { carClass, deficitS, singleLapS } = entries[runner.carIdx - 1]!;
-      const base = (carClass === TOURING ? 90.1 : 85.2) + deficitS - singleLapS;
-      if (runner.tyreLaps === 0 || lap >= (runner.stops[0]?.lap ?? 0)) return base * 1.13 * on.stretch;
-      const share = Math.min(1, field.time / session.seconds);
-      const form = (random() + random() - 0.8) * 0.45;
-      const compoundS = [0, 0.5, 0.9][runner.compound]!;
-      return (base + compoundS - programme.trackGainS * share + form) * on.stretch;
+    lapTimeS({ carIdx, tyreLaps, compound, stops }, lap) {
+      const { carClass, deficitS, singleLapS } = entries[carIdx - 1]!;
+      const bestS = carClass.estimatedLapS + deficitS - singleLapS;
+      const isFastLap = tyreLaps > 0 && lap < (stops[0]?.lap ?? 0);
+      if (!isFastLap) return bestS * TO_AND_FROM_PITS * on.stretch;
+      const trackGainS = programme.trackGainS * Math.min(1, field.time / session.seconds);
+      const formS = (random() + random() - 0.8) * 0.45;
+      return (bestS + TYRE_S[compound]! - trackGainS + formS) * on.stretch;
     },
   };
-  const runners = entries.map(({ carIdx }) => {
-    const runner = createRunner(on, carIdx, entries.length);
-    runner.progress = runner.stallAt;
-    runner.place = PLACE.gone;
-    const runs = programme.runs(carIdx, random);
-    planRuns(
-      runner,
-      runs.map((run) => ({ ...run, leavesAt: run.leavesAt * longerOn(on) })),
-    );
-    return runner;
-  });
-  const field = createField(on, runners, durationS, seed);
+
+  let crossingsSeen = 0;
   let allFinishedAt = Number.POSITIVE_INFINITY;
-  let seen = 0;
   while (field.time < durationS - 1) {
     step(field, rules);
     yield;
     if (field.time < session.seconds) continue;
-    for (; seen < field.crossings.length; seen++) {
-      const { carIdx, time, lap } = field.crossings[seen]!;
-      if (time >= session.seconds) finish(runners[carIdx - 1]!, lap);
-    }
-    for (const runner of runners) if (isParked(runner)) finish(runner, 0);
-    if (allFinishedAt > field.time && runners.every(({ finished }) => finished)) allFinishedAt = field.time;
+    sendHome(runners, field.crossings.slice(crossingsSeen), session.seconds);
+    crossingsSeen = field.crossings.length;
+    if (runners.every(({ finished }) => finished)) allFinishedAt = Math.min(allFinishedAt, field.time);
   }
-  const marks: Mark[] = [
-    { time: 0, state: SESSION_STATES.racing, flags: FLAG.startHidden | FLAG.green },
-    { time: 15, state: SESSION_STATES.racing, flags: FLAG.startHidden },
-    { time: session.seconds, state: SESSION_STATES.checkered, flags: FLAG.startHidden | FLAG.checkered },
-    { time: allFinishedAt, state: SESSION_STATES.cooldown, flags: FLAG.startHidden | FLAG.checkered },
-  ];
+
   const record = recordOf(field, entries, {
     ...session,
     durationS,
-    marks,
+    marks: marksOf(session, allFinishedAt),
     carFlags: [],
     grid: [],
   });
   return withDepartures(record, impatientDrivers(record));
+}
+
+/** The time is up: whoever crosses the line now has finished, and whoever stands in the pits stays there. */
+function sendHome(runners: readonly Runner[], crossings: readonly Crossing[], timeUpAt: number): void {
+  for (const { carIdx, time, lap } of crossings) {
+    if (time >= timeUpAt) finish(runners[carIdx - 1]!, lap);
+  }
+  for (const runner of runners) if (isParked(runner)) finish(runner, 0);
+}
+
+function marksOf(session: TimedSession, allFinishedAt: number): Mark[] {
+  const { racing, checkered, cooldown } = SESSION_STATES;
+  return [
+    { time: 0, state: racing, flags: FLAG.startHidden | FLAG.green },
+    { time: 15, state: racing, flags: FLAG.startHidden },
+    { time: session.seconds, state: checkered, flags: FLAG.startHidden | FLAG.checkered },
+    { time: allFinishedAt, state: cooldown, flags: FLAG.startHidden | FLAG.checkered },
+  ];
 }
 
 /** After their first run some don't drive back to the pits, but leave the car where it is. In practice a few give up a quick lap. */
@@ -136,16 +144,19 @@ function impatientDrivers({ num, traces, entries, lap }: SessionRecord): Departu
 }
 
 /** Each stay in the garage is a stop; the first one began before the session. */
-function planRuns(runner: Runner, runs: readonly Run[]): void {
+function inGarage(runner: Runner, runs: readonly Run[], longer: number): Runner {
+  runner.progress = runner.stallAt;
+  runner.place = PLACE.gone;
   runner.stoodSince = Number.NEGATIVE_INFINITY;
-  runner.leaveAt = runs[0]?.leavesAt ?? Number.POSITIVE_INFINITY;
   let lap = 0;
-  for (const run of runs) {
-    runner.stops.push({ lap, standS: 20, notBefore: run.leavesAt, compound: run.compound, garage: true });
+  for (const { leavesAt, laps, compound } of runs) {
+    runner.stops.push({ lap, standS: 20, notBefore: leavesAt * longer, compound, garage: true });
     // One lap out of the pits, one back in.
-    lap += run.laps + 2;
+    lap += laps + 2;
   }
+  runner.leaveAt = runner.stops[0]?.notBefore ?? Number.POSITIVE_INFINITY;
   if (runs.length > 0) runner.stops.push(lastStop(lap));
+  return runner;
 }
 
 function finish(runner: Runner, lap: number): void {
