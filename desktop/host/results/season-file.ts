@@ -80,7 +80,7 @@ function readRound(fields: Fields): PlannedRound {
     round: fields.number("round"),
     track: fields.text("track"),
     country: fields.text("country", ""),
-    worth: fields.number("worth", undefined),
+    worth: fields.optionalNumber("worth"),
   };
 }
 
@@ -89,9 +89,9 @@ function readCorrection(fields: Fields): Correction {
     round: fields.number("round"),
     race: fields.number("race", 1),
     driver: fields.textOrNumber("driver"),
-    place: fields.number("place", undefined),
+    place: fields.optionalNumber("place"),
     disqualified: fields.flag("disqualified"),
-    points: fields.number("points", undefined),
+    points: fields.optionalNumber("points"),
   };
 }
 
@@ -99,7 +99,7 @@ function readRace(fields: Fields): SeasonRace {
   const classes = fields.list("classes", (item) => item.record(readClass));
   return {
     event: fields.number("event", 0),
-    session: fields.number("session", undefined),
+    session: fields.optionalNumber("session"),
     ...readRound(fields),
     // Where all drive in one class, nobody needs to name it.
     classes: fields.has("drivers") ? [readDrivers(fields, 0, ""), ...classes] : classes,

@@ -1,101 +1,135 @@
 // Reads the fields of a text that people write, and names those that are wrong, missing, or mean nothing.
 
-import { type JsonNode, WrittenFault } from "./written-json";
+import { type JsonNode, type JsonRecord, type JsonValue, WrittenFault } from "./written-json";
 
 /** A value in a list, or the whole text. */
 export interface Written {
   /** Undefined for lists and records. */
-  readonly plain: string | number | boolean | null | undefined;
+  readonly plain: JsonValue["value"] | undefined;
   /** Fields that `read` doesn't ask for are named as meaningless. */
   record<Result>(read: (fields: Fields) => Result): Result;
   number(): number;
 }
 
-/** A field must be there unless a value is given for its absence. */
 export interface Fields {
   has(name: string): boolean;
-  text<Missing = never>(name: string, ...missing: [] | [Missing]): string | Missing;
-  number<Missing = never>(name: string, ...missing: [] | [Missing]): number | Missing;
+  /** The field must be there, unless `otherwise` says what its absence means. */
+  text(name: string, otherwise?: string): string;
+  number(name: string, otherwise?: number): number;
+  optionalNumber(name: string): number | undefined;
   textOrNumber(name: string): string | number;
   /** Undefined unless it is switched on. */
   flag(name: string): true | undefined;
+  /** Undefined without the field. */
   oneOf<Word extends string>(name: string, words: readonly Word[]): Word | undefined;
   /** Empty without the field. */
   list<Item>(name: string, read: (item: Written) => Item): Item[];
   texts(name: string): Record<string, string>;
 }
 
-type Wanted = "text" | "number" | "textOrNumber" | "flag" | "list" | "record" | "word";
+type Remark = (fault: WrittenFault) => void;
 
-export function writtenIn(node: JsonNode, name: string, remark: (fault: WrittenFault) => void): Written {
-  const wrong = (wanted: Wanted) => wrongField(node, name, wanted);
+/** `name` is the field in which the value stands, for whoever is told that it is wrong. */
+export function writtenIn(node: JsonNode, name: string, remark: Remark): Written {
   return {
-    plain: node.kind === "value" ? node.value : undefined,
-    number() {
-      if (node.kind !== "value" || typeof node.value !== "number") throw wrong("number");
-      return node.value;
-    },
+    plain: plainValueOf(node),
+    number: () => numberIn(node, name),
     record(read) {
-      if (node.kind !== "record") throw wrong("record");
-      const { fields } = node;
+      if (node.kind !== "record") throw wrongField(node, name, "record");
       const asked = new Set<string>();
-
-      function find(field: string): JsonNode | undefined {
-        asked.add(field);
-        return fields.get(field);
-      }
-
-      function value<Value, Missing>(
-        field: string,
-        wanted: Wanted,
-        isRight: (value: unknown) => value is Value,
-        missing: [] | [Missing],
-      ): Value | Missing {
-        const found = find(field);
-        if (!found && missing.length > 0) return missing[0] as Missing;
-        if (!found) throw new WrittenFault(node.from, { code: "season.missingField", params: { field } });
-        if (found.kind !== "value" || !isRight(found.value)) throw wrongField(found, field, wanted);
-        return found.value;
-      }
-
-      const result = read({
-        has: (field) => find(field) !== undefined,
-        text: (field, ...missing) => value(field, "text", isText, missing),
-        number: (field, ...missing) => value(field, "number", isNumber, missing),
-        textOrNumber: (field) => value(field, "textOrNumber", isTextOrNumber, []),
-        flag: (field) => value(field, "flag", isFlag, [false]) || undefined,
-        oneOf: (field, words) =>
-          value(
-            field,
-            "word",
-            (word): word is (typeof words)[number] => words.some((each) => each === word),
-            [undefined],
-          ),
-        list(field, readItem) {
-          const found = find(field);
-          if (!found) return [];
-          if (found.kind !== "list") throw wrongField(found, field, "list");
-          return found.items.map((item) => readItem(writtenIn(item, field, remark)));
-        },
-        texts(field) {
-          const found = find(field);
-          if (!found) return {};
-          if (found.kind !== "record") throw wrongField(found, field, "record");
-          const texts = [...found.fields].map(([key, text]) => {
-            if (text.kind !== "value" || !isText(text.value)) throw wrongField(text, key, "text");
-            return [key, text.value];
-          });
-          return Object.fromEntries(texts) as Record<string, string>;
-        },
-      });
-      for (const [field, { from }] of fields) {
-        if (!asked.has(field))
-          remark(new WrittenFault(from, { code: "season.unknownField", params: { field } }));
+      const result = read(fieldsOf(node, asked, remark));
+      for (const [field, { from }] of node.fields) {
+        if (asked.has(field)) continue;
+        remark(new WrittenFault(from, { code: "season.unknownField", params: { field } }));
       }
       return result;
     },
   };
 }
+
+/** Every name that is asked for is added to `asked`. */
+function fieldsOf(record: JsonRecord, asked: Set<string>, remark: Remark): Fields {
+  function find(name: string): JsonNode | undefined {
+    asked.add(name);
+    return record.fields.get(name);
+  }
+
+  function findNeeded(name: string): JsonNode {
+    const found = find(name);
+    if (found) return found;
+    throw new WrittenFault(record.from, { code: "season.missingField", params: { field: name } });
+  }
+
+  return {
+    has: (name) => find(name) !== undefined,
+    text(name, otherwise) {
+      if (otherwise !== undefined && !find(name)) return otherwise;
+      return textIn(findNeeded(name), name);
+    },
+    number(name, otherwise) {
+      if (otherwise !== undefined && !find(name)) return otherwise;
+      return numberIn(findNeeded(name), name);
+    },
+    optionalNumber(name) {
+      const found = find(name);
+      return found && numberIn(found, name);
+    },
+    textOrNumber(name) {
+      const found = findNeeded(name);
+      const value = plainValueOf(found);
+      if (isText(value) || isNumber(value)) return value;
+      throw wrongField(found, name, "textOrNumber");
+    },
+    flag(name) {
+      const found = find(name);
+      if (!found) return undefined;
+      const value = plainValueOf(found);
+      if (typeof value !== "boolean") throw wrongField(found, name, "flag");
+      return value ? true : undefined;
+    },
+    oneOf(name, words) {
+      const found = find(name);
+      if (!found) return undefined;
+      const value = plainValueOf(found);
+      const word = words.find((each) => each === value);
+      if (word === undefined) throw wrongField(found, name, "word");
+      return word;
+    },
+    list(name, readItem) {
+      const found = find(name);
+      if (!found) return [];
+      if (found.kind !== "list") throw wrongField(found, name, "list");
+      return found.items.map((item) => readItem(writtenIn(item, name, remark)));
+    },
+    texts(name) {
+      const found = find(name);
+      if (!found) return {};
+      if (found.kind !== "record") throw wrongField(found, name, "record");
+      return Object.fromEntries([...found.fields].map(([key, text]) => [key, textIn(text, key)]));
+    },
+  };
+}
+
+function textIn(node: JsonNode, name: string): string {
+  const value = plainValueOf(node);
+  if (isText(value)) return value;
+  throw wrongField(node, name, "text");
+}
+
+function numberIn(node: JsonNode, name: string): number {
+  const value = plainValueOf(node);
+  if (isNumber(value)) return value;
+  throw wrongField(node, name, "number");
+}
+
+function plainValueOf(node: JsonNode): JsonValue["value"] | undefined {
+  return node.kind === "value" ? node.value : undefined;
+}
+
+const isText = (value: unknown): value is string => typeof value === "string";
+const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
+
+type Wanted = "text" | "number" | "textOrNumber" | "flag" | "list" | "record" | "word";
 
 function wrongField({ from }: JsonNode, field: string, wanted: Wanted): WrittenFault {
   return new WrittenFault(from, {
@@ -103,8 +137,3 @@ function wrongField({ from }: JsonNode, field: string, wanted: Wanted): WrittenF
     params: { field, wanted: { code: `season.wanted.${wanted}` } },
   });
 }
-
-const isText = (value: unknown): value is string => typeof value === "string";
-const isNumber = (value: unknown): value is number => typeof value === "number" && Number.isFinite(value);
-const isFlag = (value: unknown): value is boolean => typeof value === "boolean";
-const isTextOrNumber = (value: unknown): value is string | number => isText(value) || isNumber(value);
