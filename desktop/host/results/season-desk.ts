@@ -1,7 +1,6 @@
 // Keeps the season's books while the host sees races finish, and says what its graphics show.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { LivePointsModel } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import type { Region, RegionItem } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
@@ -23,7 +22,7 @@ import {
 } from "./championship";
 import { type Entrant, entrantsOf } from "./entrants";
 import { withKnownDrivers } from "./known-drivers";
-import { livePoints, pointsRows } from "./live-points";
+import { createLivePointsCard } from "./live-points-card";
 import { podiumCeremony } from "./podium";
 import { isHeat, officialClasses } from "./race-result";
 import { raceResults } from "./results-table";
@@ -52,7 +51,6 @@ export interface SeasonDesk extends Follower {
 
 /** The simulator's documents may name the league or the series. */
 const SERIES_NAMES = ["LeagueName", "SeriesName"];
-const UPDATE_S = 1;
 /** Viewers who see one class in the tower expect the same of the full-screen tables. */
 const TOWER = "left";
 
@@ -65,13 +63,7 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
   let known: { record: SessionInfoRecord; season?: Season; completed?: Season } | undefined;
   /** The session that runs, and when it began: a race with the green flag. */
   let running = { sessionNum: -1, since: 0, last: 0 };
-  /** How many have passed. A host that is started in the middle waits for the next one. */
-  let intervals = Number.POSITIVE_INFINITY;
-  /** What the live points cards show. Pages that open in the middle of one hear the newest. */
-  const cards = new WeakMap<
-    LivePointsModel,
-    { table: Championship; carClassId?: number; updatedAt: number }
-  >();
+  const livePointsCard = createLivePointsCard({ feed, schedule, config, live, momentOf });
 
   function momentOf(carClassId: number | undefined): SeasonMoment {
     const record = session();
@@ -158,46 +150,16 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
     const seriesLogo = logoOf(moment.session.WeekendInfo, parts.dataFolder);
     return { ready: { ...ceremony.ready, seriesName: nameOfSeries(moment), seriesLogo } };
   });
-  provide("livepoints", () =>
-    forEachClass("bottom", (moment) => {
-      const table = championshipOf(moment, config().livepoints);
-      if (isRefused(table)) return table;
-      const content = livePoints(table, moment, config().livepoints.showDuration * 1000);
-      cards.set(content, { table, carClassId: moment.carClassId, updatedAt: moment.live.meta.sessionTime });
-      return { ready: content };
-    }),
-  );
-
-  function callLivePoints(): void {
-    const { mode, preStart, raceOver, sessionTime } = live().meta;
-    const { intervalMinutes, sessionFilter } = config().livepoints;
-    const before = intervals;
-    intervals = Math.floor((sessionTime - running.since) / (60 * intervalMinutes));
-    const isDue = intervals > before && sessionFilter[mode] && !preStart && !raceOver;
-    if (isDue) schedule.happen({ kind: "show", item: "livepoints", byHand: false });
-  }
-
-  function updateLivePoints(): void {
-    const showing = schedule.regions.showings.find(({ item }) => item === "livepoints");
-    const { sessionTime } = live().meta;
-    const content = showing?.content as LivePointsModel | undefined;
-    const card = content && cards.get(content);
-    if (!showing || !card || content.mode !== "RACE" || sessionTime - card.updatedAt < UPDATE_S) return;
-    card.updatedAt = sessionTime;
-    const { hasGains, isLocal: _, ...update } = pointsRows(card.table, momentOf(card.carClassId));
-    // The race is over, and its points are being added to the official ones.
-    if (!hasGains) return;
-    if (JSON.stringify({ ...content, ...update }) === JSON.stringify(content)) return;
-    Object.assign(content, update);
-    feed.send("LivePointsUpdate", () => ({ ...update, eventId: showing.id, manual: showing.byHand }));
-  }
+  provide("livepoints", () => forEachClass("bottom", livePointsCard.contentOf));
 
   return {
     watch(record) {
       const { positions, meta } = live();
       const { sessionNum, sessionTime, camCarIdx, preStart } = meta;
       const isAnother = sessionNum !== running.sessionNum || sessionTime < running.last - 1;
-      if (isAnother && sessionNum <= running.sessionNum) {
+      // Each event counts its sessions upwards: this one was started again, or belongs to another event.
+      const isAnew = isAnother && sessionNum <= running.sessionNum;
+      if (isAnew) {
         tyres.forget();
         camera = undefined;
       }
@@ -208,8 +170,7 @@ export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
     },
     follow() {
       enterResult();
-      callLivePoints();
-      updateLivePoints();
+      livePointsCard.follow(running.since);
     },
     standing: () => ({ camera, running, bestLaps: tyres.standing() }),
     goOnFrom(standing) {

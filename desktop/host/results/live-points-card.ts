@@ -1,0 +1,78 @@
+// Brings the live points card on air every few minutes of a race, and keeps it up with the race while it stands there.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { LivePointsModel } from "../../../contract/feed";
+import type { LivePositions } from "../../../contract/positions";
+import type { Feed } from "../feed/feed";
+import type { Content } from "../regions/regions";
+import type { Schedule } from "../regions/schedule";
+import { type Championship, championshipOf, type SeasonMoment } from "./championship";
+import { livePoints, pointsRows } from "./live-points";
+
+export interface LivePointsCardParts {
+  feed: Feed;
+  schedule: Schedule;
+  config(): Configuration;
+  live(): LivePositions;
+  /** Of one class, or of the fastest. */
+  momentOf(carClassId: number | undefined): SeasonMoment;
+}
+
+export interface LivePointsCard {
+  contentOf(moment: SeasonMoment): Content;
+  /** For every live frame of a session that began at this time of its own. */
+  follow(beganAt: number): void;
+}
+
+const UPDATE_S = 1;
+
+export function createLivePointsCard(parts: LivePointsCardParts): LivePointsCard {
+  const { feed, schedule, config, live, momentOf } = parts;
+  /** How many have passed. A host that is started in the middle waits for the next one. */
+  let intervals = Number.POSITIVE_INFINITY;
+  /** What each card is made of. */
+  const made = new WeakMap<
+    LivePointsModel,
+    { table: Championship; carClassId?: number; updatedAt: number }
+  >();
+
+  function callWhenDue(beganAt: number): void {
+    const { mode, preStart, raceOver, sessionTime } = live().meta;
+    const { intervalMinutes, sessionFilter } = config().livepoints;
+    const before = intervals;
+    intervals = Math.floor((sessionTime - beganAt) / (60 * intervalMinutes));
+    const isDue = intervals > before && sessionFilter[mode] && !preStart && !raceOver;
+    if (isDue) schedule.happen({ kind: "show", item: "livepoints", byHand: false });
+  }
+
+  function update(): void {
+    const showing = schedule.regions.showings.find(({ item }) => item === "livepoints");
+    const content = showing?.content as LivePointsModel | undefined;
+    const card = content && made.get(content);
+    const { sessionTime } = live().meta;
+    if (!showing || !card || content.mode !== "RACE" || sessionTime - card.updatedAt < UPDATE_S) return;
+    card.updatedAt = sessionTime;
+    const { hasGains, isLocal: _, ...rows } = pointsRows(card.table, momentOf(card.carClassId));
+    // The race is over, and its points are being added to the official ones.
+    if (!hasGains) return;
+    if (JSON.stringify({ ...content, ...rows }) === JSON.stringify(content)) return;
+    // Pages that open from now on are handed the newest.
+    Object.assign(content, rows);
+    feed.send("LivePointsUpdate", () => ({ ...rows, eventId: showing.id, manual: showing.byHand }));
+  }
+
+  return {
+    contentOf(moment) {
+      const settings = config().livepoints;
+      const table = championshipOf(moment, settings);
+      if ("refused" in table) return table;
+      const content = livePoints(table, moment, settings.showDuration * 1000);
+      made.set(content, { table, carClassId: moment.carClassId, updatedAt: moment.live.meta.sessionTime });
+      return { ready: content };
+    },
+    follow(beganAt) {
+      callWhenDue(beganAt);
+      update();
+    },
+  };
+}
