@@ -182,12 +182,12 @@ test("a circuit's record is served by its number alone, the operator's own first
   for (const road of ["/api/trackmap/", "/data/tracks/"]) {
     expect(await nameAt(road + "9001")).toBe("Circuito de Valdoura");
     expect(await nameAt(road + "77")).toBe("Home");
-    expect(await nameAt(road + "524")).toBe("Spa-Francorchamps");
+    expect(await nameAt(road + "526")).toBe("Spa-Francorchamps");
     for (const unknown of ["78", "secret", "77.5", "-77", "..%2ftracks%2f77", "77%00", ""]) {
       expect(await nameAt(road + unknown)).toBe(404);
     }
   }
-  const scenery = await fetch(`${host.origin}/data/track-scenery/524/background.svg`);
+  const scenery = await fetch(`${host.origin}/data/track-scenery/526/background.svg`);
   expect(scenery.headers.get("Content-Type")).toContain("image/svg+xml");
 });
 

@@ -59,6 +59,6 @@ export function landmarksAround(
     .map(({ group, widthM, places }) => ({
       group,
       widthM,
-      places: places.map((place) => placeOf(shape, { x: 0, y: 0 }, place)),
+      places: places.map((place) => placeOf(shape, line[0]!, place)),
     }));
 }

@@ -54,8 +54,9 @@ interface Lap {
 }
 
 /**
- * In metres to the east and south, from the start line on. The source is the id of a measured line, "423 reversed", or
- * "239 past 560-860 1780-1990", where the lap takes the direct way between these metres.
+ * In metres to the east and south, from the start line on. The source is the id of a measured line, "423 reversed",
+ * "523 from 700", where the lap begins so many metres later, or "239 past 560-860 1780-1990", where it takes the direct way
+ * between these metres.
  */
 export function readLine(source: string): Point[] {
   const [id, way, ...stretches] = source.split(" ");
@@ -67,6 +68,10 @@ export function readLine(source: string): Point[] {
     .map(([east, north]): Point => ({ x: east!, y: -north! }));
   if (way === "reversed") return [measured[0]!, ...measured.slice(1).reverse()];
   const alongM = distances(measured);
+  if (way === "from") {
+    const start = alongM.findIndex((atM) => atM >= Number(stretches[0]));
+    return [...measured.slice(start), ...measured.slice(0, start)];
+  }
   return stretches.reduceRight((line, stretch) => {
     const [leaving, joining] = stretch
       .split("-")

@@ -88,7 +88,7 @@ test("every track id has its outline and its country", () => {
         ),
     );
   expect(misnumbered).toEqual([]);
-  expect(outlines["524"]).toBe(523);
+  expect(outlines["526"]).toBe(523);
   expect(Object.values(countries).filter((country) => !FLAG_CODES[country as string])).toEqual([]);
 });
 
