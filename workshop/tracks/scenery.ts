@@ -34,6 +34,8 @@ const KERB_M = 1.9;
 const PAINT_M = 3;
 /** Beside the lane itself lie the places where cars stop. */
 const PIT_GROUND_M = 24;
+/** Behind a paved run-off area lie the gravel that the 3D map adds, and the barrier. */
+const GRAVEL_M = 14;
 const PIT_MARK = { everyM: 8, lengthM: 4, widthM: 2.4 };
 const START_LINE = { columns: 12, rows: 2, rowM: 2.5 };
 /** Letters that lie on the ground. They turn with the viewer, so each takes as much room across as along. */
@@ -70,7 +72,7 @@ export function drawScenery(
       ...lettering.map(({ x, y, widthM, heightM }) => ({ x, y, radiusM: Math.max(widthM, heightM) / 2 })),
     ],
     built: discsIn(shape, circuit.around, ({ group }) => group === "building"),
-    runOffs,
+    runOffs: corners.map((corner) => runOff(shape, corner, halfM, circuit.land === "streets" ? 0 : GRAVEL_M)),
     lakes: circuit.around
       .filter(({ group, widthM }) => group === "water" && !widthM)
       .flatMap((lake) => ringsOf(shape, lake)),
@@ -169,7 +171,7 @@ function strip(
 }
 
 /** Cars leave the road on the outside, wider where they arrive faster, and mostly after the corner's middle. */
-function runOff(shape: CircuitShape, corner: Placed<Bend>, halfM: number): Point[] {
+function runOff(shape: CircuitShape, corner: Placed<Bend>, halfM: number, beyondM = 0): Point[] {
   const outside = -Math.sign(corner.turn);
   const widestM = Math.min(36, 14 + straightBeside(shape, corner, -1) * 0.04);
   const exitM = Math.min(90, 10 + straightBeside(shape, corner, 1) * 0.5);
@@ -179,7 +181,7 @@ function runOff(shape: CircuitShape, corner: Placed<Bend>, halfM: number): Point
     corner.fromM - 25,
     corner.toM + exitM,
     () => outside * (halfM - 1),
-    (share) => outside * (halfM + widestM * swell(share)),
+    (share) => outside * (halfM + (widestM + beyondM) * swell(share)),
   );
 }
 

@@ -17,6 +17,7 @@ export interface Ground {
   taken: readonly Disc[];
   /** Where a described building stands, no other of its kind is needed. */
   built: readonly Disc[];
+  /** With all that lies before their barriers. */
   runOffs: readonly (readonly Point[])[];
   lakes: readonly (readonly Point[])[];
 }
@@ -46,8 +47,7 @@ export function surroundingsOf(
     lap.isFree(point, CLEARANCE_M) &&
     others.isFree(point, CLEARANCE_M) &&
     !closedAreas.some((area) => isWithin(area, point));
-  const lakeAreas = lakes.map(measuredArea);
-  const closedAreas = [...runOffs.map(measuredArea), ...lakeAreas];
+  const closedAreas = [...runOffs, ...lakes].map(measuredArea);
   const buildings: Point[][] = [];
   const yards: Point[][] = [];
   /** At the first of these distances from the track's edge that is free. */
@@ -97,7 +97,7 @@ export function surroundingsOf(
       build(atM, -Math.sign(bend.turn), [18, 26, 34, 42], STAND.lengthM, STAND.depthM);
     }
   }
-  const road = serviceRoad(shape, halfM, lap, others, lakeAreas);
+  const road = serviceRoad(shape, halfM, lap, others, closedAreas);
   for (const { x, y } of road.flat()) others.take({ x, y, radiusM: SERVICE_ROAD_M / 2 });
   for (let post = 0; post * POST.everyM < shape.lapM - POST.everyM / 2; post++) {
     build((post + 0.5) * POST.everyM, post % 2 ? 1 : -1, [9, 16, 24, 32, 40], POST.sizeM, POST.sizeM);
@@ -111,7 +111,7 @@ function serviceRoad(
   halfM: number,
   lap: Occupied,
   others: Occupied,
-  lakes: readonly Area[],
+  closedAreas: readonly Area[],
 ): Point[][] {
   const outside = turnOf(shape.sections) > 0 ? -1 : 1;
   const count = Math.round(shape.lapM / 9);
@@ -119,7 +119,9 @@ function serviceRoad(
   const placeAt = (i: number, awayM: number) =>
     pointAt(shape, [(i * shape.lapM) / count, outside * (halfM + awayM)]);
   const isFree = (place: Point, awayM: number) =>
-    lap.isFree(place, awayM - 3) && others.isFree(place, 5) && !lakes.some((lake) => isWithin(lake, place));
+    lap.isFree(place, awayM - 3) &&
+    others.isFree(place, 5) &&
+    !closedAreas.some((area) => isWithin(area, place));
   const wanted = Array.from(
     { length: count },
     (_, i) => awaysM.find((awayM) => isFree(placeAt(i, awayM), awayM)) ?? awaysM[0]!,
