@@ -15,28 +15,39 @@ import { type OpenedPage, openBridge, openFeed, openPage, type RunningHost, star
 const folder = mkdtempSync(join(tmpdir(), "tarvel-host-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-/** The picture's first ten names from top to bottom are those that the host tells. */
-async function expectRunningOrder(page: OpenedPage, host: RunningHost) {
-  const { last } = openFeed(host, "tower");
-  const told = () => {
-    const { positions } = last("LivePositions") as unknown as LivePositions;
-    const drivers = (last("SessionInfo") as SessionInfoRecord).DriverInfo!.Drivers!;
-    const nameOf = (carIdx: number) =>
-      safeDriverName(drivers.find((driver) => driver.CarIdx === carIdx)!.UserName);
-    return positions.slice(0, 10).map(({ carIdx }) => nameOf(carIdx).toUpperCase());
-  };
-  const seen = async () => {
+const ELSEWHERE = "http://elsewhere.example";
+
+const portOf = ({ origin }: RunningHost) => Number(new URL(origin).port);
+
+/** The tower's first ten names from top to bottom are those that the host tells. */
+async function expectRunningOrder(page: OpenedPage, host: RunningHost): Promise<void> {
+  const tower = openFeed(host, "tower");
+
+  function namesTold(): string[] {
+    const { positions } = tower.last("LivePositions") as unknown as LivePositions;
+    const drivers = (tower.last("SessionInfo") as SessionInfoRecord).DriverInfo!.Drivers!;
+    return positions.slice(0, 10).map(({ carIdx }) => {
+      const driver = drivers.find((each) => each.CarIdx === carIdx)!;
+      return safeDriverName(driver.UserName).toUpperCase();
+    });
+  }
+
+  async function surnamesSeen(): Promise<string[]> {
     const rows = await page
       .frameLocator("iframe")
       .locator(".row:visible")
       .evaluateAll((elements) =>
-        elements.map((row) => [".pos-num", ".code"].map((part) => row.querySelector(part)!.textContent!)),
+        elements.map((row) => ({
+          place: Number(row.querySelector(".pos-num")!.textContent),
+          surname: row.querySelector(".code")!.textContent!,
+        })),
       );
-    return rows.sort(([one], [other]) => Number(one) - Number(other)).map(([, surname]) => surname!);
-  };
+    return rows.sort((one, other) => one.place - other.place).map(({ surname }) => surname);
+  }
+
   const areTheSame = async () => {
-    const surnames = await seen();
-    return surnames.length >= 10 && told().every((name, place) => name.endsWith(surnames[place]!));
+    const seen = await surnamesSeen();
+    return seen.length >= 10 && namesTold().every((name, place) => name.endsWith(seen[place]!));
   };
   await expect.poll(areTheSame, { timeout: 30_000 }).toBe(true);
 }
@@ -51,10 +62,8 @@ test("a source in the stream shows the race, and shows it again after the host w
   await host.stop();
   const firstRow = page.frameLocator("iframe").locator(".row").first();
   await expect.poll(() => firstRow.isVisible()).toBe(false);
-  await expectRunningOrder(
-    page,
-    await startHost({ at: "race+2400", port: Number(new URL(host.origin).port) }),
-  );
+  const nextHost = await startHost({ at: "race+2400", port: portOf(host) });
+  await expectRunningOrder(page, nextHost);
   expect(await page.evaluate(() => "isStillOpen" in window)).toBe(true);
 }, 90_000);
 
@@ -94,36 +103,38 @@ test("a page that opens while its graphic is called up joins in for the rest of 
   await expect.poll(() => early.last("NametagRequest")).toBeTruthy();
 
   const late = openFeed(host, "nametag");
-  const other = openFeed(host, "laptiming");
-  await expect.poll(() => late.last("NametagRequest") && other.last("LivePositions")).toBeTruthy();
-  const [full, rest] = [early, late].map(({ last }) => Number(last("NametagRequest")!["durationMs"]));
-  expect(rest).toBeLessThan(full!);
+  const ofAnotherGraphic = openFeed(host, "laptiming");
+  await expect.poll(() => late.last("NametagRequest")).toBeTruthy();
+  await expect.poll(() => ofAnotherGraphic.last("LivePositions")).toBeTruthy();
+  const durationTold = (page: typeof early) => Number(page.last("NametagRequest")!["durationMs"]);
+  expect(durationTold(late)).toBeLessThan(durationTold(early));
   expect(early.messages.filter(({ event }) => event === "NametagRequest")).toHaveLength(1);
-  expect(other.last("LaptimingPreview")).toBeUndefined();
+  expect(ofAnotherGraphic.last("LaptimingPreview")).toBeUndefined();
 });
 
 test("a change reaches panel and pages, and is still there after a restart", async () => {
   const data = join(folder, "settings");
   const host = await startHost({ data });
-  const tower = openFeed(host, "tower");
+  const inStream = openFeed(host, "tower");
   const overTheGame = openFeed(host, "tower", "game");
   const nametag = openFeed(host, "nametag");
   const panel = await openBridge(host);
-  await expect.poll(() => tower.last("TowerConfig") && nametag.last("NametagConfig")).toBeTruthy();
-  const settingsOfNametag = nametag.messages.filter(({ event }) => event === "NametagConfig").length;
+  const settingsOfNametag = () => nametag.messages.filter(({ event }) => event === "NametagConfig").length;
+  await expect.poll(() => inStream.last("TowerConfig") && nametag.last("NametagConfig")).toBeTruthy();
+  const settingsBefore = settingsOfNametag();
 
   expect(await panel.call("setTowerConfig", { maxDrivers: 12 })).toEqual({ ok: true });
   expect(panel.notices.at(-1)).toMatchObject({
     notice: "onConfigChange",
     payload: { standings: { towerMaxDrivers: 12 } },
   });
-  await expect.poll(() => tower.last("TowerConfig")).toMatchObject({ maxDrivers: 12, visible: true });
+  await expect.poll(() => inStream.last("TowerConfig")).toMatchObject({ maxDrivers: 12, visible: true });
 
   await panel.call("setRegionItemOutputs", "left", "standings", { game: true, obs: false });
   await panel.call("setRegionConfig", "left", { opacity: { obs: 40 } });
-  await expect.poll(() => tower.last("TowerConfig")).toMatchObject({ visible: false, obsOpacity: 40 });
+  await expect.poll(() => inStream.last("TowerConfig")).toMatchObject({ visible: false, obsOpacity: 40 });
   expect(overTheGame.last("TowerConfig")).toMatchObject({ visible: true, opacity: 100 });
-  expect(nametag.messages.filter(({ event }) => event === "NametagConfig")).toHaveLength(settingsOfNametag);
+  expect(settingsOfNametag()).toBe(settingsBefore);
 
   const refusal = await panel.call("setTowerConfig", { maxDrivers: "many" });
   expect(refusal).toMatchObject({ ok: false, code: "config.invalidValue" });
@@ -136,37 +147,41 @@ test("a change reaches panel and pages, and is still there after a restart", asy
   });
 });
 
-test("only our own pages get in", async () => {
+test("only our own pages get in, and only to what is meant for them", async () => {
   const data = join(folder, "doors");
   mkdirSync(join(data, "logos", "series"), { recursive: true });
   writeFileSync(join(data, "logos", "series", "12.png"), "a logo");
   const host = await startHost({ data });
-  const status = async (address: string, headers = {}) =>
-    (await fetch(host.origin + address, { headers, redirect: "manual" })).status;
-
-  expect(await status("/left.html")).toBe(200);
-  expect(await status("/left.html", { Origin: "http://elsewhere.example" })).toBe(403);
-  expect(await status("/logos/series/12")).toBe(200);
-  expect(await status("/logos/series/13")).toBe(404);
-  expect(await status("/..%2fpackage.json")).toBe(404);
-  expect(await status("/%2e%2e/package.json")).toBe(404);
-  expect(await status("/sounds/highlights")).toBe(404);
-  expect(await status("/panel/")).toBe(403);
-  expect(await status("/panel/?token=guess")).toBe(403);
+  const doors: [what: string, address: string, status: number, headers?: Record<string, string>][] = [
+    ["a region's page", "/left.html", 200],
+    ["a region's page, for a site from elsewhere", "/left.html", 403, { Origin: ELSEWHERE }],
+    ["a logo of the operator's", "/logos/series/12", 200],
+    ["a logo that nobody has", "/logos/series/13", 404],
+    ["a file beside the served folder", "/..%2fpackage.json", 404],
+    ["the same, written otherwise", "/%2e%2e/package.json", 404],
+    ["a sound that nobody has chosen", "/sounds/highlights", 404],
+    ["the control panel without a token", "/panel/", 403],
+    ["the control panel with a guessed one", "/panel/?token=guess", 403],
+  ];
+  for (const [what, address, status, headers = {}] of doors) {
+    const answer = await fetch(host.origin + address, { headers, redirect: "manual" });
+    expect(answer.status, what).toBe(status);
+  }
 
   const refusalOf = (socket: WebSocket) => new Promise<Error>((resolve) => socket.once("error", resolve));
-  const foreign = openFeed(host, "tower", "obs", "http://elsewhere.example");
-  expect((await refusalOf(foreign.socket)).message).toContain("403");
-  const withoutToken = new WebSocket(host.origin.replace("http", "ws") + BRIDGE_PATH, {
-    origin: host.origin,
-  });
-  expect((await refusalOf(withoutToken)).message).toContain("403");
+  const feedFromElsewhere = openFeed(host, "tower", "obs", ELSEWHERE).socket;
+  expect((await refusalOf(feedFromElsewhere)).message).toContain("403");
+  const bridgeAddress = host.origin.replace("http", "ws") + BRIDGE_PATH;
+  const bridgeWithoutToken = new WebSocket(bridgeAddress, { origin: host.origin });
+  expect((await refusalOf(bridgeWithoutToken)).message).toContain("403");
+});
 
-  const flood = openFeed(host, "tower");
-  await expect.poll(() => flood.last("ServerReady")).toBeTruthy();
-  const cutOff = new Promise((resolve) => flood.socket.once("close", resolve));
-  flood.send({ event: "ClientLog", msg: "x".repeat(2_000_000) });
-  expect(await cutOff).toBe(1009);
+test("a page that floods the host is cut off", async () => {
+  const page = openFeed(await startHost(), "tower");
+  await expect.poll(() => page.last("ServerReady")).toBeTruthy();
+  const codeOfEnd = new Promise((resolve) => page.socket.once("close", resolve));
+  page.send({ event: "ClientLog", msg: "x".repeat(2_000_000) });
+  expect(await codeOfEnd).toBe(1009);
 });
 
 test("a circuit's record is served by its number alone, the operator's own first", async () => {
@@ -195,38 +210,41 @@ test("a sound that the operator chose is served without its path", async () => {
   const host = await startHost();
   const panel = await openBridge(host);
   const intro = openFeed(host, "intro");
-  const send = async (name: string, search = new URL(host.panelAddress).search) => {
+  const token = new URL(host.panelAddress).search;
+  const upload = (fileName: string, search = token) => {
     const address = new URL(SOUND_PATH + search, host.origin);
-    address.searchParams.set("name", name);
+    address.searchParams.set("name", fileName);
     return fetch(address, { method: "POST", body: "music" });
   };
-  expect((await send("My song.mp3", "")).status).toBe(405);
-  expect(await (await send("notes.txt")).json()).toMatchObject({ ok: false, code: "sound.notAudio" });
-  const answer = await panel.call("chooseIntroMusic", await (await send("../../My song.mp3")).json());
-  if (!answer.ok) throw new Error(answer.code);
-  expect(answer.filePath).toMatch(/^media\/\w+\/My song\.mp3$/);
-  await panel.call("setIntroConfig", { musicPath: answer.filePath });
+  expect((await upload("My song.mp3", "")).status).toBe(405);
+  expect(await (await upload("notes.txt")).json()).toMatchObject({ ok: false, code: "sound.notAudio" });
 
+  const uploaded = await (await upload("../../My song.mp3")).json();
+  const chosen = await panel.call("chooseIntroMusic", uploaded);
+  if (!chosen.ok) throw new Error(chosen.code);
+  expect(chosen.filePath).toMatch(/^media\/\w+\/My song\.mp3$/);
+  await panel.call("setIntroConfig", { musicPath: chosen.filePath });
   await expect.poll(() => intro.last("IntroConfig")?.musicUrl).toMatch(/^\/sounds\/intro\?/);
   expect(JSON.stringify(intro.messages)).not.toContain("My song");
-  const sound = await fetch(host.origin + intro.last("IntroConfig")!.musicUrl);
-  expect([sound.headers.get("Content-Type"), await sound.text()]).toEqual(["audio/mpeg", "music"]);
+  const served = await fetch(host.origin + intro.last("IntroConfig")!.musicUrl);
+  expect(served.headers.get("Content-Type")).toBe("audio/mpeg");
+  expect(await served.text()).toBe("music");
 
   await panel.call("setIntroConfig", { musicPath: "/etc/passwd" });
   expect((await fetch(`${host.origin}/sounds/intro`)).status).toBe(404);
 });
 
-test("a port in use gives one clear sentence, and a Tarvel that has it opens its panel again", async () => {
+test("a port in use gives one clear sentence", async () => {
   const stranger = createServer((_, response) => response.end("Hello"));
   await new Promise<void>((resolve) => stranger.listen(0, "127.0.0.1", resolve));
   const { port } = stranger.address() as AddressInfo;
   await expect(startHost({ port })).rejects.toThrow(new RegExp(`code 1: Port ${port} is in use: [^\n]+\n$`));
   stranger.close();
+});
 
-  const { origin } = await startHost();
-  await expect(startHost({ port: Number(new URL(origin).port) })).rejects.toThrow(
-    "code 0: Tarvel is running already",
-  );
-  const fromPage = { method: "POST", headers: { Origin: origin } };
-  expect((await fetch(origin + SHOW_PANEL_PATH, fromPage)).status).toBe(405);
+test("a second start on the same port opens the panel of the first, which no page may ask for", async () => {
+  const host = await startHost();
+  await expect(startHost({ port: portOf(host) })).rejects.toThrow("code 0: Tarvel is running already");
+  const fromPage = { method: "POST", headers: { Origin: host.origin } };
+  expect((await fetch(host.origin + SHOW_PANEL_PATH, fromPage)).status).toBe(405);
 });

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { BridgeRequest, HostAnswer } from "../contract/bridge";
-import { type OpenedPage, openPanel, startHost } from "./support/host";
+import { openPanel, startHost } from "./support/host";
+import { chooseLanguage, enter, isOn, turnTo } from "./support/panel";
 
 /** The panel on a real host, but for the window itself: `answer` speaks for that. */
 async function openBrowserPage(answer: (request: BridgeRequest) => HostAnswer) {
@@ -10,16 +11,16 @@ async function openBrowserPage(answer: (request: BridgeRequest) => HostAnswer) {
     const server = socket.connectToServer();
     socket.onMessage((text) => {
       const request: BridgeRequest = JSON.parse(String(text));
-      if (!/^(set|reload|enter|finish)Browser/.test(request.operation)) return server.send(text);
+      const isAboutWindow = /^(set|reload|enter|finish)Browser/.test(request.operation);
+      if (!isAboutWindow) return server.send(text);
       asked.push([request.operation, ...request.arguments]);
       socket.send(JSON.stringify({ id: request.id, result: answer(request) }));
     });
   });
   await panel.reload();
-  await panel.locator('.nav-item[data-page="browser"]').click();
+  await turnTo(panel, "browser");
   return { panel, asked };
 }
-const isOn = (panel: OpenedPage, toggle: string) => panel.locator(toggle).getAttribute("aria-pressed");
 
 test("a loaded page shows over the game and in the stream, under the address that the host made of it", async () => {
   const { panel, asked } = await openBrowserPage(({ arguments: [patch] }) => ({
@@ -27,14 +28,11 @@ test("a loaded page shows over the game and in the stream, under the address tha
     browser: { ...(patch as object), url: "https://example.com/" },
   }));
   const address = panel.locator("#inputBrowserUrl");
-  await address.fill("example.com");
-  await address.press("Enter");
+  await enter(address, "example.com");
   await expect.poll(() => address.inputValue()).toBe("https://example.com/");
   expect(asked).toEqual([["setBrowserConfig", { url: "example.com", outputs: { game: true, obs: true } }]]);
-  expect([await isOn(panel, "#toggleBrowserGame"), await isOn(panel, "#toggleBrowserObs")]).toEqual([
-    "true",
-    "true",
-  ]);
+  expect(await isOn(panel, "#toggleBrowserGame")).toBe(true);
+  expect(await isOn(panel, "#toggleBrowserObs")).toBe(true);
 
   // Another panel's change redraws this one, but not what is being typed.
   await address.fill("half an addr");
@@ -56,11 +54,11 @@ test("what the host refuses is said in the operator's language, and nothing move
   const status = panel.locator("#browserStatus");
   await status.getByText("The URL can have at most 2048 characters.").waitFor();
   expect(await panel.locator("#btnBrowserApplyPos").isVisible()).toBe(false);
-  await panel.locator("[data-language-select]").selectOption("es");
+  await chooseLanguage(panel, "es");
   await status.getByText("La URL puede tener como máximo 2048 caracteres.").waitFor();
 
-  await panel.locator("#inputBrowserWidth").fill("100");
-  await panel.locator("#inputBrowserWidth").press("Enter");
-  await expect.poll(() => panel.locator("#inputBrowserWidth").inputValue()).toBe("960");
+  const width = panel.locator("#inputBrowserWidth");
+  await enter(width, "100");
+  await expect.poll(() => width.inputValue()).toBe("960");
   expect(asked.at(-1)).toEqual(["setBrowserConfig", { width: 240, height: 540 }]);
 });

@@ -5,12 +5,23 @@ import { afterAll, beforeAll, expect, test } from "vitest";
 import { INCLUDED_SOUNDS } from "../contract/configuration";
 import type { Region, RegionItem } from "../contract/regions";
 import { type OpenedPage, openPanel, type RunningHost, startHost } from "./support/host";
+import {
+  chooseFile,
+  chooseLanguage,
+  enter,
+  isOn,
+  openSettings,
+  rowOf,
+  seeNotice,
+  storedSettings,
+  turnTo,
+} from "./support/panel";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-panel-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-let host: RunningHost;
 // Two windows on the same host, as an operator and a helper would have them.
+let host: RunningHost;
 let mine: OpenedPage;
 let theirs: OpenedPage;
 beforeAll(async () => {
@@ -18,89 +29,80 @@ beforeAll(async () => {
   [mine, theirs] = await Promise.all([openPanel(host), openPanel(host)]);
 });
 
-async function showSettings(region: Region, item: RegionItem, ...panels: OpenedPage[]): Promise<void> {
-  for (const panel of panels) {
-    await panel.locator(`.nav-item[data-page="${region}"]`).click();
-    const button = panel.locator(`.overlay-order-item[data-key="${item}"] .overlay-config-btn`);
-    if ((await button.getAttribute("aria-expanded")) !== "true") await button.click();
-  }
-}
-async function openSettings(running: RunningHost, region: Region, item: RegionItem): Promise<OpenedPage> {
-  const panel = await openPanel(running);
-  await showSettings(region, item, panel);
-  return panel;
+async function openInBoth(region: Region, item: RegionItem): Promise<void> {
+  for (const panel of [mine, theirs]) await openSettings(panel, region, item);
 }
 
-const storedDuration = (panel: OpenedPage) =>
-  panel.evaluate(async () => (await window.api.getConfig()).standings.towerDuration);
-const isOn = (panel: OpenedPage, toggle: string) => panel.locator(toggle).getAttribute("aria-pressed");
+const secondsBetweenTowerModes = async () => (await storedSettings(mine)).standings.towerDuration;
 
 test("a change is stored, and still there after a restart", async () => {
-  const first = await startHost({ data: folder });
-  const before = await openSettings(first, "left", "standings");
-  expect(await isOn(before, "#toggleTowerAuto")).toBe("true");
+  const firstStart = await startHost({ data: folder });
+  const before = await openPanel(firstStart);
+  await openSettings(before, "left", "standings");
+  expect(await isOn(before, "#toggleTowerAuto")).toBe(true);
   await before.locator("#toggleTowerAuto").click();
-  await before.locator("#inputStandingsMaxDrivers").fill("99");
-  await before.locator("#inputStandingsMaxDrivers").press("Enter");
-  expect(await before.locator("#inputStandingsMaxDrivers").inputValue()).toBe("64");
+  const mostDrivers = before.locator("#inputStandingsMaxDrivers");
+  await enter(mostDrivers, "99");
+  expect(await mostDrivers.inputValue()).toBe("64");
   await before.locator("#sliderTowerDuration").press("ArrowRight");
   await before.locator("#selectTowerGapMode").selectOption("both");
   await before.locator("#inputTowerGapCycleValue").waitFor();
   // The slider's value leaves once it has rested.
-  await expect.poll(() => storedDuration(before)).toBe(11);
+  await expect.poll(async () => (await storedSettings(before)).standings.towerDuration).toBe(11);
   expect(before.errors).toEqual([]);
-  await first.stop();
+  await firstStart.stop();
 
-  const after = await openSettings(await startHost({ data: folder }), "left", "standings");
-  expect(await isOn(after, "#toggleTowerAuto")).toBe("false");
+  const after = await openPanel(await startHost({ data: folder }));
+  await openSettings(after, "left", "standings");
+  expect(await isOn(after, "#toggleTowerAuto")).toBe(false);
   expect(await after.locator("#inputStandingsMaxDrivers").inputValue()).toBe("64");
   expect(await after.locator("#valTowerDuration").textContent()).toBe("11s");
   expect(await after.locator("#inputTowerGapCycleValue").isVisible()).toBe(true);
 });
 
-test.each(["highlights", "directorCut", "left"])("the panel opens again on the page %s", async (name) => {
-  const item = theirs.locator(`.nav-item[data-page="${name}"]`);
-  await item.click();
+test.each(["highlights", "directorCut", "left"])("the panel opens again on the page %s", async (page) => {
+  await turnTo(theirs, page);
   await theirs.reload();
   await theirs.locator("body:not(.starting)").waitFor();
-  expect(await item.getAttribute("aria-current")).toBe("page");
+  expect(await theirs.locator(`.nav-item[data-page="${page}"]`).getAttribute("aria-current")).toBe("page");
   expect(theirs.errors).toEqual([]);
 });
 
 test("two panels show each other's changes, and neither keeps what the host refused", async () => {
-  await showSettings("left", "standings", mine, theirs);
+  await openInBoth("left", "standings");
   await mine.locator("#btnTowerPit").click();
   await theirs.locator("#btnTowerPit[aria-pressed=true]").waitFor();
   await theirs.locator("#btnTowerPit").click();
   await mine.locator("#btnTowerPit[aria-pressed=false]").waitFor();
 
-  const list = mine.locator("#selectTowerGapMode");
-  await list.evaluate((select: HTMLSelectElement) => select.add(new Option("sideways", "sideways")));
-  await list.selectOption("sideways");
-  await expect.poll(() => list.inputValue()).toBe("leader");
+  const gaps = mine.locator("#selectTowerGapMode");
+  await gaps.evaluate((list: HTMLSelectElement) => list.add(new Option("sideways", "sideways")));
+  await gaps.selectOption("sideways");
+  await expect.poll(() => gaps.inputValue()).toBe("leader");
   expect(await theirs.locator("#selectTowerGapMode").inputValue()).toBe("leader");
 });
 
 test("a slider stays under the operator's hand while others change the settings", async () => {
-  await showSettings("left", "standings", mine, theirs);
+  await openInBoth("left", "standings");
   const slider = mine.locator("#sliderTowerDuration");
   const { width, height } = (await slider.boundingBox())!;
   await slider.hover({ position: { x: width - 4, y: height / 2 } });
   await mine.mouse.down();
   // Each hand's value leaves once it has rested, and the last one counts.
-  await expect.poll(() => storedDuration(mine)).toBe(30);
+  await expect.poll(secondsBetweenTowerModes).toBe(30);
   await theirs.locator("#sliderTowerDuration").fill("5");
-  await expect.poll(() => storedDuration(mine)).toBe(5);
+  await expect.poll(secondsBetweenTowerModes).toBe(5);
   await theirs.locator("#toggleTowerSpectators").click();
   await mine.locator("#toggleTowerSpectators[aria-pressed=true]").waitFor();
   expect(await slider.inputValue()).toBe("30");
+
   await mine.mouse.up();
   await theirs.locator("#toggleTowerSpectators").click();
   await expect.poll(() => slider.inputValue()).toBe("5");
 });
 
 test("a number stays as it is when the page is scrolled with the pointer on it", async () => {
-  await showSettings("left", "standings", mine);
+  await openSettings(mine, "left", "standings");
   const laps = mine.locator("#inputTyreInterval");
   await laps.click();
   const scrolled = () => mine.locator("#pages").evaluate((pages) => pages.scrollTop);
@@ -112,36 +114,37 @@ test("a number stays as it is when the page is scrolled with the pointer on it",
 });
 
 test("the drivers of the lap timing cards outlive their mode and follow other panels", async () => {
-  await showSettings("bottom", "laptiming", mine);
-  const slots = (panel: OpenedPage) => panel.locator("#ltSlotBar .slot-num").allTextContents();
+  const chosenCars = () => mine.locator("#ltSlotBar .slot-num").allTextContents();
+  await openSettings(mine, "bottom", "laptiming");
   await mine.locator("#toggleLtAutoMode").click();
   for (const place of [0, 1, 2]) await mine.locator(".lt-drv-card").nth(place).click();
-  const chosen = await slots(mine);
+  const chosen = await chosenCars();
   expect(chosen).toHaveLength(3);
-  await mine.locator(".lt-slot").nth(2).dragTo(mine.locator(".lt-slot").nth(0));
-  const ordered = [chosen[2], chosen[0], chosen[1]];
-  await expect.poll(() => slots(mine)).toEqual(ordered);
+  const [first, second, third] = chosen;
+  const slots = mine.locator(".lt-slot");
+  await slots.nth(2).dragTo(slots.nth(0));
+  await expect.poll(chosenCars).toEqual([third, first, second]);
   await mine.locator("#toggleLtAutoMode").click();
 
   // Opened in automatic mode, where the list is out of sight.
   await theirs.reload();
-  await showSettings("bottom", "laptiming", theirs);
+  await openSettings(theirs, "bottom", "laptiming");
   await theirs.locator("#toggleLtAutoMode").click();
   await theirs.locator(".slot-x").nth(1).click();
-  await expect.poll(() => slots(mine)).toEqual([ordered[0], ordered[2]]);
+  await expect.poll(chosenCars).toEqual([third, second]);
 });
 
 test("a shortcut is the key that was pressed, and a refused wheel capture says why", async () => {
-  await showSettings("bottom", "last4laps", mine);
-  const stored = () => mine.evaluate(async () => (await window.api.getConfig()).last4laps.nextShortcut);
+  await openSettings(mine, "bottom", "last4laps");
+  const storedShortcut = async () => (await storedSettings(mine)).last4laps.nextShortcut;
   const status = mine.locator("#last4ShortcutStatus");
   const field = mine.locator("#inputLast4NextShortcut");
   await field.press("Control+Shift+F9");
-  await expect.poll(stored).toBe("Ctrl+Shift+F9");
+  await expect.poll(storedShortcut).toBe("Ctrl+Shift+F9");
   expect(await field.inputValue()).toBe("Ctrl+Shift+F9");
   await field.press("Backspace");
   await status.getByText("Shortcut removed.").waitFor();
-  expect(await stored()).toBe("");
+  expect(await storedShortcut()).toBe("");
 
   await mine.locator("#btnLast4NextWheel").click();
   await status.getByText("wheel").waitFor();
@@ -149,74 +152,73 @@ test("a shortcut is the key that was pressed, and a refused wheel capture says w
 });
 
 test("another language reaches every text, in every panel", async () => {
-  const choose = async (language: string, trackMap: string) => {
-    await mine.locator("[data-language-select]").selectOption(language);
-    for (const page of [mine, theirs]) await page.getByText(trackMap, { exact: true }).first().waitFor();
+  const speak = async (language: string, nameOf3dMap: string) => {
+    await chooseLanguage(mine, language);
+    for (const panel of [mine, theirs]) {
+      await panel.getByText(nameOf3dMap, { exact: true }).first().waitFor();
+    }
   };
   // Whoever tries this a second time may find the other language.
-  await choose("en-US", "Track Map 3D");
-  await showSettings("trackmap3d", "trackmap3d", mine, theirs);
+  await speak("en-US", "Track Map 3D");
+  await openInBoth("trackmap3d", "trackmap3d");
+  const zoom = () => mine.locator("#valTm3dZoom").textContent();
   await mine.locator("#sliderTm3dZoom").fill("0");
-  await expect.poll(() => mine.locator("#valTm3dZoom").textContent()).toBe("whole track");
+  await expect.poll(zoom).toBe("whole track");
 
-  await choose("pt-BR", "Mapa da pista 3D");
-  await expect.poll(() => mine.locator("#valTm3dZoom").textContent()).toBe("pista inteira");
+  await speak("pt-BR", "Mapa da pista 3D");
+  await expect.poll(zoom).toBe("pista inteira");
   await expect.poll(() => mine.locator("#sdkLabel").textContent()).toBe("Corrida simulada");
   expect(await mine.locator("html").getAttribute("lang")).toBe("pt-BR");
   // A key that no catalogue holds shows itself.
   expect(await mine.locator("body").innerText()).not.toMatch(/\b(overlays|regions|common)\.\w/);
 
-  await choose("en-US", "Track Map 3D");
+  await speak("en-US", "Track Map 3D");
 });
 
 test("a file that is no settings file changes nothing; an exported one brings everything back", async () => {
-  await showSettings("extra", "relative", mine);
-  const cars = mine.locator("#inputRelativeAhead");
-  const setCars = async (count: string) => {
-    await cars.fill(count);
-    await cars.press("Enter");
-  };
-  const importFile = async (content: string | Buffer) => {
-    const choice = mine.waitForEvent("filechooser");
-    await mine.locator("#btnImport").click();
-    const file = { name: "settings.json", mimeType: "application/json", buffer: Buffer.from(content) };
-    await (await choice).setFiles(file);
-  };
+  await openSettings(mine, "extra", "relative");
+  const carsAhead = mine.locator("#inputRelativeAhead");
+  const importFile = (content: string | Buffer) =>
+    chooseFile(mine, "#btnImport", {
+      name: "settings.json",
+      mimeType: "application/json",
+      buffer: Buffer.from(content),
+    });
 
-  await setCars("7");
-  const exported = mine.waitForEvent("download");
+  await enter(carsAhead, "7");
+  const download = mine.waitForEvent("download");
   await mine.locator("#btnExport").click();
-  const settings = readFileSync(await (await exported).path());
-  await setCars("2");
+  const exported = readFileSync(await (await download).path());
+  await enter(carsAhead, "2");
 
   await importFile("not settings at all");
-  await mine.getByRole("alert").getByText("Could not read the file").waitFor();
-  expect(await cars.inputValue()).toBe("2");
+  await seeNotice(mine, "Could not read the file");
+  expect(await carsAhead.inputValue()).toBe("2");
 
-  await importFile(settings);
-  await mine.getByRole("alert").getByText("Config imported.").waitFor();
-  expect(await cars.inputValue()).toBe("7");
+  await importFile(exported);
+  await seeNotice(mine, "Config imported.");
+  expect(await carsAhead.inputValue()).toBe("7");
   expect(mine.errors).toEqual([]);
 });
 
 test("a chosen sound goes to the host, which says why it takes no other file", async () => {
-  await showSettings("fullscreen", "intro", mine);
-  const choose = async (name: string, buffer: Buffer) => {
-    const choice = mine.waitForEvent("filechooser");
-    await mine.locator("#btnIntroChooseMusic").click();
-    await (await choice).setFiles({ name, mimeType: "audio/mpeg", buffer });
-  };
+  await openSettings(mine, "fullscreen", "intro");
+  const chooseMusic = (name: string, buffer: Buffer) =>
+    chooseFile(mine, "#btnIntroChooseMusic", { name, mimeType: "audio/mpeg", buffer });
   const sound = readFileSync("assets/audio/replay-transition.mp3");
-  const refusal = mine.getByRole("alert").getByText("Choose an audio file");
-  for (const [name, content] of [
+
+  const noSounds: [string, Buffer][] = [
     ["notes.txt", sound],
     ["notes.mp3", Buffer.from("sound")],
-  ] as const) {
-    await choose(name, content);
-    await refusal.waitFor();
+  ];
+  for (const [name, content] of noSounds) {
+    await chooseMusic(name, content);
+    await seeNotice(mine, "Choose an audio file");
+    // The next refusal reads the same.
     await mine.evaluate(() => document.querySelector("#notice")!.toggleAttribute("hidden", true));
   }
-  await choose("Grid walk.mp3", sound);
+
+  await chooseMusic("Grid walk.mp3", sound);
   const path = mine.locator("#inputIntroMusicPath");
   await expect.poll(() => path.inputValue()).toBe("Grid walk.mp3");
   await mine.locator("#btnIntroDefaultMusic").click();
@@ -241,36 +243,38 @@ test("the sounds that come with the program can be played, and last as long as w
 });
 
 test("the panel says that the host is gone, and that a new start has a new address", async () => {
-  const first = await startHost();
-  const panel = await openSettings(first, "left", "standings");
-  await first.stop();
-  await panel.getByRole("alert").getByText("not answering").waitFor();
+  const firstStart = await startHost();
+  const panel = await openPanel(firstStart);
+  await openSettings(panel, "left", "standings");
+  await firstStart.stop();
+  await seeNotice(panel, "not answering");
   expect(await panel.locator("#pages[inert], .sidebar[inert]").count()).toBe(2);
 
-  await startHost({ port: Number(new URL(first.origin).port) });
-  await panel.getByRole("alert").getByText("started again").waitFor();
+  await startHost({ port: Number(new URL(firstStart.origin).port) });
+  await seeNotice(panel, "started again");
 });
 
 test("what is pressed while the host hangs is refused, and does not happen later", async () => {
   const hanging = await startHost();
   const panel = await openPanel(hanging);
-  await panel.locator('.nav-item[data-page="top"]').click();
-  const inStream = panel.locator('[data-key="penalty"] .overlay-output-btn[data-target="obs"]');
-  const showNow = panel.locator('[data-key="penalty"] .overlay-show-now-btn');
+  await turnTo(panel, "top");
+  const penalty = rowOf(panel, "penalty");
+  const inStream = penalty.locator('.overlay-output-btn[data-target="obs"]');
+
   hanging.hang(true);
   await inStream.click();
-  await showNow.click();
-  await panel.getByRole("alert").getByText("not answering").waitFor();
+  await penalty.locator(".overlay-show-now-btn").click();
+  await seeNotice(panel, "not answering");
   await panel.getByText("nothing has changed").waitFor();
   expect(await inStream.getAttribute("aria-pressed")).toBe("true");
-  const late = await panel.context().newPage();
-  await late.goto(hanging.panelAddress);
-  await late.getByText("not answering").waitFor();
+  const openedMeanwhile = await panel.context().newPage();
+  await openedMeanwhile.goto(hanging.panelAddress);
+  await openedMeanwhile.getByText("not answering").waitFor();
 
   hanging.hang(false);
-  await late.locator('.nav-item[aria-current="page"]').waitFor();
+  await openedMeanwhile.locator('.nav-item[aria-current="page"]').waitFor();
   await panel.locator("#notice").waitFor({ state: "hidden" });
-  const { items } = await panel.evaluate(async () => (await window.api.getConfig()).regions.top);
+  const { items } = (await storedSettings(panel)).regions.top;
   expect(items["penalty"]).toEqual({ game: true, obs: true });
   expect(await panel.evaluate(() => window.api.getAirTimes())).toEqual({});
 });

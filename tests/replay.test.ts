@@ -4,68 +4,98 @@ import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-week
 import { openBridge, openFeed, openPage } from "./support/host";
 import { startOwnHost } from "./support/own-host";
 
+const QUALIFYING = 1;
+const RACE = 2;
+/** The lead changes a few seconds later. */
 const BEGINNING_S = 526;
 const PATIENTLY = { timeout: 20_000 };
 
-test("the left region follows the simulator's replay and comes back, the others never notice", async () => {
-  let beganMs = Number.POSITIVE_INFINITY;
-  const clock = () => Math.max(0, performance.now() - beganMs);
+/** A race whose clock stands still until it is started, and a tower in the stream. */
+async function openRace() {
+  let startedMs = Number.POSITIVE_INFINITY;
+  const clock = () => Math.max(0, performance.now() - startedMs);
   const simulator = createSimulatedWeekend({ at: `race+${BEGINNING_S}`, clock });
   const host = await startOwnHost(simulator);
-  const panel = await openBridge(host);
+  const towerSize = { width: 480, height: 1080 };
+  const overTheGame = await openPage(host, "/left.html?target=game", towerSize);
+  const inStream = await openPage(host, "/left.html?target=obs", towerSize);
   const tower = openFeed(host, "tower");
+
+  return {
+    host,
+    simulator,
+    panel: await openBridge(host),
+    start() {
+      startedMs = performance.now();
+    },
+    /** Where the simulator's picture stands from now on. */
+    wind(session: number, toSeconds: number) {
+      const sessionTimeMs = toSeconds * 1000;
+      simulator.send({ kind: "replayToSessionTime", sessionNum: session, sessionTimeMs });
+    },
+    /** What the tower's page hears. */
+    tower,
+    replayedMoment: () => tower.last("HighlightSnapshot") as HighlightSnapshot | undefined,
+    graphicsInPlace: () => (tower.last("RegionState") as RegionStateRecord | undefined)?.regions.left.visible,
+    /** What viewers see of it. */
+    firstRow: () => inStream.frameLocator("iframe").locator(".list .row").first().innerText(),
+    saysReplay: () => inStream.frameLocator("iframe").getByText("REPLAY").isVisible(),
+    pageErrors: () => [...overTheGame.errors, ...inStream.errors],
+  };
+}
+
+test("the left region follows the simulator's replay and comes back, the others never notice", async () => {
+  const race = await openRace();
+  const { host, simulator, panel, tower, replayedMoment, graphicsInPlace, firstRow } = race;
   const trackmap = openFeed(host, "trackmap");
-  const overTheGame = await openPage(host, "/left.html?target=game", { width: 480, height: 1080 });
-  const inStream = await openPage(host, "/left.html?target=obs", { width: 480, height: 1080 });
-  const leader = () => inStream.frameLocator("iframe").locator(".list .row").first().innerText();
 
-  const seek = (sessionTime: number, sessionNum = 2) =>
-    simulator.send({ kind: "replayToSessionTime", sessionNum, sessionTimeMs: sessionTime * 1000 });
-  const replayed = () => tower.last("HighlightSnapshot") as HighlightSnapshot | undefined;
-  const visible = () => (tower.last("RegionState") as RegionStateRecord | undefined)?.regions.left.visible;
+  // The race is live, and gets another leader.
+  await expect.poll(firstRow, PATIENTLY).toContain("Leader");
+  const formerLeader = await firstRow();
+  race.start();
+  await expect.poll(firstRow, PATIENTLY).not.toBe(formerLeader);
+  const newLeader = await firstRow();
 
-  // Time stands still until the pages are there. The lead changes a few seconds later.
-  await expect.poll(leader, PATIENTLY).toContain("Leader");
-  const before = await leader();
-  beganMs = performance.now();
-  await expect.poll(leader, PATIENTLY).not.toBe(before);
-  const after = await leader();
-
+  // The region is switched to the replay. Over the live picture that changes nothing.
   expect(await panel.call("setPlaybackMode", "left", true)).toMatchObject({
     ok: true,
     regions: { left: true },
   });
-  // Over the live picture the switch changes nothing.
-  expect(await leader()).toBe(after);
-  expect(replayed()).toBeUndefined();
+  expect(await firstRow()).toBe(newLeader);
+  expect(replayedMoment()).toBeUndefined();
+
+  // The simulator shows the former leader again, and so does the tower.
   simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
-  seek(BEGINNING_S + 2);
-  await expect.poll(replayed, PATIENTLY).toBeTruthy();
-  await expect.poll(() => replayed()?._playbackClock, PATIENTLY).toEqual({ paused: true, speed: 0 });
-  await expect.poll(leader, PATIENTLY).toBe(before);
-  expect(replayed()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);
-  expect(visible()).toEqual(["standings"]);
+  race.wind(RACE, BEGINNING_S + 2);
+  await expect.poll(replayedMoment, PATIENTLY).toBeTruthy();
+  await expect.poll(() => replayedMoment()?._playbackClock, PATIENTLY).toEqual({ paused: true, speed: 0 });
+  await expect.poll(firstRow, PATIENTLY).toBe(formerLeader);
+  expect(replayedMoment()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);
+  expect(graphicsInPlace()).toEqual(["standings"]);
 
-  // The race before the host was started, which the simulated weekend told it, and a session that it never saw.
-  seek(300);
-  await expect.poll(() => replayed()?.SessionTime, PATIENTLY).toBeCloseTo(300, 0);
-  seek(300, 1);
-  await expect.poll(visible, PATIENTLY).toEqual([]);
+  // The host was told of the race before its start, but never saw the qualifying.
+  race.wind(RACE, 300);
+  await expect.poll(() => replayedMoment()?.SessionTime, PATIENTLY).toBeCloseTo(300, 0);
+  race.wind(QUALIFYING, 300);
+  await expect.poll(graphicsInPlace, PATIENTLY).toEqual([]);
 
+  // Switched back over a replay, the tower has the live order: it folds away and says what viewers see.
   expect(await panel.call("setPlaybackMode", "left", false)).toMatchObject({ regions: { left: false } });
-  await expect.poll(visible, PATIENTLY).toEqual(["standings"]);
-  // The live order over a replay: the tower folds away and says what viewers see.
+  await expect.poll(graphicsInPlace, PATIENTLY).toEqual(["standings"]);
   expect(tower.last("TowerPreviewState")).toEqual({ collapsed: true });
-  await expect.poll(() => inStream.frameLocator("iframe").getByText("REPLAY").isVisible()).toBe(true);
+  await expect.poll(race.saysReplay).toBe(true);
+
+  // The picture is live again, and the tower with it.
   simulator.send({ kind: "replayToEnd" });
   await expect.poll(() => tower.last("TowerPreviewState"), PATIENTLY).toEqual({ collapsed: false });
-  // By now the tower may show something else than gaps beside the name.
-  const [place, name] = after.split("\n");
-  await expect.poll(leader, PATIENTLY).toContain(`${place}\n${name}`);
+  // By now it may show something else than gaps beside the name.
+  const [place, name] = newLeader.split("\n");
+  await expect.poll(firstRow, PATIENTLY).toContain(`${place}\n${name}`);
   const kinds = tower.messages.map(({ event }) => event);
   expect(kinds.lastIndexOf("HighlightSnapshotEnd")).toBeLessThan(kinds.lastIndexOf("PlaybackModeState"));
 
+  // The track map's region was never switched.
   expect(trackmap.last("Telemetry")).toBeTruthy();
   expect(trackmap.messages.filter(({ data }) => "_playbackTargets" in data)).toEqual([]);
-  expect(overTheGame.errors.concat(inStream.errors)).toEqual([]);
+  expect(race.pageErrors()).toEqual([]);
 }, 90_000);
