@@ -69,42 +69,19 @@ function tableOf(
   const timed = mode !== "RACE";
   const winner = results[0]!;
   const points = season && !timed ? pointsOfRace(season, session, sessionNum) : undefined;
+  const tyreOf = ({ driver }: Result) => tyreLetterFromType(tyres.of(sessionNum, driver.carIdx));
+  const cellsOf = (result: Result) =>
+    timed ? timedCells(result, tyreOf(result)) : raceCells(result, winner, points);
 
-  const rows = results.map((result, at): ResultRow => {
-    const { driver, bestLapS } = result;
-    const best = truncatedClock(bestLapS) || "-";
-    const tyre = tyreLetterFromType(tyres.of(sessionNum, driver.carIdx));
-    const cells: ResultRow["cells"] = timed
-      ? [
-          { kind: "time", text: best },
-          { kind: "tyre", text: tyre },
-        ]
-      : [
-          { kind: "bestLap", text: best },
-          { kind: "time", text: raceTime(result, winner) },
-        ];
-    if (points) cells.push({ kind: "points", text: String(points.get(identityOf(driver)) ?? 0) });
-    const { customerId, name, country, carNumber } = driver;
-    const isCamera = isSame(driver, camera);
-    return {
-      customerId,
-      rank: at + 1,
-      name,
-      country,
-      carNumber,
-      carImageUrl: pictureOf(driver),
-      isCamera,
-      cells,
-    };
-  });
+  const rows = results.map((result, at) => ({
+    ...rowHead(result, at + 1),
+    isCamera: isSame(result.driver, camera),
+    cells: cellsOf(result),
+  }));
   // The host may have been started after the session.
-  const hasTyres = rows.some(({ cells }) => cells.some(({ kind, text }) => kind === "tyre" && text));
-  const { name, first } = TITLES[mode];
+  const hasTyres = timed && results.some((result) => tyreOf(result) !== "");
   const podium = !timed && rows.length >= 3 ? rows.slice(0, 3) : [];
-  const pages = inPages(rows);
-  const pageMs = () =>
-    standingsTimes({ winnerCard: true, podium: podium.length > 0, pages: pages.length, durationMs }).pageMs;
-  while (pages.length > 1 && pageMs() < PAGE_MS) pages.pop();
+  const { name, first } = TITLES[mode];
   return {
     featured: rows[0],
     round: season && raceToday(season, session).round,
@@ -119,8 +96,42 @@ function tableOf(
     columns: timed
       ? ["POS", "", "DRIVER", "TIME", hasTyres ? "TYRE" : ""]
       : ["POS", "", "DRIVER", "BEST LAP", "TIME", ...(season ? ["POINTS"] : [])],
-    pages,
+    pages: readablePages(inPages(rows), podium.length > 0, durationMs),
   };
+}
+
+function rowHead({ driver }: Result, rank: number): Omit<ResultRow, "isCamera" | "cells"> {
+  const { customerId, name, country, carNumber } = driver;
+  return { customerId, rank, name, country, carNumber, carImageUrl: pictureOf(driver) };
+}
+
+function timedCells({ bestLapS }: Result, tyre: string): ResultRow["cells"] {
+  return [
+    { kind: "time", text: truncatedClock(bestLapS) || "-" },
+    { kind: "tyre", text: tyre },
+  ];
+}
+
+function raceCells(
+  result: Result,
+  winner: Result,
+  points: ReadonlyMap<number | string, number> | undefined,
+): ResultRow["cells"] {
+  const cells: ResultRow["cells"] = [
+    { kind: "bestLap", text: truncatedClock(result.bestLapS) || "-" },
+    { kind: "time", text: raceTime(result, winner) },
+  ];
+  if (points) cells.push({ kind: "points", text: String(points.get(identityOf(result.driver)) ?? 0) });
+  return cells;
+}
+
+/** As many as there is time to read. */
+function readablePages<Row>(pages: readonly Row[][], hasPodium: boolean, durationMs: number): Row[][] {
+  let count = pages.length;
+  const pageMs = () =>
+    standingsTimes({ winnerCard: true, podium: hasPodium, pages: count, durationMs }).pageMs;
+  while (count > 1 && pageMs() < PAGE_MS) count--;
+  return pages.slice(0, count);
 }
 
 /** By driver, with what pole and fastest lap bring. */
