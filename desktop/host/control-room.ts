@@ -86,9 +86,9 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const { store, feed, programFolder, dataFolder, log } = parts;
   const { windows = NO_WINDOWS, outsideBrowser = NO_OUTSIDE_BROWSER } = parts;
 
+  // What the panel works with. Whatever changes there, the bridge tells the panel.
   let seasonProblem: HostMessage | null = null;
   let updateStatus: UpdateStatus | null = null;
-  const access = createPanelAccess(parts.panelToken);
   const sounds = createSounds(programFolder, dataFolder, () => store.config);
   const tracks = createTracks({
     programFolder,
@@ -106,32 +106,39 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     chatFonts: await readChatFonts(programFolder),
     config: () => store.config,
     onStatus: (kind, status) => bridge.notify(MIRROR_NOTICES[kind], status),
-    onPlansChange: () => placeWindows(),
+    onPlansChange: () => arrangement.arrange(),
   });
-  const operations = createOperations({
-    store,
-    mirrors,
-    hasBrowser: outsideBrowser.isInstalled,
-    hasWindows: windows.areAvailable,
-    sampleMessages: () => sampleMessages(languageState(store.language).messages),
-    displays: windows.displays,
-    feed,
-    sounds,
-    tracks,
-    regions: parts.regions,
-    direction: parts.direction,
-    shortcuts,
-    session: parts.session,
-    isConnected: parts.isConnected,
-    isSimulated: parts.isSimulated,
-    updateStatus: () => updateStatus,
-    quit: parts.quit,
-    seasonProblem: () => seasonProblem,
-    onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
-    port: () => server.port,
-    version: parts.version,
+
+  // The panel's own road to the host, and the server that all pages come from.
+  const access = createPanelAccess(parts.panelToken);
+  const bridge = createBridge({
+    operations: createOperations({
+      store,
+      mirrors,
+      hasBrowser: outsideBrowser.isInstalled,
+      hasWindows: windows.areAvailable,
+      sampleMessages: () => sampleMessages(languageState(store.language).messages),
+      displays: windows.displays,
+      feed,
+      sounds,
+      tracks,
+      regions: parts.regions,
+      direction: parts.direction,
+      shortcuts,
+      session: parts.session,
+      isConnected: parts.isConnected,
+      isSimulated: parts.isSimulated,
+      updateStatus: () => updateStatus,
+      quit: parts.quit,
+      seasonProblem: () => seasonProblem,
+      onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
+      port: () => server.port,
+      version: parts.version,
+    }),
+    settings: store,
+    admits: access.hasToken,
+    log,
   });
-  const bridge = createBridge({ operations, settings: store, admits: access.hasToken, log });
   const server = await startServer({
     port: parts.port,
     answer: createRoutes({
@@ -145,24 +152,13 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     sockets: { [FEED_PATH]: feed, [BRIDGE_PATH]: bridge, [MIRROR_PATH]: mirrors.viewers },
     log,
   });
-
   if (parts.port !== 0 && parts.port !== server.port) {
     const ports = { port: parts.port, other: server.port };
     log(`Port ${ports.port} is reserved by the system. Tarvel takes port ${ports.other} instead.`);
     store.tellAlso("port", { code: "port.reserved", params: ports });
   }
 
-  bridge.onDeserted(shortcuts.cancelCapture);
-  parts.direction.player.onChange((state) => bridge.notify("onReelPlayer", state));
-  shortcuts.register(store.config.last4laps);
-
-  store.onChange((config, before) => {
-    bridge.notify("onConfigChange", config);
-    if (!haveSameShortcuts(config.last4laps, before.last4laps)) shortcuts.register(config.last4laps);
-    mirrors.update();
-    placeWindows();
-  });
-
+  // The windows show pages of that server.
   const origin = `http://${LOOPBACK}:${server.port}`;
   const panelAddress = access.pageAddress(origin);
   const arrangement = arrangeWindows({
@@ -175,11 +171,27 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     onPanel: parts.onPanel ?? (() => {}),
     log,
   });
-  const placeWindows = arrangement.arrange;
-  store.onTrouble((trouble) => bridge.notify("onSettingsTrouble", trouble));
-  windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
+
+  shortcuts.register(store.config.last4laps);
   mirrors.update();
-  if (parts.releases) {
+  followChanges();
+  loadUpdate();
+
+  function followChanges(): void {
+    store.onChange((config, before) => {
+      bridge.notify("onConfigChange", config);
+      if (!haveSameShortcuts(config.last4laps, before.last4laps)) shortcuts.register(config.last4laps);
+      mirrors.update();
+      arrangement.arrange();
+    });
+    store.onTrouble((trouble) => bridge.notify("onSettingsTrouble", trouble));
+    windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
+    parts.direction.player.onChange((state) => bridge.notify("onReelPlayer", state));
+    bridge.onDeserted(shortcuts.cancelCapture);
+  }
+
+  function loadUpdate(): void {
+    if (!parts.releases) return;
     void loadNewerVersion({
       releases: parts.releases,
       version: parts.version,

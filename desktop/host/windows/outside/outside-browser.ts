@@ -56,45 +56,23 @@ export function createOutsideBrowser({
   async function start(): Promise<RunningBrowser> {
     proxy ??= await startGuardedProxy(open);
     await mkdir(profileFolder, { recursive: true, mode: 0o700 });
-    const process = spawn(
-      program,
-      [...ARGUMENTS, `--proxy-server=http://127.0.0.1:${proxy.port}`, `--user-data-dir=${profileFolder}`],
-      {
-        stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-      },
-    );
-    child = process;
-    process.on("exit", () => {
-      if (child === process) started = undefined;
+    const places = [`--proxy-server=http://127.0.0.1:${proxy.port}`, `--user-data-dir=${profileFolder}`];
+    const browser = spawn(program, [...ARGUMENTS, ...places], {
+      stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
+    });
+    child = browser;
+    browser.on("exit", () => {
+      if (child === browser) started = undefined;
     });
     const failed = new Promise<never>((_, reject) => {
-      process.on("error", reject);
+      browser.on("error", reject);
       setTimeout(() => reject(new Error("The browser did not start")), START_MS).unref();
     });
-    const devTools = createDevTools(process.stdio[3] as Writable, process.stdio[4] as Readable);
+    const devTools = createDevTools(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
     await Promise.race([devTools.send("Browser.getVersion"), failed]);
-    /** Nothing may be saved to this PC, and no camera, microphone or place be asked for. */
-    const restrict = (context: { browserContextId?: string }) =>
-      Promise.all([
-        devTools.send("Browser.setDownloadBehavior", { ...context, behavior: "deny" }),
-        devTools.send("Browser.grantPermissions", { ...context, permissions: [] }),
-      ]);
-    devTools.listen(undefined, (method, { targetInfo }) => {
-      const isPopUp = method === "Target.targetCreated" && targetInfo.openerId;
-      if (isPopUp) devTools.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
-    });
-    await Promise.all([restrict({}), devTools.send("Target.setDiscoverTargets", { discover: true })]);
+    await Promise.all([restrict(devTools), closePopUps(devTools)]);
     let context: Promise<string> | undefined;
-    return {
-      devTools,
-      privateContext() {
-        context ??= devTools.send("Target.createBrowserContext").then(async ({ browserContextId }) => {
-          await restrict({ browserContextId });
-          return browserContextId;
-        });
-        return context;
-      },
-    };
+    return { devTools, privateContext: () => (context ??= openPrivateContext(devTools)) };
   }
 
   return {
@@ -137,6 +115,28 @@ export function createOutsideBrowser({
       proxy?.stop();
     },
   };
+}
+
+/** Nothing may be saved to this PC, and no camera, microphone or place be asked for. */
+async function restrict(devTools: DevTools, context: { browserContextId?: string } = {}): Promise<void> {
+  await Promise.all([
+    devTools.send("Browser.setDownloadBehavior", { ...context, behavior: "deny" }),
+    devTools.send("Browser.grantPermissions", { ...context, permissions: [] }),
+  ]);
+}
+
+async function openPrivateContext(devTools: DevTools): Promise<string> {
+  const { browserContextId } = await devTools.send("Target.createBrowserContext");
+  await restrict(devTools, { browserContextId });
+  return browserContextId;
+}
+
+async function closePopUps(devTools: DevTools): Promise<void> {
+  devTools.listen(undefined, (method, { targetInfo }) => {
+    const isPopUp = method === "Target.targetCreated" && targetInfo.openerId;
+    if (isPopUp) devTools.send("Target.closeTarget", { targetId: targetInfo.targetId }).catch(() => {});
+  });
+  await devTools.send("Target.setDiscoverTargets", { discover: true });
 }
 
 const ARGUMENTS = [

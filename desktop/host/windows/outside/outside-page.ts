@@ -4,6 +4,7 @@ import { createCamera } from "./camera";
 import type { DevToolsResult } from "./devtools";
 import type { OutsideBrowser } from "./outside-browser";
 import { inputCommand, type PageInput } from "./page-input";
+import { openTab, type Tab } from "./tab";
 
 export type PageFault = "blockedAddress" | "loadFailed";
 
@@ -45,44 +46,91 @@ const HEARTBEAT_MS = 5_000;
 const HUNG_MS = 20_000;
 
 export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsidePage> {
-  const { browser, address, isPrivate, admits } = parts;
-  const { devTools, privateContext } = await browser.running();
-  const { targetId } = await devTools.send("Target.createTarget", {
-    url: "about:blank",
-    newWindow: true,
-    ...(isPrivate && { browserContextId: await privateContext() }),
-  });
-  const { sessionId } = await devTools.send("Target.attachToTarget", { targetId, flatten: true });
-  const send = (method: string, parameters?: Record<string, unknown>) =>
-    devTools.send(method, parameters, sessionId);
-  // For what needs no answer. When the page is gone, its heartbeat says so.
-  const tell = (method: string, parameters?: Record<string, unknown>) =>
-    void send(method, parameters).catch(() => {});
-
+  const { browser, address, admits } = parts;
+  const tab = await openTab(browser, parts.isPrivate);
   let { size } = parts;
   let isOpen = true;
-  let hasFailed = false;
-  let documents = 0;
-  let isReady = false;
-  let hasDocument = false;
   let isPhotographed = false;
+  /** How many the tab has shown so far. */
+  let documents = 0;
+  /** The newest of them is what was asked for, or could not be loaded. */
+  let isReady = false;
+  let hasFailed = false;
 
-  /** To be said for each new document, which may be drawn by another process, and not before there is one. */
-  function photograph(): void {
-    if (!hasDocument || !isPhotographed) return;
-    camera.start();
-    tell("Page.stopScreencast");
-    // Only a sign that something moved: its colours are wrong where a page is half transparent.
-    tell("Page.startScreencast", { format: "jpeg", quality: 1, maxWidth: 64, maxHeight: 64 });
+  const stopHeartbeat = feelPulse(tab, lose);
+  const camera = createCamera(async () => {
+    const { data } = await tab.ask("Page.captureScreenshot", { format: "png", optimizeForSpeed: true });
+    return Buffer.from(data, "base64");
+  }, parts.onPicture);
+
+  tab.hear({
+    "Fetch.requestPaused": letThroughOrNot,
+    "Page.frameNavigated": beginDocument,
+    "Page.domContentEventFired": judgeDocument,
+    "Page.screencastFrame": noticeChange,
+    // A question would stop the page until somebody answers. Whether it may be left is for the operator to say.
+    "Page.javascriptDialogOpening": ({ type }) =>
+      tab.tell("Page.handleJavaScriptDialog", { accept: type === "beforeunload" }),
+    "Inspector.targetCrashed": lose,
+  });
+
+  async function letThroughOrNot({ requestId, frameId, request }: DevToolsResult): Promise<void> {
+    const url = new URL(request.url);
+    const isWholePage = frameId === tab.id;
+    if (!isWholePage || (admits(url) && (await browser.mayOpen(url)))) {
+      tab.tell("Fetch.continueRequest", { requestId });
+      return;
+    }
+    // The page that asked stays as it was.
+    tab.tell("Fetch.failRequest", { requestId, errorReason: "Aborted" });
+    if (isOpen) parts.onFault("blockedAddress");
   }
 
-  /** "404 Not Found" is a page too, but not the one that was asked for. */
-  async function answeredStatus(): Promise<number> {
-    const expression = 'performance.getEntriesByType("navigation")[0]?.responseStatus ?? 0';
-    const { result } = await send("Runtime.evaluate", { expression, returnByValue: true }).catch(() => ({
-      result: { value: 0 },
-    }));
-    return Number(result.value) || 0;
+  function beginDocument({ frame }: DevToolsResult): void {
+    const isWholePage = !frame.parentId;
+    if (!isWholePage) return;
+    hasFailed = frame.unreachableUrl !== undefined;
+    isReady = false;
+    if (hasFailed) parts.onFault("loadFailed");
+  }
+
+  async function judgeDocument(): Promise<void> {
+    const current = ++documents;
+    watchChanges();
+    const status = await answeredStatus(tab);
+    if (hasFailed || current !== documents || !isOpen) return;
+    // "404 Not Found" is a page too, but not the one that was asked for.
+    if (status >= 400) {
+      hasFailed = true;
+      parts.onFault("loadFailed");
+      return;
+    }
+    isReady = true;
+    parts.onReady();
+  }
+
+  /** To be said for each new document, which may be drawn by another process, and not before there is one. */
+  function watchChanges(): void {
+    if (documents === 0 || !isPhotographed) return;
+    camera.start();
+    tab.tell("Page.stopScreencast");
+    // Only a sign that something moved: its colours are wrong where a page is half transparent.
+    tab.tell("Page.startScreencast", { format: "jpeg", quality: 1, maxWidth: 64, maxHeight: 64 });
+  }
+
+  function noticeChange({ sessionId: frameId }: DevToolsResult): void {
+    tab.tell("Page.screencastFrameAck", { sessionId: frameId });
+    if (isPhotographed) camera.notice();
+  }
+
+  function applySize(): Promise<unknown> {
+    const { width, height, sharpness } = size;
+    return tab.ask("Emulation.setDeviceMetricsOverride", {
+      width,
+      height,
+      deviceScaleFactor: sharpness,
+      mobile: false,
+    });
   }
 
   function lose(): void {
@@ -93,87 +141,20 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
 
   function close(): void {
     isOpen = false;
-    clearInterval(heartbeat);
+    stopHeartbeat();
     camera.stop();
-    devTools.forget(sessionId);
-    devTools.send("Target.closeTarget", { targetId }).catch(() => {});
-  }
-
-  const heartbeat = setInterval(() => {
-    const answered = setTimeout(lose, HUNG_MS);
-    send("Runtime.evaluate", { expression: "0" })
-      .catch(lose)
-      .finally(() => clearTimeout(answered));
-  }, HEARTBEAT_MS);
-
-  const EVENTS: Record<string, (event: DevToolsResult) => unknown> = {
-    async "Fetch.requestPaused"({ requestId, frameId, request }) {
-      const url = new URL(request.url);
-      const isWholePage = frameId === targetId;
-      if (!isWholePage || (admits(url) && (await browser.mayOpen(url)))) {
-        tell("Fetch.continueRequest", { requestId });
-        return;
-      }
-      // The page that asked stays as it was.
-      tell("Fetch.failRequest", { requestId, errorReason: "Aborted" });
-      if (isOpen) parts.onFault("blockedAddress");
-    },
-    "Page.frameNavigated"({ frame }) {
-      if (frame.parentId) return;
-      hasFailed = frame.unreachableUrl !== undefined;
-      isReady = false;
-      if (hasFailed) parts.onFault("loadFailed");
-    },
-    async "Page.domContentEventFired"() {
-      hasDocument = true;
-      photograph();
-      const current = ++documents;
-      const status = await answeredStatus();
-      if (hasFailed || current !== documents || !isOpen) return;
-      if (status >= 400) {
-        hasFailed = true;
-        return parts.onFault("loadFailed");
-      }
-      isReady = true;
-      parts.onReady();
-    },
-    "Page.screencastFrame"({ sessionId: frameId }) {
-      tell("Page.screencastFrameAck", { sessionId: frameId });
-      if (isPhotographed) camera.notice();
-    },
-    // A question would stop the page until somebody answers. Whether it may be left is for the operator to say.
-    "Page.javascriptDialogOpening": ({ type }) =>
-      tell("Page.handleJavaScriptDialog", { accept: type === "beforeunload" }),
-    "Inspector.targetCrashed": lose,
-  };
-  devTools.listen(sessionId, (method, event) => {
-    if (isOpen) EVENTS[method]?.(event);
-  });
-
-  const camera = createCamera(async () => {
-    const { data } = await send("Page.captureScreenshot", { format: "png", optimizeForSpeed: true });
-    return Buffer.from(data, "base64");
-  }, parts.onPicture);
-
-  function applySize(): Promise<unknown> {
-    const { width, height, sharpness } = size;
-    return send("Emulation.setDeviceMetricsOverride", {
-      width,
-      height,
-      deviceScaleFactor: sharpness,
-      mobile: false,
-    });
+    tab.close();
   }
 
   await Promise.all([
-    send("Page.enable"),
-    send("Inspector.enable"),
-    send("Fetch.enable", { patterns: [{ resourceType: "Document" }] }),
-    send("Page.setInterceptFileChooserDialog", { enabled: true }),
-    send("Emulation.setDefaultBackgroundColorOverride", { color: { r: 0, g: 0, b: 0, a: 0 } }),
+    tab.ask("Page.enable"),
+    tab.ask("Inspector.enable"),
+    tab.ask("Fetch.enable", { patterns: [{ resourceType: "Document" }] }),
+    tab.ask("Page.setInterceptFileChooserDialog", { enabled: true }),
+    tab.ask("Emulation.setDefaultBackgroundColorOverride", { color: { r: 0, g: 0, b: 0, a: 0 } }),
     applySize(),
   ]);
-  tell("Page.navigate", { url: address });
+  tab.tell("Page.navigate", { url: address });
 
   return {
     resize(next) {
@@ -181,19 +162,19 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
       applySize().catch(() => {});
     },
     // The operator may have gone on to another page, and then that one is meant.
-    reload: () => (isReady ? tell("Page.reload") : tell("Page.navigate", { url: address })),
+    reload: () => (isReady ? tab.tell("Page.reload") : tab.tell("Page.navigate", { url: address })),
     photograph(on) {
       isPhotographed = on;
-      if (on) return photograph();
+      if (on) return watchChanges();
       camera.stop();
-      tell("Page.stopScreencast");
+      tab.tell("Page.stopScreencast");
     },
     input(input) {
       const { method, parameters } = inputCommand(input, size);
-      tell(method, parameters);
+      tab.tell(method, parameters);
     },
     async run(expression) {
-      const { result, exceptionDetails } = await send("Runtime.evaluate", {
+      const { result, exceptionDetails } = await tab.ask("Runtime.evaluate", {
         expression,
         returnByValue: true,
       });
@@ -202,4 +183,27 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
     },
     close,
   };
+}
+
+/** Asks the page again and again for a sign of life. Answers how to stop it. */
+function feelPulse(tab: Tab, onLost: () => void): () => void {
+  const heartbeat = setInterval(() => {
+    const patience = setTimeout(onLost, HUNG_MS);
+    tab
+      .ask("Runtime.evaluate", { expression: "0" })
+      .catch(onLost)
+      .finally(() => clearTimeout(patience));
+  }, HEARTBEAT_MS);
+  return () => clearInterval(heartbeat);
+}
+
+/** What the server said to the newest document; 0 where nobody knows. */
+async function answeredStatus(tab: Tab): Promise<number> {
+  const expression = 'performance.getEntriesByType("navigation")[0]?.responseStatus ?? 0';
+  try {
+    const { result } = await tab.ask("Runtime.evaluate", { expression, returnByValue: true });
+    return Number(result.value) || 0;
+  } catch {
+    return 0;
+  }
 }
