@@ -5,14 +5,17 @@ import { alongside } from "./beside-the-track";
 import { readCatalog } from "./catalog";
 import type { Circuit } from "./circuits";
 import type { Point } from "./curves";
-import { isBend, type Place } from "./description";
+import { isBend, type Place, type Surrounding } from "./description";
 import { landmarksAround, readLandmarks } from "./landmarks";
 import { type Mark, readLine, shapeOfLine } from "./line";
 import { otherRoads } from "./other-roads";
+import { overpassOf } from "./overpass";
 import type { CircuitShape } from "./shape";
 
 /** A pit lane is as long as the straight that it runs beside, between these. It takes so much of it to leave the track. */
 const PIT_LANE_M = { shortest: 90, longest: 420, slip: 70 };
+/** The lane doesn't climb to a bridge beside the track. */
+const RAMP_M = 280;
 /** From the edge of the track to the middle of the lane. */
 const PIT_WALL_M = 11;
 
@@ -39,22 +42,23 @@ export function measuredCircuits(): Circuit[] {
     const there = new Map(
       lines.filter((other) => other.place === place).map((other) => [other.id, other.line]),
     );
-    const circuit = measuredCircuit(facts, marks, [
+    const shape = shapeOfLine(line, marks);
+    const around = landmarksAround(shape, line, there, landmarks);
+    return measuredCircuit(facts, shape, around, [
       line,
       ...[...there.values()].filter((other) => other !== line),
     ]);
-    const around = [...circuit.around, ...landmarksAround(circuit.shape, line, there, landmarks)];
-    return { ...circuit, around };
   });
 }
 
 function measuredCircuit(
   [id, alsoIds, name, width, land, pits, oval]: string[],
-  marks: readonly Mark[],
+  shape: CircuitShape,
+  landmarks: readonly Surrounding[],
   [line, ...otherLines]: [Point[], ...Point[][]],
 ): Circuit {
-  const shape = shapeOfLine(line, marks);
   const widthM = Number(width);
+  const overpass = overpassOf(shape, landmarks);
   return {
     id: Number(id),
     alsoIds: alsoIds!.split(" ").filter(Boolean).map(Number),
@@ -62,20 +66,21 @@ function measuredCircuit(
     widthM,
     ...(land && { land: land as TrackLand }),
     isOnOval: oval === "oval",
-    pitLane: pitLane(shape, (pits === "left" ? -1 : 1) * (widthM / 2 + PIT_WALL_M)),
-    around: otherRoads(shape, widthM, line, otherLines),
+    pitLane: pitLane(shape, (pits === "left" ? -1 : 1) * (widthM / 2 + PIT_WALL_M), overpass),
+    around: [...otherRoads(shape, widthM, line, otherLines), ...landmarks],
     shape,
+    overpass,
     measured: line,
   };
 }
 
 /** Beside the straight that the start line lies on, from its last corner to its first. */
-function pitLane({ lapM, sections }: CircuitShape, rightM: number): Place[] {
+function pitLane({ lapM, sections }: CircuitShape, rightM: number, overpass = 1): Place[] {
   const corners = sections.filter((section) => isBend(section) && Math.abs(section.turn) > 30);
   const within = (straightM: number) =>
     Math.min(PIT_LANE_M.longest, Math.max(PIT_LANE_M.shortest, straightM), lapM / 4);
   const fromM = -within(lapM - corners.at(-1)!.toM);
-  const toM = within(corners[0]!.fromM);
+  const toM = within(Math.min(corners[0]!.fromM, overpass * lapM - RAMP_M));
   const slipM = Math.min(PIT_LANE_M.slip, (toM - fromM) / 4);
   const besideM = rightM - Math.sign(rightM) * PIT_WALL_M;
   return [[fromM, besideM], ...alongside(fromM + slipM, toM - slipM, rightM), [toM, besideM]];

@@ -7,7 +7,7 @@ import { buildTrack } from "./track";
 const PIT_M = 20;
 
 test.each([
-  ["roads that touch before the hairpin", 168, "rails"],
+  ["a lap that passes over itself", 168, "rails, and walls at the bridge"],
   ["a tight infield", 145, "rails"],
   ["streets", 179, "walls"],
   ["an oval", 191, "a wall outside"],
@@ -21,11 +21,13 @@ test.each([
   const courses = barrierCourses(track, isRunOff, pitMarks, { fromRoad });
 
   const places = courses.flatMap(({ side, barrier }) =>
-    [...barrier].flatMap((away, i) => (away > 0 ? [track.point(i * track.step, side * away)] : [])),
+    [...barrier].flatMap((away, i) =>
+      away > 0 ? [{ ...track.point(i * track.step, side * away), height: track.height[i] }] : [],
+    ),
   );
   expect(places.length).toBeGreaterThan(track.n);
   // Measured every 6 m, which may miss the nearest place of the road by a little.
-  const onRoad = places.filter(({ x, z }) => fromRoad(x, z) < track.halfW - 0.1);
+  const onRoad = places.filter(({ x, z, height }) => fromRoad(x, z, height) < track.halfW - 0.1);
   expect(onRoad).toEqual([]);
   const inPits = places.filter(({ x, z }) => pitMarks.some((mark) => Math.hypot(mark.x - x, mark.z - z) < 5));
   expect(inPits).toEqual([]);
@@ -34,6 +36,7 @@ test.each([
   const most = Math.max(...walled);
   const least = Math.min(...walled);
   if (kind === "rails") expect(most).toBe(0);
+  if (kind === "rails, and walls at the bridge") expect(most).toBeLessThan(0.05);
   if (kind === "walls") expect(least).toBe(1);
   if (kind === "a wall outside") expect([most, least]).toEqual([1, 0]);
   if (kind === "rails and a wall") expect(most).toBeGreaterThan(0.3);

@@ -15,6 +15,7 @@ import { mergeParts, type Part, paintVertices } from "../scene/merge";
 import { createCanvas, textureOf } from "../scene/paint";
 import type { BarrierCourse } from "./barrier-course";
 import { SIGN_FONT } from "./buildings";
+import { BRIDGE_EDGE_M } from "./overpass";
 import type { GroundPoint, TrackModel } from "./track";
 import type { Venue } from "./venue";
 
@@ -26,6 +27,8 @@ interface Bridge {
   from: number;
   to: number;
   widthM: number;
+  /** Metres along it, for each metre to its left, by which its ends are aslant. */
+  slant?: number;
 }
 
 /** Metres. Lorries pass below, and so do the fences. */
@@ -47,6 +50,9 @@ const FLOOR = "#5a5b5c";
 const STEEL = "#50555d";
 const SIGN = { width: 2048, height: 128, metres: 27, plate: "#e4e5e2", letters: "#20252e" };
 
+/** What tells one layout of a circuit from another. */
+const LAYOUTS = / (with|without|Short|Grand|West|East|North|Moto|Classic|Historic|Junior|Open Wheel)( .*|$)/;
+
 export function buildBridges(
   { track, dayTint }: Venue,
   footprints: readonly Shape[],
@@ -55,19 +61,42 @@ export function buildBridges(
 ): Group {
   const group = new Group();
   const bridges = footprints.flatMap((footprint) => bridgeOver(track, footprint, courses, pitMarks) ?? []);
-  if (bridges.length === 0) return group;
-  const { geometry, tags } = mergeParts(bridges.flatMap(partsOf));
-  const solid = new MeshStandardMaterial({ vertexColors: true, roughness: 0.8 });
-  const sign = new MeshStandardMaterial({ map: textureOf(paintSign(nameOf(track))), roughness: 0.7 });
-  const meshes = [
-    new Mesh(
+  const add = (geometry: BufferGeometry, material: MeshStandardMaterial) => {
+    const mesh = new Mesh(geometry, material);
+    mesh.castShadow = mesh.receiveShadow = true;
+    group.add(mesh);
+  };
+  if (bridges.length > 0) {
+    const { geometry, tags } = mergeParts(bridges.flatMap(partsOf));
+    const solid = new MeshStandardMaterial({ vertexColors: true, roughness: 0.8 });
+    add(
       paintVertices(geometry, tags, (colour) => colour),
       dayTint(solid, 1.7),
-    ),
-    new Mesh(signsOf(bridges), dayTint(sign, 1.5)),
+    );
+  }
+  const signed = [...bridges, ...ownBridge(track)];
+  if (signed.length > 0) {
+    const sign = new MeshStandardMaterial({ map: textureOf(paintSign(nameOf(track))), roughness: 0.7 });
+    add(signsOf(signed), dayTint(sign, 1.5));
+  }
+  return group;
+}
+
+/** On which the lap passes over itself. */
+function ownBridge(track: TrackModel): Bridge[] {
+  if (!track.overpass) return [];
+  const { overM, stretch, slant } = track.overpass;
+  const half = (track.halfW + 3) * stretch;
+  return [
+    {
+      middle: track.point(overM),
+      direction: track.tangent(overM),
+      from: -half,
+      to: half,
+      widthM: 2 * (track.halfW + BRIDGE_EDGE_M),
+      slant,
+    },
   ];
-  for (const mesh of meshes) mesh.castShadow = mesh.receiveShadow = true;
-  return group.add(...meshes);
 }
 
 /** Nothing when the drawing's bridge doesn't lead over this lap. */
@@ -85,11 +114,11 @@ export function bridgeOver(
   const length = apart(start, end);
   const direction = { x: (end.x - start.x) / length, z: (end.z - start.z) / length };
 
-  const sample = crossedSample(track, start, direction, length);
-  if (sample === undefined) return undefined;
+  const across = (i: number) => direction.x * track.nx[i]! + direction.z * track.nz[i]!;
+  const roads = samplesBelow(track, start, direction, length);
+  const [sample] = roads;
+  if (sample === undefined || roads.some((i) => Math.abs(across(i)) < ACROSS)) return undefined;
   const tangent = { x: track.tx[sample]!, z: track.tz[sample]! };
-  const across = direction.x * track.nx[sample]! + direction.z * track.nz[sample]!;
-  if (Math.abs(across) < ACROSS) return undefined;
   // Where the bridge's middle line meets that of the road.
   const [x, z] = [track.cx[sample]! - start.x, track.cz[sample]! - start.z];
   const at = (x * tangent.z - z * tangent.x) / (direction.x * tangent.z - direction.z * tangent.x);
@@ -98,9 +127,9 @@ export function bridgeOver(
     z: start.z + (at + along) * direction.z,
   });
   const reach = (towards: -1 | 1, drawn: number) => {
-    const side = Math.sign(towards * across);
+    const side = Math.sign(towards * across(sample));
     const barrier = courses.find((course) => course.side === side)?.barrier[sample] || track.halfW;
-    let along = Math.max(drawn, barrier / Math.abs(across) + BEHIND_BARRIER);
+    let along = Math.max(drawn, barrier / Math.abs(across(sample)) + BEHIND_BARRIER);
     const isInPitLane = () => pitMarks.some((mark) => apart(mark, place(towards * along)) < PIT_ROOM);
     while (along < LONGEST_HALF && isInPitLane()) along++;
     return towards * along;
@@ -114,24 +143,20 @@ export function bridgeOver(
   };
 }
 
-/** The sample of the lap that the bridge passes nearest to its own middle line, if it passes any. */
-function crossedSample(
+/** Those of the lap, from the one nearest to the bridge's middle line. */
+function samplesBelow(
   { n, cx, cz, halfW }: TrackModel,
   start: GroundPoint,
   direction: GroundPoint,
   length: number,
-): number | undefined {
-  let nearest = halfW;
-  let sample: number | undefined;
-  for (let i = 0; i < n; i++) {
-    const [x, z] = [cx[i]! - start.x, cz[i]! - start.z];
-    const along = x * direction.x + z * direction.z;
-    const aside = Math.abs(x * direction.z - z * direction.x);
-    if (along < 0 || along > length || aside >= nearest) continue;
-    nearest = aside;
-    sample = i;
-  }
-  return sample;
+): number[] {
+  const aside = (i: number) => Math.abs((cx[i]! - start.x) * direction.z - (cz[i]! - start.z) * direction.x);
+  return Array.from({ length: n }, (_, i) => i)
+    .filter((i) => {
+      const along = (cx[i]! - start.x) * direction.x + (cz[i]! - start.z) * direction.z;
+      return along > 0 && along < length && aside(i) < halfW / 2;
+    })
+    .sort((one, other) => aside(one) - aside(other));
 }
 
 function partsOf({ middle, direction, from, to, widthM }: Bridge): Part<string>[] {
@@ -198,9 +223,10 @@ function signsOf(bridges: readonly Bridge[]): BufferGeometry {
   const uvs: number[] = [];
   const low = CLEAR - 0.1;
   const high = CLEAR + DECK + PARAPET.height;
-  for (const { middle, direction, from, to, widthM } of bridges) {
+  for (const { middle, direction, from, to, widthM, slant = 0 } of bridges) {
     for (const side of [-1, 1]) {
       const out = side * (widthM / 2 + 0.03);
+      const shift = slant * out;
       // Seen from outside, the bridge runs to the left on one side and to the right on the other.
       const [left, right] = side > 0 ? [to, from] : [from, to];
       const corners = [
@@ -212,9 +238,9 @@ function signsOf(bridges: readonly Bridge[]): BufferGeometry {
       for (const corner of [0, 1, 2, 0, 2, 3]) {
         const [along, y, v] = corners[corner]!;
         const at = new Vector3(
-          middle.x + along * direction.x + out * direction.z,
+          middle.x + (along + shift) * direction.x + out * direction.z,
           y,
-          middle.z + along * direction.z - out * direction.x,
+          middle.z + (along + shift) * direction.z - out * direction.x,
         );
         positions.push(...at.toArray());
         uvs.push(0.5 - (side * along) / SIGN.metres, v);
@@ -228,9 +254,8 @@ function signsOf(bridges: readonly Bridge[]): BufferGeometry {
   return geometry;
 }
 
-/** Without what tells one of its layouts from another. */
 function nameOf({ record, meta }: TrackModel): string {
-  return (record.name ?? meta.label).replace(/ with(out)? .*/, "").toUpperCase();
+  return (record.name ?? meta.label).replace(LAYOUTS, "").toUpperCase();
 }
 
 function paintSign(name: string): HTMLCanvasElement {

@@ -162,13 +162,14 @@ export class Director {
     centre.copy(this.middle);
     if (!focus) return;
     const { x, z } = track.point(focus.s, focus.lat, this.one);
-    centre.set(x, 0, z);
+    const height = track.heightAt(focus.s);
+    centre.set(x, height, z);
     shot.anchor = focus.s;
     if (!partner) return;
     const near = track.point(partner.s, partner.lat, this.other);
     shot.spread = Math.hypot(near.x - x, near.z - z);
     const share = 0.5 + 0.25 * smoothstep(SPREAD.near, SPREAD.far, shot.spread);
-    centre.set(mix(x, near.x, share), 0, mix(z, near.z, share));
+    centre.set(mix(x, near.x, share), mix(height, track.heightAt(partner.s), share), mix(z, near.z, share));
     shot.anchor -= race.gapMeters(partner, focus) / 2;
   }
 
@@ -222,9 +223,13 @@ export class Director {
     const lead = Math.max(0, this.dist * 0.2 - speed * LESS_LEAD_S) * (1 - far);
     const ahead = Math.cos(this.heading);
     const aside = Math.sin(this.heading);
-    goal.set(mix(centre.x + aside * lead, middle.x, whole), 0, mix(centre.z + ahead * lead, middle.z, whole));
+    goal.set(
+      mix(centre.x + aside * lead, middle.x, whole),
+      mix(centre.y, 0, whole),
+      mix(centre.z + ahead * lead, middle.z, whole),
+    );
     const back = this.dist * Math.cos(pitch);
-    this.from.set(goal.x - aside * back, this.dist * Math.sin(pitch), goal.z - ahead * back);
+    this.from.set(goal.x - aside * back, goal.y + this.dist * Math.sin(pitch), goal.z - ahead * back);
   }
 
   /** Gliding after the cars, it would lose them at the edge of a close or narrow picture. */
@@ -249,7 +254,8 @@ export class Director {
   groundPixelsPerMeter(): number {
     const { camera, size } = this.stage;
     const here = this.goal.copy(this.look).project(camera).y;
-    this.from.set(this.look.x + Math.sin(this.heading), 0, this.look.z + Math.cos(this.heading));
+    const { x, y, z } = this.look;
+    this.from.set(x + Math.sin(this.heading), y, z + Math.cos(this.heading));
     return (Math.abs(this.from.project(camera).y - here) / 2) * size.height;
   }
 

@@ -28,6 +28,8 @@ const WHEEL_RADIUS = 0.36;
 /** From the middle of the car to where its trail begins. */
 const TAIL = 2.6;
 const CAR_LENGTH = 5.4;
+/** From the middle of the car. */
+const AXLE = 1.8;
 /** Pixels. On a long lap, cars would vanish from the whole-track view. */
 const SMALLEST_CAR = 10;
 
@@ -38,7 +40,7 @@ export class CarVisuals {
   private readonly ring = new RingGeometry(1.25, 1.5, 28).rotateX(-Math.PI / 2);
   private readonly point = { x: 0, z: 0 };
   private readonly tangent = { x: 0, z: 0 };
-  private readonly tail = { x: 0, z: 0 };
+  private readonly tail = { x: 0, y: 0, z: 0 };
 
   constructor(
     private readonly scene: Scene,
@@ -126,9 +128,10 @@ export class CarVisuals {
     }
     visual.seen = root.visible = trail.mesh.visible = true;
     visual.yaw += wrapAngle(heading - visual.yaw) * Math.min(1, dt * 12);
-    world.set(x, 0, z);
+    world.set(x, track.heightAt(car.s), z);
     root.position.copy(world);
-    root.rotation.y = visual.yaw;
+    const climb = track.heightAt(car.s + AXLE) - track.heightAt(car.s - AXLE);
+    root.rotation.set(-Math.atan2(climb, 2 * AXLE), visual.yaw, 0, "YXZ");
     root.scale.setScalar(scale);
 
     visual.wheelSpin = (visual.wheelSpin + (car.speed * dt) / WHEEL_RADIUS) % (2 * Math.PI);
@@ -138,14 +141,15 @@ export class CarVisuals {
 
     this.tail.x = x - Math.sin(visual.yaw) * TAIL * scale;
     this.tail.z = z - Math.cos(visual.yaw) * TAIL * scale;
-    trail.push(this.tail.x, this.tail.z, 0.6 * scale);
+    this.tail.y = track.heightAt(car.s - TAIL * scale);
+    trail.push(this.tail, 0.6 * scale);
     trail.rebuild(this.tail, 0.36 * scale * (1 + (scale - 1) * 0.3), TRAIL_LEN * scale);
     trail.mesh.material.uniforms["uIntensity"]!.value = view.trailGlow / (1 + (scale - 1) * 0.45);
 
     ghost.visible = view.showTruth && scale < 1.4 && Number.isFinite(car.trueLat);
     if (ghost.visible) {
       const truly = track.point(car.trueS ?? car.s, car.trueLat, this.point);
-      ghost.position.set(truly.x, 0.12, truly.z);
+      ghost.position.set(truly.x, 0.12 + world.y, truly.z);
     }
   }
 }

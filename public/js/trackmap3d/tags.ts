@@ -162,8 +162,9 @@ export class Tags {
 
   /** Where the car will be on screen after so many metres. False when that is outside the picture. */
   private project(car: RaceCar, metresAhead: number, out: { x: number; y: number }): boolean {
-    const { x, z } = this.track.point(car.s + metresAhead, car.lat, this.ground);
-    const at = this.projected.set(x, 1.2, z).project(this.stage.camera);
+    const s = car.s + metresAhead;
+    const { x, z } = this.track.point(s, car.lat, this.ground);
+    const at = this.projected.set(x, 1.2 + this.track.heightAt(s), z).project(this.stage.camera);
     out.x = (at.x * 0.5 + 0.5) * this.stage.size.width;
     out.y = (-at.y * 0.5 + 0.5) * this.stage.size.height;
     return at.z < 1 && Math.abs(at.x) < 1.1 && Math.abs(at.y) < 1.1;

@@ -7,6 +7,7 @@ import type { TrackRecord } from "../../../contract/track";
 import { measureOutline } from "../common/track-outline";
 import { clamp, wrap } from "../scene/numbers";
 import { lapPctToPathPct } from "../track-geometry";
+import { findOverpass, heightsOf, type Overpass } from "./overpass";
 
 export interface GroundPoint {
   x: number;
@@ -42,6 +43,9 @@ export interface TrackModel {
   nz: Float64Array;
   /** Curvature per metre, positive in left-hand bends. */
   k: Float64Array;
+  /** Metres above the ground. */
+  height: Float64Array;
+  overpass?: Overpass;
   /** Offset of the racing line. */
   racing: Float64Array;
   /** Its curvature. */
@@ -59,6 +63,7 @@ export interface TrackModel {
   racingAt(s: number): number;
   racingCurvatureAt(s: number): number;
   curvatureAt(s: number): number;
+  heightAt(s: number): number;
   speedAt(s: number): number;
   cornerSideAt(s: number): number;
   /** Where a point of the circuit's drawings lies. */
@@ -157,6 +162,9 @@ export function buildTrack(
   const rk = smoothed(frames(onLine(cx, nx), onLine(cz, nz), step).k, 3, 2);
   const speed = speedProfile(rk, step);
   const nextCorner = cornersAhead(k);
+  const line = { n, step, cx, cz, tx, tz, nx, nz };
+  const overpass = findOverpass(record.overpass, line);
+  const height = heightsOf(overpass, line);
 
   const length = n * step;
   const [minX, maxX] = extremes(cx);
@@ -189,6 +197,8 @@ export function buildTrack(
     rk,
     speed,
     nextCorner,
+    height,
+    overpass,
     svg,
     bounds: { minX, maxX, minZ, maxZ },
     index,
@@ -211,6 +221,7 @@ export function buildTrack(
     racingAt: (s) => between(racing, s),
     racingCurvatureAt: (s) => between(rk, s),
     curvatureAt: (s) => between(k, s),
+    heightAt: (s) => between(height, s),
     speedAt: (s) => between(speed, s),
     cornerSideAt: (s) => nextCorner[index(s)]!,
     toWorld: (u, v) => ({ x: (u - svg.ox) * scale, z: (v - svg.oy) * scale }),
@@ -237,7 +248,7 @@ export function isOval({ record, nextCorner }: TrackModel): boolean {
 }
 
 /** Moving average over `reach` samples on each side, as often as `passes` says, round the whole lap. */
-function smoothed(values: Float64Array, reach: number, passes: number): Float64Array {
+export function smoothed(values: Float64Array, reach: number, passes: number): Float64Array {
   const n = values.length;
   let from = values;
   for (let pass = 0; pass < passes; pass++) {

@@ -26,6 +26,8 @@ export const WINDOW_GLOW = "#ffc98a";
 /** The venue's surfaces lie this high, in metres, so that no two of them fight for the same pixels. */
 export const HEIGHTS = Object.freeze({
   ground: -0.06,
+  /** Of earth, on which a road climbs to a bridge. */
+  bank: -0.055,
   verge: -0.05,
   gravel: -0.04,
   shade: -0.035,
