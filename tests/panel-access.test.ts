@@ -3,6 +3,7 @@ import { createRequire } from "node:module";
 import type { AxeResults } from "axe-core";
 import { expect, test } from "vitest";
 import { type OpenedPage, openPanel, startHost } from "./support/host";
+import { turnTo } from "./support/panel";
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
@@ -28,7 +29,7 @@ test("whoever hears the panel, or works without a mouse, finds no barrier on any
 
 test("a page and its graphics are a few keys away, however long the sidebar is", async () => {
   const panel = await openPanel(await startHost());
-  await panel.locator('.nav-item[data-page="fullscreen"]').click();
+  await turnTo(panel, "fullscreen");
   await panel.locator("#btnSkip").focus();
   await panel.keyboard.press("Enter");
   const focused = panel.locator(":focus");

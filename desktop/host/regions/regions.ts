@@ -15,20 +15,11 @@ import {
   setActive,
   setActiveEverywhere,
 } from "./activities";
+import { takeReport } from "./films";
 import { isOn, placesOf } from "./places";
+import { beginSession, joinRace } from "./sequences";
 import { regionOf, type ShowingTable } from "./showings";
-import {
-  beginSession,
-  beginWaiting,
-  endSession,
-  endShowings,
-  goOn,
-  joinRace,
-  leaveToSequences,
-  takeOff,
-  takeReport,
-  want,
-} from "./turns";
+import { beginWaiting, endSession, endShowings, goOn, leaveToSequences, takeOff, want } from "./turns";
 
 export interface Regions {
   /** Who says that a graphic has something to show, on which target. */
