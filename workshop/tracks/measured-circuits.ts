@@ -52,7 +52,7 @@ export function measuredCircuits(): Circuit[] {
 }
 
 function measuredCircuit(
-  [id, alsoIds, name, width, land, pits, oval]: string[],
+  [id, alsoIds, name, width, land, pits, walls]: string[],
   shape: CircuitShape,
   landmarks: readonly Surrounding[],
   [line, ...otherLines]: [Point[], ...Point[][]],
@@ -65,7 +65,8 @@ function measuredCircuit(
     name: name!,
     widthM,
     ...(land && { land: land as TrackLand }),
-    isOnOval: oval === "oval",
+    isOnOval: walls === "oval",
+    isBetweenWalls: walls === "walls",
     pitLane: pitLane(shape, (pits === "left" ? -1 : 1) * (widthM / 2 + PIT_WALL_M), overpass),
     around: [...otherRoads(shape, widthM, line, otherLines), ...landmarks],
     shape,

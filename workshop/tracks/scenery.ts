@@ -54,6 +54,7 @@ export function drawScenery(
   const corners = isOval(shape)
     ? []
     : bends.filter((bend) => Math.abs(bend.turn) > FLAT_OUT_DEG && !isBanked(bend));
+  const hasGravel = circuit.land !== "streets" && !circuit.isBetweenWalls;
   const pitLane = smoothed(circuit.pitLane.map((place) => pointAt(shape, place)));
   const edges = [-halfM, halfM].map((rightM) => shape.line.map((point) => movedPoint(point, rightM)));
 
@@ -72,7 +73,7 @@ export function drawScenery(
       ...lettering.map(({ x, y, widthM, heightM }) => ({ x, y, radiusM: Math.max(widthM, heightM) / 2 })),
     ],
     built: discsIn(shape, circuit.around, ({ group }) => group === "building"),
-    runOffs: corners.map((corner) => runOff(shape, corner, halfM, circuit.land === "streets" ? 0 : GRAVEL_M)),
+    runOffs: corners.map((corner) => runOff(shape, corner, halfM, hasGravel ? GRAVEL_M : 0)),
     lakes: circuit.around
       .filter(({ group, widthM }) => group === "water" && !widthM)
       .flatMap((lake) => ringsOf(shape, lake)),
