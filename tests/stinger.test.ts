@@ -97,6 +97,25 @@ test("the cuts of a reel are covered, though it takes the graphics off the pictu
   stage.send("MiniclipPresentation", { on: false, selective: false });
 });
 
+test("a card that takes over from another leaves no gap, however long its picture takes", async () => {
+  await show("cut", 170);
+  let deliver = () => {};
+  const ordered = new Promise<void>((resolve) => {
+    deliver = resolve;
+  });
+  await page.route("**/slow.png", async (route) => {
+    await ordered;
+    await route.continue({ url: new URL(PICTURE, stage.origin).href });
+  });
+  const driver = show("driver", 600, { imageUrl: "/slow.png" });
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(await page.locator("#replay-transition").isVisible()).toBe(true);
+  expect(await opacity()).toEqual(OPAQUE);
+  deliver();
+  expect(await driver).not.toHaveProperty("error");
+  expect(await opacity()).toEqual(OPAQUE);
+});
+
 test("a card without its picture never shows, and says so; nor does one stay when the host is lost", async () => {
   const { error } = await show("driver", 600, { imageUrl: "/images/nobody.png" });
   expect(error).toBeTruthy();

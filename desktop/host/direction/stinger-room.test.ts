@@ -95,14 +95,26 @@ test.each<[string, () => Parameters<StingerRoom["cover"]>[0]]>([
   expect(stream).toEqual([]);
 });
 
-test("a second card takes the place of the first, whose picture need not wait any longer", async () => {
+test.each([
+  ["enters", 500],
+  ["covers the picture", 1500],
+  ["leaves", 3500],
+])("a second card takes over from one that %s, and nothing shows in between", async (_, afterMs) => {
   const stream = open();
   const first = room.cover({ kind: "lap", lap: 3 });
-  await vi.advanceTimersByTimeAsync(500);
+  void first.then(room.uncover);
+  await vi.advanceTimersByTimeAsync(afterMs);
   const second = room.cover({ kind: "live" });
-  expect(await first).toBeLessThan(stream.at(-1)!.id);
+  const { id, active, enterAt, coversMs, serverTime } = stream.at(-1)!;
+  expect([active, serverTime - enterAt]).toEqual([true, expect.closeTo(coversMs, 0)]);
+  expect(stream.slice(1).every((state) => state.active)).toBe(true);
+
+  // Whoever waited for the first one need not wait any longer, and can't take the second away.
   await vi.advanceTimersByTimeAsync(600);
   await room.uncover(await first);
   room.drop(await first);
-  expect(stream.at(-1)).toMatchObject({ id: await second, phase: "enter", kind: "live" });
+  expect(stream.at(-1)).toMatchObject({ id, phase: "enter", kind: "live" });
+  void room.uncover(await second);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(phases(stream).slice(-2)).toEqual(["exiting", "release"]);
 });

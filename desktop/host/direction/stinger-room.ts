@@ -12,11 +12,13 @@ import { logoOf } from "../server/logos";
 import { soundAddress } from "../server/sounds";
 import {
   beginStinger,
+  isOnScreen,
   mayPictureChange,
   STINGER_TIMES,
   type Stinger,
   type StingerEvent,
   stepStinger,
+  takeOver,
 } from "./stinger";
 
 export type StingerCard =
@@ -68,13 +70,16 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
   let timer: ReturnType<typeof setInterval> | undefined;
 
   function cover(card: StingerCard): Promise<number> {
-    if (stinger) drop(stinger.id);
+    const next = contentOf(card);
+    const isWanted = next !== undefined && (card.kind !== "lap" || config().highlights.enabled);
+    const begin = stinger && isWanted && isOnScreen(stinger) ? takeOver : beginStinger;
+    if (stinger && begin === beginStinger) drop(stinger.id);
+    clearInterval(timer);
     const id = ++lastId;
-    content = contentOf(card);
-    const isWanted = content !== undefined && (card.kind !== "lap" || config().highlights.enabled);
+    content = next;
     audience = TARGETS.filter((target) => isWanted && isOn("replay", target, config()));
     const pages = [...stages.values()].filter(isMeant).map((page) => page.id);
-    stinger = beginStinger(id, card.kind, pages, clock());
+    stinger = begin(id, card.kind, pages, clock());
     tell();
     const covered = until(id, (now) => mayPictureChange(now, clock()));
     timer = setInterval(happen, STEP_MS, { kind: "time" });
@@ -112,10 +117,9 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
     if (!stinger || !content) return;
     const { id, kind, phase, enterAt, exitAt } = stinger;
     const { coversMs, holdMs, durationMs } = STINGER_TIMES[kind];
-    const active = phase === "enter" || phase === "exiting";
     const moment = {
       id,
-      active,
+      active: isOnScreen(stinger),
       phase,
       kind,
       durationMs,

@@ -81,6 +81,16 @@ export function beginStinger(
   };
 }
 
+/** Another card is on screen. This one begins where it hides everything, so that nobody sees the picture in between. */
+export function takeOver(id: number, kind: StingerKind, pages: readonly number[], nowMs: number): Stinger {
+  const enterAt = nowMs - STINGER_TIMES[kind].coversMs;
+  return { ...beginStinger(id, kind, [], nowMs), phase: "enter", canShow: true, entering: pages, enterAt };
+}
+
+export function isOnScreen({ phase }: Stinger): boolean {
+  return phase === "enter" || phase === "exiting";
+}
+
 export function stepStinger(before: Stinger, event: StingerEvent, nowMs: number): Stinger {
   const stinger = hear(before, event, nowMs);
   const { phase, enterAt, exitAt, hasNewPicture } = stinger;

@@ -57,6 +57,7 @@ export function mountReplayTransition(send: Send): UpdateTransition {
       send("ReplayTransitionReady", { id });
       step();
     } catch (error) {
+      if (current?.id === id) canvas.hidden = true;
       send("ReplayTransitionReady", { id, error: (error as Error).message });
     } finally {
       if (preparing === id) preparing = undefined;
@@ -65,8 +66,10 @@ export function mountReplayTransition(send: Send): UpdateTransition {
 
   function step(): void {
     cancelAnimationFrame(nextFrame);
-    canvas.hidden = !current?.active || card?.id !== current.id;
-    if (canvas.hidden || !current || !card) return;
+    if (!current?.active) canvas.hidden = true;
+    // Where one card takes over from another, the first stays until the second is ready.
+    if (!current?.active || card?.id !== current.id) return;
+    canvas.hidden = false;
     const { id, kind, phase, durationMs, coversMs, holdMs, enterAt, exitAt } = current;
     const now = anchor.hostMs + performance.now() - anchor.pageMs;
     const isLeaving = phase === "exiting";
