@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ClipParticipant, HighlightClip } from "../../../contract/highlights";
-import type { Telemetry } from "../../../contract/telemetry";
+import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
 import type { ReplayView } from "../replay/replay";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
@@ -12,6 +12,7 @@ import type { StingerCard } from "./stinger-room";
 
 const RACE = 2;
 const [TV1, TV2] = [4, 10];
+const LEADER = 9;
 const session = readSessionText(weekendMoment(RACE, 1000).sessionText)!;
 const car = (carIdx: number, role: ClipParticipant["role"]) => ({ carIdx, role }) as ClipParticipant;
 /** Ten seconds around a moment, of another car each. */
@@ -45,6 +46,8 @@ let picture: { nowMs: number; time: number; camera: number }[];
 let covered: { card: StingerCard; fromMs: number } | undefined;
 let cards: string[];
 let music: string[];
+/** A car that is in the pits for good. */
+let parked: number | undefined;
 
 const stingers = {
   async cover(card: StingerCard) {
@@ -70,7 +73,7 @@ const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [picture, cards, music, covered] = [[], [], [], undefined];
+  [picture, cards, music, covered, parked] = [[], [], [], undefined, undefined];
   clips = [clip("first", 500, 3), clip("second", 600, 4), clip("third", 630, 4)];
   open();
 });
@@ -99,11 +102,13 @@ function open(at = "race+1000"): void {
     whyUnplayable: () => undefined,
     announcesLaps: () => true,
     session: () => session,
+    liveOrder: () => [{ carIdx: LEADER }],
     onClip() {},
   });
   simulator.start({
     onConnection() {},
     onFrame({ telemetry }) {
+      if (parked !== undefined) telemetry.CarIdxTrackSurface[parked] = TRACK_SURFACES.InPitStall;
       newest = telemetry;
       desk.follow(telemetry);
       shown = player.view(telemetry);
@@ -136,7 +141,10 @@ function scenes() {
   return all;
 }
 
-test("a reel is clean cuts, as long as it says, and ends live", async () => {
+test("a reel is clean cuts, as long as it says, and ends with the live picture from before", async () => {
+  simulator.send({ kind: "camera", carNumber: "07", group: 5 });
+  await pass(0.5);
+  const { CamCarIdx, CamGroupNumber } = newest;
   void player.play();
   await until("playing");
   const beganMs = Date.now();
@@ -157,7 +165,15 @@ test("a reel is clean cuts, as long as it says, and ends live", async () => {
     expect(scene.until - moment).toBeGreaterThan(2.5);
   }
   expect([shown, desk.owner]).toEqual([undefined, undefined]);
-  expect(newest.IsReplayPlaying).toBe(false);
+  expect(newest).toMatchObject({ IsReplayPlaying: false, CamCarIdx, CamGroupNumber });
+  expect(after!.cameras).toEqual([CamGroupNumber]);
+});
+
+test("a car that has left the race meanwhile makes way for the leader after the reel", async () => {
+  parked = newest.CamCarIdx;
+  await run(player.play({ clipId: "first" }));
+  await until("ended");
+  expect(newest.CamCarIdx).toBe(LEADER);
 });
 
 test("music begins with the first scene, and every scene knows how long it still lasts", async () => {

@@ -10,8 +10,9 @@ import type {
   ReelPlayer,
   SeekRequest,
 } from "../../../contract/highlights";
+import type { Position } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import type { Telemetry } from "../../../contract/telemetry";
+import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
 import {
   cameraAtOffset,
   compareLapClips,
@@ -19,6 +20,7 @@ import {
   isFlashMode,
   lapGroupKey,
 } from "../../highlight-player-core";
+import { driversOf } from "../events/drivers";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
 import { GRAPHICS_CHANGE_MS } from "./cuts";
@@ -75,6 +77,8 @@ export interface ClipPlayerParts {
   whyUnplayable(): HostMessage | undefined;
   announcesLaps(): boolean;
   session(): SessionInfoRecord;
+  /** The live race, the leader first. */
+  liveOrder(): readonly Pick<Position, "carIdx">[];
   /** Another one is on air. */
   onClip(): void;
 }
@@ -115,6 +119,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   let speed = 1;
   let shown: ReplayedClip | undefined;
   let newest: Telemetry | undefined;
+  /** What was on air before the reel. */
+  let before: Pick<Telemetry, "CamCarIdx" | "CamGroupNumber"> | undefined;
   let health = createPlaybackHealth();
   let hasRecovered = false;
   let seekMs = FIRST_SEEK_MS;
@@ -204,7 +210,10 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     const clip = playableClip(place.at);
     const tape = controls();
     const isOpening = shown === undefined;
-    if (isOpening) change("loading");
+    if (isOpening) {
+      before = newest;
+      change("loading");
+    }
 
     const cardId = await stingers.cover(card ?? (isOpening ? openingOf(clip) : { kind: "cut" }));
     showGraphics(clip);
@@ -294,8 +303,22 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     await reached(controls().pointCamera(shot), "highlights.playerFailed");
   }
 
+  /** The simulator would leave the camera on the last clip's car. */
+  async function lookAtRace({ pointCamera }: ReplayControls): Promise<void> {
+    if (!before) return;
+    const isDriving = (carIdx: number) => {
+      const surface = newest!.CarIdxTrackSurface[carIdx];
+      return surface === TRACK_SURFACES.OnTrack || surface === TRACK_SURFACES.OffTrack;
+    };
+    const { CamCarIdx, CamGroupNumber: group } = before;
+    const cars = [CamCarIdx, ...parts.liveOrder().map(({ carIdx }) => carIdx)];
+    const car = driversOf(session()).get(cars.find(isDriving) ?? CamCarIdx)?.carNumber;
+    if (car !== undefined) await pointCamera({ car, group }).done;
+  }
+
   async function backToLive(): Promise<void> {
-    const { returnToLive } = controls();
+    const tape = controls();
+    const { returnToLive } = tape;
     if (isSavedReplay(session())) {
       await reached(returnToLive(), "highlights.liveFailed");
       close();
@@ -304,6 +327,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     const cardId = await stingers.cover({ kind: "live" });
     try {
       await reached(returnToLive(), "highlights.liveFailed");
+      await lookAtRace(tape);
     } catch (error) {
       stingers.drop(cardId);
       throw error;

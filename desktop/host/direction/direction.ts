@@ -74,6 +74,7 @@ export function createDirection(parts: DirectionParts): Direction {
     whyUnplayable: highlights.whyUnplayable,
     announcesLaps: () => config().highlights.enabled,
     session,
+    liveOrder: () => timing.positions().positions,
     onClip: () => feed.refresh("TowerPreviewState"),
   });
 
