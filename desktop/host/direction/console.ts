@@ -104,7 +104,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
   function whyUnavailable(): HostMessage | null {
     if (!parts.isConnected() || !newest) return { code: "replay.notConnected" };
     if (!isTaken()) return null;
-    return { code: "replay.inUse", params: { owner: { code: `replay.owner.${desk.owner}` } } };
+    return { code: desk.owner === "scan" ? "director.scanRunning" : "director.reelOnAir" };
   }
 
   function momentsOf(): RaceMoment[] {

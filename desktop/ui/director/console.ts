@@ -108,6 +108,7 @@ function createHeading(): View {
 
 function draw(): void {
   page().dataset["air"] = airOf(state);
+  page().dataset["locked"] = String(state.snapshot.locked);
   keepFocus(() => {
     for (const view of views) view.draw(state);
   });
