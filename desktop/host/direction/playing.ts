@@ -1,11 +1,11 @@
 // How a highlight reel goes on: which clip plays, how far it is, and what has to happen next. It commands nothing, and whoever
 // does tells it where the picture has landed.
 
-import type { HighlightClip } from "../../../contract/highlights";
+import type { HighlightClip, SeekRequest } from "../../../contract/highlights";
 import {
-  type ActiveCamera,
   cameraAtOffset,
   clipLap,
+  compareLapClips,
   isFlashMode,
   lapGroupKey,
 } from "../../highlight-player-core";
@@ -33,7 +33,8 @@ export interface Playing {
 export type NextStep =
   /** It is to be on air at `dueMs`. `isJoined`: the replay runs on into it. */
   | { kind: "clip"; at: number; dueMs: number; isJoined: boolean }
-  | { kind: "camera"; camera: ActiveCamera }
+  /** The clip's next one. */
+  | { kind: "camera" }
   | { kind: "end" };
 
 /** The replay and the clock beside it. */
@@ -41,6 +42,8 @@ export interface Instant {
   sessionTime: number;
   /** Of the replay. */
   speed: number;
+  /** Session seconds. The live race makes the tape longer all the time. */
+  tapeEnd: number;
   nowMs: number;
 }
 
@@ -58,6 +61,8 @@ const LONGEST_DELAY_S = 2;
 /** Viewers have to see how it came to the clip's moment. */
 const RUN_UP_S = 1.3;
 const ALMOST_OVER_S = 0.05;
+/** The live moment moves on, and so does whoever plays faster than life. */
+const SHORT_OF_TAPE_END_S = 1.5;
 
 export const NOTHING_PLAYED: Playing = Object.freeze({
   sequence: [],
@@ -68,6 +73,19 @@ export const NOTHING_PLAYED: Playing = Object.freeze({
   cameraIndex: -1,
   lap: null,
 });
+
+/** From the clip that played last, if it still belongs to the reel. */
+export function wholeReel(clips: readonly HighlightClip[], lastId: string | undefined): Playing {
+  const sequence = clips.filter(({ included }) => included).sort(compareLapClips);
+  const at = sequence.findIndex(({ id }) => id === lastId);
+  return { ...NOTHING_PLAYED, sequence, goesOn: true, at: Math.max(0, at) };
+}
+
+/** Among those of the reel, also if it is none of them. */
+export function oneClip(clips: readonly HighlightClip[], clipId: string): Playing {
+  const sequence = clips.filter(({ id, included }) => included || id === clipId).sort(compareLapClips);
+  return { ...NOTHING_PLAYED, sequence, at: sequence.findIndex(({ id }) => id === clipId) };
+}
 
 /** To be asked at every frame while the clip runs. */
 export function follow(
@@ -91,7 +109,7 @@ export function follow(
   }
   const camera = cameraAtOffset(clip, elapsedS);
   if (camera.index === cameraIndex) return { playing: now };
-  return { playing: { ...now, cameraIndex: camera.index }, next: { kind: "camera", camera } };
+  return { playing: { ...now, cameraIndex: camera.index }, next: { kind: "camera" } };
 }
 
 /** What covers the way into this clip. */
@@ -117,18 +135,19 @@ export function entryOf(clip: HighlightClip, offsetS: number, lateS: number): nu
 export function landed(
   playing: Playing,
   { at, offsetS }: Place,
-  { sessionTime, speed, nowMs }: Instant,
+  { sessionTime, speed, tapeEnd, nowMs }: Instant,
   dueMs: number,
 ): Playing {
   const clip = playing.sequence[at]!;
   const start = startOf(clip);
   const elapsedS = within(sessionTime - start, clip.duration);
   const behindS = speed > 0 ? ((nowMs - dueMs) / 1000) * speed - (elapsedS - offsetS) : 0;
+  const endTime = start + clip.duration - (Math.abs(behindS) < LONGEST_DELAY_S ? behindS : 0);
   return {
     ...playing,
     at,
     elapsedS,
-    endTime: start + clip.duration - (Math.abs(behindS) < LONGEST_DELAY_S ? behindS : 0),
+    endTime: Math.min(endTime, tapeEnd - SHORT_OF_TAPE_END_S),
     cameraIndex: cameraAtOffset(clip, elapsedS).index,
     // A clip that stands still is announced once it runs.
     lap: speed > 0 ? lapGroupKey(clip) : playing.lap,
@@ -141,8 +160,18 @@ export function secondsLeft({ sequence, at, elapsedS, goesOn }: Playing): number
   return (clip?.duration ?? 0) - elapsedS + (goesOn ? lengthOf(others) : 0);
 }
 
+/** Where the operator wants to go; nothing beyond the end. */
+export function placeSought(playing: Playing, request: SeekRequest): Place | undefined {
+  const { sequence, at, elapsedS, goesOn } = playing;
+  if ("share" in request) return placeAt(sequence, request.share);
+  if ("clips" in request) return { at: within(at + request.clips, sequence.length - 1), offsetS: 0 };
+  const offsetS = Math.max(0, elapsedS + request.seconds);
+  if (offsetS < (sequence[at]?.duration ?? 0)) return { at, offsetS };
+  return goesOn && sequence[at + 1] ? { at: at + 1, offsetS: 0 } : undefined;
+}
+
 /** The moment at this share of the whole length. */
-export function placeAt(sequence: readonly HighlightClip[], share: number): Place {
+function placeAt(sequence: readonly HighlightClip[], share: number): Place {
   let leftS = within(share, 1) * lengthOf(sequence);
   for (const [at, { duration }] of sequence.entries()) {
     if (leftS < duration) return { at, offsetS: leftS };
