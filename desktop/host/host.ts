@@ -84,6 +84,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
       read: () => schedule.playback(),
       set: (region, isOn) => void replayFeed.setPlayback(region, isOn),
     },
+    onClip: () => replayFeed.showClip(),
     isTowerAhead: () => replayFeed.isAhead("left"),
   });
   const schedule = createSchedule(feed, () => ({

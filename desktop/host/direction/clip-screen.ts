@@ -30,7 +30,7 @@ export interface ClipScreenParts {
 }
 
 /** Pages draw the new moment beneath the card. */
-const DRAWN_AFTER_MS = 120;
+const DRAWN_AFTER_MS = 50;
 
 export function createClipScreen({ stingers, reel, onUncovered }: ClipScreenParts): ClipScreen {
   let shown: ReplayedClip | undefined;

@@ -45,6 +45,8 @@ export interface DirectionParts {
   timing: Pick<Timing, "positions" | "positionsOfClass" | "lapClocks">;
   /** The regions' switches between live race and replay. */
   playback: AutoDirectorParts["playback"];
+  /** Another highlight clip is on air. */
+  onClip(): void;
   /** The tower shows the live race over a replay. */
   isTowerAhead(): boolean;
 }
@@ -75,7 +77,10 @@ export function createDirection(parts: DirectionParts): Direction {
     announcesLaps: () => config().highlights.enabled,
     session,
     liveOrder: () => timing.positions().positions,
-    onClip: () => feed.refresh("TowerPreviewState"),
+    onClip() {
+      feed.refresh("TowerPreviewState");
+      parts.onClip();
+    },
   });
 
   const forDirector = { desk, stingers, moments, config, session, live: timing.positions };

@@ -14,6 +14,8 @@ import { type Replay, type ReplayMessage, type ReplayView, viewOfReplay } from "
 export interface ReplayFeed extends Pick<RegionActions, "setPlayback"> {
   /** For every frame, of the live race and of its replay. */
   follow(telemetry: Telemetry): void;
+  /** Another clip plays: pages hear of its moment before the next frame comes. */
+  showClip(): void;
   /** The simulator has gone, and its replay with it. */
   end(): void;
   /** The picture is a replay, and this region goes on with the live race: viewers have to be told. */
@@ -65,17 +67,22 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
     feed.refresh("TowerPreviewState", "LivePositions", "PitstopShow", "InformationDisplay");
   }
 
+  function follow(telemetry: Telemetry): void {
+    newest = telemetry;
+    const clip = clipAt(telemetry);
+    const next = clip ? "clip" : isReplay(telemetry) || isSavedReplay() ? "replay" : "live";
+    // The replay's moment is known first: a card that stands there too would else leave its region for a blink.
+    const messages = messagesFor(schedule.following(next), clip ?? viewOfReplay(telemetry));
+    if (next !== picture) changeOver(next);
+    // What was on air then has its place first.
+    else if (isWholeMoment(messages)) schedule.happen({ kind: "time" });
+    send(messages);
+  }
+
   return {
-    follow(telemetry) {
-      newest = telemetry;
-      const clip = clipAt(telemetry);
-      const next = clip ? "clip" : isReplay(telemetry) || isSavedReplay() ? "replay" : "live";
-      // The replay's moment is known first: a card that stands there too would else leave its region for a blink.
-      const messages = messagesFor(schedule.following(next), clip ?? viewOfReplay(telemetry));
-      if (next !== picture) changeOver(next);
-      // What was on air then has its place first.
-      else if (isWholeMoment(messages)) schedule.happen({ kind: "time" });
-      send(messages);
+    follow,
+    showClip() {
+      if (newest) follow(newest);
     },
     end() {
       newest = undefined;

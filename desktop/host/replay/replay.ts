@@ -130,7 +130,10 @@ export function createReplay(
   const stores = [timeline, presentations, documents];
   let live: Telemetry | undefined;
   let isBlank = false;
-  let told = { moment: "", atMs: Number.NEGATIVE_INFINITY };
+  let told: { moment: string; clip?: ReplayedClip | undefined; atMs: number } = {
+    moment: "",
+    atMs: Number.NEGATIVE_INFINITY,
+  };
   let toldOrder = { cars: "", sessionTime: Number.NaN };
   const shown = new Map<string, unknown>();
   /** The session document that each region has. */
@@ -223,8 +226,9 @@ export function createReplay(
       const isRepeated = asked === told.moment;
       const restMs = isRepeated ? REPEAT_MS : Math.min(EVERY_MS, EVERY_RACE_MS / Math.abs(clock.speed));
       const areAllTold = known.size === playback.size;
-      if (areAllTold && nowMs - told.atMs < restMs) return [];
-      told = { moment: asked, atMs: nowMs };
+      // A card covers the way into a clip, and waits for its graphics.
+      if (areAllTold && clip === told.clip && nowMs - told.atMs < restMs) return [];
+      told = { moment: asked, clip, atMs: nowMs };
 
       const moment = timeline.at(sessionNum, sessionTime);
       const session = documents.at(sessionNum, sessionTime);

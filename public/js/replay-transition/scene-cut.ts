@@ -33,7 +33,8 @@ export function createSceneCut(canvas: HTMLCanvasElement): RenderCard {
     if (ms <= 0 || ms >= GONE_MS) return;
     const front = mix(0, WAY + EDGE, easeOut(share(ms / COVERED_MS)));
     const left = share((ms - LEAVES_MS) / (GONE_MS - LEAVES_MS));
-    const tail = mix(-EDGE, WAY, left * left * (3 - 2 * left));
+    // At full speed from the start: whoever waits for the next scene sees it that much sooner.
+    const tail = mix(-EDGE, WAY, left * (2 - left));
     apart(pen, () => {
       pen.clip(slantedBands([(front + tail) / 2], (front - tail) / 2));
       pen.fillStyle = PALETTE.lapGround;
