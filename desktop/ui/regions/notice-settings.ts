@@ -1,0 +1,124 @@
+// The settings of one notice of the top region. They are so few that their card is made anew each time a drawer opens.
+
+import type { InformationItem } from "../../../contract/configuration";
+import type { InformationKind } from "../../../contract/regions";
+import { applyDomainConfig, panel } from "../configuration";
+import { element } from "../dom";
+import { api } from "../host";
+import { t } from "../i18n";
+import { explained, i18nElement } from "../page";
+import { showNumber } from "../settings/setting-controls";
+import { itemLabel } from "./region-labels";
+
+/** One row of the card, which shows what is stored whenever it is drawn. */
+interface Setting {
+  row: HTMLElement;
+  draw(): void;
+}
+
+const DEFAULT_DURATION = 6;
+const DEFAULT_START_LAP = 2;
+
+let openCard: readonly Setting[] = [];
+
+export function createNoticeSettings(kind: InformationKind): HTMLElement {
+  openCard = [durationOf(kind), ...ownSettingsOf(kind)];
+  drawNoticeSettings();
+  return element(
+    "section",
+    { className: "region-extra-card" },
+    openCard.map(({ row }) => row),
+  );
+}
+
+/** The open card shows what is stored, in the language of the moment. */
+export function drawNoticeSettings(): void {
+  for (const { draw } of openCard) draw();
+}
+
+function ownSettingsOf(kind: InformationKind): Setting[] {
+  if (kind === "drsEnable") return [startLap()];
+  if (kind !== "offTrack") return [];
+  const hint = i18nElement("p", { className: "hint" }, "overlays.incidents.hint");
+  return [incident("offTrack"), incident("spin"), incident("crash"), { row: hint, draw() {} }];
+}
+
+function durationOf(kind: InformationKind): Setting {
+  const seconds = numberInput(`duration-${kind}`, { min: 1, max: 30 }, (typed) =>
+    changeEntry(kind, { duration: bounded(Math.round(typed || DEFAULT_DURATION), 1, 30) }),
+  );
+  return {
+    row: settingRow("overlays.common.showDuration", seconds, "overlays.common.seconds"),
+    draw() {
+      showNumber(seconds, String(entryOf(kind).duration ?? DEFAULT_DURATION));
+      seconds.setAttribute("aria-label", t("overlays.top.durationAria", { name: itemLabel(kind) }));
+    },
+  };
+}
+
+function startLap(): Setting {
+  const lap = numberInput("drsStartLap", { min: 1, max: 999 }, (typed) =>
+    changeEntry("drsEnable", { startLap: bounded(Math.floor(typed) || DEFAULT_START_LAP, 1, 999) }),
+  );
+  return {
+    row: settingRow("overlays.drsEnable.startLap", lap, "overlays.drsEnable.hint"),
+    draw: () => showNumber(lap, String(entryOf("drsEnable").startLap ?? DEFAULT_START_LAP)),
+  };
+}
+
+/** Whether such an incident is worth a notice. */
+function incident(name: "offTrack" | "spin" | "crash"): Setting {
+  const toggle = element(
+    "button",
+    { className: "toggle", type: "button", attributes: { id: `incident-${name}`, role: "switch" } },
+    element("span", { className: "knob", attributes: { "aria-hidden": true } }),
+  );
+  const show = (isOn: boolean) => {
+    toggle.classList.toggle("on", isOn);
+    toggle.setAttribute("aria-checked", String(isOn));
+  };
+  toggle.addEventListener("click", () => {
+    const isOn = !toggle.classList.contains("on");
+    show(isOn);
+    changeEntry("offTrack", { [name]: isOn });
+  });
+  return {
+    row: settingRow(`overlays.incidents.${name}`, toggle),
+    draw: () => show(entryOf("offTrack")[name] !== false),
+  };
+}
+
+function entryOf(kind: InformationKind): Partial<InformationItem> {
+  return panel.config?.information?.items?.[kind] ?? {};
+}
+
+/** The host takes an entry only whole. */
+function changeEntry(kind: InformationKind, changes: Partial<InformationItem>): void {
+  const entry = { ...entryOf(kind), ...changes } as InformationItem;
+  if (panel.config) {
+    const items = { ...panel.config.information?.items, [kind]: entry };
+    panel.config = { ...panel.config, information: { items } };
+  }
+  drawNoticeSettings();
+  applyDomainConfig(api.setInformationConfig({ items: { [kind]: entry } }), "information");
+}
+
+function numberInput(
+  id: string,
+  limits: { min: number; max: number },
+  change: (typed: number) => void,
+): HTMLInputElement {
+  const input = element("input", { type: "number", attributes: { id, ...limits, step: 1 } });
+  input.addEventListener("change", () => change(Number(input.value)));
+  return input;
+}
+
+function settingRow(label: string, control: HTMLElement, hint?: string): HTMLElement {
+  const setting = element("div", { className: "setting" }, [
+    i18nElement("label", { className: "label", attributes: { for: control.id } }, label),
+    control,
+  ]);
+  return hint ? explained(setting, control.id, hint) : setting;
+}
+
+const bounded = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);

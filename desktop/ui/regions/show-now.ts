@@ -1,0 +1,58 @@
+// The button that calls a graphic up, or takes it off again. It says on itself what has become of that.
+
+import type { Refusal } from "../../../contract/bridge";
+import { serverText } from "../configuration";
+import { api } from "../host";
+import { t } from "../i18n";
+import { $ } from "../page";
+import { canTakeOff, keepAnswer } from "./air-times";
+import type { ItemChoice } from "./overlay-order";
+import { REGION_NAME_KEYS } from "./region-labels";
+
+/** These wait for the official results of the series before they can show anything. */
+const NEEDS_OFFICIAL_RESULTS: ReadonlySet<string> = new Set([
+  "livepoints",
+  "championship",
+  "pointsbyround",
+  "raceresults",
+  "podium",
+]);
+const FEEDBACK_MS = 1500;
+
+export async function handleShowOverlayNow({ region, key }: ItemChoice): Promise<void> {
+  keepAnswer(key, null);
+  if (canTakeOff(key)) {
+    await api.takeOverlayOff(key).catch(() => keepAnswer(key, () => t("connection.missed")));
+    return;
+  }
+
+  const button = $<HTMLButtonElement>(
+    `.overlay-order-item[data-region="${region}"][data-key="${key}"] .overlay-show-now-btn`,
+  );
+  const say = (state: string, isBusy: boolean, reason = "") => {
+    if (!button) return;
+    button.textContent = t(`regions.order.${state}`);
+    button.title = reason;
+    button.disabled = isBusy;
+  };
+  say(NEEDS_OFFICIAL_RESULTS.has(key) ? "waitingOfficial" : "showing", true);
+  const answer = await api.showOverlayNow(key).catch((failure) => {
+    console.warn(`[panel] [${region}]`, failure);
+    return undefined;
+  });
+  if (answer?.ok) {
+    const unseen = () => t("regions.order.unseen", { region: t(REGION_NAME_KEYS[region]) });
+    if (answer.unseen) keepAnswer(key, unseen);
+    say(answer.unseen ? "showNow" : answer.queued ? "waiting" : "shown", true);
+    setTimeout(() => say("showNow", false), FEEDBACK_MS);
+    return;
+  }
+  const reason = () => reasonText(answer);
+  say("retry", false, reason());
+  keepAnswer(key, reason);
+}
+
+function reasonText(refusal: Refusal | undefined): string {
+  if (!refusal) return t("connection.missed");
+  return refusal.code ? serverText(refusal) : t("regions.order.showFailed");
+}
