@@ -1,6 +1,4 @@
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from "node:fs";
-import { createServer } from "node:http";
-import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -16,79 +14,33 @@ import {
 } from "../desktop/host/windows/windows";
 import { findBrowser, root } from "../workshop/setup.mjs";
 import { type HostAddress, type OpenedPage, openBridge, openPage } from "./support/host";
+import { type OutsideWorld, openOutsideWorld } from "./support/outside-world";
 
 const PATIENTLY = { timeout: 60_000 };
 const CODE = "SECRET-c0de";
-
-/** Two servers on this PC: the outside world, which the host is told to let through, and one that stays closed. */
-const outside = createServer((request, response) => {
-  const url = new URL(request.url!, "http://stand-in");
-  if (url.pathname === "/redirect") {
-    response.writeHead(302, { Location: address(closed) }).end();
-    return;
-  }
-  response.setHeader("Content-Type", "text/html");
-  if (url.pathname === "/missing") response.statusCode = 404;
-  if (url.pathname === "/hangs-once" && !hasHung) {
-    hasHung = true;
-    response.end("<script>setTimeout(() => { for (;;); }, 500)</script>");
-    return;
-  }
-  if (!url.pathname.startsWith("/widgets/")) return void response.end(dashboard());
-  response.setHeader("Content-Security-Policy", "style-src 'none'");
-  response.end(`<body style="background: white"><div id="log"></div><img src="${address(closed)}chat">`);
-});
-let hasHung = false;
-const askedOfClosed: string[] = [];
-const closed = createServer((request, response) => {
-  askedOfClosed.push(request.url!);
-  response.end("the operator's own");
-});
-const address = (server: typeof outside) => `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-
-/** Half transparent red on the left, green once a click's pop-up is gone, and every way to a server that is none of its business. */
-const dashboard = () => `<title>Dashboard</title><body style="margin: 0; height: 2000px">
-  <div id="block" style="position: fixed; width: 100px; height: 100px; background: rgb(255 0 0 / 50%)"></div>
-  <div id="bar" style="position: fixed; top: 105px; height: 10px; background: #00ff00"></div>
-  <input style="position: fixed; left: 200px; top: 0; width: 200px; height: 40px">
-  <iframe src="${address(closed)}frame" hidden></iframe><img src="${address(closed)}image" hidden>
-  <script>
-    document.querySelector("#block").onclick = ({ target }) => {
-      const popUp = open("/");
-      setInterval(() => popUp?.closed === false || (target.style.background = "#00ff00"), 50);
-    };
-    const bar = document.querySelector("#bar");
-    onscroll = () => (bar.style.background = "#0000ff");
-    document.querySelector("input").oninput = ({ target }) => (bar.style.width = target.value.length * 11 + "px");
-    fetch("${address(closed)}fetch", { mode: "no-cors" }).catch(() => {});
-    fetch("http://localhost:${(closed.address() as AddressInfo).port}/name", { mode: "no-cors" }).catch(() => {});
-    new WebSocket("${address(closed).replace("http", "ws")}socket");
-    open("${address(closed)}popup");
-  </script>`;
 
 const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-mirror-"));
 const log: string[] = [];
 let plans: readonly AnyWindowPlan[] = [];
 const windows: Windows = { ...NO_WINDOWS, areAvailable: true, show: (next) => (plans = next) };
+let world: OutsideWorld;
 let host: Host;
 let hostAddress: HostAddress;
 let panel: Awaited<ReturnType<typeof openBridge>>;
 
 beforeAll(async () => {
-  await Promise.all(
-    [outside, closed].map((server) => new Promise<void>((done) => server.listen(0, "127.0.0.1", done))),
-  );
+  world = await openOutsideWorld();
   const outsideBrowser = createOutsideBrowser({
     program: findBrowser()!,
     profileFolder: join(dataFolder, "outside-pages"),
-    door: [new URL(address(outside)).host],
+    door: [new URL(world.dashboard).host],
   });
   host = await startHost({
     port: 0,
     simulator: createSimulatedWeekend({ at: "race" }),
     windows,
     outsideBrowser,
-    chatService: address(outside).slice(0, -1),
+    chatService: world.chatService,
     programFolder: root,
     dataFolder,
     version: "",
@@ -99,14 +51,18 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await host?.stop();
-  outside.close();
-  closed.close();
+  world.close();
   rmSync(dataFolder, { recursive: true, force: true, maxRetries: 20 });
 });
 
 const both = { game: true, obs: true };
 const browserState = async () => (await panel.call("getBrowserStatus")).state;
 const chatState = async () => (await panel.call("getStreamlabsStatus")).state;
+
+/** As the host has it stand over the game. */
+const browserWindow = () => plans.find(({ name }) => name === "browser") as OverlayPlan | undefined;
+/** What the page over the game has been told of the operator's mouse. */
+const mouseUse = (overTheGame: OpenedPage) => overTheGame.locator("body").getAttribute("data-mouse");
 
 /** What a viewer sees at this place, over black footage. */
 async function colourAt(page: OpenedPage, x: number, y: number): Promise<string> {
@@ -125,55 +81,57 @@ test("a web page shows in the stream as it is, and takes the operator's mouse an
     openPage(hostAddress, "/browser.html?target=obs", size),
     openPage(hostAddress, "/browser.html?target=game", size),
   ]);
-  const answer = await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
-  expect(answer).toMatchObject({ ok: true, browser: { url: address(outside), outputs: both } });
+  const answer = await panel.call("setBrowserConfig", { url: world.dashboard, outputs: both });
+  expect(answer).toMatchObject({ ok: true, browser: { url: world.dashboard, outputs: both } });
   await expect.poll(browserState, PATIENTLY).toBe("ready");
   await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("255,0,0,128");
   expect(await colourAt(inStream, 150, 150)).toBe("0,0,0,0");
 
   // Clicks are the game's until the operator says otherwise.
-  const plan = () => plans.find(({ name }) => name === "browser");
-  expect(plan()).toMatchObject({ takesInput: false, bounds: { x: 240, y: 120, ...size } });
+  expect(browserWindow()).toMatchObject({ takesInput: false, bounds: { x: 240, y: 120, ...size } });
   await overTheGame.mouse.click(50, 50);
   expect(await panel.call("setBrowserInteractive", true)).toEqual({ ok: true });
   await expect.poll(browserState, PATIENTLY).toBe("interactive");
-  expect(plan()).toMatchObject({ takesInput: true });
+  expect(browserWindow()).toMatchObject({ takesInput: true });
   expect(await colourAt(overTheGame, 50, 50)).not.toBe("0,255,0,255");
+  // Viewers need not see what he types there.
   await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,0,0,0");
-  await expect.poll(() => overTheGame.locator("body").getAttribute("data-mouse"), PATIENTLY).toBe("usesPage");
+
+  await expect.poll(() => mouseUse(overTheGame), PATIENTLY).toBe("usesPage");
   await overTheGame.mouse.click(50, 50);
   await overTheGame.mouse.click(300, 20);
   await overTheGame.keyboard.type("pit now");
-  // The page draws a bar as long as the text, of 11 pixels for each letter.
-  await expect.poll(() => colourAt(overTheGame, 76, 110), PATIENTLY).toBe("0,255,0,255");
+  const endOfBar = () => colourAt(overTheGame, 76, 110);
+  await expect.poll(endOfBar, PATIENTLY).toBe("0,255,0,255");
   await overTheGame.mouse.wheel(0, 100);
-  await expect.poll(() => colourAt(overTheGame, 76, 110), PATIENTLY).toBe("0,0,255,255");
+  await expect.poll(endOfBar, PATIENTLY).toBe("0,0,255,255");
   await panel.call("setBrowserInteractive", false);
   await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,255,0,255");
 
   // It has had time enough to ask for everything.
-  expect(askedOfClosed).toEqual([]);
+  expect(world.askedOfOwn).toEqual([]);
 });
 
 test("a page at home shows when it was typed, and no page gets there by itself", async () => {
-  for (const [url, code] of [
-    [`${address(outside)}redirect`, "browser.blockedAddress"],
+  const outOfReach = [
+    [`${world.dashboard}redirect`, "browser.blockedAddress"],
     [hostAddress.origin, "browser.blockedAddress"],
     [hostAddress.origin.replace("127.0.0.1", "localhost"), "browser.blockedAddress"],
-    [`${address(outside)}missing`, "browser.loadFailed"],
+    [`${world.dashboard}missing`, "browser.loadFailed"],
     ["http://localhost:1/", "browser.loadFailed"],
-  ]) {
+  ] as const;
+  for (const [url, code] of outOfReach) {
     expect(await panel.call("setBrowserConfig", { url, outputs: both })).toMatchObject({ ok: true });
     await expect.poll(() => panel.call("getBrowserStatus"), PATIENTLY).toEqual({ state: "error", code });
   }
-  expect(askedOfClosed).toEqual([]);
-  await panel.call("setBrowserConfig", { url: address(closed), outputs: both });
+  expect(world.askedOfOwn).toEqual([]);
+  await panel.call("setBrowserConfig", { url: world.operatorsOwn, outputs: both });
   await expect.poll(browserState, PATIENTLY).toBe("ready");
-  expect(askedOfClosed).toContain("/");
+  expect(world.askedOfOwn).toContain("/");
 });
 
 test("a page that crashes or hangs comes back by itself", async () => {
-  await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
+  await panel.call("setBrowserConfig", { url: world.dashboard, outputs: both });
   await expect.poll(browserState, PATIENTLY).toBe("ready");
   let seen = panel.notices.length;
   const states = () =>
@@ -185,7 +143,7 @@ test("a page that crashes or hangs comes back by itself", async () => {
   await expect.poll(states, PATIENTLY).toEqual(["recovering", "ready"]);
 
   seen = panel.notices.length;
-  await panel.call("setBrowserConfig", { url: `${address(outside)}hangs-once` });
+  await panel.call("setBrowserConfig", { url: `${world.dashboard}hangs-once` });
   await expect.poll(states, PATIENTLY).toEqual(["loading", "ready", "recovering", "ready"]);
 });
 
@@ -219,25 +177,22 @@ test("the chat shows in the operator's colours, with sample messages to place it
   await expect.poll(chatState, PATIENTLY).toBe("ready");
   await expect.poll(() => colourAt(inStream, 270, 755), PATIENTLY).toBe("0,0,0,0");
   expect(log.join()).not.toContain(CODE);
-  expect(askedOfClosed).not.toContain("/chat");
+  expect(world.askedOfOwn).not.toContain("/chat");
 });
 
 test("the window is dragged over the game and stays where it was left", async () => {
-  await panel.call("setBrowserConfig", { url: address(outside), outputs: both });
+  await panel.call("setBrowserConfig", { url: world.dashboard, outputs: both });
   const overTheGame = await openPage(hostAddress, "/browser.html?target=game", { width: 960, height: 540 });
   expect(await panel.call("enterBrowserDragMode")).toEqual({ ok: true });
-  await expect
-    .poll(() => overTheGame.locator("body").getAttribute("data-mouse"), PATIENTLY)
-    .toBe("movesWindow");
+  await expect.poll(() => mouseUse(overTheGame), PATIENTLY).toBe("movesWindow");
   await overTheGame.mouse.move(100, 100);
   await overTheGame.mouse.down();
   await overTheGame.mouse.move(160, 130, { steps: 4 });
   await overTheGame.mouse.up();
-  const place = () => (plans.find(({ name }) => name === "browser") as OverlayPlan | undefined)?.bounds;
-  await expect.poll(place, PATIENTLY).toMatchObject({ x: 300, y: 150 });
+  await expect.poll(() => browserWindow()?.bounds, PATIENTLY).toMatchObject({ x: 300, y: 150 });
   await panel.call("finishBrowserDragMode");
   expect((await panel.call("getConfig")).browser).toMatchObject({ posX: 300, posY: 150 });
-  expect(place()).toMatchObject({ x: 300, y: 150 });
+  expect(browserWindow()?.bounds).toMatchObject({ x: 300, y: 150 });
 });
 
 test("what cannot be done is refused with its reason, and changes nothing", async () => {

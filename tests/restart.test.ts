@@ -14,7 +14,7 @@ const BACK_AT = 1512;
 const SHOWN_AT = 1400;
 
 /** A host beside a simulator that only knows the present, and drives minutes in seconds. */
-async function open(dataFolder: string) {
+async function openHost(dataFolder: string) {
   let listeners: SimulatorListeners | undefined;
   const simulator: Simulator = {
     connected: true,
@@ -45,6 +45,7 @@ async function orderOf(address: HostAddress): Promise<LivePositions> {
   return order()!;
 }
 
+/** Resolves when the host has written down some more of the race, and is done with it. */
 async function nextSaving(folder: string): Promise<void> {
   const files = () => readdirSync(folder, { recursive: true, encoding: "utf8" });
   const races = () => files().filter((name) => name.endsWith(".race"));
@@ -52,31 +53,24 @@ async function nextSaving(folder: string): Promise<void> {
   const before = bytes();
   await expect.poll(bytes, { timeout: 30_000 }).not.toBe(before);
   // After minutes in seconds it is written in many pieces.
-  for (let size = 0; size !== bytes(); await new Promise((resolve) => setTimeout(resolve, 1000)))
+  let size = 0;
+  while (size !== bytes()) {
     size = bytes();
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+  }
 }
 
-test("a host that was killed in the middle of a race goes on where it was", async () => {
-  const [folder, copy] = [newDataFolder(), newDataFolder()];
-  const host = await open(folder);
-  host.drive(0, SHOWN_AT);
-  const page = openFeed(host.address, "tower", "game");
-  await expect.poll(() => page.last("LivePositions")).toBeTruthy();
-  const state = { shownRows: 12 };
-  page.send({
-    event: "TimelinePresentation",
-    data: { overlay: "tower", sessionNum: RACE, sessionTime: SHOWN_AT, state },
-  });
-  host.drive(SHOWN_AT, KILLED_AT);
-  // What is on disk then is all that a killed host leaves behind. The first time it may still be an earlier moment.
+/** What a killed host leaves behind, in a folder of its own. */
+async function copyOfDisk(folder: string): Promise<string> {
+  // The first time it may still be an earlier moment.
   await nextSaving(folder);
   await nextSaving(folder);
+  const copy = newDataFolder();
   cpSync(folder, copy, { recursive: true });
-  const restarted = await open(copy);
-  host.drive(KILLED_AT, BACK_AT + 5);
-  restarted.drive(BACK_AT, BACK_AT + 5);
+  return copy;
+}
 
-  const [before, after] = await Promise.all([orderOf(host.address), orderOf(restarted.address)]);
+function expectSameRace(after: LivePositions, before: LivePositions): void {
   const known = ({ positions }: LivePositions) =>
     positions.map(({ carIdx, pos, pitStops, tyreAge, bestLapTime, lastLapTime, lapsComplete }) => ({
       carIdx,
@@ -98,18 +92,39 @@ test("a host that was killed in the middle of a race goes on where it was", asyn
   bestLapsOf(after).forEach((time, at) => {
     expect(time).toBeCloseTo(bestLapsOf(before)[at]!, 3);
   });
+}
 
+test("a host that was killed in the middle of a race goes on where it was", async () => {
+  const folder = newDataFolder();
+  const host = await openHost(folder);
+  host.drive(0, SHOWN_AT);
+  const page = openFeed(host.address, "tower", "game");
+  await expect.poll(() => page.last("LivePositions")).toBeTruthy();
+  const shownThen = { shownRows: 12 };
+  page.send({
+    event: "TimelinePresentation",
+    data: { overlay: "tower", sessionNum: RACE, sessionTime: SHOWN_AT, state: shownThen },
+  });
+  host.drive(SHOWN_AT, KILLED_AT);
+
+  // One host goes on as if nothing had happened, the other was gone for some seconds.
+  const restarted = await openHost(await copyOfDisk(folder));
+  host.drive(KILLED_AT, BACK_AT + 5);
+  restarted.drive(BACK_AT, BACK_AT + 5);
+  const [before, after] = await Promise.all([orderOf(host.address), orderOf(restarted.address)]);
+  expectSameRace(after, before);
+
+  // It still knows what the tower showed before.
   const panel = await openBridge(restarted.address);
   await panel.call("setPlaybackMode", "left", true);
   const tower = openFeed(restarted.address, "tower");
   await expect.poll(() => tower.last("LivePositions")).toBeTruthy();
-  const view = {
+  restarted.drive(BACK_AT + 5, BACK_AT + 5.1, {
     IsReplayPlaying: true,
     ReplaySessionNum: RACE,
     ReplaySessionTime: SHOWN_AT,
     ReplayFrameNumEnd: 60 * (BACK_AT - SHOWN_AT),
-  };
-  restarted.drive(BACK_AT + 5, BACK_AT + 5.1, view);
+  });
   await expect.poll(() => tower.last("HighlightSnapshot")).toMatchObject({ SessionTime: SHOWN_AT });
-  expect(tower.last("LivePositions")).toMatchObject({ _presentation: { tower: state } });
+  expect(tower.last("LivePositions")).toMatchObject({ _presentation: { tower: shownThen } });
 }, 120_000);

@@ -40,26 +40,29 @@ function isRunning(processId: number): boolean {
   }
 }
 
-test("a newer version that does not start gives way to the one that does", async () => {
-  const programs = { "1.0.0": join(folder, "program"), "1.1.0": join(folder, "versions", "1.1.0") };
-  const hosts = {
-    "1.0.0": `process.send({ isReady: true }); console.log("1.0.0 is up");`,
-    "1.1.0": "process.exit(3)",
-  };
-  for (const version of ["1.0.0", "1.1.0"] as const) {
-    mkdirSync(join(programs[version], "dist"), { recursive: true });
-    writeFileSync(
-      join(programs[version], "package.json"),
-      JSON.stringify({ version, type: "module", releases: {} }),
-    );
-    writeFileSync(join(programs[version], "dist", "host.mjs"), hosts[version]);
-  }
-  const watcher = join(programs["1.0.0"], "dist", "tarvel.mjs");
+/** Puts a program there whose host does what `host` says. Answers how it is started. */
+function writeProgram(program: string, version: string, host: string): string {
+  mkdirSync(join(program, "dist"), { recursive: true });
+  const description = { version, type: "module", releases: {} };
+  writeFileSync(join(program, "package.json"), JSON.stringify(description));
+  writeFileSync(join(program, "dist", "host.mjs"), host);
+  const watcher = join(program, "dist", "tarvel.mjs");
   cpSync(join(root, "dist", "tarvel.mjs"), watcher);
-  started = spawn(process.execPath, [watcher, "--data", folder], { stdio: "ignore" });
+  return watcher;
+}
+
+test("a newer version that does not start gives way to the one that does", async () => {
+  const older = writeProgram(
+    join(folder, "program"),
+    "1.0.0",
+    `process.send({ isReady: true }); console.log("1.0.0 is up");`,
+  );
+  const newer = join(folder, "versions", "1.1.0");
+  writeProgram(newer, "1.1.0", "process.exit(3)");
+  started = spawn(process.execPath, [older, "--data", folder], { stdio: "ignore" });
   await expect.poll(() => started.exitCode, { timeout: 10_000 }).toBe(0);
   expect(log()).toMatch(/does not start \(code 3\)[\s\S]*1\.0\.0 is up/);
-  expect(existsSync(programs["1.1.0"])).toBe(false);
+  expect(existsSync(newer)).toBe(false);
 });
 
 test.skipIf(process.platform === "win32")(
@@ -113,21 +116,15 @@ test("a double click leaves no window behind, and the control panel ends what ru
 }, 60_000);
 
 test("a host that hangs is ended and starts again", async () => {
-  const dist = join(folder, "program", "dist");
-  mkdirSync(dist, { recursive: true });
-  writeFileSync(
-    join(folder, "program", "package.json"),
-    JSON.stringify({ version: "1.0.0", type: "module" }),
-  );
+  const seen = JSON.stringify(join(folder, "seen"));
   const hangsOnce = `import { existsSync, writeFileSync } from "node:fs";
     process.send({ isReady: true });
-    const isFirst = !existsSync("${folder}/seen");
-    writeFileSync("${folder}/seen", "");
+    const isFirst = !existsSync(${seen});
+    writeFileSync(${seen}, "");
     if (isFirst) setTimeout(() => Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0), 100);
     else process.disconnect();`;
-  writeFileSync(join(dist, "host.mjs"), hangsOnce);
-  cpSync(join(root, "dist", "tarvel.mjs"), join(dist, "tarvel.mjs"));
-  started = spawn(process.execPath, [join(dist, "tarvel.mjs"), "--data", folder], { stdio: "ignore" });
+  const program = writeProgram(join(folder, "program"), "1.0.0", hangsOnce);
+  started = spawn(process.execPath, [program, "--data", folder], { stdio: "ignore" });
   await expect.poll(() => started.exitCode, { timeout: 50_000 }).toBe(0);
   expect(log()).toContain("does not answer any more");
 }, 60_000);
