@@ -35,29 +35,24 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
     patch: unknown,
   ): HostAnswer<Pick<Configuration, Kind>> {
     if (!isObject(patch)) return refuse(`${kind}.invalidConfig`);
-    const checked = { ...patch };
-    if (kind === "browser" && typeof patch.url === "string") {
-      const page = webPageAddress(patch.url);
-      if (!page.ok) return page;
-      checked.url = page.url;
-    }
-    if (kind === "streamlabs" && typeof patch.code === "string") {
-      const chat = chatCode(patch.code);
-      if (!chat.ok) return chat;
-      checked.code = chat.code;
-    }
-    const change = changeSection(store.config, kind, checked);
+    const source = readSource(kind, patch);
+    if (!source.ok) return source;
+    const change = changeSection(store.config, kind, { ...patch, ...source.fields });
     if (!change.ok) return refuse(`${kind}.invalidConfig`);
-    if (patch.outputs && isOn(change.config, kind)) {
-      if (!sourceOf(change.config, kind))
-        return refuse(kind === "browser" ? "browser.urlRequired" : "streamlabs.codeRequired");
-      if (!hasBrowser) return refuse("mirror.browserNeeded");
-      const { game, obs } = change.config[kind].outputs;
-      const isForGameAlone = game && !obs && !store.config[kind].outputs.game;
-      if (isForGameAlone && !hasWindows) return refuse("mirror.windowsNeeded");
-    }
+    const isToShow = Boolean(patch.outputs) && isOn(change.config, kind);
+    const obstacle = isToShow ? whyNotShown(kind, change.config) : undefined;
+    if (obstacle) return refuse(obstacle);
     store.change(() => change);
     return { ok: true, [kind]: store.config[kind] } as HostAnswer<Pick<Configuration, Kind>>;
+  }
+
+  function whyNotShown(kind: MirrorKind, config: Configuration): string | undefined {
+    if (!sourceOf(config, kind))
+      return kind === "browser" ? "browser.urlRequired" : "streamlabs.codeRequired";
+    if (!hasBrowser) return "mirror.browserNeeded";
+    const { game, obs } = config[kind].outputs;
+    const isForGameAlone = game && !obs && !store.config[kind].outputs.game;
+    return isForGameAlone && !hasWindows ? "mirror.windowsNeeded" : undefined;
   }
 
   function place(kind: MirrorKind, posX: unknown, posY: unknown): HostAnswer {
@@ -140,6 +135,22 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
     enterStreamlabsDragMode: () => startMoving("streamlabs"),
     finishStreamlabsDragMode: () => finishMoving("streamlabs"),
   };
+}
+
+/** The web page or the chat that the patch names, as it is to be stored. */
+function readSource(
+  kind: MirrorKind,
+  patch: Record<string, unknown>,
+): HostAnswer<{ fields: { url?: string; code?: string } }> {
+  if (kind === "browser" && typeof patch.url === "string") {
+    const page = webPageAddress(patch.url);
+    return page.ok ? { ok: true, fields: { url: page.url } } : page;
+  }
+  if (kind === "streamlabs" && typeof patch.code === "string") {
+    const chat = chatCode(patch.code);
+    return chat.ok ? { ok: true, fields: { code: chat.code } } : chat;
+  }
+  return { ok: true, fields: {} };
 }
 
 const isOn = (config: Configuration, kind: MirrorKind) =>

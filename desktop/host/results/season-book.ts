@@ -50,29 +50,29 @@ export function openSeasonBook(
     }
   }
 
-  function look(): void {
+  function lookAtFile(): void {
     if (performance.now() - lookedAt < LOOK_MS) return;
-    const isChanged = read();
-    if (waiting.length > 0 && (isChanged || performance.now() - triedAt > TRY_AGAIN_MS)) save();
+    const isChanged = readFile();
+    if (waiting.length > 0 && (isChanged || performance.now() - triedAt > TRY_AGAIN_MS)) saveSoon();
   }
 
   /** False while nobody has changed the file. */
-  function read(): boolean {
+  function readFile(): boolean {
     lookedAt = performance.now();
     const before = version;
     let text = "";
     try {
       const { mtimeMs, size } = statSync(path, { throwIfNoEntry: false }) ?? {};
       // The operator finds it, and can write into it before the first race.
-      if (version === undefined && size === undefined) save();
+      if (version === undefined && size === undefined) saveSoon();
       version = `${mtimeMs} ${size}`;
       if (version === before) return false;
       text = readText(path);
       const { season: now, remarks } = readSeason(text);
       season = { ...now, best };
-      tell(remarks[0] ? problemIn(text, remarks[0], "season.remark") : null);
+      setProblem(remarks[0] ? problemIn(text, remarks[0], "season.remark") : null);
     } catch (error) {
-      tell(problemIn(text, error as Error, season ? "season.asBefore" : "season.notReadable"));
+      setProblem(problemIn(text, error as Error, season ? "season.asBefore" : "season.notReadable"));
     }
     return true;
   }
@@ -84,13 +84,13 @@ export function openSeasonBook(
     return { code, params: { file: path, line: lineAt(text, error.from), fault: error.reason } };
   }
 
-  function tell(now: HostMessage | null): void {
+  function setProblem(now: HostMessage | null): void {
     const isNews = JSON.stringify(now) !== JSON.stringify(problem);
     problem = now;
     if (now && isNews) log(`There is a mistake in ${path}. The control panel says what is wrong.`);
   }
 
-  function save(): void {
+  function saveSoon(): void {
     triedAt = performance.now();
     writing = writing.then(write);
   }
@@ -101,38 +101,38 @@ export function openSeasonBook(
       // Whatever the operator has written by now stays in it.
       await replaceFile(path, races.reduce(withNext, readText(path)));
       waiting = waiting.filter((race) => !races.includes(race));
-      read();
+      readFile();
       await rm(waitingPath, { force: true });
       failure = undefined;
     } catch (error) {
-      if (!(error instanceof WrittenFault)) report(error as Error);
+      if (!(error instanceof WrittenFault)) reportFailure(error as Error);
       if (races.length === 0) return;
-      await replaceFile(waitingPath, races.reduce(textWithRace, EMPTY_SEASON)).catch(report);
+      await replaceFile(waitingPath, races.reduce(textWithRace, EMPTY_SEASON)).catch(reportFailure);
     }
   }
 
-  function report(error: Error): void {
+  function reportFailure(error: Error): void {
     if (error.message !== failure?.message) log(`The season's results could not be saved: ${error.message}`);
     failure = error;
   }
 
   return {
     season() {
-      look();
+      lookAtFile();
       return season && waiting.reduce(withNumbered, season);
     },
     enter(race) {
-      look();
+      lookAtFile();
       const text = raceText(race);
       const known = season?.races.find((each) => isSameRace(each, race));
       // What the operator has mended in it since stays as it is.
       if (text === entered || (known && raceText(known) === text)) return;
       entered = text;
       waiting = [...waiting.filter((each) => !isSameRace(each, race)), race];
-      save();
+      saveSoon();
     },
     get problem() {
-      look();
+      lookAtFile();
       return problem;
     },
     async close() {

@@ -159,90 +159,106 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
   }
 
   function followMoves(state: MonitorState, frame: HTMLElement): void {
-    const rect = () => state.refs.monitorItems.getBoundingClientRect();
+    const moves = createMoves(state, frame);
+    followPointer(state, frame, moves);
+    followKeys(state, frame, moves);
+  }
 
-    function begin(session: DragSession): FrameDrag {
-      session.limits = limitsOf(state, normalizeAlignment(state.config.position));
-      frame.classList.add("dragging");
-      state.drag = { frame, session };
-      return state.drag;
-    }
-
-    function moveTo(drag: FrameDrag, point: Point): void {
-      drag.point = point;
-      showAt(point);
-    }
-
+  /** A move from its beginning to its end, whoever makes it. */
+  function createMoves(state: MonitorState, frame: HTMLElement): Moves {
     function showAt(point: Point): void {
       const position = { ...state.config.position, ...point } as StoredRegion["position"];
       placeFrame(state, frame, state.region, { ...state.config, position });
     }
 
-    function end({ session, point }: FrameDrag, isKept: boolean): void {
-      frame.classList.remove("dragging");
-      const final = (isKept && point) || session.start;
-      if (isKept) keepPosition(state, final);
-      showAt(final);
-      state.drag = null;
-      if (isKept) options.onPlace(state.region, final);
-    }
-
-    const isMovable = () => !fillsDisplay(state.region, state.config);
-    const runningDrag = () => (state.drag?.frame === frame ? state.drag : null);
-
-    frame.addEventListener("pointerdown", (event) => {
-      if (event.button || !isMovable()) return;
-      begin(createDragSession(state.config.position, event, rect()));
-      frame.setPointerCapture(event.pointerId);
-      // The last millimetre is then a matter of the arrow keys.
-      frame.focus({ preventScroll: true });
-      event.preventDefault();
-    });
-    frame.addEventListener("pointermove", (event) => {
-      const drag = runningDrag();
-      const point = drag && dragPoint(drag.session, event, rect());
-      if (!point) return;
-      moveTo(drag, event.shiftKey ? withinLimits(nearestGuides(point), drag.session.limits) : point);
-      event.preventDefault();
-    });
-    for (const [kind, isKept] of [
-      ["pointerup", true],
-      ["pointercancel", false],
-    ] as const) {
-      frame.addEventListener(kind, (event) => {
-        const drag = runningDrag();
-        if (!drag || !isSamePointer(drag.session, event)) return;
-        frame.releasePointerCapture(event.pointerId);
-        end(drag, isKept);
-        event.preventDefault();
-      });
-    }
-
-    // A key held down moves the frame like a drag, and letting it go puts the frame down.
-    frame.addEventListener("keydown", (event) => {
-      const drag = runningDrag();
-      if (event.key === "Escape" && drag) end(drag, false);
-      const direction = ARROWS[event.key];
-      if (!direction || !isMovable() || (drag && drag.session.pointerId !== NO_POINTER)) return;
-      event.preventDefault();
-      const start = normalizePoint(state.config.position);
-      const moving = drag ?? begin({ pointerId: NO_POINTER, start, offset: { x: 0, y: 0 } });
-      const from = moving.point ?? start;
-      const step = event.shiftKey ? nextGuide : nextStep;
-      moveTo(
-        moving,
-        withinLimits({ x: step(from.x, direction.x), y: step(from.y, direction.y) }, moving.session.limits),
-      );
-    });
-    const putDown = () => {
-      const drag = runningDrag();
-      if (drag?.session.pointerId === NO_POINTER) end(drag, true);
+    return {
+      isAllowed: () => !fillsDisplay(state.region, state.config),
+      running: () => (state.drag?.frame === frame ? state.drag : null),
+      begin(session: DragSession): FrameDrag {
+        session.limits = limitsOf(state, normalizeAlignment(state.config.position));
+        frame.classList.add("dragging");
+        state.drag = { frame, session };
+        return state.drag;
+      },
+      moveTo(drag: FrameDrag, point: Point): void {
+        drag.point = point;
+        showAt(point);
+      },
+      end({ session, point }: FrameDrag, isKept: boolean): void {
+        frame.classList.remove("dragging");
+        const final = (isKept && point) || session.start;
+        if (isKept) keepPosition(state, final);
+        showAt(final);
+        state.drag = null;
+        if (isKept) options.onPlace(state.region, final);
+      },
     };
-    frame.addEventListener("keyup", ({ key }) => key in ARROWS && putDown());
-    frame.addEventListener("blur", putDown);
   }
 
   return { draw, limitsOf };
+}
+
+interface Moves {
+  isAllowed(): boolean;
+  running(): FrameDrag | null;
+  begin(session: DragSession): FrameDrag;
+  moveTo(drag: FrameDrag, point: Point): void;
+  end(drag: FrameDrag, isKept: boolean): void;
+}
+
+function followPointer(state: MonitorState, frame: HTMLElement, moves: Moves): void {
+  const picture = () => state.refs.monitorItems.getBoundingClientRect();
+
+  frame.addEventListener("pointerdown", (event) => {
+    if (event.button || !moves.isAllowed()) return;
+    moves.begin(createDragSession(state.config.position, event, picture()));
+    frame.setPointerCapture(event.pointerId);
+    // The last millimetre is then a matter of the arrow keys.
+    frame.focus({ preventScroll: true });
+    event.preventDefault();
+  });
+  frame.addEventListener("pointermove", (event) => {
+    const drag = moves.running();
+    const point = drag && dragPoint(drag.session, event, picture());
+    if (!point) return;
+    moves.moveTo(drag, event.shiftKey ? withinLimits(nearestGuides(point), drag.session.limits) : point);
+    event.preventDefault();
+  });
+
+  function release(event: PointerEvent, isKept: boolean): void {
+    const drag = moves.running();
+    if (!drag || !isSamePointer(drag.session, event)) return;
+    frame.releasePointerCapture(event.pointerId);
+    moves.end(drag, isKept);
+    event.preventDefault();
+  }
+  frame.addEventListener("pointerup", (event) => release(event, true));
+  frame.addEventListener("pointercancel", (event) => release(event, false));
+}
+
+/** A key held down moves the frame like a drag, and letting it go puts the frame down. */
+function followKeys(state: MonitorState, frame: HTMLElement, moves: Moves): void {
+  frame.addEventListener("keydown", (event) => {
+    const drag = moves.running();
+    if (event.key === "Escape" && drag) moves.end(drag, false);
+    const direction = ARROWS[event.key];
+    const isByPointer = drag !== null && drag.session.pointerId !== NO_POINTER;
+    if (!direction || !moves.isAllowed() || isByPointer) return;
+    event.preventDefault();
+    const start = normalizePoint(state.config.position);
+    const moving = drag ?? moves.begin({ pointerId: NO_POINTER, start, offset: { x: 0, y: 0 } });
+    const from = moving.point ?? start;
+    const step = event.shiftKey ? nextGuide : nextStep;
+    const point = { x: step(from.x, direction.x), y: step(from.y, direction.y) };
+    moves.moveTo(moving, withinLimits(point, moving.session.limits));
+  });
+
+  const putDown = () => {
+    const drag = moves.running();
+    if (drag?.session.pointerId === NO_POINTER) moves.end(drag, true);
+  };
+  frame.addEventListener("keyup", ({ key }) => key in ARROWS && putDown());
+  frame.addEventListener("blur", putDown);
 }
 
 /** The page's own copy of the region's place; its alignment stays. */

@@ -21,6 +21,10 @@ export interface Bid {
 /** Seconds between two cars of which one is clearly in front. */
 const CLEAR_S = 0.28;
 const REACH_S = 0.8;
+/** So little behind, a car has its nose beside the other. */
+const ALONGSIDE_S = 0.04;
+const GIVEN_UP_S = 1.5;
+const FALLING_BACK_S = 5;
 const MOST_BOOST = 0.1;
 
 interface PassingStraight {
@@ -96,17 +100,21 @@ function passSlowerCar(
 export function bidRate({ lap, time }: Field, runner: Runner, bid: Bid): number | undefined {
   const { target } = bid;
   const lead = wrap(runner.lapAt - target.lapAt + lap.seconds / 2, lap.seconds) - lap.seconds / 2;
-  if (lead > CLEAR_S || lead < -1.5 || target.incident) return undefined;
+  if (lead > CLEAR_S || lead < -GIVEN_UP_S || target.incident) return undefined;
   target.pushed = -bid.side;
-  if (time > bid.until && lead < -0.04) bid.succeeds = false;
+  const isAlongside = lead >= -ALONGSIDE_S;
+  if (time > bid.until && !isAlongside) bid.succeeds = false;
   const attack = Math.max(runner.cleanRate, target.rate + bid.boost);
   if (bid.succeeds) {
     if (bid.isLetBy) target.yieldRate = target.cleanRate - 0.02;
     // Whoever has lost the corner has to wait until the other is through.
-    else if (lead > -0.04) target.yieldRate = runner.rate - 0.04;
+    else if (lead > -ALONGSIDE_S) target.yieldRate = runner.rate - 0.04;
     return attack;
   }
-  if (time < bid.until - 5) return Math.min(attack, target.rate + (-0.04 - lead) * 0.3);
+  // He gets alongside, and then has to fall back again.
+  if (time < bid.until - FALLING_BACK_S) {
+    return Math.min(attack, target.rate + (-ALONGSIDE_S - lead) * 0.3);
+  }
   return lead < -CLEAR_S ? undefined : target.rate - 0.05;
 }
 
