@@ -2,7 +2,7 @@
 
 import { NO_TIME_MARKERS } from "../../../contract/positions";
 import { SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
-import { trackSurfaceCode } from "../../../public/js/laptiming/timing";
+import { trackSurfaceCode } from "../../../public/js/common/track-surface";
 import { createLapProgress, followLap, followToStart, type LapProgress } from "./lap-progress";
 import { createPassingTimes, type PassingTimes } from "./passing-times";
 import { beginVisit, FALTERS_S, followVisit, type PitPlace, type PitVisit } from "./pit-visit";

@@ -4,6 +4,7 @@
 import type { AlignX } from "../../../contract/configuration";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import type { Driver } from "../common/drivers";
+import { trackSurfaceCode } from "../common/track-surface";
 import { type CardSession, lapDistance } from "./card-session";
 import { judgeLaps, STAKES } from "./stakes";
 import {
@@ -12,7 +13,6 @@ import {
   FINAL_SHOW_MS,
   isLapDisplayPhase,
   type LapPhase,
-  trackSurfaceCode,
   WHOLE_LAP,
 } from "./timing";
 

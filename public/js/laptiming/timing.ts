@@ -1,16 +1,29 @@
-// How the host and the lap-timing cards measure laps. Both run this on the same frames: were their sector times to
-// differ by a thousandth, the sector that set the session's best would not be purple on its own card.
+// How the host and the lap-timing cards measure laps. Both run this on the same frames: were their sector times to differ by a
+// thousandth, the sector that set the session's best would not be purple on its own card.
+//
+// With each frame, `timeCar` follows a car along its lap, and `settleLap` takes its card from one phase to the next.
 
 import type { SectorTimes } from "../../../contract/positions";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { trackSurfaceCode } from "../common/track-surface";
 import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
-import { truncatedClock, truncatedFixed, truncateScaled } from "../time-format";
+import {
+  completedLapPresentation,
+  hasFreshOfficialLap,
+  isLapTime,
+  isSectorTime,
+  officialLapPresentationReady,
+  validateOfficialLap,
+} from "./lap-time-rules";
 
+// Other rooms know all of these by this module's name.
 export { SECTOR_BOUNDS, SECTOR_MODEL, sectorIndex } from "../sector-bounds";
+export * from "./lap-time-rules";
+export * from "./lap-time-texts";
+export * from "./replay-rules";
 
 /** Seconds that the running clock stays behind, so that it never passes the official time. */
 export const TIMER_BUFFER = 1;
-export const PLAYBACK_SECTOR_MAX_CONTIGUOUS_SECONDS = 0.5;
 export const DELTA_SHOW_MS = 3000;
 export const FINAL_SHOW_MS = 3000;
 export const DONE_SHOW_MS = 600;
@@ -28,43 +41,61 @@ export type LapPhase = "timing" | "delta" | "catching" | "final" | "done";
 
 /** One car's lap. It travels whole in the cards' checkpoints, under these names. Times are session seconds. */
 export interface CarTimingState {
-  /** -1 until the car was first seen. */
+  /** The one that the car is in; -1 until it was first seen. */
   sector: number;
   /** 0 or less: not known. */
   sectorStart: number;
   lapStart: number;
+  /** Share of the lap at the last frame that saw the car; -1 until there was one. */
   prevDist: number;
+  /** Of the running lap. */
   sectors: SectorTimes;
+  /** Of the lap that the card presents: measured at first, then official. */
   lapTime: number | null;
   tyreLetter: string;
+
   phase: LapPhase;
-  /** Presentation milliseconds. */
+  /** When it began, in presentation milliseconds. */
   phaseTs: number;
   /** What the shown difference is about: a split at the end of sector 0 or 1, or `WHOLE_LAP`. */
   deltaSector: number;
   deltaValue: number | null;
+
+  // The lap that has just ended, kept aside until its time is official.
   _catchLapStart: number;
+  /** The official time that the simulator showed before it. */
   _preLastLapTime: number;
   _targetLapTime: number | null;
   _catchSectors: SectorTimes | null;
+  /** What it is compared with. */
   _catchRefTime: number;
-  /** Who had driven it. */
+  /** Who had driven that. */
   _catchRefCarIdx: number;
   _awaitingOfficial: boolean;
   _officialCommitted: boolean;
+  /** In presentation milliseconds. */
   _officialDeadline: number;
+
+  // The frame before.
+  /** -1 while the car is out of the world. */
   _distPct: number;
   _distTs: number;
   _lastLapComp: number;
   _lastOfficialLapTime: number;
   _lastOfficialBeforeFrame: number;
+
   _replayLapRevisionCommitted: number;
+  /** The car has left the track on this lap. */
   _invalidLap: boolean;
+  /** It has left the line behind since it last crossed it. */
   _nextLapProgressed: boolean;
+  /** The place of its card in the row. */
   _fixedSlot: number | null;
   /** First seen in the middle of this lap, so it is not timed. */
   _initLap?: boolean;
+  /** One of its bounds was passed since then: from there on its sectors are whole. */
   _initPartialDone?: boolean;
+  /** Those of the split or lap that the card shows. */
   freezeSectors?: SectorTimes | null;
 }
 
@@ -102,8 +133,6 @@ export function createCarTimingState(): CarTimingState {
   };
 }
 
-// ---- Measuring
-
 /** What a frame says about the cars; lists may be missing. */
 export interface LapTimingFrame {
   SessionTime?: number;
@@ -132,6 +161,8 @@ export interface LapTimingKeeper {
   recordSector(carIdx: number, sector: number, time: number): void;
   recordLap(carIdx: number, lapTime: number, sectors: readonly number[]): void;
 }
+
+// ---- Along the lap
 
 /** One frame of one car. */
 export function timeCar(
@@ -162,6 +193,31 @@ export function timeCar(
   if (crossesLine && keeper.outLapCars.delete(carIdx)) state.phase = "timing";
 }
 
+/** A car may blink out of the world just as it crosses the line: then only its lap counter tells. */
+function completeLapUnseen(
+  carIdx: number,
+  state: CarTimingState,
+  now: number,
+  keeper: LapTimingKeeper,
+): void {
+  if (state._initLap || keeper.outLapCars.has(carIdx)) {
+    state._initLap = false;
+    keeper.outLapCars.delete(carIdx);
+  } else if (state.phase === "timing") {
+    endSector(state, LAST_SECTOR, now);
+    catchLap(state, now, now, keeper);
+    beginLap(state, now);
+  }
+}
+
+/** Where a frame has seen a car. */
+interface Sighting {
+  carIdx: number;
+  /** Share of the lap. */
+  distPct: number;
+  now: number;
+}
+
 /** Measures sectors and laps from the share of the lap that a car has driven at `now`. */
 export function processCar(
   carIdx: number,
@@ -170,8 +226,9 @@ export function processCar(
   now: number,
   keeper: LapTimingKeeper,
 ): void {
+  const sighting: Sighting = { carIdx, distPct, now };
   if (state.prevDist < 0) {
-    firstSight(state, distPct, now, keeper.bestLapOf(carIdx));
+    firstSight(state, sighting, keeper.bestLapOf(carIdx));
     return;
   }
   const crossesLine = isLineCrossing(state.prevDist, distPct);
@@ -181,13 +238,127 @@ export function processCar(
   // Nobody has seen when the car passed this bound: the sectors on both sides of it have no time.
   const isUnseen = (crossesLine || entersNext) && now - state._distTs > LONGEST_EVEN_STEP_S + 1e-6;
   if (isUnseen) state.sectorStart = 0;
-  if (crossesLine) crossLine(carIdx, state, distPct, now, keeper);
-  if (entersNext) enterNextSector(carIdx, state, distPct, now, keeper);
+  if (crossesLine) crossLine(state, sighting, keeper);
+  if (entersNext) enterNextSector(state, sighting, keeper);
   if (isUnseen) state.sectorStart = 0;
 
   state._distPct = distPct;
   state._distTs = now;
   if (!state._nextLapProgressed && distPct >= 0.03 && distPct < 0.9) state._nextLapProgressed = true;
+}
+
+/** In the middle of a lap, it is taken to drive as fast as on its best one. */
+function firstSight(state: CarTimingState, { distPct, now }: Sighting, bestLap: number | null): void {
+  state.sector = sectorIndex(distPct);
+  state.prevDist = distPct;
+  state._initLap = true;
+  state.sectorStart = state.lapStart = now;
+  if (bestLap !== null && bestLap > 0 && distPct > 0.02) {
+    state.lapStart = now - distPct * bestLap;
+    state.sectorStart = state.lapStart + (state.sector / 3) * bestLap;
+  }
+}
+
+function enterNextSector(state: CarTimingState, sighting: Sighting, keeper: LapTimingKeeper): void {
+  const { carIdx, now } = sighting;
+  const ended = state.sector;
+  const enteredAt = momentAt(SECTOR_BOUNDS[ended]!, state, sighting);
+  // Of the sector in which a car was first seen, nobody knows the beginning.
+  const isWhole = !state._initLap || state._initPartialDone;
+  const time = isWhole ? endSector(state, ended, enteredAt) : null;
+  if (time !== null) {
+    const isCardFree = state.phase === "timing" || state.phase === "done";
+    if (isCardFree) {
+      beginPhase(state, "delta", keeper.presentationNow - (now - enteredAt) * 1000);
+      state.deltaSector = ended;
+      state.deltaValue = keeper.splitDelta(carIdx, ended);
+      state.freezeSectors = [...state.sectors];
+    }
+    if (!state._invalidLap || keeper.rawReplay) keeper.recordSector(carIdx, ended, time);
+  }
+  if (state._initLap) state._initPartialDone = true;
+  state.sectorStart = enteredAt;
+  state.sector = ended + 1;
+}
+
+function crossLine(state: CarTimingState, sighting: Sighting, keeper: LapTimingKeeper): void {
+  const { carIdx, now } = sighting;
+  const crossedAt = momentAt(1, state, sighting);
+  const isTimed = !state._initLap && !keeper.outLapCars.has(carIdx);
+  if (isTimed) {
+    const lastSector = endSector(state, LAST_SECTOR, crossedAt);
+    catchLap(state, crossedAt, now, keeper);
+    // A car that is towed from the last corner to its stall has not driven the rest of the sector.
+    const isDriven = lastSector !== null && hasDriven(state, sighting);
+    if (isDriven) keeper.recordSector(carIdx, LAST_SECTOR, lastSector);
+  }
+  beginLap(state, crossedAt);
+  state._invalidLap = false;
+}
+
+/** Its time, or null when that cannot be known. */
+function endSector(state: CarTimingState, sector: number, endedAt: number): number | null {
+  const time = endedAt - state.sectorStart;
+  if (!(state.sectorStart > 0 && isSectorTime(time))) return null;
+  state.sectors[sector] = time;
+  return time;
+}
+
+function beginLap(state: CarTimingState, startedAt: number): void {
+  state._initLap = false;
+  state.sectors = [null, null, null];
+  state.sectorStart = state.lapStart = startedAt;
+  state.sector = 0;
+}
+
+// ---- Between two frames
+
+// Frames come about 16 times a second, too seldom for thousandths: between two of them the car is taken to drive
+// evenly. Across a longer hole that is good enough for a running clock, but no sector is measured from it.
+export const LONGEST_EVEN_STEP_S = 0.25;
+/** A replay may jump. */
+const LONGEST_HOLE_S = 2;
+
+/** When the car was at this share of the lap, which it has passed since the last frame. */
+function momentAt(bound: number, state: CarTimingState, { distPct, now }: Sighting): number {
+  const stepS = now - state._distTs;
+  const travelled = travelledSince(state, distPct);
+  if (state._distPct < 0 || !(stepS > 0 && stepS <= LONGEST_HOLE_S && travelled > 0)) return now;
+  const beforeBound = Math.min(travelled, Math.max(0, bound - state._distPct));
+  return now - stepS * (1 - beforeBound / travelled);
+}
+
+/** False for a car that was away, and for one that moves as if a lap took less than five seconds: it was put there. */
+function hasDriven(state: CarTimingState, { distPct, now }: Sighting): boolean {
+  return state._distPct >= 0 && travelledSince(state, distPct) <= (now - state._distTs) / 5;
+}
+
+function travelledSince(state: CarTimingState, distPct: number): number {
+  const travelled = distPct - state._distPct;
+  return travelled < -0.5 ? travelled + 1 : travelled;
+}
+
+function isLineCrossing(before: number, distPct: number): boolean {
+  return before > 0.9 && distPct < 0.1;
+}
+
+// ---- After the line
+
+/** The card's clock runs on until the lap just completed is official; all that its result will need is kept aside. */
+function catchLap(state: CarTimingState, crossedAt: number, now: number, keeper: LapTimingKeeper): void {
+  state._catchLapStart = state.lapStart;
+  state._catchSectors = [...state.sectors];
+  state._catchRefTime = Math.max(0, keeper.lapResultReferenceTime ?? 0);
+  state._preLastLapTime = state._lastOfficialBeforeFrame;
+  state._targetLapTime = null;
+  state._nextLapProgressed = false;
+  const measured = crossedAt - state.lapStart;
+  if (state.lapStart > 0 && isLapTime(measured)) state.lapTime = measured;
+
+  beginPhase(state, "catching", keeper.presentationNow - (now - crossedAt) * 1000);
+  state._awaitingOfficial = true;
+  state._officialCommitted = false;
+  state._officialDeadline = state.phaseTs + OFFICIAL_WAIT_MS;
 }
 
 /** Waits for the official time of the lap just completed, then takes the card through its phases. */
@@ -220,6 +391,28 @@ function awaitOfficialTime(
   else if (officialLapPresentationReady(keeper.presentationNow, state._officialDeadline)) {
     state._awaitingOfficial = false;
   }
+}
+
+/** False when the time was taken before, or cannot be a lap. */
+export function commitConfirmedLap(
+  carIdx: number,
+  state: CarTimingState,
+  officialLapTime: number,
+  keeper: LapTimingKeeper,
+  replayRevision = 0,
+): boolean {
+  if (state._officialCommitted) return false;
+  const { valid, lapTime, sectors } = validateOfficialLap(officialLapTime, state._catchSectors);
+  if (!valid) return false;
+  for (const [sector, time] of sectors.entries()) {
+    if (sector < 3 && isSectorTime(time)) keeper.recordSector(carIdx, sector, time);
+  }
+  keeper.recordLap(carIdx, lapTime, sectors);
+  state._officialCommitted = true;
+  state._awaitingOfficial = false;
+  state._targetLapTime = state.lapTime = lapTime;
+  if (keeper.rawReplay && replayRevision > 0) state._replayLapRevisionCommitted = replayRevision;
+  return true;
 }
 
 /** Once the lap is official. If nobody ever confirms it, the card leaves without a time. */
@@ -258,250 +451,6 @@ function beginPhase(state: CarTimingState, phase: LapPhase, at: number): void {
   state.phaseTs = at;
 }
 
-/** False when the time was taken before, or cannot be a lap. */
-export function commitConfirmedLap(
-  carIdx: number,
-  state: CarTimingState,
-  officialLapTime: number,
-  keeper: LapTimingKeeper,
-  replayRevision = 0,
-): boolean {
-  if (state._officialCommitted) return false;
-  const { valid, lapTime, sectors } = validateOfficialLap(officialLapTime, state._catchSectors);
-  if (!valid) return false;
-  for (const [sector, time] of sectors.entries()) {
-    if (sector < 3 && isSectorTime(time)) keeper.recordSector(carIdx, sector, time);
-  }
-  keeper.recordLap(carIdx, lapTime, sectors);
-  state._officialCommitted = true;
-  state._awaitingOfficial = false;
-  state._targetLapTime = state.lapTime = lapTime;
-  if (keeper.rawReplay && replayRevision > 0) state._replayLapRevisionCommitted = replayRevision;
-  return true;
-}
-
-/** The simulator's code for where a car is; undefined for anything it does not know. */
-export function trackSurfaceCode(surface: unknown): number | undefined {
-  if (typeof surface === "string" && Object.hasOwn(TRACK_SURFACES, surface)) {
-    return TRACK_SURFACES[surface as keyof typeof TRACK_SURFACES];
-  }
-  const code = surface === null || surface === "" ? Number.NaN : Number(surface);
-  return code >= TRACK_SURFACES.NotInWorld && code <= TRACK_SURFACES.OnTrack ? code : undefined;
-}
-
-function firstSight(state: CarTimingState, distPct: number, now: number, bestLap: number | null): void {
-  state.sector = sectorIndex(distPct);
-  state.prevDist = distPct;
-  state._initLap = true;
-  state.sectorStart = state.lapStart = now;
-  if (bestLap !== null && bestLap > 0 && distPct > 0.02) {
-    state.lapStart = now - distPct * bestLap;
-    state.sectorStart = state.lapStart + (state.sector / 3) * bestLap;
-  }
-}
-
-function crossLine(
-  carIdx: number,
-  state: CarTimingState,
-  distPct: number,
-  now: number,
-  keeper: LapTimingKeeper,
-): void {
-  const crossedAt = momentAt(1, state, distPct, now);
-  const isTimed = !state._initLap && !keeper.outLapCars.has(carIdx);
-  if (isTimed) {
-    const lastSector = endSector(state, LAST_SECTOR, crossedAt);
-    catchLap(state, crossedAt, now, keeper);
-    // A car that is towed from the last corner to its stall has not driven the rest of the sector.
-    const isDriven = lastSector !== null && hasDriven(state, distPct, now);
-    if (isDriven) keeper.recordSector(carIdx, LAST_SECTOR, lastSector);
-  }
-  beginLap(state, crossedAt);
-  state._invalidLap = false;
-}
-
-function enterNextSector(
-  carIdx: number,
-  state: CarTimingState,
-  distPct: number,
-  now: number,
-  keeper: LapTimingKeeper,
-): void {
-  const ended = state.sector;
-  const enteredAt = momentAt(SECTOR_BOUNDS[ended]!, state, distPct, now);
-  // Of the sector in which a car was first seen, nobody knows the beginning.
-  const isWhole = !state._initLap || state._initPartialDone;
-  const time = isWhole ? endSector(state, ended, enteredAt) : null;
-  if (time !== null) {
-    const isCardFree = state.phase === "timing" || state.phase === "done";
-    if (isCardFree)
-      showSplit(carIdx, state, ended, keeper.presentationNow - (now - enteredAt) * 1000, keeper);
-    if (!state._invalidLap || keeper.rawReplay) keeper.recordSector(carIdx, ended, time);
-  }
-  if (state._initLap) state._initPartialDone = true;
-  state.sectorStart = enteredAt;
-  state.sector = ended + 1;
-}
-
-/** Its time, or null when that cannot be known. */
-function endSector(state: CarTimingState, sector: number, endedAt: number): number | null {
-  const time = endedAt - state.sectorStart;
-  if (!(state.sectorStart > 0 && isSectorTime(time))) return null;
-  state.sectors[sector] = time;
-  return time;
-}
-
-function showSplit(
-  carIdx: number,
-  state: CarTimingState,
-  sector: number,
-  passedAtMs: number,
-  keeper: LapTimingKeeper,
-): void {
-  beginPhase(state, "delta", passedAtMs);
-  state.deltaSector = sector;
-  state.deltaValue = keeper.splitDelta(carIdx, sector);
-  state.freezeSectors = [...state.sectors];
-}
-
-/** A car may blink out of the world just as it crosses the line: then only its lap counter tells. */
-function completeLapUnseen(
-  carIdx: number,
-  state: CarTimingState,
-  now: number,
-  keeper: LapTimingKeeper,
-): void {
-  if (state._initLap || keeper.outLapCars.has(carIdx)) {
-    state._initLap = false;
-    keeper.outLapCars.delete(carIdx);
-  } else if (state.phase === "timing") {
-    endSector(state, LAST_SECTOR, now);
-    catchLap(state, now, now, keeper);
-    beginLap(state, now);
-  }
-}
-
-/** The card's clock runs on until the lap just completed is official; all that its result will need is kept aside. */
-function catchLap(state: CarTimingState, crossedAt: number, now: number, keeper: LapTimingKeeper): void {
-  state._catchLapStart = state.lapStart;
-  state._catchSectors = [...state.sectors];
-  state._catchRefTime = Math.max(0, keeper.lapResultReferenceTime ?? 0);
-  state._preLastLapTime = state._lastOfficialBeforeFrame;
-  state._targetLapTime = null;
-  state._nextLapProgressed = false;
-  const measured = crossedAt - state.lapStart;
-  if (state.lapStart > 0 && isLapTime(measured)) state.lapTime = measured;
-
-  beginPhase(state, "catching", keeper.presentationNow - (now - crossedAt) * 1000);
-  state._awaitingOfficial = true;
-  state._officialCommitted = false;
-  state._officialDeadline = state.phaseTs + OFFICIAL_WAIT_MS;
-}
-
-function beginLap(state: CarTimingState, startedAt: number): void {
-  state._initLap = false;
-  state.sectors = [null, null, null];
-  state.sectorStart = state.lapStart = startedAt;
-  state.sector = 0;
-}
-
-// Frames come about 16 times a second, too seldom for thousandths: between two of them the car is taken to drive
-// evenly. Across a longer hole that is good enough for a running clock, but no sector is measured from it.
-export const LONGEST_EVEN_STEP_S = 0.25;
-/** A replay may jump. */
-const LONGEST_HOLE_S = 2;
-
-function momentAt(bound: number, state: CarTimingState, distPct: number, now: number): number {
-  const stepS = now - state._distTs;
-  const travelled = travelledSince(state, distPct);
-  if (state._distPct < 0 || !(stepS > 0 && stepS <= LONGEST_HOLE_S && travelled > 0)) return now;
-  const beforeBound = Math.min(travelled, Math.max(0, bound - state._distPct));
-  return now - stepS * (1 - beforeBound / travelled);
-}
-
-/** False for a car that was away, and for one that moves as if a lap took less than five seconds: it was put there. */
-function hasDriven(state: CarTimingState, distPct: number, now: number): boolean {
-  return state._distPct >= 0 && travelledSince(state, distPct) <= (now - state._distTs) / 5;
-}
-
-function travelledSince(state: CarTimingState, distPct: number): number {
-  const travelled = distPct - state._distPct;
-  return travelled < -0.5 ? travelled + 1 : travelled;
-}
-
-function isLineCrossing(before: number, distPct: number): boolean {
-  return before > 0.9 && distPct < 0.1;
-}
-
-function isSectorTime(time: number): boolean {
-  return time > 5 && time < 300;
-}
-
-function isLapTime(time: unknown): time is number {
-  return typeof time === "number" && time > 20 && time < 600;
-}
-
-function numberOr(value: unknown, fallback: number): number {
-  return typeof value === "number" && Number.isFinite(value) ? value : fallback;
-}
-
-// ---- What an official lap time is worth
-
-export function validateOfficialLap(
-  officialLapTime: unknown,
-  measuredSectors: unknown,
-): { valid: boolean; lapTime: number; sectors: number[] } {
-  const lapTime = Number(officialLapTime);
-  if (!isLapTime(lapTime)) return { valid: false, lapTime, sectors: [] };
-  const sectors = Array.isArray(measuredSectors) ? measuredSectors.map(Number) : [];
-  const isWholeLap = sectors.length >= 3 && sectors.every((time) => Number.isFinite(time) && time > 0);
-  const measured = sectors.reduce((sum, time) => sum + time, 0);
-  const isOtherLap = isWholeLap && Math.abs(lapTime - measured) > 2.5;
-  return { valid: true, lapTime, sectors: isOtherLap ? [] : sectors };
-}
-
-/** The simulator keeps showing the lap before until the new time is official. */
-export function hasFreshOfficialLap(times: {
-  currentOfficial: unknown;
-  previousOfficial: unknown;
-  replayRevisionAvailable?: boolean;
-}): boolean {
-  const current = Number(times.currentOfficial);
-  if (!isLapTime(current)) return false;
-  if (times.replayRevisionAvailable) return true;
-  const previous = Number(times.previousOfficial);
-  return !(previous > 20) || !isSameTime(current, previous);
-}
-
-export interface CompletedLap {
-  phase: "delta" | "final";
-  lapTime: number;
-  deltaValue: number | null;
-}
-
-export function completedLapPresentation(lapTime: unknown, referenceTime: unknown): CompletedLap | null {
-  if (!isLapTime(lapTime)) return null;
-  return isLapTime(referenceTime)
-    ? { phase: "delta", lapTime, deltaValue: lapTime - referenceTime }
-    : { phase: "final", lapTime, deltaValue: null };
-}
-
-export function nextCompletedLapReference(current: unknown, lapTime: unknown): number | null {
-  if (!isLapTime(lapTime)) return isLapTime(current) ? current : null;
-  return isLapTime(current) ? Math.min(current, lapTime) : lapTime;
-}
-
-/** The clock after the line: it runs on, but never past the time that is known already. */
-export function catchingTimerValue(
-  elapsed: number,
-  targetLapTime: number | null | undefined,
-  fallbackLapTime: number | null | undefined,
-): number {
-  const shown = Math.max(0, Number(elapsed) || 0);
-  const known = [targetLapTime, fallbackLapTime].find((time) => Number(time) > 0);
-  return known ? Math.min(shown, known) : shown;
-}
-
 export function isLapDisplayPhase(
   state: Pick<CarTimingState, "phase" | "deltaSector"> | null | undefined,
 ): boolean {
@@ -513,110 +462,6 @@ export function isLapDisplayPhase(
   );
 }
 
-/** The official time of a lap has not come until then, and its card goes on without it. */
-export function officialLapPresentationReady(now: number, readyTime: number): boolean {
-  return readyTime > 0 && now >= readyTime;
-}
-
-// ---- Replays
-
-export interface DiscardedReplayFrame {
-  sessionNum: unknown;
-  sessionTime: unknown;
-  generation?: unknown;
-}
-
-/** Sectors measured across frames that a replay throws away hold only while those follow each other closely. */
-export function shouldResetDiscardedReplaySectorState(
-  frame: DiscardedReplayFrame & {
-    discarded: boolean;
-    previous: DiscardedReplayFrame | null | undefined;
-    maxStepSeconds?: number;
-  },
-): boolean {
-  if (!frame.discarded) return false;
-  const { previous, maxStepSeconds = PLAYBACK_SECTOR_MAX_CONTIGUOUS_SECONDS } = frame;
-  if (!previous) return true;
-  if (!Number.isFinite(frame.sessionNum) || frame.sessionNum !== previous.sessionNum) return true;
-  if (String(frame.generation ?? "") !== String(previous.generation ?? "")) return true;
-  if (!Number.isFinite(frame.sessionTime) || !Number.isFinite(previous.sessionTime)) return true;
-  const stepS = Number(frame.sessionTime) - Number(previous.sessionTime);
-  return !isAtMost(-stepS, 0) || !isAtMost(stepS, Math.max(0, maxStepSeconds));
-}
-
-export function shouldHydrateReplayTiming(replay: {
-  rawReplay: boolean;
-  presentationRestored: boolean;
-  hydrated: boolean;
-  reset: boolean;
-}): boolean {
-  if (replay.presentationRestored) return false;
-  return !replay.rawReplay || !replay.hydrated || replay.reset;
-}
-
-// ---- Colours and texts
-
-/** Sectors are read off between two frames, the official time is not. */
-const MEASURED_WITHIN_S = 0.02;
-
-/** A thousandth of a second does not count; a little more, since binary fractions miss the thousandth. */
-const SAME_TIME_S = 0.001 + 1e-9;
-
-export function isSameTime(one: number, other: number): boolean {
-  return Math.abs(one - other) <= SAME_TIME_S;
-}
-
-function isAtMost(time: number, limit: number): boolean {
-  return time <= limit + SAME_TIME_S;
-}
-
-export type SectorColor = "" | "purple" | "green" | "yellow";
-
-export function sectorColor(shown: {
-  carIdx: number;
-  sector: number;
-  time: number | null | undefined;
-  overallBest: readonly (number | null)[];
-  overallBestHolder: readonly number[];
-  personalBest: ReadonlyMap<number, readonly (number | null)[]>;
-}): SectorColor {
-  const { carIdx, sector, time } = shown;
-  if (!time) return "";
-  const sessionBest = shown.overallBest[sector] ?? Number.POSITIVE_INFINITY;
-  const isHolder = shown.overallBestHolder[sector] === carIdx;
-  if (isHolder && Number.isFinite(sessionBest) && isAtMost(time, sessionBest)) return "purple";
-  const ownBest = shown.personalBest.get(carIdx)?.[sector] ?? Number.POSITIVE_INFINITY;
-  return isAtMost(time, ownBest) ? "green" : "yellow";
-}
-
-export function formatTimer(seconds: unknown): string {
-  return isPositive(seconds) ? truncatedClock(seconds, 1, { omitZeroMinutes: true }) : "0.0";
-}
-
-export function formatLapTime(seconds: unknown): string {
-  return isPositive(seconds) ? truncatedClock(seconds, 3, { omitZeroMinutes: true }) : "";
-}
-
-export const formatReferenceTime = formatLapTime;
-
-export function formatSectorTime(seconds: unknown): string {
-  return isPositive(seconds) ? truncatedFixed(seconds, 3) : "";
-}
-
-/** A lap's sectors to be shown beside it: each cut for itself, they would not add up to its time. */
-export function sectorsWithinLap(lapTime: number, sectors: SectorTimes): SectorTimes {
-  const [first, second, third] = sectors;
-  if (!first || !second || !third || Math.abs(first + second + third - lapTime) > MEASURED_WITHIN_S)
-    return sectors;
-  const [one, two, all] = [first, first + second, lapTime].map((time) => truncateScaled(time, 3)!);
-  return [one!, two! - one!, all! - two!];
-}
-
-export function formatDelta(seconds: unknown): string {
-  if (typeof seconds !== "number" || !Number.isFinite(seconds)) return "—";
-  return (seconds < 0 ? "-" : "+") + truncatedFixed(Math.abs(seconds), 3);
-}
-
-function isPositive(value: unknown): value is number {
-  return typeof value === "number" && Number.isFinite(value) && value > 0;
+function numberOr(value: unknown, fallback: number): number {
+  return typeof value === "number" && Number.isFinite(value) ? value : fallback;
 }
