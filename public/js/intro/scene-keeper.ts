@@ -1,0 +1,141 @@
+// Gets the film's scene ready, before anybody asks for it if there is time. It is kept from one showing to the next, since most of it
+// stays the same for a whole weekend.
+
+import { hurry } from "../scene/slices";
+import { countryFlag } from "./country-flag";
+import type { IntroScene } from "./scene";
+import type { IntroSessionModel } from "./session-model";
+import type { IntroStage } from "./stage";
+import { IntroTyreBadgeArtwork } from "./tyre-badge-artwork";
+import type { Sky } from "./tyre-place";
+
+/** What the scene is made for. */
+export interface SceneSubject {
+  session(): IntroSessionModel;
+  sky(): Sky;
+  /** Nothing more urgent happens on this PC. */
+  hasTime(): boolean;
+}
+
+export interface SceneKeeper {
+  /** Null before the first preparation, and after a release. */
+  readonly scene: IntroScene | null;
+  /** The scene has a picture for every moment of the film. */
+  readonly isReady: boolean;
+  /** Resolves once the scene shows the session as it is by then. */
+  prepare(): Promise<IntroScene>;
+  /** As soon as the page has been left in peace for a while, so that the film begins when it is called up. */
+  prepareAhead(): void;
+  /** Gives everything back. */
+  release(): void;
+  resize(): void;
+  /** Milliseconds that each step of the preparation has taken since somebody asked. */
+  takeTimings(): Record<string, number>;
+}
+
+interface Kept {
+  scene: IntroScene;
+  badges: IntroTyreBadgeArtwork;
+  isReady: boolean;
+}
+
+const AHEAD_AFTER_MS = 20_000;
+
+export function createSceneKeeper(stage: IntroStage, subject: SceneSubject): SceneKeeper {
+  let kept: Kept | null = null;
+  let preparation: Promise<IntroScene> | null = null;
+  let aheadTimer: ReturnType<typeof setTimeout> | undefined;
+  let timings: Record<string, number> = {};
+
+  /** One after the other: whoever asks meanwhile gets the scene with the newest session, too. */
+  function prepare(): Promise<IntroScene> {
+    preparation ??= prepareNow().finally(() => {
+      preparation = null;
+    });
+    return preparation;
+  }
+
+  async function prepareNow(): Promise<IntroScene> {
+    // Imported on demand: a page that will never show its film doesn't need the 3D code.
+    const { IntroScene } = await import("./scene");
+    kept ??= {
+      scene: new IntroScene(stage.canvas),
+      badges: new IntroTyreBadgeArtwork(stage.tyreLabels),
+      isReady: false,
+    };
+    const own = kept;
+    try {
+      await bringInLine(own);
+    } catch (error) {
+      if (kept === own) release();
+      throw error;
+    }
+    own.isReady = true;
+    stage.setLogo(own.scene.model?.series.logo, subject.session().seriesName);
+    return own.scene;
+  }
+
+  async function bringInLine({ scene, badges }: Kept): Promise<void> {
+    let session: IntroSessionModel;
+    // It may change while its scene is being prepared.
+    do {
+      session = subject.session();
+      const flag = await timed("flagMs", countryFlag(session.country));
+      const isCurrent = await scene.setData(session, flag, subject.sky());
+      if (!isCurrent) throw new Error("the film was taken away");
+      await timed("badgesMs", drawBadges(badges));
+    } while (session !== subject.session());
+  }
+
+  async function timed<Result>(step: string, work: Promise<Result>): Promise<Result> {
+    const since = performance.now();
+    const result = await work;
+    timings[step] = (timings[step] ?? 0) + Math.round(performance.now() - since);
+    return result;
+  }
+
+  function release(): void {
+    clearTimeout(aheadTimer);
+    kept?.badges.dispose();
+    kept?.scene.dispose();
+    kept = null;
+  }
+
+  return {
+    get scene() {
+      return kept?.scene ?? null;
+    },
+    get isReady() {
+      return kept?.isReady ?? false;
+    },
+    prepare,
+    prepareAhead() {
+      clearTimeout(aheadTimer);
+      aheadTimer = setTimeout(() => {
+        if (!subject.hasTime()) return;
+        hurry(false);
+        prepare().catch((error) => console.warn("[intro] Not prepared ahead:", messageOf(error)));
+      }, AHEAD_AFTER_MS);
+    },
+    release,
+    resize() {
+      if (!kept) return;
+      kept.scene.resize();
+      void drawBadges(kept.badges);
+    },
+    takeTimings() {
+      const taken = { ...timings, ...kept?.scene.takeTimings() };
+      timings = {};
+      return taken;
+    },
+  };
+}
+
+/** Without their pictures, badges keep the decoration that their style gives them. */
+async function drawBadges(badges: IntroTyreBadgeArtwork): Promise<void> {
+  await badges.prepare().catch((error) => console.warn("[intro] Badges stay undrawn:", messageOf(error)));
+}
+
+export function messageOf(error: unknown): unknown {
+  return (error as Error)?.message ?? error;
+}
