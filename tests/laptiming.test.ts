@@ -2,6 +2,7 @@ import type { Locator } from "playwright-core";
 import { afterEach, expect, test } from "vitest";
 import type { HighlightSnapshot, HostMessages, RegionStateRecord } from "../contract/feed";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
+import type { Simulator } from "../desktop/host/simulator/simulator";
 import { captureLapTimingPresentation } from "../public/js/laptiming/presentation";
 import { type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
 import { type FollowedCards, followCards } from "./support/lap-cards";
@@ -12,31 +13,34 @@ const QUALIFYING = 1;
 const PATIENTLY = { timeout: 60_000 };
 const SIZE = { width: 960, height: 220 };
 
-const cleanUps: (() => unknown)[] = [];
+let stage: Stage | undefined;
 afterEach(async () => {
-  for (const cleanUp of cleanUps.splice(0).reverse()) await cleanUp();
+  await stage?.stop();
+  stage = undefined;
 });
 
-/** Each card as a viewer reads it. */
-const cards = (page: { locator(selector: string): Locator }) =>
-  page.locator(".lt-card").evaluateAll((elements) =>
-    elements.map((card) => {
-      const shown = [".lt-pos", ".lt-name", ".primary:not(.slide-out)", ".slide-in", ".visible"];
-      const texts = shown.flatMap((part) => card.querySelector<HTMLElement>(part)?.textContent || []);
-      return texts.join(" ");
-    }),
-  );
+/** Each card as a viewer reads it, from left to right: in the page they stand in the order in which they came. */
+const readCards = (page: { locator(selector: string): Locator }) =>
+  page.locator(".lt-card").evaluateAll((cards) => {
+    const leftOf = (card: Element) => card.getBoundingClientRect().left;
+    return cards
+      .sort((one, other) => leftOf(one) - leftOf(other))
+      .map((card) => {
+        const shown = [
+          ".lt-pos-num:not(.is-leaving)",
+          ".lt-name",
+          ".primary:not(.slide-out)",
+          ".slide-in",
+          ".visible",
+        ];
+        return shown.flatMap((part) => card.querySelector(part)?.textContent || []).join(" ");
+      });
+  });
 
-async function openStage(moment: FollowedCards): Promise<[Stage, OpenedPage]> {
-  const stage = await startStage();
-  cleanUps.push(() => stage.stop());
-  stage.show("bottom", ["laptiming"]);
-  stage.send("SessionInfo", moment.session.document as HostMessages["SessionInfo"]);
-  return [stage, await openPage(stage, "/bottom.html?item=laptiming&target=obs", SIZE)];
-}
+// ---- Any moment
 
-/** As the host sends it while the simulator's replay stands still. */
-function replayed({ session, row, now }: FollowedCards, entryElapsedMs: number): HighlightSnapshot {
+/** As the host sends it while the simulator's replay stands still, with all cards so far into their entry. */
+function replayedFrame({ session, row, now }: FollowedCards, entryElapsedMs: number): HighlightSnapshot {
   const state = captureLapTimingPresentation(session, row, now);
   for (const [, visual] of state.cardVisuals) visual.entryElapsedMs = entryElapsedMs;
   return {
@@ -49,105 +53,135 @@ function replayed({ session, row, now }: FollowedCards, entryElapsedMs: number):
   } as HighlightSnapshot;
 }
 
+/** How every layer of the cards is cut, shaded and placed. */
+const lookOfCards = (page: OpenedPage) =>
+  page.locator(".lt-card").evaluateAll((cards) =>
+    cards.flatMap((card) => {
+      const layers = [card, ...card.querySelectorAll(".lt-card__content, .lt-card__panel, .lt-timer-text")];
+      return layers.map((layer) => {
+        const { clipPath, opacity, transform } = getComputedStyle(layer);
+        return [clipPath, opacity, transform].join(" ");
+      });
+    }),
+  );
+
+/** Answers with what the page has written since. */
+async function watchWriting(page: OpenedPage): Promise<() => Promise<string[]>> {
+  await page.evaluate(() => {
+    const written: string[] = [];
+    Object.assign(window, { written });
+    new MutationObserver((records) => {
+      for (const { type, attributeName } of records) written.push(`${type} ${attributeName}`);
+    }).observe(document.body, { attributes: true, characterData: true, childList: true, subtree: true });
+  });
+  return () => page.evaluate(() => (window as unknown as { written: string[] }).written);
+}
+
 test("any moment can be drawn, in any order, and what stands still writes nothing", async () => {
   const moment = followCards(QUALIFYING, 299);
-  const [stage, page] = await openStage(moment);
   const positions = { ...moment.host.positions(), _playbackTargets: { laptiming: true } };
+  stage = await startStage();
+  stage.show("bottom", ["laptiming"]);
+  stage.send("SessionInfo", moment.session.document as HostMessages["SessionInfo"]);
+  const page = await openPage(stage, "/bottom.html?item=laptiming&target=obs", SIZE);
   stage.send("PlaybackModeState", { laptiming: true });
   stage.send("LivePositions", positions);
 
-  const look = () =>
-    page.locator(".lt-card").evaluateAll((elements) =>
-      elements.flatMap((card) => {
-        const layers = [card, ...card.querySelectorAll(".lt-card__content, .lt-card__panel, .lt-timer-text")];
-        return layers.map((layer) => {
-          const { clipPath, opacity, transform } = getComputedStyle(layer);
-          return [clipPath, opacity, transform].join(" ");
-        });
-      }),
-    );
   const drawn = new Map<number, string[]>();
   for (const entryMs of [240, 480, 120, 240, 480]) {
-    stage.send("HighlightSnapshot", replayed(moment, entryMs));
-    await expect
-      .poll(() => page.locator(`.lt-card[style*="--entry: ${entryMs};"]`).count(), PATIENTLY)
-      .toBe(3);
-    const picture = await look();
-    expect(drawn.get(entryMs) ?? picture).toEqual(picture);
-    drawn.set(entryMs, picture);
+    stage.send("HighlightSnapshot", replayedFrame(moment, entryMs));
+    const there = page.locator(`.lt-card[style*="--entry: ${entryMs};"]`);
+    await expect.poll(() => there.count(), PATIENTLY).toBe(3);
+    const look = await lookOfCards(page);
+    expect(drawn.get(entryMs) ?? look).toEqual(look);
+    drawn.set(entryMs, look);
   }
   // Half-way the panel is there, and the content still opens.
   expect(drawn.get(240)![0]).toContain("polygon(45px 0px, 431px 0px, 321px 100%, -65px 100%)");
-  expect(await cards(page)).toEqual(["2 STRATHEARN 1:16.8", "15 NØRSKOV 1:17.4", "26 WHITCOMBE 1:28.5"]);
+  expect(await readCards(page)).toEqual(["2 STRATHEARN 1:16.8", "15 NØRSKOV 1:17.4", "26 WHITCOMBE 1:28.5"]);
 
-  await page.evaluate(() => {
-    const changed: string[] = [];
-    Object.assign(window, { changed });
-    new MutationObserver((records) => {
-      for (const { type, attributeName } of records) changed.push(`${type} ${attributeName}`);
-    }).observe(document.body, { attributes: true, characterData: true, childList: true, subtree: true });
-  });
+  const written = await watchWriting(page);
   stage.send("LivePositions", positions);
   await page.waitForTimeout(300);
-  expect(await page.evaluate(() => (window as never as { changed: string[] }).changed)).toEqual([]);
+  expect(await written()).toEqual([]);
 });
+
+// ---- On air
+
+const cardsOnAir = (page: OpenedPage) => page.frameLocator('iframe[title="laptiming"]');
+
+const countCards = (page: OpenedPage) => cardsOnAir(page).locator(".lt-card").count();
+const expectThreeCards = (page: OpenedPage) =>
+  expect.poll(() => countCards(page), PATIENTLY).toBeGreaterThanOrEqual(3);
+
+/** As on a PC whose clock is set back an hour, again and again. */
+const turnClockBack = (page: OpenedPage) =>
+  page.addInitScript(() => {
+    const now = Date.now;
+    Date.now = () => now() - 3_600_000 * Math.floor(performance.now() / 500);
+  });
+
+/** What a page has heard until now is drawn by then. */
+const twoPicturesLater = (page: OpenedPage) =>
+  page.evaluate(() => new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done))));
+
+/** Takes the simulator's replay to a moment, and reads the cards once the page has it. */
+function replayOn(page: OpenedPage, simulator: Simulator) {
+  let replayedTime = 0;
+  page.on("websocket", (socket) =>
+    socket.on("framereceived", ({ payload }) => {
+      const { event, data } = JSON.parse(String(payload));
+      if (event === "HighlightSnapshot") replayedTime = data.SessionTime;
+    }),
+  );
+  return async (sessionTime: number) => {
+    const sessionTimeMs = sessionTime * 1000;
+    simulator.send({ kind: "replayToSessionTime", sessionNum: QUALIFYING, sessionTimeMs });
+    await expect.poll(() => replayedTime, PATIENTLY).toBeCloseTo(sessionTime, 1);
+    await twoPicturesLater(page);
+    return readCards(cardsOnAir(page));
+  };
+}
 
 test("cards come on air by themselves, by hand, and again in a replay", async () => {
   const simulator = createSimulatedWeekend({ at: "qualify+226" });
   const host = await startOwnHost(simulator);
   const panel = await openBridge(host);
   const feed = openFeed(host, "laptiming");
+  const sessionTime = () => Number(feed.last("Telemetry")?.["SessionTime"]);
   const region = () => (feed.last("RegionState") as RegionStateRecord | undefined)?.regions.bottom;
   const overTheGame = await openPage(host, "/bottom.html?target=game");
   const inStream = await openPage(host, "/bottom.html?target=obs");
-  const onAir = (page: OpenedPage) => cards(page.frameLocator('iframe[title="laptiming"]'));
-  const now = () => Number(feed.last("Telemetry")?.["SessionTime"]);
+  const cardsAt = replayOn(inStream, simulator);
 
-  // A PC whose clock is set back an hour, again and again.
-  await overTheGame.addInitScript(() => {
-    const now = Date.now;
-    Date.now = () => now() - 3_600_000 * Math.floor(performance.now() / 500);
-  });
+  await turnClockBack(overTheGame);
   await overTheGame.reload();
-  await expect.poll(async () => (await onAir(overTheGame)).length, PATIENTLY).toBeGreaterThanOrEqual(3);
-  const entering = overTheGame.frameLocator('iframe[title="laptiming"]').locator(".entering");
+  await expectThreeCards(overTheGame);
+  const entering = cardsOnAir(overTheGame).locator(".entering");
   await expect.poll(() => entering.count(), PATIENTLY).toBe(0);
-  let replayedTime = 0;
-  inStream.on("websocket", (socket) =>
-    socket.on("framereceived", ({ payload }) => {
-      const { event, data } = JSON.parse(String(payload));
-      if (event === "HighlightSnapshot") replayedTime = data.SessionTime;
-    }),
-  );
   // A source that is switched on later joins the page over the game, and need not wait for a whole lap.
   await inStream.reload();
-  await expect.poll(async () => (await onAir(inStream)).length, PATIENTLY).toBeGreaterThanOrEqual(3);
+  await expectThreeCards(inStream);
   await expect.poll(() => region()?.visible, PATIENTLY).toEqual(["laptiming"]);
-  const moment = now();
+  const moment = sessionTime();
 
   expect(await panel.call("showOverlayNow", "laptiming")).toMatchObject({ ok: true });
   // What is left of its six seconds when the message goes out.
   const preview = { previewDurationMs: expect.any(Number) };
   await expect.poll(() => feed.last("LaptimingPreview"), PATIENTLY).toEqual(preview);
-  await expect.poll(now, PATIENTLY).toBeGreaterThan(moment + 3);
+  await expect.poll(() => countCards(inStream), PATIENTLY).toBe(1);
+  // A replay that begins meanwhile would show that one card, too.
+  await expectThreeCards(inStream);
+  await expect.poll(sessionTime, PATIENTLY).toBeGreaterThan(moment + 3);
 
   expect(await panel.call("setPlaybackMode", "bottom", true)).toMatchObject({ ok: true });
   simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
-  const replayed = async (sessionTime: number) => {
-    simulator.send({
-      kind: "replayToSessionTime",
-      sessionNum: QUALIFYING,
-      sessionTimeMs: sessionTime * 1000,
-    });
-    await expect.poll(() => replayedTime, PATIENTLY).toBeCloseTo(sessionTime, 1);
-    return onAir(inStream);
-  };
-  const first = await replayed(moment);
+  const first = await cardsAt(moment);
   expect(first.length).toBeGreaterThanOrEqual(3);
-  expect(await replayed(moment - 2)).not.toEqual(first);
-  expect(await replayed(moment)).toEqual(first);
+  expect(await cardsAt(moment - 2)).not.toEqual(first);
+  expect(await cardsAt(moment)).toEqual(first);
 
   await panel.call("setPlaybackMode", "bottom", false);
-  await expect.poll(() => onAir(inStream), PATIENTLY).not.toEqual(first);
+  await expect.poll(() => readCards(cardsOnAir(inStream)), PATIENTLY).not.toEqual(first);
   expect(overTheGame.errors.concat(inStream.errors)).toEqual([]);
 });

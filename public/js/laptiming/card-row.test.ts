@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { cardPlaces, createCardRow, updateCards } from "./card-row";
+import { cardPlaces, createCardRow, isMoving, updateCards } from "./card-row";
 import { type CardWishes, isLapCardEligible } from "./card-selection";
 import { applySessionInfo, carStateOf, createCardSession, createLapRecords } from "./card-session";
 import type { CarTimingState } from "./timing";
@@ -46,6 +46,11 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
   let now = 1000;
   return {
     wishes: all,
+    /** As a paused replay does. */
+    standStill() {
+      row.isJump = true;
+    },
+    isStill: () => !isMoving(row, session, now),
     look: (carIdx: number) => {
       session.telemetry.CamCarIdx = carIdx;
     },
@@ -176,6 +181,18 @@ describe("automatic cards", () => {
     look(2);
     expect([cardsAfter(10), cardsAfter(200)]).toEqual(["-2@389", ""]);
   });
+});
+
+test("while a replay stands still, a card that is called up is there at once, and the others are gone", () => {
+  const { cardsAfter, isStill, standStill, wishes } = startRow([0.5, 0.2, 0.9, 0.7]);
+  cardsAfter(0);
+  expect(cardsAfter(500)).toBe("2@0 3@389 0@778");
+  standStill();
+  wishes.previewCars = [0];
+  expect([cardsAfter(0), isStill()]).toEqual(["0@389", true]);
+  standStill();
+  wishes.previewCars = null;
+  expect([cardsAfter(0), isStill()]).toEqual(["2@0 3@389 0@778", true]);
 });
 
 test("chosen cards stand in the operator's order and close up when one leaves", () => {

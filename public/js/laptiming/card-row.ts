@@ -37,7 +37,7 @@ export interface CardVisual {
 
 export interface CardRow extends CardOwners {
   visuals: Map<number, CardVisual>;
-  /** The next cards do not come in, but have been there: a replay has jumped to this moment. */
+  /** The next cards do not come in, but have been there: a replay has jumped to this moment, or stands still. */
   isJump: boolean;
 }
 
@@ -61,6 +61,7 @@ export function updateCards(row: CardRow, session: CardSession, wishes: CardWish
   for (const carIdx of row.activeCards) {
     if (!selected.includes(carIdx)) leaveRow(row, session, carIdx, "not-chosen", now);
   }
+  if (row.isJump) cutDepartures(row, session, now);
   const firstPx = ROW_SIDES[wishes.alignX] * (LAP_TIMING_MAX_CARDS - selected.length) * STEP_PX;
   selected.forEach((carIdx, index) => {
     row.departingCards.delete(carIdx);
@@ -73,6 +74,18 @@ export function updateCards(row: CardRow, session: CardSession, wishes: CardWish
 /** Brings laps and cards up to a moment between two frames. */
 export function advanceCards(row: CardRow, session: CardSession, now: number): void {
   settleLaps(session, now);
+  endDepartures(row, session, now);
+}
+
+/** Whoever would begin to leave now is gone. */
+function cutDepartures(row: CardRow, session: CardSession, now: number): void {
+  for (const departure of row.departingCards.values()) {
+    if (departure.startedAt === now) departure.until = now;
+  }
+  endDepartures(row, session, now);
+}
+
+function endDepartures(row: CardRow, session: CardSession, now: number): void {
   for (const [carIdx, { until, slot }] of row.departingCards) {
     if (now < until) continue;
     row.departingCards.delete(carIdx);
@@ -135,7 +148,7 @@ function placeCard({ visuals, isJump }: CardRow, carIdx: number, targetPx: numbe
   visuals.set(carIdx, visual);
   if (visual.flip && now >= visual.flip.startedAt + LAP_TIMING_FLIP_MS) visual.flip = null;
   if (visual.flip) return;
-  if (visual.leftPx !== null && visual.leftPx !== targetPx) {
+  if (!isJump && visual.leftPx !== null && visual.leftPx !== targetPx) {
     visual.flip = { fromPx: visual.leftPx, toPx: targetPx, startedAt: now };
   }
   visual.leftPx = targetPx;

@@ -321,6 +321,8 @@ function presentationNow(): number {
 /** Laps are measured without cards too, so that cards which are switched on again know them. */
 function bringUpToDate({ row, session }: { row: CardRow; session: CardSession }, now: number): void {
   const maxCards = isOn(session) ? settings.maxCards : 0;
+  // What begins to move now would never arrive.
+  if (session === replay?.session && replay.isPaused) row.isJump = true;
   // Whoever jumps to the end sees the cards that stand there.
   const hasEnded = session === replay?.session && replay.hasEnded && !row.isJump;
   updateCards(row, session, { ...settings, maxCards, previewCars: previewCars(session), hasEnded }, now);
