@@ -1,120 +1,165 @@
 import { afterEach, expect, test } from "vitest";
 import type { LivePositions, PositionsMeta } from "../contract/positions";
+import { SESSION_FLAG_BITS } from "../contract/telemetry";
 import { type OpenedPage, openPage } from "./support/host";
 import { driverList, runningOrder, type Stage, startStage } from "./support/stage";
 
+// Car 0 is that of the first one, and so on. The camera follows car 2.
 const DRIVERS = ["Ada Halvorsen", "Teo Moreira", "Eva Kovářová", "Jan de Witte", "Piet van der Berghe"];
 const GRID = [0, 1, 2, 3, 4];
+const UNDER_YELLOW = { sessionFlags: SESSION_FLAG_BITS.yellow };
 
 let stage: Stage;
 afterEach(() => stage.stop());
 
-/** Cars in this order, some of them right behind the one ahead. */
+/** The cars in `fighting` are right behind the one ahead of them, the others three seconds. */
 function race(
   order: readonly number[],
-  close: readonly number[],
+  fighting: readonly number[],
   meta: Partial<PositionsMeta> = {},
 ): LivePositions {
+  const gapAhead = (carIdx: number, place: number) => {
+    if (place === 1) return 0;
+    // Each gap says at which place it is.
+    return fighting.includes(carIdx) ? 0.5 + place / 100 : 3;
+  };
   return runningOrder(order, { camCarIdx: 2, ...meta }, (carIdx, place) => ({
-    interval: place === 1 ? 0 : close.includes(carIdx) ? 0.5 + place / 100 : 3,
+    interval: gapAhead(carIdx, place),
   }));
 }
 
-async function openTower(positions: LivePositions, names = DRIVERS, battleMaxCars = 2): Promise<OpenedPage> {
+async function openTower(
+  positions: LivePositions,
+  { names = DRIVERS, rivalsOnASide = 2 } = {},
+): Promise<OpenedPage> {
   stage = await startStage();
   stage.send("SessionInfo", driverList(names));
-  stage.send("TowerConfig", { visible: true, battleEnabled: true, battleMaxCars });
+  stage.send("TowerConfig", { visible: true, battleEnabled: true, battleMaxCars: rivalsOnASide });
   stage.send("LivePositions", positions);
   const page = await openPage(stage, "/left.html?item=tower&target=game", { width: 480, height: 1080 });
   await page.locator(".list > .row").first().waitFor();
   return page;
 }
 
-/** The tower from top to bottom; what belongs to the panel is indented. */
-const read = (page: OpenedPage) =>
-  page.evaluate(() => {
-    const text = (element: Element, part: string) => element.querySelector(part)?.textContent;
-    return [...document.querySelectorAll(".list > .row, .tower__battle-title, .tower__battle-content > *")]
-      .filter((element) => element.textContent)
-      .map((element) =>
-        element.classList.contains("battle-driver-row")
-          ? `  ${text(element, ".pos-num")} ${text(element, ".code")}`
-          : element.matches(".row")
-            ? `${text(element, ".pos-num")} ${text(element, ".code")}`
-            : `  ${element.textContent}`,
+/** Reads the tower from top to bottom; what belongs to the battle's panel is indented. */
+async function expectTower(page: OpenedPage, lines: readonly string[]): Promise<void> {
+  const read = () =>
+    page.evaluate(() => {
+      const textOf = (line: Element) => {
+        if (!line.matches(".row")) return `  ${line.textContent}`;
+        const [place, name] = [".pos-num", ".code"].map((part) => line.querySelector(part)?.textContent);
+        return line.matches(".battle-driver-row") ? `  ${place} ${name}` : `${place} ${name}`;
+      };
+      const parts = document.querySelectorAll(
+        ".list > .row, .tower__battle-title, .tower__battle-content > *",
       );
-  });
+      return [...parts].filter(({ textContent }) => textContent).map(textOf);
+    });
+  await expect.poll(read).toEqual(lines);
+}
 
 test("a battle stands where its cars are, and survives what happens in it and around it", async () => {
   const page = await openTower(race(GRID, [2, 3]));
-  await expect
-    .poll(() => read(page))
-    .toEqual([
-      "1 HALVORSEN",
-      "  BATTLE FOR 2ND",
-      "  2 MOREIRA",
-      "  +0.530",
-      "  3 KOVÁŘOVÁ",
-      "  +0.540",
-      "  4 DE WITTE",
-      "5 VAN DER BERGHE",
-    ]);
+  await expectTower(page, [
+    "1 HALVORSEN",
+    "  BATTLE FOR 2ND",
+    "  2 MOREIRA",
+    "  +0.530",
+    "  3 KOVÁŘOVÁ",
+    "  +0.540",
+    "  4 DE WITTE",
+    "5 VAN DER BERGHE",
+  ]);
   await page.evaluate(() => {
-    const tower = document.getElementById("tower")!;
-    const kept = [...document.querySelectorAll(".battle-gap, .battle-driver-row, .tower__battle")];
-    Object.assign(window, { kept, opening: tower.getAnimations() });
+    const panel = [...document.querySelectorAll(".battle-gap, .battle-driver-row, .tower__battle")];
+    const opening = document.getElementById("tower")!.getAnimations();
+    Object.assign(window, { before: { panel, opening } });
   });
 
   // The leader drops behind the battle while its first two cars change over.
   stage.send("LivePositions", race([2, 1, 3, 0, 4], [1, 3]));
-  await expect
-    .poll(() => read(page))
-    .toEqual([
-      "  BATTLE FOR 1ST",
-      "  1 KOVÁŘOVÁ",
-      "  +0.520",
-      "  2 MOREIRA",
-      "  +0.530",
-      "  3 DE WITTE",
-      "4 HALVORSEN",
-      "5 VAN DER BERGHE",
-    ]);
-  const { isKept, isStillOpening } = await page.evaluate(() => {
-    const { kept, opening } = window as unknown as { kept: Element[]; opening: Animation[] };
+  await expectTower(page, [
+    "  BATTLE FOR 1ST",
+    "  1 KOVÁŘOVÁ",
+    "  +0.520",
+    "  2 MOREIRA",
+    "  +0.530",
+    "  3 DE WITTE",
+    "4 HALVORSEN",
+    "5 VAN DER BERGHE",
+  ]);
+  const survived = await page.evaluate(() => {
+    const { before } = window as unknown as { before: { panel: Element[]; opening: Animation[] } };
     const now = document.getElementById("tower")!.getAnimations();
     return {
-      isKept: kept.every((element) => element.isConnected),
-      isStillOpening: opening.length > 0 && opening.every((animation) => now.includes(animation)),
+      panel: before.panel.every((element) => element.isConnected),
+      opening: before.opening.length > 0 && before.opening.every((animation) => now.includes(animation)),
     };
   });
-  expect({ isKept, isStillOpening }).toEqual({ isKept: true, isStillOpening: true });
+  expect(survived).toEqual({ panel: true, opening: true });
 
-  stage.send("LivePositions", race([2, 1, 3, 0, 4], [1, 3], { sessionFlags: 8 }));
-  await expect
-    .poll(() => read(page))
-    .toEqual(["1 KOVÁŘOVÁ", "2 MOREIRA", "3 DE WITTE", "4 HALVORSEN", "5 VAN DER BERGHE"]);
+  stage.send("LivePositions", race([2, 1, 3, 0, 4], [1, 3], UNDER_YELLOW));
+  await expectTower(page, ["1 KOVÁŘOVÁ", "2 MOREIRA", "3 DE WITTE", "4 HALVORSEN", "5 VAN DER BERGHE"]);
 });
 
 test("however many cars fight, the tower ends within the picture, with whole rows", async () => {
   const field = Array.from({ length: 30 }, (_, carIdx) => carIdx);
   const names = field.map((carIdx) => `Max Driver${String.fromCharCode(65 + carIdx)}`);
-  const page = await openTower(race(field, [1, 2, 3, 4, 5, 6], { camCarIdx: 3 }), names, 3);
-  const visible = () =>
+  const page = await openTower(race(field, [1, 2, 3, 4, 5, 6], { camCarIdx: 3 }), {
+    names,
+    rivalsOnASide: 3,
+  });
+  const visibleRows = () =>
     page.locator(".list .row").evaluateAll((rows) => {
-      const tall = rows.map((row) => row.getBoundingClientRect()).filter(({ height }) => height > 0.5);
+      const visible = rows.map((row) => row.getBoundingClientRect()).filter(({ height }) => height > 0.5);
       return {
-        rows: tall.length,
-        lowest: Math.min(...tall.map(({ height }) => height)),
-        bottom: Math.ceil(tall.at(-1)!.bottom),
+        count: visible.length,
+        lowestHeight: Math.min(...visible.map(({ height }) => height)),
+        bottom: Math.ceil(visible.at(-1)!.bottom),
       };
     });
   // The title, seven cars and six gaps leave room for nine other rows.
-  await expect.poll(visible).toMatchObject({ rows: 16, lowest: 30 });
-  expect((await visible()).bottom).toBeLessThanOrEqual(1080);
+  await expect.poll(visibleRows).toMatchObject({ count: 16, lowestHeight: 30 });
+  expect((await visibleRows()).bottom).toBeLessThanOrEqual(1080);
 
-  stage.send("LivePositions", race(field, [], { camCarIdx: 3, sessionFlags: 8 }));
-  await expect.poll(visible).toMatchObject({ rows: 24 });
+  stage.send("LivePositions", race(field, [], { camCarIdx: 3, ...UNDER_YELLOW }));
+  await expect.poll(visibleRows).toMatchObject({ count: 24 });
 });
+
+/** Heights in pixels, and how far the light bands and the slit before the gap are open. */
+interface PanelLook {
+  title: number;
+  gapBox: number;
+  listRow: number;
+  bands: number;
+  slit: number;
+}
+
+const NO_PANEL: PanelLook = { title: 0, gapBox: 0, listRow: 37, bands: 0, slit: 0 };
+const ONLY_BANDS: PanelLook = { ...NO_PANEL, bands: 1 };
+const STANDING: PanelLook = { title: 46, gapBox: 67, listRow: 31, bands: 1, slit: 1 };
+const ALMOST_OPEN: PanelLook = {
+  ...STANDING,
+  title: expect.closeTo(STANDING.title, -1),
+  gapBox: expect.closeTo(STANDING.gapBox, -1),
+  slit: 0,
+};
+
+const lookOfPanel = (page: OpenedPage) =>
+  page.evaluate((): PanelLook => {
+    const height = (part: string) => document.querySelector<HTMLElement>(part)?.offsetHeight ?? 0;
+    const variable = (part: string, name: string) => {
+      const element = document.querySelector(part);
+      return element ? Number(getComputedStyle(element).getPropertyValue(name)) : 0;
+    };
+    return {
+      title: height(".tower__battle-title"),
+      gapBox: height(".battle-gap"),
+      listRow: height(".list > .row"),
+      bands: variable(".battle-driver-row", "--battle-band"),
+      slit: variable(".battle-gap-value", "--battle-slit"),
+    };
+  });
 
 test("a replay shows a battle as far open as it was, and live the next one opens", async () => {
   const page = await openTower(race(GRID, []));
@@ -125,65 +170,46 @@ test("a replay shows a battle as far open as it was, and live the next one opens
     SessionNum: 2,
     SessionState: 4,
   });
-  const show = (battle: object) =>
+  const replay = (stored: object) => {
+    const battle = { selected: [1, 2], referenceCarIdx: 2, ...stored };
     stage.send("LivePositions", {
       ...race(GRID, [2]),
       _playbackTargets: { standings: true },
-      _presentation: {
-        tower: { towerMode: "normal", battle: { selected: [1, 2], referenceCarIdx: 2, ...battle } },
-      },
+      _presentation: { tower: { towerMode: "normal", battle } },
     });
-  /** Title, gap box and row in pixels, then how far the light bands and the slit before the number are open. */
-  const look = () =>
-    page.evaluate(() => {
-      const height = (part: string) => document.querySelector<HTMLElement>(part)?.offsetHeight ?? 0;
-      const style = (part: string, name: string) => {
-        const element = document.querySelector(part);
-        return element ? Number(getComputedStyle(element).getPropertyValue(name)) : 0;
-      };
-      return [
-        height(".tower__battle-title"),
-        height(".battle-gap"),
-        height(".list > .row"),
-        style(".battle-driver-row", "--battle-band"),
-        style(".battle-gap-value", "--battle-slit"),
-      ];
-    });
+  };
   const entering = (elapsedMs: number) => ({ active: true, elapsedMs });
   const leaving = (elapsedMs: number) => ({ exiting: true, exitRemainingMs: 1400 - elapsedMs });
-  const moments: [string, object, unknown[]][] = [
-    ["before the panel opens", entering(1000), [0, 0, 37, 1, 0]],
-    ["before the bands", entering(400), [0, 0, 37, 0, 0]],
-    ["open, without numbers", entering(1399), [expect.closeTo(46, -1), expect.closeTo(67, -1), 31, 1, 0]],
-    ["standing", entering(2000), [46, 67, 31, 1, 1]],
-    ["opening again, as the operator steps back", entering(1000), [0, 0, 37, 1, 0]],
-    ["leaving", leaving(0), [46, 67, 31, 1, 1]],
-    ["folded", leaving(700), [0, 0, 37, 1, 0]],
-    ["after the bands", leaving(1380), [0, 0, 37, 0, 0]],
-    ["standing once more", entering(2000), [46, 67, 31, 1, 1]],
-    ["gone", { selected: [] }, [0, 0, 37, 0, 0]],
+
+  const moments: [moment: string, stored: object, look: PanelLook][] = [
+    ["before the panel opens", entering(1000), ONLY_BANDS],
+    ["before the bands", entering(400), NO_PANEL],
+    ["open, without numbers", entering(1399), ALMOST_OPEN],
+    ["standing", entering(2000), STANDING],
+    ["opening again, as the operator steps back", entering(1000), ONLY_BANDS],
+    ["leaving", leaving(0), STANDING],
+    ["folded", leaving(700), ONLY_BANDS],
+    ["after the bands", leaving(1380), NO_PANEL],
+    ["standing once more", entering(2000), STANDING],
+    ["gone", { selected: [] }, NO_PANEL],
   ];
-  for (const [moment, battle, shown] of moments) {
-    show(battle);
-    await expect.poll(look, { message: moment }).toEqual(shown);
+  for (const [moment, stored, look] of moments) {
+    replay(stored);
+    await expect.poll(() => lookOfPanel(page), { message: moment }).toEqual(look);
   }
 
-  show(entering(1500));
+  replay(entering(1500));
   await expect.poll(() => page.locator(".battle-gap").count()).toBe(1);
   stage.send("PlaybackModeState", { standings: false });
   stage.send("LivePositions", race(GRID, [3]));
-  await expect
-    .poll(() => read(page))
-    .toEqual([
-      "1 HALVORSEN",
-      "2 MOREIRA",
-      "  BATTLE FOR 3RD",
-      "  3 KOVÁŘOVÁ",
-      "  +0.540",
-      "  4 DE WITTE",
-      "5 VAN DER BERGHE",
-    ]);
-  const isOpen = () =>
-    page.locator(".battle-gap").evaluate((box) => (box as HTMLElement).offsetHeight === 67);
-  await expect.poll(isOpen).toBe(true);
+  await expectTower(page, [
+    "1 HALVORSEN",
+    "2 MOREIRA",
+    "  BATTLE FOR 3RD",
+    "  3 KOVÁŘOVÁ",
+    "  +0.540",
+    "  4 DE WITTE",
+    "5 VAN DER BERGHE",
+  ]);
+  await expect.poll(() => lookOfPanel(page)).toMatchObject({ gapBox: STANDING.gapBox });
 });
