@@ -18,60 +18,79 @@ async function shown(page: OpenedPage): Promise<string[]> {
   return (await Promise.all(items)).flat().sort();
 }
 
-test("lap cards and name tag share their place as the operator says, and nothing flickers between them", async () => {
-  // Qualifying: there are always lap cards. It stands still once they show, so that only the camera moves.
+const rectsOf = (cards: Locator) =>
+  cards.evaluateAll((elements) => elements.map((element) => element.getBoundingClientRect().toJSON()));
+
+/** In a qualifying there are always lap cards. It stands still once they show, so that only the camera moves. */
+async function openQualifying() {
   let clockMs = 0;
   const simulator = createSimulatedWeekend({ at: "qualify+560", clock: () => clockMs });
   const host = await startOwnHost(simulator);
   const panel = await openBridge(host);
   const page = await openPage(host, "/bottom.html?target=obs", { width: 960, height: 220 });
-  const card = page.frameLocator("iframe[title=nametag]").locator("#nametag");
-  const lookAt = (carNumber: string) => {
-    simulator.send({ kind: "camera", carNumber, group: TV_CAMERA });
-    clockMs += 150;
-  };
-  const lapCard = page.frameLocator("iframe[title=laptiming]").locator(".lt-card");
+  const lapCards = page.frameLocator("iframe[title=laptiming]").locator(".lt-card");
+  const nameTag = page.frameLocator("iframe[title=nametag]").locator("#nametag");
   const switchTag = (isOn: boolean) =>
     panel.call("setRegionItemOutputs", "bottom", "nametag", { game: isOn, obs: isOn });
+
   await switchTag(false);
   const time = setInterval(() => (clockMs += 100), 100);
-  await expect.poll(() => lapCard.count(), PATIENTLY).toBe(3);
+  await expect.poll(() => lapCards.count(), PATIENTLY).toBe(3);
   clearInterval(time);
-  await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming"]);
-  const states = openFeed(host, "nametag");
+
+  return {
+    host,
+    panel,
+    page,
+    lapCards,
+    nameTag,
+    switchTag,
+    lookAt(carNumber: string) {
+      simulator.send({ kind: "camera", carNumber, group: TV_CAMERA });
+      clockMs += 150;
+    },
+  };
+}
+
+test("lap cards and name tag share their place as the operator says, and nothing flickers between them", async () => {
+  const { host, panel, page, lapCards, nameTag, switchTag, lookAt } = await openQualifying();
+  const expectShown = (...graphics: string[]) => expect.poll(() => shown(page), PATIENTLY).toEqual(graphics);
+  await expectShown("laptiming");
+  const feed = openFeed(host, "nametag");
 
   // The cards come first, so the tag waits until the order is another one.
   await switchTag(true);
   lookAt("14");
   await panel.call("setLayoutConfig", "bottom", { order: ["nametag", "laptiming"] });
-  await expect.poll(() => shown(page), PATIENTLY).toEqual(["nametag"]);
-  expect(await card.textContent()).toContain("VAN DER MEULEN");
-  await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming"]);
+  await expectShown("nametag");
+  expect(await nameTag.textContent()).toContain("VAN DER MEULEN");
+  await expectShown("laptiming");
 
+  // Both may stay: the tag stands right above the cards, and is as wide as they are together.
   await panel.call("setLaptimingConfig", { maxCards: 2 });
   await panel.call("setLayoutConfig", "bottom", { order: [], fixed: { nametag: true, laptiming: true } });
   lookAt("18");
-  await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming", "nametag"]);
-  const rects = (cards: Locator) =>
-    cards.evaluateAll((elements) => elements.map((element) => element.getBoundingClientRect().toJSON()));
-  // Right above the cards, and as wide as they are together.
-  await expect
-    .poll(async () => {
-      const [tag] = await rects(card);
-      const [first, second] = await rects(lapCard);
-      const isAbove = tag.bottom < first.top;
-      return [isAbove, Math.round(tag.left - first.left), Math.round(tag.right - second.right)].join();
-    }, PATIENTLY)
-    .toBe("true,0,0");
-  await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming"]);
+  await expectShown("laptiming", "nametag");
+  const placeOfTag = async () => {
+    const [tag] = await rectsOf(nameTag);
+    const [first, second] = await rectsOf(lapCards);
+    return {
+      isAbove: tag.bottom < first.top,
+      fromLeftEdge: Math.round(tag.left - first.left),
+      fromRightEdge: Math.round(tag.right - second.right),
+    };
+  };
+  await expect.poll(placeOfTag, PATIENTLY).toEqual({ isAbove: true, fromLeftEdge: 0, fromRightEdge: 0 });
+  await expectShown("laptiming");
 
+  // "Show now" takes the place of the cards, for as long as the tag stays.
   await panel.call("setLayoutConfig", "bottom", { fixed: {} });
   lookAt("3");
   expect(await panel.call("showOverlayNow", "nametag")).toEqual({ ok: true, queued: false });
-  await expect.poll(() => shown(page), PATIENTLY).toEqual(["nametag"]);
-  await expect.poll(() => shown(page), PATIENTLY).toEqual(["laptiming"]);
+  await expectShown("nametag");
+  await expectShown("laptiming");
 
-  const turns = states.messages
+  const turns = feed.messages
     .filter(({ event }) => event === "RegionState")
     .map(({ data }) => (data as unknown as RegionStateRecord).regions.bottom.visible.join(" and "));
   expect(turns.filter((turn, index) => turn !== turns[index - 1])).toEqual([
