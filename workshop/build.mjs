@@ -1,6 +1,6 @@
 // Builds what the host runs and serves into dist/. Files that need no building are served from where they lie.
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { build as esbuild, stop as stopEsbuild } from "esbuild";
 import { fontFaceRules } from "../public/css/typefaces.mjs";
@@ -25,12 +25,12 @@ const FONTS = [
   ["@fontsource-variable/inter/files", "inter"],
 ];
 
-/** Declares the typefaces where type.css asks for them. */
+/** Declares the typefaces in the style sheets that are there for them. */
 const TYPEFACES = {
   name: "typefaces",
   setup: (styles) =>
-    styles.onLoad({ filter: /[\\/]type\.css$/ }, ({ path }) => ({
-      contents: fontFaceRules() + readFileSync(path, "utf8"),
+    styles.onLoad({ filter: /type\.css$/ }, ({ path }) => ({
+      contents: fontFaceRules(basename(path)) + readFileSync(path, "utf8"),
       loader: "css",
     })),
 };

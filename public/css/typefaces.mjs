@@ -1,8 +1,8 @@
 // The typefaces, by what they are for. Each brings its own width, and its weight where none is asked for, so that styles and
-// the canvas that measures texts need no more than its name. The build makes `@font-face` rules of this table, and puts
-// them in front of type.css.
+// the canvas that measures texts need no more than its name. The build makes `@font-face` rules of these tables, and puts
+// them in front of type.css and podium-type.css.
 
-/** A typeface comes in one file for each group of letters, and a page loads only those that its texts need. */
+/** A typeface comes in one file for each group of letters. */
 const MONA_SANS = {
   latin: "mona-sans/mona-sans-latin-wdth-normal",
   latinExtended: "mona-sans/mona-sans-latin-ext-wdth-normal",
@@ -20,7 +20,7 @@ const INTER = {
 /** For figures and fixed words. */
 const LATIN_ONLY = { latin: MONA_SANS.latin };
 
-const TYPEFACES = [
+const OF_GRAPHICS = [
   // Surnames in rows and cards, in capitals.
   { name: "Tarvel Name", files: MONA_SANS, width: "80%", weight: "800 900" },
   // Gaps, lap times, clocks.
@@ -46,8 +46,11 @@ const TYPEFACES = [
   { name: "Tarvel Gap 4689", files: LATIN_ONLY, width: "76.5%", weight: "400 700", letters: digits("4689") },
   { name: "Tarvel Gap 35", files: LATIN_ONLY, width: "79.5%", weight: "400 700", letters: digits("35") },
   { name: "Tarvel Gap 27", files: LATIN_ONLY, width: "82%", weight: "400 700", letters: digits("27") },
+];
 
-  // The podium: its cards, and what is printed there.
+// The graphics do without these: a page loads everything that its style sheet declares, and there are fifty of them.
+const OF_PODIUM = [
+  // Its cards, and what is printed there.
   { name: "PodiumRegular", files: MONA_SANS, width: "100%", weight: "400 500" },
   { name: "PodiumSemi", files: MONA_SANS, width: "80% 100%", weight: "600 800" },
   { name: "PodiumNumbers", files: MONA_SANS, width: "112%", weight: "700" },
@@ -72,8 +75,10 @@ const LETTERS = {
     "U+0102-0103, U+0110-0111, U+0128-0129, U+0168-0169, U+01A0-01A1, U+01AF-01B0, U+0300-0301, U+0303-0304, U+0308-0309, U+0323, U+0329, U+1EA0-1EF9, U+20AB",
 };
 
-export function fontFaceRules() {
-  const rules = TYPEFACES.flatMap((typeface) =>
+const SHEETS = { "type.css": OF_GRAPHICS, "podium-type.css": OF_PODIUM };
+
+export function fontFaceRules(sheet) {
+  const rules = SHEETS[sheet].flatMap((typeface) =>
     Object.keys(typeface.files).map((group) => fontFaceRule(typeface, group)),
   );
   return rules.join("");
