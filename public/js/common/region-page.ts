@@ -2,18 +2,16 @@
 // page opened with `item` in its address is such a frame. Graphics can so hide, dim and style their own page.
 import type { RegionConfigEntry, RegionStateRecord } from "../../../contract/feed";
 import {
-  graphicOf,
-  INFORMATION_KINDS,
-  REGION_CLIENTS,
   REGION_SIZES,
   type Region,
   type RegionClientName,
   SELF_DIMMING_CLIENTS,
 } from "../../../contract/regions";
-import { shareOfCanvas, sourceRect } from "../source-layout";
+import { type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
 import { connectWS } from "../ws-client";
 import type { Graphic, GraphicTable } from "./graphics";
 import { handColoursTo } from "./look";
+import { addFrames, type GraphicFrame, makeRoomBehind, setApart } from "./region-frames";
 import { installRegionVisibility, regionShowing } from "./region-visibility";
 import { loadStyleSheet } from "./style-sheet";
 
@@ -29,7 +27,6 @@ export interface RegionVisibility {
 const GRAPHIC_READY = "tarvel:graphic-ready";
 /** From a graphic whose height changes while it shows. */
 export const GRAPHIC_HEIGHT = "tarvel:graphic-height";
-const MAKES_ROOM = { duration: 366, easing: "cubic-bezier(0.4, 0, 0.2, 1)" };
 const SHARED_STYLES = ["/css/type.css", "/css/graphics.css"];
 const ALIGNMENT = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 };
 
@@ -42,6 +39,8 @@ export function startRegionPage(graphics: GraphicTable): void {
   const graphic = Object.hasOwn(graphics, item) ? graphics[item as RegionClientName] : undefined;
   if (graphic) void mountGraphic(item, graphic);
 }
+
+// ---- A graphic's own frame
 
 async function mountGraphic(client: string, graphic: Graphic): Promise<void> {
   // Hides the bare markup until the graphic's own connection learns whether it may show.
@@ -57,78 +56,40 @@ async function mountGraphic(client: string, graphic: Graphic): Promise<void> {
   else tellVisibility(window, { visible: true, suspended: false, active: true });
 }
 
-interface FramePlace {
-  client: RegionClientName;
-  /** The graphic's name in the region's lists. */
-  item: string;
-  address: string;
+function tellVisibility(frame: Window, detail: RegionVisibility): void {
+  frame.dispatchEvent(new CustomEvent<RegionVisibility>("tarvel:region-visibility", { detail }));
 }
 
-interface GraphicFrame extends FramePlace {
-  element: HTMLIFrameElement;
-  hasPlace: boolean;
-  /** Pixels from the region's edge. */
-  inset: number;
-  height: number;
-  ready: boolean;
-  told: string;
-}
+// ---- The outer page
 
 function holdFrames(region: Region, graphics: GraphicTable): void {
   const stage = document.createElement("div");
   stage.className = "region-stage";
   document.body.append(stage);
+  const frames = addFrames(stage, region, graphics);
   let config: RegionConfigEntry | undefined;
   let state: RegionStateRecord | undefined;
+  const edge = () => config?.alignY ?? "top";
 
-  const frames = regionFrames(region, graphics).map((place): GraphicFrame => {
-    const element = document.createElement("iframe");
-    const height = graphicOf(place.client)?.height ?? 0;
-    const frame: GraphicFrame = {
-      ...place,
-      element,
-      hasPlace: false,
-      inset: 0,
-      height,
-      ready: false,
-      told: "",
-    };
-    element.title = frame.item;
-    element.addEventListener(GRAPHIC_READY, () => {
-      frame.ready = true;
+  for (const frame of frames) {
+    frame.element.addEventListener(GRAPHIC_READY, () => {
+      frame.isReady = true;
       frame.told = "";
-      element.classList.add("is-ready");
-      tellShowing(frame);
+      frame.element.classList.add("is-ready");
+      tellShowing(frame, state?.regions[region]);
     });
-    element.addEventListener(GRAPHIC_HEIGHT, (event) => {
+    frame.element.addEventListener(GRAPHIC_HEIGHT, (event) => {
       frame.height = (event as CustomEvent<number>).detail;
-      makeRoomBehind(frame);
+      makeRoomBehind(frame, frames, edge());
     });
-    element.src = frame.address;
-    stage.append(element);
-    return frame;
-  });
-
-  /** A window over the game is cut to its region by the host. */
-  const isWindow = new URLSearchParams(location.search).get("target") === "game";
+  }
 
   function layOut(): void {
-    const { width, height } = config ?? REGION_SIZES[region];
-    const source = { width, height, sourceWidth: innerWidth, sourceHeight: innerHeight };
-    const rect = sourceRect({
-      ...source,
-      // The tower takes the rows that fit, and needs room for its width alone.
-      contentHeight: region === "left" ? 1 : height,
-      scale: (isWindow ? 1 : fullSize(source)) * ((config?.scale ?? 100) / 100),
-      alignX: ALIGNMENT[config?.alignX ?? "left"],
-      alignY: ALIGNMENT[config?.alignY ?? "top"],
-    });
-    // At half the size, twice as many.
-    if (region === "left") Object.assign(rect, { top: 0, height: innerHeight / rect.scale });
-    stage.style.width = `${rect.width}px`;
-    stage.style.height = `${rect.height}px`;
+    const { left, top, width, height, scale } = placeOf(region, config);
+    stage.style.width = `${width}px`;
+    stage.style.height = `${height}px`;
     // Whole pixels keep the texts sharp.
-    stage.style.transform = `translate(${Math.round(rect.left)}px, ${Math.round(rect.top)}px) scale(${rect.scale})`;
+    stage.style.transform = `translate(${Math.round(left)}px, ${Math.round(top)}px) scale(${scale})`;
     for (const { client, element } of frames) {
       const opacity = SELF_DIMMING_CLIENTS.has(client) ? 100 : (config?.opacity ?? 100);
       element.style.opacity = String(opacity / 100);
@@ -137,65 +98,11 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     }
   }
 
-  function fullSize(source: Parameters<typeof shareOfCanvas>[0]): number {
-    const { width, height, sourceWidth, sourceHeight } = source;
-    if (region === "fullscreen") return Math.min(sourceWidth / width, sourceHeight / height);
-    return shareOfCanvas(source);
-  }
-
-  /** Pinned graphics stand behind one another, from the region's edge inwards. None moves while it shows, unless one before it grows. */
-  function setApart(): void {
-    const listed: readonly string[] = state?.regions[region]?.visible ?? [];
-    for (const frame of frames) frame.hasPlace &&= listed.includes(frame.item);
-    for (const frame of frames) {
-      if (frame.hasPlace || !listed.includes(frame.item)) continue;
-      frame.inset = 0;
-      const standing = frames
-        .filter(({ hasPlace }) => hasPlace)
-        .sort((one, other) => one.inset - other.inset);
-      for (const { inset, height } of standing) {
-        const isInTheWay = inset < frame.inset + frame.height && frame.inset < inset + height;
-        if (isInTheWay) frame.inset = inset + height;
-      }
-      frame.hasPlace = true;
-      frame.element.style.top = topOf(frame);
-    }
-  }
-
-  function makeRoomBehind(grown: GraphicFrame): void {
-    if (!grown.hasPlace) return;
-    let free = grown.inset + grown.height;
-    const behind = frames.filter(({ hasPlace, inset }) => hasPlace && inset > grown.inset);
-    for (const frame of behind.sort((one, other) => one.inset - other.inset)) {
-      if (frame.inset < free) {
-        const from = topOf(frame);
-        frame.inset = free;
-        frame.element.style.top = topOf(frame);
-        frame.element.animate({ top: [from, topOf(frame)] }, MAKES_ROOM);
-      }
-      free = frame.inset + frame.height;
-    }
-  }
-
-  function topOf({ inset }: GraphicFrame): string {
-    return `${config?.alignY === "bottom" ? -inset : inset}px`;
-  }
-
-  function tellShowing(frame: GraphicFrame): void {
-    const window = frame.element.contentWindow;
-    if (!frame.ready || !window) return;
-    const showing = regionShowing(state?.regions[region], frame.item);
-    const visible = showing?.visible === true;
-    const visibility = {
-      visible,
-      suspended: showing?.blocked === true || showing?.covered === true,
-      active: visible,
-    };
-    const told = JSON.stringify(visibility);
-    if (told === frame.told) return;
-    frame.told = told;
-    window.document.documentElement.classList.toggle("region-render-paused", !visible);
-    tellVisibility(window, visibility);
+  function follow(next: RegionStateRecord | undefined): void {
+    state = next;
+    const status = state?.regions[region];
+    setApart(frames, status?.visible ?? [], edge());
+    for (const frame of frames) tellShowing(frame, status);
   }
 
   const besideGraphics =
@@ -210,7 +117,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     client: "region-app",
     onOpen() {
       // A frame that was loading while the host went away has lost some of its files for good.
-      for (const frame of frames) if (wasLost && !frame.ready) frame.element.src = frame.address;
+      for (const frame of frames) if (wasLost && !frame.isReady) frame.element.src = frame.address;
     },
     onEvent(...event) {
       const heardAtMs = performance.now();
@@ -219,15 +126,11 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       if (kind === "RegionConfig") {
         config = payload.regions[region];
         layOut();
-      }
-      if (kind === "RegionState") state = payload;
-      if (kind === "Disconnected") {
+      } else if (kind === "RegionState") {
+        follow(payload);
+      } else if (kind === "Disconnected") {
         wasLost = true;
-        state = undefined;
-      }
-      if (kind === "RegionState" || kind === "Disconnected") {
-        setApart();
-        frames.forEach(tellShowing);
+        follow(undefined);
       }
     },
   });
@@ -240,24 +143,40 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
   layOut();
 }
 
-/** One frame for each graphic of the region, but one for each kind of notice of the information graphic. */
-function regionFrames(region: Region, graphics: GraphicTable): FramePlace[] {
-  const frames: FramePlace[] = [];
-  const add = (client: RegionClientName, item: string, parameters: Record<string, string>) => {
-    // The tower answers to two names and must still stand there once.
-    if (frames.some((frame) => frame.item === item)) return;
-    const query = new URLSearchParams(location.search);
-    for (const [name, value] of Object.entries({ item: client, ...parameters })) query.set(name, value);
-    frames.push({ client, item, address: `${location.pathname}?${query}` });
-  };
-  for (const client of Object.keys(REGION_CLIENTS) as RegionClientName[]) {
-    if (REGION_CLIENTS[client].region !== region || !graphics[client]) continue;
-    if (client === "information") for (const kind of INFORMATION_KINDS) add(client, kind, { kind });
-    else add(client, REGION_CLIENTS[client].overlay, {});
-  }
-  return frames;
+/** How its region shows the graphic, and only when that is news. */
+function tellShowing(frame: GraphicFrame, status: unknown): void {
+  const { contentWindow } = frame.element;
+  if (!frame.isReady || !contentWindow) return;
+  const showing = regionShowing(status, frame.item);
+  const visible = showing?.visible === true;
+  const suspended = showing?.blocked === true || showing?.covered === true;
+  const visibility: RegionVisibility = { visible, suspended, active: visible };
+  const told = JSON.stringify(visibility);
+  if (told === frame.told) return;
+  frame.told = told;
+  contentWindow.document.documentElement.classList.toggle("region-render-paused", !visible);
+  tellVisibility(contentWindow, visibility);
 }
 
-function tellVisibility(frame: Window, detail: RegionVisibility): void {
-  frame.dispatchEvent(new CustomEvent<RegionVisibility>("tarvel:region-visibility", { detail }));
+/** Where the region lies in its window or source, and how large it is drawn there. */
+function placeOf(region: Region, config: RegionConfigEntry | undefined): SourceRect {
+  const { width, height } = config ?? REGION_SIZES[region];
+  const source = { width, height, sourceWidth: innerWidth, sourceHeight: innerHeight };
+  const rect = sourceRect({
+    ...source,
+    // The tower takes the rows that fit, and needs room for its width alone.
+    contentHeight: region === "left" ? 1 : height,
+    scale: fullSize(region, source) * ((config?.scale ?? 100) / 100),
+    alignX: ALIGNMENT[config?.alignX ?? "left"],
+    alignY: ALIGNMENT[config?.alignY ?? "top"],
+  });
+  // At half the size, twice as many.
+  return region === "left" ? { ...rect, top: 0, height: innerHeight / rect.scale } : rect;
+}
+
+function fullSize(region: Region, source: Parameters<typeof shareOfCanvas>[0]): number {
+  // A window over the game is cut to its region by the host.
+  if (new URLSearchParams(location.search).get("target") === "game") return 1;
+  if (region !== "fullscreen") return shareOfCanvas(source);
+  return Math.min(source.sourceWidth / source.width, source.sourceHeight / source.height);
 }
