@@ -18,8 +18,15 @@ async function shown(page: OpenedPage): Promise<string[]> {
   return (await Promise.all(items)).flat().sort();
 }
 
+/** From left to right. */
 const rectsOf = (cards: Locator) =>
-  cards.evaluateAll((elements) => elements.map((element) => element.getBoundingClientRect().toJSON()));
+  cards.evaluateAll((elements) =>
+    elements
+      .map((element) => element.getBoundingClientRect().toJSON())
+      .sort((one, other) => one.left - other.left),
+  );
+
+const pixelsApart = (one: number, other: number) => Math.abs(Math.round(one - other));
 
 /** In a qualifying there are always lap cards. It stands still once they show, so that only the camera moves. */
 async function openQualifying() {
@@ -76,8 +83,8 @@ test("lap cards and name tag share their place as the operator says, and nothing
     const [first, second] = await rectsOf(lapCards);
     return {
       isAbove: tag.bottom < first.top,
-      fromLeftEdge: Math.round(tag.left - first.left),
-      fromRightEdge: Math.round(tag.right - second.right),
+      fromLeftEdge: pixelsApart(tag.left, first.left),
+      fromRightEdge: pixelsApart(tag.right, second.right),
     };
   };
   await expect.poll(placeOfTag, PATIENTLY).toEqual({ isAbove: true, fromLeftEdge: 0, fromRightEdge: 0 });
