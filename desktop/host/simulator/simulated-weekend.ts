@@ -14,12 +14,12 @@ import type {
 } from "./simulator";
 import type { Circuit } from "./weekend/circuit";
 import { sessionDocument } from "./weekend/document";
-import { TICKS_PER_SECOND, telemetryAt, type View } from "./weekend/moment";
+import { TICKS_PER_SECOND, telemetryAt } from "./weekend/moment";
+import { createPicture, liveView, type Picture } from "./weekend/picture";
 import { seasonBefore } from "./weekend/season";
 import { RACE, type SessionRecord } from "./weekend/session";
-import { CAMERA_GROUPS, shotAt } from "./weekend/television";
-import { publishedLaps, standingsAt } from "./weekend/timesheet";
-import { type Weekend, weekendOf } from "./weekend/weekend";
+import { publishedLaps } from "./weekend/timesheet";
+import { type Weekend, type WeekendTime, weekendOf, weekendTime } from "./weekend/weekend";
 
 const CARS = 30;
 const FRAME_MS = 62;
@@ -57,11 +57,6 @@ export interface SimulatedWeekendOptions {
   clock?: () => number;
 }
 
-export interface WeekendTime {
-  sessionNum: number;
-  sessionTime: number;
-}
-
 const SESSION_WORDS = ["practice", "qualify", "race"];
 
 /** "race+1200" as a moment, or undefined when there is no such moment. */
@@ -86,11 +81,8 @@ export function weekendMoment(
 }
 
 function liveTelemetry(weekend: Weekend, session: SessionRecord, sessionTime: number): Telemetry {
-  return telemetryAt(session, sessionTime, {
-    SessionUniqueID: FIRST_SESSION_ID,
-    ...televisionView(session, sessionTime),
-    ...replayView(weekend, undefined, weekend.offsetsS[session.num]! + sessionTime, NORMAL_SPEED),
-  });
+  const view = liveView(weekend, session, sessionTime);
+  return telemetryAt(session, sessionTime, { SessionUniqueID: FIRST_SESSION_ID, ...view });
 }
 
 export function createSimulatedWeekend(options: SimulatedWeekendOptions = {}): Simulator {
@@ -108,22 +100,6 @@ export function createSimulatedWeekend(options: SimulatedWeekendOptions = {}): S
     tellsOfReplay: isSaved || options.tellsOfReplay === true,
   });
 }
-
-interface Camera {
-  car: number | "leader";
-  group: number;
-  camera: number;
-  /** Nobody chose it: it only holds still until the replay ends. */
-  isForReplay: boolean;
-}
-
-interface PlaySpeed {
-  speed: number;
-  /** The speed then counts how much slower than normal: 1 is half speed, 2 a third. */
-  slowMotion: boolean;
-}
-
-const NORMAL_SPEED: PlaySpeed = { speed: 1, slowMotion: false };
 
 interface WeekendParts {
   weekend: Weekend;
@@ -143,18 +119,15 @@ class SimulatedWeekend implements Simulator {
   private roundBeganS = 0;
   /** The live moment in seconds since the weekend's beginning. */
   private live = 0;
-  /** Where the replay stands, in seconds since the weekend's beginning; undefined while live. */
-  private replayAt: number | undefined;
-  private play = NORMAL_SPEED;
-  /** What somebody chose to look at; undefined while television decides. */
-  private camera: Camera | undefined;
   private orders: { dueMs: number; carryOut: () => void }[] = [];
   private documentSent = "";
   private replayEndedMs = Number.NEGATIVE_INFINITY;
   private readonly weekend: Weekend;
+  private readonly picture: Picture;
 
   constructor(private readonly parts: WeekendParts) {
     this.weekend = parts.weekend;
+    this.picture = createPicture(parts.weekend, () => this.live, parts.isSaved);
   }
 
   start(listeners: SimulatorListeners): void {
@@ -164,9 +137,7 @@ class SimulatedWeekend implements Simulator {
     this.live = this.parts.startSeconds;
     this.roundBeganS = 0;
     this.orders = [];
-    this.camera = undefined;
-    this.returnToLive();
-    if (this.parts.isSaved) this.replayAt = 0;
+    this.picture.begin();
     this.documentSent = "";
     this.connected = true;
     listeners.onConnection(true);
@@ -200,21 +171,20 @@ class SimulatedWeekend implements Simulator {
 
   private frame(): SimulatorFrame {
     const nowMs = this.parts.clock();
-    this.moveReplay((nowMs - this.lastFrameMs) / 1000);
+    this.picture.move((nowMs - this.lastFrameMs) / 1000);
     this.live = this.liveAt(nowMs);
     this.lastFrameMs = nowMs;
     this.carryOutOrders(nowMs);
-    const { live, replayAt } = this;
-    if (replayAt !== undefined && replayAt > live) this.returnToLive();
+    const { live, picture } = this;
+    if (picture.replayAt !== undefined && picture.replayAt > live) picture.returnToLive();
 
-    const told = this.parts.tellsOfReplay ? (this.replayAt ?? live) : live;
+    const told = this.parts.tellsOfReplay ? (picture.replayAt ?? live) : live;
     const { sessionNum, sessionTime } = weekendTime(this.weekend, told);
     const session = this.weekend.session(sessionNum);
     this.weekend.prepare((sessionNum + 1) % this.weekend.offsetsS.length);
     const telemetry = telemetryAt(session, sessionTime, {
       SessionUniqueID: FIRST_SESSION_ID + this.round,
-      ...this.cameraView(),
-      ...replayView(this.weekend, this.replayAt, live, this.play),
+      ...picture.view(),
     });
     const sessionText = this.documentIfChanged(Math.max(0, told - DOCUMENT_LATE_S));
     telemetry.CarIdxLapDistPct = telemetry.CarIdxLapDistPct.map(besideTheLine);
@@ -227,7 +197,7 @@ class SimulatedWeekend implements Simulator {
 
   private liveAt(nowMs: number): number {
     if (this.parts.isSaved) return this.weekendSeconds();
-    if (this.replayAt !== undefined) this.replayEndedMs = nowMs;
+    if (this.picture.replayAt !== undefined) this.replayEndedMs = nowMs;
     const live = this.parts.startSeconds + (nowMs - this.startedMs) / 1000 - this.roundBeganS;
     // The race is computed only once it is near.
     if (live < this.weekend.offsetsS[RACE.num]! || live < this.weekendSeconds()) return live;
@@ -240,14 +210,7 @@ class SimulatedWeekend implements Simulator {
   private beginNextRound(lastedS: number): void {
     this.roundBeganS += lastedS;
     this.round++;
-    this.camera = undefined;
-    this.returnToLive();
-  }
-
-  private moveReplay(seconds: number): void {
-    if (this.replayAt === undefined) return;
-    const { speed, slowMotion } = this.play;
-    this.replayAt = Math.max(0, this.replayAt + seconds * (slowMotion ? 1 / (speed + 1) : speed));
+    this.picture.begin();
   }
 
   private carryOutOrders(nowMs: number): void {
@@ -257,11 +220,15 @@ class SimulatedWeekend implements Simulator {
   }
 
   private order(command: SimulatorCommand): [delayMs: number, carryOut: () => void] {
+    const { picture } = this;
     switch (command.kind) {
       case "camera":
-        return [CAMERA_DELAY_MS, () => this.pointCamera(command.carNumber, command.group, command.camera)];
+        return [CAMERA_DELAY_MS, () => picture.pointCamera(command.carNumber, command.group, command.camera)];
       case "replaySpeed":
-        return [SPEED_DELAY_MS, () => this.playAt({ speed: command.speed, slowMotion: command.slowMotion })];
+        return [
+          SPEED_DELAY_MS,
+          () => picture.playAt({ speed: command.speed, slowMotion: command.slowMotion }),
+        ];
       case "replayToSessionTime": {
         const offset = this.weekend.offsetsS[command.sessionNum];
         return this.search(offset === undefined ? undefined : offset + command.sessionTimeMs / 1000);
@@ -269,51 +236,15 @@ class SimulatedWeekend implements Simulator {
       case "replayToFrame":
         return this.search(command.frameNum / TICKS_PER_SECOND);
       case "replayToEnd":
-        return [SEARCH_DELAY_MS, () => this.returnToLive()];
+        return [SEARCH_DELAY_MS, () => picture.returnToLive()];
     }
   }
 
   private search(target: number | undefined): [delayMs: number, carryOut: () => void] {
     if (target === undefined || !Number.isFinite(target)) return [0, () => {}];
-    const distance = Math.abs(target - (this.replayAt ?? this.live));
+    const distance = Math.abs(target - (this.picture.replayAt ?? this.live));
     const delayMs = Math.min(LONGEST_SEARCH_MS, SEARCH_DELAY_MS + distance / 5);
-    return [delayMs, () => this.enterReplay(Math.max(0, target))];
-  }
-
-  private pointCamera(carNumber: string, group: number, camera = 1): void {
-    const entry = this.weekend.entries.find((one) => one.carNumber === carNumber);
-    const car = carNumber === "leader" ? "leader" : entry?.carIdx;
-    if (car === undefined || !CAMERA_GROUPS[group - 1]) return;
-    this.camera = { car, group, camera, isForReplay: false };
-  }
-
-  private playAt(play: PlaySpeed): void {
-    if (this.replayAt === undefined && play.speed === 1 && !play.slowMotion) return;
-    if (this.replayAt === undefined) this.enterReplay(this.live);
-    this.play = play;
-  }
-
-  private enterReplay(at: number): void {
-    // The cameras stand still while somebody watches a replay, instead of cutting to what is of interest live.
-    const { CamCarIdx, CamGroupNumber, CamCameraNumber } = this.cameraView();
-    this.camera ??= { car: CamCarIdx, group: CamGroupNumber, camera: CamCameraNumber, isForReplay: true };
-    this.replayAt = at;
-  }
-
-  private returnToLive(): void {
-    // A saved replay stops at its end.
-    this.replayAt = this.parts.isSaved ? this.live : undefined;
-    this.play = NORMAL_SPEED;
-    if (this.camera?.isForReplay) this.camera = undefined;
-  }
-
-  private cameraView(): Pick<View, "CamCarIdx" | "CamGroupNumber" | "CamCameraNumber"> {
-    const { sessionNum, sessionTime } = weekendTime(this.weekend, this.replayAt ?? this.live);
-    const session = this.weekend.session(sessionNum);
-    if (!this.camera) return televisionView(session, sessionTime);
-    const { car, group, camera } = this.camera;
-    const carIdx = car === "leader" ? standingsAt(session, sessionTime)[0]!.carIdx : car;
-    return { CamCarIdx: carIdx, CamGroupNumber: group, CamCameraNumber: camera };
+    return [delayMs, () => this.picture.enterReplay(Math.max(0, target))];
   }
 
   /** At most once a second, however many cars cross the line. */
@@ -337,31 +268,4 @@ function besideTheLine(share: number, carIdx: number): number {
 
 function* framesUntil(weekend: Weekend, session: SessionRecord, end: number): Iterable<Telemetry> {
   for (let time = 0; time < end; time += PAST_FRAME_S) yield liveTelemetry(weekend, session, time);
-}
-
-function televisionView(session: SessionRecord, sessionTime: number) {
-  const { carIdx, group } = shotAt(session, sessionTime);
-  return { CamCarIdx: carIdx, CamGroupNumber: group, CamCameraNumber: 1 };
-}
-
-function replayView(weekend: Weekend, replayAt: number | undefined, live: number, play: PlaySpeed) {
-  const { sessionNum, sessionTime } = weekendTime(weekend, replayAt ?? live);
-  const frameNum = Math.floor((replayAt ?? live) * TICKS_PER_SECOND);
-  return {
-    IsReplayPlaying: replayAt !== undefined,
-    ReplaySessionNum: sessionNum,
-    ReplaySessionTime: sessionTime,
-    ReplayFrameNum: frameNum,
-    /** Counted from the end of the recording, as the simulator does. */
-    ReplayFrameNumEnd: Math.floor(live * TICKS_PER_SECOND) - frameNum,
-    ReplayPlaySpeed: play.speed,
-    ReplayPlaySlowMotion: play.slowMotion,
-  };
-}
-
-/** Seconds since the weekend's beginning as a session and its time, at the simulator's own ticks. */
-function weekendTime({ offsetsS }: Weekend, seconds: number): WeekendTime {
-  const sessionNum = offsetsS.findLastIndex((offset) => offset <= seconds);
-  const ticks = Math.floor((seconds - offsetsS[sessionNum]!) * TICKS_PER_SECOND + 1e-6);
-  return { sessionNum, sessionTime: ticks / TICKS_PER_SECOND };
 }

@@ -3,10 +3,16 @@
 import { CIRCUIT, type Circuit } from "./circuit";
 import { type Entry, entryList, PROTOTYPE } from "./entries";
 import { createLap, HOME_LAP, type Lap } from "./lap";
+import { TICKS_PER_SECOND } from "./moment";
 import { planTimed, timedSpanS } from "./practice";
 import { planRace } from "./race";
 import { type Plan, type SessionRecord, type Timetable, timetableOn } from "./session";
 import { standingsAt } from "./timesheet";
+
+export interface WeekendTime {
+  sessionNum: number;
+  sessionTime: number;
+}
 
 export interface Weekend {
   lap: Lap;
@@ -72,4 +78,11 @@ function gridOf(weekend: Weekend): number[] {
   const order = standingsAt(qualifying, qualifying.durationS).map(({ carIdx }) => carIdx);
   const isPrototype = (carIdx: number) => weekend.entries[carIdx - 1]!.carClass === PROTOTYPE;
   return [...order.filter(isPrototype), ...order.filter((carIdx) => !isPrototype(carIdx))];
+}
+
+/** Seconds since the weekend's beginning as a session and its time, at the simulator's own ticks. */
+export function weekendTime({ offsetsS }: Weekend, seconds: number): WeekendTime {
+  const sessionNum = offsetsS.findLastIndex((offset) => offset <= seconds);
+  const ticks = Math.floor((seconds - offsetsS[sessionNum]!) * TICKS_PER_SECOND + 1e-6);
+  return { sessionNum, sessionTime: ticks / TICKS_PER_SECOND };
 }
