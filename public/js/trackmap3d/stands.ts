@@ -25,6 +25,8 @@ interface Stand {
 const SHORTEST = 40;
 const DEPTH = { least: 9, most: 50 };
 const FURTHEST_FROM_ROAD = 75;
+/** Cosine. */
+const STRAIGHT_AHEAD = 0.7;
 /** Between two marks in the pit lane. */
 const PIT_MARKS_APART = 9;
 
@@ -92,8 +94,11 @@ function sidesOf(
   const roads = middles.map((middle) => nearestRoad(track, middle));
   const away = middles.map((middle, i) => apart(middle, roads[i]!));
   const near = away[0]! < away[1]! ? 0 : 1;
+  const [middle, road, behindMiddle] = [middles[near]!, roads[near]!, middles[1 - near]!];
+  const ahead =
+    (road.x - middle.x) * (middle.x - behindMiddle.x) + (road.z - middle.z) * (middle.z - behindMiddle.z);
   // People look at the road, and not at one that only passes the short side.
-  if (away[near]! > FURTHEST_FROM_ROAD || away[1 - near]! - away[near]! < 0.6 * depth) return undefined;
+  if (away[near]! > FURTHEST_FROM_ROAD || ahead < STRAIGHT_AHEAD * away[near]! * depth) return undefined;
   // Behind the pit lane stand garages, also where a short oval's other side is nearer.
   const isBehindPits = (side: 0 | 1) =>
     pitMarks.some((mark) => awayFromLine(mark, middles[side]!, roads[side]!) < PIT_MARKS_APART / 2);
