@@ -1,10 +1,10 @@
 // A circuit as the maps draw it, and the lists of circuits below `/data/`.
 
 /**
- * What the country around a circuit is like, where it is not mostly fields. A circuit stands in the city on grounds of its own, or
- * runs through the streets.
+ * What the country around a circuit is like, where it is not mostly fields. A circuit stands in the city on grounds of its own, runs
+ * through the streets, or through a park with the city around it.
  */
-export type TrackLand = "city" | "streets" | "forest" | "dry";
+export type TrackLand = "city" | "streets" | "park" | "forest" | "dry";
 
 /** A circuit's outline and corners. */
 export interface TrackRecord {

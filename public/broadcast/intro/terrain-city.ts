@@ -40,7 +40,7 @@ export function* planCity(
         const height = HEIGHT.usual + 5 * draw() + HEIGHT.downtown * central * draw() ** 2.5;
         const tone = 0.66 + 0.3 * draw();
         // A circuit with a fence around it has no neighbours within.
-        if (land === "city" && contains(atX, atY)) continue;
+        if (land !== "streets" && contains(atX, atY)) continue;
         if (draw() < 0.08 || !ground.every((corner) => insidePolygon(corner, outline))) continue;
         if (![...building, [atX, atY] as const].every((corner) => isFree(...corner))) continue;
         city.push({ outline: building, height, tone });

@@ -4,7 +4,7 @@
 import type { TrackLand } from "../../../contract/track";
 import { mix } from "../../js/scene/numbers";
 import { area } from "./terrain-layers";
-import { insidePolygon, meanOf, type TerrainLayout } from "./terrain-layout";
+import { insidePolygon, meanOf, polylineDistance, type TerrainLayout } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint, SLANT } from "./track-layout";
 
 export type LandUse =
@@ -56,6 +56,7 @@ const USES: Record<Land, { poor: number; shares: Partial<Record<LandUse, number>
   dry: { poor: 2, shares: { scrub: 0.6, dust: 0.3, pasture: 0.06, corn: 0.04 } },
   city: { poor: 2, shares: { district: 0.9, pasture: 0.1 } },
   streets: { poor: 2, shares: { district: 0.93, pasture: 0.07 } },
+  park: { poor: 2, shares: {} },
 };
 const TAKEN = new Set<LandUse>(["wood", "town", "district"]);
 const WOOD_SHARE = { poor: 0.84, good: 0.07 };
@@ -65,9 +66,13 @@ type Ground = [u: number, v: number];
 const LARGEST_FIELD = 34_000;
 const SMALLEST_FIELD = 5_000;
 const TOWN_BLOCK = 7_000;
+/** Small enough that nobody sees where one ends. */
+const GROVE = 2_500;
 const CITY_BLOCK = 24_000;
 /** Boundaries that were drawn first have become lanes. */
 const OLDEST = 5;
+/** So far a park goes on beyond the circuit's grounds. */
+const PARK = 110;
 
 /** Nearest to the venue, fields are full of cars on a day like this. */
 const PARKING = { fields: 9, from: 30, to: 210 };
@@ -88,8 +93,10 @@ export function divideCountry(
     onGround(right + margin, bottom + margin),
     onGround(left - margin, bottom + margin),
   ];
-  divide(country, { outline: whole, heading: 0.5 * (draw() - 0.5), age: 0 }, draw);
-  letVisitorsPark(country.parcels, distance);
+  const isPark = (x: number, y: number) =>
+    land === "park" && (insidePolygon([x, y], estate) || polylineDistance(x, y, estate, true) < PARK);
+  divide(country, { outline: whole, heading: 0.5 * (draw() - 0.5), age: 0 }, isPark, draw);
+  if (land !== "park") letVisitorsPark(country.parcels, distance);
   return country;
 }
 
@@ -112,18 +119,24 @@ interface Estate {
 }
 
 /** Between two heirs, and theirs again, until nobody could live off less. */
-function divide(country: Country, { outline, heading, age }: Estate, draw: Draw): void {
+function divide(
+  country: Country,
+  { outline, heading, age }: Estate,
+  isPark: (x: number, y: number) => boolean,
+  draw: Draw,
+): void {
   const { land, town } = country;
   const size = Math.abs(area(outline));
   const plane = outline.map(onPlane);
   const [x, y] = meanOf(plane);
-  const isCity = land === "city" || land === "streets";
-  const isTown = !isCity && Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
-  const wanted = isCity ? CITY_BLOCK : isTown ? TOWN_BLOCK : fieldSize(draw);
+  const isGreen = isPark(x, y);
+  const isCity = land === "city" || land === "streets" || (land === "park" && !isGreen);
+  const isTown = !isCity && !isGreen && Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
+  const wanted = isCity ? CITY_BLOCK : isGreen ? GROVE : isTown ? TOWN_BLOCK : fieldSize(draw);
   if (size < wanted || size < SMALLEST_FIELD / 2) {
     country.parcels.push({
       outline: bent(plane, true),
-      use: isTown ? "town" : landUse(x, y, land, draw),
+      use: isTown ? "town" : landUse(x, y, isCity ? "city" : land, draw),
       angle: longestSide(plane),
       tone: draw(),
     });
@@ -136,7 +149,7 @@ function divide(country: Country, { outline, heading, age }: Estate, draw: Draw)
       kind: age < OLDEST || isCity || (isTown && draw() < 0.8) ? "lane" : "hedge",
     });
   }
-  for (const half of [near, far]) divide(country, { outline: half, heading, age: age + 1 }, draw);
+  for (const half of [near, far]) divide(country, { outline: half, heading, age: age + 1 }, isPark, draw);
 }
 
 function fieldSize(draw: Draw): number {
@@ -193,6 +206,10 @@ function townSite(draw: Draw, [x, y]: PlanePoint, estate: readonly PlanePoint[])
 }
 
 function landUse(x: number, y: number, land: Land, draw: Draw): LandUse {
+  if (land === "park") {
+    const grove = Math.sin(x / 67 + 1.4 * Math.sin(y / 89)) * Math.cos(y / 59 - 0.8 * Math.sin(x / 101));
+    return grove > 0.1 || draw() < 0.04 ? "wood" : "pasture";
+  }
   // Woods stand together, on the land that is worst for anything else.
   const poor = Math.sin(x / 331 + 1.7 * Math.sin(y / 417)) * Math.cos(y / 263 - 0.6 * Math.sin(x / 239));
   const uses = USES[land];

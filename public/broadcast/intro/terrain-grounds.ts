@@ -61,6 +61,7 @@ const GRASS: Record<TrackLand | "fields", Grounds["grass"]> = {
   forest: { colour: VENUE.grass.forest, fills: "infield", isMown: true },
   dry: { colour: VENUE.grass.dry, fills: "infield" },
   city: { colour: VENUE.grass.city, fills: "estate", isMown: true },
+  park: { colour: VENUE.grass.city, fills: "estate" },
   streets: { colour: VENUE.grass.streets },
 };
 const TRACK = { width: 9.4, withRim: 12.2 };
