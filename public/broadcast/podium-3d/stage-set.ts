@@ -8,7 +8,6 @@ import {
   DoubleSide,
   Group,
   type Material,
-  type Mesh,
   MeshBasicMaterial,
   MeshPhysicalMaterial,
   MeshStandardMaterial,
@@ -23,7 +22,7 @@ import { changeShader } from "../../js/scene/shaders";
 import type { CeremonyEvent, PodiumDriver } from "../podium-sequence/ceremony";
 import { DECK } from "./evening";
 import { SERIES_NAME } from "./event-data";
-import { box, canvasMap, crossHatch, labelMap, mesh, panel, rod, seeded } from "./materials";
+import { box, canvasMap, crossHatch, labelMap, mesh, type Point, panel, rod, seeded } from "./materials";
 import { mergeStatic } from "./merge";
 import { EVENT_SCREEN, FASCIA, FRONT_LOGO, MOTTO, type PanelPlan, SERIES_SIDE } from "./panels";
 import type { SetMaterials } from "./set-materials";
@@ -59,123 +58,14 @@ const PILLARS = 9.35;
 export function createStage({ drivers, event, logo, materials, surroundings }: StageContent): StageSet {
   const group = new Group();
   group.name = "podium-stage";
-  const { wall: structure, red: step, white: accent, metal: fitting, dark, floor } = materials;
-  const lamp = new MeshBasicMaterial();
-  (lamp.color as Color).set("#ffe2c4").multiplyScalar(2.2);
-  const glow = new MeshBasicMaterial({ color: "#cfc2b4" });
-  const built = (
-    width: number,
-    height: number,
-    depth: number,
-    material: Material,
-    ...at: [number, number, number]
-  ) =>
-    mesh(
-      group,
-      new RoundedBoxGeometry(width, height, depth, 2, Math.min(0.018, depth / 3, height / 3)),
-      material,
-      ...at,
-    );
-
-  built(19, 2.35, 7.6, structure, 0, 1.175, 0);
-  built(19.2, 0.18, 7.8, dark, 0, 2.44, 0);
-  const boards = mesh(
-    group,
-    new PlaneGeometry(19.16, 7.76).rotateX(-Math.PI / 2),
-    deckMaterial(),
-    0,
-    DECK + 0.002,
-    0,
-  );
-  boards.userData["keepSeparate"] = true;
-  for (let x = -8.55; x < 9; x += 1.9) box(group, 0.035, 2.2, 0.02, dark, x, 1.15, 3.805);
-  for (let i = 0; i < 7; i++) {
-    built(2.3, 0.34 * (i + 1), 0.65, floor, -10.3, 0.17 * (i + 1), 3.5 - 0.64 * i);
-  }
-
-  for (const { rank, x = 0, height = 1 } of drivers) {
-    built(2.15, height, 1.65, step, x, DECK + height / 2, 0.6);
-    built(2.15, 0.035, 1.65, dark, x, DECK + 0.02 + height, 0.6);
-    box(group, 2.09, 0.012, 0.012, accent, x, DECK + height - 0.014, 1.43);
-    const number = panel(
-      group,
-      1.9,
-      0.83 * height,
-      stepNumber(rank, height),
-      x,
-      DECK + 0.01 + height / 2,
-      1.435,
-    );
-    number.material.roughness = 0.4;
-  }
-
-  // Panels with open joints between them, so that the raking sun finds something to draw.
-  built(19.15, 6.7, 0.35, dark, 0, 5.87, -3.04);
-  for (let column = 0; column < 8; column++) {
-    for (let row = 0; row < 3; row++) {
-      built(2.37, 2.1, 0.07, structure, -8.38 + 2.394 * column, 3.88 + 2.12 * row, -2.84);
-    }
-  }
-  built(19.6, 0.42, 7.5, structure, 0, 9.43, 0.45);
-  // One camera looks down on the roof.
-  for (let x = -9; x <= 9; x += 0.9) box(group, 0.05, 0.07, 6.4, dark, x, 9.67, -0.1);
-  for (const x of [-PILLARS, PILLARS]) {
-    built(0.3, 7, 0.45, fitting, x, 5.95, 0.22);
-    built(0.32, 7, 0.45, structure, x, 5.95, 3.7);
-    box(group, 0.035, 6.35, 0.04, accent, x, 6, 3.95);
-  }
-  // A line of light along the edge keeps the stage off the crowd before it.
-  box(group, 19.2, 0.035, 0.02, glow, 0, 2.4, 3.91);
-  hangLamps(group, fitting, structure, lamp);
-
-  for (let x = -9; x <= 9; x += 1.5) rod(group, [x, 2.6, 3.61], [x, 3.52, 3.61], 0.035, fitting);
-  for (const y of [2.66, 3.52]) rod(group, [-9.1, y, 3.61], [9.1, y, 3.61], 0.045, fitting);
-  lattice(group);
-  rod(group, [-3.6, 8.035, -2.51], [3.6, 8.035, -2.51], 0.01, fitting);
-
-  const texts: ScreenTexts = {
-    title: "GRAND PRIX",
-    country: event.countryName ?? "ITALY",
-    track: event.track ?? "AUTODROMO DO VALE",
-    year: event.year ?? "2026",
-  };
-  const seriesName = (event.seriesName || SERIES_NAME).toUpperCase();
-  const branding = { brandLogo: logo, seriesLogo: logo, seriesName, year: texts.year };
-  hang(group, EVENT_SCREEN, eventScreen(texts), 0, 5.85, -2.765, { name: EVENT_SCREEN.name, screen: texts });
-  hang(
-    group,
-    FASCIA,
-    picture(FASCIA, (pen) => paintFascia(pen, branding)),
-    0,
-    8.73,
-    -2.785,
-  );
-  const side = picture(SERIES_SIDE, (pen) => paintSeriesSide(pen, branding));
-  for (const [name, x] of [
-    ["left", -8.1],
-    ["right", 8.1],
-  ] as const) {
-    hang(group, SERIES_SIDE, side, x, 5.9, -2.78, { name: SERIES_SIDE.prefix + name, seriesName });
-  }
-  hang(
-    group,
-    FRONT_LOGO,
-    picture(FRONT_LOGO, (pen) => paintFront(pen, branding)),
-    0,
-    FRONT_LOGO.y,
-    3.82,
-  );
-  hang(
-    group,
-    MOTTO,
-    labelMap(["SEE YOU AT THE NEXT RACE"], { ...MOTTO.canvas, bg: "#151c23" }),
-    0,
-    MOTTO.y,
-    3.82,
-  );
-
+  buildDeck(group, materials);
+  for (const driver of drivers) buildStep(group, driver, materials);
+  buildFrame(group, materials);
+  hangLamps(group, materials);
+  buildRailing(group, materials);
+  hangScreens(group, event, logo);
   const trophies = [-6.7, 6.7].map((x) => {
-    built(1.3, 0.83, 1, dark, x, 2.95, 0.7);
+    built(group, [1.3, 0.83, 1], materials.dark, x, 2.95, 0.7);
     const cup = createTrophy(group, x, 3.38, 0.7, surroundings);
     mergeStatic(cup);
     return cup;
@@ -184,27 +74,120 @@ export function createStage({ drivers, event, logo, materials, surroundings }: S
   return { group, trophies };
 }
 
+/** A box with rounded edges. */
+function built(
+  parent: Object3D,
+  [width, height, depth]: Point,
+  material: Material,
+  ...at: [x: number, y: number, z: number]
+): void {
+  const rounding = Math.min(0.018, depth / 3, height / 3);
+  mesh(parent, new RoundedBoxGeometry(width, height, depth, 2, rounding), material, ...at);
+}
+
+/** What the drivers walk on, with the stairs up to it. */
+function buildDeck(group: Group, { wall, dark, floor }: SetMaterials): void {
+  built(group, [19, 2.35, 7.6], wall, 0, 1.175, 0);
+  built(group, [19.2, 0.18, 7.8], dark, 0, 2.44, 0);
+  const surface = new PlaneGeometry(19.16, 7.76).rotateX(-Math.PI / 2);
+  const boards = mesh(group, surface, deckMaterial(), 0, DECK + 0.002, 0);
+  boards.userData["keepSeparate"] = true;
+  for (let x = -8.55; x < 9; x += 1.9) box(group, 0.035, 2.2, 0.02, dark, x, 1.15, 3.805);
+  for (let i = 0; i < 7; i++) {
+    const height = 0.34 * (i + 1);
+    built(group, [2.3, height, 0.65], floor, -10.3, height / 2, 3.5 - 0.64 * i);
+  }
+}
+
+function buildStep(group: Group, driver: PodiumDriver, { red, dark, white }: SetMaterials): void {
+  const { rank, x = 0, height = 1 } = driver;
+  built(group, [2.15, height, 1.65], red, x, DECK + height / 2, 0.6);
+  built(group, [2.15, 0.035, 1.65], dark, x, DECK + 0.02 + height, 0.6);
+  box(group, 2.09, 0.012, 0.012, white, x, DECK + height - 0.014, 1.43);
+  const middle = DECK + 0.01 + height / 2;
+  const number = panel(group, 1.9, 0.83 * height, stepNumber(rank, height), x, middle, 1.435);
+  number.material.roughness = 0.4;
+}
+
+/** The wall behind the drivers, and the roof on its pillars. */
+function buildFrame(group: Group, { wall, dark, metal, white }: SetMaterials): void {
+  // Panels with open joints between them, so that the raking sun finds something to draw.
+  built(group, [19.15, 6.7, 0.35], dark, 0, 5.87, -3.04);
+  for (let column = 0; column < 8; column++) {
+    for (let row = 0; row < 3; row++) {
+      built(group, [2.37, 2.1, 0.07], wall, -8.38 + 2.394 * column, 3.88 + 2.12 * row, -2.84);
+    }
+  }
+  built(group, [19.6, 0.42, 7.5], wall, 0, 9.43, 0.45);
+  // One camera looks down on the roof.
+  for (let x = -9; x <= 9; x += 0.9) box(group, 0.05, 0.07, 6.4, dark, x, 9.67, -0.1);
+  for (const x of [-PILLARS, PILLARS]) {
+    built(group, [0.3, 7, 0.45], metal, x, 5.95, 0.22);
+    built(group, [0.32, 7, 0.45], wall, x, 5.95, 3.7);
+    box(group, 0.035, 6.35, 0.04, white, x, 6, 3.95);
+  }
+  // The drivers' flags hang from it.
+  rod(group, [-3.6, 8.035, -2.51], [3.6, 8.035, -2.51], 0.01, metal);
+  // A line of light along the edge keeps the stage off the crowd before it.
+  const glow = new MeshBasicMaterial({ color: "#cfc2b4" });
+  box(group, 19.2, 0.035, 0.02, glow, 0, 2.4, 3.91);
+}
+
+function buildRailing(group: Group, { metal }: SetMaterials): void {
+  for (let x = -9; x <= 9; x += 1.5) rod(group, [x, 2.6, 3.61], [x, 3.52, 3.61], 0.035, metal);
+  for (const y of [2.66, 3.52]) rod(group, [-9.1, y, 3.61], [9.1, y, 3.61], 0.045, metal);
+  lattice(group);
+}
+
+// ---- Screens and lettering
+
+function hangScreens(group: Group, event: Partial<CeremonyEvent>, logo: Logo): void {
+  const texts: ScreenTexts = {
+    title: "GRAND PRIX",
+    country: event.countryName ?? "ITALY",
+    track: event.track ?? "AUTODROMO DO VALE",
+    year: event.year ?? "2026",
+  };
+  const seriesName = (event.seriesName || SERIES_NAME).toUpperCase();
+  const branding = { brandLogo: logo, seriesLogo: logo, seriesName, year: texts.year };
+
+  hang(group, EVENT_SCREEN, eventScreen(texts), [0, 5.85, -2.765], {
+    name: EVENT_SCREEN.name,
+    screen: texts,
+  });
+  const fascia = picture(FASCIA, (pen) => paintFascia(pen, branding));
+  hang(group, FASCIA, fascia, [0, 8.73, -2.785]);
+  const side = picture(SERIES_SIDE, (pen) => paintSeriesSide(pen, branding));
+  hang(group, SERIES_SIDE, side, [-8.1, 5.9, -2.78], { name: `${SERIES_SIDE.prefix}left`, seriesName });
+  hang(group, SERIES_SIDE, side, [8.1, 5.9, -2.78], { name: `${SERIES_SIDE.prefix}right`, seriesName });
+  const front = picture(FRONT_LOGO, (pen) => paintFront(pen, branding));
+  hang(group, FRONT_LOGO, front, [0, FRONT_LOGO.y, 3.82]);
+  const motto = labelMap(["SEE YOU AT THE NEXT RACE"], { ...MOTTO.canvas, bg: "#151c23" });
+  hang(group, MOTTO, motto, [0, MOTTO.y, 3.82]);
+}
+
 /** A screen makes its own light. If it took the sun's as well, its texts would be the brightest thing on the stage. */
 function hang(
   parent: Object3D,
   { panel: { width, height } }: PanelPlan,
   map: Texture,
-  x: number,
-  y: number,
-  z: number,
+  at: Point,
   { name = "", ...facts }: { name?: string; [fact: string]: unknown } = {},
-): Mesh {
-  const hung = panel(parent, width, height, map, x, y, z);
+): void {
+  const hung = panel(parent, width, height, map, ...at);
   hung.name = name;
   hung.userData = { ...facts, keepSeparate: true };
   hung.material.color.set("#1a1a20");
   hung.material.roughness = 0.35;
   hung.material.emissiveIntensity = 0.7;
-  return hung;
 }
 
+// ---- What hangs and shines
+
 /** Far from sharp, but something hangs up there. */
-function hangLamps(parent: Object3D, fitting: Material, housing: Material, lamp: Material): void {
+function hangLamps(parent: Object3D, { metal: fitting, wall: housing }: SetMaterials): void {
+  const lamp = new MeshBasicMaterial();
+  (lamp.color as Color).set("#ffe2c4").multiplyScalar(2.2);
   const [low, high, z] = [8.98, 9.18, 3.42];
   for (const y of [low, high]) rod(parent, [-9.4, y, z], [9.4, y, z], 0.032, fitting);
   for (let x = -9.2; x < 9; x += 0.6) {

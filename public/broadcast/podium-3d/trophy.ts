@@ -131,96 +131,87 @@ export function createTrophy(
   cup.position.set(x, y, z);
   parent.add(cup);
 
-  const gold = new MeshPhysicalMaterial({
-    color: "#ffcf78",
-    metalness: 1,
-    roughness: 0.16,
-    side: DoubleSide,
-    envMap: surroundings,
-    envMapIntensity: 1.5,
-  });
-  const metal = new MeshStandardMaterial({
-    color: "#ffd88f",
-    metalness: 1,
-    roughness: 0.24,
-    envMap: surroundings,
-    envMapIntensity: 1.5,
-  });
-  const stone = new MeshPhysicalMaterial({
-    map: veins(),
-    roughness: 0.28,
-    clearcoat: 0.65,
-    clearcoatRoughness: 0.15,
-  });
-  const plaque = new MeshStandardMaterial({
-    map: labelMap(
-      [
-        { text: "GRAND PRIX", size: 29, y: 43 },
-        { text: "WINNER", size: 23, y: 83 },
-      ],
-      {
-        ...PLAQUE.canvas,
-        bg: "#bd9c5b",
-        color: "#302c20",
-      },
-    ),
-    metalness: 0.68,
-    roughness: 0.3,
-  });
-
-  const tier = (
-    top: number,
-    bottom: number,
-    height: number,
-    middle: number,
-    material: Material,
-    sides = 64,
-  ) => mesh(cup, new CylinderGeometry(top, bottom, height, sides), material, 0, middle, 0);
-  const turned = (outline: Outline) => {
-    const curve = new SplineCurve(outline.map(([radius, height]) => new Vector2(radius, height)));
-    return mesh(cup, new LatheGeometry(curve.getPoints(3 * outline.length), 72), gold);
-  };
-  const ring = (radius: number, thickness: number, height: number, material: Material) =>
-    mesh(cup, new TorusGeometry(radius, thickness, 8, 80).rotateX(Math.PI / 2), material, 0, height, 0);
-  const tube = (points: readonly Point[], radius: number, material: Material) =>
-    mesh(
-      cup,
-      new TubeGeometry(new CatmullRomCurve3(points.map((point) => new Vector3(...point))), 28, radius, 7),
-      material,
-    );
-
-  tier(0.223, 0.245, 0.065, 0.0325, stone, 8);
-  tier(0.228, 0.228, 0.012, 0.073, metal, 8);
-  tier(0.197, 0.216, 0.085, 0.12, stone, 8);
-  tier(0.186, 0.2, 0.014, 0.168, gold);
-  turned(FOOT);
-  for (const [radius, height] of [
-    [0.078, 0.222],
-    [0.078, 0.25],
-    [0.059, 0.392],
-    [0.059, 0.418],
-  ] as const) {
-    ring(radius, 0.006, height, metal);
-  }
-  turned(BOWL);
-  ring(0.291, 0.009, 1.003, metal);
-  ring(0.277, 0.004, 0.967, gold);
-  for (let i = 0; i < 20; i++) {
-    const along = RIB.map(([radius, height]): Point => {
-      const angle = (i * Math.PI) / 10 + 0.14 * (height - 0.51);
-      return [radius * Math.cos(angle), height, radius * Math.sin(angle)];
-    });
-    tube(along, 0.0024, gold);
-  }
+  const { gold, metal, stone } = cupMaterials(surroundings);
+  buildPlinth(cup, stone, metal, gold);
+  turned(cup, FOOT, gold);
+  for (const height of [0.222, 0.25]) ring(cup, 0.078, 0.006, height, metal);
+  for (const height of [0.392, 0.418]) ring(cup, 0.059, 0.006, height, metal);
+  buildBowl(cup, gold, metal);
   for (const side of [-1, 1]) {
     const ear = (outline: Outline, z: number) =>
       outline.map(([out, height]): Point => [side * out, height, z]);
-    tube(ear(HANDLE, 0), 0.019, metal);
-    tube(ear(INLAY, 0.002), 0.006, gold);
+    tube(cup, ear(HANDLE, 0), 0.019, metal);
+    tube(cup, ear(INLAY, 0.002), 0.006, gold);
   }
-  mesh(cup, new PlaneGeometry(0.29, 0.065), plaque, 0, 0.118, 0.216);
+  mesh(cup, new PlaneGeometry(0.29, 0.065), plaque(), 0, 0.118, 0.216);
   for (const part of cup.children) part.castShadow = true;
   return cup;
+}
+
+function buildPlinth(cup: Group, stone: Material, metal: Material, gold: Material): void {
+  const tier = (
+    [top, bottom]: readonly [number, number],
+    height: number,
+    middle: number,
+    material: Material,
+    sides = 8,
+  ) => mesh(cup, new CylinderGeometry(top, bottom, height, sides), material, 0, middle, 0);
+  tier([0.223, 0.245], 0.065, 0.0325, stone);
+  tier([0.228, 0.228], 0.012, 0.073, metal);
+  tier([0.197, 0.216], 0.085, 0.12, stone);
+  tier([0.186, 0.2], 0.014, 0.168, gold, 64);
+}
+
+function buildBowl(cup: Group, gold: Material, metal: Material): void {
+  turned(cup, BOWL, gold);
+  ring(cup, 0.291, 0.009, 1.003, metal);
+  ring(cup, 0.277, 0.004, 0.967, gold);
+  for (let i = 0; i < 20; i++) {
+    const rib = RIB.map(([radius, height]): Point => {
+      const angle = (i * Math.PI) / 10 + 0.14 * (height - 0.51);
+      return [radius * Math.cos(angle), height, radius * Math.sin(angle)];
+    });
+    tube(cup, rib, 0.0024, gold);
+  }
+}
+
+function turned(cup: Group, outline: Outline, material: Material): void {
+  const curve = new SplineCurve(outline.map(([radius, height]) => new Vector2(radius, height)));
+  mesh(cup, new LatheGeometry(curve.getPoints(3 * outline.length), 72), material);
+}
+
+function ring(cup: Group, radius: number, thickness: number, height: number, material: Material): void {
+  mesh(cup, new TorusGeometry(radius, thickness, 8, 80).rotateX(Math.PI / 2), material, 0, height, 0);
+}
+
+function tube(cup: Group, points: readonly Point[], radius: number, material: Material): void {
+  const way = new CatmullRomCurve3(points.map((point) => new Vector3(...point)));
+  mesh(cup, new TubeGeometry(way, 28, radius, 7), material);
+}
+
+// ---- Materials
+
+function cupMaterials(surroundings: Texture | null) {
+  const polished = { metalness: 1, envMap: surroundings, envMapIntensity: 1.5 };
+  return {
+    gold: new MeshPhysicalMaterial({ ...polished, color: "#ffcf78", roughness: 0.16, side: DoubleSide }),
+    metal: new MeshStandardMaterial({ ...polished, color: "#ffd88f", roughness: 0.24 }),
+    stone: new MeshPhysicalMaterial({
+      map: veins(),
+      roughness: 0.28,
+      clearcoat: 0.65,
+      clearcoatRoughness: 0.15,
+    }),
+  };
+}
+
+function plaque(): MeshStandardMaterial {
+  const lines = [
+    { text: "GRAND PRIX", size: 29, y: 43 },
+    { text: "WINNER", size: 23, y: 83 },
+  ];
+  const map = labelMap(lines, { ...PLAQUE.canvas, bg: "#bd9c5b", color: "#302c20" });
+  return new MeshStandardMaterial({ map, metalness: 0.68, roughness: 0.3 });
 }
 
 function veins(): Texture {
