@@ -1,6 +1,6 @@
 // The typefaces, by what they are for. Each brings its own width, and its weight where none is asked for, so that styles and
-// the canvas that measures texts need no more than its name. The build makes `@font-face` rules of these tables, and puts
-// them in front of type.css and podium-type.css.
+// the canvas that measures texts need no more than its name. The build makes `@font-face` rules of the first two tables, and
+// puts them in front of type.css and podium-type.css. The opening film loads its own when it is prepared.
 
 /** A typeface comes in one file for each group of letters. */
 const MONA_SANS = {
@@ -19,6 +19,7 @@ const INTER = {
 };
 /** For figures and fixed words. */
 const LATIN_ONLY = { latin: MONA_SANS.latin };
+const LATIN_AND_EXTENDED = { latin: MONA_SANS.latin, latinExtended: MONA_SANS.latinExtended };
 
 const OF_GRAPHICS = [
   // Surnames in rows and cards, in capitals.
@@ -65,6 +66,16 @@ const OF_PODIUM = [
   { name: "RacewearName", files: INTER, weight: "500" },
 ];
 
+export const OF_FILM = [
+  { name: "IntroBlack", files: LATIN_AND_EXTENDED, width: "125%", weight: "900" },
+  { name: "IntroRegular", files: LATIN_AND_EXTENDED, width: "125%", weight: "400" },
+  { name: "IntroWide", files: LATIN_AND_EXTENDED, width: "125%", weight: "700" },
+  { name: "IntroNumber", files: LATIN_AND_EXTENDED, width: "112%", weight: "700" },
+  { name: "IntroDigits", files: LATIN_AND_EXTENDED, width: "100%", weight: "900" },
+  { name: "IntroBold", files: LATIN_AND_EXTENDED, width: "112%", weight: "600" },
+  { name: "IntroName", files: LATIN_AND_EXTENDED, width: "80%", weight: "800" },
+];
+
 /** Which letters a file holds, as its maker says. */
 const LETTERS = {
   latin:
@@ -78,23 +89,32 @@ const LETTERS = {
 const SHEETS = { "type.css": OF_GRAPHICS, "podium-type.css": OF_PODIUM };
 
 export function fontFaceRules(sheet) {
-  const rules = SHEETS[sheet].flatMap((typeface) =>
-    Object.keys(typeface.files).map((group) => fontFaceRule(typeface, group)),
+  const rules = facesOf(SHEETS[sheet]).map(
+    ({ family, source, stretch, weight, unicodeRange }) => `
+@font-face {
+  font-family: "${family}";
+  src: ${source};
+  font-stretch: ${stretch};
+  font-weight: ${weight};
+  font-display: block;
+  unicode-range: ${unicodeRange};
+}
+`,
   );
   return rules.join("");
 }
 
-function fontFaceRule({ name, files, width = "normal", weight = "normal", letters }, group) {
-  return `
-@font-face {
-  font-family: "${name}";
-  src: url("/fonts/${files[group]}.woff2") format("woff2");
-  font-stretch: ${width};
-  font-weight: ${weight};
-  font-display: block;
-  unicode-range: ${letters ?? LETTERS[group]};
-}
-`;
+/** One for each file, in the words of `FontFace`. */
+export function facesOf(typefaces) {
+  return typefaces.flatMap(({ name, files, width = "normal", weight = "normal", letters }) =>
+    Object.entries(files).map(([group, file]) => ({
+      family: name,
+      source: `url("/fonts/${file}.woff2") format("woff2")`,
+      stretch: width,
+      weight,
+      unicodeRange: letters ?? LETTERS[group],
+    })),
+  );
 }
 
 function digits(which) {

@@ -5,6 +5,7 @@ import { buildShaders, holdingOf } from "../../js/scene/card-memory";
 import { releaseScene } from "../../js/scene/release";
 import { breathe, inSlices } from "../../js/scene/slices";
 import type { IntroScenePart } from "../intro/composition";
+import { loadJson } from "../intro/load-json";
 import { loadImage, type OpeningDefinition } from "../intro/typography";
 import { createAccents } from "./accents";
 import { createLogo } from "./logo";
@@ -31,7 +32,10 @@ export async function createIntroScene(
   _: HTMLCanvasElement,
   { renderer, content }: { renderer: WebGLRenderer; content: OpeningContent },
 ): Promise<OpeningPart> {
-  const [wallGrain, keys] = await Promise.all([loadImage(`${ASSETS}/wall-grain.png`), loadCamera()]);
+  const [wallGrain, keys] = await Promise.all([
+    loadImage(`${ASSETS}/wall-grain.png`),
+    loadJson<CameraKey[]>(`${ASSETS}/camera.json`),
+  ]);
   renderer.outputColorSpace = SRGBColorSpace;
 
   const grain = new Texture(wallGrain);
@@ -108,10 +112,4 @@ export async function createIntroScene(
   }
   const holding = holdingOf([back, ribbons, scene, wipe]);
   return { ...holding, renderer, scene, camera, keys, renderAt, resize() {}, dispose };
-}
-
-async function loadCamera(): Promise<CameraKey[]> {
-  const answer = await fetch(`${ASSETS}/camera.json`);
-  if (!answer.ok) throw new Error(`camera.json: ${answer.status}`);
-  return answer.json();
 }

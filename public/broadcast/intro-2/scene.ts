@@ -5,6 +5,7 @@ import { buildShaders, holdingOf } from "../../js/scene/card-memory";
 import { breathe } from "../../js/scene/slices";
 import type { IntroScenePart } from "../intro/composition";
 import type { GlobeContent } from "../intro/globe-content";
+import { loadJson } from "../intro/load-json";
 import { createCalendarLeaders, type GlobeInputs, type Leaders } from "./calendar-leaders";
 import { createGlobePose } from "./globe-pose";
 import type { Countries } from "./home-country";
@@ -13,6 +14,7 @@ import { createPlacard, type Placard, resizePlacard } from "./placards";
 import { createSurface } from "./surface";
 import { type CalendarRegion, clamp, DURATION, type GlobeKey, type PlacardRecord } from "./timeline";
 
+const ASSETS = "/broadcast/intro-2/assets";
 /** Drawn once at these moments, nothing is drawn for the first time on air. */
 const WARM_UP = [3, 4, 5, 8, 11, 12.7, 0];
 
@@ -36,9 +38,9 @@ export async function createIntroScene(
     perspective: { value: 0.18 },
   };
   const [keys, records, countries] = await Promise.all([
-    loadData<GlobeKey[]>("globe-motion"),
-    loadData<PlacardRecord[]>("placards"),
-    loadData<Countries>("countries"),
+    loadJson<GlobeKey[]>(`${ASSETS}/globe-motion.json`),
+    loadJson<PlacardRecord[]>(`${ASSETS}/placards.json`),
+    loadJson<Countries>(`${ASSETS}/countries.json`),
   ]);
   const { regions, panelImages, titleImages, target, isApproach } = content;
   const surface = await createSurface(renderer, inputs, countries, target, content.model);
@@ -120,10 +122,4 @@ export async function createIntroScene(
     resize() {},
     dispose,
   };
-}
-
-async function loadData<Data>(name: string): Promise<Data> {
-  const answer = await fetch(`/broadcast/intro-2/assets/${name}.json`);
-  if (!answer.ok) throw new Error(`${name}.json: ${answer.status}`);
-  return answer.json();
 }

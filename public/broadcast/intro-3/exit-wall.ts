@@ -2,6 +2,7 @@
 
 import { Matrix3, type Mesh, type Texture } from "three";
 import type { CircuitContent } from "../intro/circuit-content";
+import { loadJson } from "../intro/load-json";
 import type { CameraKey } from "../intro/plane";
 import { PLANE_CENTER } from "../intro/track-layout";
 import { screenMesh } from "./geometry";
@@ -18,9 +19,8 @@ const ASSETS = "/broadcast/intro-3/assets";
 const FROM = 21.2;
 
 export async function createExitWall(uniforms: SceneUniforms, content: CircuitContent): Promise<ExitWall> {
-  const response = await fetch(`${ASSETS}/exit-wall.json`);
   /** From the frame to the wall's picture. */
-  const keys: CameraKey[] = await response.json();
+  const keys = await loadJson<CameraKey[]>(`${ASSETS}/exit-wall.json`);
   const texture = content.wall;
   const screenToWall = { value: new Matrix3() };
   const mesh = screenMesh(WALL, { ...uniforms, map: { value: texture }, screenToWall }, 2);

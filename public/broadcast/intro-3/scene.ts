@@ -7,6 +7,7 @@ import { releaseScene } from "../../js/scene/release";
 import { breathe } from "../../js/scene/slices";
 import type { CircuitContent, CircuitData } from "../intro/circuit-content";
 import type { IntroScenePart } from "../intro/composition";
+import { loadJson } from "../intro/load-json";
 import { LIGHT, STAGE } from "../intro/palette";
 import { generatedTerrain, type TerrainResult } from "../intro/terrain";
 import { createTerrainScenery } from "../intro/terrain-scenery";
@@ -66,8 +67,8 @@ export async function createIntroScene(
   try {
     const { data } = content;
     const [light, keys] = await Promise.all([
-      loadData<LightKey[]>(`${ASSETS}/lighting.json`),
-      loadData<CameraKey[]>(`${ASSETS}/camera.json`),
+      loadJson<LightKey[]>(`${ASSETS}/lighting.json`),
+      loadJson<CameraKey[]>(`${ASSETS}/camera.json`),
     ]);
     const terrain = await generatedTerrain(data, renderer, content.scenery);
     const ground = createGround(uniforms, terrain);
@@ -138,12 +139,6 @@ export async function createIntroScene(
     dispose();
     throw error;
   }
-}
-
-async function loadData<Data>(address: string): Promise<Data> {
-  const response = await fetch(address);
-  if (!response.ok) throw new Error(`${address}: ${response.status}`);
-  return response.json();
 }
 
 /** The light that the part comes out of, and the stage that it ends on. */

@@ -1,30 +1,12 @@
 // How the film writes and draws on flat surfaces, and the outlines that its solid letters are made from.
 
+import { facesOf, type IntroFamily, OF_FILM } from "../../css/typefaces.mjs";
 import { splitTitleByMeasure } from "../../js/intro/title-layout";
+import { loadJson } from "./load-json";
 import type { IntroModel } from "./model";
 import { WIDTH } from "./plane";
 
-const LATIN =
-  "U+0000-00FF, U+0131, U+0152-0153, U+02BB-02BC, U+02C6, U+02DA, U+02DC, U+2000-206F, U+20AC, U+2122, U+2212, U+2215";
-const LATIN_EXTENDED =
-  "U+0100-02BA, U+02BD-02C5, U+02C7-02CC, U+02CE-02D7, U+02DD-02FF, U+1E00-1E9F, U+1EF2-1EFF";
-const FILES = [
-  ["latin", LATIN],
-  ["latin-ext", LATIN_EXTENDED],
-] as const;
-
-/** Cuts of one typeface: how wide and how heavy. */
-const FAMILIES = {
-  IntroBlack: ["125%", "900"],
-  IntroRegular: ["125%", "400"],
-  IntroWide: ["125%", "700"],
-  IntroNumber: ["112%", "700"],
-  IntroDigits: ["100%", "900"],
-  IntroBold: ["112%", "600"],
-  IntroName: ["80%", "800"],
-} as const;
-export type IntroFamily = keyof typeof FAMILIES;
-
+export type { IntroFamily };
 export type Surface = CanvasRenderingContext2D;
 
 let fontsPromise: Promise<void> | undefined;
@@ -39,11 +21,8 @@ export function loadFonts(): Promise<void> {
 }
 
 async function loadFamilies(): Promise<void> {
-  const faces = Object.entries(FAMILIES).flatMap(([family, [stretch, weight]]) =>
-    FILES.map(([file, unicodeRange]) => {
-      const address = `/fonts/mona-sans/mona-sans-${file}-wdth-normal.woff2`;
-      return new FontFace(family, `url("${address}") format("woff2")`, { stretch, weight, unicodeRange });
-    }),
+  const faces = facesOf(OF_FILM).map(
+    ({ family, source, ...descriptors }) => new FontFace(family, source, descriptors),
   );
   const loaded = await Promise.all(faces.map((face) => face.load()));
   for (const face of loaded) document.fonts.add(face);
@@ -187,10 +166,8 @@ function loadOutlines(): Promise<[OutlineFont, OutlineFont]> {
   return outlinesPromise;
 }
 
-async function loadOutlineFont(cut: string): Promise<OutlineFont> {
-  const answer = await fetch(`/broadcast/intro/assets/font-${cut}.json`);
-  if (!answer.ok) throw new Error(`font-${cut}.json: ${answer.status}`);
-  return answer.json();
+function loadOutlineFont(cut: string): Promise<OutlineFont> {
+  return loadJson(`/broadcast/intro/assets/font-${cut}.json`);
 }
 
 /** A letter that nobody has drawn is written as a plain one, or not at all. */

@@ -1,0 +1,16 @@
+export type IntroFamily =
+  "IntroBlack" | "IntroRegular" | "IntroWide" | "IntroNumber" | "IntroDigits" | "IntroBold" | "IntroName";
+
+export interface Typeface<Name = string> {
+  name: Name;
+}
+
+/** What a `FontFace` is made from. */
+export interface Face extends FontFaceDescriptors {
+  family: string;
+  source: string;
+}
+
+export const OF_FILM: readonly Typeface<IntroFamily>[];
+export function facesOf(typefaces: readonly Typeface[]): Face[];
+export function fontFaceRules(sheet: string): string;
