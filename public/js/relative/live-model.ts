@@ -2,7 +2,7 @@
 
 import type { ConfigSections } from "../../../contract/configuration";
 import type { LivePositions, Position } from "../../../contract/positions";
-import type { DriverList } from "../common/drivers";
+import type { Driver, DriverList } from "../common/drivers";
 import { code3Of, tyreLetterFromType } from "../driver-format";
 import type { RelativeRow, RelativeSnapshot } from "./model";
 
@@ -14,62 +14,102 @@ type Settings = Pick<
 /** The simulator's reckoning is trusted up to this share of a lap from where the cars are. */
 const LONGEST_ESTIMATE = 0.6;
 
+/** The car that all others are compared with. */
+interface Reference {
+  position: Position;
+  driver: Driver;
+  /** Seconds of a lap; none while nobody has driven one and the simulator has no guess. */
+  lapTime: number | undefined;
+}
+
 /** Null when neither the car on camera nor the player's can be placed. */
 export function relativeSnapshot(
-  { positions, meta }: LivePositions,
+  live: LivePositions,
   drivers: DriverList,
   settings: Settings,
   playerCarIdx: number | null = null,
 ): RelativeSnapshot | null {
+  const { positions, meta } = live;
   const carOf = (carIdx: number | null) => positions.find((position) => position.carIdx === carIdx);
-  const reference = carOf(meta.camCarIdx) ?? carOf(playerCarIdx);
-  if (!reference || !isOnTrack(reference) || !drivers.get(reference.carIdx)?.name) return null;
-  const { classLapTime = 0 } = drivers.get(reference.carIdx)!;
-  const lapTimes = [classLapTime, reference.bestLapTime, reference.lastLapTime, meta.sessionBestLapTime];
-  const lapTime = lapTimes.find((seconds = 0) => seconds > 0 && seconds < 10_000);
-  const inClass = new Map<number, number>();
+  const position = carOf(meta.camCarIdx) ?? carOf(playerCarIdx);
+  const driver = position && drivers.get(position.carIdx);
+  if (!position || !driver?.name || !isOnTrack(position)) return null;
+  const reference = { position, driver, lapTime: lapTimeOf(position, driver, meta.sessionBestLapTime) };
 
+  const places = placesInClass(positions, drivers);
   const rows = positions.flatMap((position): RelativeRow[] => {
-    const { carIdx, carClassId, isOut, tyreCompound } = position;
-    const driver = drivers.get(carIdx);
-    if (driver?.isPaceCar) return [];
-    const place = (inClass.get(carClassId) ?? 0) + 1;
-    inClass.set(carClassId, place);
-    const isHidden = position !== reference && settings.hideOut && isOut;
-    const isOtherClass = settings.classFilter === "referenceClass" && carClassId !== reference.carClassId;
-    if (!driver?.name || !isOnTrack(position) || isHidden || isOtherClass) return [];
-    const lapsAhead = shorterWay(position.lapDistPct - reference.lapDistPct);
-    const row: RelativeRow = {
-      carIdx,
-      position: place,
-      surname: driver.surname || driver.name,
-      displayName: driver.shortName || driver.name,
-      tyreLetter: tyreLetterFromType(tyreCompound),
-      flairName: driver.flairName || "iRacing",
-      relativeSeconds: position === reference ? 0 : secondsBehind(position, lapsAhead),
-      relativeDistance: -lapsAhead,
-    };
-    if (settings.nameMode === "code3") row.displayName = code3Of(driver.name);
-    if (settings.nameMode === "firstName") row.displayName = driver.firstName;
-    return [row];
+    const driver = drivers.get(position.carIdx);
+    if (!driver?.name || driver.isPaceCar || !isWanted(position, reference, settings)) return [];
+    const lapsAhead = shorterWay(position.lapDistPct - reference.position.lapDistPct);
+    const isReference = position === reference.position;
+    return [
+      {
+        carIdx: position.carIdx,
+        position: places.get(position.carIdx)!,
+        surname: driver.surname || driver.name,
+        displayName: nameOf(driver, settings.nameMode),
+        tyreLetter: tyreLetterFromType(position.tyreCompound),
+        flairName: driver.flairName || "iRacing",
+        relativeSeconds: isReference ? 0 : secondsBehind(reference, position, driver, lapsAhead),
+        relativeDistance: -lapsAhead,
+      },
+    ];
   });
   const { aheadCount, behindCount, nameMode } = settings;
-  return { referenceCarIdx: reference.carIdx, drivers: rows, aheadCount, behindCount, nameMode };
+  return { referenceCarIdx: position.carIdx, drivers: rows, aheadCount, behindCount, nameMode };
+}
 
-  /** By the simulator's own reckoning, which knows fast and slow parts of the lap; else by the distance alone. */
-  function secondsBehind({ carIdx, lapDistPct, estTime }: Position, lapsAhead: number): number | null {
-    if (lapTime === undefined) return null;
-    const byDistance = -lapsAhead * lapTime;
-    const otherLapTime = drivers.get(carIdx)?.classLapTime;
-    const isKnown = estTime >= 0 && reference!.estTime >= 0 && estTime + reference!.estTime > 0;
-    if (!classLapTime || !otherLapTime || !isKnown) return byDistance;
-    // A slower class takes longer to every point.
-    const reachedAfter = estTime * (classLapTime / otherLapTime);
-    const wholeLaps = Math.round(lapsAhead - (lapDistPct - reference!.lapDistPct));
-    const ahead = reachedAfter - reference!.estTime + wholeLaps * classLapTime;
-    const isSound = ahead * lapsAhead >= 0 && Math.abs(ahead) <= LONGEST_ESTIMATE * classLapTime;
-    return isSound ? -ahead : byDistance;
+function lapTimeOf(
+  { bestLapTime, lastLapTime }: Position,
+  { classLapTime }: Driver,
+  sessionBest: number | undefined,
+): number | undefined {
+  const known = [classLapTime, bestLapTime, lastLapTime, sessionBest];
+  return known.find((seconds = 0) => seconds > 0 && seconds < 10_000);
+}
+
+/** By car. */
+function placesInClass(positions: readonly Position[], drivers: DriverList): Map<number, number> {
+  const places = new Map<number, number>();
+  const counts = new Map<number, number>();
+  for (const { carIdx, carClassId } of positions) {
+    if (drivers.get(carIdx)?.isPaceCar) continue;
+    const place = (counts.get(carClassId) ?? 0) + 1;
+    counts.set(carClassId, place);
+    places.set(carIdx, place);
   }
+  return places;
+}
+
+function isWanted(position: Position, reference: Reference, { hideOut, classFilter }: Settings): boolean {
+  if (!isOnTrack(position)) return false;
+  if (position === reference.position) return true;
+  const isOtherClass = position.carClassId !== reference.position.carClassId;
+  return !(hideOut && position.isOut) && !(classFilter === "referenceClass" && isOtherClass);
+}
+
+function nameOf({ name, firstName, shortName }: Driver, nameMode: Settings["nameMode"]): string {
+  if (nameMode === "code3") return code3Of(name);
+  return nameMode === "firstName" ? firstName : shortName || name;
+}
+
+/** By the simulator's own reckoning, which knows fast and slow parts of the lap; else by the distance alone. */
+function secondsBehind(
+  { position: reference, driver: { classLapTime }, lapTime }: Reference,
+  { lapDistPct, estTime }: Position,
+  { classLapTime: otherLapTime }: Driver,
+  lapsAhead: number,
+): number | null {
+  if (lapTime === undefined) return null;
+  const byDistance = -lapsAhead * lapTime;
+  const isKnown = estTime >= 0 && reference.estTime >= 0 && estTime + reference.estTime > 0;
+  if (!classLapTime || !otherLapTime || !isKnown) return byDistance;
+  // A slower class takes longer to every point.
+  const reachedAfter = estTime * (classLapTime / otherLapTime);
+  const wholeLaps = Math.round(lapsAhead - (lapDistPct - reference.lapDistPct));
+  const ahead = reachedAfter - reference.estTime + wholeLaps * classLapTime;
+  const isSound = ahead * lapsAhead >= 0 && Math.abs(ahead) <= LONGEST_ESTIMATE * classLapTime;
+  return isSound ? -ahead : byDistance;
 }
 
 function isOnTrack({ lapDistPct }: Position): boolean {
