@@ -30,24 +30,29 @@ export class IntroScene {
   composition: Composition | null = null;
   /** The tyres, and the hall behind the card, which every session has. */
   private showcase: IntroTyreScene | null = null;
-  contextLost = false;
-  private timings: Record<string, number> = {};
-
-  private revision = 0;
   private memory: CardMemory | null = null;
-  private isResting = true;
-  private stage = -1;
+  contextLost = false;
   private disposed = false;
+
+  // What shows now.
+  private isResting = true;
+  /** As in `stageOf`; -1 while it rests. */
+  private stage = -1;
+  private tyreActive = false;
   private lastFrame: DrawnFrame | null = null;
+
+  // What it was made for: with equal keys there is nothing to do.
   private modelKey = "";
   private presentationKey = "";
-  private trackKey = "";
   private tyreKey = "";
   private place: TyrePlace | null = null;
-  private tyreActive = false;
-  private logoKey: string | null = null;
+  private trackKey = "";
   private geometryPromise: Promise<TrackGeometry | null> = Promise.resolve(null);
+  private logoKey: string | null = null;
   private logoPromise: Promise<string | null> = Promise.resolve(null);
+  /** Counts the sessions, so that a preparation knows when a newer one has overtaken it. */
+  private revision = 0;
+  private timings: Record<string, number> = {};
 
   constructor(private readonly canvas: HTMLCanvasElement) {
     canvas.addEventListener("webglcontextlost", this.onContextLost);
@@ -94,13 +99,38 @@ export class IntroScene {
     sky: Sky,
     isCurrent: () => boolean,
   ): Promise<boolean> {
+    const mark = this.startClock();
+    const [geometry, logo] = await this.loadOutlineAndLogo(session);
+    mark("assetsMs");
+    if (!isCurrent()) return false;
+
+    const model = introPresentationModel(session, geometry, { logo, flag });
+    await this.compose(model, isCurrent);
+    if (!isCurrent()) return false;
+    const circuit = this.composition!.parts[2] as CircuitScene | undefined;
+    circuit?.setDusk({ ...duskAt(sky.hour), overcast: sky.overcast });
+    mark("compositionMs");
+
+    const place = { land: geometry?.source.land, latitude: session.latitude, ...sky };
+    await this.setTyres(session.tyres, logo, place, model.track.geometry?.points ?? [], isCurrent);
+    mark("tyresMs");
+    if (!isCurrent()) return false;
+    if (!this.isResting && this.lastFrame) this.render(this.lastFrame);
+    return true;
+  }
+
+  /** Answers with what adds the time since the step before to the named one. */
+  private startClock(): (step: string) => void {
     let since = performance.now();
-    const mark = (step: string) => {
+    return (step) => {
       const now = performance.now();
       this.timings[step] = (this.timings[step] ?? 0) + Math.round(now - since);
       since = now;
     };
+  }
 
+  /** Both stay for as long as the session asks for the same ones. */
+  private loadOutlineAndLogo(session: IntroSessionModel): Promise<[TrackGeometry | null, string | null]> {
     const trackKey = `${session.trackId}:${session.turns}`;
     if (trackKey !== this.trackKey) {
       this.trackKey = trackKey;
@@ -110,39 +140,28 @@ export class IntroScene {
       this.logoKey = session.seriesLogo;
       this.logoPromise = this.resolveLogo(session.seriesLogo);
     }
-    const [geometry, logo] = await Promise.all([this.geometryPromise, this.logoPromise]);
-    mark("assetsMs");
-    if (!isCurrent()) return false;
+    return Promise.all([this.geometryPromise, this.logoPromise]);
+  }
 
-    const model = introPresentationModel(session, geometry, { logo, flag });
-    const presentationKey = JSON.stringify(model);
+  /** Opening, globe and circuit, and only if they would show something else. */
+  private async compose(model: IntroModel, isCurrent: () => boolean): Promise<void> {
+    const key = JSON.stringify(model);
     if (!this.composition) {
       const options = { pixelRatio: 1, maxPixels: INTRO_MAX_PIXELS, isResting: true };
       const composition = await createComposition(this.canvas, model, options);
       if (!isCurrent()) {
         composition.dispose();
-        return false;
+        return;
       }
       this.composition = composition;
       this.memory = createCardMemory(composition.renderer);
-    } else if (presentationKey !== this.presentationKey) {
+    } else if (key !== this.presentationKey) {
       this.presentationKey = "";
       this.configureRenderer(false);
       await this.composition.setData(model);
-      if (!isCurrent()) return false;
+      if (!isCurrent()) return;
     }
-    (this.composition.parts[2] as CircuitScene | undefined)?.setDusk({
-      ...duskAt(sky.hour),
-      overcast: sky.overcast,
-    });
-    mark("compositionMs");
-    this.presentationKey = presentationKey;
-    const place = { land: geometry?.source.land, latitude: session.latitude, ...sky };
-    await this.setTyres(session.tyres, logo, place, model.track.geometry?.points ?? [], isCurrent);
-    mark("tyresMs");
-    if (!isCurrent()) return false;
-    if (!this.isResting && this.lastFrame) this.render(this.lastFrame);
-    return true;
+    this.presentationKey = key;
   }
 
   /** Until then it costs the graphics card next to nothing. */

@@ -18,6 +18,12 @@ export interface StandingsPageParts<Kind extends TableKind> {
   isLiveOnly?: true;
 }
 
+const CONSOLE_NAMES: Record<TableKind, { preview: string; state: string }> = {
+  ChampionshipShow: { preview: "__championshipPreview", state: "__championshipState" },
+  RaceResultsShow: { preview: "__raceResultsPreview", state: "__raceResultsState" },
+  PointsByRoundShow: { preview: "__pointsByRoundPreview", state: "__pointsByRoundState" },
+};
+
 export function openStandingsPage<Kind extends TableKind>(
   client: RegionClientName,
   { show, viewOf, dotsFly, isLiveOnly }: StandingsPageParts<Kind>,
@@ -50,9 +56,9 @@ export function openStandingsPage<Kind extends TableKind>(
   });
 
   // Whoever judges the look, or looks for a fault, can bring any moment of the film on screen, and stop it there.
-  const name = `__${show[0]!.toLowerCase()}${show.slice(1, -"Show".length)}`;
+  const { preview, state } = CONSOLE_NAMES[show];
   Object.assign(window, {
-    [`${name}Preview`](given: Partial<Content> & { paused?: boolean }) {
+    [preview](given: Partial<Content> & { paused?: boolean }) {
       const defaults = { active: true, eventId: `preview-${Date.now()}`, durationMs: 40_000, elapsedMs: 0 };
       const { paused, ...rest } = given;
       const content = { ...defaults, ...rest } as unknown as Content;
@@ -60,7 +66,7 @@ export function openStandingsPage<Kind extends TableKind>(
       showing.hold(paused === true);
       showing.show(content, { forMs: durationMs - EXIT_MS, elapsedMs, byHand: true });
     },
-    [`${name}State`]() {
+    [state]() {
       const { moment, source } = showing;
       if (!moment) return { active: false, pageIndex: -1 };
       const { content, elapsedMs } = moment;
