@@ -5,7 +5,7 @@ import type { PodiumShow } from "../../contract/feed";
 import { ANTHEM_END, ANTHEM_START, DURATION, sequenceAt } from "../broadcast/podium-cinematic/timeline";
 import type { PodiumDriver } from "../broadcast/podium-sequence/ceremony";
 import { createPodiumTag, type PodiumTag } from "../broadcast/podium-tag";
-import { loadAnthemCatalog, resolveAnthem } from "../js/anthem-catalog";
+import { type AnthemTrack, loadAnthemCatalog, resolveAnthem } from "../js/anthem-catalog";
 import { PodiumAnthemAudio } from "../js/podium-anthem-audio";
 import { Film } from "./film";
 import { flagsFor } from "./flags";
@@ -64,14 +64,9 @@ function elapsed(): number {
 
 async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
   preparing = true;
-  const timing: Record<string, number> = {};
-  let markedAt = performance.now();
-  const mark = (step: string) => {
-    const now = performance.now();
-    timing[step] = Math.round(now - markedAt);
-    markedAt = now;
-  };
   const { eventId } = first;
+  const timing: Record<string, number> = {};
+  const mark = markerIn(timing);
   try {
     const drivers = (first.drivers ?? []).map(
       (driver): PodiumDriver => ({ ...driver, name: uppercase(driver.name) }),
@@ -91,33 +86,15 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
     const seriesLogo = await loadLogo(first.seriesLogo);
     if (disposed) return;
 
-    film = new Film({ onPicture: showCards, onFailure: (reason) => fail(eventId, reason) });
-    viewport.prepend(film.canvas);
-    const prepared = await film.prepare({
-      event,
-      flags: flags.pictures,
-      seriesLogo,
-      carUrls: drivers.map(({ carImage }) => carImage),
-      typefaces: typefacesOf(document),
-      size: pictureSize(),
-    });
+    const carUrls = drivers.map(({ carImage }) => carImage);
+    const prepared = await prepareFilm(eventId, { event, flags: flags.pictures, seriesLogo, carUrls });
     mark("filmMs");
     if (disposed) return;
     sceneValues = prepared.values;
     Object.assign(timing, prepared.timing);
 
     if (hasAudio) {
-      const recording = new PodiumAnthemAudio({ start: ANTHEM_START, end: ANTHEM_END, volume: VOLUME });
-      audio = recording;
-      try {
-        await recording.prepare(anthem?.track);
-        if (recording.buffer) {
-          await recording.unlock();
-          anthemReady = true;
-        }
-      } catch (error) {
-        console.warn("[podium] The ceremony goes on without an anthem:", (error as Error).message);
-      }
+      await prepareAnthem(anthem?.track);
       mark("anthemMs");
       if (disposed) return;
     }
@@ -132,6 +109,38 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
     update();
   } catch (error) {
     fail(eventId, (error as Partial<Error>).message || "The ceremony could not be loaded.", timing);
+  }
+}
+
+/** Notes what each step has taken, for the host's log. */
+function markerIn(timing: Record<string, number>): (step: string) => void {
+  let markedAt = performance.now();
+  return (step) => {
+    const now = performance.now();
+    timing[step] = Math.round(now - markedAt);
+    markedAt = now;
+  };
+}
+
+function prepareFilm(
+  eventId: string,
+  plan: Omit<FilmPlan, "typefaces" | "size">,
+): ReturnType<Film["prepare"]> {
+  film = new Film({ onPicture: showCards, onFailure: (reason) => fail(eventId, reason) });
+  viewport.prepend(film.canvas);
+  return film.prepare({ ...plan, typefaces: typefacesOf(document), size: pictureSize() });
+}
+
+async function prepareAnthem(track: AnthemTrack | null | undefined): Promise<void> {
+  const recording = new PodiumAnthemAudio({ start: ANTHEM_START, end: ANTHEM_END, volume: VOLUME });
+  audio = recording;
+  try {
+    await recording.prepare(track);
+    if (!recording.buffer) return;
+    await recording.unlock();
+    anthemReady = true;
+  } catch (error) {
+    console.warn("[podium] The ceremony goes on without an anthem:", (error as Error).message);
   }
 }
 
