@@ -2,6 +2,7 @@
 // their names leave would be as wide or narrow as those are long, and the column would never come to rest. All of it is
 // worked out from the faces' own widths, since asking the page for its layout here would cost a layout on every update.
 
+import { widthIn } from "../common/text-fit";
 import { rowParts } from "./dom";
 import type { TowerRow } from "./state";
 
@@ -88,12 +89,12 @@ export function fitsAlone(name: string): boolean {
 }
 
 export function codeWidth(name: string, tracking = CODE_TRACKING): number {
-  return measure(NAME_FONT, name) + tracking * (name.length - 1);
+  return widthIn(NAME_FONT, name) + tracking * (name.length - 1);
 }
 
 /** Every digit is as wide as a 0. */
 export function gapWidth(text: string, kind: GapKind): number {
-  return measure(gapFont(GAP_SIZES[kind]), text.replace(/\d/g, "0"));
+  return widthIn(gapFont(GAP_SIZES[kind]), text.replace(/\d/g, "0"));
 }
 
 /**
@@ -107,11 +108,11 @@ export function fitHeaderLine(line: HTMLElement): void {
   if (label?.nodeType === Node.TEXT_NODE && clock?.classList.contains("cur") && clock === line.lastChild) {
     const text = label.textContent ?? "";
     const time = clock.textContent!.replace(/\d/g, "4");
-    const clockWidth = measure(CLOCK_FONT, time) + LABEL_TRACKING * time.length;
+    const clockWidth = widthIn(CLOCK_FONT, time) + LABEL_TRACKING * time.length;
     const wanted = `${Math.ceil(clockWidth)}px`;
     if (clock.style.width !== wanted) clock.style.width = wanted;
     const width =
-      measure(LAP_LINE_FONT, text) + LABEL_TRACKING * text.length + LABEL_WORD_SPACING + clockWidth;
+      widthIn(LAP_LINE_FONT, text) + LABEL_TRACKING * text.length + LABEL_WORD_SPACING + clockWidth;
     if (width > HEADER_ROOM) fit = HEADER_ROOM / width;
   }
   line.classList.toggle("is-fitted", fit < 1);
@@ -143,26 +144,9 @@ function applyFit(
   else element.style.removeProperty(variable);
 }
 
-const CACHED_WIDTHS = 4000;
-const widths = new Map<string, number>();
-let pen: CanvasRenderingContext2D | null = null;
-
-function measure(font: string, text: string): number {
-  const key = `${font}|${text}`;
-  const known = widths.get(key);
-  if (known !== undefined) return known;
-  pen ??= document.createElement("canvas").getContext("2d")!;
-  if (pen.font !== font) pen.font = font;
-  const width = pen.measureText(text).width;
-  if (widths.size > CACHED_WIDTHS) widths.clear();
-  widths.set(key, width);
-  return width;
-}
-
-// Until a face has arrived, widths are those of its stand-in.
+// Or the first names would be measured in a stand-in.
 if (typeof document !== "undefined" && document.fonts) {
   for (const font of [NAME_FONT, CLOCK_FONT, gapFont(GAP_SIZES.numeric)]) {
     document.fonts.load(font).catch(() => {});
   }
-  document.fonts.addEventListener("loadingdone", () => widths.clear());
 }
