@@ -52,7 +52,7 @@ let region = { isListed: false, isByHand: false, isOn: false };
 let wasAvailable = false;
 let session: IntroSessionModel = buildIntroSessionModel();
 let showing: Showing | null = null;
-/** Replays are remembered meanwhile, and nothing more. */
+/** Somebody has called the film up. Replays are remembered meanwhile, and nothing more. */
 let isCalledUp = false;
 /** The replayed film that could not be prepared. Each of the replay's frames would try it again, and say so in the log. */
 let brokenFilm = "";
@@ -149,6 +149,7 @@ function callOff(): void {
   clock.durationMs = Math.min(clock.durationMs, clock.elapsedMs() + LEAVE_MS);
 }
 
+/** The film that was called up is over: a replay has its say again. */
 function endCall({ fadesMusic = false } = {}): void {
   isCalledUp = false;
   showing?.frameStats?.finish();
@@ -158,6 +159,7 @@ function endCall({ fadesMusic = false } = {}): void {
   page.noteState(filmToStore());
 }
 
+/** Whoever had it shown. */
 function endAtOnce(): void {
   isCalledUp = false;
   takeOff();
@@ -352,6 +354,7 @@ function finish({ source }: Showing): void {
   else takeOff({ isReported: false, fadesMusic: true });
 }
 
+/** Nothing of the film is seen any more, and its music ends or fades. */
 function takeOff({ isReported = true, fadesMusic = false } = {}): void {
   cancelAnimationFrame(animationFrame);
   animationFrame = 0;
