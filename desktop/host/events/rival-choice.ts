@@ -1,5 +1,6 @@
 // Whom the last four laps compare a car with, when the operator steps through the running order.
 
+import type { LivePositions } from "../../../contract/positions";
 import type { ShortcutName } from "../shortcuts/shortcut";
 import { type CardContents, cardContent } from "./card-content";
 import type { NewsRules } from "./news";
@@ -26,41 +27,54 @@ export function createRivalChoice({ schedule, raceLog, session, viewOf }: Newsro
     return choice;
   }
 
+  /** The car that stays, and the one that it is compared with now: on the card, or else on the next one. */
+  function comparedNow(card: StandingCard | undefined): (number | undefined)[] {
+    const { live } = viewOf(REGION);
+    const { camCarIdx } = live.meta;
+    const both = card?.rows?.map(({ carIdx }) => carIdx) ?? [
+      camCarIdx,
+      chosen()?.rivalCarIdx ?? rivalOf(camCarIdx, live),
+    ];
+    const stays = staying?.card === card?.id ? staying?.carIdx : camCarIdx;
+    const carIdx = both.find((one) => one === stays) ?? both[0];
+    return [carIdx, both.find((one) => one !== carIdx)];
+  }
+
+  /** Compares the car with the first of these that has driven the same laps. */
+  function changeCard({ id, endLap = 0 }: StandingCard, carIdx: number, rivals: readonly number[]): void {
+    const { live, carClassId } = viewOf(REGION);
+    const { sessionNum, sessionTime: at } = live.meta;
+    const laps = raceLog.of(sessionNum, carClassId)?.laps ?? new Map();
+    for (const rivalCarIdx of rivals) {
+      const news = { kind: ITEM, at, carIdx, rivalCarIdx, endLap } as const;
+      const content = cardContent(news, { session: session(), live, laps });
+      if (!content) continue;
+      staying = { card: id, carIdx };
+      schedule.happen({ kind: "newContent", item: ITEM, content });
+      return;
+    }
+  }
+
   return {
     chosen,
     step(way) {
-      const { live, carClassId } = viewOf(REGION);
-      const { sessionNum, sessionTime: at, camCarIdx } = live.meta;
       const showing = schedule.regions.showings.find(({ item }) => item === ITEM);
-      const card = showing?.content as CardContents[typeof ITEM] | undefined;
-      const compared = card?.rows?.map((row) => row.carIdx) ?? [
-        camCarIdx,
-        chosen()?.rivalCarIdx ?? rivalOf(camCarIdx, live),
-      ];
-      const stays = staying?.card === showing?.id ? staying?.carIdx : camCarIdx;
-      const carIdx = compared.find((one) => one === stays) ?? compared[0];
-      const rival = compared.find((one) => one !== carIdx);
+      const card = showing && { id: showing.id, ...(showing.content as CardContents[typeof ITEM]) };
+      const [carIdx, rival] = comparedNow(card);
       if (carIdx === undefined || rival === undefined) return;
-
-      const others = live.positions.filter((car) => !car.isOut && car.carIdx !== carIdx);
-      const from = others.findIndex((car) => car.carIdx === rival);
-      const stride = way === "next" ? 1 : -1;
-      const inTurn = others
-        .slice(1)
-        .map((_, steps) => others.at((from + stride * (steps + 1)) % others.length)!.carIdx);
-      if (!showing || !card?.endLap) {
-        choice = inTurn[0] === undefined ? undefined : { carIdx, rivalCarIdx: inTurn[0] };
-        return;
-      }
-      const laps = raceLog.of(sessionNum, carClassId)?.laps ?? new Map();
-      for (const rivalCarIdx of inTurn) {
-        const news = { kind: ITEM, at, carIdx, rivalCarIdx, endLap: card.endLap } as const;
-        const content = cardContent(news, { session: session(), live, laps });
-        if (!content) continue;
-        staying = { card: showing.id, carIdx };
-        schedule.happen({ kind: "newContent", item: ITEM, content });
-        return;
-      }
+      const rivals = rivalsInTurn(carIdx, rival, way, viewOf(REGION).live);
+      if (card?.endLap) changeCard(card, carIdx, rivals);
+      else choice = rivals[0] === undefined ? undefined : { carIdx, rivalCarIdx: rivals[0] };
     },
   };
+}
+
+type StandingCard = CardContents[typeof ITEM] & { id: string };
+
+/** All others of the running order, from the rival on. */
+function rivalsInTurn(carIdx: number, rival: number, way: ShortcutName, live: LivePositions): number[] {
+  const others = live.positions.filter((car) => !car.isOut && car.carIdx !== carIdx);
+  const from = others.findIndex((car) => car.carIdx === rival);
+  const stride = way === "next" ? 1 : -1;
+  return others.slice(1).map((_, steps) => others.at((from + stride * (steps + 1)) % others.length)!.carIdx);
 }

@@ -26,10 +26,7 @@ export interface Result {
 /** Of all classes, in the order of their places. Whoever is disqualified comes last. */
 export function resultsOf(session: SessionInfoRecord, sessionNum: number): Result[] {
   const entrants = entrantsOf(session);
-  const sessions = listIn(unwrapSessionInfo(session).SessionInfo?.Sessions);
-  const own = sessions.find(
-    (entry, at) => numberIn(dynamicField(entry, "SessionNum", at + 1)) === sessionNum,
-  );
+  const { entry: own } = entryOf(session, sessionNum);
   const rows = listIn(dynamicField(own, "ResultsPositions")).flatMap((entry, at) => {
     const get = (key: string) => dynamicField(entry, key, at + 1);
     const driver = entrants.get(numberIn(get("CarIdx")));
@@ -67,11 +64,17 @@ export function officialClasses(session: SessionInfoRecord, sessionNum: number):
 
 /** A short race that only sets the grid of the main one. */
 export function isHeat(session: SessionInfoRecord, sessionNum: number): boolean {
+  const { entry, index } = entryOf(session, sessionNum);
+  return /heat|consolation/i.test(String(dynamicField(entry, "SessionName", index) ?? ""));
+}
+
+/** What the document says of one session, and its place there, counted from 1. */
+function entryOf(session: SessionInfoRecord, sessionNum: number): { entry: unknown; index: number } {
   const sessions = listIn(unwrapSessionInfo(session).SessionInfo?.Sessions);
   const at = sessions.findIndex(
     (entry, place) => numberIn(dynamicField(entry, "SessionNum", place + 1)) === sessionNum,
   );
-  return /heat|consolation/i.test(String(dynamicField(sessions[at], "SessionName", at + 1) ?? ""));
+  return { entry: sessions[at], index: at + 1 };
 }
 
 /** The race as it would end now. */

@@ -109,7 +109,7 @@ export function withRace(season: Season, race: SeasonRace): Season {
   };
 }
 
-/** The race that a correction is about. */
+/** Some rounds have several. */
 export function racesIn({ races }: Pick<Season, "races">, round: number): SeasonRace[] {
   return races.filter((race) => race.round === round);
 }
