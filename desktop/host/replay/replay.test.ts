@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { HighlightSnapshot } from "../../../contract/feed";
+import type { HighlightSnapshot, ReplayedClip } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
@@ -219,4 +219,13 @@ test("the two drivers of a highlight clip have the places of each moment, not th
     .slice(1);
   const { _highlightClip: clip } = message!.data as HighlightSnapshot;
   expect(clip).toEqual({ pairCars: cars, pairPositions: { [cars[0]!]: 4, [cars[1]!]: 5 } });
+});
+
+test("pages hear of the next highlight clip at once: a card stands over the picture until they have", () => {
+  playback.set("bottom", undefined);
+  const nowMs = Date.now() + 1000;
+  const [first, second] = [{ startTime: 600 }, { startTime: 700 }];
+  const toldOf = (clip: ReplayedClip, ms: number) =>
+    replay.step({ ...viewOfReplay(now), clip }, playback, nowMs + ms).length > 0;
+  expect([toldOf(first, 0), toldOf(first, 10), toldOf(second, 20)]).toEqual([true, false, true]);
 });
