@@ -231,6 +231,9 @@ test("a reel stands still, moves and goes on as the operator says", async () => 
   expect(cards.at(-1)).toBe("lap 4");
   await pass(6);
   expect(player.state).toMatchObject({ phase: "playing", currentIdx: 2 });
+  await run(player.seek({ clips: -1 }));
+  await run(player.seek({ clips: -1 }));
+  expect(cards.slice(-2)).toEqual(["cut", "lap 3"]);
 
   await run(player.play({ clipId: "first" }));
   await until("ended");

@@ -70,7 +70,6 @@ export interface ClipPlayerParts extends Omit<ClipTapeParts, "newest">, Omit<Cli
 interface Entry {
   /** It stands still there. */
   isHeld?: boolean;
-  card?: StingerCard;
   /** When the picture should be there; without it, whenever it is. */
   dueMs?: number;
   /** What the operator is told if it never is. */
@@ -110,7 +109,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   async function goTo({ at, offsetS }: Place, entry: Entry = {}): Promise<void> {
     const { isHeld = false, dueMs, failure = "highlights.playbackFailed" } = entry;
     const clip = playableClip(at);
-    const card = entry.card ?? (screen.clip ? { kind: "cut" } : openingOf(clip));
+    const card = cardFor(clip, isHeld);
     if (!screen.clip) {
       tape.open();
       report.change("loading");
@@ -131,9 +130,11 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     return clip;
   }
 
-  function openingOf(clip: HighlightClip): StingerCard {
+  function cardFor(clip: HighlightClip, isHeld: boolean): StingerCard {
     const isStart = isFlashMode(clip.mode) && clip.type.startsWith("START");
-    return isStart ? { kind: "start" } : cardInto(playing, clip, announcesLaps());
+    if (isStart && !screen.clip) return { kind: "start" };
+    // A clip that stands still is announced once it runs.
+    return isHeld ? { kind: "cut" } : cardInto(playing, clip, announcesLaps());
   }
 
   /** From one clip into the next without a jump, only the camera changes. */
@@ -189,9 +190,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     if (step.kind === "end") return finish();
     if (step.kind === "camera") return tape.pointCamera(currentClip()!, playing.elapsedS);
     const { at, dueMs, isJoined } = step;
-    if (isJoined) return runInto(at, dueMs);
-    const card = cardInto(playing, playing.sequence[at]!, announcesLaps());
-    return goTo({ at, offsetS: 0 }, { card, dueMs });
+    return isJoined ? runInto(at, dueMs) : goTo({ at, offsetS: 0 }, { dueMs });
   }
 
   function hasStopped({ ReplaySessionNum, ReplaySessionTime: elapsed }: Telemetry): boolean {
