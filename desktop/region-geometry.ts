@@ -2,9 +2,10 @@
 // small picture and the host's windows over the game come out the same. Settings and displays may be incomplete; nothing here needs a page.
 
 import type { DisplayInfo } from "../contract/bridge";
-import type { AlignX, AlignY } from "../contract/configuration";
-import { FULLSCREEN_ASPECTS, REGION_SIZES, type Region } from "../contract/regions";
+import type { AlignX, AlignY, Configuration } from "../contract/configuration";
+import { FULLSCREEN_ASPECTS, REGION_SIZES, type Region, TRACKMAP3D_SIZES } from "../contract/regions";
 import { isObject } from "../public/js/common/is-object";
+import { relativeBoxSize } from "../public/js/relative/model";
 
 export interface Point {
   x: number;
@@ -94,6 +95,18 @@ export function fillsDisplay(region: Region, settings: unknown): boolean {
 export function fullscreenAspect(settings: unknown): keyof typeof FULLSCREEN_ASPECTS {
   const aspect = String(recordOf(recordOf(settings).viewport).aspect ?? "");
   return Object.hasOwn(FULLSCREEN_ASPECTS, aspect) ? (aspect as keyof typeof FULLSCREEN_ASPECTS) : "16:9";
+}
+
+/** The pixels that its page is drawn for. Some graphics are as large as the operator has chosen, and their regions with them. */
+export function regionSize(config: Partial<Configuration>, region: Region): Size {
+  if (region === "fullscreen") return FULLSCREEN_ASPECTS[fullscreenAspect(config.regions?.fullscreen)];
+  if (region === "trackmap3d") {
+    const { format = "column" } = config.trackmap3d ?? {};
+    return Object.hasOwn(TRACKMAP3D_SIZES, format) ? TRACKMAP3D_SIZES[format] : TRACKMAP3D_SIZES.column;
+  }
+  // One row for each car that the operator asks for.
+  if (region === "extra" && config.relative) return relativeBoxSize(config.relative);
+  return REGION_SIZES[region];
 }
 
 // Smaller ones could not be seen, let alone grabbed.

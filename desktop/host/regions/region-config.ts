@@ -2,16 +2,8 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { RegionConfigEntry, RegionConfigRecord } from "../../../contract/feed";
-import {
-  CLASS_FILTER_REGIONS,
-  FULLSCREEN_ASPECTS,
-  REGION_SIZES,
-  REGIONS,
-  type Region,
-  type Target,
-  TRACKMAP3D_SIZES,
-} from "../../../contract/regions";
-import { relativeBoxSize } from "../../../public/js/relative/model";
+import { CLASS_FILTER_REGIONS, REGIONS, type Region, type Target } from "../../../contract/regions";
+import { regionSize } from "../../region-geometry";
 
 export function regionConfig(config: Configuration, target: Target): RegionConfigRecord {
   const entries = REGIONS.map((region) => [region, entryOf(config, region, target)]);
@@ -33,12 +25,4 @@ function entryOf(config: Configuration, region: Region, target: Target): RegionC
     alignY: position.alignY,
     ...regionSize(config, region),
   };
-}
-
-export function regionSize(config: Configuration, region: Region): { width: number; height: number } {
-  if (region === "fullscreen") return FULLSCREEN_ASPECTS[config.regions.fullscreen.viewport.aspect];
-  if (region === "trackmap3d") return TRACKMAP3D_SIZES[config.trackmap3d.format];
-  // One row for each car that the operator asks for.
-  if (region === "extra") return relativeBoxSize(config.relative);
-  return REGION_SIZES[region];
 }

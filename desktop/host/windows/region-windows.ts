@@ -10,9 +10,9 @@ import {
   fillsDisplay,
   groupFrameMetrics,
   normalizeAlignment,
+  regionSize,
   resolveDisplay,
 } from "../../region-geometry";
-import { regionSize } from "../regions/region-config";
 import type { Bounds, OverlayPlan } from "./windows";
 
 const EMPTY_PAGE = "about:blank";

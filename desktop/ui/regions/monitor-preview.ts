@@ -53,8 +53,8 @@ export interface PreviewOptions {
   nameOf(region: Region): string;
   /** What a screen reader says of the page's own frame. */
   frameLabel(region: Region): string;
-  /** Of regions whose graphic has a size that the operator chooses. */
-  chosenSize(region: Region): Size | null;
+  /** In the pixels that the region's page is drawn for. */
+  sizeOf(region: Region): Size;
   /** The region was put down here. */
   onPlace(region: Region, point: Point): void;
 }
@@ -129,7 +129,7 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
       settings,
       state.selectedDisplay,
       clamp(Number(settings.scale?.game) || 100, 25, 200) / 100,
-      options.chosenSize(region),
+      options.sizeOf(region),
     );
 
   function placeFrame(

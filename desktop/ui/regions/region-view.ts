@@ -3,10 +3,9 @@
 
 import type { DisplayInfo } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
-import { REGIONS, type Region, TRACKMAP3D_SIZES } from "../../../contract/regions";
-import { relativeBoxSize } from "../../../public/js/relative/model";
+import { REGIONS, type Region } from "../../../contract/regions";
 import type { Translate } from "../../i18n/translator";
-import type { Size } from "../../region-geometry";
+import { regionSize } from "../../region-geometry";
 import { createMonitorPreview } from "./monitor-preview";
 import { type ControlCallbacks, createRegionControls, type RegionControls } from "./region-controls";
 import { COMPONENT_LABELS, itemLabel, REGION_NAME_KEYS } from "./region-labels";
@@ -46,13 +45,13 @@ export function createController(options: RegionControllerOptions = {}) {
 
   const pages = new Map<Region, RegionPage>();
   const wordings = createWordings(translate);
-  let chosenSizes: Partial<Record<Region, Size>> = {};
+  let shownConfig: Partial<Configuration> = {};
 
   const nameOf = (region: Region) => translate(REGION_NAME_KEYS[region]);
   const preview = createMonitorPreview({
     nameOf,
     frameLabel: (region) => translate("regions.frameAria", { region: nameOf(region) }),
-    chosenSize: (region) => chosenSizes[region] ?? null,
+    sizeOf: (region) => regionSize(shownConfig, region),
     onPlace: (region, position) => callbacks.onPositionCommit?.({ region, position }),
   });
 
@@ -80,7 +79,7 @@ export function createController(options: RegionControllerOptions = {}) {
     runtime: Runtime = {},
   ): RegionController {
     if (pages.size === 0) build();
-    chosenSizes = sizesChosenIn(config);
+    shownConfig = config;
     for (const [region, { controls }] of pages) {
       controls.show({
         regions: { ...config.regions },
@@ -141,14 +140,4 @@ export function createController(options: RegionControllerOptions = {}) {
 
   const controller = Object.freeze({ build, hydrate, refs, openDrawer, closeDrawer, relabel });
   return controller;
-}
-
-/** Some graphics are as large as the operator has chosen, and their regions on the picture of the monitor with them. */
-function sizesChosenIn({ trackmap3d, relative }: Partial<Configuration>): Partial<Record<Region, Size>> {
-  const format = trackmap3d?.format;
-  const sizes: Partial<Record<Region, Size>> = {
-    trackmap3d: TRACKMAP3D_SIZES[format && Object.hasOwn(TRACKMAP3D_SIZES, format) ? format : "column"],
-  };
-  if (relative) sizes.extra = relativeBoxSize(relative);
-  return sizes;
 }

@@ -8,7 +8,7 @@ import { $, i18nElement } from "../page";
 import type { Label } from "./controls";
 import { labelled } from "./setting-controls";
 
-const TOWER_MODES: readonly [id: string, mode: TowerMode, label: Label][] = [
+const MODE_BUTTONS: readonly [id: string, mode: TowerMode, label: Label][] = [
   ["btnTowerTyre", "tyreAge", "overlays.standings.manualTyres"],
   ["btnTowerPit", "pitStops", "overlays.standings.pitStops"],
   ["btnTowerName", "surname", "overlays.standings.fullName"],
@@ -26,7 +26,7 @@ export function buildTowerModes(place: Element): void {
     element(
       "div",
       { className: "button-row" },
-      TOWER_MODES.map(([id, , label]) =>
+      MODE_BUTTONS.map(([id, , label]) =>
         labelled("button", { className: "btn-live", type: "button", attributes: { id } }, label),
       ),
     ),
@@ -35,7 +35,7 @@ export function buildTowerModes(place: Element): void {
 
 export function updateTowerBtns(mode: TowerMode = "normal"): void {
   activeTowerMode = mode;
-  for (const [id, buttonMode] of TOWER_MODES) {
+  for (const [id, buttonMode] of MODE_BUTTONS) {
     const isPressed = buttonMode === mode && mode !== "normal";
     $(`#${id}`)?.classList.toggle("active", isPressed);
     $(`#${id}`)?.setAttribute("aria-pressed", String(isPressed));
@@ -43,7 +43,7 @@ export function updateTowerBtns(mode: TowerMode = "normal"): void {
 }
 
 export function bindTowerMode(): void {
-  for (const [id, buttonMode] of TOWER_MODES) {
+  for (const [id, buttonMode] of MODE_BUTTONS) {
     $(`#${id}`)?.addEventListener("click", () => {
       const next = buttonMode === activeTowerMode ? "normal" : buttonMode;
       applyDomainConfig(api.setTowerMode(next), "standings");
