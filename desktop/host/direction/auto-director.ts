@@ -76,6 +76,8 @@ const MOST_FAILURES = 3;
 export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
   const { desk, stingers, moments, config, session, live, lapClocks, orderAt, playback } = parts;
   let work: Work | undefined;
+  /** Somebody else has the replay for a while; the director goes on once the picture is live again. */
+  let interrupted: { withPlayback: boolean } | undefined;
   let newest: Telemetry | undefined;
   let mode: DirectorMode = "manual";
   let reason: HostMessage | undefined;
@@ -88,24 +90,37 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
   }
 
   function stop(because: HostMessage, next: DirectorMode = "manual"): void {
-    if (!work) return;
-    const { withPlayback, switches } = work;
+    if (!work && !interrupted) return;
+    const stopped = work;
     work = undefined;
+    interrupted = undefined;
     mode = next;
     note(because);
     if (next === "error") error = because;
+    if (!stopped) return;
     desk.leave("director");
+    const { withPlayback, switches } = stopped;
     if (withPlayback) for (const region of REGIONS) playback.set(region, switches[region] === true);
+  }
+
+  function makeWay(): void {
+    const { withPlayback } = work!;
+    const owner = { code: `replay.owner.${desk.owner}` };
+    stop({ code: "director.history.takenOver", params: { owner } });
+    interrupted = { withPlayback };
+  }
+
+  function goOn(telemetry: Telemetry): void {
+    if (!interrupted || desk.owner || isReplay(telemetry) || isSavedReplay(session())) return;
+    start(interrupted.withPlayback);
   }
 
   function start(withPlayback: boolean): HostAnswer {
     if (work?.withPlayback === withPlayback) return { ok: true };
     if (work) stop({ code: "director.history.again" });
-    const taken = desk.take("director", () => {
-      const owner = desk.owner ?? "player";
-      stop({ code: "director.history.takenOver", params: { owner: { code: `replay.owner.${owner}` } } });
-    });
+    const taken = desk.take("director", makeWay);
     if (!taken.ok) return taken;
+    interrupted = undefined;
     const answer = playback.read();
     const switches = answer.ok ? answer.regions : {};
     if (withPlayback) for (const region of REGIONS) playback.set(region, true);
@@ -248,6 +263,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
     stop: (because) => stop(because),
     follow(telemetry) {
       newest = telemetry;
+      goOn(telemetry);
       const mine = work;
       if (!mine || mine.isBusy || performance.now() - mine.lookedMs < LOOKS_EVERY_MS) return;
       const sight = sightOf(mine, telemetry);

@@ -257,7 +257,10 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     },
     async command(request) {
       // When something happens on track, nobody wants to look for who has the replay.
-      if (request["action"] === "live" && isTaken()) return parts.freeTape();
+      if (request["action"] === "live" && isTaken()) {
+        auto.stop({ code: "director.history.byHand" });
+        return parts.freeTape();
+      }
       const reason = whyUnavailable();
       if (reason) return refuse(reason.code, reason.params);
       const action = DIRECTOR_ACTIONS.find((known) => known === request["action"]);
