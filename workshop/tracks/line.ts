@@ -163,7 +163,8 @@ function ovalCorners(lap: Lap): Placed<Bend>[] {
 
 /** As television shows an oval. */
 function withFrontStraightBelow(shape: CircuitShape): CircuitShape {
-  const corners = shape.sections.filter(isBend);
+  // The straight itself may bend.
+  const corners = shape.sections.filter(isBend).filter(({ number }) => number);
   const middleOf = ({ fromM, toM }: Placed<Bend>) => pointAt(shape, [(fromM + toM) / 2, 0]);
   const [from, to] = [middleOf(corners.at(-1)!), middleOf(corners[0]!)];
   const aslant = Math.atan2(to.y - from.y, to.x - from.x);
