@@ -31,23 +31,24 @@ export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live:
   for (const seat of open) if (!isRacing || isOver(seat.visit, now)) seat.until = now;
   if (!isRacing) return;
 
-  const inLane = visits.filter((visit) => isInLane(visit, now) && !open.some((seat) => seat.visit === visit));
-  if (inLane.length === 0) return;
   const order = live.positions.map(({ carIdx }) => carIdx);
-  const placeOf = ({ carIdx }: PitVisit) => (carIdx === camCarIdx ? -1 : order.indexOf(carIdx));
-  const waiting = inLane
-    .filter(({ carIdx }) => order.includes(carIdx))
-    .sort((one, other) => placeOf(one) - placeOf(other));
+  const rankOf = ({ carIdx }: PitVisit) => (carIdx === camCarIdx ? -1 : order.indexOf(carIdx));
+  const hasCard = (visit: PitVisit) => open.some((seat) => seat.visit === visit);
+  const waiting = visits
+    .filter((visit) => isInLane(visit, now) && !hasCard(visit) && order.includes(visit.carIdx))
+    .sort((one, other) => rankOf(one) - rankOf(other));
   const taken = seats.filter(({ until }) => now < until + EXIT_S + COMES_DOWN_S);
   for (const visit of waiting.splice(0, MOST_CARDS - taken.length)) {
     seats.push({ visit, from: now, until: Number.POSITIVE_INFINITY });
   }
+
+  const isCameraWaiting = waiting[0]?.carIdx === camCarIdx;
   const standing = open.filter(({ until }) => now < until);
-  if (waiting[0]?.carIdx !== camCarIdx || standing.length < MOST_CARDS) return;
-  // Nobody's result is cut short for the car on camera.
+  if (!isCameraWaiting || standing.length < MOST_CARDS) return;
+  // The last one in the race makes room for the car on camera, but nobody's result is cut short.
   const running = standing.filter(({ visit }) => phaseAt(visit, now) === "lane");
-  const last = running.sort((one, other) => placeOf(other.visit) - placeOf(one.visit))[0];
-  if (last) last.until = now;
+  running.sort((one, other) => rankOf(other.visit) - rankOf(one.visit));
+  if (running[0]) running[0].until = now;
 }
 
 /** From the lowest up, with nothing where no card stands; an empty list when there is none at all. */
