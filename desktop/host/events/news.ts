@@ -139,41 +139,63 @@ function leaderNews(desk: NewsDesk, { live }: RaceView, { drsFromLap }: NewsRule
   return news;
 }
 
-function incidentNews(desk: NewsDesk, { live, telemetry, events }: RaceView): News[] {
-  const { sessionTime: at, sessionFlags, camCarIdx } = live.meta;
-  const isCaution = isUnderCaution(sessionFlags);
-  const { excursions, incidents } = desk;
-  const news: News[] = [];
+type IncidentNews = Extract<News, { kind: "offTrack" }>;
 
-  function tell(incident: Incident, carIdx: number, lapDistPct: number): void {
-    const last = incidents.get(carIdx);
-    const isGraver = last && GRAVITY[incident] > GRAVITY[last.incident];
-    if (last && at - last.at < SAME_CAR_AGAIN_S && !isGraver) return;
-    if (isCaution && incident !== "crash") return;
-    if (incident === "offTrack") {
-      if (at - desk.offTrackToldAt < OFF_TRACK_AGAIN_S && carIdx !== camCarIdx) return;
-      desk.offTrackToldAt = at;
-    }
-    incidents.set(carIdx, { at, incident });
-    news.push({ at, kind: "offTrack", carIdx, incident, lapDistPct });
+function incidentNews(desk: NewsDesk, view: RaceView): IncidentNews[] {
+  const news: IncidentNews[] = [];
+  for (const mishap of [...spinsAndCrashes(desk, view), ...judgedExcursions(desk, view)]) {
+    if (!isWorthTelling(desk, view, mishap)) continue;
+    desk.incidents.set(mishap.carIdx, mishap);
+    if (mishap.incident === "offTrack") desk.offTrackToldAt = mishap.at;
+    news.push(mishap);
   }
+  return news;
+}
 
+/** These are plain at once. An excursion that ends in one is no news of its own. */
+function spinsAndCrashes({ excursions }: NewsDesk, { live, events }: RaceView): IncidentNews[] {
+  const { sessionTime: at } = live.meta;
+  const incidents: IncidentNews[] = [];
   for (const event of events) {
     if (event.kind === "offTrack" && !excursions.has(event.carIdx)) {
       excursions.set(event.carIdx, { since: at, until: at, lapDistPct: event.lapDistPct });
     }
     if (event.kind === "spin" || event.kind === "crash") {
-      tell(event.kind, event.carIdx, excursions.get(event.carIdx)?.lapDistPct ?? event.lapDistPct);
-      excursions.delete(event.carIdx);
+      const { kind: incident, carIdx } = event;
+      const lapDistPct = excursions.get(carIdx)?.lapDistPct ?? event.lapDistPct;
+      incidents.push({ at, kind: "offTrack", carIdx, incident, lapDistPct });
+      excursions.delete(carIdx);
     }
   }
+  return incidents;
+}
+
+/** The cars that left the road some seconds ago, and did no more than that. */
+function judgedExcursions({ excursions }: NewsDesk, { live, telemetry }: RaceView): IncidentNews[] {
+  const { sessionTime: at } = live.meta;
+  const incidents: IncidentNews[] = [];
   for (const [carIdx, excursion] of excursions) {
     const isOffTrack = telemetry.CarIdxTrackSurface[carIdx] === TRACK_SURFACES.OffTrack;
     if (isOffTrack) excursion.until = at;
-    if (at - excursion.since < (isOffTrack ? JUDGED_OFF_ROAD_AFTER_S : JUDGED_AFTER_S)) continue;
+    const judgedAfterS = isOffTrack ? JUDGED_OFF_ROAD_AFTER_S : JUDGED_AFTER_S;
+    if (at - excursion.since < judgedAfterS) continue;
     excursions.delete(carIdx);
     const { since, until, lapDistPct } = excursion;
-    if (until - since >= SHORTEST_EXCURSION_S) tell("offTrack", carIdx, lapDistPct);
+    if (until - since < SHORTEST_EXCURSION_S) continue;
+    incidents.push({ at, kind: "offTrack", carIdx, incident: "offTrack", lapDistPct });
   }
-  return news;
+  return incidents;
+}
+
+function isWorthTelling(desk: NewsDesk, { live }: RaceView, { at, carIdx, incident }: IncidentNews): boolean {
+  const { sessionFlags, camCarIdx } = live.meta;
+  const told = desk.incidents.get(carIdx);
+  const isToldAlready =
+    told && at - told.at < SAME_CAR_AGAIN_S && GRAVITY[incident] <= GRAVITY[told.incident];
+  if (isToldAlready) return false;
+  if (incident === "crash") return true;
+  if (isUnderCaution(sessionFlags)) return false;
+  if (incident === "spin") return true;
+  // Cars leave the road all the time, but viewers wonder about the one on camera.
+  return carIdx === camCarIdx || at - desk.offTrackToldAt >= OFF_TRACK_AGAIN_S;
 }

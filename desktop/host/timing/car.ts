@@ -114,30 +114,40 @@ export function takeUpResult(car: Car, lapsComplete: number): void {
 }
 
 export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): void {
-  const { carIdx } = car.entrant;
   const wasOnRoad = !isAway(car) && !car.isInPit;
-  const halfwayAt = (Math.max(car.progress.at, moment.now - 1) + moment.now) / 2;
+  // What changed since the frame before did so somewhere between the two.
+  const changedAt = (Math.max(car.progress.at, moment.now - 1) + moment.now) / 2;
+  const lapDistPct = followPlace(car, frame, moment);
+
+  const isBeforeRace = moment.isRace && Number.isNaN(moment.startedAt);
+  if (isBeforeRace) {
+    followToStart(car.progress, moment.now, lapDistPct);
+    car.isOutLap = false;
+  } else {
+    const { crossedLineAt } = car.progress;
+    if (!isFinished(car)) followRacingLap(car, frame, moment, lapDistPct);
+    const hasCrossedLine = car.progress.crossedLineAt !== crossedLineAt;
+
+    if (wasOnRoad && car.isInPit) car.pitVisit = beginVisit(car.entrant.carIdx, changedAt);
+    else if (car.pitVisit) followVisit(car.pitVisit, pitPlaceOf(car, moment), changedAt);
+    followPits(car, moment, hasCrossedLine);
+  }
+
+  followAbsence(car, moment);
+  followPace(car, moment, changedAt);
+  followLapTimes(car, frame);
+}
+
+/** Tells how far round the lap it is, or -1. */
+function followPlace(car: Car, frame: Telemetry, moment: SessionMoment): number {
+  const { carIdx } = car.entrant;
   const seen = placeIn(frame, carIdx);
   if (seen) car.seenAt = moment.now;
   const { surface, lapDistPct } = seen ?? placeWhileFaltering(car, moment) ?? NOWHERE;
   car.surface = surface;
-  car.isInPit =
-    !isAway(car) && (car.surface === TRACK_SURFACES.InPitStall || Boolean(frame.CarIdxOnPitRoad?.[carIdx]));
-
-  const crossedLineAt = car.progress.crossedLineAt;
-  const isBeforeRace = moment.isRace && Number.isNaN(moment.startedAt);
-  if (isBeforeRace) followToStart(car.progress, moment.now, lapDistPct);
-  else if (!isFinished(car)) followRacingLap(car, frame, moment, lapDistPct);
-
-  followAbsence(car, moment);
-  if (isBeforeRace) car.isOutLap = false;
-  else {
-    if (wasOnRoad && car.isInPit) car.pitVisit = beginVisit(carIdx, halfwayAt);
-    else if (car.pitVisit) followVisit(car.pitVisit, pitPlaceOf(car, moment), halfwayAt);
-    followPits(car, moment, car.progress.crossedLineAt !== crossedLineAt);
-  }
-  followPace(car, moment, halfwayAt);
-  followLapTimes(car, frame);
+  const isInPitLane = surface === TRACK_SURFACES.InPitStall || Boolean(frame.CarIdxOnPitRoad?.[carIdx]);
+  car.isInPit = isInPitLane && !isAway(car);
+  return lapDistPct;
 }
 
 interface Place {
@@ -259,18 +269,15 @@ function followPits(car: Car, moment: SessionMoment, hasCrossedLine: boolean): v
 function followPace(
   car: Car,
   { now, startedAt, isUnderWay, trackLengthM }: SessionMoment,
-  halfwayAt: number,
+  changedAt: number,
 ): void {
-  const isSlow =
-    isUnderWay &&
-    now - startedAt > STARTING_S &&
-    // Whoever is stranded beside the road has marshals around the car.
-    (car.surface === TRACK_SURFACES.OnTrack || car.surface === TRACK_SURFACES.OffTrack) &&
-    !car.isInPit &&
-    !isFinished(car) &&
-    Math.abs(car.progress.lapsPerS) * trackLengthM < CRAWLING_M_PER_S;
+  const isRacing = isUnderWay && now - startedAt > STARTING_S && !isFinished(car);
+  // Whoever is stranded beside the road has marshals around the car.
+  const isAtRoad = car.surface === TRACK_SURFACES.OnTrack || car.surface === TRACK_SURFACES.OffTrack;
+  const isCrawling = Math.abs(car.progress.lapsPerS) * trackLengthM < CRAWLING_M_PER_S;
+  const isSlow = isRacing && isAtRoad && !car.isInPit && isCrawling;
   if (!isSlow) car.slowSince = Number.NaN;
-  else if (Number.isNaN(car.slowSince)) car.slowSince = halfwayAt;
+  else if (Number.isNaN(car.slowSince)) car.slowSince = changedAt;
   if (!(now - car.slowSince >= HAZARD_AFTER_S)) return;
   if (!(now <= car.hazardUntil)) car.hazardSince = car.slowSince;
   car.hazardUntil = now + HAZARD_LASTS_S;
