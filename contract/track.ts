@@ -2,9 +2,9 @@
 
 /**
  * What the country around a circuit is like, where it is not mostly fields. A circuit stands in the city on grounds of its own, runs
- * through the streets, or through a park with the city around it.
+ * through the streets, through a park with the city around it, or through one at the edge of a town.
  */
-export type TrackLand = "city" | "streets" | "park" | "forest" | "dry";
+export type TrackLand = "city" | "streets" | "park" | "town park" | "forest" | "dry";
 
 /** A circuit's outline and corners. */
 export interface TrackRecord {

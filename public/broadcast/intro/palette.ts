@@ -87,6 +87,8 @@ export const VENUE = Object.freeze({
   gravel: "#cdc3a4",
   track: "#53565b",
   trackRim: "#d4d9c4",
+  /** Where nothing is paved. */
+  dirt: { track: "#8a6549", trackRim: "#c3b08c", paving: "#b9a487" },
   pitRim: "#c9cdc4",
   kerbs: ["#e6e4dc", "#b5443b"],
   /** Lit on the slope that looks up the picture. */

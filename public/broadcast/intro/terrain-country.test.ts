@@ -21,6 +21,7 @@ test.each([
   ["dry", "scrub", 0.4, 0.8],
   ["streets", "district", 0.7, 1],
   ["park", "wood", 0.1, 0.5],
+  ["town park", "town", 0.05, 0.5],
 ] as const)("around a circuit in %s, the country is %s", (land, use, least, most) => {
   const { parcels } = divideCountry(seededRandom(CIRCUIT.points), LAYOUT, land);
   const share = parcels.filter((parcel) => parcel.use === use).length / parcels.length;

@@ -45,9 +45,10 @@ export interface Country {
 
 type Draw = () => number;
 type Land = Country["land"];
+type Around = Exclude<Land, "park" | "town park">;
 
 /** What most land is used for. Where `poor` is lower, more of the land is given up to woods. */
-const USES: Record<Land, { poor: number; shares: Partial<Record<LandUse, number>> }> = {
+const USES: Record<Around, { poor: number; shares: Partial<Record<LandUse, number>> }> = {
   fields: {
     poor: 0.42,
     shares: { pasture: 0.3, meadow: 0.22, corn: 0.22, stubble: 0.14, ploughed: 0.09, rape: 0.03 },
@@ -56,7 +57,6 @@ const USES: Record<Land, { poor: number; shares: Partial<Record<LandUse, number>
   dry: { poor: 2, shares: { scrub: 0.6, dust: 0.3, pasture: 0.06, corn: 0.04 } },
   city: { poor: 2, shares: { district: 0.9, pasture: 0.1 } },
   streets: { poor: 2, shares: { district: 0.93, pasture: 0.07 } },
-  park: { poor: 2, shares: {} },
 };
 const TAKEN = new Set<LandUse>(["wood", "town", "district"]);
 const WOOD_SHARE = { poor: 0.84, good: 0.07 };
@@ -73,6 +73,8 @@ const CITY_BLOCK = 24_000;
 const OLDEST = 5;
 /** So far a park goes on beyond the circuit's grounds. */
 const PARK = 110;
+/** How much larger a town is that has such a park. */
+const PARK_TOWN = 2.3;
 
 /** Nearest to the venue, fields are full of cars on a day like this. */
 const PARKING = { fields: 9, from: 30, to: 210 };
@@ -85,6 +87,7 @@ export function divideCountry(
   const [left, top, right, bottom] = MAP_BOUNDS;
   const town = townSite(draw, meanOf(estate), estate);
   if (land === "forest") town.radius *= 0.6;
+  if (land === "town park") town.radius *= PARK_TOWN;
   const country: Country = { land, parcels: [], boundaries: [], town };
   const margin = 60;
   const whole = [
@@ -93,10 +96,15 @@ export function divideCountry(
     onGround(right + margin, bottom + margin),
     onGround(left - margin, bottom + margin),
   ];
-  const isPark = (x: number, y: number) =>
-    land === "park" && (insidePolygon([x, y], estate) || polylineDistance(x, y, estate, true) < PARK);
-  divide(country, { outline: whole, heading: 0.5 * (draw() - 0.5), age: 0 }, isPark, draw);
-  if (land !== "park") letVisitorsPark(country.parcels, distance);
+  const isNear = (x: number, y: number) =>
+    insidePolygon([x, y], estate) || polylineDistance(x, y, estate, true) < PARK;
+  const landAt = (x: number, y: number): Around | "park" => {
+    if (land !== "park" && land !== "town park") return land;
+    if (isNear(x, y)) return "park";
+    return land === "park" ? "city" : "fields";
+  };
+  divide(country, { outline: whole, heading: 0.5 * (draw() - 0.5), age: 0 }, landAt, draw);
+  if (land !== "park" && land !== "town park") letVisitorsPark(country.parcels, distance);
   return country;
 }
 
@@ -122,21 +130,21 @@ interface Estate {
 function divide(
   country: Country,
   { outline, heading, age }: Estate,
-  isPark: (x: number, y: number) => boolean,
+  landAt: (x: number, y: number) => Around | "park",
   draw: Draw,
 ): void {
-  const { land, town } = country;
+  const { town } = country;
   const size = Math.abs(area(outline));
   const plane = outline.map(onPlane);
   const [x, y] = meanOf(plane);
-  const isGreen = isPark(x, y);
-  const isCity = land === "city" || land === "streets" || (land === "park" && !isGreen);
-  const isTown = !isCity && !isGreen && Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
-  const wanted = isCity ? CITY_BLOCK : isGreen ? GROVE : isTown ? TOWN_BLOCK : fieldSize(draw);
+  const land = landAt(x, y);
+  const isCity = land === "city" || land === "streets";
+  const isTown = !isCity && land !== "park" && Math.hypot(x - town.x, 1.5 * (y - town.y)) < town.radius;
+  const wanted = isCity ? CITY_BLOCK : land === "park" ? GROVE : isTown ? TOWN_BLOCK : fieldSize(draw);
   if (size < wanted || size < SMALLEST_FIELD / 2) {
     country.parcels.push({
       outline: bent(plane, true),
-      use: isTown ? "town" : landUse(x, y, isCity ? "city" : land, draw),
+      use: isTown ? "town" : landUse(x, y, land, draw),
       angle: longestSide(plane),
       tone: draw(),
     });
@@ -149,7 +157,7 @@ function divide(
       kind: age < OLDEST || isCity || (isTown && draw() < 0.8) ? "lane" : "hedge",
     });
   }
-  for (const half of [near, far]) divide(country, { outline: half, heading, age: age + 1 }, isPark, draw);
+  for (const half of [near, far]) divide(country, { outline: half, heading, age: age + 1 }, landAt, draw);
 }
 
 function fieldSize(draw: Draw): number {
@@ -205,7 +213,7 @@ function townSite(draw: Draw, [x, y]: PlanePoint, estate: readonly PlanePoint[])
   return { x: x + distance * Math.cos(angle), y: y + distance * Math.sin(angle), radius: 250 + 90 * draw() };
 }
 
-function landUse(x: number, y: number, land: Land, draw: Draw): LandUse {
+function landUse(x: number, y: number, land: Around | "park", draw: Draw): LandUse {
   if (land === "park") {
     const grove = Math.sin(x / 67 + 1.4 * Math.sin(y / 89)) * Math.cos(y / 59 - 0.8 * Math.sin(x / 101));
     return grove > 0.1 || draw() < 0.04 ? "wood" : "pasture";

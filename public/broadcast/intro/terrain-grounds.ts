@@ -31,6 +31,7 @@ import type { Surface } from "./typography";
 export interface Grounds {
   /** From all seats of an oval one sees the whole lap: no wood stands in the way. */
   isOval: boolean;
+  isDirt: boolean;
   /** What grows, or does not, between all of this. */
   grass: { colour: string; fills?: "infield" | "estate"; isMown?: true };
   circuit: Path2D;
@@ -46,6 +47,7 @@ export interface Grounds {
   lakes: Path2D[];
   /** Go on beyond what was drawn. */
   rivers: VenueRoad[];
+  waterColour?: string;
   /** Parts of the circuit that nobody drives today. */
   inactive: Path2D[];
   pit: PlanePoint[][];
@@ -62,6 +64,7 @@ const GRASS: Record<TrackLand | "fields", Grounds["grass"]> = {
   dry: { colour: VENUE.grass.dry, fills: "infield" },
   city: { colour: VENUE.grass.city, fills: "estate", isMown: true },
   park: { colour: VENUE.grass.city, fills: "estate" },
+  "town park": { colour: VENUE.grass.city, fills: "estate" },
   streets: { colour: VENUE.grass.streets },
 };
 const TRACK = { width: 9.4, withRim: 12.2 };
@@ -80,10 +83,11 @@ export function drawnGrounds(
   const areas = (shapes: readonly SceneryShape[]) => shapes.map(({ rings }) => areaPath(rings));
   return {
     isOval: scenery.isWalled ?? isOval(circuit),
+    isDirt: scenery.isDirt === true,
     isTraced: scenery.points >= TRACED_POINTS,
     grass: GRASS[scenery.land ?? "fields"],
     circuit: pathOf(circuit.points),
-    kerbs: kerbsOf(circuit),
+    kerbs: scenery.isDirt ? [] : kerbsOf(circuit),
     gravel: [],
     paved: areas(scenery.pavement),
     bridges: areas(scenery.bridges),
@@ -125,6 +129,7 @@ export function plannedGrounds(circuit: VenueCircuit, layout: TerrainLayout): Gr
       .map((building) => ({ outline: rectanglePoints(building), height: building.z }));
   return {
     isOval: isOval(circuit),
+    isDirt: false,
     isTraced: false,
     grass: GRASS.fields,
     circuit: pathOf(circuit.points),
@@ -303,11 +308,14 @@ function swell(surface: Surface): CanvasPattern {
 }
 
 /** Banks first, so that nothing separates waters that meet. */
-export function paintWater(surface: Surface, { water, lakes, rivers }: Grounds): void {
+export function paintWater(
+  surface: Surface,
+  { water, lakes, rivers, waterColour = VENUE.water }: Grounds,
+): void {
   const courses = rivers.map(({ points, width }) => ({ path: pathOf(points, false), width }));
   for (const [bank, colour] of [
     [3.4, VENUE.bank],
-    [0, VENUE.water],
+    [0, waterColour],
   ] as const) {
     surface.strokeStyle = surface.fillStyle = colour;
     for (const { path, width } of courses) {
@@ -334,14 +342,15 @@ export function paintWater(surface: Surface, { water, lakes, rivers }: Grounds):
 
 export function paintGrounds(surface: Surface, grounds: Grounds, draw: () => number): void {
   const { paved, bridges, inactive, pit, roads, yards, gravel } = grounds;
-  paintRoads(surface, roads, VENUE.paving);
+  const { paving, track, trackRim } = grounds.isDirt ? VENUE.dirt : VENUE;
+  paintRoads(surface, roads, paving);
   surface.fillStyle = VENUE.gravel;
   for (const area of gravel) surface.fill(pathOf(area));
-  surface.fillStyle = VENUE.paving;
+  surface.fillStyle = paving;
   for (const path of paved) surface.fill(path, "evenodd");
   surface.strokeStyle = VENUE.kerbstone;
   surface.lineWidth = 0.55;
-  if (!grounds.isTraced) for (const path of paved) surface.stroke(path);
+  if (!grounds.isTraced && !grounds.isDirt) for (const path of paved) surface.stroke(path);
   surface.fillStyle = VENUE.disused;
   for (const path of inactive) surface.fill(path, "evenodd");
   const cars = colourPaths();
@@ -354,9 +363,9 @@ export function paintGrounds(surface: Surface, grounds: Grounds, draw: () => num
   for (const path of bridges) surface.fill(path, "evenodd");
   const lanes = pit.map((line) => pathOf(line, false));
   strokeAll(surface, lanes, VENUE.pitRim, 6.6);
-  strokeAll(surface, lanes, VENUE.track, 4.6);
-  strokeAll(surface, [grounds.circuit], VENUE.trackRim, TRACK.withRim);
-  strokeAll(surface, [grounds.circuit], VENUE.track, TRACK.width);
+  strokeAll(surface, lanes, track, 4.6);
+  strokeAll(surface, [grounds.circuit], trackRim, TRACK.withRim);
+  strokeAll(surface, [grounds.circuit], track, TRACK.width);
   const kerbs = grounds.kerbs.map((kerb) => pathOf(kerb, false));
   surface.lineCap = "butt";
   strokeAll(surface, kerbs, VENUE.kerbs[0]!, 1.5);

@@ -28,6 +28,8 @@ import { addSurface, HEIGHTS, headingOf, repeated, type Venue, WINDOW_GLOW } fro
 const ROOF = "#33343c";
 const ROOF_LINE = "rgba(12,13,18,0.3)";
 const LABEL = "#e9eef0";
+/** Metres from a label to the nearest trees. */
+const LABEL_ROOM = 4;
 /** In pixels of a picture that is 128 high. */
 export const SIGN_FONT = '96px "Tarvel Name", "Arial Narrow", sans-serif';
 
@@ -202,7 +204,7 @@ export function buildLamps({ scene, track, draw, dayTint, dayValue }: Venue): Gr
 
 interface CornerLabel extends Mesh {
   material: MeshBasicMaterial;
-  userData: { height: number; opacity: number };
+  userData: { height: number; length: number; opacity: number };
 }
 
 /** Numbers and names of the corners, lying on the ground. */
@@ -234,7 +236,7 @@ export function buildCornerLabels({ scene, track }: Venue, drawing: string): Gro
     const anchor = track.toWorld(u, v);
     label.position.set(anchor.x + length / 2, 0.3 + groundHeight(track, anchor), anchor.z - 0.36 * height);
     label.renderOrder = 3;
-    label.userData = { height, opacity };
+    label.userData = { height, length, opacity };
     labels.add(label);
   }
   scene.add(labels);
@@ -254,6 +256,13 @@ function paintLabel(text: string): HTMLCanvasElement {
   pen.fillStyle = LABEL;
   pen.fillText(text, 12, 68);
   return canvas;
+}
+
+/** Whichever way it is turned. */
+export function isOnLabel(labels: Group, x: number, z: number): boolean {
+  return (labels.children as CornerLabel[]).some(
+    ({ position, userData }) => Math.hypot(position.x - x, position.z - z) < userData.length / 2 + LABEL_ROOM,
+  );
 }
 
 /** Labels turn upright for the camera, and go where they would be too small to read. */

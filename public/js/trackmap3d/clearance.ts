@@ -12,7 +12,7 @@ export interface Clearance {
 }
 
 /** Metres of ground beyond the drawings that are looked at too: the stands of a large circuit lie there. */
-const BEYOND = 100;
+const BEYOND = 140;
 /** Metres in height, from which on two roads can cross. */
 const STOREY = 4.5;
 
