@@ -13,7 +13,8 @@ import type { StingerCard } from "./stinger-room";
 const RACE = 2;
 const [TV1, TV2] = [4, 10];
 const LEADER = 9;
-const session = readSessionText(weekendMoment(RACE, 1000).sessionText)!;
+const race = readSessionText(weekendMoment(RACE, 1000).sessionText)!;
+let session = race;
 const car = (carIdx: number, role: ClipParticipant["role"]) => ({ carIdx, role }) as ClipParticipant;
 /** Ten seconds around a moment, of another car each. */
 const clip = (id: string, sessionTime: number, lap: number, more: Partial<HighlightClip> = {}) =>
@@ -74,6 +75,7 @@ const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 beforeEach(() => {
   vi.useFakeTimers();
   [picture, cards, music, covered, parked] = [[], [], [], undefined, undefined];
+  session = race;
   clips = [clip("first", 500, 3), clip("second", 600, 4), clip("third", 630, 4)];
   open();
 });
@@ -238,6 +240,20 @@ test("a reel stands still, moves and goes on as the operator says", async () => 
   await run(player.play({ clipId: "first" }));
   await until("ended");
   expect(player.state.currentIdx).toBe(0);
+});
+
+test("a saved replay stands still at the end of a reel, beneath the card that brings its graphics back", async () => {
+  simulator.stop();
+  session = { ...race, WeekendInfo: { ...race.WeekendInfo, SimMode: "replay" } };
+  open("recording");
+  clips = [clip("only", 500, 3)];
+  void player.play();
+  await until("ended");
+  const { ReplaySessionTime: endedAt } = newest;
+  await pass(3);
+  expect(cards).toEqual(["lap 3", "live"]);
+  expect(newest).toMatchObject({ ReplayPlaySpeed: 0, ReplaySessionTime: endedAt });
+  expect([shown, desk.owner]).toEqual([undefined, undefined]);
 });
 
 test("the end of the tape ends a clip", async () => {

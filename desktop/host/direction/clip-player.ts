@@ -76,11 +76,15 @@ interface Entry {
   failure?: string;
 }
 
+/** No card stays up for longer. */
+const LONGEST_WAIT_MS = 5000;
+
 export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   const { desk, reel, clips, session } = parts;
   let playing = NOTHING_PLAYED;
   let speed = 1;
   let newest: Telemetry | undefined;
+  let tellOfFrame = () => {};
   let health = createPlaybackHealth();
   let hasRecovered = false;
   // A panel that outlives the host's restart must see that these are others.
@@ -220,12 +224,19 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   }
 
   async function backToLive(): Promise<void> {
-    const leave = async () => {
+    await screen.cutToLive(async () => {
       await tape.returnToLive();
       close();
-    };
-    // A saved replay only stands still.
-    await (isSavedReplay(session()) ? leave() : screen.cutToLive(leave));
+      // The host first follows a saved replay's race anew, up to the moment at which it stands now.
+      await nextFrame();
+    });
+  }
+
+  function nextFrame(): Promise<void> {
+    return new Promise((resolve) => {
+      tellOfFrame = resolve;
+      setTimeout(resolve, LONGEST_WAIT_MS);
+    });
   }
 
   /** Whatever went wrong, no replay stays on air that nobody ends. */
@@ -320,6 +331,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     },
     view(telemetry) {
       newest = telemetry;
+      tellOfFrame();
       if (!steps.isBusy) followFrame(telemetry);
       return screen.clip && { ...viewOfReplay(telemetry), clip: screen.clip };
     },
