@@ -1,13 +1,13 @@
-// The map itself, whatever page it is on and whoever drives: one picture after the other of the race on its circuit.
+// The map itself, whatever page it is on and whoever drives: its world is built once, and then filmed picture by picture.
 
-import { createSky } from "../scene/sky";
+import { createSky, type Sky } from "../scene/sky";
 import { createStage, type Stage } from "../scene/stage";
+import { layOpen } from "./by-hand";
 import { Director } from "./camera";
 import { CarVisuals } from "./car-visuals";
 import { planLand } from "./land";
 import type { RaceSource } from "./race-car";
-import { buildScenery, type VenueLayers } from "./scenery";
-import { applySettings } from "./settings";
+import { buildScenery, type Scenery, type VenueLayers } from "./scenery";
 import { Tags } from "./tags";
 import type { TrackModel } from "./track";
 import {
@@ -51,38 +51,82 @@ export interface TrackMap {
   startAfresh(): void;
 }
 
-const SIM_DT = 1 / 120;
-const LONGEST_TICK_S = 0.05;
+/** Everything that is in the picture, and who films it. */
+export interface World {
+  track: TrackModel;
+  view: MapView;
+  stage: Stage;
+  sky: Sky;
+  scenery: Scenery;
+  cam: Director;
+  cars: CarVisuals;
+  tags: Tags;
+  /** How much a picture may cost. */
+  level: PerformanceLevel;
+  /** Seconds that have passed and that the race has not run yet: its steps are all of one length. */
+  owed: number;
+  /** Of ground, in the last picture. */
+  pixelsPerMetre: number;
+}
+
+const RACE_STEP_S = 1 / 120;
+const LONGEST_PICTURE_S = 0.05;
 /** Nobody drew for so long: the cars have gone on meanwhile. */
 const PAUSE_S = 0.5;
+/** Screens don't keep time to the millisecond. */
+const EARLY_MS = 3;
 const SHADOWS_WITHIN_M = 700;
 /** Hours. Smaller steps of the light would not be seen. */
 const HOUR_STEP = 0.02;
 
 export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
+  const world = await buildWorld(parts);
+  const map = controlsOf(world, parts);
+  const resize = () => {
+    if (world.stage.resize()) world.cam.keepZoom();
+  };
+  new ResizeObserver(resize).observe(stageElement(parts));
+  resize();
+  map.setHour(world.view.hour);
+  await world.sky.prepare();
+  const film = startFilming(map, world);
+  layOpen(map, world, { ...film, resize, tick: (dt) => moveOn(map, world, dt) });
+  return map;
+}
+
+function stageElement({ viewport }: MapParts): HTMLElement {
+  return viewport.querySelector<HTMLElement>("#stage")!;
+}
+
+async function buildWorld(parts: MapParts): Promise<World> {
   const { viewport, track, layers, keepsPicture } = parts;
-  let level = PERFORMANCE[parts.performance] as (typeof PERFORMANCE)[PerformanceName];
-  const element = viewport.querySelector<HTMLElement>("#stage")!;
+  const level = PERFORMANCE[parts.performance];
   // Whatever is painted after the graphics card has begun to work would wait for it.
   const land = await planLand(track, layers);
-  const stage = createStage(element, { pixelRatio: level.ratio, keepsPicture });
+  const stage = createStage(stageElement(parts), { pixelRatio: level.ratio, keepsPicture });
   const sky = createSky(stage, level.shadowMap);
   const scenery = await buildScenery(stage.scene, track, layers, land);
   const view = createView();
-  const cam = new Director(stage, track, view);
-  const cars = new CarVisuals(stage.scene, track, view);
-  const tags = new Tags(viewport.querySelector("#labels")!, stage, track, view);
+  return {
+    track,
+    view,
+    stage,
+    sky,
+    scenery,
+    cam: new Director(stage, track, view),
+    cars: new CarVisuals(stage.scene, track, view),
+    tags: new Tags(viewport.querySelector("#labels")!, stage, track, view),
+    level,
+    owed: 0,
+    pixelsPerMetre: 1,
+  };
+}
 
-  let accumulator = 0;
-  let pixelsPerMetre = 1;
-  let last = performance.now();
-  let lastDraw = 0;
-  let drawn = 0;
-  /** Somebody drives the map from outside, picture by picture. */
-  let manual = false;
-
+/** What pages and the operator can do with the map. */
+function controlsOf(world: World, { viewport, race }: MapParts): TrackMap {
+  const { track, view, stage, sky, scenery, cam, cars } = world;
   const map: TrackMap = {
-    race: parts.race,
+    race,
     clock: { playing: true, speed: 1 },
     isInRegion: true,
     cam,
@@ -92,7 +136,7 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
     setFormat(shape) {
       view.format = FORMATS.includes(shape as Shape) ? (shape as Shape) : "16:9";
       viewport.dataset["ratio"] = view.format;
-      resize();
+      stage.resize();
       cam.keepZoom();
     },
     setHour(hour) {
@@ -104,14 +148,14 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
       scenery.setDaylight(view.day);
     },
     setPerformance(name) {
-      const next = Object.hasOwn(PERFORMANCE, name) ? PERFORMANCE[name as PerformanceName] : level;
-      if (next === level) return;
-      level = next;
+      const level = Object.hasOwn(PERFORMANCE, name) ? PERFORMANCE[name as PerformanceName] : world.level;
+      if (level === world.level) return;
+      world.level = level;
       stage.capPixelRatio(level.ratio);
       sky.setShadowMap(level.shadowMap);
     },
-    replaceRace(race) {
-      map.race = race;
+    replaceRace(next) {
+      map.race = next;
       cars.clearTrails();
       cam.cut();
     },
@@ -123,149 +167,72 @@ export async function createTrackMap(parts: MapParts): Promise<TrackMap> {
       scenery.labels.visible = shown;
     },
     startAfresh() {
-      accumulator = 0;
+      world.owed = 0;
       map.race.catchUp?.();
       cam.cut();
     },
   };
-
-  function resize(): void {
-    if (stage.resize()) cam.keepZoom();
-  }
-
-  function tick(dt: number): void {
-    const { race, clock } = map;
-    const step = clock.playing ? dt * clock.speed : 0;
-    for (accumulator += step; accumulator >= SIM_DT; accumulator -= SIM_DT) race.step(SIM_DT);
-    if (view.zoomAuto) cam.swingZoom(dt);
-    const { timeOfDay } = race;
-    if (timeOfDay !== undefined && !view.hourManual && Math.abs(timeOfDay - view.hour) > HOUR_STEP) {
-      map.setHour(timeOfDay);
-    }
-    cars.placeCars(race, step, cam.dist, pixelsPerMetre);
-    cam.updateCamera(race, Math.max(step, 0.0001));
-    pixelsPerMetre = cam.groundPixelsPerMeter();
-    scenery.face(cam.heading, cam.dist, pixelsPerMetre);
-    sky.follow(cam.look, cam.dist, level.shadows && cam.dist < SHADOWS_WITHIN_M);
-    tags.updateLabels(race, cam, dt);
-  }
-
-  function frame(time: number): void {
-    requestAnimationFrame(frame);
-    if (manual || (level.fps > 0 && time - lastDraw < 1000 / level.fps - 3)) return;
-    if ((time - last) / 1000 > PAUSE_S) map.startAfresh();
-    const dt = Math.min(LONGEST_TICK_S, Math.max(0, time - last) / 1000);
-    last = lastDraw = time;
-    tick(dt);
-    if (!map.isInRegion || !view.shown || document.hidden) return;
-    stage.render();
-    drawn++;
-  }
-
-  new ResizeObserver(resize).observe(element);
-  resize();
-  map.setHour(view.hour);
-  await sky.prepare();
-  requestAnimationFrame(frame);
-
-  layOpen(map, {
-    visuals: cars.visuals,
-    tick,
-    take() {
-      manual = true;
-      resize();
-    },
-    release() {
-      manual = false;
-      last = performance.now();
-    },
-    performance: () => level,
-    pictures: () => drawn,
-  });
   return map;
 }
 
-/** How somebody drives the map from outside. */
-interface Controls {
-  visuals: CarVisuals["visuals"];
-  tick(dt: number): void;
+/** Lets so much time pass: in the race first, then in the light, and last for those who look at it. */
+function moveOn(map: TrackMap, world: World, dt: number): void {
+  const { race, clock } = map;
+  const { view, sky, scenery, cam, cars, tags, level } = world;
+  const raceS = clock.playing ? dt * clock.speed : 0;
+  for (world.owed += raceS; world.owed >= RACE_STEP_S; world.owed -= RACE_STEP_S) race.step(RACE_STEP_S);
+  followDay(map);
+
+  if (view.zoomAuto) cam.swingZoom(dt);
+  cars.placeCars(race, raceS, cam.dist, world.pixelsPerMetre);
+  cam.updateCamera(race, Math.max(raceS, 0.0001));
+  world.pixelsPerMetre = cam.groundPixelsPerMeter();
+  scenery.face(cam.heading, cam.dist, world.pixelsPerMetre);
+  sky.follow(cam.look, cam.dist, level.shadows && cam.dist < SHADOWS_WITHIN_M);
+  tags.updateLabels(race, cam, dt);
+}
+
+function followDay({ race: { timeOfDay }, view, setHour }: TrackMap): void {
+  if (timeOfDay === undefined || view.hourManual) return;
+  if (Math.abs(timeOfDay - view.hour) > HOUR_STEP) setHour(timeOfDay);
+}
+
+export interface Film {
   /** From here on no picture comes by itself. */
-  take(): void;
-  release(): void;
-  performance(): PerformanceLevel;
+  pause(): void;
+  resume(): void;
   /** Drawn so far. */
   pictures(): number;
 }
 
-/** To whoever looks at the map in a browser, and to tests. */
-function layOpen(map: TrackMap, controls: Controls): void {
-  const { cam, view, track, stage } = map;
-  const counted = { pictures: 0, at: performance.now() };
-  const hook = {
-    cam,
-    scene: stage.scene,
-    camera: stage.camera,
-    track,
-    view,
-    visuals: controls.visuals,
-    renderer: stage.renderer,
-    composer: stage.composer,
-    map,
-    race: () => map.race,
-    performance: controls.performance,
-    setFormat: map.setFormat,
-    setHour: map.setHour,
-    setPerformance: map.setPerformance,
-    applySettings: (settings: unknown) => applySettings(map, settings),
-    setZoom(factor: number) {
-      view.zoomFraction = undefined;
-      cam.setZoom(factor);
-    },
-    zoomMin: () => cam.zoomMin(),
-    /** Since it was last asked. */
-    fps() {
-      const pictures = controls.pictures();
-      const now = performance.now();
-      const rate = ((pictures - counted.pictures) * 1000) / Math.max(1, now - counted.at);
-      counted.pictures = pictures;
-      counted.at = now;
-      return rate;
-    },
-    advance(seconds: number) {
-      controls.take();
-      for (let time = 0; time < seconds; time += 1 / 60) controls.tick(1 / 60);
-      const start = performance.now();
-      stage.render();
-      return performance.now() - start;
-    },
-    resume: controls.release,
-    measure(frames?: number) {
-      controls.take();
-      return measurePictures(stage, controls.tick, frames);
-    },
-  };
-  Object.assign(window, { __trackMap3d: hook });
-}
+function startFilming(map: TrackMap, world: World): Film {
+  const { stage, view } = world;
+  let last = performance.now();
+  let isPaused = false;
+  let pictures = 0;
 
-/** What a picture costs on average, in milliseconds of the processor and of the graphics card. */
-function measurePictures({ renderer, render }: Stage, tick: (dt: number) => void, frames = 120) {
-  const { info } = renderer;
-  const context = renderer.getContext();
-  const pixel = new Uint8Array(4);
-  let [cpu, draw] = [0, 0];
-  info.autoReset = false;
-  for (let i = 0; i < frames; i++) {
-    info.reset();
-    const start = performance.now();
-    tick(1 / 60);
-    const ticked = performance.now();
-    render();
-    context.finish();
-    // Only now is the picture certainly done.
-    context.readPixels(0, 0, 1, 1, context.RGBA, context.UNSIGNED_BYTE, pixel);
-    cpu += (ticked - start) / frames;
-    draw += (performance.now() - ticked) / frames;
+  function film(now: number): void {
+    requestAnimationFrame(film);
+    const { fps } = world.level;
+    if (isPaused || (fps > 0 && now - last < 1000 / fps - EARLY_MS)) return;
+    const passedS = Math.max(0, now - last) / 1000;
+    last = now;
+    if (passedS > PAUSE_S) map.startAfresh();
+    moveOn(map, world, Math.min(LONGEST_PICTURE_S, passedS));
+    if (!map.isInRegion || !view.shown || document.hidden) return;
+    stage.render();
+    pictures++;
   }
-  info.autoReset = true;
-  return { cpu, draw, calls: info.render.calls, triangles: info.render.triangles };
+
+  requestAnimationFrame(film);
+  return {
+    pause() {
+      isPaused = true;
+    },
+    resume() {
+      isPaused = false;
+      last = performance.now();
+    },
+    pictures: () => pictures,
+  };
 }
