@@ -146,6 +146,9 @@ const SLOW = 15;
 const MAX_CARS = 64;
 /** Each car makes room for the others, and they then for it. */
 const SETTLING_ROUNDS = 3;
+const PARTING_ROUNDS = 6;
+/** Metres that nobody sees. */
+const TOUCHING = 0.01;
 
 export class LateralEstimator {
   mode: LateralMode = "steer";
@@ -364,6 +367,19 @@ export class LateralEstimator {
       put(car, clamp(from + by, -band, band));
       return latOf(car) - from;
     };
+    // In a bunch, whoever makes room for one car may be pushed into the next.
+    let isParted = false;
+    for (let round = 0; round < PARTING_ROUNDS && !isParted; round++)
+      isParted = this.partPairs(cars, latOf, shift);
+  }
+
+  /** False when any two had to make room. */
+  private partPairs<Car extends SideCar>(
+    cars: readonly Car[],
+    latOf: (car: Car) => number,
+    shift: (car: Car, by: number) => number,
+  ): boolean {
+    let isParted = true;
     for (let i = 0; i < cars.length; i++) {
       for (let j = i + 1; j < cars.length; j++) {
         const [one, other] = [cars[i]!, cars[j]!];
@@ -371,13 +387,15 @@ export class LateralEstimator {
         if (Math.abs(apart) > BODY.width) continue;
         const distance = Math.abs(this.gap(one, other));
         const missing = BODY.width * smoothstep(CAR.length, BODY.length, distance) - Math.abs(apart);
-        if (missing <= 0) continue;
+        if (missing <= TOUCHING) continue;
+        isParted = false;
         const side = Math.sign(apart) || 1;
         // At the edge of the road all the room must come from the other one.
         const rest = side * missing - shift(one, (side * missing) / 2);
         shift(one, rest + shift(other, -rest));
       }
     }
+    return isParted;
   }
 
   /**
