@@ -5,10 +5,18 @@ import { SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contrac
 import { trackSurfaceCode } from "../../../public/js/common/track-surface";
 import { createLapProgress, followLap, followToStart, type LapProgress } from "./lap-progress";
 import { createPassingTimes, type PassingTimes } from "./passing-times";
-import { beginVisit, FALTERS_S, followVisit, type PitPlace, type PitVisit } from "./pit-visit";
+import {
+  beginVisit,
+  countStop,
+  FALTERS_S,
+  followVisit,
+  type PitPlace,
+  type PitStops,
+  type PitVisit,
+} from "./pit-visit";
 import type { Entrant } from "./roster";
 
-export interface Car {
+export interface Car extends PitStops {
   entrant: Entrant;
   progress: LapProgress;
   passed: PassingTimes;
@@ -23,14 +31,8 @@ export interface Car {
   hasRaced: boolean;
   isInPit: boolean;
   isOutLap: boolean;
-  /** It halted in its stall during this visit to the pits. */
-  hasHalted: boolean;
-  /** NaN, like the lap below, when it may have stopped while nobody looked. */
-  pitStops: number;
   /** The last way through the pit lane that it drove into; whoever was towed there has none. */
   pitVisit: PitVisit | undefined;
-  /** Laps completed when this set of tyres was fitted. */
-  tyresFittedAtLap: number;
   /** NaN unless it stands or crawls outside the pits. */
   slowSince: number;
   /** Session times from when and until when it counts as a hazard; NaN when it never was one. */
@@ -130,7 +132,11 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
 
     if (wasOnRoad && car.isInPit) car.pitVisit = beginVisit(car.entrant.carIdx, changedAt);
     else if (car.pitVisit) followVisit(car.pitVisit, pitPlaceOf(car, moment), changedAt);
-    followPits(car, moment, hasCrossedLine);
+    if (car.isInPit) car.isOutLap = true;
+    else if (hasCrossedLine) car.isOutLap = false;
+    // Whoever starts from the pits has not stopped there.
+    const isRacing = moment.isRace && car.hasRaced;
+    if (!isFinished(car)) countStop(car, pitPlaceOf(car, moment), placeOnTrack(car), isRacing);
   }
 
   followAbsence(car, moment);
@@ -250,20 +256,6 @@ function pitPlaceOf(car: Car, { trackLengthM }: SessionMoment): PitPlace {
   if (!car.isInPit) return "road";
   if (car.surface !== TRACK_SURFACES.InPitStall) return "lane";
   return Math.abs(car.progress.lapsPerS) * trackLengthM < STANDING_M_PER_S ? "halt" : "stall";
-}
-
-function followPits(car: Car, moment: SessionMoment, hasCrossedLine: boolean): void {
-  if (!car.isInPit) {
-    car.hasHalted = false;
-    if (hasCrossedLine) car.isOutLap = false;
-    return;
-  }
-  car.isOutLap = true;
-  if (pitPlaceOf(car, moment) !== "halt" || isFinished(car)) return;
-  car.tyresFittedAtLap = Math.max(0, Math.round(placeOnTrack(car)));
-  // Whoever starts from the pits has not stopped there.
-  if (moment.isRace && car.hasRaced && !car.hasHalted) car.pitStops++;
-  car.hasHalted = true;
 }
 
 function followPace(

@@ -1,4 +1,4 @@
-// One car's way through the pit lane, for whoever shows its times.
+// One car's way through the pit lane: its times, for whoever shows them, and whether it was a pit stop.
 
 /** Session seconds, NaN for as long as it has not happened. What changes between two frames happened halfway. */
 export interface PitVisit {
@@ -28,6 +28,7 @@ export function beginVisit(carIdx: number, enteredAt: number): PitVisit {
 /** A car whose connection falters is gone for a moment too. */
 export const FALTERS_S = 1;
 
+/** "halt" is standing in its own stall; a drive-through never does. */
 export type PitPlace = "away" | "road" | "lane" | "stall" | "halt";
 
 export function followVisit(visit: PitVisit, place: PitPlace, at: number): void {
@@ -46,4 +47,22 @@ export function followVisit(visit: PitVisit, place: PitPlace, at: number): void 
   } else if (place !== "stall" && stoodFrom > 0 && Number.isNaN(leftStallAt)) {
     visit.leftStallAt = at;
   }
+}
+
+export interface PitStops {
+  /** During this visit to the pits. */
+  hasHalted: boolean;
+  /** NaN, like the lap below, when it may have stopped while nobody looked. */
+  pitStops: number;
+  /** Laps completed when this set of tyres was fitted. */
+  tyresFittedAtLap: number;
+}
+
+/** A penalty that is only driven through the lane is no stop, and whoever halts twice in one visit has stopped once. */
+export function countStop(car: PitStops, place: PitPlace, lapsDriven: number, isRacing: boolean): void {
+  if (place === "road" || place === "away") car.hasHalted = false;
+  if (place !== "halt") return;
+  car.tyresFittedAtLap = Math.max(0, Math.round(lapsDriven));
+  if (isRacing && !car.hasHalted) car.pitStops++;
+  car.hasHalted = true;
 }

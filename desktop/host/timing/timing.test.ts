@@ -243,6 +243,16 @@ test("a simulator that was gone for a while finds its race as it left it", () =>
   expect(byCar(timing, 1).gapToLeader).toBeDefined();
 });
 
+test("a penalty that is driven through the pit lane is no pit stop, also past the car's own stall", () => {
+  const drivesThrough: Drive = (time) => {
+    const surface = time > 99 && time < 100 ? "InPitStall" : "AproachingPits";
+    return { laps: time / LAP_S, surface: time > 95 && time < 110 ? surface : "OnTrack" };
+  };
+  const timing = play({ drives: [steady(0), drivesThrough] }, -1, 130, () => {});
+  expect(timing.pitVisits()).toMatchObject([{ carIdx: 1, stoodFrom: Number.NaN }]);
+  expect(byCar(timing, 1)).toMatchObject({ pitStops: 0, tyreAge: 1 });
+});
+
 test("stops and tyres that nobody saw are unknown until the next stop", () => {
   const stopsAt =
     (...starts: number[]): Drive =>
