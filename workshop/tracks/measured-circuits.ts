@@ -5,7 +5,7 @@ import { alongside } from "./beside-the-track";
 import { readCatalog } from "./catalog";
 import type { Circuit } from "./circuits";
 import type { Point } from "./curves";
-import { isBend, type Place, type Surrounding } from "./description";
+import { type Bend, isBend, isOval, type Place, type Surrounding } from "./description";
 import { landmarksAround, readLandmarks } from "./landmarks";
 import { type Mark, readLine, shapeOfLine } from "./line";
 import { otherRoads } from "./other-roads";
@@ -77,7 +77,11 @@ function measuredCircuit(
 
 /** Beside the straight that the start line lies on, from its last corner to its first. */
 function pitLane({ lapM, sections }: CircuitShape, rightM: number, overpass = 1): Place[] {
-  const corners = sections.filter((section) => isBend(section) && Math.abs(section.turn) > 30);
+  // The front straight of an oval may bend as much as other circuits' corners do.
+  const isCorner = isOval({ sections })
+    ? ({ number }: Bend) => number !== undefined
+    : ({ turn }: Bend) => Math.abs(turn) > 30;
+  const corners = sections.filter(isBend).filter(isCorner);
   const within = (straightM: number) =>
     Math.min(PIT_LANE_M.longest, Math.max(PIT_LANE_M.shortest, straightM), lapM / 4);
   const fromM = -within(lapM - corners.at(-1)!.toM);
