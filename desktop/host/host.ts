@@ -111,8 +111,8 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     direction.follow(telemetry);
     // The race on air goes on from where it was once the simulator is back at the live moment.
     if (turn === "replayed") return replayFeed.follow(telemetry);
-    if (turn !== "same") endSession(turn, telemetry);
     if (turn === "wound") return followWound(frame);
+    if (turn !== "same") endSession(turn, telemetry);
     const takingUp = raceKeeper?.follow(telemetry, session.record);
     return takingUp ? takeUpRace(takingUp, frame, turn) : followLive(frame, turn);
   }
@@ -151,25 +151,37 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     seasonDesk.watch(record);
   }
 
-  function endSession(turn: Exclude<SessionTurn, "same" | "replayed">, telemetry: Telemetry): void {
-    schedule.happen({ kind: "sessionEnded", by: turn === "wound" ? "restarted" : turn });
-    endTowerMode();
+  function endSession(turn: "next" | "restarted", telemetry: Telemetry): void {
+    endShowings(turn);
     if (turn === "next") return;
     timing.reset();
-    feed.startSession();
-    replay.beginAfresh();
-    if (turn === "wound") return;
+    clearPages();
     replay.forget(telemetry.SessionNum);
     moments.clear();
+  }
+
+  function endShowings(by: "next" | "restarted"): void {
+    schedule.happen({ kind: "sessionEnded", by });
+    endTowerMode();
+  }
+
+  function clearPages(): void {
+    feed.startSession();
+    replay.beginAfresh();
   }
 
   /** A saved replay was wound: what the host knows of the race before that moment makes its order. */
   async function followWound(frame: SimulatorFrame): Promise<void> {
     const { telemetry } = frame;
-    await inSlices(followPast(replay.until(telemetry)), timing.pause);
+    const shown = timing.positions();
+    timing.reset();
+    // That may take a second. An empty tower would be worse than one that is late.
+    await inSlices(followPast(replay.until(telemetry)), () => timing.pause(shown));
     timing.step(telemetry, session.record);
     followRace(telemetry, session.record);
     newsroom.passOver();
+    endShowings("restarted");
+    clearPages();
     followLive(frame, "same");
   }
 

@@ -23,8 +23,8 @@ export interface Timing extends Follower {
   lapClocks(): Record<number, LapClock>;
   /** The last one of each car that has been through the pit lane. They go on changing until the car has left it. */
   pitVisits(): PitVisit[];
-  /** No cars until the next frame. What they did counts on if that still belongs to their session. */
-  pause(): void;
+  /** No cars until the next frame, or those of this order. What they did counts on if that still belongs to their session. */
+  pause(shown?: LivePositions): void;
   /** A new event: nothing of the old one counts any more. */
   reset(): void;
 }
@@ -55,8 +55,8 @@ export function createTiming(): Timing {
     },
     lapClocks: () => (session ? session.sectors.clocks(session.order) : {}),
     pitVisits: () => session?.order.flatMap(({ pitVisit }) => pitVisit ?? []) ?? [],
-    pause() {
-      record = EMPTY_RECORD;
+    pause(shown = EMPTY_RECORD) {
+      record = shown;
       classRecords.clear();
     },
     reset() {
