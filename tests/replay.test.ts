@@ -54,14 +54,16 @@ test("the left region follows the simulator's replay and comes back, the others 
   const formerLeader = await firstRow();
   race.start();
   await expect.poll(firstRow, PATIENTLY).not.toBe(formerLeader);
-  const newLeader = await firstRow();
+  // What stands beside the name comes and goes meanwhile.
+  const [place, name] = (await firstRow()).split("\n");
+  const newLeader = `${place}\n${name}`;
 
   // The region is switched to the replay. Over the live picture that changes nothing.
   expect(await panel.call("setPlaybackMode", "left", true)).toMatchObject({
     ok: true,
     regions: { left: true },
   });
-  expect(await firstRow()).toBe(newLeader);
+  expect(await firstRow()).toContain(newLeader);
   expect(replayedMoment()).toBeUndefined();
 
   // The simulator shows the former leader again, and so does the tower.
@@ -88,9 +90,7 @@ test("the left region follows the simulator's replay and comes back, the others 
   // The picture is live again, and the tower with it.
   simulator.send({ kind: "replayToEnd" });
   await expect.poll(() => tower.last("TowerPreviewState"), PATIENTLY).toEqual({ collapsed: false });
-  // By now it may show something else than gaps beside the name.
-  const [place, name] = newLeader.split("\n");
-  await expect.poll(firstRow, PATIENTLY).toContain(`${place}\n${name}`);
+  await expect.poll(firstRow, PATIENTLY).toContain(newLeader);
   const kinds = tower.messages.map(({ event }) => event);
   expect(kinds.lastIndexOf("HighlightSnapshotEnd")).toBeLessThan(kinds.lastIndexOf("PlaybackModeState"));
 
