@@ -47,7 +47,7 @@ export interface GraphicTimes {
 
 const SHOWING_TIMES = { elapsed: ["elapsedMs"], remaining: ["remainingMs"] } as const;
 
-/** In the order in which a region's list shows them until the operator moves one. */
+/** In display order, until the operator moves one: of two that want their region at once, the upper one comes first. */
 export const GRAPHICS = Object.freeze({
   intro: {
     region: "fullscreen",

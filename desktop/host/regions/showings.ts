@@ -15,7 +15,8 @@ import { DURATION as PODIUM_S } from "../../../public/broadcast/podium-cinematic
 export interface ShowingRules {
   /**
    * It has a place always, while its pages or the host report something to show, or only in showings that the host
-   * starts. Whoever comes before it in the display order takes the place from it, but nobody cuts a showing.
+   * starts. Whoever comes before it in the display order takes the place from it, but nobody cuts a showing. That order is
+   * the operator's, and at first the one of `GRAPHICS`.
    */
   hasPlace: "always" | "whileActive" | "inShowings";
   /** What its pages show by themselves is a showing too, and is not cut either. */
