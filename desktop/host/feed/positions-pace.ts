@@ -1,4 +1,5 @@
 // How often pages hear of the running order: five times a second, and at once when a place or the clock's second changes.
+// A graphic that would be too restless that way waits on its own page, as the relative box does.
 
 import type { LivePositions } from "../../../contract/positions";
 

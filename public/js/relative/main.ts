@@ -11,7 +11,7 @@ import { relativeSnapshot } from "./live-model";
 import { buildRelative } from "./model";
 
 /** Gaps that change with every frame cannot be read. */
-const EVERY_MS = 1000;
+const NEW_VALUES_EVERY_MS = 1000;
 
 const stage = document.querySelector<HTMLElement>(".relative-stage")!;
 const card = createRelative(stage);
@@ -56,7 +56,7 @@ void loadFlagStore().then((store) => {
 });
 
 function drawSoon(): void {
-  timer ??= setTimeout(draw, Math.max(0, drawnAt + EVERY_MS - performance.now()));
+  timer ??= setTimeout(draw, Math.max(0, drawnAt + NEW_VALUES_EVERY_MS - performance.now()));
 }
 
 function draw(): void {
