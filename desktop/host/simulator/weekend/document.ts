@@ -143,7 +143,6 @@ function driverInfo(weekend: Weekend): Node {
   };
 }
 
-/** One of them never comes to his car. */
 function registeredFor({ entries }: Weekend): readonly Entry[] {
   const carIdx = entries.length + 1;
   return carIdx < MAX_CARS ? [...entries, absentEntry(carIdx)] : entries;

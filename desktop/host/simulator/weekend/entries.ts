@@ -1,4 +1,5 @@
-// The entry list. Every person, team and make is invented; the names are chosen to be hard on graphics and readers.
+// The entry list: who drives, and who is registered but never comes. Every person, team and make is invented; the names are
+// chosen to be hard on graphics and readers.
 
 export interface CarClass {
   id: number;
@@ -128,6 +129,7 @@ export function entryList(cars: number): Entry[] {
   return list;
 }
 
+/** Registered, but never comes to the grid. Everybody in the two lists above does. */
 const ABSENT: Row = [
   "Wilhelmina Oosterhuis-Vandersteen",
   "Delta Nachtwerk",
@@ -138,7 +140,6 @@ const ABSENT: Row = [
   0,
 ];
 
-/** Registered, but seen by nobody. */
 export const absentEntry = (carIdx: number): Entry => entry(ABSENT, TOURING, carIdx);
 
 function entry(row: Row, carClass: CarClass, carIdx: number): Entry {
