@@ -1,4 +1,5 @@
-// What each address of the local server gives.
+// What each address of the local server gives, and that the control panel's give nothing without its secret. Which computers
+// and web pages may ask at all is up to `server.ts`.
 
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
