@@ -10,7 +10,10 @@ interface FlagField {
   kind: "flag";
   default: boolean;
 }
-/** `min` and `max` bound what is stored; `control` bounds only what the panel's control offers. */
+/**
+ * `min` and `max` bound what is stored. `control` is only about what the panel's slider or number field offers, and in which
+ * steps: whole ones unless it says otherwise, or as fine as the decimals that the field shows.
+ */
 interface NumberField {
   kind: "number";
   default: number;
