@@ -10,9 +10,9 @@ import {
   countStop,
   FALTERS_S,
   followVisit,
-  type PitPlace,
   type PitStops,
   type PitVisit,
+  pitPlaceOf,
 } from "./pit-visit";
 import type { Entrant } from "./roster";
 
@@ -61,7 +61,6 @@ export interface SessionMoment {
 const AWAY_FROM_RACE_S = 30;
 /** Less than the way through any pit lane. */
 const STOP_COSTS_S = 10;
-const STANDING_M_PER_S = 1;
 const CRAWLING_M_PER_S = 40 / 3.6;
 /** Whoever stops for a moment and drives on is no hazard. */
 const HAZARD_AFTER_S = 2;
@@ -129,18 +128,13 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
     const { crossedLineAt } = car.progress;
     if (!isFinished(car)) followRacingLap(car, frame, moment, lapDistPct);
     const hasCrossedLine = car.progress.crossedLineAt !== crossedLineAt;
-
-    if (wasOnRoad && car.isInPit) car.pitVisit = beginVisit(car.entrant.carIdx, changedAt);
-    else if (car.pitVisit) followVisit(car.pitVisit, pitPlaceOf(car, moment), changedAt);
     if (car.isInPit) car.isOutLap = true;
     else if (hasCrossedLine) car.isOutLap = false;
-    // Whoever starts from the pits has not stopped there.
-    const isRacing = moment.isRace && car.hasRaced;
-    if (!isFinished(car)) countStop(car, pitPlaceOf(car, moment), placeOnTrack(car), isRacing);
+    followPits(car, moment, wasOnRoad, changedAt);
   }
 
   followAbsence(car, moment);
-  followPace(car, moment, changedAt);
+  followHazard(car, moment, changedAt);
   followLapTimes(car, frame);
 }
 
@@ -251,22 +245,25 @@ function followAbsence(car: Car, { now, isRace, sessionState }: SessionMoment): 
   car.isOut = !isFinished(car) && now - car.awaySince >= (isRace ? AWAY_FROM_RACE_S : 0);
 }
 
-function pitPlaceOf(car: Car, { trackLengthM }: SessionMoment): PitPlace {
-  if (isAway(car)) return "away";
-  if (!car.isInPit) return "road";
-  if (car.surface !== TRACK_SURFACES.InPitStall) return "lane";
-  return Math.abs(car.progress.lapsPerS) * trackLengthM < STANDING_M_PER_S ? "halt" : "stall";
+function followPits(car: Car, moment: SessionMoment, wasOnRoad: boolean, changedAt: number): void {
+  const place = pitPlaceOf(car, metresPerS(car, moment));
+  if (wasOnRoad && car.isInPit) car.pitVisit = beginVisit(car.entrant.carIdx, changedAt);
+  else if (car.pitVisit) followVisit(car.pitVisit, place, changedAt);
+  // Whoever starts from the pits has not stopped there.
+  const isRacing = moment.isRace && car.hasRaced;
+  if (!isFinished(car)) countStop(car, place, placeOnTrack(car), isRacing);
 }
 
-function followPace(
-  car: Car,
-  { now, startedAt, isUnderWay, trackLengthM }: SessionMoment,
-  changedAt: number,
-): void {
+function metresPerS({ progress }: Car, { trackLengthM }: SessionMoment): number {
+  return Math.abs(progress.lapsPerS) * trackLengthM;
+}
+
+function followHazard(car: Car, moment: SessionMoment, changedAt: number): void {
+  const { now, startedAt, isUnderWay } = moment;
   const isRacing = isUnderWay && now - startedAt > STARTING_S && !isFinished(car);
   // Whoever is stranded beside the road has marshals around the car.
   const isAtRoad = car.surface === TRACK_SURFACES.OnTrack || car.surface === TRACK_SURFACES.OffTrack;
-  const isCrawling = Math.abs(car.progress.lapsPerS) * trackLengthM < CRAWLING_M_PER_S;
+  const isCrawling = metresPerS(car, moment) < CRAWLING_M_PER_S;
   const isSlow = isRacing && isAtRoad && !car.isInPit && isCrawling;
   if (!isSlow) car.slowSince = Number.NaN;
   else if (Number.isNaN(car.slowSince)) car.slowSince = changedAt;

@@ -1,5 +1,7 @@
 // One car's way through the pit lane: its times, for whoever shows them, and whether it was a pit stop.
 
+import { TRACK_SURFACES } from "../../../contract/telemetry";
+
 /** Session seconds, NaN for as long as it has not happened. What changes between two frames happened halfway. */
 export interface PitVisit {
   readonly carIdx: number;
@@ -28,8 +30,18 @@ export function beginVisit(carIdx: number, enteredAt: number): PitVisit {
 /** A car whose connection falters is gone for a moment too. */
 export const FALTERS_S = 1;
 
-/** "halt" is standing in its own stall; a drive-through never does. */
+/** A halt is a stall in which the car stands. */
 export type PitPlace = "away" | "road" | "lane" | "stall" | "halt";
+
+/** A car that still rolls into its stall is faster. */
+const STANDING_M_PER_S = 1;
+
+export function pitPlaceOf(car: { surface: number; isInPit: boolean }, metresPerS: number): PitPlace {
+  if (car.surface === TRACK_SURFACES.NotInWorld) return "away";
+  if (!car.isInPit) return "road";
+  if (car.surface !== TRACK_SURFACES.InPitStall) return "lane";
+  return metresPerS < STANDING_M_PER_S ? "halt" : "stall";
+}
 
 export function followVisit(visit: PitVisit, place: PitPlace, at: number): void {
   const { stoodFrom, leftStallAt, leftAt, vanishedAt } = visit;
