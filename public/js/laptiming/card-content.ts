@@ -4,6 +4,7 @@ import type { SectorTimes } from "../../../contract/positions";
 import { driverAccentColor } from "../driver-format";
 import { sectorIndex } from "../sector-bounds";
 import type { LapBests } from "./bests";
+import { WHOLE_LAP } from "./card-phases";
 import { bestsAround, type CardSession, lapDistance, timeToBeat } from "./card-session";
 import {
   type CarTimingState,
@@ -16,7 +17,6 @@ import {
   type SectorColor,
   sectorColor,
   TIMER_BUFFER,
-  WHOLE_LAP,
 } from "./timing";
 
 export interface CardMoment {

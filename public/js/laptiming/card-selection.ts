@@ -5,16 +5,10 @@ import type { AlignX } from "../../../contract/configuration";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import type { Driver } from "../common/drivers";
 import { trackSurfaceCode } from "../common/track-surface";
+import { FINAL_SHOW_MS, isLapDisplayPhase, LAP_DELTA_SHOW_MS, type LapPhase, WHOLE_LAP } from "./card-phases";
 import { type CardSession, lapDistance } from "./card-session";
 import { judgeLaps, STAKES } from "./stakes";
-import {
-  type CarTimingState,
-  DELTA_SHOW_MS,
-  FINAL_SHOW_MS,
-  isLapDisplayPhase,
-  type LapPhase,
-  WHOLE_LAP,
-} from "./timing";
+import type { CarTimingState } from "./timing";
 
 /** A card that is leaving. */
 export interface CardDeparture {
@@ -342,7 +336,7 @@ function isReadable({ visuals }: CardOwners, carIdx: number, now: number): boole
 function resultEndsInMs({ phase, phaseTs, deltaSector }: CarTimingState, now: number): number {
   if (phase === "final") return phaseTs + FINAL_SHOW_MS - now;
   const isResult = phase === "delta" && deltaSector === WHOLE_LAP;
-  return isResult ? phaseTs + DELTA_SHOW_MS + FINAL_SHOW_MS - now : Number.POSITIVE_INFINITY;
+  return isResult ? phaseTs + LAP_DELTA_SHOW_MS + FINAL_SHOW_MS - now : Number.POSITIVE_INFINITY;
 }
 
 function isValidHotLapCar(session: CardSession, carIdx: number, camera = false): boolean {

@@ -1,4 +1,5 @@
-// The lap-timing page: takes in what the host sends, and draws the cards of the live session or of a replay.
+// The lap-timing page: takes in what the host sends, and draws the cards of the live session or of a replay. Who has a card
+// is decided in card-selection.ts, what it says in card-content.ts, and how long each value stays in card-phases.ts.
 
 import type { AlignX } from "../../../contract/configuration";
 import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../../contract/feed";

@@ -1,7 +1,8 @@
 // What a lap is about, as a commentator would say it: pole, the front row, the best of a class, the driver's own best.
 
+import { isLapDisplayPhase } from "./card-phases";
 import { type CardSession, lapDistance, timeToBeat } from "./card-session";
-import { isLapDisplayPhase, isSameTime } from "./timing";
+import { isSameTime } from "./timing";
 
 /**
  * The greatest first: a lap that comes to its end now and decides about one of the next three, or misses it by a little; then

@@ -1,14 +1,15 @@
 // How the host and the lap-timing cards measure laps. Both run this on the same frames: were their sector times to differ by a
 // thousandth, the sector that set the session's best would not be purple on its own card.
 //
-// With each frame, `timeCar` follows a car along its lap, and `settleLap` takes its card from one phase to the next.
+// With each frame, `timeCar` follows a car along its lap, and `settleLap` waits for the official time and takes its card
+// from one phase to the next.
 
 import type { SectorTimes } from "../../../contract/positions";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import { trackSurfaceCode } from "../common/track-surface";
 import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
+import { beginPhase, endDuePhases, type LapPhase, showResult } from "./card-phases";
 import {
-  completedLapPresentation,
   hasFreshOfficialLap,
   isLapTime,
   isSectorTime,
@@ -24,20 +25,9 @@ export * from "./replay-rules";
 
 /** Seconds that the running clock stays behind, so that it never passes the official time. */
 export const TIMER_BUFFER = 1;
-export const DELTA_SHOW_MS = 3000;
-export const FINAL_SHOW_MS = 3000;
-export const DONE_SHOW_MS = 600;
 export const OFFICIAL_WAIT_MS = 8000;
 
 const LAST_SECTOR = 2;
-/** What a shown difference is about, where it is no split. */
-export const WHOLE_LAP = 2;
-
-/**
- * `timing`: on a timed lap. `delta`: a split or the lap's difference shows. `catching`: the line was crossed and the
- * clock runs on until the official time comes. `final`: the lap time shows. `done`: the card leaves.
- */
-export type LapPhase = "timing" | "delta" | "catching" | "final" | "done";
 
 /** One car's lap. It travels whole in the cards' checkpoints, under these names. Times are session seconds. */
 export interface CarTimingState {
@@ -413,53 +403,6 @@ export function commitConfirmedLap(
   state._targetLapTime = state.lapTime = lapTime;
   if (keeper.rawReplay && replayRevision > 0) state._replayLapRevisionCommitted = replayRevision;
   return true;
-}
-
-/** Once the lap is official. If nobody ever confirms it, the card leaves without a time. */
-function showResult(state: CarTimingState, now: number): void {
-  const result = completedLapPresentation(state._targetLapTime, state._catchRefTime);
-  if (result) {
-    beginPhase(state, result.phase, now);
-    state.lapTime = result.lapTime;
-    state.deltaValue = result.deltaValue;
-    state.deltaSector = WHOLE_LAP;
-    state.freezeSectors = state._catchSectors;
-  } else if (!state._targetLapTime && officialLapPresentationReady(now, state._officialDeadline)) {
-    beginPhase(state, "done", state._officialDeadline);
-    state.lapTime = null;
-    state.deltaValue = null;
-    state.deltaSector = WHOLE_LAP;
-  }
-}
-
-/** Each begins where the one before ended, or a page that draws this moment later would draw another picture. */
-function endDuePhases(state: CarTimingState, now: number): void {
-  if (state.phase === "delta" && now >= state.phaseTs + DELTA_SHOW_MS) {
-    const hasLapTime = state.deltaSector === WHOLE_LAP && state.lapTime;
-    beginPhase(state, hasLapTime ? "final" : "timing", state.phaseTs + DELTA_SHOW_MS);
-  }
-  if (state.phase === "final" && now >= state.phaseTs + FINAL_SHOW_MS) {
-    beginPhase(state, "done", state.phaseTs + FINAL_SHOW_MS);
-  }
-  if (state.phase === "done" && now >= state.phaseTs + DONE_SHOW_MS) {
-    beginPhase(state, "timing", state.phaseTs + DONE_SHOW_MS);
-  }
-}
-
-function beginPhase(state: CarTimingState, phase: LapPhase, at: number): void {
-  state.phase = phase;
-  state.phaseTs = at;
-}
-
-export function isLapDisplayPhase(
-  state: Pick<CarTimingState, "phase" | "deltaSector"> | null | undefined,
-): boolean {
-  if (!state) return false;
-  return (
-    state.phase === "catching" ||
-    state.phase === "final" ||
-    (state.phase === "delta" && state.deltaSector === WHOLE_LAP)
-  );
 }
 
 function numberOr(value: unknown, fallback: number): number {

@@ -1,0 +1,70 @@
+// What a card shows of its lap, one phase after the other, and for how long.
+
+import { completedLapPresentation, officialLapPresentationReady } from "./lap-time-rules";
+import type { CarTimingState } from "./timing";
+
+/**
+ * `timing`: the clock runs. `delta`: the difference at a split or at the line shows. `catching`: the line was crossed and
+ * the clock runs on until the official time comes. `final`: the lap time shows. `done`: the card leaves.
+ */
+export type LapPhase = "timing" | "delta" | "catching" | "final" | "done";
+
+/** The difference at the end of a sector, before the clock is back. */
+export const SPLIT_DELTA_SHOW_MS = 3000;
+/** The difference at the line, before the lap time takes its place. */
+export const LAP_DELTA_SHOW_MS = 3000;
+/** The lap time, before the card leaves. */
+export const FINAL_SHOW_MS = 3000;
+export const DONE_SHOW_MS = 600;
+
+/** What a shown difference is about, where it is no split. */
+export const WHOLE_LAP = 2;
+
+export function beginPhase(state: CarTimingState, phase: LapPhase, at: number): void {
+  state.phase = phase;
+  state.phaseTs = at;
+}
+
+/** Once the lap is official. If nobody ever confirms it, the card leaves without a time. */
+export function showResult(state: CarTimingState, now: number): void {
+  const result = completedLapPresentation(state._targetLapTime, state._catchRefTime);
+  if (result) {
+    beginPhase(state, result.phase, now);
+    state.lapTime = result.lapTime;
+    state.deltaValue = result.deltaValue;
+    state.deltaSector = WHOLE_LAP;
+    state.freezeSectors = state._catchSectors;
+  } else if (!state._targetLapTime && officialLapPresentationReady(now, state._officialDeadline)) {
+    beginPhase(state, "done", state._officialDeadline);
+    state.lapTime = null;
+    state.deltaValue = null;
+    state.deltaSector = WHOLE_LAP;
+  }
+}
+
+/** Each begins where the one before ended, or a page that draws this moment later would draw another picture. */
+export function endDuePhases(state: CarTimingState, now: number): void {
+  const isLapDelta = state.deltaSector === WHOLE_LAP;
+  const deltaEndsAt = state.phaseTs + (isLapDelta ? LAP_DELTA_SHOW_MS : SPLIT_DELTA_SHOW_MS);
+  if (state.phase === "delta" && now >= deltaEndsAt) {
+    beginPhase(state, isLapDelta && state.lapTime ? "final" : "timing", deltaEndsAt);
+  }
+  if (state.phase === "final" && now >= state.phaseTs + FINAL_SHOW_MS) {
+    beginPhase(state, "done", state.phaseTs + FINAL_SHOW_MS);
+  }
+  if (state.phase === "done" && now >= state.phaseTs + DONE_SHOW_MS) {
+    beginPhase(state, "timing", state.phaseTs + DONE_SHOW_MS);
+  }
+}
+
+/** The lap is over, and its result shows or is about to. */
+export function isLapDisplayPhase(
+  state: Pick<CarTimingState, "phase" | "deltaSector"> | null | undefined,
+): boolean {
+  if (!state) return false;
+  return (
+    state.phase === "catching" ||
+    state.phase === "final" ||
+    (state.phase === "delta" && state.deltaSector === WHOLE_LAP)
+  );
+}
