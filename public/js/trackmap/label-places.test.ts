@@ -89,6 +89,21 @@ test("a label goes back to its usual place once its dot is alone", () => {
   expect(second).toMatchObject({ place: 0, opacity: 1 });
 });
 
+test("a label that had to go far comes nearer as soon as there is room, though not at its usual place", () => {
+  const [leader, second] = [standingAt(200), standingAt(205)];
+  const steps = [-20, -40, -60, -80, -100].map((y) => ({ x: -10, y }));
+  for (const { shape } of [leader, second]) shape.places = steps;
+  const play = () => {
+    for (let turn = 0; turn < 60; turn++) arrangeLabels([leader, second], PICTURE_MS, PICTURE, turn);
+  };
+  Object.assign(leader.shape, { height: 70 });
+  play();
+  expect(second.place).toBeGreaterThan(2);
+  Object.assign(leader.shape, { height: 13 });
+  play();
+  expect(second).toMatchObject({ place: 1, opacity: 1 });
+});
+
 test("a label makes room for a car that stays under it, not for one that passes", () => {
   const [leader, second, third] = [standingAt(60), standingAt(100), standingAt(200)];
   const passing = { ...standingAt(300), shape: { ...leader.shape, places: [] } };

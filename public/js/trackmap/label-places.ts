@@ -44,7 +44,9 @@ const MOVES_EVERY = 6;
 /** The camera's car and the leader. */
 const WITH_RIGHT_OF_WAY = 2;
 /** Pixels between two labels: few for one that is there, more for one that comes, many to return to the usual place. */
-const SPACE = { stay: 0.5, come: 6, goBack: 60 };
+const SPACE = { stay: 0.5, come: 6, comeNearer: 12, goBack: 60 };
+/** Heights of a label. One that is so much further from its dot than need be seems to belong to nobody. */
+const FAR = 1.5;
 /** How much of another car's dot must be left to see, in shares of its radius from the middle. */
 const UNCOVERED = { stay: 0.2, come: 0.7 };
 
@@ -90,7 +92,10 @@ export function arrangeLabels(
         (misleads(dot, dot.place, "now", picture) ||
           (hasRightOfWay && dots.some((other) => staysHidden(dot, other, false)))) &&
         (!hasRightOfWay || findPlace(dot, settled, dots, picture) >= 0);
-      const returns = mayMove && dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
+      const returns =
+        mayMove &&
+        ((dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack)) ||
+          hasMuchNearerPlace(dot, dots, picture));
       const drivesOut = mayMove && !isInside(dot, dot.place, "soon", picture);
       dot.isLeaving ||= isInTheWay || isMisplaced || returns || drivesOut || settled.some(touches);
       // Whoever had to leave for this label may still be fading.
@@ -116,6 +121,15 @@ export function arrangeLabels(
 function staysHidden(dot: LabelledDot, other: LabelledDot, isImportant: boolean): boolean {
   const isHidden = (moment: Moment) => hidesDot(dot, dot.place, other, moment, UNCOVERED.stay);
   return isHidden("now") && (isImportant || isHidden("soon"));
+}
+
+function hasMuchNearerPlace(dot: LabelledDot, dots: readonly LabelledDot[], picture: Picture): boolean {
+  const { width, height, places } = dot.shape;
+  const away = ({ x, y }: Point) => Math.hypot(x + width / 2, y + height / 2);
+  const near = away(places[dot.place]!) - FAR * height;
+  return places.some(
+    (at, place) => away(at) < near && isGoodPlace(dot, place, dots, dots, picture, SPACE.comeNearer),
+  );
 }
 
 function findPlace(
