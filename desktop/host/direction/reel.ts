@@ -3,7 +3,7 @@
 import type { Configuration } from "../../../contract/configuration";
 import type { ReelPresentation } from "../../../contract/feed";
 import type { Audience, Feed } from "../feed/feed";
-import { isOn } from "../regions/places";
+import { isOn } from "../regions/item-settings";
 import { soundAddress } from "../server/sounds";
 
 export type ReelMode = "miniclip" | "dynamic";

@@ -7,7 +7,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { carPicture, driversOf } from "../events/drivers";
 import type { Feed, Page } from "../feed/feed";
 import { REGION_PAGE } from "../feed/readers";
-import { isOn } from "../regions/places";
+import { isOn } from "../regions/item-settings";
 import { logoOf } from "../server/logos";
 import { soundAddress } from "../server/sounds";
 import {

@@ -2,11 +2,16 @@
 
 import { type RegionItem, TARGETS } from "../../../contract/regions";
 import { type Activity, isOpenPage } from "./activities";
-import { isOn } from "./places";
+import { isOn } from "./item-settings";
 import type { Circumstances, FilmReport, Regions, Showing } from "./regions";
 import { regionOf } from "./showings";
 
 const LONGEST_PREPARATION_MS = 180_000;
+
+/** It begins on all outputs in the same moment. What is ready on each by itself has its place at once. */
+export function isFilm(item: RegionItem, { showings }: Circumstances): boolean {
+  return showings[item]?.prepares === "allTogether";
+}
 
 /** What a page says of its film. */
 export function takeReport(

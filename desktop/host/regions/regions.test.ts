@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS, type Region, type RegionItem, type Target } from "../../../contract/regions";
-import { regionState } from "./places";
+import { regionState } from "./region-state";
 import {
   type Circumstances,
   type Content,

@@ -16,10 +16,12 @@ import {
   setActiveEverywhere,
 } from "./activities";
 import { takeReport } from "./films";
-import { isOn, placesOf } from "./places";
+import { isOn } from "./item-settings";
+import { placesOf } from "./places";
 import { beginSession, joinRace } from "./sequences";
 import { regionOf, type ShowingTable } from "./showings";
-import { beginWaiting, endSession, endShowings, goOn, leaveToSequences, takeOff, want } from "./turns";
+import { beginWaiting, endSession, endShowings, goOn, takeOff, want } from "./turns";
+import { leaveToSequences } from "./whole-picture";
 
 export interface Regions {
   /** Who says that a graphic has something to show, on which target. */
@@ -112,6 +114,14 @@ export interface Circumstances {
   isReplayBlank: boolean;
   /** The stored states of graphics at the replayed moment, in regions that follow the replay. */
   replayed: ReadonlyMap<string, unknown>;
+}
+
+/** One output at one moment. */
+export interface View {
+  target: Target;
+  regions: Regions;
+  circumstances: Circumstances;
+  nowMs: number;
 }
 
 export const REGIONS_AT_START: Regions = Object.freeze({

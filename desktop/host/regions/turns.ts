@@ -1,12 +1,14 @@
-// Whose turn it is: when showings begin, go on and end.
+// When showings begin, go on and end. Whether there is a place for one is decided in `places.ts`.
 
 import { type RegionItem, TARGETS, type Target } from "../../../contract/regions";
 import { isOpenPage } from "./activities";
-import { getReady } from "./films";
-import { blockingItem, displayOrder, isOn, isRoomFor, isRoomForFirst, type View } from "./places";
-import type { Circumstances, Regions, SessionEnd, Showing, WaitingShowing } from "./regions";
+import { getReady, isFilm } from "./films";
+import { isOn } from "./item-settings";
+import { canBegin, cutBy, inTurn } from "./places";
+import type { Circumstances, Regions, SessionEnd, Showing, View, WaitingShowing } from "./regions";
 import { endAll } from "./sequences";
 import { regionOf } from "./showings";
+import { blockingItem } from "./whole-picture";
 
 const LATE_MS = 15_000;
 /** Pages that end a showing themselves have begun it by then, or never will. */
@@ -97,17 +99,6 @@ function haveItsPagesEnded({ item, beganAtMs }: Showing, { activities }: Regions
   return changedSince.some(isOpenPage) || (changedSince.length === 0 && nowMs - beganAtMs >= SILENT_MS);
 }
 
-/** A card that froze while a sequence had the picture would come back for its last two seconds. */
-export function leaveToSequences(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
-  const blockedOn = TARGETS.filter((target) => blockingItem({ target, regions, circumstances, nowMs }));
-  const showings = regions.showings.map((showing) =>
-    regionOf(showing.item) === "fullscreen"
-      ? showing
-      : { ...showing, endedOn: [...new Set([...showing.endedOn, ...blockedOn])] },
-  );
-  return { ...regions, showings };
-}
-
 /** Clocks stop and go on with the replay, and films get ready. */
 export function goOn(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
   const showings = regions.showings.map((showing) => {
@@ -125,15 +116,9 @@ function turnClock(showing: Showing, nowMs: number): Showing {
   return { ...showing, pausedAtMs: undefined, beganAtMs: beganAtMs + nowMs - pausedAtMs };
 }
 
-/** By hand, in the order of the operator's wishes; then what comes by itself, in that of the region. */
 export function beginWaiting(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
-  const placeInOrder = ({ item }: WaitingShowing) =>
-    displayOrder(regionOf(item), circumstances.config).indexOf(item);
-  const byHand = regions.waiting.filter((waiting) => waiting.byHand);
-  const others = regions.waiting.filter((waiting) => !waiting.byHand);
-  others.sort((one, other) => placeInOrder(one) - placeInOrder(other));
   let next = regions;
-  for (const waiting of [...byHand, ...others]) {
+  for (const waiting of inTurn(regions.waiting, circumstances.config)) {
     const turn = turnOf(waiting, next, circumstances, nowMs);
     if (turn === "never") next = endAll(next, [waiting], circumstances, nowMs);
     else if (turn !== "later") next = begin(turn, waiting, next, circumstances, nowMs);
@@ -165,7 +150,7 @@ function turnOf(
   const freeOn = wantedOn.filter((target) => !blockedOn.includes(target));
   // The operator wants to see it everywhere. What comes by itself does without an output that a sequence has.
   if (freeOn.length === 0 || (byHand && blockedOn.length > 0)) return notNow;
-  if (!freeOn.every((target) => hasRoom(waiting, comesFirst, viewOf(target)))) return notNow;
+  if (!freeOn.every((target) => canBegin(waiting, viewOf(target), comesFirst))) return notNow;
   // Pages find the host some seconds after its start.
   const isSeen = regions.activities.some((activity) => activity.item === item && isOpenPage(activity));
   if (rules.prepares && !isSeen && !byHand && !isLate) return "later";
@@ -199,34 +184,6 @@ function waitsForAnother(
   return waiting.some(isMeant) || (!isFilm(item, circumstances) && showings.some(isMeant));
 }
 
-function isFilm(item: RegionItem, { showings }: Circumstances): boolean {
-  return showings[item]?.prepares === "allTogether";
-}
-
-function hasRoom({ item, byHand }: WaitingShowing, comesFirst: boolean, view: View): boolean {
-  const { showings, replayed, isClipOn } = view.regions;
-  const region = regionOf(item);
-  if (isClipOn && !byHand) return false;
-  if (region === "fullscreen") return hasWholePicture(item, view);
-  if (byHand) return true;
-  // What a replay hides in its region takes its time there all the same.
-  if (replayed.includes(region)) return !showings.some((showing) => regionOf(showing.item) === region);
-  // A graphic doesn't cut itself either.
-  if (showings.some((showing) => showing.item === item)) return false;
-  return comesFirst ? isRoomForFirst(item, view) : isRoomFor(item, view);
-}
-
-/** Sequences come one after the other, but a film may get ready behind one that shows. */
-function hasWholePicture(item: RegionItem, { regions, circumstances }: View): boolean {
-  const isOther = (other: { item: RegionItem }) =>
-    other.item !== item && regionOf(other.item) === "fullscreen";
-  const inPicture = regions.showings.filter((showing) => regionOf(showing.item) === "fullscreen");
-  if (inPicture.length === 0) return true;
-  // It must not overtake what also waits.
-  const isNext = regions.waiting.every((other) => !isOther(other) || other.after === item);
-  return isFilm(item, circumstances) && isNext && inPicture.every(({ isPreparing }) => !isPreparing);
-}
-
 function begin(
   showing: Showing,
   waiting: WaitingShowing,
@@ -234,10 +191,8 @@ function begin(
   circumstances: Circumstances,
   nowMs: number,
 ): Regions {
-  const { item, byHand } = showing;
-  // The newest graphic that was called up by hand has the region to itself.
-  const cut = regions.showings.filter((other) => byHand && regionOf(other.item) === regionOf(item));
-  const rest = endAll(regions, cut, circumstances, nowMs);
+  const { item } = showing;
+  const rest = endAll(regions, cutBy(showing, regions), circumstances, nowMs);
   return {
     ...rest,
     showings: [...rest.showings, showing],
