@@ -12,7 +12,7 @@ import type { Countries } from "./home-country";
 import { createLight, createPins, createTitle } from "./overlays";
 import { createPlacard, type Placard, resizePlacard } from "./placards";
 import { createSurface } from "./surface";
-import { type CalendarRegion, clamp, DURATION, type GlobeKey, type PlacardRecord } from "./timeline";
+import { type CalendarRegion, clamp, DURATION, type GlobeKey, type PlacardRecord, TITLE } from "./timeline";
 
 const ASSETS = "/broadcast/intro-2/assets";
 /** Drawn once at these moments, nothing is drawn for the first time on air. */
@@ -78,7 +78,7 @@ export async function createIntroScene(
     if (hasLines) leaders.update(t);
     leaders.mesh.visible = hasLines;
     pins.visible = t > 1.9;
-    title.mesh.visible = t >= 9.67;
+    title.mesh.visible = t >= TITLE.globeDims[0];
     light.visible = t > 12.47;
     renderer.autoClear = true;
     renderer.info.reset();

@@ -45,6 +45,16 @@ export interface PlacardRecord {
   keys: readonly CameraKey[];
 }
 
+/** When the name of the place is written, over the globe at rest. An edge of light leaves each line behind. */
+export const TITLE = Object.freeze({
+  country: [9.67, 10.25],
+  /** Beneath the country. */
+  roundAndCity: [9.67, 10.25],
+  globeDims: [9.67, 10.1],
+  lightReturns: [10.75, 11.75],
+  leaves: [12.15, 12.4],
+} as const satisfies Record<string, Span>);
+
 /** The place that the globe's path ends on. Tonight's venue is turned to where it would be. */
 export const LANDING: Coordinates = [45.619, 9.281];
 

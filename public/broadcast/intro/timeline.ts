@@ -1,4 +1,6 @@
-// One clock for the three parts of the film that are drawn from the circuit and the season.
+// One clock for the three parts of the film that are drawn from the circuit and the season: the title on a wall (intro-1), a
+// globe with the season's venues and tonight's country and city (intro-2), and the circuit from the air (intro-3). When
+// something happens within a part, its own timeline says.
 
 import { clamp } from "../../js/scene/numbers";
 import { DURATION as OPENING } from "../intro-1/timeline";
