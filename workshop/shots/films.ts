@@ -22,6 +22,7 @@ const intro = (name: string, ...what: Parameters<typeof introFilm>): Moment => (
   name: `intro-${name}`,
   at: "practice+60",
   address: region("fullscreen"),
+  is3d: true,
   ...introFilm(...what),
 });
 
@@ -29,6 +30,7 @@ const podium = (name: string, ...what: Parameters<typeof podiumFilm>): Moment =>
   name: `podium-${name}`,
   at: "practice+60",
   address: "/podium/player.html",
+  is3d: true,
   waitMs: 0,
   ...podiumFilm(...what),
 });

@@ -14,6 +14,7 @@ const map3d = (name: string, at: string, settings: Partial<ConfigSections["track
   name: `trackmap3d-${name}`,
   at,
   address: region("trackmap3d"),
+  is3d: true,
   prepare: async (call) => {
     await call("setRegionItemOutputs", "trackmap3d", "trackmap3d", { game: true, obs: true });
     await call("setTrackMap3dConfig", settings);

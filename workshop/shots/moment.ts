@@ -18,6 +18,8 @@ export interface Moment {
   take?: (page: Page, call: Call, panelAddress: string) => Promise<Buffer>;
   /** Of the canvas; 1920 × 1080 by default. */
   size?: { width: number; height: number };
+  /** The page draws with WebGL. */
+  is3d?: true;
   /** The drivers have names that are hard on graphics. */
   hasAwkwardNames?: true;
   /** The second of the qualifying whose lap timing cards the replay shows. */
