@@ -62,6 +62,8 @@ export async function showingRow(
 ): Promise<Buffer> {
   const frame = frameOf(page, item);
   await frame.locator(`${cards}.show`).first().waitFor({ timeout: 120_000 });
+  await frame.waitForFunction(() => [...document.images].every(({ complete }) => complete));
+  await keepOnAir(frame);
   await frame.locator("body").evaluate((body) => {
     for (const part of [...body.children]) part.replaceWith(part.cloneNode(true));
   });
@@ -81,6 +83,17 @@ export async function showingRow(
     pictures.push(await page.screenshot({ clip }));
   }
   return inRows(page, pictures, clip, columns);
+}
+
+/** Taking the pictures can last longer than the graphic's turn in its region. */
+async function keepOnAir(frame: Frame): Promise<void> {
+  await frame.locator("html").evaluate((html) => {
+    html.style.setProperty("opacity", "1", "important");
+    html.style.setProperty("visibility", "visible", "important");
+    for (const other of parent.document.querySelectorAll("iframe")) {
+      if (other !== frameElement) other.hidden = true;
+    }
+  });
 }
 
 /** The feeds of so many pages, to tell them what the host would not. They do not hear it say things of this kind. */
