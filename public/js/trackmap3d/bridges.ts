@@ -48,7 +48,7 @@ const ACROSS = 0.45;
 const CONCRETE = "#8d8e8c";
 const FLOOR = "#5a5b5c";
 const STEEL = "#50555d";
-const SIGN = { width: 2048, height: 128, metres: 27, plate: "#e4e5e2", letters: "#20252e" };
+const SIGN = { width: 1024, height: 64, metres: 27, plate: "#e4e5e2", letters: "#20252e" };
 
 /** What tells one layout of a circuit from another. */
 const LAYOUTS = / (with|without|Short|Grand|West|East|North|Moto|Classic|Historic|Junior|Open Wheel)( .*|$)/;
@@ -269,7 +269,9 @@ function paintSign(name: string): HTMLCanvasElement {
     textBaseline: "middle",
     fillStyle: SIGN.letters,
   });
-  pen.fillText(name, SIGN.width / 2, SIGN.height / 2 + 4, SIGN.width / 3);
+  pen.translate(SIGN.width / 2, SIGN.height / 2 + 2);
+  pen.scale(0.5, 0.5);
+  pen.fillText(name, 0, 0, 0.7 * SIGN.width);
   return canvas;
 }
 

@@ -158,6 +158,8 @@ export class LateralEstimator {
   private readonly nearest = new Float64Array(MAX_CARS);
   private sinceWeighed = 0;
   private readonly latBefore = new Float64Array(MAX_CARS);
+  /** Two places in the list of cars, and the metres between them, for each pair. */
+  private readonly neighbours: number[] = [];
 
   constructor(readonly track: TrackModel) {}
 
@@ -367,33 +369,43 @@ export class LateralEstimator {
       put(car, clamp(from + by, -band, band));
       return latOf(car) - from;
     };
+    this.findNeighbours(cars);
     // In a bunch, whoever makes room for one car may be pushed into the next.
     let isParted = false;
     for (let round = 0; round < PARTING_ROUNDS && !isParted; round++)
-      isParted = this.partPairs(cars, latOf, shift);
+      isParted = this.partNeighbours(cars, latOf, shift);
+  }
+
+  /** Pairs that are close enough along the road to be in each other's way. */
+  private findNeighbours(cars: readonly SideCar[]): void {
+    this.neighbours.length = 0;
+    for (let i = 0; i < cars.length; i++) {
+      for (let j = i + 1; j < cars.length; j++) {
+        const distance = Math.abs(this.gap(cars[i]!, cars[j]!));
+        if (distance < CAR.length) this.neighbours.push(i, j, distance);
+      }
+    }
   }
 
   /** False when any two had to make room. */
-  private partPairs<Car extends SideCar>(
+  private partNeighbours<Car extends SideCar>(
     cars: readonly Car[],
     latOf: (car: Car) => number,
     shift: (car: Car, by: number) => number,
   ): boolean {
+    const { neighbours } = this;
     let isParted = true;
-    for (let i = 0; i < cars.length; i++) {
-      for (let j = i + 1; j < cars.length; j++) {
-        const [one, other] = [cars[i]!, cars[j]!];
-        const apart = latOf(one) - latOf(other);
-        if (Math.abs(apart) > BODY.width) continue;
-        const distance = Math.abs(this.gap(one, other));
-        const missing = BODY.width * smoothstep(CAR.length, BODY.length, distance) - Math.abs(apart);
-        if (missing <= TOUCHING) continue;
-        isParted = false;
-        const side = Math.sign(apart) || 1;
-        // At the edge of the road all the room must come from the other one.
-        const rest = side * missing - shift(one, (side * missing) / 2);
-        shift(one, rest + shift(other, -rest));
-      }
+    for (let i = 0; i < neighbours.length; i += 3) {
+      const [one, other] = [cars[neighbours[i]!]!, cars[neighbours[i + 1]!]!];
+      const apart = latOf(one) - latOf(other);
+      const room = BODY.width * smoothstep(CAR.length, BODY.length, neighbours[i + 2]!);
+      const missing = room - Math.abs(apart);
+      if (missing <= TOUCHING) continue;
+      isParted = false;
+      const side = Math.sign(apart) || 1;
+      // At the edge of the road all the room must come from the other one.
+      const rest = side * missing - shift(one, (side * missing) / 2);
+      shift(one, rest + shift(other, -rest));
     }
     return isParted;
   }
