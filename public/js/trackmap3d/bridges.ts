@@ -20,7 +20,7 @@ import type { GroundPoint, TrackModel } from "./track";
 import type { Venue } from "./venue";
 
 /** One that crosses the lap. Its places are metres along it, from the middle of the road. */
-interface Bridge {
+export interface Bridge {
   middle: GroundPoint;
   /** Of its length. */
   direction: GroundPoint;
@@ -34,7 +34,11 @@ interface Bridge {
 /** Metres. Lorries pass below, and so do the fences. */
 const CLEAR = 5.5;
 const DECK = 0.55;
+export const FLOOR_M = CLEAR + DECK;
+/** Narrower ones are for people. */
+const ROAD_FROM = 12;
 const PARAPET = { height: 1.7, thickness: 0.14 };
+const LOW_PARAPET = 1;
 const STAIRS = { run: 10, width: 2.4 };
 const PIER = 0.7;
 /** Between the last barrier and the bridge's feet. */
@@ -47,20 +51,20 @@ const ACROSS = 0.45;
 
 const CONCRETE = "#8d8e8c";
 const FLOOR = "#5a5b5c";
+const TARMAC = "#3b3c40";
 const STEEL = "#50555d";
 const SIGN = { width: 1024, height: 64, metres: 27, plate: "#e4e5e2", letters: "#20252e" };
 
 /** What tells one layout of a circuit from another. */
 const LAYOUTS = / (with|without|Short|Grand|West|East|North|Moto|Classic|Historic|Junior|Open Wheel)( .*|$)/;
 
-export function buildBridges(
-  { track, dayTint }: Venue,
-  footprints: readonly Shape[],
-  courses: readonly BarrierCourse[],
-  pitMarks: readonly GroundPoint[],
-): Group {
+/** It needs ramps instead of stairs. */
+export function carriesRoad({ widthM }: Bridge): boolean {
+  return widthM >= ROAD_FROM;
+}
+
+export function buildBridges({ track, dayTint }: Venue, bridges: readonly Bridge[]): Group {
   const group = new Group();
-  const bridges = footprints.flatMap((footprint) => bridgeOver(track, footprint, courses, pitMarks) ?? []);
   const add = (geometry: BufferGeometry, material: MeshStandardMaterial) => {
     const mesh = new Mesh(geometry, material);
     mesh.castShadow = mesh.receiveShadow = true;
@@ -74,7 +78,7 @@ export function buildBridges(
       dayTint(solid, 1.7),
     );
   }
-  const signed = [...bridges, ...ownBridge(track)];
+  const signed = [...bridges.filter((bridge) => !carriesRoad(bridge)), ...ownBridge(track)];
   if (signed.length > 0) {
     const sign = new MeshStandardMaterial({ map: textureOf(paintSign(nameOf(track))), roughness: 0.7 });
     add(signsOf(signed), dayTint(sign, 1.5));
@@ -159,7 +163,9 @@ function samplesBelow(
     .sort((one, other) => aside(one) - aside(other));
 }
 
-function partsOf({ middle, direction, from, to, widthM }: Bridge): Part<string>[] {
+function partsOf(bridge: Bridge): Part<string>[] {
+  const { middle, direction, from, to, widthM } = bridge;
+  const isRoad = carriesRoad(bridge);
   const onGround = new Matrix4()
     .makeRotationY(Math.atan2(direction.x, direction.z))
     .setPosition(middle.x, 0, middle.z);
@@ -176,37 +182,31 @@ function partsOf({ middle, direction, from, to, widthM }: Bridge): Part<string>[
       .applyMatrix4(onGround),
   });
   const half = widthM / 2;
-  const floor = CLEAR + DECK;
-  const parts = [block(FLOOR, [from, to], [-half, half], [CLEAR, floor])];
+  const parts = [block(isRoad ? TARMAC : FLOOR, [from, to], [-half, half], [CLEAR, FLOOR_M])];
+  const parapetM = isRoad ? LOW_PARAPET : PARAPET.height;
   for (const side of [-1, 1]) {
     const edge = [side * half, side * (half - PARAPET.thickness)].sort((one, other) => one - other);
-    parts.push(block(STEEL, [from, to], edge as [number, number], [CLEAR - 0.1, floor + PARAPET.height]));
+    parts.push(block(STEEL, [from, to], edge as [number, number], [CLEAR - 0.1, FLOOR_M + parapetM]));
   }
   for (const end of [from, to]) {
     const outwards = Math.sign(end);
     const foot = [end - outwards * PIER, end].sort((one, other) => one - other) as [number, number];
     parts.push(block(CONCRETE, foot, [-half, -half + PIER], [0, CLEAR]));
     parts.push(block(CONCRETE, foot, [half - PIER, half], [0, CLEAR]));
-    parts.push(...stairs(end, outwards, half, floor, onGround));
+    if (!isRoad) parts.push(...stairs(end, outwards, half, onGround));
   }
   return parts;
 }
 
 /** Down to the ground, away from the road. */
-function stairs(
-  end: number,
-  outwards: number,
-  half: number,
-  floor: number,
-  onGround: Matrix4,
-): Part<string>[] {
+function stairs(end: number, outwards: number, half: number, onGround: Matrix4): Part<string>[] {
   const { run, width } = STAIRS;
-  const slope = Math.atan2(floor, run);
+  const slope = Math.atan2(FLOOR_M, run);
   const flight = (tag: string, x: number, wide: number, high: number, above: number): Part<string> => ({
     tag,
-    geometry: new BoxGeometry(wide, high, Math.hypot(run, floor))
+    geometry: new BoxGeometry(wide, high, Math.hypot(run, FLOOR_M))
       .rotateX(outwards * slope)
-      .translate(x, floor / 2 + above, end + (outwards * run) / 2)
+      .translate(x, FLOOR_M / 2 + above, end + (outwards * run) / 2)
       .applyMatrix4(onGround),
   });
   const middle = half - width / 2;

@@ -10,9 +10,10 @@ import {
 } from "three";
 import { smoothstep } from "../scene/numbers";
 import type { BarrierCourse } from "./barrier-course";
+import { type Bridge, carriesRoad, FLOOR_M } from "./bridges";
 import { painted } from "./clearance";
 import type { CoverWithLand } from "./ground";
-import { BRIDGE_M } from "./overpass";
+import { BRIDGE_M, type Overpass } from "./overpass";
 import { ribbon } from "./surface";
 import { type GroundPoint, smoothed, type TrackModel } from "./track";
 import { addSurface, HEIGHTS, type Venue } from "./venue";
@@ -27,11 +28,16 @@ type Section = [Place, Place, Place, Place];
 type Face = [Place, Place, Place, Place];
 
 export interface Earthworks {
-  /** Up to the bridge, and down from it. */
-  banks: [Section[], Section[]];
+  /** Each of them climbs to a bridge, or comes down from one. */
+  banks: Section[][];
+  /** Those of other roads than the lap's. */
+  ramps: Section[][];
+  /** Both ends of the bridge on which the lap passes over itself. */
+  deck?: [Section, Section];
 }
 
 const EVERY_M = 4;
+const RAMP_M = 88;
 /** Metres to the side for each metre down. */
 const SLOPE = 1.9;
 /** Behind the barrier. */
@@ -50,10 +56,43 @@ const BEFORE_SURFACES = -2000;
 const CONCRETE = "#85868a";
 const TARMAC = "#2c2d31";
 
-export function planEarthworks(track: TrackModel, courses: readonly BarrierCourse[]): Earthworks | undefined {
-  const { overpass, halfW, height } = track;
-  if (!overpass) return undefined;
-  const { overM, slant, stretch } = overpass;
+export function planEarthworks(
+  track: TrackModel,
+  courses: readonly BarrierCourse[],
+  bridges: readonly Bridge[],
+): Earthworks {
+  const ramps = bridges.filter(carriesRoad).flatMap(rampsOf);
+  const own = track.overpass && banksOfLap(track, track.overpass, courses);
+  if (!own) return { banks: ramps, ramps };
+  return { banks: [...own, ...ramps], ramps, deck: [own[0].at(-1)!, own[1][0]!] };
+}
+
+/** Straight on from both ends of the bridge. */
+function rampsOf({ middle, direction, from, to, widthM }: Bridge): Section[][] {
+  const half = widthM / 2 + SHOULDER_M;
+  const sectionAt = (along: number, height: number): Section => {
+    const place = (left: number, y: number): Place => ({
+      x: middle.x + along * direction.x + left * direction.z,
+      y,
+      z: middle.z + along * direction.z - left * direction.x,
+    });
+    const foot = half + SLOPE * height;
+    return [place(foot, 0), place(half, height), place(-half, height), place(-foot, 0)];
+  };
+  const steps = Array.from({ length: RAMP_M / EVERY_M + 1 }, (_, i) => i * EVERY_M);
+  const heightAfter = (away: number) => FLOOR_M * smoothstep(RAMP_M, 0, away);
+  return [
+    [...steps].reverse().map((away) => sectionAt(from - away, heightAfter(away))),
+    steps.map((away) => sectionAt(to + away, heightAfter(away))),
+  ];
+}
+
+function banksOfLap(
+  track: TrackModel,
+  { overM, slant, stretch }: Overpass,
+  courses: readonly BarrierCourse[],
+): [Section[], Section[]] {
+  const { halfW, height } = track;
   const fromCrossing = (halfW + WALL_M) * stretch;
   const shoulder = (s: number, side: -1 | 1) => {
     const barrier = courses.find((course) => course.side === side)!.barrier[track.index(s)]!;
@@ -78,14 +117,14 @@ export function planEarthworks(track: TrackModel, courses: readonly BarrierCours
     }
     return direction < 0 ? sections.reverse() : sections;
   };
-  return { banks: [bank(-1), bank(1)] };
+  return [bank(-1), bank(1)];
 }
 
 /** Tells whether the ground is covered there. */
-export function onBanks(track: TrackModel, works: Earthworks | undefined): (x: number, z: number) => boolean {
-  if (!works) return () => false;
+export function onBanks(track: TrackModel, { banks }: Earthworks): (x: number, z: number) => boolean {
+  if (banks.length === 0) return () => false;
   return painted(track, (pen) => {
-    for (const bank of works.banks) {
+    for (const bank of banks) {
       pen.beginPath();
       const outline = [...bank.map((section) => section[0]), ...bank.map((section) => section[3]).reverse()];
       for (const [i, { x, z }] of outline.entries()) pen[i === 0 ? "moveTo" : "lineTo"](x, z);
@@ -96,25 +135,29 @@ export function onBanks(track: TrackModel, works: Earthworks | undefined): (x: n
 
 export function buildEarthworks(
   venue: Venue,
-  { banks }: Earthworks,
+  { banks, ramps, deck }: Earthworks,
   courses: readonly BarrierCourse[],
   coverWithLand: CoverWithLand,
   isPaved: (x: number, z: number) => boolean,
 ): void {
   const { scene, track, dayTint } = venue;
-  const deck: Section[] = [banks[0].at(-1)!, banks[1][0]!];
-  const floor = facesOf(deck, [1, 2]);
+  if (banks.length === 0) return;
+  const floor = deck ? facesOf(deck, [1, 2]) : [];
   scene.add(hideWhatLiesBelow([...banks.flatMap((bank) => facesOf(bank)), ...floor]));
 
   const earth = geometryOf(banks.flatMap((bank) => facesOf(bank)));
   addSurface(scene, coverWithLand(earth), HEIGHTS.bank);
+  const road = dayTint(new MeshStandardMaterial({ color: TARMAC, roughness: 0.9 }), 2.6);
+  const roads = [...ramps.flatMap((ramp) => facesOf(ramp, [1, 2])), ...floor];
+  addSurface(scene, new Mesh(geometryOf(roads), road), HEIGHTS.inactive);
+  if (ramps.length > 0)
+    addSurface(scene, coverWithLand(geometryOf(groundBetween(ramps))), HEIGHTS.underBridge);
   const concrete = new MeshStandardMaterial({ color: CONCRETE, roughness: 0.9, side: DoubleSide });
-  dayTint(concrete, 1.7);
-  addSurface(scene, new Mesh(geometryOf(floor), concrete.clone()), HEIGHTS.bank);
-  const walls = new Mesh(geometryOf([...wallsOf(deck), ...piersOf(track)]), concrete);
+  const faces = [...banks.map(endWall), ...(deck ? [...edgesOf(deck), ...piersOf(track)] : [])];
+  const walls = new Mesh(geometryOf(faces), dayTint(concrete, 1.7));
   walls.castShadow = walls.receiveShadow = true;
   scene.add(walls);
-  paveRunOffs(venue, courses, isPaved);
+  if (deck) paveRunOffs(venue, courses, isPaved);
 }
 
 /** Surfaces are painted one over the other, whatever their height, so the road below would shine through. */
@@ -137,16 +180,35 @@ function facesOf(sections: readonly Section[], [first, last] = [0, 3]): Face[] {
   });
 }
 
-/** Where the banks end, and along both edges of the bridge. */
-function wallsOf([start, end]: readonly Section[]): Face[] {
-  const lower = (place: Place) => ({ ...place, y: place.y - DECK_M });
-  const below = (place: Place) => ({ ...place, y: place.y - DECK_M / 2 });
-  return [
-    ...[start!, end!].map(
-      ([left, leftTop, rightTop, right]): Face => [left, right, below(rightTop), below(leftTop)],
-    ),
-    ...[1, 2].map((side): Face => [lower(start![side]!), lower(end![side]!), end![side]!, start![side]!]),
-  ];
+/** From the ramp that leads to a bridge to the one that comes down from it. */
+function groundBetween(ramps: readonly Section[][]): Face[] {
+  return ramps.flatMap((ramp, i): Face[] => {
+    const next = ramps[i + 1];
+    if (i % 2 === 1 || !next) return [];
+    const [start, end] = [ramp.at(-1)!, next[0]!];
+    const onGround = (place: Place) => ({ ...place, y: 0 });
+    return [[onGround(start[0]), onGround(start[3]), onGround(end[3]), onGround(end[0])]];
+  });
+}
+
+/** Below the bridge that the bank leads to. */
+function endWall(bank: readonly Section[]): Face {
+  const [first, last] = [bank[0]!, bank.at(-1)!];
+  const [left, leftTop, rightTop, right] = first[1].y > last[1].y ? first : last;
+  return [left, right, lower(rightTop, DECK_M / 2), lower(leftTop, DECK_M / 2)];
+}
+
+function edgesOf([start, end]: readonly [Section, Section]): Face[] {
+  return ([1, 2] as const).map((side) => [
+    lower(start[side], DECK_M),
+    lower(end[side], DECK_M),
+    end[side],
+    start[side],
+  ]);
+}
+
+function lower(place: Place, byM: number): Place {
+  return { ...place, y: place.y - byM };
 }
 
 function piersOf(track: TrackModel): Face[] {

@@ -35,6 +35,8 @@ export const HEIGHTS = Object.freeze({
   paved: -0.03,
   glossy: -0.02,
   inactive: -0.015,
+  /** Under a bridge, where the drawings show its road as if it lay on the ground. */
+  underBridge: -0.012,
   pitRoad: -0.006,
   pitLines: 0,
   edgeBands: 0.006,
