@@ -6,7 +6,6 @@ import type {
   PitStatus,
   Position,
   PositionsMeta,
-  TrackHazard,
 } from "../../../contract/positions";
 import {
   SESSION_FLAG_BITS,
@@ -18,6 +17,7 @@ import { type Car, isAway, isFinished } from "./car";
 import { isFlagOut, isOverForAll } from "./chequered-flag";
 import type { LiveKnowledge } from "./class-order";
 import { gapBetween } from "./gaps";
+import { trackHazardOf } from "./hazards";
 import { lapOf, placeInOrder, sessionBestLap } from "./places";
 import type { TimedSession } from "./timed-session";
 
@@ -150,24 +150,6 @@ function metaOf(session: TimedSession, positions: readonly Position[]): Position
     ...sessionBestLap(positions, knowledgeOf(session).nameOf),
     ...lapDeltasOf(frame),
   };
-}
-
-const YELLOW =
-  SESSION_FLAG_BITS.yellow |
-  SESSION_FLAG_BITS.yellowWaving |
-  SESSION_FLAG_BITS.caution |
-  SESSION_FLAG_BITS.cautionWaving;
-
-function trackHazardOf({ frame, order }: TimedSession): TrackHazard {
-  const hazards = order
-    .filter((car) => frame.SessionTime <= car.hazardUntil)
-    .map(({ entrant, progress, hazardSince }) => ({
-      carIdx: entrant.carIdx,
-      lapDistPct: progress.lapDistPct,
-      since: hazardSince,
-    }));
-  const explicitYellow = (frame.SessionFlags & YELLOW) !== 0;
-  return { active: explicitYellow || hazards.length > 0, explicitYellow, hazards };
 }
 
 function lapDeltasOf(frame: Telemetry): Partial<PositionsMeta> {

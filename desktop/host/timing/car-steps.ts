@@ -1,0 +1,88 @@
+// Follows a car from one frame to the next: where it is, how far it has driven, what it does in the pits, and its times.
+
+import type { Telemetry } from "../../../contract/telemetry";
+import { type Car, isAway, isFinished, type SessionMoment } from "./car";
+import { followHazard } from "./hazards";
+import { followLap, followToStart, type LapProgress } from "./lap-progress";
+import { followLapTimes, lapTimeOf } from "./lap-times";
+import { createPassingTimes } from "./passing-times";
+import { followPits } from "./pits";
+import { AWAY_FROM_RACE_S, followAbsence, followPlace } from "./presence";
+
+export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): void {
+  const before = { progress: { ...car.progress }, isOnRoad: !isAway(car) && !car.isInPit };
+  // What changed since the frame before did so somewhere between the two.
+  const changedAt = (Math.max(before.progress.at, moment.now - 1) + moment.now) / 2;
+
+  const lapDistPct = followPlace(car, frame, moment);
+  const isBeforeRace = moment.isRace && Number.isNaN(moment.startedAt);
+  if (isBeforeRace) {
+    followToStart(car.progress, moment.now, lapDistPct);
+    car.isOutLap = false;
+  } else {
+    if (!isFinished(car)) {
+      followWay(car, frame, moment, lapDistPct);
+      recordWay(car, before.progress, moment);
+    }
+    const hasCrossedLine = car.progress.crossedLineAt !== before.progress.crossedLineAt;
+    if (car.isInPit) car.isOutLap = true;
+    else if (hasCrossedLine) car.isOutLap = false;
+    followPits(car, before, moment, changedAt);
+  }
+
+  followAbsence(car, moment);
+  followHazard(car, moment, changedAt);
+  followLapTimes(car, frame);
+}
+
+/** For a host that was started in the middle of a race: cars that are gone have laps all the same. */
+export function takeUpResult(car: Car, lapsComplete: number): void {
+  if (car.progress.lapDistPct >= 0 || lapsComplete <= 0) return;
+  car.progress.laps = car.progress.wholeLaps = lapsComplete;
+  car.hasRaced = true;
+}
+
+function followWay(car: Car, frame: Telemetry, { now }: SessionMoment, lapDistPct: number): void {
+  const { progress } = car;
+  const { carIdx, classLapTime } = car.entrant;
+  const isFaltering = car.seenAt < now && lapDistPct >= 0;
+  const lapsCompleted = isFaltering ? undefined : frame.CarIdxLapCompleted?.[carIdx];
+  followLap(progress, now, {
+    lapsCompleted: lapsCompleted ?? progress.wholeLaps,
+    lapsStarted: frame.CarIdxLap?.[carIdx] ?? 0,
+    lapDistPct,
+    isInPit: car.isInPit,
+    lapTime: classLapTime,
+    crossedUnseenAt: crossingBefore(car, frame, now),
+  });
+  car.hasRaced ||= progress.wholeLaps > 0 || (lapDistPct >= 0 && !car.isInPit);
+}
+
+/** The official lap time tells it exactly, and until that comes, the simulator's reckoning of the way since the line. */
+function crossingBefore({ entrant, progress, lastLapTime }: Car, frame: Telemetry, now: number): number {
+  const lapTime = lapTimeOf(frame.CarIdxLastLapTime?.[entrant.carIdx]);
+  const official = progress.crossedLineAt + (lapTime ?? Number.NaN);
+  if (lapTime !== lastLapTime && official > progress.at && official <= now) return official;
+  const sinceLine = frame.CarIdxEstTime?.[entrant.carIdx] ?? 0;
+  return Math.max(progress.at, now - Math.max(0, sinceLine));
+}
+
+/** Gaps to this car are measured by it. */
+function recordWay(car: Car, former: Readonly<LapProgress>, { trackLengthM }: SessionMoment): void {
+  const { laps, at, wholeLaps: line, crossedLineAt } = car.progress;
+  // Unseen for that long, a car has not driven evenly: a gap to it would be seconds off.
+  if (at - former.at > AWAY_FROM_RACE_S) {
+    car.passed = createPassingTimes(trackLengthM);
+    return;
+  }
+  const isFirstSight = former.lapDistPct < 0;
+  const hasMoved = laps > former.laps && !isFirstSight;
+  if (!hasMoved) return;
+  const isAcrossLine = crossedLineAt !== former.crossedLineAt && line > former.laps && line < laps;
+  if (isAcrossLine) {
+    car.passed.record(former.laps, former.at, line, crossedLineAt);
+    car.passed.record(line, crossedLineAt, laps, at);
+  } else {
+    car.passed.record(former.laps, former.at, laps, at);
+  }
+}

@@ -1,0 +1,59 @@
+// Cars that stand or crawl on the road or beside it, where others come at full speed.
+
+import type { TrackHazard } from "../../../contract/positions";
+import { SESSION_FLAG_BITS, TRACK_SURFACES } from "../../../contract/telemetry";
+import { type Car, isFinished, metresPerS, type SessionMoment } from "./car";
+import type { TimedSession } from "./timed-session";
+
+/** Session times; NaN for what has not happened. */
+export interface HazardTimes {
+  /** It stands or crawls outside the pits. */
+  slowSince: number;
+  /** From when and until when it counts as a hazard, or did. */
+  hazardSince: number;
+  hazardUntil: number;
+}
+
+const YELLOW =
+  SESSION_FLAG_BITS.yellow |
+  SESSION_FLAG_BITS.yellowWaving |
+  SESSION_FLAG_BITS.caution |
+  SESSION_FLAG_BITS.cautionWaving;
+
+const CRAWLING_M_PER_S = 40 / 3.6;
+/** Whoever stops for a moment and drives on is no hazard. */
+const HAZARD_AFTER_S = 2;
+/** A car that limps on, now a little faster and now slower, must not open and fold the yellow bands each time. */
+const HAZARD_LASTS_S = 4;
+/** From a standing start every car is slow. */
+const STARTING_S = 8;
+
+export function followHazard(car: Car, moment: SessionMoment, changedAt: number): void {
+  const { now } = moment;
+  if (!isSlow(car, moment)) car.slowSince = Number.NaN;
+  else if (Number.isNaN(car.slowSince)) car.slowSince = changedAt;
+  if (!(now - car.slowSince >= HAZARD_AFTER_S)) return;
+  if (!(now <= car.hazardUntil)) car.hazardSince = car.slowSince;
+  car.hazardUntil = now + HAZARD_LASTS_S;
+}
+
+function isSlow(car: Car, moment: SessionMoment): boolean {
+  const { now, startedAt, isUnderWay } = moment;
+  const isRacing = isUnderWay && now - startedAt > STARTING_S && !isFinished(car);
+  // Whoever is stranded beside the road has marshals around the car.
+  const isAtRoad = car.surface === TRACK_SURFACES.OnTrack || car.surface === TRACK_SURFACES.OffTrack;
+  return isRacing && isAtRoad && !car.isInPit && metresPerS(car, moment) < CRAWLING_M_PER_S;
+}
+
+/** What the maps warn of: cars in the way, and yellow flags. */
+export function trackHazardOf({ frame, order }: TimedSession): TrackHazard {
+  const hazards = order
+    .filter((car) => frame.SessionTime <= car.hazardUntil)
+    .map(({ entrant, progress, hazardSince }) => ({
+      carIdx: entrant.carIdx,
+      lapDistPct: progress.lapDistPct,
+      since: hazardSince,
+    }));
+  const explicitYellow = (frame.SessionFlags & YELLOW) !== 0;
+  return { active: explicitYellow || hazards.length > 0, explicitYellow, hazards };
+}

@@ -1,0 +1,37 @@
+// Follows a car through the pits, and doubts its stops when it may have been there while nobody looked.
+
+import { type Car, isAway, isFinished, metresPerS, placeOnTrack, type SessionMoment } from "./car";
+import type { LapProgress } from "./lap-progress";
+import { beginVisit, countStop, followVisit, pitPlaceOf } from "./pit-visit";
+
+/** What it was at the frame before. */
+export interface Before {
+  readonly progress: Readonly<LapProgress>;
+  readonly isOnRoad: boolean;
+}
+
+/** Less than the way through any pit lane. */
+const STOP_COSTS_S = 10;
+
+export function followPits(car: Car, before: Before, moment: SessionMoment, changedAt: number): void {
+  const place = pitPlaceOf(car, metresPerS(car, moment));
+  if (before.isOnRoad && car.isInPit) car.pitVisit = beginVisit(car.entrant.carIdx, changedAt);
+  else if (car.pitVisit) followVisit(car.pitVisit, place, changedAt);
+
+  if (isFinished(car)) return;
+  if (mayHaveStopped(car, before, moment)) car.pitStops = car.tyresFittedAtLap = Number.NaN;
+  // Whoever starts from the pits has not stopped there.
+  const isRacing = moment.isRace && car.hasRaced;
+  countStop(car, place, placeOnTrack(car), isRacing);
+}
+
+function mayHaveStopped(car: Car, before: Before, { unseenS }: SessionMoment): boolean {
+  const { progress, entrant } = car;
+  const isFirstSight = before.progress.lapDistPct < 0;
+  if (isFirstSight) return progress.wholeLaps > 0;
+  // Whoever stands in the pits by now is about to be counted, and whoever stood there was.
+  if (isAway(car) || car.isInPit || car.hasHalted) return false;
+  const lapTime = car.lastLapTime ?? car.bestLapTime ?? entrant.classLapTime;
+  const lostS = unseenS - (progress.laps - before.progress.laps) * lapTime;
+  return lostS > STOP_COSTS_S;
+}

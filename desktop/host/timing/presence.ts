@@ -1,0 +1,64 @@
+// Whether a car is there, and where. Connections falter, drivers leave and come back, and some are gone for good.
+
+import { SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
+import { trackSurfaceCode } from "../../../public/js/common/track-surface";
+import { type Car, isAway, isFinished, type SessionMoment } from "./car";
+import { FALTERS_S } from "./pit-visit";
+
+/** Times are session seconds. */
+export interface Presence {
+  surface: number;
+  isInPit: boolean;
+  /** When the simulator last had a place for it. */
+  seenAt: number;
+  /** NaN while it is in the world. */
+  awaySince: number;
+  /** Gone for good, as far as anyone can tell. */
+  isOut: boolean;
+}
+
+/** A driver whose connection breaks may come back. Outside a race, a car that is gone is in its garage. */
+export const AWAY_FROM_RACE_S = 30;
+
+/** Tells how far round the lap it is, or -1. */
+export function followPlace(car: Car, frame: Telemetry, moment: SessionMoment): number {
+  const { carIdx } = car.entrant;
+  const seen = placeIn(frame, carIdx);
+  if (seen) car.seenAt = moment.now;
+  const { surface, lapDistPct } = seen ?? placeWhileFaltering(car, moment) ?? NOWHERE;
+  car.surface = surface;
+  const isInPitLane = surface === TRACK_SURFACES.InPitStall || Boolean(frame.CarIdxOnPitRoad?.[carIdx]);
+  car.isInPit = isInPitLane && !isAway(car);
+  return lapDistPct;
+}
+
+export function followAbsence(car: Car, { now, isRace, sessionState }: SessionMoment): void {
+  // While drivers still get into their cars, an empty place on the grid says nothing.
+  const isExpected = !isRace || sessionState > SESSION_STATES.getincar;
+  if (!isAway(car) || !isExpected) car.awaySince = Number.NaN;
+  else if (Number.isNaN(car.awaySince)) car.awaySince = now;
+  car.isOut = !isFinished(car) && now - car.awaySince >= (isRace ? AWAY_FROM_RACE_S : 0);
+}
+
+interface Place {
+  surface: number;
+  lapDistPct: number;
+}
+const NOWHERE: Place = { surface: TRACK_SURFACES.NotInWorld, lapDistPct: -1 };
+
+function placeIn(frame: Telemetry, carIdx: number): Place | undefined {
+  const lapDistPct = frame.CarIdxLapDistPct?.[carIdx] ?? -1;
+  const surface = trackSurfaceCode(frame.CarIdxTrackSurface?.[carIdx]) ?? TRACK_SURFACES.OnTrack;
+  return lapDistPct < 0 || surface === TRACK_SURFACES.NotInWorld ? undefined : { surface, lapDistPct };
+}
+
+/**
+ * Connections falter, and a car is gone for some frames in the middle of a straight. Taken at its word it would lose places and
+ * win them back a moment later, so it drives on as it did.
+ */
+function placeWhileFaltering(car: Car, { now, isRace }: SessionMoment): Place | undefined {
+  const { surface, progress, isInPit, seenAt } = car;
+  const isFaltering = isRace && !isAway(car) && !isInPit && !isFinished(car) && now - seenAt <= FALTERS_S;
+  if (!isFaltering) return undefined;
+  return { surface, lapDistPct: (progress.lapDistPct + progress.lapsPerS * (now - progress.at)) % 1 };
+}
