@@ -34,6 +34,8 @@ const PADDOCK = { fromM: -210, toM: 170 };
 const BARRIER_M = 9;
 /** Corners that are faster, or hardly turn, draw no crowd. */
 const SLOW_CORNER = { radiusM: 95, turnDeg: 50 };
+/** The longest laps have no stands further than this from the start line. */
+const LONG_LAP = { fromM: 15_000, standsWithinM: 3500 };
 const POST = { everyM: 170, sizeM: 4.2 };
 /** Between any two things that are not meant to touch. */
 const CLEARANCE_M = 4;
@@ -102,6 +104,8 @@ export function surroundingsOf(
   }
   for (const bend of shape.sections.filter(isBend)) {
     if (bend.radiusM > SLOW_CORNER.radiusM || Math.abs(bend.turn) < SLOW_CORNER.turnDeg) continue;
+    const fromStartM = Math.min(bend.fromM, shape.lapM - bend.toM);
+    if (shape.lapM > LONG_LAP.fromM && fromStartM > LONG_LAP.standsWithinM) continue;
     for (const atM of [bend.fromM - 35, bend.toM + 45]) {
       const { x, y } = pointAt(shape, [atM, 0]);
       if (built.some((disc) => Math.hypot(disc.x - x, disc.y - y) < STAND.fromBuiltM)) continue;
