@@ -1,7 +1,7 @@
 // What stands around every circuit and needs no description: stands where people would sit, the marshals' posts, and the
 // road that they and the rescuers use. All of it keeps off the lap, the pit lane and what a description names.
 import { type Point, pointsEvery, rectangle } from "./curves";
-import { type CircuitFacts, isBend } from "./description";
+import { type CircuitFacts, isBend, isOval } from "./description";
 import type { Disc } from "./labels";
 import { type CircuitShape, pointAt, turnOf } from "./shape";
 
@@ -54,8 +54,10 @@ export function surroundingsOf(
     others.isFree(point, CLEARANCE_M) &&
     !closedAreas.some((area) => isWithin(area, point));
   const closedAreas = [...runOffs, ...lakes].map(measuredArea);
+  // Inside an oval, the yard begins right behind the pit lane's wall.
+  const barrierM = isOval(shape) ? 1 : BARRIER_M;
   const isBehindBarriers = (point: Point) =>
-    lap.isFree(point, BARRIER_M) && !closedAreas.some((area) => isWithin(area, point));
+    lap.isFree(point, barrierM) && !closedAreas.some((area) => isWithin(area, point));
   const buildings: Point[][] = [];
   const yards: Point[][] = [];
   /** At the first of these distances from the track's edge that is free. */
