@@ -1,13 +1,15 @@
 // The moments of a race that are worth seeing again: highlight reels are cut from them, and the director shows them again.
 
 import type { ClipEventType } from "../../../contract/highlights";
-import type { LivePositions, Position } from "../../../contract/positions";
+import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import type { Follower } from "../replay/race-file";
 import { isUnderCaution } from "../timing/caution";
 import { driversOf } from "./drivers";
-import { GRAVITY, type Incident } from "./news";
+import { isPartOf, isStillOpen, type Mishap, type OpenIncident, withCar } from "./incidents";
+import type { Incident } from "./news";
+import { fateOf, isFight } from "./passes";
 import type { RaceEvent } from "./race-events";
 import type { RaceView } from "./race-watch";
 
@@ -57,15 +59,6 @@ export interface KeyMoments {
   clear(): void;
 }
 
-/** Until then a pass may be undone. */
-const PASS_HOLDS_S = 3;
-/** So long after the pits a car is still slow, and nobody fights with it. */
-const OUT_OF_PITS_S = 3;
-/** After a green flag everybody passes everybody. */
-const SETTLES_IN_S = 30;
-const SAME_CAR_AGAIN_S = 10;
-const SAME_ACCIDENT_S = 5;
-const SAME_ACCIDENT_LAP_SHARE = 0.03;
 /** The race is told once the first cars are home. */
 const TOLD_AFTER_FLAG_S = 10;
 /** Between two looks further apart anything may have happened. */
@@ -73,12 +66,7 @@ const LONGEST_STEP_S = 3;
 /** A recording is looked at less often than the race was. */
 const SAME_MOMENT_S = 3;
 
-interface OpenIncident {
-  moment: KeyMoment;
-  lapDistPct: number;
-}
-
-/** What the next moments depend on. */
+/** What the next moments depend on. Times are session seconds. */
 interface Desk {
   lastAt: number;
   greenAt: number;
@@ -87,7 +75,6 @@ interface Desk {
   leftPitsAt: Map<number, number>;
   /** Passes that may still be undone. */
   passes: KeyMoment[];
-  /** Those that somebody may still become a part of. */
   incidents: OpenIncident[];
 }
 
@@ -99,6 +86,14 @@ const newDesk = (greenAt: number): Desk => ({
   passes: [],
   incidents: [],
 });
+
+/** What a moment is written from. */
+interface Look {
+  live: LivePositions;
+  session: SessionInfoRecord;
+  /** When that happened which is new: halfway since the last look, as far as anybody knows. */
+  happenedAt: number;
+}
 
 export function createKeyMoments(): KeyMoments & Follower {
   let all: readonly KeyMoment[] = [];
@@ -119,86 +114,83 @@ export function createKeyMoments(): KeyMoments & Follower {
     all = [...all.slice(0, at), moment, ...all.slice(at)];
   }
 
-  /** Several cars in one accident, and one car that has trouble for long, make a single moment. */
-  function tellIncident(mishap: Mishap, about: Telling): void {
+  /** Begins a new desk where the race was not followed from the look before, and answers when the news happened. */
+  function takeTime({ events, live }: RaceView): number {
+    const { sessionTime: now } = live.meta;
+    const isStart = events.some(({ kind }) => kind === "sessionStart");
+    const { lastAt, greenAt } = desk;
+    const hasSeenAll = !isStart && now >= lastAt && now - lastAt <= LONGEST_STEP_S;
+    if (isStart) desk = newDesk(now);
+    else if (!hasSeenAll) desk = newDesk(greenAt <= now ? greenAt : Number.NEGATIVE_INFINITY);
+    desk.lastAt = now;
+    return hasSeenAll ? (lastAt + now) / 2 : now;
+  }
+
+  function followFlag({ events, live }: RaceView): void {
+    const { sessionTime: now, isCheckered } = live.meta;
+    if (!isCheckered || desk.flagAt !== Number.POSITIVE_INFINITY) return;
+    // Whoever comes later than the flag has missed the race.
+    const hasSeenFlag = events.some(({ kind }) => kind === "chequeredFlag");
+    desk.flagAt = hasSeenFlag ? now : Number.NEGATIVE_INFINITY;
+  }
+
+  function tellPasses(live: LivePositions): void {
+    for (const pass of desk.passes) if (fateOf(pass, live) === "holds") tell(pass);
+    desk.passes = desk.passes.filter((pass) => fateOf(pass, live) === "open");
+  }
+
+  function takeEvent(event: RaceEvent, look: Look): void {
+    const { live, happenedAt } = look;
+    const { sessionTime: now, sessionFlags } = live.meta;
+    const leader = live.positions.slice(0, 1).map(({ carIdx }) => carIdx);
+    switch (event.kind) {
+      case "sessionStart":
+        tell(momentOf("START", leader, look));
+        break;
+      case "restart":
+        desk.greenAt = now;
+        tell(momentOf("RESTART", leader, look));
+        break;
+      case "caution":
+        tell(momentOf("YELLOW", leader, look));
+        break;
+      case "chequeredFlag":
+        tell(momentOf("FINISH", [event.carIdx], look));
+        break;
+      case "overtake":
+        if (!isFight(event, live, desk)) break;
+        desk.passes.push(momentOf("OVERTAKE", [event.carIdx, event.passedCarIdx], look));
+        break;
+      case "pitOut":
+        desk.leftPitsAt.set(event.carIdx, now);
+        break;
+      case "crash":
+        takeMishap({ ...event, incident: event.kind, at: happenedAt }, look);
+        break;
+      case "offTrack":
+      case "spin": {
+        if (isUnderCaution(sessionFlags)) break;
+        const at = event.kind === "spin" ? event.since : happenedAt;
+        takeMishap({ ...event, incident: event.kind, at }, look);
+      }
+    }
+  }
+
+  function takeMishap(mishap: Mishap, look: Look): void {
     const { carIdx, lapDistPct, incident, at } = mishap;
-    desk.incidents = desk.incidents.filter(({ moment }) => at - moment.sessionTime <= SAME_CAR_AGAIN_S);
+    desk.incidents = desk.incidents.filter((open) => isStillOpen(open, at));
     const open = desk.incidents.find((known) => isPartOf(known, mishap));
     if (!open) {
-      const moment = { ...about("INCIDENT", [carIdx], at), incident };
+      const moment = { ...momentOf("INCIDENT", [carIdx], { ...look, happenedAt: at }), incident };
       desk.incidents.push({ moment, lapDistPct });
       tell(moment);
       return;
     }
     const former = open.moment;
-    const car = former.cars.find((one) => one.carIdx === carIdx) ?? about("INCIDENT", [carIdx]).cars[0];
+    const car = former.cars.find((one) => one.carIdx === carIdx) ?? carOf(carIdx, look);
     open.moment = withCar(former, car, incident);
     if (open.moment === former) return;
     all = all.map((other) => (other === former ? open.moment : other));
-  }
-
-  /** Answers when that happened which is new: halfway since the last look, as far as anybody knows. */
-  function takeTime({ events, live }: RaceView): number {
-    const { sessionTime: now, isCheckered } = live.meta;
-    const hasSeenAll = now >= desk.lastAt && now - desk.lastAt <= LONGEST_STEP_S;
-    if (events.some(({ kind }) => kind === "sessionStart")) desk = newDesk(now);
-    else if (!hasSeenAll) desk = newDesk(desk.greenAt <= now ? desk.greenAt : Number.NEGATIVE_INFINITY);
-    const happenedAt = hasSeenAll ? (desk.lastAt + now) / 2 : now;
-    desk.lastAt = now;
-    if (isCheckered && desk.flagAt === Number.POSITIVE_INFINITY) {
-      // Whoever comes later than the flag has missed the race.
-      const hasSeenFlag = events.some(({ kind }) => kind === "chequeredFlag");
-      desk.flagAt = hasSeenFlag ? now : Number.NEGATIVE_INFINITY;
-    }
-    return happenedAt;
-  }
-
-  /** Those that have held for long enough. */
-  function tellPasses(live: LivePositions): void {
-    desk.passes = desk.passes.filter((pass) => {
-      if (!stillHolds(pass, live)) return false;
-      if (live.meta.sessionTime - pass.sessionTime < PASS_HOLDS_S) return true;
-      tell(pass);
-      return false;
-    });
-  }
-
-  function takeEvent(event: RaceEvent, live: LivePositions, happenedAt: number, about: Telling): void {
-    const { sessionTime: now, sessionFlags } = live.meta;
-    const leader = live.positions.slice(0, 1).map(({ carIdx }) => carIdx);
-    switch (event.kind) {
-      case "sessionStart":
-        tell(about("START", leader));
-        break;
-      case "restart":
-        desk.greenAt = now;
-        tell(about("RESTART", leader));
-        break;
-      case "caution":
-        tell(about("YELLOW", leader));
-        break;
-      case "chequeredFlag":
-        tell(about("FINISH", [event.carIdx]));
-        break;
-      case "overtake": {
-        const hasSettled = now - desk.greenAt >= SETTLES_IN_S && !isUnderCaution(sessionFlags);
-        const isFight = now - (desk.leftPitsAt.get(event.passedCarIdx) ?? 0) >= OUT_OF_PITS_S;
-        if (hasSettled && isFight && isWithinClass(event, live)) {
-          desk.passes.push(about("OVERTAKE", [event.carIdx, event.passedCarIdx]));
-        }
-        break;
-      }
-      case "pitOut":
-        desk.leftPitsAt.set(event.carIdx, now);
-        break;
-      case "offTrack":
-      case "spin":
-      case "crash": {
-        if (event.kind !== "crash" && isUnderCaution(sessionFlags)) break;
-        const at = event.kind === "spin" ? event.since : happenedAt;
-        tellIncident({ ...event, incident: event.kind, at }, about);
-      }
-    }
   }
 
   return {
@@ -219,18 +211,11 @@ export function createKeyMoments(): KeyMoments & Follower {
       if (!isRaceOn) return;
       turnTo({ eventId: telemetry.SessionUniqueID, sessionNum });
       const happenedAt = takeTime(view);
+      followFlag(view);
       isRaceOn = now <= desk.flagAt + TOLD_AFTER_FLAG_S;
       if (!isRaceOn) return;
-      const about: Telling = (type, cars, at = happenedAt) => ({
-        id: [sessionNum, at.toFixed(2), type, ...cars].join("-"),
-        type,
-        sessionNum,
-        sessionTime: at,
-        lap: Math.max(1, live.meta.leaderLap),
-        cars: cars.flatMap((carIdx) => carOf(carIdx, live, session) ?? []),
-      });
       tellPasses(live);
-      for (const event of events) takeEvent(event, live, happenedAt, about);
+      for (const event of events) takeEvent(event, { live, session, happenedAt });
     },
 
     add(found, itsRace) {
@@ -253,35 +238,21 @@ export function createKeyMoments(): KeyMoments & Follower {
   };
 }
 
-/** The moment that is now. */
-type Telling = (type: ClipEventType, cars: number[], at?: number) => KeyMoment;
-
-interface Mishap {
-  carIdx: number;
-  lapDistPct: number;
-  incident: Incident;
-  at: number;
+function momentOf(type: ClipEventType, cars: number[], look: Look): KeyMoment {
+  const { sessionNum, leaderLap } = look.live.meta;
+  const sessionTime = look.happenedAt;
+  return {
+    id: [sessionNum, sessionTime.toFixed(2), type, ...cars].join("-"),
+    type,
+    sessionNum,
+    sessionTime,
+    lap: Math.max(1, leaderLap),
+    cars: cars.flatMap((carIdx) => carOf(carIdx, look) ?? []),
+  };
 }
 
-function isPartOf({ moment, lapDistPct }: OpenIncident, mishap: Mishap): boolean {
-  if (moment.cars.some(({ carIdx }) => carIdx === mishap.carIdx)) return true;
-  const apart = Math.abs(mishap.lapDistPct - lapDistPct);
-  const isNear = Math.min(apart, 1 - apart) <= SAME_ACCIDENT_LAP_SHARE;
-  return isNear && mishap.at - moment.sessionTime <= SAME_ACCIDENT_S;
-}
-
-/** It is about whoever fared worst, and not about whoever only ran wide there a moment before. */
-function withCar(moment: KeyMoment, car: MomentCar | undefined, incident: Incident): KeyMoment {
-  const isWorst = !moment.incident || GRAVITY[incident] > GRAVITY[moment.incident];
-  const others = moment.cars.filter((other) => other !== car);
-  const cars = car ? [car] : [];
-  if (isWorst) return { ...moment, incident, cars: [...cars, ...others] };
-  const isKnown = car !== undefined && moment.cars.includes(car);
-  return isKnown ? moment : { ...moment, cars: [...others, ...cars] };
-}
-
-function carOf(carIdx: number, live: LivePositions, session: SessionInfoRecord): MomentCar | undefined {
-  const position = placed(carIdx, live);
+function carOf(carIdx: number, { live, session }: Look): MomentCar | undefined {
+  const position = live.positions.find((other) => other.carIdx === carIdx);
   if (!position) return undefined;
   const driver = driversOf(session).get(carIdx);
   const ahead = live.positions.filter(
@@ -294,24 +265,6 @@ function carOf(carIdx: number, live: LivePositions, session: SessionInfoRecord):
     place: position.pos,
     placeInClass: ahead.length + 1,
   };
-}
-
-function placed(carIdx: number | undefined, live: LivePositions): Position | undefined {
-  return live.positions.find((position) => position.carIdx === carIdx);
-}
-
-function isWithinClass(
-  { carIdx, passedCarIdx }: Extract<RaceEvent, { kind: "overtake" }>,
-  live: LivePositions,
-): boolean {
-  return placed(carIdx, live)?.carClassId === placed(passedCarIdx, live)?.carClassId;
-}
-
-/** Whoever slows down to drive into the pits was not overtaken. */
-function stillHolds({ cars: [ahead, behind] }: KeyMoment, live: LivePositions): boolean {
-  const first = placed(ahead?.carIdx, live);
-  const second = placed(behind?.carIdx, live);
-  return first !== undefined && second !== undefined && first.pos < second.pos && !second.isInPit;
 }
 
 function isLater(one: KeyMoment, other: KeyMoment): boolean {
