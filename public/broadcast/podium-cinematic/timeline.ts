@@ -1,5 +1,6 @@
-// The ceremony's one clock: eighteen shots in four scenes. Picture, cards and anthem all follow from it, at any moment and in
-// any order.
+// The ceremony's one clock: eighteen shots in four scenes. The three cars roll in, the winner signs a bottle of champagne, which
+// nobody opens, the three sit before a television, and at last they stand on the podium. Picture, cards and anthem all follow
+// from this clock, at any moment and in any order.
 
 import { clamp } from "../../js/scene/numbers";
 import { DURATION as SCREEN_DURATION } from "../podium-room/screen-timeline";
@@ -15,6 +16,7 @@ interface BlockPlan {
   sceneOffset: number;
   /** Seconds of the scene in each second of the ceremony. */
   sceneRate: number;
+  /** Durations are seconds of the ceremony. */
   shots: readonly (readonly [id: string, label: string, duration: number])[];
 }
 
