@@ -1,7 +1,8 @@
-// A page's one connection to the host. It announces the page, keeps itself alive, comes back by itself, hides the page
-// while the host wants it hidden, and hands on everything else.
-import { DEFAULT_PORT, FEED_PATH, type HostMessages, type PageMessages } from "../../contract/feed";
+// A page's one connection to the host. It announces the page, hides it while the host wants it hidden, and hands on
+// everything else.
+import type { HostMessages, PageMessages } from "../../contract/feed";
 import { DEFAULT_TARGET } from "../../contract/regions";
+import { openFeedSocket, socketUrl, writeToNewest } from "./common/feed-socket";
 import { isObject } from "./common/is-object";
 import {
   applyPageSwitch,
@@ -12,7 +13,7 @@ import {
 } from "./common/region-visibility";
 
 export { MINICLIP_GRAPHICS_HIDDEN, REGION_CLIENTS } from "../../contract/regions";
-export { installRegionVisibility, isObject };
+export { installRegionVisibility, isObject, socketUrl };
 
 /** What a page hears: the host's messages, and the loss of the connection to it. */
 export interface FeedEvents extends HostMessages {
@@ -52,74 +53,37 @@ export interface FeedClient {
   close(): void;
 }
 
-const KEEP_ALIVE_MS = 10_000;
-const SILENT_KEEP_ALIVES = 2.5;
-const SILENT_CLOSE_CODE = 4000;
-
-// The page's log lines go out over whichever connection was opened last.
-let activeSocket: WebSocket | undefined;
-
 export function connectWS(options: FeedOptions = {}): FeedClient {
   const client = options.client || document.body?.dataset["overlay"] || location.pathname;
+  const showInRegion = installRegionVisibility(client);
+  installPageSwitches();
   const retained = new Map<string, unknown>();
-  // Events of any other socket than this one come too late and are ignored.
-  let socket: WebSocket | undefined;
-  let closedByPage = false;
   let ready = false;
-  let lastMessageAt = 0;
-  let attempts = 0;
-  let reconnectTimer: ReturnType<typeof setTimeout> | undefined;
-  let keepAliveTimer: ReturnType<typeof setInterval> | undefined;
 
-  const raise = (kind: string, payload: unknown) =>
-    safeCall(options.onEvent as ((kind: string, payload: unknown) => void) | undefined, kind, payload);
-  const isOpen = () => socket?.readyState === WebSocket.OPEN;
-  const write = (kind: string, payload: unknown) => writeMessage(socket, kind, payload);
-  const sendPong = () => write("Pong", { data: { ts: Date.now(), client } });
+  const socket = openFeedSocket({
+    onOpen() {
+      const target = new URLSearchParams(location.search).get("target") ?? DEFAULT_TARGET;
+      socket.write("ClientReady", { data: { client, target, path: location.pathname } });
+      for (const [kind, payload] of retained) socket.write(kind, payload);
+      safeCall(options.onOpen);
+    },
+    onMessage: receive,
+    onClose(event) {
+      ready = false;
+      clearPageSwitches();
+      raise("Disconnected", { ts: Date.now(), transport: true, code: Number(event.code) || 0 });
+      setRegionPending(client);
+      safeCall(options.onClose, event);
+    },
+    // What shows may stay: if the host is really gone, the next connection fails and hides it.
+    onSilence() {
+      ready = false;
+      raise("Disconnected", { ts: Date.now(), transport: true, reason: "the host fell silent" });
+    },
+    onKeepAlive: sendPong,
+  });
 
-  function open(): void {
-    if (closedByPage) return;
-    ready = false;
-    let opened: WebSocket;
-    try {
-      opened = new WebSocket(socketUrl());
-    } catch {
-      scheduleReconnect();
-      return;
-    }
-    socket = activeSocket = opened;
-    const whileCurrent =
-      <Event>(handle: (event: Event) => void) =>
-      (event: Event) => {
-        if (socket === opened) handle(event);
-      };
-    opened.onopen = whileCurrent(announce);
-    opened.onmessage = whileCurrent(receive);
-    opened.onclose = whileCurrent(lose);
-  }
-
-  function announce(): void {
-    attempts = 0;
-    lastMessageAt = Date.now();
-    const target = new URLSearchParams(location.search).get("target") ?? DEFAULT_TARGET;
-    write("ClientReady", { data: { client, target, path: location.pathname } });
-    keepAlive(KEEP_ALIVE_MS);
-    for (const [kind, payload] of retained) write(kind, payload);
-    safeCall(options.onOpen);
-  }
-
-  function keepAlive(askedMs: unknown): void {
-    clearInterval(keepAliveTimer);
-    const periodMs = Math.min(30_000, Math.max(5000, Number(askedMs) || KEEP_ALIVE_MS));
-    keepAliveTimer = setInterval(() => {
-      if (Date.now() - lastMessageAt > SILENT_KEEP_ALIVES * periodMs) giveUpSilentSocket();
-      else sendPong();
-    }, periodMs);
-  }
-
-  function receive(event: MessageEvent): void {
-    lastMessageAt = Date.now();
-    const message = parseFrame(event.data);
+  function receive(message: unknown): void {
     for (const { kind, payload } of normalizeMessage(message)) {
       if (kind === "Ping") {
         sendPong();
@@ -135,79 +99,37 @@ export function connectWS(options: FeedOptions = {}): FeedClient {
   function welcome(data: unknown): void {
     const answer = isObject(data) ? data : {};
     ready = answer["ready"] !== false;
-    if (answer["keepAliveMs"]) keepAlive(answer["keepAliveMs"]);
+    if (answer["keepAliveMs"]) socket.keepAliveEvery(answer["keepAliveMs"]);
     safeCall(options.onReady, (data ?? { ready: true }) as { ready: boolean });
   }
 
-  function lose(event: CloseEvent): void {
-    forgetSocket();
-    clearPageSwitches();
-    raise("Disconnected", { ts: Date.now(), transport: true, code: Number(event.code) || 0 });
-    setRegionPending(client);
-    safeCall(options.onClose, event);
-    scheduleReconnect();
+  function sendPong(): void {
+    socket.write("Pong", { data: { ts: Date.now(), client } });
   }
 
-  function giveUpSilentSocket(): void {
-    closeQuietly(forgetSocket(), SILENT_CLOSE_CODE, "no message from the host");
-    raise("Disconnected", { ts: Date.now(), transport: true, reason: "the host fell silent" });
-    scheduleReconnect();
+  function raise(kind: string, payload: unknown): void {
+    const onEvent = options.onEvent as ((kind: string, payload: unknown) => void) | undefined;
+    safeCall(onEvent, kind, payload);
   }
-
-  function forgetSocket(): WebSocket | undefined {
-    const forgotten = socket;
-    socket = undefined;
-    ready = false;
-    clearInterval(keepAliveTimer);
-    if (activeSocket === forgotten) activeSocket = undefined;
-    return forgotten;
-  }
-
-  function scheduleReconnect(): void {
-    // On hearing of the loss, the page may have closed the connection for good or opened it anew.
-    if (closedByPage || socket || reconnectTimer !== undefined) return;
-    const delayMs = Math.min(5000, 500 * 2 ** Math.min(attempts, 4));
-    attempts += 1;
-    // Fifty pages that lost the same host must not all knock at the same moment.
-    reconnectTimer = setTimeout(
-      () => {
-        reconnectTimer = undefined;
-        open();
-      },
-      Math.round(delayMs * (0.85 + Math.random() * 0.3)),
-    );
-  }
-
-  function cancelReconnect(): void {
-    clearTimeout(reconnectTimer);
-    reconnectTimer = undefined;
-  }
-
-  const showInRegion = installRegionVisibility(client);
-  installPageSwitches();
-  open();
 
   const feed: FeedClient = {
     send(kind, payload, { retain = false } = {}) {
       const sent = payload === undefined ? {} : payload;
       if (retain) retained.set(kind, sent);
-      return write(kind, sent);
+      return socket.write(kind, sent);
     },
     setOverlayActive: (active) => feed.send("OverlayActivity", { active: active === true }, { retain: true }),
     clearRetained: (kind) => void retained.delete(kind),
     reconnect() {
-      if (closedByPage) return;
-      cancelReconnect();
-      closeQuietly(forgetSocket());
-      open();
+      ready = false;
+      socket.reconnect();
     },
-    isOpen,
+    isOpen: socket.isOpen,
     isReady: () => ready,
-    lastMessageAt: () => lastMessageAt,
+    lastMessageAt: socket.lastMessageAt,
     close() {
-      closedByPage = true;
-      cancelReconnect();
-      closeQuietly(forgetSocket());
+      ready = false;
+      socket.close();
     },
   };
   return feed;
@@ -216,7 +138,7 @@ export function connectWS(options: FeedOptions = {}): FeedClient {
 /** One line in the host's log; lost while there is no connection. */
 export function wsLog(text: unknown): void {
   try {
-    writeMessage(activeSocket, "ClientLog", { msg: String(text) });
+    writeToNewest("ClientLog", { msg: String(text) });
   } catch {
     // Not every value can be made a text, and a log line is never worth an error.
   }
@@ -225,37 +147,6 @@ export function wsLog(text: unknown): void {
 export function normalizeMessage(message: unknown): { kind: string; payload: unknown }[] {
   if (!isObject(message) || typeof message["event"] !== "string" || message["event"] === "") return [];
   return [{ kind: message["event"], payload: message["data"] ?? {} }];
-}
-
-export function socketUrl(): string {
-  const scheme = location.protocol === "https:" ? "wss:" : "ws:";
-  return `${scheme}//${location.hostname || "127.0.0.1"}:${location.port || DEFAULT_PORT}${FEED_PATH}`;
-}
-
-function parseFrame(frame: unknown): unknown {
-  try {
-    return JSON.parse((frame as string) || "{}");
-  } catch {
-    return undefined;
-  }
-}
-
-function writeMessage(socket: WebSocket | undefined, kind: string, payload: unknown): boolean {
-  if (socket?.readyState !== WebSocket.OPEN) return false;
-  try {
-    socket.send(JSON.stringify({ event: kind, ...(isObject(payload) ? payload : { data: payload }) }));
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-function closeQuietly(socket: WebSocket | undefined, code?: number, reason?: string): void {
-  try {
-    socket?.close(code, reason);
-  } catch {
-    // A socket that never opened may refuse; it is forgotten either way.
-  }
 }
 
 function safeCall<Arguments extends unknown[]>(

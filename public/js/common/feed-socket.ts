@@ -1,0 +1,174 @@
+// The socket under a page's connection to the host. It comes back by itself, ever more slowly, and gives up a connection on
+// which nothing arrives any more.
+import { DEFAULT_PORT, FEED_PATH } from "../../../contract/feed";
+import { isObject } from "./is-object";
+
+export interface FeedSocketParts {
+  onOpen(): void;
+  /** Undefined for what nobody can read. */
+  onMessage(message: unknown): void;
+  /** The connection was lost. Nobody is told when the page itself ends it. */
+  onClose(event: CloseEvent): void;
+  /** The host has said nothing for long, and the connection was given up. */
+  onSilence(): void;
+  /** The host waits for a sign of life. */
+  onKeepAlive(): void;
+}
+
+export interface FeedSocket {
+  /** True when the message was written to an open socket. */
+  write(kind: string, payload: unknown): boolean;
+  isOpen(): boolean;
+  /** Milliseconds since the epoch; 0 before the first connection. */
+  lastMessageAt(): number;
+  keepAliveEvery(askedMs: unknown): void;
+  reconnect(): void;
+  /** Final: nothing opens the connection again. */
+  close(): void;
+}
+
+const KEEP_ALIVE_MS = 10_000;
+const SILENT_KEEP_ALIVES = 2.5;
+const SILENT_CLOSE_CODE = 4000;
+
+// The page's log lines go out over whichever connection was opened last.
+let newest: WebSocket | undefined;
+
+export function openFeedSocket(parts: FeedSocketParts): FeedSocket {
+  // Events of any other socket than this one come too late and are ignored.
+  let socket: WebSocket | undefined;
+  let closedByPage = false;
+  let lastMessageAt = 0;
+  let attempts = 0;
+  let reconnectTimer: ReturnType<typeof setTimeout> | undefined;
+  let keepAliveTimer: ReturnType<typeof setInterval> | undefined;
+
+  function open(): void {
+    let opened: WebSocket;
+    try {
+      opened = new WebSocket(socketUrl());
+    } catch {
+      scheduleReconnect();
+      return;
+    }
+    socket = newest = opened;
+    const whileCurrent =
+      <Event>(handle: (event: Event) => void) =>
+      (event: Event) => {
+        if (socket === opened) handle(event);
+      };
+    opened.onopen = whileCurrent(() => {
+      attempts = 0;
+      lastMessageAt = Date.now();
+      keepAliveEvery(KEEP_ALIVE_MS);
+      parts.onOpen();
+    });
+    opened.onmessage = whileCurrent(({ data }: MessageEvent) => {
+      lastMessageAt = Date.now();
+      parts.onMessage(parseFrame(data));
+    });
+    opened.onclose = whileCurrent((event: CloseEvent) => {
+      forgetSocket();
+      parts.onClose(event);
+      scheduleReconnect();
+    });
+  }
+
+  function keepAliveEvery(askedMs: unknown): void {
+    clearInterval(keepAliveTimer);
+    const periodMs = Math.min(30_000, Math.max(5000, Number(askedMs) || KEEP_ALIVE_MS));
+    keepAliveTimer = setInterval(() => {
+      if (Date.now() - lastMessageAt > SILENT_KEEP_ALIVES * periodMs) giveUp();
+      else parts.onKeepAlive();
+    }, periodMs);
+  }
+
+  function giveUp(): void {
+    closeQuietly(forgetSocket(), SILENT_CLOSE_CODE, "no message from the host");
+    parts.onSilence();
+    scheduleReconnect();
+  }
+
+  function forgetSocket(): WebSocket | undefined {
+    const forgotten = socket;
+    socket = undefined;
+    clearInterval(keepAliveTimer);
+    if (newest === forgotten) newest = undefined;
+    return forgotten;
+  }
+
+  function scheduleReconnect(): void {
+    // On hearing of the loss, the page may have closed the connection for good or opened it anew.
+    if (closedByPage || socket || reconnectTimer !== undefined) return;
+    const delayMs = Math.min(5000, 500 * 2 ** Math.min(attempts, 4));
+    attempts += 1;
+    // Fifty pages that lost the same host must not all knock at the same moment.
+    const spread = 0.85 + Math.random() * 0.3;
+    reconnectTimer = setTimeout(
+      () => {
+        reconnectTimer = undefined;
+        open();
+      },
+      Math.round(delayMs * spread),
+    );
+  }
+
+  function endConnection(): void {
+    clearTimeout(reconnectTimer);
+    reconnectTimer = undefined;
+    closeQuietly(forgetSocket());
+  }
+
+  open();
+  return {
+    write: (kind, payload) => writeMessage(socket, kind, payload),
+    isOpen: () => socket?.readyState === WebSocket.OPEN,
+    lastMessageAt: () => lastMessageAt,
+    keepAliveEvery,
+    reconnect() {
+      if (closedByPage) return;
+      endConnection();
+      open();
+    },
+    close() {
+      closedByPage = true;
+      endConnection();
+    },
+  };
+}
+
+/** Over the connection that was opened last, whoever has it. */
+export function writeToNewest(kind: string, payload: unknown): boolean {
+  return writeMessage(newest, kind, payload);
+}
+
+export function socketUrl(): string {
+  const scheme = location.protocol === "https:" ? "wss:" : "ws:";
+  return `${scheme}//${location.hostname || "127.0.0.1"}:${location.port || DEFAULT_PORT}${FEED_PATH}`;
+}
+
+function parseFrame(frame: unknown): unknown {
+  try {
+    return JSON.parse((frame as string) || "{}");
+  } catch {
+    return undefined;
+  }
+}
+
+function writeMessage(socket: WebSocket | undefined, kind: string, payload: unknown): boolean {
+  if (socket?.readyState !== WebSocket.OPEN) return false;
+  try {
+    socket.send(JSON.stringify({ event: kind, ...(isObject(payload) ? payload : { data: payload }) }));
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+function closeQuietly(socket: WebSocket | undefined, code?: number, reason?: string): void {
+  try {
+    socket?.close(code, reason);
+  } catch {
+    // A socket that never opened may refuse; it is forgotten either way.
+  }
+}
