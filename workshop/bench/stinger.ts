@@ -7,8 +7,9 @@ import { type Figure, launchBrowser } from "./measuring";
 
 const CARDS = `
 import { loadTypefaces } from "./typefaces";
-import { createDriverTransition, createLogoTransition } from "./renderer";
-import { createLapTransition } from "./lap-renderer";
+import { createDriverTransition } from "./driver-card";
+import { createLapTransition } from "./lap-card";
+import { createLogoTransition } from "./logo-card";
 
 export async function measure() {
   await loadTypefaces("LEHTOVAARA");

@@ -1,6 +1,9 @@
-// What the cards share: their size, how values run between moments, and the slant of 45 degrees.
+// What the cards share: what each of them is, their size, how values run between moments, and the slant of 45 degrees.
 
 import { clamp, mix } from "../scene/numbers";
+
+/** Clears the canvas and draws the whole card as it is that many milliseconds after its beginning. */
+export type RenderCard = (ms: number) => void;
 
 export const WIDTH = 1920;
 export const HEIGHT = 1080;

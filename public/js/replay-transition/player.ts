@@ -3,8 +3,10 @@
 
 import type { PageMessages, ReplayTransitionState } from "../../../contract/feed";
 import { createTransitionAudio } from "./audio";
-import { createLapTransition, LAP_TIMELINE_MS } from "./lap-renderer";
-import { createDriverTransition, createLogoTransition, type RenderCard } from "./renderer";
+import type { RenderCard } from "./drawing";
+import { createDriverTransition } from "./driver-card";
+import { createLapTransition, LAP_TIMELINE_MS } from "./lap-card";
+import { createLogoTransition } from "./logo-card";
 import { createSceneCut } from "./scene-cut";
 import { loadTypefaces } from "./typefaces";
 

@@ -2,9 +2,8 @@
 // are dozens of them in a reel, so it is short and says nothing.
 
 import { easeOut, mix } from "../scene/numbers";
-import { apart, HEIGHT, penFor, share, slantedBands, WIDTH } from "./drawing";
+import { apart, HEIGHT, penFor, type RenderCard, share, slantedBands, WIDTH } from "./drawing";
 import { PALETTE } from "./palette";
-import type { RenderCard } from "./renderer";
 
 const COVERED_MS = 150;
 const LEAVES_MS = 170;

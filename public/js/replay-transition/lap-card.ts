@@ -12,11 +12,11 @@ import {
   type Keys,
   keyed,
   penFor,
+  type RenderCard,
   share,
   WIDTH,
 } from "./drawing";
 import { PALETTE } from "./palette";
-import type { RenderCard } from "./renderer";
 
 /** Of the whole card; hosts may let it run slower or faster. */
 export const LAP_TIMELINE_MS = 4000;
