@@ -39,13 +39,13 @@ const rows = (page: OpenedPage) =>
         [".pos-num", ".code", ".gap"].map((part) => row.querySelector(part)!.textContent).join(" "),
       ),
     );
-const wedges = (page: OpenedPage) =>
+const arrows = (page: OpenedPage) =>
   page
     .locator(".pos-num--up, .pos-num--down")
     .evaluateAll((numbers) =>
       numbers.map((number) => `${number.textContent} ${number.className.split("--")[1]}`),
     );
-/** Milliseconds that each running move and wedge has played, by the car's index. */
+/** Milliseconds that each running move and arrow has played, by the car's index. */
 const motions = (page: OpenedPage) =>
   page.evaluate(() =>
     Object.fromEntries(
@@ -108,7 +108,7 @@ test("cars that change place slide past each other, and nothing restarts them", 
     "5 OKONKWO +6.0",
     "6 VAN DER BERGHE +7.5",
   ]);
-  expect(await wedges(page), "a first position is no change").toEqual([]);
+  expect(await arrows(page), "a first position is no change").toEqual([]);
   await page.evaluate(() => {
     for (const row of document.querySelectorAll(".row"))
       (row as never as { isFirst: boolean }).isFirst = true;
@@ -121,7 +121,7 @@ test("cars that change place slide past each other, and nothing restarts them", 
 
   await holdTime(page);
   await show(page, runningOrder([0, 1, 3, 2, 4, 5], { sessionTime: 801 }));
-  expect(await wedges(page)).toEqual(["3 up", "4 down"]);
+  expect(await arrows(page)).toEqual(["3 up", "4 down"]);
   expect(await page.evaluate(() => (window as never as { moved: number }).moved)).toBe(1);
   const begun = await motions(page);
   expect(Object.keys(begun).sort()).toEqual(
@@ -130,7 +130,7 @@ test("cars that change place slide past each other, and nothing restarts them", 
 
   // Another pair changes over meanwhile: the first goes on.
   await show(page, runningOrder([0, 1, 3, 2, 5, 4], { sessionTime: 802 }));
-  expect(await wedges(page)).toEqual(["3 up", "4 down", "5 up", "6 down"]);
+  expect(await arrows(page)).toEqual(["3 up", "4 down", "5 up", "6 down"]);
   const later = await motions(page);
   for (const name of ["2 pos-num", "3 pos-num"]) expect(later[name]).toBeGreaterThan(begun[name]!);
   const isSameRow = await page
@@ -139,7 +139,7 @@ test("cars that change place slide past each other, and nothing restarts them", 
   expect(isSameRow).toBe(true);
 
   await page.clock.runFor(3000);
-  expect(await wedges(page)).toEqual([]);
+  expect(await arrows(page)).toEqual([]);
   expect(await rows(page)).toMatchObject({ 2: "3 DE WITTE +3.0", 5: "6 OKONKWO +7.5" });
 });
 
@@ -182,7 +182,7 @@ test("a page that wakes up draws the present, not what it slept through", async 
   stage.send("LivePositions", runningOrder([0, 1, 3, 2, 4, 5]));
   stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
   await expect.poll(() => rows(page)).toMatchObject({ 0: "1 VAN DER BERGHE Leader" });
-  expect([await wedges(page), await motions(page)]).toEqual([[], {}]);
+  expect([await arrows(page), await motions(page)]).toEqual([[], {}]);
 });
 
 test("names and gaps never touch, and every header leaves the tower as high", async () => {
@@ -305,7 +305,7 @@ test("between two sessions the tower stands as it was", async () => {
   stage.send("LivePositions", runningOrder([3, 1, 5, 0, 4, 2], grid));
   await expect.poll(() => rows(page)).toMatchObject({ 0: "1 DE WITTE SOFT" });
   expect(await read()).toEqual(["STARTING TYRES", "row", before[2]]);
-  expect(await wedges(page), "nobody gained a place").toEqual([]);
+  expect(await arrows(page), "nobody gained a place").toEqual([]);
 });
 
 test("timed modes take turns, each with its own rows from its first moment", async () => {
@@ -399,7 +399,7 @@ test("a replay shows what was on air, and leaves nothing behind", async () => {
   expect(stored).toMatchObject({ towerMode: "normal" });
   expect([stored.arrows.active.length, stored.rowMotion.length]).toEqual([2, 2]);
   await letTimeGo();
-  await expect.poll(() => wedges(page)).toEqual([]);
+  await expect.poll(() => arrows(page)).toEqual([]);
 
   // The recorded moment, seen while the simulator's replay stands still, and with the names that were then on air.
   const replayed = (state: object): LivePositions => ({
@@ -415,7 +415,7 @@ test("a replay shows what was on air, and leaves nothing behind", async () => {
     SessionState: 4,
   });
   stage.send("LivePositions", replayed({}));
-  await expect.poll(() => wedges(page)).toEqual(["2 up", "3 down"]);
+  await expect.poll(() => arrows(page)).toEqual(["2 up", "3 down"]);
   const held = await motions(page);
   await page.waitForTimeout(300);
   expect(await motions(page)).toEqual(held);
@@ -429,7 +429,7 @@ test("a replay shows what was on air, and leaves nothing behind", async () => {
 
   stage.send("PlaybackModeState", { standings: false });
   await expect.poll(() => rows(page)).toMatchObject({ 0: "1 OKONKWO Leader", 1: "2 HALVORSEN +1.5" });
-  expect(await wedges(page)).toEqual([]);
+  expect(await arrows(page)).toEqual([]);
   expect(await motions(page)).toEqual({});
 });
 
@@ -451,9 +451,9 @@ test("where a replay is moved, nobody gains or loses a place", async () => {
   stage.send("PlaybackModeState", { standings: true });
   await replay(100, [3, 0, 1, 2, 4, 5]);
   await replay(400, [4, 5, 2, 0, 3, 1]);
-  expect([await wedges(page), await motions(page)]).toEqual([[], {}]);
+  expect([await arrows(page), await motions(page)]).toEqual([[], {}]);
   await replay(401, [5, 4, 2, 0, 3, 1]);
-  expect(await wedges(page)).toEqual(["1 up", "2 down"]);
+  expect(await arrows(page)).toEqual(["1 up", "2 down"]);
 });
 
 test("a collapsed tower opens in the clips of a reel, but for the race's start", async () => {
@@ -476,7 +476,7 @@ test("a collapsed tower opens in the clips of a reel, but for the race's start",
   await expect.poll(isCollapsed).toBe(1);
 });
 
-test("after a restart of the host the rows are back at once, without wedges", async () => {
+test("after a restart of the host the rows are back at once, without arrows", async () => {
   const page = await openTower();
   const { port } = stage;
   await stage.stop();
@@ -487,6 +487,6 @@ test("after a restart of the host the rows are back at once, without wedges", as
   stage.send("LivePositions", runningOrder([5, 4, 3, 2, 1, 0]));
   await expect.poll(() => stage.heard.length).toBeGreaterThan(0);
   await expect.poll(() => rows(page)).toMatchObject({ 0: "1 VAN DER BERGHE Leader", 5: "6 HALVORSEN +7.5" });
-  expect(await wedges(page)).toEqual([]);
+  expect(await arrows(page)).toEqual([]);
   expect(await motions(page)).toEqual({});
 });

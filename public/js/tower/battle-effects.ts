@@ -1,4 +1,4 @@
-// The tower's two canvas drawings: the dust in the gaps of a battle, and the wedge of a car that changed place. Both
+// The tower's two canvas drawings: the dust in the gaps of a battle, and the arrow of a car that changed place. Both
 // are drawn for any moment, whatever was drawn before.
 import type { ArrowDirection } from "./position-arrow-logic";
 
@@ -213,13 +213,13 @@ function envelopeFor(phase: number): (u: number, v: number) => number {
   };
 }
 
-interface Wedge {
+interface ArrowLook {
   path: string;
   /** From the top down. */
   stops: readonly [offset: number, color: string][];
   glow: string;
 }
-const WEDGES: Readonly<Record<ArrowDirection, Wedge>> = Object.freeze({
+const ARROW_LOOKS: Readonly<Record<ArrowDirection, ArrowLook>> = Object.freeze({
   up: {
     path: "M-0.6 -4.6 Q0 -4.95 0.6 -4.6 L6.5 2.25 Q7.45 3.8 5.75 4.05 L-5.75 4.05 Q-7.45 3.8 -6.5 2.25 Z",
     stops: [
@@ -249,17 +249,17 @@ export function drawPositionChangeIcon(
   direction: string,
   opacity = 1,
 ): void {
-  const wedge = WEDGES[direction === "up" ? "up" : "down"];
+  const look = ARROW_LOOKS[direction === "up" ? "up" : "down"];
   const gradient = context.createLinearGradient(0, -4.5, 0, 4.5);
-  for (const [offset, color] of wedge.stops) gradient.addColorStop(offset, color);
+  for (const [offset, color] of look.stops) gradient.addColorStop(offset, color);
   context.save();
   context.translate(x, y + 0.55);
   context.globalAlpha = opacity;
   context.filter = "saturate(1.1)";
-  context.shadowColor = wedge.glow;
+  context.shadowColor = look.glow;
   context.shadowBlur = 2.3;
   context.fillStyle = gradient;
-  context.fill(new Path2D(wedge.path));
+  context.fill(new Path2D(look.path));
   context.restore();
 }
 

@@ -11,7 +11,7 @@ const PENALTIES = Object.freeze({
   black: { marker: "", notice: "Black flag" },
 });
 
-/** The wedge's drawing box, in units and in pixels per unit. */
+/** The arrow's drawing box, in units and in pixels per unit. */
 export const ARROW_BOX = Object.freeze({ width: 16, height: 12, scale: 3 });
 
 interface RowParts {

@@ -25,7 +25,7 @@ import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
 import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, showUntimed, startDueModes } from "./modes";
 import { captureTowerPresentation, restoreTowerPresentation } from "./presentation";
-import { flipReorder, prepareWedges, requestRender, resetRenderState } from "./render";
+import { flipReorder, prepareArrows, requestRender, resetRenderState } from "./render";
 import { buildTowerRows, currentGapMode, PB_FLASH_MS, type PositionEntry } from "./rows";
 import {
   driverByIdx,
@@ -55,7 +55,7 @@ const gap = parameters.get("gap")?.toLowerCase();
 if (gap === "leader" || gap === "interval") state.ownGapMode = gap;
 
 updateSeriesLogo(null);
-prepareWedges();
+prepareArrows();
 void loadFlagStore().then((store) => {
   showFlagsFrom(store);
   requestRender(render);
@@ -155,7 +155,7 @@ function takePositions(race: Race): void {
   isRestored = !race.isLive && race.stored !== undefined;
   if (isRestored) restoreTowerPresentation(race.stored as object, positions, race.clock);
   update();
-  // Two frames later the moves and wedges of this order have begun.
+  // Two frames later the moves and arrows of this order have begun.
   if (race.isLive && isOverGame) {
     requestAnimationFrame(() => requestAnimationFrame(() => page.noteState(captureTowerPresentation())));
   }

@@ -6,7 +6,7 @@ import {
   restorePositionArrowState,
 } from "./position-arrow-logic";
 
-test("a wedge captured live goes on in a replay at the replay's speed", () => {
+test("an arrow captured live goes on in a replay at the replay's speed", () => {
   const latest = new Map([[7, { pos: 3, posText: "3", posClass: "pos" }]]);
   const timings = new Map<number, ArrowTiming>([
     [7, { direction: "down", remainingMs: 2900, anchorAt: 1000, speed: 1 }],

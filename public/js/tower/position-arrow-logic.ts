@@ -1,7 +1,8 @@
-// A car that changed place shows a wedge instead of its number for a while. What is left of each wedge is kept here as
+// A car that changed place shows an arrow instead of its number for a while. What is left of each arrow is kept here as
 // presentation time, so that a replay shows the same one at the same moment.
 import type { MaybeClock } from "../playback-clock";
 
+/** With the time in which it comes and goes. */
 export const POSITION_ARROW_DURATION_MS = 2900;
 export const POSITION_ARROW_IN_MS = 340;
 export const POSITION_ARROW_OUT_MS = 110;
@@ -18,7 +19,7 @@ export interface ArrowTiming {
   speed: number;
 }
 
-/** What the position cell shows once the wedge is gone. */
+/** What the position cell shows once the arrow is gone. */
 export interface LatestPosition {
   pos: number;
   posText: string;
@@ -35,7 +36,7 @@ export interface PositionArrowState {
   }[];
 }
 
-/** All by car index. A car with a timing has a running wedge. */
+/** All by car index. A car with a timing has a running arrow. */
 export interface PositionArrows {
   previousPositions: Map<number, number>;
   timings: Map<number, ArrowTiming>;
@@ -69,7 +70,7 @@ export function capturePositionArrowState(
   return { previousPositions: [...previousPositions], active };
 }
 
-/** Takes what is sound in a stored state; the wedges go on from `now` at the clock's speed. */
+/** Takes what is sound in a stored state; the arrows go on from `now` at the clock's speed. */
 export function restorePositionArrowState(
   state: Partial<PositionArrowState> | null | undefined,
   now: number,

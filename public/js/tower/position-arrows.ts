@@ -1,4 +1,4 @@
-// A car that changed place shows a wedge instead of its number for a while. Its arrow goes on when its row moves between
+// Draws the arrow of a car that changed place, where its number stands otherwise. The arrow goes on when its row moves between
 // the list and the battle panel, and when a replay takes it up.
 
 import type { MaybeClock } from "../playback-clock";
@@ -89,12 +89,12 @@ function renderArrowPhase(row: HTMLElement, carIdx: number): void {
   const { pos, num, icon } = rowParts(row);
   const { direction, anchorAt, speed } = timing;
   if (drawnDirection.get(icon) !== direction) {
-    drawWedge(icon, direction);
+    drawArrow(icon, direction);
     drawnDirection.set(icon, direction);
   }
   num.classList.toggle("pos-num--up", direction === "up");
   num.classList.toggle("pos-num--down", direction === "down");
-  // Neither the leader's nor the camera's colour stands behind a wedge.
+  // Neither the leader's nor the camera's colour stands behind an arrow.
   if (pos.className !== "pos") pos.className = "pos";
 
   if (startedAnchor.get(icon) !== anchorAt) {
@@ -121,7 +121,7 @@ function arrowKeyframes(direction: ArrowDirection): { icon: Keyframe[]; number: 
     number: [
       { offset: 0, transform: place(0), opacity: 1, easing: SWIFT },
       { offset: at(POSITION_NUMBER_OUT_MS), transform: place(slide), opacity: 0 },
-      // Back as the wedge fades: no cell is ever empty.
+      // Back as the arrow fades: no cell is ever empty.
       { offset: 1 - at(POSITION_ARROW_OUT_MS), transform: place(0), opacity: 0 },
       { offset: 1, transform: place(0), opacity: 1 },
     ],
@@ -184,32 +184,32 @@ function clearArrowVisual(row: HTMLElement): void {
 }
 
 // Their glow takes the time of a whole frame to draw, so each direction is drawn once, before it is needed.
-const wedges = new Map<ArrowDirection, HTMLCanvasElement>();
+const arrowPictures = new Map<ArrowDirection, HTMLCanvasElement>();
 
-export function prepareWedges(): void {
+export function prepareArrows(): void {
   const { width, height, scale } = ARROW_BOX;
   for (const direction of ["up", "down"] as const) {
-    const wedge = document.createElement("canvas");
-    wedge.width = width * scale;
-    wedge.height = height * scale;
-    const pen = wedge.getContext("2d")!;
+    const picture = document.createElement("canvas");
+    picture.width = width * scale;
+    picture.height = height * scale;
+    const pen = picture.getContext("2d")!;
     pen.scale(scale, scale);
     drawPositionChangeIcon(pen, width / 2, height / 2, direction);
-    wedges.set(direction, wedge);
+    arrowPictures.set(direction, picture);
   }
 }
 
-function drawWedge(icon: HTMLCanvasElement, direction: ArrowDirection): void {
+function drawArrow(icon: HTMLCanvasElement, direction: ArrowDirection): void {
   const pen = icon.getContext("2d")!;
   pen.clearRect(0, 0, icon.width, icon.height);
-  pen.drawImage(wedges.get(direction)!, 0, 0);
+  pen.drawImage(arrowPictures.get(direction)!, 0, 0);
 }
 
 export function captureArrowPresentation(now = performance.now()): PositionArrowState {
   return capturePositionArrowState(arrows.previousPositions, arrows.timings, arrows.latest, now);
 }
 
-/** The next pass draws what is restored here. A wedge that is already there goes on. */
+/** The next pass draws what is restored here. An arrow that is already there goes on. */
 export function restoreArrowPresentation(
   stored: PositionArrowState | null | undefined,
   clock: MaybeClock = null,

@@ -20,7 +20,7 @@ import { els, isStatMode, state, type TowerRow } from "./state";
 export {
   captureArrowPresentation,
   doUpdateAndArrow,
-  prepareWedges,
+  prepareArrows,
   restoreArrowPresentation,
 } from "./position-arrows";
 
