@@ -2,12 +2,16 @@
 // race, a replay at any speed or backwards, and a page that opens in the middle all show the same. Three may want the card
 // at once: the operator comes first, then a replay, then the live race, whose showing runs on unseen meanwhile.
 
+import { type MaybeClock, normalizePlaybackClock } from "../playback-clock";
 import {
-  boundedPlaybackElapsedMs,
-  DEFAULT_PRESENTATION_CAP_MS,
-  type MaybeClock,
-  normalizePlaybackClock,
-} from "../playback-clock";
+  isWorthReturning,
+  liveRun,
+  momentOf,
+  type PageTime,
+  passOverPause,
+  type Run,
+  replayedRun,
+} from "./showing-run";
 
 export interface Moment<Content> {
   content: Content;
@@ -60,23 +64,6 @@ export interface Showing<Content> {
   readonly source: "natural" | "preview" | "playback" | "none";
 }
 
-/** A showing on its way. Its time is that of one moment, and what has passed since then. */
-interface Run<Content> {
-  content: Content;
-  elapsedMs: number;
-  /** When that was, by the page's clock. */
-  atMs: number;
-  /** Of the showing's own time; endless when only a later frame can tell. */
-  leavesAtMs: number;
-  /** Of the showing's own time: when its content came. */
-  newsAtMs: number;
-  /** Only in a replay, which must not run on for long when no frame confirms it. */
-  clock?: MaybeClock;
-  confirmedAtMs: number;
-}
-
-/** A card that another graphic has covered comes back only if it can still be read. */
-const WORTH_RETURNING_MS = 1000;
 /** A replayed frame that is further off than this shows another moment; a smaller error is made good bit by bit. */
 const LONGEST_DRIFT_MS = 500;
 const CORRECTION = 0.2;
@@ -87,49 +74,34 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
   let live: Run<Content> | null = null;
   let replayed: Run<Content> | null = null;
   let isReplaying = false;
-  let heldSince: number | null = null;
+  let heldSinceMs: number | null = null;
   let isOnScreen = false;
   let picture = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const shown = () => byHand ?? (isReplaying ? replayed : live);
+  const timeNow = (): PageTime => ({ nowMs: performance.now(), heldSinceMs });
 
-  function momentOf(run: Run<Content>, nowMs: number): DrawnMoment<Content> {
-    const elapsedMs = run.elapsedMs + passedMs(run, nowMs);
-    const leavingMs = elapsedMs >= run.leavesAtMs ? elapsedMs - run.leavesAtMs : null;
-    const { content, newsAtMs } = run;
-    return { content, elapsedMs, leavingMs, sinceNewsMs: elapsedMs - newsAtMs, speed: speedOf(run, nowMs) };
-  }
-
-  function passedMs({ clock, atMs, confirmedAtMs }: Run<Content>, nowMs: number): number {
-    if (clock === undefined) return Math.max(0, (heldSince ?? nowMs) - atMs);
-    const longestMs = confirmedAtMs + DEFAULT_PRESENTATION_CAP_MS - atMs;
-    return boundedPlaybackElapsedMs(clock, Math.min(nowMs - atMs, longestMs));
-  }
-
-  function speedOf({ clock, confirmedAtMs }: Run<Content>, nowMs: number): number {
-    if (clock === undefined) return heldSince === null ? 1 : 0;
-    return nowMs < confirmedAtMs + DEFAULT_PRESENTATION_CAP_MS ? normalizePlaybackClock(clock).speed : 0;
-  }
-
-  function isOver(run: Run<Content> | null, nowMs: number): boolean {
-    const leavingMs = run && momentOf(run, nowMs).leavingMs;
-    return leavingMs !== null && leavingMs >= parts.leaveMs;
+  /** Null once it is over. */
+  function pictureOf(run: Run<Content> | null, time: PageTime): DrawnMoment<Content> | null {
+    const moment = run && momentOf(run, time);
+    const isOver = moment && moment.leavingMs !== null && moment.leavingMs >= parts.leaveMs;
+    return isOver ? null : moment;
   }
 
   function draw(): void {
     cancelAnimationFrame(picture);
     clearTimeout(timer);
-    const nowMs = performance.now();
-    if (isOver(byHand, nowMs)) {
+    const time = timeNow();
+    if (byHand && !pictureOf(byHand, time)) {
       byHand = null;
-      if (live && !isWorthReturning(live, nowMs)) live = null;
+      if (live && !isWorthReturning(live, time)) live = null;
     }
-    if (isOver(live, nowMs)) live = null;
+    if (!pictureOf(live, time)) live = null;
     const run = shown();
-    const moment = run && !isOver(run, nowMs) ? momentOf(run, nowMs) : null;
+    const moment = pictureOf(run, time);
     parts.draw(moment);
-    if (run && moment) planNext(run, moment, nowMs);
+    if (run && moment) planNext(run, moment, time.nowMs);
     if (isOnScreen === (moment !== null)) return;
     isOnScreen = moment !== null;
     parts.onChange?.(isOnScreen);
@@ -138,22 +110,23 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
   function planNext(run: Run<Content>, moment: DrawnMoment<Content>, nowMs: number): void {
     const { content, elapsedMs, leavingMs, speed } = moment;
     if (speed === 0) return;
-    const next = [[0, parts.enterMs], ...(parts.movesAgain ?? [])].find(([, until]) => elapsedMs < until!);
-    const stillMs = next ? next[0]! - elapsedMs : Number.POSITIVE_INFINITY;
-    if (stillMs <= 0 || leavingMs !== null || parts.isMoving?.(content))
-      picture = requestAnimationFrame(draw);
+    const stillForMs = untilNextMotion(elapsedMs);
+    const isMoving = stillForMs === 0 || leavingMs !== null || parts.isMoving?.(content);
+    if (isMoving) picture = requestAnimationFrame(draw);
+
     // A source that is hidden draws no pictures, and its card must end all the same.
     const endsInMs = leavingMs === null ? run.leavesAtMs - elapsedMs : parts.leaveMs - leavingMs;
-    const untilMs = stillMs > 0 ? Math.min(stillMs, endsInMs) : endsInMs;
+    const changesInMs = stillForMs > 0 ? Math.min(stillForMs, endsInMs) : endsInMs;
     // Without another frame a replay stands still by then.
-    const pausesInMs =
-      run.clock === undefined ? untilMs : run.confirmedAtMs + DEFAULT_PRESENTATION_CAP_MS - nowMs;
-    if (Number.isFinite(pausesInMs)) timer = setTimeout(draw, Math.ceil(pausesInMs));
+    const drawsInMs = run.replay ? run.replay.pausesAtMs - nowMs : changesInMs;
+    if (Number.isFinite(drawsInMs)) timer = setTimeout(draw, Math.ceil(drawsInMs));
   }
 
-  function leave(run: Run<Content>, nowMs: number): void {
-    const { elapsedMs } = momentOf(run, nowMs);
-    run.leavesAtMs = Math.min(run.leavesAtMs, elapsedMs);
+  /** 0 in the middle of one; endless after the last. */
+  function untilNextMotion(elapsedMs: number): number {
+    const motions = [[0, parts.enterMs] as const, ...(parts.movesAgain ?? [])];
+    const next = motions.find(([, untilMs]) => elapsedMs < untilMs);
+    return next ? Math.max(0, next[0] - elapsedMs) : Number.POSITIVE_INFINITY;
   }
 
   function end(): void {
@@ -162,17 +135,30 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     draw();
   }
 
+  function release(sinceMs: number): void {
+    heldSinceMs = null;
+    const time = timeNow();
+    for (const run of [byHand, live]) if (run) passOverPause(run, sinceMs, time.nowMs);
+    if (byHand && !isWorthReturning(byHand, time)) byHand = null;
+    if (live && !isWorthReturning(live, time)) live = null;
+  }
+
+  /** Frames come in fits and starts. Only a replay that stands still shows its moment to the millisecond. */
+  function smoothed(moment: Moment<Content>, clock: MaybeClock, time: PageTime): number {
+    const before = replayed && momentOf(replayed, time);
+    const goesOn = before && isSame(before, moment) && !normalizePlaybackClock(clock).paused;
+    if (!goesOn) return moment.elapsedMs;
+    return before.elapsedMs + (moment.elapsedMs - before.elapsedMs) * CORRECTION;
+  }
+
+  function isSame(before: Moment<Content>, next: Moment<Content>): boolean {
+    const isNear = Math.abs(before.elapsedMs - next.elapsedMs) <= LONGEST_DRIFT_MS;
+    return isNear && identityOf(before.content) === identityOf(next.content);
+  }
+
   return {
     show(content, { forMs, elapsedMs = 0, byHand: isByHand = false }) {
-      const nowMs = performance.now();
-      const run: Run<Content> = {
-        content,
-        elapsedMs,
-        atMs: nowMs,
-        leavesAtMs: forMs,
-        newsAtMs: elapsedMs,
-        confirmedAtMs: nowMs,
-      };
+      const run = liveRun(content, { elapsedMs, leavesAtMs: forMs, nowMs: performance.now() });
       if (isByHand) byHand = run;
       else live = run;
       draw();
@@ -182,17 +168,19 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
       const run = shown();
       if (!run) return;
       run.content = content;
-      run.newsAtMs = momentOf(run, performance.now()).elapsedMs;
+      run.newsAtMs = momentOf(run, timeNow()).elapsedMs;
       draw();
     },
 
     leave() {
-      if (heldSince !== null) {
+      if (heldSinceMs !== null) {
         end();
         return;
       }
-      const nowMs = performance.now();
-      for (const run of [byHand, live]) if (run) leave(run, nowMs);
+      const time = timeNow();
+      for (const run of [byHand, live]) {
+        if (run) run.leavesAtMs = Math.min(run.leavesAtMs, momentOf(run, time).elapsedMs);
+      }
       draw();
     },
 
@@ -200,23 +188,8 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
 
     replay(moment, clock) {
       isReplaying = true;
-      const nowMs = performance.now();
-      const before = replayed && momentOf(replayed, nowMs);
-      const goesOn = before && moment && isSame(before, moment) && !normalizePlaybackClock(clock).paused;
-      replayed = null;
-      if (moment) {
-        // Frames come in fits and starts. Only a replay that stands still shows its moment to the millisecond.
-        const elapsedMs = goesOn ? nudged(before.elapsedMs, moment.elapsedMs) : moment.elapsedMs;
-        replayed = {
-          content: moment.content,
-          elapsedMs,
-          atMs: nowMs,
-          leavesAtMs: moment.elapsedMs - (moment.leavingMs ?? Number.NEGATIVE_INFINITY),
-          newsAtMs: elapsedMs,
-          clock: clock ?? null,
-          confirmedAtMs: nowMs,
-        };
-      }
+      const time = timeNow();
+      replayed = moment && replayedRun(moment, smoothed(moment, clock, time), clock, time.nowMs);
       draw();
     },
 
@@ -227,30 +200,18 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     },
 
     hold(isHeld) {
-      if (isHeld === (heldSince !== null)) return;
-      const nowMs = performance.now();
-      if (isHeld) {
-        heldSince = nowMs;
-        draw();
-        return;
-      }
-      const since = heldSince!;
-      heldSince = null;
-      // What began during the pause has not run at all yet.
-      for (const run of [byHand, live]) if (run) run.atMs += nowMs - Math.max(run.atMs, since);
-      if (byHand && !isWorthReturning(byHand, nowMs)) byHand = null;
-      if (live && !isWorthReturning(live, nowMs)) live = null;
+      if (isHeld === (heldSinceMs !== null)) return;
+      if (heldSinceMs === null) heldSinceMs = performance.now();
+      else release(heldSinceMs);
       draw();
     },
 
     get isHeld() {
-      return heldSince !== null;
+      return heldSinceMs !== null;
     },
 
     get moment() {
-      const nowMs = performance.now();
-      const run = shown();
-      return run && !isOver(run, nowMs) ? momentOf(run, nowMs) : null;
+      return pictureOf(shown(), timeNow());
     },
 
     get source() {
@@ -260,29 +221,4 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
       return run === live ? "natural" : "playback";
     },
   };
-
-  function isWorthReturning(run: Run<Content>, nowMs: number): boolean {
-    return run.leavesAtMs - momentOf(run, nowMs).elapsedMs >= WORTH_RETURNING_MS;
-  }
-
-  function isSame(before: Moment<Content>, next: Moment<Content>): boolean {
-    const isNear = Math.abs(before.elapsedMs - next.elapsedMs) <= LONGEST_DRIFT_MS;
-    return isNear && identityOf(before.content) === identityOf(next.content);
-  }
-}
-
-function nudged(fromMs: number, toMs: number): number {
-  return fromMs + (toMs - fromMs) * CORRECTION;
-}
-
-/**
- * A card's motions stand in its style sheet as stopped animations for the classes "show" and "hide". Their delays begin with
- * "0ms - var(--shown)" and "0ms - var(--leaving)", so that these two place all of them.
- */
-export function placeMotions(card: HTMLElement, moment: Moment<unknown> | null): void {
-  card.classList.toggle("show", moment !== null);
-  card.classList.toggle("hide", moment !== null && moment.leavingMs !== null);
-  if (!moment) return;
-  card.style.setProperty("--shown", `${moment.elapsedMs}ms`);
-  card.style.setProperty("--leaving", `${moment.leavingMs ?? 0}ms`);
 }

@@ -5,15 +5,9 @@ import type { HostMessageKind, HostMessages, TimedShow } from "../../../contract
 import { REGION_CLIENTS, type RegionClientName } from "../../../contract/regions";
 import { driveMotionBackground } from "../motion-background";
 import type { MaybeClock } from "../playback-clock";
+import { placeMotions } from "./card-motions";
 import { type GraphicPage, type GraphicParts, leanOn, openGraphic } from "./graphic-page";
-import {
-  createShowing,
-  type DrawnMoment,
-  type Moment,
-  placeMotions,
-  type Showing,
-  type ShowingParts,
-} from "./showing";
+import { createShowing, type DrawnMoment, type Moment, type Showing, type ShowingParts } from "./showing";
 
 type ShowKind = {
   [Kind in HostMessageKind]: HostMessages[Kind] extends TimedShow ? Kind : never;

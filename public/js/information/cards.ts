@@ -2,7 +2,8 @@
 
 import type { NoticePayloads } from "../../../contract/feed";
 import type { InformationKind } from "../../../contract/regions";
-import { type Moment, placeMotions } from "../common/showing";
+import { placeMotions } from "../common/card-motions";
+import type { Moment } from "../common/showing";
 import { readableDriverColor } from "../driver-format";
 import { driveMotionBackground, motionBackgroundMarkup } from "../motion-background";
 import type { MaybeClock } from "../playback-clock";

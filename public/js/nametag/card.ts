@@ -1,8 +1,9 @@
 // Draws the tag for a moment of its showing. How the card moves stands in the style sheet, as stopped animations: here it is
 // only told how far they have come.
 
+import { placeMotions } from "../common/card-motions";
 import { DEFAULT_FLAIR, type Driver, namesOnCard } from "../common/drivers";
-import { type Moment, placeMotions } from "../common/showing";
+import type { Moment } from "../common/showing";
 import { surnameForms, textWidth, writeFitted } from "../common/text-fit";
 import { setDriverFlag } from "../driver-flag";
 import { marqueFontText, readableDriverColor } from "../driver-format";

@@ -2,9 +2,10 @@
 // and for every moment of a replay.
 
 import type { PitCard, PitstopShow } from "../../../contract/feed";
+import { placeMotions } from "../common/card-motions";
 import { dim, leanOn, openGraphic } from "../common/graphic-page";
 import { GRAPHIC_HEIGHT } from "../common/region-page";
-import { createShowing, placeMotions, type Showing } from "../common/showing";
+import { createShowing, type Showing } from "../common/showing";
 import { loadFlagStore } from "../driver-flag";
 import { createPitCard, PIT_CARD_ENTER_MS, PIT_CARD_EXIT_MS } from "./card";
 

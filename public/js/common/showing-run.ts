@@ -1,0 +1,86 @@
+// A showing on its way: how far it is at any moment of the page's clock. Live it runs with that clock, and stands still while
+// another graphic has the region; in a replay it runs as the replay does.
+
+import {
+  boundedPlaybackElapsedMs,
+  DEFAULT_PRESENTATION_CAP_MS,
+  type MaybeClock,
+  normalizePlaybackClock,
+} from "../playback-clock";
+import type { DrawnMoment, Moment } from "./showing";
+
+/** Its time is that of one moment, and what has passed since then. */
+export interface Run<Content> {
+  content: Content;
+  elapsedMs: number;
+  /** When that was, by the page's clock. */
+  atMs: number;
+  /** Of the showing's own time; endless when only a later frame can tell. */
+  leavesAtMs: number;
+  /** Of the showing's own time: when its content came. */
+  newsAtMs: number;
+  replay?: {
+    clock: MaybeClock;
+    /** It must not run on for long when no frame confirms it. By the page's clock. */
+    pausesAtMs: number;
+  };
+}
+
+/** The page's clock, and since when live time stands still, if it does. */
+export interface PageTime {
+  nowMs: number;
+  heldSinceMs: number | null;
+}
+
+/** A card that another graphic has covered comes back only if it can still be read. */
+const WORTH_RETURNING_MS = 1000;
+
+export function liveRun<Content>(
+  content: Content,
+  { elapsedMs, leavesAtMs, nowMs }: { elapsedMs: number; leavesAtMs: number; nowMs: number },
+): Run<Content> {
+  return { content, elapsedMs, atMs: nowMs, leavesAtMs, newsAtMs: elapsedMs };
+}
+
+/** What a replayed frame shows, as far on as `elapsedMs`. */
+export function replayedRun<Content>(
+  moment: Moment<Content>,
+  elapsedMs: number,
+  clock: MaybeClock,
+  nowMs: number,
+): Run<Content> {
+  const leavesAtMs = moment.elapsedMs - (moment.leavingMs ?? Number.NEGATIVE_INFINITY);
+  const run = liveRun(moment.content, { elapsedMs, leavesAtMs, nowMs });
+  return { ...run, replay: { clock, pausesAtMs: nowMs + DEFAULT_PRESENTATION_CAP_MS } };
+}
+
+export function momentOf<Content>(run: Run<Content>, time: PageTime): DrawnMoment<Content> {
+  const { content, leavesAtMs, newsAtMs } = run;
+  const elapsedMs = run.elapsedMs + passedMs(run, time);
+  return {
+    content,
+    elapsedMs,
+    leavingMs: elapsedMs >= leavesAtMs ? elapsedMs - leavesAtMs : null,
+    sinceNewsMs: elapsedMs - newsAtMs,
+    speed: speedOf(run, time),
+  };
+}
+
+function passedMs({ atMs, replay }: Run<unknown>, { nowMs, heldSinceMs }: PageTime): number {
+  if (!replay) return Math.max(0, (heldSinceMs ?? nowMs) - atMs);
+  return boundedPlaybackElapsedMs(replay.clock, Math.min(nowMs, replay.pausesAtMs) - atMs);
+}
+
+function speedOf({ replay }: Run<unknown>, { nowMs, heldSinceMs }: PageTime): number {
+  if (!replay) return heldSinceMs === null ? 1 : 0;
+  return nowMs < replay.pausesAtMs ? normalizePlaybackClock(replay.clock).speed : 0;
+}
+
+export function isWorthReturning(run: Run<unknown>, time: PageTime): boolean {
+  return run.leavesAtMs - momentOf(run, time).elapsedMs >= WORTH_RETURNING_MS;
+}
+
+/** Live time goes on. What began during the pause has not run at all yet. */
+export function passOverPause(run: Run<unknown>, heldSinceMs: number, nowMs: number): void {
+  run.atMs += nowMs - Math.max(run.atMs, heldSinceMs);
+}
