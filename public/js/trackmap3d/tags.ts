@@ -101,7 +101,7 @@ export class Tags {
     // Close by, the camera drives along: only what cars gain on each other moves them in the picture.
     sizes.carried = (cam.focusCar?.speed ?? 0) * (1 - smoothstep(240, 620, cam.dist));
     const pixelsPerMetre = cam.groundPixelsPerMeter();
-    sizes.dotRadius = clamp(2 * pixelsPerMetre, 4, 12);
+    sizes.dotRadius = clamp(2 * pixelsPerMetre, 4, 22);
     const { row, above } = sizes.isSmall ? SMALL : LARGE;
     sizes.row = row;
     // Close by, a tag would otherwise lie on the nose of its car.
