@@ -1,14 +1,13 @@
 // When showings begin, go on and end. Whether there is a place for one is decided in `places.ts`.
 
-import { type RegionItem, TARGETS, type Target } from "../../../contract/regions";
+import { type RegionItem, TARGETS } from "../../../contract/regions";
 import { isOpenPage } from "./activities";
 import { getReady, isFilm } from "./films";
 import { isOn } from "./item-settings";
-import { canBegin, cutBy, inTurn } from "./places";
-import type { Circumstances, Regions, SessionEnd, Showing, View, WaitingShowing } from "./regions";
+import { cutBy, inTurn, outputsFor } from "./places";
+import type { Circumstances, Regions, SessionEnd, Showing, WaitingShowing } from "./regions";
 import { endAll } from "./sequences";
 import { regionOf } from "./showings";
-import { blockingItem } from "./whole-picture";
 
 const LATE_MS = 15_000;
 /** Pages that end a showing themselves have begun it by then, or never will. */
@@ -143,14 +142,8 @@ function turnOf(
   const isLate = !byHand && nowMs - sinceMs >= LATE_MS;
   const notNow = isLate && rules.whenLate === "isOldNews" ? "never" : "later";
   const comesFirst = isLate && rules.whenLate === "comesFirst";
-  const viewOf = (target: Target): View => ({ target, regions, circumstances, nowMs });
-  const isBlocked = (target: Target) =>
-    regionOf(item) !== "fullscreen" && blockingItem(viewOf(target)) !== undefined;
-  const blockedOn = wantedOn.filter(isBlocked);
-  const freeOn = wantedOn.filter((target) => !blockedOn.includes(target));
-  // The operator wants to see it everywhere. What comes by itself does without an output that a sequence has.
-  if (freeOn.length === 0 || (byHand && blockedOn.length > 0)) return notNow;
-  if (!freeOn.every((target) => canBegin(waiting, viewOf(target), comesFirst))) return notNow;
+  const freeOn = outputsFor(waiting, comesFirst, (target) => ({ target, regions, circumstances, nowMs }));
+  if (freeOn.length === 0) return notNow;
   // Pages find the host some seconds after its start.
   const isSeen = regions.activities.some((activity) => activity.item === item && isOpenPage(activity));
   if (rules.prepares && !isSeen && !byHand && !isLate) return "later";
@@ -168,7 +161,7 @@ function turnOf(
     lastsMs: rules.lastsMs(config),
     isPreparing: rules.prepares === "allTogether",
     readyOn: rules.prepares ? [] : TARGETS,
-    endedOn: blockedOn,
+    endedOn: wantedOn.filter((target) => !freeOn.includes(target)),
     reports: [],
   };
 }
