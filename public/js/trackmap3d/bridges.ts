@@ -17,7 +17,7 @@ import type { BarrierCourse } from "./barrier-course";
 import { SIGN_FONT } from "./buildings";
 import { BRIDGE_EDGE_M } from "./overpass";
 import type { GroundPoint, TrackModel } from "./track";
-import type { Venue } from "./venue";
+import { apart, type Venue } from "./venue";
 
 /** One that crosses the lap. Its places are metres along it, from the middle of the road. */
 export interface Bridge {
@@ -273,10 +273,6 @@ function paintSign(name: string): HTMLCanvasElement {
   pen.scale(0.5, 0.5);
   pen.fillText(name, 0, 0, 0.7 * SIGN.width);
   return canvas;
-}
-
-function apart(one: GroundPoint, other: GroundPoint): number {
-  return Math.hypot(one.x - other.x, one.z - other.z);
 }
 
 function between(one: GroundPoint, other: GroundPoint): GroundPoint {

@@ -12,7 +12,7 @@ import {
 import { mix, rng } from "../scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../scene/paint";
 import type { GroundPoint, TrackModel } from "./track";
-import type { Venue } from "./venue";
+import { apart, type Venue } from "./venue";
 
 /** Its long sides, seen from the road from left to right; each place has its counterpart on the other side. */
 interface Stand {
@@ -130,10 +130,6 @@ function awayFromLine(point: GroundPoint, from: GroundPoint, to: GroundPoint): n
   const share = ((point.x - from.x) * x + (point.z - from.z) * z) / (x * x + z * z || 1);
   const along = Math.max(0, Math.min(1, share));
   return Math.hypot(point.x - from.x - x * along, point.z - from.z - z * along);
-}
-
-function apart(one: GroundPoint, other: GroundPoint): number {
-  return Math.hypot(one.x - other.x, one.z - other.z);
 }
 
 type Strip = { from: number; to: number };

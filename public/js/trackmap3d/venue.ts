@@ -73,6 +73,10 @@ export function repeated<Kind extends Texture>(texture: Kind, timesX: number, ti
   return texture;
 }
 
+export function apart(one: GroundPoint, other: GroundPoint): number {
+  return Math.hypot(one.x - other.x, one.z - other.z);
+}
+
 /** About the vertical, for things whose length lies along this direction. */
 export function headingOf({ x, z }: GroundPoint): number {
   return Math.atan2(x, z);
