@@ -27,7 +27,7 @@ export function placesOf(region: Region, view: View): RegionItem[] {
 }
 
 function share(wanting: readonly RegionItem[], view: View): RegionItem[] {
-  const alone = wanting.filter((item) => isByHand(item, view) || comesBeforeReplay(item, view));
+  const alone = aboveAll(wanting, view);
   if (alone.length > 0) return alone;
 
   const { config, showings } = view.circumstances;
@@ -37,6 +37,10 @@ function share(wanting: readonly RegionItem[], view: View): RegionItem[] {
   const getsAlong = (item: RegionItem) =>
     first.length > 0 && first.every((other) => standTogether(item, other, showings));
   return wanting.filter((item) => isStaying(item, view) || first.includes(item) || getsAlong(item));
+}
+
+function aboveAll(wanting: readonly RegionItem[], view: View): RegionItem[] {
+  return wanting.filter((item) => isByHand(item, view) || comesBeforeReplay(item, view));
 }
 
 /** Those that can stand beside every showing that has begun. */
@@ -100,7 +104,8 @@ function canBegin({ item, byHand }: WaitingShowing, comesFirst: boolean, view: V
 export function isRoomFor(item: RegionItem, view: View, comesFirst = false): boolean {
   const order = displayOrder(regionOf(item), view.circumstances.config);
   const wanting = order.filter((other) => other === item || wantsPlace(other, view));
-  return (comesFirst ? besideShowings(wanting, view) : share(wanting, view)).includes(item);
+  if (!comesFirst) return share(wanting, view).includes(item);
+  return aboveAll(wanting, view).length === 0 && besideShowings(wanting, view).includes(item);
 }
 
 /** What ends when this one begins: all others in its region if the operator called it up, and nothing otherwise. */

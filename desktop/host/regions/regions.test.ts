@@ -386,6 +386,22 @@ describe("nobody cuts a showing", () => {
       ],
     ],
     [
+      "one that had to wait too long waits for what the operator has called up",
+      [],
+      [
+        [1, says("laptiming", true)],
+        [2, comes("poleposition")],
+        [16, "nametag"],
+        [16.2, says("nametag", true)],
+        [20, says("nametag", false)],
+      ],
+      [
+        [19, "bottom", "open nametag by hand"],
+        [21.2, "bottom", "open poleposition"],
+        [40, "bottom", "open poleposition"],
+      ],
+    ],
+    [
       "notices come one after the other, in the region's order, and finish their exit",
       [],
       [
