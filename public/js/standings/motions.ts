@@ -22,6 +22,8 @@ const SOFT = "ease-out";
 const STEP = "step-end";
 
 const CAR_MOVES_MS = 620;
+/** Rows move one after the other: each so much later than the one above it. */
+const NEXT_ROW_MS = { comesIn: 26, getsBand: 14, comesWithRounds: 34, closes: 25, opens: 27 };
 
 /** Texts that are written from left to right. */
 const UNWRITTEN = "inset(-30% 100% -30% -5%)";
@@ -306,7 +308,7 @@ function fillTable(scene: Scene): void {
   const rows = [leader, ...page.children];
   for (const [place, row] of rows.entries()) {
     const part = (name: string) => row.querySelector(`:scope > .championship__${name}`);
-    const sweepMs = 26 * place;
+    const sweepMs = NEXT_ROW_MS.comesIn * place;
     fadeIn(scene, part("position"), start + sweepMs, 160);
     for (const [at, cell] of [part("flag"), part("name")].entries()) {
       const comesAt = start + 70 + sweepMs + 45 * at;
@@ -319,9 +321,10 @@ function fillTable(scene: Scene): void {
     for (const [at, cell] of row.querySelectorAll(":scope > .sm__cell").entries()) {
       write(scene, cell, start + 520 + 130 * at + sweepMs, 320);
     }
+    const bandAt = fold + NEXT_ROW_MS.getsBand * place;
     film.track(row.querySelector(".sm__band"), "clipPath", [
-      [fold + 14 * place, HIDDEN_BAND, OUT],
-      [fold + 14 * place + 400, FULL_BAND],
+      [bandAt, HIDDEN_BAND, OUT],
+      [bandAt + 400, FULL_BAND],
     ]);
   }
   // Dark on its light band, and light until then.
@@ -332,10 +335,10 @@ function fillTable(scene: Scene): void {
   fadeIn(scene, parts.classification.querySelector(".championship__columns"), fold + 120, 200);
 }
 
-/** The rows of a grid that has no pages, in the same sweep. */
+/** The rows of a grid that has no pages. */
 function fillRounds({ parts, times, film }: Scene): void {
   for (const [at, row] of parts.classification.querySelectorAll(".points-by-round__row").entries()) {
-    const comesAt = times.start + 60 + 34 * at;
+    const comesAt = times.start + 60 + NEXT_ROW_MS.comesWithRounds * at;
     film.track(row, "clipPath", [
       [comesAt, HIDDEN_BAND, OUT],
       [comesAt + 700, FULL_BAND],
@@ -349,8 +352,8 @@ function turnPages({ parts, times, film }: Scene): void {
   const pages = [...parts.classification.querySelectorAll(".sm__page")];
   for (const [page, { children }] of pages.entries()) {
     for (const [at, row] of [...children].entries()) {
-      const arrives = page > 0 && switches[page - 1]! + PAGE_OUT_MS + PAGE_GAP_MS + 27 * at;
-      const departs = page < switches.length && switches[page]! + 25 * at;
+      const arrives = page > 0 && switches[page - 1]! + PAGE_OUT_MS + PAGE_GAP_MS + NEXT_ROW_MS.opens * at;
+      const departs = page < switches.length && switches[page]! + NEXT_ROW_MS.closes * at;
       const turns = [
         ...(arrives
           ? ([
