@@ -221,7 +221,7 @@ export function buildTrack(
     racingAt: (s) => between(racing, s),
     racingCurvatureAt: (s) => between(rk, s),
     curvatureAt: (s) => between(k, s),
-    heightAt: (s) => between(height, s),
+    heightAt: (s) => (overpass ? between(height, s) : 0),
     speedAt: (s) => between(speed, s),
     cornerSideAt: (s) => nextCorner[index(s)]!,
     toWorld: (u, v) => ({ x: (u - svg.ox) * scale, z: (v - svg.oy) * scale }),
