@@ -126,6 +126,14 @@ test.each<[string, Look[], string[]]>([
     [],
   ],
   [
+    "a start that is called off and given again at once",
+    [
+      { at: 200, state: 3 },
+      { at: 201, state: 4 },
+    ],
+    ["START 201 1"],
+  ],
+  [
     "the flag, and what happens on the way home",
     [...seconds(200, 215, { state: 5 }), ...seconds(216, 220, { offTrack: [4] })],
     ["FINISH 199.5 1"],
