@@ -1,6 +1,7 @@
 // One car's way through the pit lane: its times, for whoever shows them, and whether it was a pit stop.
 
 import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { FALTERS_S } from "./presence";
 
 /** Session seconds, NaN for as long as it has not happened. What changes between two frames happened halfway. */
 export interface PitVisit {
@@ -26,9 +27,6 @@ export function beginVisit(carIdx: number, enteredAt: number): PitVisit {
     vanishedAt: Number.NaN,
   };
 }
-
-/** A car whose connection falters is gone for a moment too. */
-export const FALTERS_S = 1;
 
 /** A halt is a stall in which the car stands. */
 export type PitPlace = "away" | "road" | "lane" | "stall" | "halt";

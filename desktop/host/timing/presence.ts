@@ -3,7 +3,6 @@
 import { SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
 import { trackSurfaceCode } from "../../../public/js/common/track-surface";
 import { type Car, isAway, isFinished, type SessionMoment } from "./car";
-import { FALTERS_S } from "./pit-visit";
 
 /** Times are session seconds. */
 export interface Presence {
@@ -17,6 +16,8 @@ export interface Presence {
   isOut: boolean;
 }
 
+/** A car that is gone for no longer than this keeps its place, and a stop in the pits goes on. */
+export const FALTERS_S = 1;
 /** A driver whose connection breaks may come back. Outside a race, a car that is gone is in its garage. */
 export const AWAY_FROM_RACE_S = 30;
 
