@@ -47,7 +47,10 @@ export interface ShowingRules {
   /** Streaming software records the PC's sound too: pages over the game are silent while the stream has one. */
   soundsOnce?: true;
 
-  /** It stands above these, and so need not end when one of them takes the region. */
+  /**
+   * These don't wait for it to end: it stands above them until it is over. They still have to come before it in the display
+   * order, and it waits for them as for any other.
+   */
   finishesAbove?: readonly RegionItem[];
   /** It stands above these, and neither waits for the other. */
   standsAbove?: readonly RegionItem[];
