@@ -20,7 +20,10 @@ export interface CalendarRegion {
   id: string;
   /** Where the demo's lines meet. */
   hub: Coordinates;
-  /** Seconds between which its board may be seen. */
+  /**
+   * Seconds between which its board may be seen. How long it stays beside the globe is up to its way there and on, which
+   * `workshop/intro/globe-path.ts` writes.
+   */
   enter: number;
   exit: number;
   rollIn: Span;
@@ -127,6 +130,8 @@ export const REGIONS: readonly CalendarRegion[] = [
   },
 ];
 const LAST_REGION = REGIONS.length - 1;
+/** The globe carries the other boards out of sight. The last one rolls up, on its way out of the picture. */
+const LAST_ROLLS_UP: Span = [8.68, 9.04];
 
 /** On a globe of radius 1, whose north is up and whose meridian of Greenwich faces the viewer. */
 export function geographic(latitude: number, longitude: number): Vector {
@@ -152,16 +157,18 @@ export function placardAnimation(
   out: Partial<PlacardAnimation> = {},
 ): PlacardAnimation {
   const { enter, exit, rollIn } = REGIONS[region]!;
-  const rolled = clamp((t - rollIn[0]) / (rollIn[1] - rollIn[0]));
-  // The others swing out of sight; the last one has the globe to itself and takes its leave.
   const isLast = region === LAST_REGION;
   return Object.assign(out, {
     visible: enter <= t && t <= exit,
-    slide: (1 - rolled) ** 2.1 + (isLast ? clamp((t - 8.68) / 0.36) : 0),
+    slide: (1 - through(rollIn, t)) ** 2.1 + (isLast ? through(LAST_ROLLS_UP, t) : 0),
     fade: isLast ? 1 - smooth(9.075, 9.2, t) : 1,
     line: isLast ? 1 - smooth(9.2, 9.4, t) : 1,
     reveal: smooth(enter, enter + 0.04, t),
   });
+}
+
+function through([start, end]: Span, t: number): number {
+  return clamp((t - start) / (end - start));
 }
 
 /** How strong the lines of a region are. They come a little before its board. */
