@@ -61,6 +61,12 @@ export const CAR_LEFT_RIGHT = Object.freeze({
   TwoCarsRight: 6,
 });
 
+/**
+ * Seconds. A car whose connection falters is missing for some frames. For no longer than this it keeps its place, its lap and
+ * its stop in the pits go on, and so do their cards.
+ */
+export const FALTERS_S = 1;
+
 /** A session with no end reports this many laps, and this many seconds. */
 export const UNLIMITED_LAPS = 32767;
 export const UNLIMITED_SECONDS = 604800;

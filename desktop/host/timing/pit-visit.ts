@@ -1,7 +1,6 @@
 // One car's way through the pit lane: its times, for whoever shows them, and whether it was a pit stop.
 
-import { TRACK_SURFACES } from "../../../contract/telemetry";
-import { FALTERS_S } from "./presence";
+import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
 
 /** Session seconds, NaN for as long as it has not happened. What changes between two frames happened halfway. */
 export interface PitVisit {

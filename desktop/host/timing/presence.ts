@@ -1,6 +1,6 @@
 // Whether a car is there, and where. Connections falter, drivers leave and come back, and some are gone for good.
 
-import { SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
+import { FALTERS_S, SESSION_STATES, type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
 import { trackSurfaceCode } from "../../../public/js/common/track-surface";
 import { type Car, isAway, isFinished, type SessionMoment } from "./car";
 
@@ -16,8 +16,6 @@ export interface Presence {
   isOut: boolean;
 }
 
-/** A car that is gone for no longer than this keeps its place, and a stop in the pits goes on. */
-export const FALTERS_S = 1;
 /** A driver whose connection breaks may come back. Outside a race, a car that is gone is in its garage. */
 export const AWAY_FROM_RACE_S = 30;
 

@@ -2,7 +2,7 @@
 // first and then the camera's; in manual mode the ones that the operator chose.
 
 import type { AlignX } from "../../../contract/configuration";
-import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
 import type { Driver } from "../common/drivers";
 import { trackSurfaceCode } from "../common/track-surface";
 import { FINAL_SHOW_MS, isLapDisplayPhase, LAP_DELTA_SHOW_MS, type LapPhase, WHOLE_LAP } from "./card-phases";
@@ -47,8 +47,6 @@ export interface CardWishes {
 export const LAP_TIMING_EXIT_MS = 160;
 /** Who sees a card must be able to read it before it makes way for another one. */
 const READABLE_MS = 4000;
-/** A car whose connection falters is gone for some frames, and its lap goes on. */
-const FALTERS_S = 1;
 
 // ---- Rules
 
