@@ -220,6 +220,7 @@ export class Race implements RaceSource {
 
   private drive(car: DemoCar, dt: number): void {
     const isOnStraight = Math.abs(this.track.curvatureAt(car.s)) < 1 / 500;
+    const isRoadFull = this.isRoadFullAhead(car);
     let wanted = this.track.speedAt(car.s) * car.perf;
     for (const other of this.cars) {
       const gap = this.gapMeters(car, other);
@@ -227,12 +228,22 @@ export class Race implements RaceSource {
       const aside = Math.abs(other.trueLat - car.trueLat);
       if (isOnStraight && aside < 1.6) wanted *= 1 + 0.03 * (1 - gap / 70);
       // Nobody brakes into the car ahead, though the same time gap is a shorter way in every corner.
-      if (aside < BESIDE) wanted = Math.min(wanted, other.speed + (gap - CAR_LENGTH) * CLOSING);
+      if (aside < BESIDE || isRoadFull) wanted = Math.min(wanted, other.speed + (gap - CAR_LENGTH) * CLOSING);
     }
     car.speed += (wanted - car.speed) * Math.min(1, 6 * dt);
     car.s += car.speed * dt;
     const bin = Math.floor(car.s / BIN);
     if (!car.bins.has(bin)) car.bins.set(bin, this.time);
+  }
+
+  /** Whoever pulled up there would be one car too many side by side. Drivers leave room for one more. */
+  private isRoadFullAhead(car: DemoCar): boolean {
+    const abreast = Math.floor((2 * (this.track.halfW - MARGIN)) / BESIDE);
+    const isInTheWay = (other: DemoCar) => {
+      const gap = this.gapMeters(car, other);
+      return other !== car && gap > 0 && gap < 3 * CAR_LENGTH;
+    };
+    return this.cars.filter(isInTheWay).length >= abreast - 1;
   }
 
   private chooseLine(car: DemoCar): number {
