@@ -94,6 +94,7 @@ function open(at = "race+1000"): void {
       get isOn() {
         return music.length > 0 && music.at(-1) !== "end";
       },
+      hides: () => false,
       begin: () => music.push("begin"),
       showScene() {},
       goOn: (leftMs) => music.push(`${Math.round(leftMs / 1000)} s left`),

@@ -54,14 +54,19 @@ export function createNoticeFeed({ feed, schedule, raceLog, config, viewOf }: Ne
     }
   }
 
+  function tell(): void {
+    const beganAt = ({ beganAtMs }: Showing) => Math.round(Date.now() - (performance.now() - beganAtMs));
+    startedAt = new Map(
+      standing().map((showing) => [showing.id, startedAt.get(showing.id) ?? beganAt(showing)]),
+    );
+    feed.refresh("InformationDisplay");
+  }
+
   return {
+    tell,
     follow() {
-      const beganAt = ({ beganAtMs }: Showing) => Math.round(Date.now() - (performance.now() - beganAtMs));
-      startedAt = new Map(
-        standing().map((showing) => [showing.id, startedAt.get(showing.id) ?? beganAt(showing)]),
-      );
       keepRecord(viewOf(REGION).live.meta);
-      feed.refresh("InformationDisplay");
+      tell();
     },
     replayed(region, { meta }, _, clock) {
       if (region !== REGION) return [];
