@@ -5,7 +5,7 @@ import { createCanvas, textureOf } from "../../js/scene/paint";
 import type { Logo } from "../podium-3d/stage-pictures";
 import type { CapAssets } from "./cap";
 
-const SIZE = 576;
+const SIZE = 672;
 /** Shares of the picture, from its upper left corner. */
 const VISOR_UNDERSIDE = [0.11, 0.19, 0.46, 0.5] as const;
 const CAP_LOGO = { u: 0.499, v: 0.918, width: 0.19 };
