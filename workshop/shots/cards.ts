@@ -63,7 +63,7 @@ export const CARDS: readonly Moment[] = [
   },
   {
     name: "poleposition-motion",
-    at: "qualify+798",
+    at: "qualify+830",
     address: region("bottom"),
     prepare: (call) => call("showOverlayNow", "poleposition"),
     take: (page) =>

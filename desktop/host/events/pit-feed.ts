@@ -19,10 +19,11 @@ export function createPitFeed({ feed, schedule, raceLog, session, viewOf }: News
   let frames = 0;
 
   /** The one that the operator has called up stands until others come. */
-  const cardByHand = (): PitCard[] =>
-    schedule.regions.showings.flatMap(({ item, content }) =>
-      item === "pitstop" ? (content as { card: PitCard }).card : [],
-    );
+  function cardByHand(): PitCard[] {
+    const showing = schedule.regions.showings.find(({ item }) => item === "pitstop");
+    const { card } = (showing?.content ?? {}) as { card?: PitCard };
+    return card ? [{ ...card, entryElapsedMs: performance.now() - showing!.beganAtMs }] : [];
+  }
 
   function cardsInLane(): (PitCard | null)[] {
     const { live, carClassId } = viewOf(REGION);
@@ -38,8 +39,9 @@ export function createPitFeed({ feed, schedule, raceLog, session, viewOf }: News
 
   schedule.provide("pitstop", () => {
     const { live, carClassId } = viewOf(REGION);
-    const stop = newestStop(raceLog.of(live.meta.sessionNum, carClassId), live, session());
-    return { ready: { card: stop ?? SAMPLE_PIT_CARD } };
+    if (live.positions.length === 0) return { ready: { card: SAMPLE_PIT_CARD } };
+    const card = newestStop(raceLog.of(live.meta.sessionNum, carClassId), live, session());
+    return card || cardsInLane().length > 0 ? { ready: { card } } : { refused: "show.noPitStop" };
   });
   // A page that opens in the middle, or was too slow for the last list, gets the present one.
   feed.keep("PitstopShow", ({ target }) => (isReplayed() ? undefined : { cards: listFor(target) }));

@@ -1,4 +1,4 @@
-// What the operator sees who calls a card up before there is anything to tell. Nobody real is ever shown a penalty, a spin
+// What the operator sees who calls a card up before any session runs. Nobody real is ever shown a penalty, a spin
 // or a win that was not his.
 
 import type { PitCard, ShownDriver } from "../../../contract/feed";
