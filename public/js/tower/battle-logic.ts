@@ -156,14 +156,19 @@ export function battleLapAllowed({
   return !(raceIsLapBased && total > 0 && leaderLaps >= total - 1);
 }
 
+/** Neither out of the race nor gone from it. */
+export function takesPart({ pitStatus }: PositionEntry): boolean {
+  return pitStatus !== "out" && pitStatus !== "gone";
+}
+
 export function isRacing(car: PositionEntry | null | undefined): car is PositionEntry {
   return (
     car != null &&
+    takesPart(car) &&
     !car.isFinished &&
     !car.isInPit &&
     !car.isOutLap &&
-    car.pitStatus !== "pit" &&
-    car.pitStatus !== "out"
+    car.pitStatus !== "pit"
   );
 }
 

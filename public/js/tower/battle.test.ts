@@ -18,6 +18,7 @@ const left = vi.fn();
 interface Moment {
   order?: number[];
   inPits?: number[];
+  gone?: number[];
   /** Cars that run within reach of the one ahead. */
   close?: number[];
   lap?: number;
@@ -46,6 +47,7 @@ function watch(moments: Record<number, Moment>, untilS: number): string[] {
   let close: number[] = [];
   let order = CARS;
   let inPits: number[] = [];
+  let gone: number[] = [];
   let lap = 8;
   for (let tick = 0; tick <= (untilS * 1000) / UPDATE_MS; tick++) {
     const second = (tick * UPDATE_MS) / 1000;
@@ -53,6 +55,7 @@ function watch(moments: Record<number, Moment>, untilS: number): string[] {
     close = moment?.close ?? close;
     order = moment?.order ?? order;
     inPits = moment?.inPits ?? inPits;
+    gone = moment?.gone ?? gone;
     lap = moment?.lap ?? lap;
     state.camCarIdx = moment?.camera ?? state.camCarIdx;
     state.towerMode = moment?.mode ?? state.towerMode;
@@ -60,6 +63,7 @@ function watch(moments: Record<number, Moment>, untilS: number): string[] {
     moment?.change?.();
     const { positions } = runningOrder(order, {}, (carIdx) => ({
       isInPit: inPits.includes(carIdx),
+      pitStatus: gone.includes(carIdx) ? "gone" : null,
       interval: close.includes(carIdx) ? 0.7 : 3,
       lapsComplete: lap,
     }));
@@ -112,6 +116,11 @@ test.each<[string, Record<number, Moment>, string[]]>([
       6: { order: [1, 3, 2, 4, 0, 5], inPits: [0, 2] },
     },
     ["0: 1 2", "6: 1 3", "10: 1 3 leaving", "11.4: none"],
+  ],
+  [
+    "goes on without a car that is gone, and leaves when nobody is left to fight",
+    { 0: { close: [1, 2] }, 3: { gone: [0] }, 5: { gone: [0, 2] } },
+    ["0: 0 1 2", "3: 1 2", "5: 1 2 leaving", "6.4: none"],
   ],
   [
     "ends at once under a yellow flag",

@@ -21,6 +21,7 @@ import {
   rebaseBattleSelection,
   selectBattleCars,
   selectBattleReference,
+  takesPart,
 } from "./battle-logic";
 import {
   type BattleSight,
@@ -139,11 +140,13 @@ function isSwitchedOn(): boolean {
 // ---- With each running order
 
 /** `isDrivenByReplay`: the order is one of a replay that has not kept its battles. */
-export function updateBattle(order: readonly PositionEntry[], isDrivenByReplay: boolean): void {
+export function updateBattle(field: readonly PositionEntry[], isDrivenByReplay: boolean): void {
   isReplayed = isDrivenByReplay;
-  positions = byCar(order);
+  positions = byCar(field);
   returnToWallClock();
   leaveOutMissingCars();
+  const order = field.filter(takesPart);
+  if (battle.stage === "standing") letLostCarsGo(order);
   if (!isBattleAllowed()) {
     closeBattle();
     battle.suspendedAt = 0;
@@ -160,7 +163,7 @@ export function updateBattle(order: readonly PositionEntry[], isDrivenByReplay: 
   const referenceIndex = selectBattleReference(order, state.camCarIdx, searchSettings(), preferred);
   const reference = order[referenceIndex];
   if (!reference || !canLeadBattle(reference)) {
-    endBattle();
+    if (isOldEnough(now)) endBattle();
     return;
   }
   const isNewReference = reference.carIdx !== battle.referenceCarIdx;
@@ -177,6 +180,14 @@ function leaveOutMissingCars(): void {
   if (battle.selected.length < 2 || !positions.has(battle.referenceCarIdx)) closeBattle();
 }
 
+/** Nobody fights a car that has left the race, however short the battle was. */
+function letLostCarsGo(order: readonly PositionEntry[]): void {
+  const present = new Set(order.map(({ carIdx }) => carIdx));
+  const remaining = battle.selected.filter((carIdx) => present.has(carIdx));
+  if (remaining.length < 2 || !present.has(battle.referenceCarIdx)) endBattle();
+  else battle.selected = remaining;
+}
+
 /** A yellow flag ends every battle: behind a safety car the whole field would be one. */
 function isBattleAllowed(): boolean {
   const isUnderWay = state.mode === "RACE" && !state.preStart && !state.isCheckered && !state.isYellow;
@@ -184,7 +195,7 @@ function isBattleAllowed(): boolean {
 }
 
 function canLeadBattle(car: PositionEntry): boolean {
-  return !car.isFinished && !car.isInPit && car.pitStatus !== "pit" && car.pitStatus !== "out";
+  return !car.isFinished && !car.isInPit && car.pitStatus !== "pit";
 }
 
 function searchSettings(): BattleSettings {
@@ -280,9 +291,9 @@ function resume(now: number): void {
 
 // ---- Its end
 
-/** With its exit animation, and only once it has been on air for its least time. */
+/** With its exit animation. */
 function endBattle(): void {
-  if (battle.stage !== "standing" || !isOldEnough(performance.now())) return;
+  if (battle.stage !== "standing") return;
   stopFollowing();
   battle.stage = "leaving";
   battle.exit = phaseFrom(0);
