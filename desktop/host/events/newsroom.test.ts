@@ -137,6 +137,17 @@ test("before there is a session, whoever sets up sees samples come and go", () =
   schedule.stop();
 });
 
+test("an old stop that is called up comes as every card does, in a replay too", () => {
+  const { schedule, play, replayed } = openNewsroom();
+  play(1096, 1180, 1 / 4);
+  schedule.showNow("pitstop");
+  const [card] = replayed<PitstopShow>("right", 1000).cards;
+  expect(card).toMatchObject({ name: "Carvalhal", phase: "final", entryElapsedMs: 0 });
+  vi.advanceTimersByTime(400);
+  expect(replayed<PitstopShow>("right", 1000).cards[0]!.entryElapsedMs).toBe(400);
+  schedule.stop();
+});
+
 test("pit cards leave while another graphic has their place, and their last list is empty", () => {
   const { schedule, heard, play } = openNewsroom();
   const lists = () =>
