@@ -11,8 +11,8 @@ import type { Standing } from "./standings";
 import { windowAround } from "./tables";
 
 const ROWS = 4;
-/** The order before must be read, and the one after. */
-const SHORTEST_READING_MS = 1000;
+/** The new order has so long first: the one before stands there on, while the points are counted. */
+const READING_MS = 1000;
 
 export function livePoints(
   championship: Championship,
@@ -33,18 +33,18 @@ export function livePoints(
   };
 }
 
-/** What moves takes its time, and all orders share the rest of it. A short card has none for the rows around the driver on camera. */
-function timesOf(durationMs: number, isLocal: boolean) {
+/** What moves takes its time, and what is left of it belongs to the two orders of each moment. */
+function timesOf(durationMs: number, showLocalMoment: boolean) {
   const stillMs = durationMs - ENTER_MS - LEAVE_MS;
-  const bothMs = (stillMs - SWITCH_MS) / 4 - REVEAL_MS / 2;
-  const showLocalMoment = isLocal && bothMs >= SHORTEST_READING_MS;
-  const readingMs = showLocalMoment ? bothMs : (stillMs - REVEAL_MS) / 2;
-  const momentSwitchMs = ENTER_MS + 2 * readingMs + REVEAL_MS;
+  const momentMs = showLocalMoment ? (stillMs - SWITCH_MS) / 2 : stillMs;
+  const readingMs = momentMs - REVEAL_MS;
+  const beforeMs = Math.max(0, Math.min(readingMs / 2, readingMs - READING_MS));
+  const momentSwitchMs = ENTER_MS + momentMs;
   return {
     showLocalMoment,
     momentSwitchMs,
-    topGainRevealMs: ENTER_MS + readingMs,
-    localGainRevealMs: momentSwitchMs + SWITCH_MS + readingMs,
+    topGainRevealMs: ENTER_MS + beforeMs,
+    localGainRevealMs: momentSwitchMs + SWITCH_MS + beforeMs,
   };
 }
 

@@ -10,6 +10,7 @@ import type {
 import type { RegionItem, Target } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
+import { LEAVE_MS, readLivePoints } from "../../../public/js/livepoints/points";
 import { withSwitches } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
@@ -151,6 +152,17 @@ test("live points come five minutes after the green flag, and keep up with the r
     const { manual, localRows } = data as LivePointsUpdate;
     expect({ manual, rows: localRows?.length }).toEqual({ manual: false, rows: 4 });
   }
+});
+
+test("the shortest live points card still has both moments whole", () => {
+  const { schedule, play, show } = openDesk({ settings: { livepoints: { showDuration: 6 } } });
+  play(2, 1100, 1101);
+  const card = show<LivePointsShow>("livepoints");
+  schedule.stop();
+  const { top, switchAtMs, local } = readLivePoints(card);
+  const newOrderIsThere = (moment: typeof top) => moment.reordersAtMs + 500;
+  expect(newOrderIsThere(top)).toBeLessThan(switchAtMs);
+  expect(newOrderIsThere(local!)).toBeLessThan(card.durationMs - LEAVE_MS);
 });
 
 test("results wait for the field, and are complete then", () => {
