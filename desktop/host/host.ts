@@ -324,6 +324,7 @@ function putTogether({ simulator, dataFolder, log }: HostOptions, store: Configu
       set: (region, isOn) => void replayFeed.setPlayback(region, isOn),
     },
     onClip: () => replayFeed.showClip(),
+    nextMoment: () => replayFeed.nextMoment(),
     isTowerAhead: () => replayFeed.isAhead("left"),
   });
   const schedule = createSchedule(feed, () => ({
@@ -347,7 +348,7 @@ function putTogether({ simulator, dataFolder, log }: HostOptions, store: Configu
     replay,
     classOf,
     isSavedReplay: () => isSavedReplay(session.record),
-    clipAt: direction.player.view,
+    clipOf: direction.player.view,
   });
 
   // What outlives the race: the books of its season, and the race itself for a host that is started again.

@@ -7,6 +7,7 @@ import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-we
 import type { Simulator } from "../simulator/simulator";
 import { type ClipPlayer, createClipPlayer } from "./clip-player";
 import { createReplayDesk, type ReplayDesk } from "./desk";
+import type { ReelRun } from "./reel";
 import { STINGER_TIMES } from "./stinger";
 import type { StingerCard } from "./stinger-room";
 
@@ -47,6 +48,8 @@ let picture: { nowMs: number; time: number; camera: number }[];
 let covered: { card: StingerCard; fromMs: number } | undefined;
 let cards: string[];
 let music: string[];
+let heard: ReelRun | undefined;
+let tellOfMoment = () => {};
 /** A car that is in the pits for good. */
 let parked: number | undefined;
 
@@ -74,7 +77,7 @@ const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [picture, cards, music, covered, parked] = [[], [], [], undefined, undefined];
+  [picture, cards, music, covered, parked, heard] = [[], [], [], undefined, undefined, undefined];
   session = race;
   clips = [clip("first", 500, 3), clip("second", 600, 4), clip("third", 630, 4)];
   open();
@@ -90,23 +93,14 @@ function open(at = "race+1000"): void {
   player = createClipPlayer({
     desk,
     stingers,
-    reel: {
-      get isOn() {
-        return music.length > 0 && music.at(-1) !== "end";
-      },
-      hides: () => false,
-      begin: () => music.push("begin"),
-      showScene() {},
-      goOn: (leftMs) => music.push(`${Math.round(leftMs / 1000)} s left`),
-      pause: () => music.push("pause"),
-      end: () => music.length > 0 && music.push("end"),
-    },
+    reel: { show: hearMusic },
     clips: () => clips,
     whyUnplayable: () => undefined,
     announcesLaps: () => true,
     session: () => session,
     liveOrder: () => [{ carIdx: LEADER }],
     onClip() {},
+    nextMoment: () => new Promise((resolve) => (tellOfMoment = resolve)),
   });
   simulator.start({
     onConnection() {},
@@ -114,11 +108,21 @@ function open(at = "race+1000"): void {
       if (parked !== undefined) telemetry.CarIdxTrackSurface[parked] = TRACK_SURFACES.InPitStall;
       newest = telemetry;
       desk.follow(telemetry);
+      player.follow(telemetry);
       shown = player.view(telemetry);
+      tellOfMoment();
       const { ReplaySessionTime: time, CamGroupNumber: camera } = telemetry;
       if (!covered) picture.push({ nowMs: Date.now(), time, camera });
     },
   });
+}
+
+function hearMusic(run: ReelRun | undefined): void {
+  if (run?.id !== heard?.id) music.push(run ? "begin" : "end");
+  else if (run?.sinceMs === undefined && heard?.sinceMs !== undefined) music.push("pause");
+  else if (run && run.endsAtMs !== heard?.endsAtMs)
+    music.push(`${Math.round((run.endsAtMs - performance.now()) / 1000)} s left`);
+  heard = run;
 }
 
 const pass = (seconds: number) => vi.advanceTimersByTimeAsync(seconds * 1000);
@@ -201,6 +205,26 @@ test("music begins with the first scene, and every scene knows how long it still
     expect.stringMatching(/^\d+ s left$/),
     "end",
   ]);
+});
+
+test("back to start, the music begins again too, but not from scene to scene", async () => {
+  clips = clips.map((each) => ({ ...each, mode: "dynamic" }));
+  await run(player.play());
+  await run(player.seek({ clips: 1 }));
+  expect(music.filter((what) => what === "begin")).toHaveLength(1);
+  await run(player.play({ again: true }));
+  expect(music.filter((what) => what === "begin")).toHaveLength(2);
+});
+
+test.each([2, 8])("at %i times the speed each lap is announced, and its clip seen", async (speed) => {
+  clips = [clip("first", 500, 3), clip("second", 600, 4), clip("third", 700, 5)];
+  await run(player.setSpeed(speed));
+  void player.play();
+  await until("ended");
+  expect(cards).toEqual(["lap 3", "lap 4", "lap 5", "live"]);
+  const seen = scenes().filter(({ from }) => from < 900);
+  expect(seen.map(({ from }) => Math.round(from / 100) * 100)).toEqual([500, 600, 700]);
+  for (const { from, until } of seen) expect(until - from).toBeGreaterThan(4);
 });
 
 test("clips that follow each other without a gap are one picture with two cameras", async () => {
@@ -290,8 +314,96 @@ test("nothing plays while the replay is scanned, and nothing is left when the si
   desk.leave("scan");
   await run(player.play());
   player.lose();
-  expect([player.state.phase, player.isOpen, desk.owner]).toEqual(["error", false, undefined]);
+  expect([player.state.phase, player.view(newest), desk.owner]).toEqual(["error", undefined, undefined]);
 });
+
+// Clips of ten seconds, and what is on air a moment after the button was pressed. "live": no card has come, and camera and
+// replay are left alone.
+const BUTTONS = `
+  in this state    | play or pause     | previous          | next              | to the start    | back 5 s          | forward 5 s       | timeline at half  | 2x                | row of the third
+  before the first | playing first 0   | playing first 0   | playing second 0  | playing first 0 | live idle         | live idle         | playing second 5  | live idle         | playing third 0
+  playing          | paused second 3   | playing first 0   | playing third 0   | playing first 0 | playing second 0  | playing second 8  | playing second 5  | playing second 3  | playing third 0
+  paused           | playing second 3  | paused first 0    | paused third 0    | playing first 0 | paused second 0   | paused second 8   | paused second 5   | paused second 3   | playing third 0
+  stopped          | playing second 0  | playing first 0   | playing third 0   | playing first 0 | paused second 0   | paused second 8   | playing second 5  | live idle         | playing third 0
+  ended            | playing first 0   | playing second 0  | playing third 0   | playing first 0 | paused third 5    | live ended        | playing second 5  | live ended        | playing third 0
+  failed           | playing second 0  | playing first 0   | playing third 0   | playing first 0 | paused second 0   | paused second 8   | playing second 5  | live error        | playing third 0
+  nothing ticked   | live idle         | live idle         | live idle         | live idle       | live idle         | live idle         | live idle         | live idle         | playing third 0`;
+
+const PRESS: Record<string, () => Promise<unknown>> = {
+  "play or pause": () => {
+    const { phase } = player.state;
+    return phase === "playing" ? player.pause() : phase === "paused" ? player.resume() : player.play();
+  },
+  previous: () => player.seek({ clips: -1 }),
+  next: () => player.seek({ clips: 1 }),
+  "to the start": () => player.play({ again: true }),
+  "back 5 s": () => player.seek({ seconds: -5 }),
+  "forward 5 s": () => player.seek({ seconds: 5 }),
+  "timeline at half": () => player.seek({ share: 0.5 }),
+  "2x": () => player.setSpeed(2),
+  "row of the third": () => player.play({ clipId: "third" }),
+};
+
+const REACH: Record<string, () => Promise<unknown>> = {
+  "before the first": () => pass(0.5),
+  playing: playSecond,
+  paused: () => playSecond().then(() => done(player.pause())),
+  stopped: () => playSecond().then(() => done(player.stop())),
+  async ended() {
+    await done(player.play());
+    await done(player.seek({ share: 1 }));
+    await until("ended");
+  },
+  async failed() {
+    await playSecond();
+    simulator.send({ kind: "replayToEnd" });
+    await until("error");
+  },
+  async "nothing ticked"() {
+    clips = clips.map((each) => ({ ...each, included: false }));
+    await pass(0.5);
+  },
+};
+
+async function playSecond(): Promise<void> {
+  await done(player.play());
+  await done(player.seek({ clips: 1 }));
+  while (player.state.clipElapsed < 2.9) await pass(0.05);
+}
+
+const [[, ...buttons], ...states] = BUTTONS.trim()
+  .split("\n")
+  .map((line) => line.split("|").map((cell) => cell.trim())) as [string[], ...string[][]];
+const cells = states.flatMap(([state, ...results]) =>
+  results.map((result, i) => [state!, buttons[i]!, result] as const),
+);
+
+test.each(cells)("%s, and somebody presses %s: %s", async (state, button, result) => {
+  await REACH[state]!();
+  // The last card has gone.
+  if (player.state.phase !== "playing") await pass(3);
+  const before = { ...newest };
+  cards = [];
+  await done(PRESS[button]!());
+  const { phase, currentIdx, clipElapsed } = player.state;
+  if (!result.startsWith("live")) {
+    expect(`${phase} ${player.sequence[currentIdx]!.id} ${Math.round(clipElapsed)}`).toBe(result);
+    return;
+  }
+  await pass(3);
+  const { CamCarIdx, CamGroupNumber } = before;
+  expect(`live ${phase}`).toBe(result);
+  expect([cards, shown]).toEqual([[], undefined]);
+  expect(newest).toMatchObject({ IsReplayPlaying: false, CamCarIdx, CamGroupNumber });
+});
+
+/** Stops the clock as soon as it is answered. */
+async function done<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  let isDone = false;
+  void answer.then(() => (isDone = true));
+  while (!isDone) await pass(0.02);
+  return answer;
+}
 
 async function run<Answer>(answer: Promise<Answer>): Promise<Answer> {
   await pass(5);

@@ -1,34 +1,41 @@
 // Plays highlight clips through the simulator's replay, one after the other, and keeps the graphics with them: tower, map and
-// name tags stand as they stood then. It puts a clip on air, follows the replay from frame to frame, and does what comes next:
-// another camera, the next clip, or the live race again. The operator may step in at any time.
+// name tags stand as they stood then. `transport.ts` decides what each button does, and `playing.ts` how a reel goes on. Here it
+// is done, one step after the other, and all that is known of the reel is one state.
 
 import type { HostAnswer, HostMessage } from "../../../contract/bridge";
-import type { HighlightClip, PlayRequest, ReelPlayer, SeekRequest } from "../../../contract/highlights";
+import type { ReplayedClip } from "../../../contract/feed";
+import type {
+  HighlightClip,
+  PlayerPhase,
+  PlayRequest,
+  ReelPlayer,
+  SeekRequest,
+} from "../../../contract/highlights";
 import type { Telemetry } from "../../../contract/telemetry";
 import { createPlaybackHealth, isFlashMode, lapGroupKey } from "../../highlight-player-core";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
-import { type ClipScreenParts, createClipScreen } from "./clip-screen";
-import { type ClipTapeParts, createClipTape, PlayerFault, type PlayerText } from "./clip-tape";
-import { createPlayerReport } from "./player-report";
+import { type ClipTapeParts, createClipTape, type LiveShot, PlayerFault, type PlayerText } from "./clip-tape";
+import { GRAPHICS_CHANGE_MS } from "./cuts";
 import { createPlayerSteps } from "./player-steps";
 import {
+  type ClipStep,
   cardInto,
+  type EndStep,
   entryOf,
   follow,
   type Instant,
   landed,
   type NextStep,
   NOTHING_PLAYED,
-  oneClip,
   type Place,
   type Playing,
-  placeSought,
   secondsLeft,
-  wholeReel,
 } from "./playing";
+import { newRun, pauseRun, type Reel, type ReelRun, runOn } from "./reel";
 import { replayedClip } from "./replayed-clip";
-import type { StingerCard } from "./stinger-room";
+import type { StingerCard, StingerRoom } from "./stinger-room";
+import { type ButtonStep, isReelOnAir, stepFor, type Wish } from "./transport";
 
 export interface ClipPlayer {
   /** The same for every panel, and told to `onChange` whenever it is another one. */
@@ -46,17 +53,19 @@ export interface ClipPlayer {
   /** The list has other clips from now on. */
   forget(): void;
 
-  /** All graphics show the replay, running or not. */
-  readonly isOpen: boolean;
   /** The race's start has the picture to itself. */
   readonly isTowerCollapsed: boolean;
-  /** What the graphics show at this frame; to be asked at every one. */
+  /** What the graphics show at this frame, while a clip is on air. */
   view(telemetry: Telemetry): ReplayView | undefined;
+  /** For every frame, of the live race and of its replay. */
+  follow(telemetry: Telemetry): void;
   /** The simulator has gone. */
   lose(): void;
 }
 
-export interface ClipPlayerParts extends Omit<ClipTapeParts, "newest">, Omit<ClipScreenParts, "onUncovered"> {
+export interface ClipPlayerParts extends Omit<ClipTapeParts, "newest"> {
+  stingers: Pick<StingerRoom, "cover" | "settled" | "uncover" | "drop">;
+  reel: Pick<Reel, "show">;
   /** Of the reel and beside it. */
   clips(): readonly HighlightClip[];
   /** Why none of them can be played now, such as another event. */
@@ -64,70 +73,147 @@ export interface ClipPlayerParts extends Omit<ClipTapeParts, "newest">, Omit<Cli
   announcesLaps(): boolean;
   /** Another one is on air. */
   onClip(): void;
+  /** Resolves once the graphics have heard of another frame. */
+  nextMoment(): Promise<void>;
 }
 
-/** How a clip comes on air. */
-interface Entry {
-  /** It stands still there. */
-  isHeld?: boolean;
-  /** When the picture should be there; without it, whenever it is. */
-  dueMs?: number;
-  /** What the operator is told if it never is. */
-  failure?: string;
+interface PlayerState {
+  phase: PlayerPhase;
+  /** In place of the phase's own. */
+  text?: PlayerText | undefined;
+  speed: number;
+  playing: Playing;
+  /** Another one whenever other clips are to be played. */
+  sequenceId: number;
+  /** What the graphics know of the clip; undefined while they show the live race. */
+  clip?: ReplayedClip | undefined;
+  /** A short reel, with its music. */
+  run?: ReelRun | undefined;
+  before?: LiveShot | undefined;
+  /** Somebody has stopped the replay, and it was started again. */
+  hasRecovered: boolean;
+  /** How long this simulator takes to another moment. */
+  windsInMs: number;
 }
 
+/** What a frame asks for. */
+type FrameStep = NextStep | { kind: "recover" | "leave" } | { kind: "fail"; key: string };
+
+/** Until it is known. */
+const FIRST_WINDS_IN_MS = 300;
+/** A single slow one says little. */
+const NEWEST_COUNTS = 0.3;
+/** Pages draw the new moment beneath the card. */
+const DRAWN_AFTER_MS = 50;
 /** No card stays up for longer. */
 const LONGEST_WAIT_MS = 5000;
+const TOLD_EVERY_MS = 250;
 
 export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
-  const { desk, reel, clips, session } = parts;
-  let playing = NOTHING_PLAYED;
-  let speed = 1;
+  const { desk, stingers, reel, session } = parts;
+  let state: PlayerState = {
+    phase: "idle",
+    speed: 1,
+    playing: NOTHING_PLAYED,
+    // A panel that outlives the host's restart must see that these are others.
+    sequenceId: Math.floor(Date.now() / 1000),
+    hasRecovered: false,
+    windsInMs: FIRST_WINDS_IN_MS,
+  };
   let newest: Telemetry | undefined;
-  let tellOfFrame = () => {};
   let health = createPlaybackHealth();
-  let hasRecovered = false;
-  // A panel that outlives the host's restart must see that these are others.
-  let sequenceId = Math.floor(Date.now() / 1000);
+  let tellPanels: (state: ReelPlayer) => void = () => {};
+  let toldMs = 0;
 
   const tape = createClipTape({ ...parts, newest: () => newest! });
-  const screen = createClipScreen({ ...parts, onUncovered: playMusic });
   const steps = createPlayerSteps(giveUp);
-  const report = createPlayerReport(() => {
+  const currentClip = () => state.playing.sequence[state.playing.at];
+
+  /** Panels hear of it, and the pages of a short reel. */
+  function become(changes: Partial<PlayerState>): void {
+    state = { ...state, ...changes };
+    reel.show(state.run);
+    toldMs = performance.now();
+    tellPanels(report());
+  }
+
+  function report(): ReelPlayer {
+    const { phase, text, sequenceId, speed, playing } = state;
     const { at: currentIdx, elapsedS: clipElapsed } = playing;
-    return { sequenceId, currentIdx, clipElapsed, speed };
-  });
+    return { phase, ...(text && { text }), sequenceId, currentIdx, clipElapsed, speed };
+  }
 
-  const currentClip = () => playing.sequence[playing.at];
-  const isOnAir = () => ["loading", "playing", "paused"].includes(report.phase);
-  // A card stands for two seconds, in which a fast replay would be through with the clip.
-  const announcesLaps = () => parts.announcesLaps() && speed <= 1;
+  function ask(wish: Wish): Promise<HostAnswer> {
+    return steps.take(async () => {
+      const step = stepFor(wish, state, parts.clips());
+      if (step) await perform(step);
+    });
+  }
 
-  function take(next: Playing): void {
-    sequenceId++;
-    playing = next;
+  async function perform(step: ButtonStep | FrameStep): Promise<void> {
+    const { speed, playing } = state;
+    switch (step.kind) {
+      case "clip":
+        return cutTo(step);
+      case "join":
+        await tape.pointCamera(playing.sequence[step.at]!, 0);
+        return land({ at: step.at, offsetS: 0 }, step.dueMs);
+      case "camera":
+        return tape.pointCamera(currentClip()!, playing.elapsedS);
+      case "pause":
+        await tape.setSpeed(0, "highlights.pauseFailed");
+        return become({ phase: "paused", run: state.run && pauseRun(state.run, performance.now()) });
+      case "resume":
+        return resume();
+      case "speed":
+        await tape.setSpeed(speed, "highlights.speedFailed");
+        return playMusic();
+      case "recover":
+        await tape.setSpeed(speed, "highlights.replayStalled");
+        health.reset();
+        return become({ hasRecovered: true });
+      case "end":
+        return end(step);
+      case "leave":
+        return close({ phase: "idle" });
+      case "fail":
+        throw new PlayerFault({ key: step.key });
+    }
   }
 
   // ---- A clip comes on air
 
-  async function goTo({ at, offsetS }: Place, entry: Entry = {}): Promise<void> {
-    const { isHeld = false, dueMs, failure = "highlights.playbackFailed" } = entry;
-    const clip = playableClip(at);
+  async function cutTo({ to, playing, isNewRun, isHeld = false, dueMs, ...step }: ClipStep): Promise<void> {
+    const { failure = "highlights.playbackFailed" } = step;
+    if (playing) become({ playing, sequenceId: state.sequenceId + 1 });
+    const clip = playableClip(to.at);
     const card = cardFor(clip, isHeld);
-    if (!screen.clip) {
-      tape.open();
-      report.change("loading");
+    // A lap's card stands for two seconds, in which a fast replay would be through with the clip.
+    const waits = card.kind === "lap" && state.speed > 1;
+    const isOpening = state.clip === undefined;
+    if (isOpening) {
+      tape.take();
+      become({ phase: "loading", text: undefined, before: newest });
     }
-    await screen.cutTo(clip, card, async () => {
-      const lateMs = dueMs === undefined ? 0 : performance.now() + tape.windsInMs - dueMs;
-      const entersAtS = entryOf(clip, offsetS, (lateMs / 1000) * speed);
-      await tape.windTo(clip, entersAtS, isHeld ? 0 : speed, failure);
-      land({ at, offsetS }, dueMs ?? performance.now(), isHeld);
+    const cardId = await beneath(card, async () => {
+      // From here on the graphics go with the picture, wherever it is.
+      become({ clip: state.clip ?? {}, run: runOf(clip, isNewRun) });
+      const lateMs = dueMs === undefined ? 0 : performance.now() + state.windsInMs - dueMs;
+      const entersAtS = entryOf(clip, to.offsetS, (lateMs / 1000) * state.speed);
+      await wind(clip, entersAtS, isHeld || waits ? 0 : state.speed, failure);
+      land(to, dueMs ?? performance.now(), isHeld);
     });
+    const isLeaving = stingers
+      .settled(isOpening ? GRAPHICS_CHANGE_MS : DRAWN_AFTER_MS)
+      .then(() => stingers.uncover(cardId));
+    if (!waits) return void isLeaving.then(playMusic);
+    await isLeaving;
+    await tape.setSpeed(state.speed, failure);
+    land(to, performance.now());
   }
 
   function playableClip(at: number): HighlightClip {
-    const clip = playing.sequence[at];
+    const clip = state.playing.sequence[at];
     if (!clip) throw new PlayerFault({ message: { code: "highlights.unknownClip" } });
     const reason = parts.whyUnplayable();
     if (reason) throw new PlayerFault({ message: reason });
@@ -136,29 +222,65 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
 
   function cardFor(clip: HighlightClip, isHeld: boolean): StingerCard {
     const isStart = isFlashMode(clip.mode) && clip.type.startsWith("START");
-    if (isStart && !screen.clip) return { kind: "start" };
+    if (isStart && !state.clip) return { kind: "start" };
     // A clip that stands still is announced once it runs.
-    return isHeld ? { kind: "cut" } : cardInto(playing, clip, announcesLaps());
+    return isHeld ? { kind: "cut" } : cardInto(state.playing, clip, parts.announcesLaps());
   }
 
-  /** From one clip into the next without a jump, only the camera changes. */
-  async function runInto(at: number, dueMs: number): Promise<void> {
-    await tape.pointCamera(playing.sequence[at]!, 0);
-    land({ at, offsetS: 0 }, dueMs);
+  function runOf({ mode }: HighlightClip, isNewRun = false): ReelRun | undefined {
+    if (mode === "extended") return undefined;
+    return isNewRun || state.run?.mode !== mode ? newRun(state.sequenceId, mode) : state.run;
+  }
+
+  /** If the picture doesn't change, the card goes at once. */
+  async function beneath(card: StingerCard, changePicture: () => Promise<void>): Promise<number> {
+    const cardId = await stingers.cover(card);
+    try {
+      await changePicture();
+    } catch (error) {
+      stingers.drop(cardId);
+      throw error;
+    }
+    return cardId;
+  }
+
+  async function wind(clip: HighlightClip, offsetS: number, speed: number, failure: string): Promise<void> {
+    const askedMs = performance.now();
+    await tape.windTo(clip, offsetS, speed, failure);
+    const tookMs = performance.now() - askedMs;
+    const { windsInMs } = state;
+    if (speed > 0) state = { ...state, windsInMs: windsInMs + NEWEST_COUNTS * (tookMs - windsInMs) };
   }
 
   function land(place: Place, dueMs: number, isHeld = false): void {
-    playing = landed(playing, place, instant(), dueMs);
+    const playing = landed(state.playing, place, instant(), dueMs);
     const { sequence, at, goesOn } = playing;
-    screen.label(replayedClip(sequence[at]!, sequence[at - 1], goesOn ? sequence[at + 1] : undefined));
     health = createPlaybackHealth({ maxInvalidSamples: 6, stallTimeoutMs: 3000 });
-    hasRecovered = false;
+    become({
+      phase: isHeld ? "paused" : "playing",
+      text: undefined,
+      playing,
+      clip: replayedClip(sequence[at]!, sequence[at - 1], goesOn ? sequence[at + 1] : undefined),
+      run: state.run && { ...state.run, hasScene: true },
+      hasRecovered: false,
+    });
     parts.onClip();
-    report.change(isHeld ? "paused" : "playing");
   }
 
   function playMusic(): void {
-    if (report.phase === "playing") reel.goOn((secondsLeft(playing) / speed) * 1000);
+    const { phase, run, playing, speed } = state;
+    if (phase !== "playing" || !run) return;
+    become({ run: runOn(run, (secondsLeft(playing) / speed) * 1000, performance.now()) });
+  }
+
+  async function resume(): Promise<void> {
+    const clip = currentClip()!;
+    const card = cardInto(state.playing, clip, parts.announcesLaps());
+    if (card.kind === "lap") await stingers.uncover(await stingers.cover(card));
+    await tape.setSpeed(state.speed, "highlights.resumeFailed");
+    health.reset();
+    become({ phase: "playing", playing: { ...state.playing, lap: lapGroupKey(clip) } });
+    playMusic();
   }
 
   // ---- It runs
@@ -169,32 +291,19 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     return { sessionTime, speed: playbackClock(newest!).speed, tapeEnd, nowMs: performance.now() };
   }
 
-  function followFrame(telemetry: Telemetry): void {
+  function followFrame(telemetry: Telemetry): FrameStep | undefined {
+    const { phase, speed, hasRecovered } = state;
     const isLiveAgain = !isReplay(telemetry) && !isSavedReplay(session());
-    if (report.phase === "paused" && isLiveAgain) {
-      // Somebody has gone back to the live picture by hand.
-      close();
-      report.change("idle");
-    }
-    if (report.phase !== "playing") return;
-    if (isLiveAgain) void steps.take(interrupt);
-    else if (hasStopped(telemetry)) void steps.take(recover);
-    else followClip();
-  }
-
-  function followClip(): void {
-    const followed = follow(playing, { ...instant(), speed }, announcesLaps());
-    playing = followed.playing;
-    const { next } = followed;
-    if (next) void steps.take(() => perform(next));
-    else report.goOn();
-  }
-
-  async function perform(step: NextStep): Promise<void> {
-    if (step.kind === "end") return finish();
-    if (step.kind === "camera") return tape.pointCamera(currentClip()!, playing.elapsedS);
-    const { at, dueMs, isJoined } = step;
-    return isJoined ? runInto(at, dueMs) : goTo({ at, offsetS: 0 }, { dueMs });
+    // Somebody has gone back to the live picture by hand.
+    if (phase === "paused") return isLiveAgain ? { kind: "leave" } : undefined;
+    if (phase !== "playing") return undefined;
+    if (isLiveAgain) return { kind: "fail", key: "highlights.replayInterrupted" };
+    // Somebody has stopped the replay: it runs on once, and the second time they seem to mean it.
+    if (hasStopped(telemetry))
+      return hasRecovered ? { kind: "fail", key: "highlights.replayStalled" } : { kind: "recover" };
+    const { playing, next } = follow(state.playing, { ...instant(), speed }, parts.announcesLaps());
+    state = { ...state, playing };
+    return next;
   }
 
   function hasStopped({ ReplaySessionNum, ReplaySessionTime: elapsed }: Telemetry): boolean {
@@ -203,142 +312,87 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     return health.observe(sample, performance.now()).failed;
   }
 
-  /** Somebody has stopped the replay: it runs on once, and the second time they seem to mean it. */
-  async function recover(): Promise<void> {
-    if (hasRecovered) throw new PlayerFault({ key: "highlights.replayStalled" });
-    await tape.setSpeed(speed, "highlights.replayStalled");
-    hasRecovered = true;
-    health.reset();
-  }
-
   // ---- It ends
 
-  async function interrupt(): Promise<void> {
-    throw new PlayerFault({ key: "highlights.replayInterrupted" });
-  }
-
-  async function finish(): Promise<void> {
-    report.change("loading", { key: "highlights.player.returningLive" });
-    await backToLive();
-    report.change("ended", { key: "highlights.player.endedLive" });
+  async function end({ phase }: EndStep): Promise<void> {
+    const isEnded = phase === "ended";
+    if (desk.owner === "player") {
+      if (isEnded) become({ phase: "loading", text: { key: "highlights.player.returningLive" } });
+      await backToLive();
+    }
+    const elapsedS = isEnded ? (currentClip()?.duration ?? 0) : state.playing.elapsedS;
+    const text = isEnded ? { key: "highlights.player.endedLive" } : undefined;
+    become({ phase, text, playing: { ...state.playing, elapsedS } });
   }
 
   async function backToLive(): Promise<void> {
-    await screen.cutToLive(async () => {
-      await tape.returnToLive();
+    const cardId = await beneath({ kind: "live" }, async () => {
+      await tape.returnToLive(state.before);
       close();
       // The host first follows a saved replay's race anew, up to the moment at which it stands now.
-      await nextFrame();
+      await Promise.race([parts.nextMoment(), sleep(LONGEST_WAIT_MS)]);
     });
-  }
-
-  function nextFrame(): Promise<void> {
-    return new Promise((resolve) => {
-      tellOfFrame = resolve;
-      setTimeout(resolve, LONGEST_WAIT_MS);
-    });
+    await stingers.settled(GRAPHICS_CHANGE_MS);
+    void stingers.uncover(cardId);
   }
 
   /** Whatever went wrong, no replay stays on air that nobody ends. */
-  async function giveUp(reason: PlayerText): Promise<void> {
+  async function giveUp(text: PlayerText): Promise<void> {
     if (desk.owner === "player") await backToLive().catch(() => {});
-    close();
-    report.change("error", reason);
+    close({ phase: "error", text });
   }
 
-  function close(): void {
-    screen.close();
+  function close(changes: Partial<PlayerState> = {}): void {
     desk.leave("player");
-  }
-
-  // ---- What the operator asks for
-
-  async function play({ clipId, again = false }: PlayRequest): Promise<void> {
-    take(clipId === undefined ? wholeReel(clips(), currentClip()?.id) : oneClip(clips(), clipId));
-    await goTo({ at: again ? 0 : playing.at, offsetS: 0 });
-  }
-
-  async function pause(): Promise<void> {
-    if (report.phase !== "playing") return;
-    await tape.setSpeed(0, "highlights.pauseFailed");
-    reel.pause();
-    report.change("paused");
-  }
-
-  async function resume(): Promise<void> {
-    if (report.phase !== "paused") return;
-    const clip = currentClip()!;
-    const card = cardInto(playing, clip, announcesLaps());
-    if (card.kind === "lap") await screen.announce(card);
-    await tape.setSpeed(speed, "highlights.resumeFailed");
-    playing = { ...playing, lap: lapGroupKey(clip) };
-    health.reset();
-    report.change("playing");
-    playMusic();
-  }
-
-  async function seek(request: SeekRequest): Promise<void> {
-    const { elapsedS } = playing;
-    // Whoever looks for a moment after the end wants to see it stand there.
-    const isHeld = report.phase === "paused" || ("seconds" in request && report.phase !== "playing");
-    if (!isOnAir()) take(wholeReel(clips(), currentClip()?.id));
-    const place = placeSought({ ...playing, elapsedS }, request);
-    if (!place) return finish();
-    const isWithinClip = "seconds" in request && place.at === playing.at;
-    await goTo(place, { isHeld, ...(isWithinClip && { failure: "highlights.seekFailed" }) });
-  }
-
-  async function changeSpeed(): Promise<void> {
-    if (report.phase === "playing") await tape.setSpeed(speed, "highlights.speedFailed");
-    playMusic();
-    report.repeat();
-  }
-
-  async function stop(): Promise<void> {
-    if (desk.owner === "player") await backToLive();
-    report.change("idle");
+    become({ clip: undefined, run: undefined, ...changes });
   }
 
   return {
     get state() {
-      return report.state;
+      return report();
     },
     get sequence() {
-      return playing.sequence;
+      return state.playing.sequence;
     },
-    onChange: report.onChange,
-
-    play: (request = {}) => steps.take(() => play(request)),
-    pause: () => steps.take(pause),
-    resume: () => steps.take(resume),
-    seek: (request) => steps.take(() => seek(request)),
-    setSpeed(next) {
-      speed = next;
-      return steps.take(changeSpeed);
-    },
-    stop: () => steps.take(stop),
-    forget() {
-      take(NOTHING_PLAYED);
-      report.change("idle");
+    onChange(tell) {
+      tellPanels = tell;
     },
 
-    get isOpen() {
-      return screen.clip !== undefined;
+    play: (request = {}) => ask({ kind: "play", ...request }),
+    pause: () => ask({ kind: "pause" }),
+    resume: () => ask({ kind: "resume" }),
+    seek: (to) => ask({ kind: "seek", to }),
+    setSpeed(speed) {
+      become({ speed });
+      return ask({ kind: "speed" });
     },
+    stop: () => ask({ kind: "stop" }),
+    forget: () =>
+      become({
+        phase: "idle",
+        text: undefined,
+        playing: NOTHING_PLAYED,
+        sequenceId: state.sequenceId + 1,
+      }),
+
     get isTowerCollapsed() {
-      const clip = screen.clip && currentClip();
+      const clip = state.clip && currentClip();
       return clip?.mode === "extended" && clip.type.startsWith("START");
     },
-    view(telemetry) {
+    view: (telemetry) => state.clip && { ...viewOfReplay(telemetry), clip: state.clip },
+    follow(telemetry) {
       newest = telemetry;
-      tellOfFrame();
-      if (!steps.isBusy) followFrame(telemetry);
-      return screen.clip && { ...viewOfReplay(telemetry), clip: screen.clip };
+      if (steps.isBusy) return;
+      const next = followFrame(telemetry);
+      if (next) void steps.take(() => perform(next));
+      else if (state.phase === "playing" && performance.now() - toldMs >= TOLD_EVERY_MS) become({});
     },
     lose() {
-      if (!isOnAir()) return;
-      close();
-      report.change("error", { message: { code: "replay.notConnected" } });
+      if (isReelOnAir(state.phase)) {
+        close({ phase: "error", text: { message: { code: "replay.notConnected" } } });
+      }
     },
   };
 }
+
+const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));

@@ -13,17 +13,18 @@ import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "./de
 import { startOf } from "./replayed-clip";
 
 export interface ClipTape {
-  /** How long it takes to another moment. */
-  readonly windsInMs: number;
-  /** Remembers what is on air, until the replay ends. */
-  open(): void;
+  /** Fails while somebody else works the replay. */
+  take(): void;
   /** To this second of the clip, seen through its camera. At speed 0 it stands still there. */
   windTo(clip: HighlightClip, offsetS: number, speed: number, failure: string): Promise<void>;
   pointCamera(clip: HighlightClip, offsetS: number): Promise<void>;
   setSpeed(speed: number, failure: string): Promise<void>;
   /** To the car that was on air before, or to whoever leads of those still driving. */
-  returnToLive(): Promise<void>;
+  returnToLive(before: LiveShot | undefined): Promise<void>;
 }
+
+/** What viewers saw before the reel. */
+export type LiveShot = Pick<Telemetry, "CamCarIdx" | "CamGroupNumber">;
 
 export interface ClipTapeParts {
   desk: ReplayDesk;
@@ -42,15 +43,7 @@ export class PlayerFault extends Error {
   }
 }
 
-/** Until it is known how long this simulator takes. */
-const FIRST_WINDS_IN_MS = 300;
-/** A single slow one says little. */
-const NEWEST_COUNTS = 0.3;
-
 export function createClipTape({ desk, session, liveOrder, newest }: ClipTapeParts): ClipTape {
-  let windsInMs = FIRST_WINDS_IN_MS;
-  let before: Telemetry | undefined;
-
   function controls(): ReplayControls {
     const taken = desk.take("player");
     if (!taken.ok) throw new PlayerFault({ message: messageOf(taken) });
@@ -66,7 +59,7 @@ export function createClipTape({ desk, session, liveOrder, newest }: ClipTapePar
   }
 
   /** The simulator would leave the camera on the last clip's car. */
-  async function lookAtRace({ CamCarIdx, CamGroupNumber: group }: Telemetry): Promise<void> {
+  async function lookAtRace({ CamCarIdx, CamGroupNumber: group }: LiveShot): Promise<void> {
     const { CarIdxTrackSurface: surfaces } = newest();
     const isDriving = (carIdx: number) =>
       surfaces[carIdx] === TRACK_SURFACES.OnTrack || surfaces[carIdx] === TRACK_SURFACES.OffTrack;
@@ -77,16 +70,9 @@ export function createClipTape({ desk, session, liveOrder, newest }: ClipTapePar
   }
 
   return {
-    get windsInMs() {
-      return windsInMs;
-    },
-    open() {
-      controls();
-      before = newest();
-    },
+    take: () => void controls(),
     async windTo(clip, offsetS, speed, failure) {
       const { seek } = controls();
-      const askedMs = performance.now();
       const sessionTimeMs = Math.round((startOf(clip) + offsetS) * 1000);
       await Promise.all([
         reached(seek({ sessionNum: clip.sessionNum, sessionTimeMs }), failure),
@@ -95,12 +81,10 @@ export function createClipTape({ desk, session, liveOrder, newest }: ClipTapePar
       ]);
       // At the live moment no replay runs faster than life, or slower.
       if (playbackClock(newest()).speed !== speed) await setSpeed(speed, failure);
-      const tookMs = performance.now() - askedMs;
-      if (speed > 0) windsInMs += NEWEST_COUNTS * (tookMs - windsInMs);
     },
     pointCamera,
     setSpeed,
-    async returnToLive() {
+    async returnToLive(before) {
       await reached(controls().returnToLive(), "highlights.liveFailed");
       if (before && !isSavedReplay(session())) await lookAtRace(before);
     },

@@ -50,6 +50,8 @@ export interface DirectionParts {
   playback: AutoDirectorParts["playback"];
   /** Another highlight clip is on air. */
   onClip(): void;
+  /** Resolves once the graphics have heard of another frame. */
+  nextMoment(): Promise<void>;
   /** The tower shows the live race over a replay. */
   isTowerAhead(): boolean;
 }
@@ -85,6 +87,7 @@ export function createDirection(parts: DirectionParts): Direction {
       feed.refresh("TowerPreviewState");
       parts.onClip();
     },
+    nextMoment: parts.nextMoment,
   });
 
   const forDirector = { desk, stingers, moments, config, session, live: timing.positions };
@@ -132,6 +135,7 @@ export function createDirection(parts: DirectionParts): Direction {
       desk.follow(telemetry);
       highlights.follow(telemetry);
       scan.follow(telemetry);
+      player.follow(telemetry);
       page.follow(telemetry);
       auto.follow(telemetry);
     },

@@ -18,8 +18,9 @@ export function createPlayerSteps(giveUp: (reason: PlayerText) => Promise<void>)
       await step();
       return { ok: true };
     } catch (error) {
-      if (!(error instanceof PlayerFault)) throw error;
-      await giveUp(error.text);
+      const isExpected = error instanceof PlayerFault;
+      await giveUp(isExpected ? error.text : { key: "highlights.playerFailed" });
+      if (!isExpected) throw error;
       return { ok: false, ...("message" in error.text && error.text.message) };
     } finally {
       waiting--;

@@ -31,11 +31,34 @@ export interface Playing {
 }
 
 export type NextStep =
-  /** It is to be on air at `dueMs`. `isJoined`: the replay runs on into it. */
-  | { kind: "clip"; at: number; dueMs: number; isJoined: boolean }
+  | ClipStep
+  /** The replay runs on into the next clip. */
+  | { kind: "join"; at: number; dueMs: number }
   /** The clip's next one. */
   | { kind: "camera" }
-  | { kind: "end" };
+  | EndStep;
+
+/** The replay jumps to a clip. */
+export interface ClipStep {
+  kind: "clip";
+  to: Place;
+  /** Another sequence is played from now on. */
+  playing?: Playing;
+  /** Its music begins again too. */
+  isNewRun?: boolean;
+  /** The clip stands still. */
+  isHeld?: boolean;
+  /** When the picture should be there; without it, whenever it is. */
+  dueMs?: number;
+  /** What the operator is told if it never is. */
+  failure?: string;
+}
+
+/** Back to the live picture, if it isn't there. `phase`: the reel was played to its end, or given up. */
+export interface EndStep {
+  kind: "end";
+  phase: "ended" | "idle";
+}
 
 /** The replay and the clock beside it. */
 export interface Instant {
@@ -75,9 +98,9 @@ export const NOTHING_PLAYED: Playing = Object.freeze({
 });
 
 /** From the clip that played last, if it still belongs to the reel. */
-export function wholeReel(clips: readonly HighlightClip[], lastId: string | undefined): Playing {
+export function wholeReel(clips: readonly HighlightClip[], last: Playing = NOTHING_PLAYED): Playing {
   const sequence = clips.filter(({ included }) => included).sort(compareLapClips);
-  const at = sequence.findIndex(({ id }) => id === lastId);
+  const at = sequence.findIndex(({ id }) => id === last.sequence[last.at]?.id);
   return { ...NOTHING_PLAYED, sequence, goesOn: true, at: Math.max(0, at) };
 }
 
@@ -101,11 +124,15 @@ export function follow(
   const isJoined =
     following !== undefined && joins(clip, following) && !isNewLap(now, following, announcesLaps);
   const card = following ? cardInto(now, following, announcesLaps) : ({ kind: "live" } as const);
-  const leadMs = isJoined ? 0 : PREPARES_MS + STINGER_TIMES[card.kind].coversMs;
+  // A fast replay would else be through with the clip before anybody has seen it.
+  const longestLeadMs = (clip.duration / speed / 2) * 1000;
+  const leadMs = isJoined ? 0 : Math.min(PREPARES_MS + STINGER_TIMES[card.kind].coversMs, longestLeadMs);
   const leftMs = ((endTime - sessionTime) / speed) * 1000;
   if (leftMs <= leadMs) {
-    const next = { kind: "clip", at: at + 1, dueMs: nowMs + leftMs, isJoined } as const;
-    return { playing: now, next: following ? next : { kind: "end" } };
+    const dueMs = nowMs + leftMs;
+    if (!following) return { playing: now, next: { kind: "end", phase: "ended" } };
+    if (isJoined) return { playing: now, next: { kind: "join", at: at + 1, dueMs } };
+    return { playing: now, next: { kind: "clip", to: { at: at + 1, offsetS: 0 }, dueMs } };
   }
   const camera = cameraAtOffset(clip, elapsedS);
   if (camera.index === cameraIndex) return { playing: now };
@@ -160,9 +187,10 @@ export function secondsLeft({ sequence, at, elapsedS, goesOn }: Playing): number
   return (clip?.duration ?? 0) - elapsedS + (goesOn ? lengthOf(others) : 0);
 }
 
-/** Where the operator wants to go; nothing beyond the end. */
+/** Where the operator wants to go; nothing beyond the end, or without clips. */
 export function placeSought(playing: Playing, request: SeekRequest): Place | undefined {
   const { sequence, at, elapsedS, goesOn } = playing;
+  if (sequence.length === 0) return undefined;
   if ("share" in request) return placeAt(sequence, request.share);
   if ("clips" in request) return { at: within(at + request.clips, sequence.length - 1), offsetS: 0 };
   const offsetS = Math.max(0, elapsedS + request.seconds);

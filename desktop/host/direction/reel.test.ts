@@ -4,7 +4,7 @@ import type { ReelPresentation } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
 import { readConfiguration } from "../configuration/shape";
 import type { Feed } from "../feed/feed";
-import { createReel, type Reel } from "./reel";
+import { createReel, newRun, pauseRun, type Reel, type ReelRun, runOn } from "./reel";
 
 let config: Configuration;
 let reel: Reel;
@@ -25,38 +25,39 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers());
 
 test("the music counts what was played, from the first scene on, through every cut and pause", () => {
-  reel.begin("dynamic");
+  let run: ReelRun = newRun(1, "dynamic");
+  const show = (next: ReelRun) => reel.show((run = next));
+  const goOn = () => show(runOn(run, 60_000, performance.now()));
+  show(run);
   vi.advanceTimersByTime(1500);
   expect(heard()).toMatchObject({ on: true, active: true, paused: true, elapsedMs: 0 });
-  reel.goOn(60_000);
+  goOn();
   vi.advanceTimersByTime(4000);
-  reel.goOn(60_000);
+  goOn();
   vi.advanceTimersByTime(3000);
-  const { id } = heard();
-  reel.pause();
+  show(pauseRun(run, performance.now()));
   vi.advanceTimersByTime(9000);
-  expect(heard()).toMatchObject({ id, paused: true, elapsedMs: 7000 });
-  reel.goOn(60_000);
+  expect(heard()).toMatchObject({ id: 1, paused: true, elapsedMs: 7000 });
+  goOn();
   vi.advanceTimersByTime(500);
-  expect(heard()).toMatchObject({ id, paused: false, elapsedMs: 7500, leftMs: 59_500 });
-  reel.end();
+  expect(heard()).toMatchObject({ id: 1, paused: false, elapsedMs: 7500, leftMs: 59_500 });
+  reel.show(undefined);
   expect(heard()).toEqual({ on: false, selective: false });
 });
 
 test("graphics get ready while the first scene is still covered, if they are wanted at all", () => {
-  reel.begin("dynamic");
+  reel.show(newRun(1, "dynamic"));
   expect(heard().selective).toBe(false);
-  reel.showScene();
+  reel.show({ ...newRun(1, "dynamic"), hasScene: true });
   expect(heard()).toMatchObject({ selective: true, paused: true, elapsedMs: 0 });
-  reel.begin("miniclip");
-  reel.showScene();
+  reel.show({ ...newRun(2, "miniclip"), hasScene: true });
   expect(heard().selective).toBe(false);
 });
 
 test("the window over the game stays silent unless the operator wants replays there", () => {
   const isHeard = (target: Target) => heard(target).audio?.audioEnabled;
   config.regions.fullscreen.items["replay"] = { game: false, obs: false };
-  reel.begin("dynamic");
+  reel.show(newRun(1, "dynamic"));
   expect([isHeard("obs"), isHeard("game")]).toEqual([true, false]);
   config.regions.fullscreen.items["replay"] = { game: true, obs: false };
   expect([isHeard("obs"), isHeard("game")]).toEqual([true, true]);

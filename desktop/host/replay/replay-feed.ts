@@ -16,6 +16,8 @@ export interface ReplayFeed extends Pick<RegionActions, "setPlayback"> {
   follow(telemetry: Telemetry): void;
   /** Another clip plays: pages hear of its moment before the next frame comes. */
   showClip(): void;
+  /** Resolves once pages have been told of another frame. */
+  nextMoment(): Promise<void>;
   /** The simulator has gone, and its replay with it. */
   end(): void;
   /** The picture is a replay, and this region goes on with the live race: viewers have to be told. */
@@ -29,13 +31,14 @@ export interface ReplayFeedParts {
   classOf(region: Region): number | undefined;
   /** There is no live race behind the replay. */
   isSavedReplay(): boolean;
-  clipAt(telemetry: Telemetry): ReplayView | undefined;
+  clipOf(telemetry: Telemetry): ReplayView | undefined;
 }
 
 export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
-  const { feed, schedule, replay, classOf, isSavedReplay, clipAt } = parts;
+  const { feed, schedule, replay, classOf, isSavedReplay, clipOf } = parts;
   let newest: Telemetry | undefined;
   let picture: Picture = "live";
+  let waiting: (() => void)[] = [];
 
   function messagesFor(regions: readonly Region[], moment: ReplayView): ReplayMessage[] {
     const view = { ...moment, isSaved: isSavedReplay() };
@@ -69,7 +72,7 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
 
   function follow(telemetry: Telemetry): void {
     newest = telemetry;
-    const clip = clipAt(telemetry);
+    const clip = clipOf(telemetry);
     const next = clip ? "clip" : isReplay(telemetry) || isSavedReplay() ? "replay" : "live";
     // The replay's moment is known first: a card that stands there too would else leave its region for a blink.
     const messages = messagesFor(schedule.following(next), clip ?? viewOfReplay(telemetry));
@@ -77,6 +80,9 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
     // What was on air then has its place first.
     else if (isWholeMoment(messages)) schedule.happen({ kind: "time" });
     send(messages);
+    const told = waiting;
+    waiting = [];
+    for (const resolve of told) resolve();
   }
 
   return {
@@ -84,6 +90,7 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
     showClip() {
       if (newest) follow(newest);
     },
+    nextMoment: () => new Promise((resolve) => waiting.push(resolve)),
     end() {
       newest = undefined;
       changeOver("live");

@@ -108,7 +108,7 @@ function bindPlayer(): void {
 function playOrPause(): Promise<HostAnswer> {
   const { phase } = state.player;
   if (phase === "playing") return api.hlPlaybackPause();
-  return phase === "paused" ? api.hlPlaybackResume() : api.hlPlaybackStart({ again: phase === "ended" });
+  return phase === "paused" ? api.hlPlaybackResume() : api.hlPlaybackStart();
 }
 
 function bindFilters(): void {

@@ -1,0 +1,76 @@
+// What each button of the player does in each state of the reel. It commands nothing.
+
+import type { HighlightClip, PlayerPhase, PlayRequest, SeekRequest } from "../../../contract/highlights";
+import { type ClipStep, type EndStep, oneClip, type Playing, placeSought, wholeReel } from "./playing";
+
+export type Wish =
+  | { kind: "pause" | "resume" | "stop" }
+  /** It has been changed. */
+  | { kind: "speed" }
+  | ({ kind: "play" } & PlayRequest)
+  | { kind: "seek"; to: SeekRequest };
+
+export type ButtonStep = ClipStep | EndStep | { kind: "pause" | "resume" | "speed" };
+
+interface PlayerState {
+  phase: PlayerPhase;
+  playing: Playing;
+}
+
+/** Nothing where the button has nothing to do. */
+export function stepFor(
+  wish: Wish,
+  { phase, playing }: PlayerState,
+  clips: readonly HighlightClip[],
+): ButtonStep | undefined {
+  switch (wish.kind) {
+    case "play":
+      return play(wish, phase, playing, clips);
+    case "pause":
+    case "speed":
+      return phase === "playing" ? { kind: wish.kind } : undefined;
+    case "resume":
+      return phase === "paused" ? { kind: "resume" } : undefined;
+    case "stop":
+      return { kind: "end", phase: "idle" };
+    case "seek":
+      // Whoever looks for a moment after the end wants to see it stand there.
+      if ("seconds" in wish.to) return moveWithin(playing, wish.to, phase !== "playing");
+      if (isReelOnAir(phase)) return moveTo(playing, wish.to, phase === "paused");
+      return moveAnew(wholeReel(clips, playing), wish.to);
+  }
+}
+
+export function isReelOnAir(phase: PlayerPhase): boolean {
+  return phase === "loading" || phase === "playing" || phase === "paused";
+}
+
+function play(
+  { clipId, again }: PlayRequest,
+  phase: PlayerPhase,
+  last: Playing,
+  clips: readonly HighlightClip[],
+): ClipStep | undefined {
+  const playing = clipId === undefined ? wholeReel(clips, last) : oneClip(clips, clipId);
+  if (playing.sequence.length === 0) return undefined;
+  const isFromStart = clipId === undefined && (again || phase === "ended");
+  const to = { at: isFromStart ? 0 : playing.at, offsetS: 0 };
+  return { kind: "clip", playing, to, isNewRun: true };
+}
+
+function moveTo(playing: Playing, request: SeekRequest, isHeld: boolean): ClipStep | undefined {
+  const to = placeSought(playing, request);
+  return to && { kind: "clip", to, isHeld };
+}
+
+function moveAnew(playing: Playing, request: SeekRequest): ClipStep | undefined {
+  const step = moveTo(playing, request, false);
+  return step && { ...step, playing, isNewRun: true };
+}
+
+function moveWithin(playing: Playing, request: SeekRequest, isHeld: boolean): ButtonStep | undefined {
+  if (!playing.sequence[playing.at]) return undefined;
+  const step = moveTo(playing, request, isHeld);
+  if (!step) return { kind: "end", phase: "ended" };
+  return step.to.at === playing.at ? { ...step, failure: "highlights.seekFailed" } : step;
+}
