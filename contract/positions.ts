@@ -97,6 +97,11 @@ export interface PositionsMeta {
   isCheckered: boolean;
   sessionFlags: number;
   camCarIdx: number;
+  /**
+   * Session time of the first frame after the last hole between two of them, or of the session's first one. Another value than a
+   * moment ago: nobody saw what happened meanwhile.
+   */
+  watchedSince: number;
   trackHazard: TrackHazard;
 
   sessionBestLapTime?: number;

@@ -67,6 +67,12 @@ export const CAR_LEFT_RIGHT = Object.freeze({
  */
 export const FALTERS_S = 1;
 
+/**
+ * Seconds of the session. Between two live frames further apart nobody was watching: there was a replay, the PC slept, or the
+ * simulator was gone. What began or ended in such a hole has no known time.
+ */
+export const LONGEST_STEP_S = 3;
+
 /** A session with no end reports this many laps, and this many seconds. */
 export const UNLIMITED_LAPS = 32767;
 export const UNLIMITED_SECONDS = 604800;
@@ -130,6 +136,9 @@ export interface Telemetry {
   LapDeltaToBestLap_OK: boolean;
   LapDeltaToOptimalLap: number;
   LapDeltaToOptimalLap_OK: boolean;
+
+  /** The host's own word to pages, with the first frame after a hole: see `PositionsMeta.watchedSince`. */
+  _watchedSince?: number;
 }
 
 export type TelemetryDelta = Partial<Telemetry>;

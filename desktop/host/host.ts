@@ -125,7 +125,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode });
     else if (!isFollowing && mode === "RACE" && !raceOver) schedule.happen({ kind: "raceJoined" });
     isFollowing = true;
-    feed.sendTelemetry(telemetry);
+    feed.sendTelemetry({ ...telemetry, _watchedSince: timing.positions().meta.watchedSince });
     if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
     newsroom.follow();
     seasonDesk.follow();

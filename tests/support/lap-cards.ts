@@ -17,6 +17,8 @@ import {
   applySessionInfo,
   type CardSession,
   createCardSession,
+  measureAnew,
+  noteHole,
   noteSession,
   takeRunningLaps,
   timeCars,
@@ -38,6 +40,8 @@ export interface FollowOptions extends Partial<CardWishes> {
   cars?: number;
   /** Session time at which somebody opens the page. */
   openedAtS?: number;
+  /** From when until when the simulator shows a replay. */
+  replayedS?: readonly [from: number, to: number];
 }
 
 const FRAMES_PER_S = 16;
@@ -46,7 +50,7 @@ export function followCards(
   sessionNum: number,
   untilS: number,
   look: (cards: FollowedCards) => void = () => {},
-  { cars = 30, openedAtS = 0, ...wishes }: FollowOptions = {},
+  { cars = 30, openedAtS = 0, replayedS = [0, 0], ...wishes }: FollowOptions = {},
 ): FollowedCards {
   const weekend = weekendOf(cars);
   const record = weekend.session(sessionNum);
@@ -64,6 +68,7 @@ export function followCards(
   applySessionInfo(session, document, "all");
   for (let frame = 0; frame / FRAMES_PER_S <= untilS; frame++) {
     cards.time = frame / FRAMES_PER_S;
+    if (cards.time > replayedS[0] && cards.time < replayedS[1]) continue;
     const telemetry = telemetryAt(record, cards.time, {
       CamCarIdx: shotAt(record, cards.time).carIdx,
       SessionUniqueID: 1,
@@ -72,6 +77,8 @@ export function followCards(
     if (cards.time < openedAtS) continue;
     session.telemetry = pickFields(telemetry, Object.keys(telemetry) as TelemetryField[]) as Telemetry;
     noteSession(session, sessionNum);
+    const hasHole = noteHole(session, host.positions().meta.watchedSince);
+    if (hasHole) measureAnew(session, "all", null);
     cards.now = 1e9 + cards.time * 1000;
     timeCars(session, cards.now);
     if (cards.time === openedAtS) {

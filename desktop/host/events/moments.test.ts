@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { LivePositions } from "../../../contract/positions";
-import { SESSION_FLAG_BITS as FLAG, TRACK_SURFACES } from "../../../contract/telemetry";
+import { SESSION_FLAG_BITS as FLAG, LONGEST_STEP_S, TRACK_SURFACES } from "../../../contract/telemetry";
 import { createKeyMoments, type KeyMoments } from "./moments";
 import { createRaceWatch } from "./race-watch";
 
@@ -26,7 +26,9 @@ const CAUTION = { flags: FLAG.caution };
 function watch(looks: Look[], moments = createKeyMoments()) {
   const race = createRaceWatch();
   let now = START;
+  let watchedSince = START.at;
   for (const look of looks) {
+    if (look.at - now.at > LONGEST_STEP_S) watchedSince = look.at;
     now = { ...now, ...look };
     const { at, session: sessionNum, order, state, flags, inPits, offTrack, damaged, places } = now;
     const positions = order.map((carIdx, i) => ({
@@ -42,6 +44,7 @@ function watch(looks: Look[], moments = createKeyMoments()) {
       mode: "RACE",
       sessionNum,
       sessionTime: at,
+      watchedSince,
       sessionState: state,
       sessionFlags: flags,
       leaderLap: 7,

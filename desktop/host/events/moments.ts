@@ -61,8 +61,6 @@ export interface KeyMoments {
 
 /** The race is told once the first cars are home. */
 const TOLD_AFTER_FLAG_S = 10;
-/** Between two looks further apart anything may have happened. */
-const LONGEST_STEP_S = 3;
 /** A recording is looked at less often than the race was. */
 const SAME_MOMENT_S = 3;
 
@@ -115,11 +113,11 @@ export function createKeyMoments(): KeyMoments & Follower {
   }
 
   /** Begins a new desk where the race was not followed from the look before, and answers when the news happened. */
-  function takeTime({ events, live }: RaceView): number {
+  function takeTime({ events, live, isAfterHole }: RaceView): number {
     const { sessionTime: now } = live.meta;
     const isStart = events.some(({ kind }) => kind === "sessionStart");
     const { lastAt, greenAt } = desk;
-    const hasSeenAll = !isStart && now >= lastAt && now - lastAt <= LONGEST_STEP_S;
+    const hasSeenAll = !isStart && now >= lastAt && !isAfterHole;
     if (isStart) desk = newDesk(now);
     else if (!hasSeenAll) desk = newDesk(greenAt <= now ? greenAt : Number.NEGATIVE_INFINITY);
     desk.lastAt = now;

@@ -87,6 +87,8 @@ export function newsRules({ information, last4laps }: Configuration): NewsRules 
 export function raceNews(desk: NewsDesk, view: RaceView, rules: NewsRules): News[] {
   const { mode, sessionState, sessionTime: at, isCheckered } = view.live.meta;
   if (mode !== "RACE" || sessionState < SESSION_STATES.racing) return [];
+  // Nobody knows how those went on.
+  if (view.isAfterHole) desk.excursions.clear();
   const news = view.events.flatMap((event): News[] => {
     switch (event.kind) {
       case "fastestLap":

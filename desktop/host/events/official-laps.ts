@@ -27,16 +27,19 @@ export interface LapBook {
 /** By car. */
 export type LapBooks = Map<number, LapBook>;
 
-export function followLaps(books: LapBooks, { positions, meta }: LivePositions): LapBooks {
+export function followLaps(books: LapBooks, { live, isAfterHole }: RaceView): LapBooks {
+  const { positions, meta } = live;
   if (meta.mode !== "RACE") return books;
   const isCaution = isUnderCaution(meta.sessionFlags);
   for (const { carIdx, lapsComplete, lastLapTime, isInPit } of positions) {
     // Of a car that is first seen in the middle of the race nobody knows how its lap began.
     const book = books.get(carIdx) ?? { laps: [], lapsComplete, lastLapTime, isClean: lapsComplete === 0 };
     books.set(carIdx, book);
+    // It may have been in the pits meanwhile.
+    if (isAfterHole) book.isClean = false;
     if (lapsComplete > book.lapsComplete) {
       book.awaited = { lap: lapsComplete, isClean: book.isClean, formerTime: book.lastLapTime };
-      book.isClean = true;
+      book.isClean = !isAfterHole;
     }
     const { awaited } = book;
     if (awaited && lastLapTime !== undefined && lastLapTime !== awaited.formerTime) {

@@ -6,6 +6,8 @@ import { eventsBetween, type RaceEvent, type RaceMoment } from "./race-events";
 const MOMENT = {
   mode: "RACE",
   sessionNum: 2,
+  sessionTime: 900,
+  watchedSince: 90,
   sessionState: 4,
   raceIsLapBased: true,
   sessionLapsTotal: 20,
@@ -148,6 +150,21 @@ test.each<[string, Change, Change, RaceEvent[]]>([
     { cars: { 12: { isOut: true, lapDistPct: -1 } } },
     [{ kind: "retirement", carIdx: 12 }],
   ],
+  [
+    "all that is still true after a replay",
+    {},
+    {
+      meta: { sessionTime: 960, watchedSince: 960, leaderLap: 11, sessionFlags: FLAG.caution },
+      order: [12, 10, 11],
+      offTrack: 11,
+      flags: { 11: FLAG.black },
+    },
+    [
+      { kind: "lapsToGo", laps: 10 },
+      { kind: "penalty", carIdx: 11, penalty: "black" },
+    ],
+  ],
+  ["a start that nobody saw", { meta: { sessionState: 3 } }, { meta: { watchedSince: 930 } }, []],
   ["the chequered flag", {}, { meta: { isCheckered: true } }, [{ kind: "chequeredFlag", carIdx: 10 }]],
 ])("events: %s", (_, before, now, events) => {
   expect(eventsBetween(moment(before), moment(now))).toEqual(events);

@@ -3,6 +3,7 @@
 
 import type { Hazard, LivePositions, Position, SessionMode } from "../../../contract/positions";
 import {
+  LONGEST_STEP_S,
   SESSION_FLAG_BITS,
   SESSION_STATES,
   type Telemetry,
@@ -34,7 +35,24 @@ export interface RaceMoment {
   telemetry: Pick<Telemetry, "SessionUniqueID" | "CarIdxTrackSurface" | "CarIdxSessionFlags">;
 }
 
+/**
+ * Whatever is still true after a hole between the two. Of all else nobody knows when it happened, nor in which order.
+ */
+const OUTLASTS_HOLE: readonly RaceEvent["kind"][] = ["penalty", "lapsToGo", "fastestLap"];
+
 export function eventsBetween(before: RaceMoment, now: RaceMoment): RaceEvent[] {
+  const events = changesBetween(before, now);
+  return hasHoleBetween(before, now) ? events.filter(({ kind }) => OUTLASTS_HOLE.includes(kind)) : events;
+}
+
+export function hasHoleBetween({ live: before }: RaceMoment, { live: now }: RaceMoment): boolean {
+  const { watchedSince, sessionNum } = now.meta;
+  // Each session has a clock of its own, and is watched from its beginning if the one before was to its end.
+  const seenUntil = sessionNum === before.meta.sessionNum ? before.meta.sessionTime : LONGEST_STEP_S;
+  return watchedSince > seenUntil;
+}
+
+function changesBetween(before: RaceMoment, now: RaceMoment): RaceEvent[] {
   const { meta } = now.live;
   const isSameSession = meta.sessionNum === before.live.meta.sessionNum;
   const wasRunning = isSameSession && before.live.meta.sessionState >= SESSION_STATES.racing;

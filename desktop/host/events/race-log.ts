@@ -73,7 +73,7 @@ export function createRaceLog(): RaceLog {
       for (const view of views) {
         const log = logFor(view);
         // Lap times are the same whoever looks at them.
-        laps ??= followLaps(log.laps, view.live);
+        laps ??= followLaps(log.laps, view);
         log.laps = laps;
         seatPitCars(log.pitSeats, timing.pitVisits(), view.live);
         const news = [

@@ -2,7 +2,7 @@
 
 import type { Telemetry } from "../../../contract/telemetry";
 import type { Timing } from "../timing/timing";
-import { eventsBetween, type RaceEvent, type RaceMoment } from "./race-events";
+import { eventsBetween, hasHoleBetween, type RaceEvent, type RaceMoment } from "./race-events";
 
 /** The live moment as whoever follows the whole field sees it, or one class alone. */
 export interface RaceView extends RaceMoment {
@@ -10,6 +10,8 @@ export interface RaceView extends RaceMoment {
   carClassId: number | undefined;
   /** Since the moment before. */
   events: RaceEvent[];
+  /** Nobody was watching in between, or not all the time. */
+  isAfterHole: boolean;
 }
 
 /** Takes the moment that `timing` stands at, which must be a live one. The first view is that of the whole field. */
@@ -18,9 +20,6 @@ export type RaceWatch = (
   timing: Pick<Timing, "positions" | "positionsOfClass">,
   playerClassId: number | undefined,
 ) => RaceView[];
-
-/** Between two moments further apart the host was away: nobody knows in which order things happened. */
-const LONGEST_STEP_S = 3;
 
 export function createRaceWatch(): RaceWatch {
   let before: RaceView[] = [];
@@ -31,7 +30,13 @@ export function createRaceWatch(): RaceWatch {
       const live = carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
       const now = { live, telemetry };
       const last = before.find((view) => view.carClassId === carClassId);
-      return { carClassId, ...now, events: last && isNext(last, now) ? eventsBetween(last, now) : [] };
+      const isAfterHole = last !== undefined && hasHoleBetween(last, now);
+      return {
+        carClassId,
+        ...now,
+        isAfterHole,
+        events: last && isLater(last, now) ? eventsBetween(last, now) : [],
+      };
     });
     // A slower class is lapped and drives fewer laps, but its race ends with everybody's.
     const isLapCount = ({ kind }: RaceEvent) => kind === "lapsToGo";
@@ -43,9 +48,8 @@ export function createRaceWatch(): RaceWatch {
   };
 }
 
-function isNext(before: RaceMoment, now: RaceMoment): boolean {
+function isLater(before: RaceMoment, now: RaceMoment): boolean {
   if (now.telemetry.SessionUniqueID !== before.telemetry.SessionUniqueID) return false;
   if (now.live.meta.sessionNum !== before.live.meta.sessionNum) return true;
-  const sinceS = now.live.meta.sessionTime - before.live.meta.sessionTime;
-  return sinceS >= 0 && sinceS <= LONGEST_STEP_S;
+  return now.live.meta.sessionTime >= before.live.meta.sessionTime;
 }

@@ -67,6 +67,6 @@ function shortened(value: Telemetry[TelemetryField]): unknown {
   return Array.isArray(value) ? value.map(shortNumber) : shortNumber(value);
 }
 
-function shortNumber(value: number | boolean): number | boolean {
+function shortNumber(value: unknown): unknown {
   return typeof value === "number" ? Math.round(value * 1e6) / 1e6 : value;
 }

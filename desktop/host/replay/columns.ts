@@ -27,6 +27,7 @@ export const VALUES_OF_NOW = Object.freeze([
   "AirTemp",
   "TrackTempCrew",
   "WindVel",
+  "_watchedSince",
 ] as const satisfies (keyof Telemetry)[]);
 
 export type PastTelemetry = Omit<Telemetry, (typeof VALUES_OF_NOW)[number]>;
@@ -147,6 +148,7 @@ const META_RULES: Record<keyof PositionsMeta, Rule> = {
   isCheckered: YES_NO,
   sessionFlags: "bits",
   camCarIdx: WHOLE,
+  watchedSince: LAP_TIME,
   trackHazard: "text",
   sessionBestLapTime: LAP_TIME,
   sessionBestLapCarIdx: WHOLE,

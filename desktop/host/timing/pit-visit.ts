@@ -11,7 +11,7 @@ export interface PitVisit {
   stoodUntil: number;
   leftStallAt: number;
   leftAt: number;
-  /** It vanished in the lane: retired, or in its garage. */
+  /** It vanished in the lane: retired, or in its garage. Or nobody looked, and the rest of its visit has no times. */
   vanishedAt: number;
 }
 
@@ -56,6 +56,10 @@ export function followVisit(visit: PitVisit, place: PitPlace, at: number): void 
   } else if (place !== "stall" && stoodFrom > 0 && Number.isNaN(leftStallAt)) {
     visit.leftStallAt = at;
   }
+}
+
+export function loseSight(visit: PitVisit, seenAt: number): void {
+  if (!(visit.leftAt > 0 || visit.vanishedAt < seenAt)) visit.vanishedAt = seenAt;
 }
 
 export interface PitStops {

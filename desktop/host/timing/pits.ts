@@ -2,27 +2,41 @@
 
 import { type Car, isAway, isFinished, metresPerS, placeOnTrack, type SessionMoment } from "./car";
 import type { LapProgress } from "./lap-progress";
-import { beginVisit, countStop, followVisit, pitPlaceOf } from "./pit-visit";
+import { beginVisit, countStop, followVisit, loseSight, type PitPlace, pitPlaceOf } from "./pit-visit";
 
 /** What it was at the frame before. */
 export interface Before {
   readonly progress: Readonly<LapProgress>;
-  readonly isOnRoad: boolean;
+  readonly pitPlace: PitPlace;
 }
+
+/** Cards tell of thousandths. What happened between two frames further apart has no time that they could show. */
+const LONGEST_TIMED_STEP_S = 1.5;
 
 /** Less than the way through any pit lane. */
 const STOP_COSTS_S = 10;
 
 export function followPits(car: Car, before: Before, moment: SessionMoment, changedAt: number): void {
   const place = pitPlaceOf(car, metresPerS(car, moment));
-  if (before.isOnRoad && car.isInPit) car.pitVisit = beginVisit(car.entrant.carIdx, changedAt);
-  else if (car.pitVisit) followVisit(car.pitVisit, place, changedAt);
+  const isTimed = moment.unseenS <= LONGEST_TIMED_STEP_S;
+  if (before.pitPlace === "road" && car.isInPit) {
+    car.pitVisit = isTimed ? beginVisit(car.entrant.carIdx, changedAt) : undefined;
+  } else if (car.pitVisit) {
+    if (!isTimed && !hasStayed(car, before, place)) loseSight(car.pitVisit, before.progress.at);
+    followVisit(car.pitVisit, place, changedAt);
+  }
 
   if (isFinished(car)) return;
   if (mayHaveStopped(car, before, moment)) car.pitStops = car.tyresFittedAtLap = Number.NaN;
   // Whoever starts from the pits has not stopped there.
   const isRacing = moment.isRace && car.hasRaced;
   countStop(car, place, placeOnTrack(car), isRacing);
+}
+
+/** It stands where it stood, or is still on its way out. */
+function hasStayed({ pitVisit, progress }: Car, before: Before, place: PitPlace): boolean {
+  const isSameVisit = place === before.pitPlace && progress.laps - before.progress.laps < 0.5;
+  return isSameVisit && (place === "halt" || pitVisit!.stoodFrom > 0);
 }
 
 function mayHaveStopped(car: Car, before: Before, { unseenS }: SessionMoment): boolean {

@@ -36,6 +36,7 @@ export const EMPTY_RECORD: LivePositions = {
     isCheckered: false,
     sessionFlags: 0,
     camCarIdx: -1,
+    watchedSince: 0,
     trackHazard: { active: false, explicitYellow: false, hazards: [] },
   },
 };
@@ -140,6 +141,7 @@ function metaOf(session: TimedSession, positions: readonly Position[]): Position
     isCheckered: isFlagOut(session),
     sessionFlags: frame.SessionFlags,
     camCarIdx: frame.CamCarIdx,
+    watchedSince: session.watchedSince,
     trackHazard: trackHazardOf(session),
     ...sessionBestLap(positions, knowledgeOf(session).nameOf),
     ...lapDeltasOf(frame),

@@ -19,6 +19,8 @@ import type { Car } from "./car";
 
 export interface SectorTiming {
   step(frame: Telemetry, cars: readonly Car[]): void;
+  /** Nobody has seen how the running laps went on. Bests stay. */
+  beginAfresh(): void;
   data(cars: readonly Car[]): SectorData;
   clocks(cars: readonly Car[]): Record<number, LapClock>;
   /** What it all follows from, as plain data. */
@@ -67,6 +69,10 @@ export function createSectorTiming(measured = nothingMeasured()): SectorTiming {
         timeCar(entrant.carIdx, state, frame, keeper);
         settleLap(entrant.carIdx, state, frame, keeper);
       }
+    },
+    beginAfresh() {
+      for (const carIdx of states.keys()) states[carIdx] = createCarTimingState();
+      outLapCars.clear();
     },
     data: (cars) =>
       withOverallBests(Object.fromEntries(cars.map((car) => [car.entrant.carIdx, sectorsOf(car)]))),

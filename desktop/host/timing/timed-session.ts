@@ -2,7 +2,7 @@
 
 import type { SessionMode } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
+import { LONGEST_STEP_S, SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import { SECTOR_BOUNDS } from "../../../public/js/sector-bounds";
 import { type Car, createCar, type SessionMoment } from "./car";
 import { followCar, takeUpResult } from "./car-steps";
@@ -24,6 +24,8 @@ export interface TimedSession {
   order: Car[];
   /** Session time at which the racing began, or the first frame of it that was seen; NaN before. */
   startedAt: number;
+  /** Session time of the first frame after the last hole between two of them, or of the very first one. */
+  watchedSince: number;
   flag: ChequeredFlag;
   showGaps: boolean;
   sectors: SectorTiming;
@@ -41,6 +43,7 @@ export function beginSession(
     frame,
     order: [],
     startedAt: Number.NaN,
+    watchedSince: frame.SessionTime,
     flag: createChequeredFlag(),
     showGaps: false,
     sectors: createSectorTiming(),
@@ -74,6 +77,10 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   if (isFirstRacingFrame) session.startedAt = now;
   const unseenS = now - session.frame.SessionTime;
   session.frame = frame;
+  if (unseenS > LONGEST_STEP_S) {
+    session.watchedSince = now;
+    session.sectors.beginAfresh();
+  }
 
   const moment: SessionMoment = {
     now,

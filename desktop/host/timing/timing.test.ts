@@ -253,6 +253,27 @@ test("a penalty that is driven through the pit lane is no pit stop, also past th
   expect(byCar(timing, 1)).toMatchObject({ pitStops: 0, tyreAge: 1 });
 });
 
+test.each<[string, hole: [from: number, to: number], expected: object | undefined]>([
+  ["all of it was seen", [0, 0], { stoodFrom: 100, leftAt: 130 }],
+  ["it drove in meanwhile", [90, 97], undefined],
+  ["it stopped meanwhile", [97, 105], { stoodFrom: Number.NaN, leftAt: Number.NaN }],
+  ["it stood all the while", [102, 118], { stoodFrom: 100, leftAt: 130 }],
+  ["it drove out meanwhile", [125, 132], { stoodFrom: 100, leftAt: Number.NaN }],
+])("a stop around a hole between two frames has true times or none: %s", (_, [from, to], expected) => {
+  const stops: Drive = (time) => {
+    const surface =
+      time < 95 || time > 130 ? "OnTrack" : time < 100 || time > 120 ? "AproachingPits" : "InPitStall";
+    return { laps: (time < 100 ? time : Math.max(100, time - 20)) / LAP_S, surface };
+  };
+  const story = { drives: [steady(0), stops] };
+  const timing = play(story, -1, from || 140, () => {});
+  for (let time = to; from > 0 && time < 140; time += FRAME_S)
+    timing.step(frameAt(story, time), documentOf(story));
+  const [visit] = timing.pitVisits();
+  const times = visit && { stoodFrom: Math.round(visit.stoodFrom), leftAt: Math.round(visit.leftAt) };
+  expect(times).toEqual(expected);
+});
+
 test("stops and tyres that nobody saw are unknown until the next stop", () => {
   const stopsAt =
     (...starts: number[]): Drive =>

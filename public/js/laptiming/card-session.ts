@@ -63,6 +63,8 @@ export interface TimeToBeat {
 export interface CardSession {
   document: SessionInfoSource;
   sessionNum: number | null;
+  /** As the newest frame has it. */
+  watchedSince: number | undefined;
   /** Empty until anyone has said what is being driven. */
   mode: SessionMode | "";
   /** With the player's class only, only its drivers: nobody else then has a card or holds a best. */
@@ -87,6 +89,7 @@ export function createCardSession(isReplay = false): CardSession {
   return {
     document: null,
     sessionNum: null,
+    watchedSince: undefined,
     mode: "",
     drivers: new Map(),
     everybody: new Map(),
@@ -134,6 +137,24 @@ export function noteSession(session: CardSession, sessionNum: number | undefined
   session.mode = sessionModeForTiming(session.document, sessionNum) ?? session.mode;
   if (isAnother) session.laps = createLapRecords();
   return isAnother;
+}
+
+/** True after a hole between two frames: nobody has seen how the laps went on, and they have to be measured anew. */
+export function noteHole(session: CardSession, watchedSince: number | undefined): boolean {
+  const hasHole = session.watchedSince !== undefined && watchedSince !== session.watchedSince;
+  session.watchedSince = watchedSince;
+  return hasHole;
+}
+
+/** Forgets the laps under way. What the host knows of those before still counts. */
+export function measureAnew(
+  session: CardSession,
+  classFilter: "all" | "playerClass",
+  live: LivePositions | null,
+): void {
+  session.laps = createLapRecords();
+  applySessionInfo(session, session.document, classFilter);
+  if (live) applyPositions(session, live);
 }
 
 export function applySessionInfo(

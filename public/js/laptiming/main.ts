@@ -24,6 +24,8 @@ import {
   type CardSession,
   createCardSession,
   createLapRecords,
+  measureAnew,
+  noteHole,
   noteSession,
   takeRunningLaps,
   timeCars,
@@ -115,9 +117,11 @@ const page = openGraphic("laptiming", {
 
 function receiveTelemetry({ frame }: Race): void {
   const { session } = live;
-  const { SessionNum, SessionTime } = frame;
+  const { SessionNum, SessionTime, _watchedSince } = frame;
   session.telemetry = frame;
-  noteSession(session, SessionNum);
+  const isAnother = noteSession(session, SessionNum);
+  const hasHole = noteHole(session, _watchedSince);
+  if (hasHole && !isAnother) measureAnew(session, settings.classFilter, page.live.positions);
   const now = performance.now();
   if (SessionTime !== undefined) liveClock = hearLiveFrame(liveClock, SessionTime, now);
   timeCars(session, now);
@@ -222,11 +226,8 @@ function takeRegion(region: RegionConfigEntry): void {
 function limitToClass(classFilter: "all" | "playerClass"): void {
   settings.classFilter = classFilter;
   // Bests of the other classes must not stay.
-  for (const { session } of replay ? [live, replay] : [live]) {
-    session.laps = createLapRecords();
-    applySessionInfo(session, session.document, classFilter);
-  }
-  if (page.live.positions) applyPositions(live.session, page.live.positions);
+  measureAnew(live.session, classFilter, page.live.positions);
+  if (replay) measureAnew(replay.session, classFilter, null);
 }
 
 /** Shows one card whatever the settings say, but for a graphic that is switched off. */

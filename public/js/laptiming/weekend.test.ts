@@ -107,3 +107,24 @@ test("a qualifying: cards agree with the host, and none of them flashes up", () 
     for (const [sector, time] of sectors.entries()) if (time) expect(own?.[sector]).toBeCloseTo(time, 3);
   }
 });
+
+test("after a replay each clock tells of the lap under way, and the cards come back", () => {
+  const minutes = new Set<string>();
+  let cardsSeen = 0;
+  followCards(
+    QUALIFYING,
+    400,
+    ({ session, row, time, now }) => {
+      if (time < 300) return;
+      for (const carIdx of row.activeCards) {
+        cardsSeen++;
+        const { clock } = cardContent(session, carIdx, { now, sessionTime: time, useFirstName: false })!;
+        // The slowest class needs a minute and a half for a lap.
+        if (/^[2-9]:/.test(clock.text)) minutes.add(`${clock.text} at ${time}`);
+      }
+    },
+    { replayedS: [200, 300] },
+  );
+  expect([...minutes]).toEqual([]);
+  expect(cardsSeen).toBeGreaterThan(1000);
+});
