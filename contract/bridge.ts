@@ -2,7 +2,7 @@
 
 import type { ConfigSections, Configuration, Outputs, RegionLayout, RegionSettings } from "./configuration";
 import type { AutoDirectorState, DirectorRequest, DirectorSnapshot } from "./director";
-import type { MirrorKind, TowerMode } from "./feed";
+import type { MirrorKind, MouseUse, TowerMode } from "./feed";
 import type {
   ClipList,
   HighlightClip,
@@ -66,6 +66,8 @@ export type MirrorState =
 /** `code` is a full key of the catalogue, unlike in ordinary refusals. */
 export interface MirrorStatus {
   state: MirrorState;
+  /** What the window over the game does with it, whatever else its state tells. */
+  mouse?: MouseUse;
   code?: string;
   params?: Record<string, MessageValue>;
 }
@@ -141,8 +143,13 @@ type RegionPatch = { [Field in keyof RegionSettings]?: Partial<RegionSettings[Fi
  */
 export interface BridgeOperations {
   getConfig(): Configuration;
-  /** The panel reads the chosen file and hands over its text. The settings before it stay in a file of their own. */
-  importConfig(fileText?: string): HostAnswer<{ config: Configuration; keptAs: string }>;
+  /**
+   * The panel reads the chosen file and hands over its text. The settings before it stay in a file of their own. Of sounds that
+   * are not on this PC only the paths are answered.
+   */
+  importConfig(
+    fileText?: string,
+  ): HostAnswer<{ config: Configuration; keptAs: string; missingSounds: string[] }>;
   /** The panel offers the text as a download. */
   exportConfig(): HostAnswer<{ fileName: string; text: string }>;
 

@@ -97,6 +97,8 @@ const choice = <const Value extends string | number>(values: readonly Value[], b
   ({ kind: "choice", values, default: byDefault }) as const;
 const text = (maxLength = 4096, byDefault = "") => ({ kind: "text", default: byDefault, maxLength }) as const;
 const sound = (included: string) => text(4096, included);
+/** Of a page that is mirrored: below `smallest` nobody could read it, whatever is stored. */
+const mirrorScale = (smallest: number, min = 0) => number(100, { min, max: 200, control: [smallest, 200] });
 const colour = (byDefault: string) => ({ kind: "colour", default: byDefault }) as const;
 const sessions = (...shown: SessionMode[]) =>
   ({
@@ -286,9 +288,9 @@ export const CONFIG_FIELDS = {
   browser: {
     url: text(2048),
     outputs: outputsOff,
-    scale: percent(100, 1, 200),
+    scale: mirrorScale(25, 1),
     opacity: percent(100, 10, 100),
-    obsScale: percent(100, 0, 200),
+    obsScale: mirrorScale(25),
     obsOpacity: percent(100),
     width: whole(960, 240, 7680),
     height: whole(540, 160, 4320),
@@ -298,9 +300,9 @@ export const CONFIG_FIELDS = {
   streamlabs: {
     code: { kind: "text", default: "", maxLength: 200, secret: true },
     outputs: outputsOff,
-    scale: percent(100, 1, 200),
+    scale: mirrorScale(50, 1),
     opacity: percent(100, 10, 100),
-    obsScale: percent(100, 0, 200),
+    obsScale: mirrorScale(50),
     obsOpacity: percent(100),
     width: whole(280, 220, 1200),
     height: whole(760, 320, 2160),

@@ -15,9 +15,11 @@ export interface MirrorSettings {
   held: boolean;
   obsEnabled: boolean;
   capturing: boolean;
-  /** What the mouse does to the window over the game, where clicks otherwise reach the game. */
-  mouse?: "usesPage" | "movesWindow";
+  mouse?: MouseUse;
 }
+
+/** What the mouse does to the window over the game, where clicks otherwise reach the game. */
+export type MouseUse = "usesPage" | "movesWindow";
 
 /**
  * What the operator does in a mirrored page's window over the game. Places are fractions of the picture; `modifiers` adds

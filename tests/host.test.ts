@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { WebSocket } from "ws";
 import { BRIDGE_PATH, SOUND_PATH } from "../contract/bridge";
+import { INCLUDED_SOUNDS } from "../contract/configuration";
 import type { LivePositions } from "../contract/positions";
 import type { SessionInfoRecord } from "../contract/session-info";
 import { SHOW_PANEL_PATH } from "../desktop/host/running-host.mjs";
@@ -158,6 +159,21 @@ test("a change reaches panel and pages, and is still there after a restart", asy
     standings: { towerMaxDrivers: 12 },
     regions: { left: { opacity: { game: 100, obs: 40 }, items: { standings: { game: true, obs: false } } } },
   });
+});
+
+test("imported settings reach the tower at once, and name no sound that isn't there", async () => {
+  const host = await startHost();
+  const tower = openFeed(host, "tower");
+  const panel = await openBridge(host);
+  await expect.poll(() => tower.last("TowerMode")).toEqual({ mode: "normal" });
+  const exported = await panel.call("exportConfig");
+  const file = JSON.parse(exported.ok ? exported.text : "");
+  file.config.standings.towerMode = "pitStops";
+  file.config.intro.musicPath = "media/0123456789ab/Grid walk.mp3";
+  const answer = await panel.call("importConfig", JSON.stringify(file));
+  expect(answer).toMatchObject({ ok: true, missingSounds: ["media/0123456789ab/Grid walk.mp3"] });
+  expect((await panel.call("getConfig")).intro.musicPath).toBe(INCLUDED_SOUNDS.intro);
+  await expect.poll(() => tower.last("TowerMode")).toEqual({ mode: "pitStops" });
 });
 
 test("only our own pages get in, and only to what is meant for them", async () => {

@@ -130,6 +130,18 @@ test("a page at home shows when it was typed, and no page gets there by itself",
   expect(world.askedOfOwn).toContain("/");
 });
 
+test("an address that is there already loads once more", async () => {
+  await panel.call("setBrowserConfig", { url: world.operatorsOwn, outputs: both });
+  await expect.poll(browserState, PATIENTLY).toBe("ready");
+  const timesLoaded = () => world.askedOfOwn.filter((path) => path === "/").length;
+  const before = timesLoaded();
+  await panel.call("setBrowserConfig", { url: world.operatorsOwn, outputs: both });
+  await expect.poll(timesLoaded, PATIENTLY).toBe(before + 1);
+  // Anything else about it leaves the page as it is.
+  await panel.call("setBrowserConfig", { outputs: { game: true, obs: false } });
+  expect(timesLoaded()).toBe(before + 1);
+});
+
 test("a page that crashes or hangs comes back by itself", async () => {
   await panel.call("setBrowserConfig", { url: world.dashboard, outputs: both });
   await expect.poll(browserState, PATIENTLY).toBe("ready");

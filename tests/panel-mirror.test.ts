@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { BridgeRequest, HostAnswer } from "../contract/bridge";
+import type { BridgeRequest, HostAnswer, MirrorStatus } from "../contract/bridge";
 import { openPanel, startHost } from "./support/host";
 import { chooseLanguage, enter, isOn, turnTo } from "./support/panel";
 
@@ -7,8 +7,10 @@ import { chooseLanguage, enter, isOn, turnTo } from "./support/panel";
 async function openBrowserPage(answer: (request: BridgeRequest) => HostAnswer) {
   const panel = await openPanel(await startHost());
   const asked: unknown[][] = [];
+  let tell = (_status: MirrorStatus) => {};
   await panel.routeWebSocket(/\/bridge/, (socket) => {
     const server = socket.connectToServer();
+    tell = (status) => socket.send(JSON.stringify({ notice: "onBrowserStatus", payload: status }));
     socket.onMessage((text) => {
       const request: BridgeRequest = JSON.parse(String(text));
       const isAboutWindow = /^(set|reload|enter|finish)Browser/.test(request.operation);
@@ -19,7 +21,7 @@ async function openBrowserPage(answer: (request: BridgeRequest) => HostAnswer) {
   });
   await panel.reload();
   await turnTo(panel, "browser");
-  return { panel, asked };
+  return { panel, asked, tell: (status: MirrorStatus) => tell(status) };
 }
 
 test("a loaded page shows over the game and in the stream, under the address that the host made of it", async () => {
@@ -41,7 +43,32 @@ test("a loaded page shows over the game and in the stream, under the address tha
     () => document.querySelector<HTMLInputElement>("#inputRelativeAhead")?.value === "7",
   );
   expect(await address.inputValue()).toBe("half an addr");
+  // Nor once the operator has looked at something else.
+  await address.blur();
+  await panel.evaluate(() => window.api.setRelativeConfig({ aheadCount: 6 }));
+  await panel.waitForFunction(
+    () => document.querySelector<HTMLInputElement>("#inputRelativeAhead")?.value === "6",
+  );
+  expect(await address.inputValue()).toBe("half an addr");
   expect(panel.errors).toEqual([]);
+});
+
+test("a refused address says why, and the mouse can still be given back to the game", async () => {
+  const { panel, asked, tell } = await openBrowserPage(({ operation }) =>
+    operation === "setBrowserConfig" ? { ok: false, code: "browser.invalidUrl" } : { ok: true },
+  );
+  tell({ state: "interactive", mouse: "usesPage" });
+  const interact = panel.locator("#btnBrowserInteractive");
+  await interact.getByText("Finish interacting").waitFor();
+  await enter(panel.locator("#inputBrowserUrl"), "exa mple");
+  const status = panel.locator("#browserStatus");
+  await status.getByText("Invalid URL.").waitFor();
+  await interact.getByText("Finish interacting").click();
+  await expect.poll(() => asked.at(-1)).toEqual(["setBrowserInteractive", false]);
+  // Whatever else goes wrong in the window.
+  tell({ state: "error", code: "browser.blockedAddress", mouse: "usesPage" });
+  await status.getByText("not allowed").waitFor();
+  expect(await interact.textContent()).toBe("Finish interacting");
 });
 
 test("what the host refuses is said in the operator's language, and nothing moves", async () => {

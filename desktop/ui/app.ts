@@ -1,9 +1,8 @@
 // The control panel's page: builds its pages, reads what the host has stored, and follows every change from there on.
 
-import type { Configuration } from "../../contract/configuration";
 import { HighlightPlayerCore } from "../highlight-player-core";
 import { TarvelI18n } from "../i18n/translator";
-import { applyUI, onRedraw, redrawFromHost } from "./configuration";
+import { expectSettings, followSettings, onRedraw } from "./configuration";
 import { CameraMixEditor } from "./director/camera-mix";
 import { DirectorCutConsole } from "./director/console";
 import { UiDom } from "./dom";
@@ -11,8 +10,12 @@ import { buildHighlightsPage } from "./highlights/markup";
 import { drawHighlightsTexts } from "./highlights/page";
 import { api } from "./host";
 import { i18n, t } from "./i18n";
-import { buildMirrorPages } from "./mirrors/mirror-markup";
-import { bindMirrorPages, drawMirrorPages, refreshMirrorStatuses } from "./mirrors/mirror-pages";
+import {
+  bindMirrorPages,
+  buildMirrorPages,
+  drawMirrorPages,
+  refreshMirrorStatuses,
+} from "./mirrors/mirror-pages";
 import { buildNavigation, openLastPage } from "./navigation";
 import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
 import { $ } from "./page";
@@ -79,6 +82,7 @@ buildMirrorPages();
 buildHighlightsPage();
 drawHighlightsTexts();
 openLastPage();
+followSettings();
 await start();
 
 /** Anything may have changed while the host was away, the language too. */
@@ -88,16 +92,15 @@ async function startAgain(): Promise<void> {
 }
 
 async function start(): Promise<void> {
-  let config: Configuration;
+  await refreshRegionRuntime();
+  const show = expectSettings();
   try {
-    config = await api.getConfig();
+    show(await api.getConfig());
   } catch (failure) {
     console.warn("[panel] Could not read the settings:", failure);
     offerRetry();
     return;
   }
-  await refreshRegionRuntime();
-  applyUI(config);
   if (!isFollowing) follow();
   document.body.classList.remove("starting");
   refreshMirrorStatuses();
@@ -113,7 +116,6 @@ async function start(): Promise<void> {
 
 function follow(): void {
   isFollowing = true;
-  api.onConfigChange(applyUI);
   api.onDisplaysChanged(refreshDisplays);
   api.onSDKStatus(setSDK);
   api.onSettingsTrouble(setSettingsTrouble);
@@ -131,8 +133,6 @@ function follow(): void {
   bindMirrorPages();
   bindSettingsFile(refreshServerURLs);
   prepareWaitingPage();
-  // A change from before the panel listened would otherwise stay unseen.
-  redrawFromHost();
 }
 
 function offerRetry(): void {

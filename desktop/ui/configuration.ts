@@ -1,5 +1,6 @@
-// The panel's copy of the settings and the road of a change: sent to the host, which stores it and sends everything
-// back. A refused change leaves no trace: the stored settings are read again and every control shows them.
+// The settings as the host has told them, and the road of a change: sent to the host, which stores it and sends everything
+// back. A refused change leaves no trace: the stored settings are read again and every control shows them. What the operator
+// has only typed or asked for never gets in here: it stands beside the settings, as a draft.
 
 import type { HostAnswer, MirrorStatus, Refusal } from "../../contract/bridge";
 import type { Configuration } from "../../contract/configuration";
@@ -7,7 +8,8 @@ import { GENERIC_FAILURE_KEY } from "../i18n/translator";
 import { api } from "./host";
 import { i18n, t } from "./i18n";
 
-export const panel: { config: Configuration | null } = { config: null };
+const told: { config: Configuration | null; notices: number } = { config: null, notices: 0 };
+export const panel: { readonly config: Configuration | null } = told;
 
 type Draw = (config: Configuration) => void;
 const drawings: Draw[] = [];
@@ -19,13 +21,33 @@ export function onRedraw(draw: Draw): void {
 
 export function applyUI(config: Configuration | null): void {
   if (!config) return;
-  panel.config = config;
+  told.config = config;
   for (const draw of drawings) draw(config);
+}
+
+export function followSettings(): void {
+  api.onConfigChange((config) => {
+    told.notices++;
+    applyUI(config);
+  });
+}
+
+/**
+ * To be called before the host is asked for settings; the answer goes to what this returns. It may have waited for the disk, and
+ * then whatever the host has told meanwhile is newer.
+ */
+export function expectSettings(): (answer: Partial<Configuration> | null) => void {
+  const { notices } = told;
+  return (answer) => {
+    const isNewest = notices === told.notices;
+    applyUI(answer && isNewest ? ({ ...told.config, ...answer } as Configuration) : told.config);
+  };
 }
 
 /** Every control shows what the host has stored; without an answer, what it last told. */
 export async function redrawFromHost(): Promise<void> {
-  applyUI(await api.getConfig().catch(() => panel.config));
+  const show = expectSettings();
+  show(await api.getConfig().catch(() => null));
 }
 
 /** Sends a section's change. `label` names the section in the log. */

@@ -1,12 +1,10 @@
 // Over the game, the operator may use a mirrored page or drag its window. The page itself is elsewhere, so that what
 // mouse and keyboard do here goes to the host.
-import type { MirrorInput, MirrorSettings } from "../../contract/feed";
-
-type MouseUse = MirrorSettings["mouse"];
+import type { MirrorInput, MouseUse } from "../../contract/feed";
 
 /** Gives the function that says what the mouse is for from now on. */
-export function watchHands(send: (input: MirrorInput) => void): (use: MouseUse) => void {
-  let use: MouseUse;
+export function watchHands(send: (input: MirrorInput) => void): (use: MouseUse | undefined) => void {
+  let use: MouseUse | undefined;
   let grabbed: { x: number; y: number } | undefined;
 
   function on<Name extends keyof WindowEventMap>(name: Name, act: (event: WindowEventMap[Name]) => void) {

@@ -3,6 +3,7 @@
 import type { HostAnswer, OperationName } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { MirrorKind } from "../../../contract/feed";
+import { TARGETS, type Target } from "../../../contract/regions";
 import { isObject } from "../../../public/js/common/is-object";
 import { changeSection } from "../configuration/changes";
 import type { ConfigurationStore } from "../configuration/store";
@@ -37,21 +38,32 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
     if (!isObject(patch)) return refuse(`${kind}.invalidConfig`);
     const source = readSource(kind, patch);
     if (!source.ok) return source;
-    const change = changeSection(store.config, kind, { ...patch, ...source.fields });
+    const before = store.config;
+    const change = changeSection(before, kind, { ...patch, ...source.fields });
     if (!change.ok) return refuse(`${kind}.invalidConfig`);
-    const isToShow = Boolean(patch.outputs) && isOn(change.config, kind);
-    const obstacle = isToShow ? whyNotShown(kind, change.config) : undefined;
+    const wanted = wantedOutputs(patch.outputs);
+    const isLoaded = wanted.length > 0 && Object.keys(source.fields).length > 0;
+    // Whatever can't be shown can still be switched off.
+    const isNew = (target: Target) => isLoaded || !before[kind].outputs[target];
+    const obstacle = wanted.some(isNew) ? whyNotShown(kind, change.config, wanted) : undefined;
     if (obstacle) return refuse(obstacle);
+    const wasOpen = mirrors[kind].isOpen;
     store.change(() => change);
+    // The page may have changed since, or have failed.
+    if (isLoaded && wasOpen && sourceOf(before, kind) === sourceOf(store.config, kind))
+      mirrors[kind].reload();
     return { ok: true, [kind]: store.config[kind] } as HostAnswer<Pick<Configuration, Kind>>;
   }
 
-  function whyNotShown(kind: MirrorKind, config: Configuration): string | undefined {
+  function whyNotShown(
+    kind: MirrorKind,
+    config: Configuration,
+    wanted: readonly Target[],
+  ): string | undefined {
     if (!sourceOf(config, kind))
       return kind === "browser" ? "browser.urlRequired" : "streamlabs.codeRequired";
     if (!hasBrowser) return "mirror.browserNeeded";
-    const { game, obs } = config[kind].outputs;
-    const isForGameAlone = game && !obs && !store.config[kind].outputs.game;
+    const isForGameAlone = !wanted.includes("obs") && !store.config[kind].outputs.game;
     return isForGameAlone && !hasWindows ? "mirror.windowsNeeded" : undefined;
   }
 
@@ -152,6 +164,9 @@ function readSource(
   }
   return { ok: true, fields: {} };
 }
+
+const wantedOutputs = (outputs: unknown): Target[] =>
+  TARGETS.filter((target) => isObject(outputs) && outputs[target] === true);
 
 const isOn = (config: Configuration, kind: MirrorKind) =>
   config[kind].outputs.game || config[kind].outputs.obs;

@@ -30,7 +30,7 @@ import type { Direction } from "../direction/direction";
 import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import { refuse } from "../refusal";
-import type { Sounds } from "../server/sounds";
+import { type Sounds, withoutSounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
@@ -89,9 +89,13 @@ export function createOperations(parts: OperationParts): Operations {
       const imported = importedSettings(fileText, store.config);
       if (!imported.ok) return imported;
       try {
+        const missingSounds = await sounds.missingIn(imported.config);
         const keptAs = await store.keepCopy();
-        const answer = change((config) => importedSettings(fileText, config));
-        return answer.ok ? { ok: true, config: store.config, keptAs } : answer;
+        const answer = change((config) => {
+          const next = importedSettings(fileText, config);
+          return next.ok ? { ok: true, config: withoutSounds(next.config, missingSounds) } : next;
+        });
+        return answer.ok ? { ok: true, config: store.config, keptAs, missingSounds } : answer;
       } catch (error) {
         return { ok: false, code: "config.notKept", error: (error as Error).message };
       }
@@ -133,9 +137,11 @@ export function createOperations(parts: OperationParts): Operations {
 
     setTowerConfig: (patch) => change((config) => changeTower(config, patch)),
     setTowerMode(mode) {
+      const { towerMode: before } = store.config.standings;
       const answer = change((config) => changeSection(config, "standings", { towerMode: mode }));
-      // The tower starts the mode afresh each time it is told, so a button pressed again reaches it too.
-      if (answer.ok) feed.send("TowerMode", () => ({ mode: store.config.standings.towerMode }));
+      const { towerMode } = store.config.standings;
+      // Towers hear of a change as of every other. They start a mode afresh when it is pressed again.
+      if (answer.ok && towerMode === before) feed.send("TowerMode", () => ({ mode: towerMode }));
       return answer;
     },
     setNametagConfig: section("nametag"),

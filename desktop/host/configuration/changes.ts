@@ -8,7 +8,7 @@ import {
   TOWER_STORED_NAMES,
   type TowerPatchName,
 } from "../../../contract/configuration";
-import { REGION_ITEMS, REGIONS } from "../../../contract/regions";
+import { BLOCKING_ITEMS, REGION_ITEMS, REGIONS } from "../../../contract/regions";
 import { isObject } from "../../../public/js/common/is-object";
 import { readField } from "../../../public/js/common/read-field";
 import { CONFIGURATION_SHAPE } from "./shape";
@@ -51,6 +51,11 @@ export function changeLayout(config: Configuration, region: string, layout: unkn
   return patchRecord(config, ["layout", region], layout);
 }
 
+/** Every configuration leaves here, whoever wrote it: what one setting says follows from the others, or can stand beside them. */
+export function inOrder(config: Configuration): Configuration {
+  return withoutCircles(withoutEmptyMirrors(withSwitches(config)));
+}
+
 /** A graphic counts as switched on while one of its outputs is: nobody sets this switch itself. */
 export function withSwitches(config: Configuration): Configuration {
   const next = { ...config, information: { items: { ...config.information.items } } };
@@ -62,6 +67,33 @@ export function withSwitches(config: Configuration): Configuration {
     }
   }
   return next;
+}
+
+/** Sequences that follow each other in a circle would all wait for ever. */
+function withoutCircles(config: Configuration): Configuration {
+  const next = { ...config };
+  for (const item of BLOCKING_ITEMS) {
+    const before = new Set<string>([item]);
+    let other = BLOCKING_ITEMS.find((one) => one === next[item].startAfter);
+    while (other && !before.has(other)) {
+      before.add(other);
+      const { startAfter } = next[other];
+      other = BLOCKING_ITEMS.find((one) => one === startAfter);
+    }
+    if (other === item) Object.assign(next, { [item]: { ...next[item], startAfter: "" } });
+  }
+  return next;
+}
+
+/** The chat's code doesn't travel with the settings, and without it there is nothing to switch on. */
+function withoutEmptyMirrors(config: Configuration): Configuration {
+  const { browser, streamlabs } = config;
+  const outputs = { game: false, obs: false };
+  return {
+    ...config,
+    browser: browser.url ? browser : { ...browser, outputs },
+    streamlabs: streamlabs.code ? streamlabs : { ...streamlabs, outputs },
+  };
 }
 
 function patchRecord(
@@ -93,7 +125,7 @@ function patchRecord(
   });
   if (faults.length > 0) return wrongValue([...place, faults[0]].join("."));
   const next = replaceAt(config, place, { ...stored, ...Object.fromEntries(changed) }) as Configuration;
-  return { ok: true, config: withSwitches(next) };
+  return { ok: true, config: inOrder(next) };
 }
 
 function replaceAt(holder: unknown, [name, ...rest]: readonly string[], value: unknown): unknown {

@@ -124,6 +124,28 @@ describe("settings files", () => {
     expect({}).not.toHaveProperty("polluted");
   });
 
+  test("a file leaves nothing on that can't show, and no tables that wait for each other", () => {
+    const on = { outputs: { game: true, obs: true } };
+    const file = exportedSettings({
+      ...fresh,
+      streamlabs: { ...fresh.streamlabs, ...on },
+      browser: { ...fresh.browser, ...on, url: "https://example.com/" },
+      podium: { ...fresh.podium, startAfter: "championship" },
+      championship: { ...fresh.championship, startAfter: "raceresults" },
+      raceresults: { ...fresh.raceresults, startAfter: "championship" },
+    });
+    const adopted = accepted(importedSettings(file, fresh));
+    expect(adopted.streamlabs.outputs).toEqual({ game: false, obs: false });
+    expect(adopted.browser.outputs).toEqual(on.outputs);
+    expect(accepted(importedSettings(file, ours)).streamlabs.outputs).toEqual(on.outputs);
+    const { podium, championship, raceresults } = adopted;
+    expect([podium, championship, raceresults].map(({ startAfter }) => startAfter)).toEqual([
+      "championship",
+      "",
+      "championship",
+    ]);
+  });
+
   test.each([
     ["not JSON", "{", "config.importFailed"],
     ["another program's file", '{"config":{}}', "config.importFailed"],

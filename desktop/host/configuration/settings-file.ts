@@ -8,7 +8,7 @@ import {
 } from "../../../contract/configuration";
 import { isObject } from "../../../public/js/common/is-object";
 import { refuse } from "../refusal";
-import { type Change, withSwitches } from "./changes";
+import { type Change, inOrder } from "./changes";
 import { readConfiguration } from "./shape";
 
 const FORMAT: SettingsFile["format"] = "tarvel-settings";
@@ -30,7 +30,7 @@ export function importedSettings(fileText: unknown, present: Configuration): Cha
     return refuse("config.importFailed");
   }
   if (file.version !== SETTINGS_FILE_VERSION) return refuse("config.incompatible");
-  return { ok: true, config: withSecretsOf(present, withSwitches(readConfiguration(file.config))) };
+  return { ok: true, config: inOrder(withSecretsOf(present, readConfiguration(file.config))) };
 }
 
 function withSecretsOf(keeper: Configuration, config: Configuration): Configuration {

@@ -12,7 +12,7 @@ import {
 import { type Configuration, SETTINGS_FILE_VERSION } from "../../../contract/configuration";
 import { isObject } from "../../../public/js/common/is-object";
 import { asideOf, createSavedFile, FRESH_ENDING, renameWhenFree, replaceFile } from "../saved-file";
-import { type Change, withSwitches } from "./changes";
+import { type Change, inOrder } from "./changes";
 import { exportedSettings } from "./settings-file";
 import { readConfiguration } from "./shape";
 
@@ -46,7 +46,7 @@ export async function openConfigurationStore(
 ): Promise<ConfigurationStore> {
   const found = await readFolder(folder, log);
   const { path } = found;
-  let config = withSwitches(readConfiguration(found.settings.config));
+  let config = inOrder(readConfiguration(found.settings.config));
   let language: LanguageSetting =
     LOCALES.find((locale) => locale === found.settings.language) ?? AUTOMATIC_LANGUAGE;
   const listeners: ((config: Configuration, before: Configuration) => void)[] = [];

@@ -37,9 +37,29 @@ export function soundAddress(config: Configuration, role: SoundRole): string {
   return `/sounds/${role}?${createHash("sha256").update(path).digest("hex").slice(0, 8)}`;
 }
 
+/** In the place of these, which are not on this PC, the sounds that come with the program. */
+export function withoutSounds(config: Configuration, missing: readonly string[]): Configuration {
+  const { intro, replay, highlights } = config;
+  const { miniclip, dynamic } = highlights;
+  const heard = (path: string, included: string) => (missing.includes(path) ? included : path);
+  return {
+    ...config,
+    intro: { ...intro, musicPath: heard(intro.musicPath, INCLUDED_SOUNDS.intro) },
+    replay: { ...replay, audioPath: heard(replay.audioPath, INCLUDED_SOUNDS.transition) },
+    highlights: {
+      ...highlights,
+      audioPath: heard(highlights.audioPath, ""),
+      miniclip: { ...miniclip, audioPath: heard(miniclip.audioPath, INCLUDED_SOUNDS.reel) },
+      dynamic: { ...dynamic, audioPath: heard(dynamic.audioPath, INCLUDED_SOUNDS.reel) },
+    },
+  };
+}
+
 export interface Sounds {
   /** The file behind a served address, if it is the address of a sound. */
   find(address: string): Promise<FoundFile | undefined>;
+  /** The paths in these settings behind which there is no sound. */
+  missingIn(config: Configuration): Promise<string[]>;
   /** Stores a copy of a file that the operator chose, and answers the path for the settings. */
   receive(name: string, body: Readable): Promise<HostAnswer<{ filePath: string }>>;
   /** Answers the path again if such a copy is there. */
@@ -51,15 +71,23 @@ export function createSounds(
   dataFolder: string,
   currentConfig: () => Configuration,
 ): Sounds {
+  /** Settings may come from a file that somebody else wrote: they reach these two folders and no other. */
+  async function fileAt(path: string): Promise<FoundFile | undefined> {
+    if (!AUDIO.test(path)) return undefined;
+    if (path.startsWith(INCLUDED)) return findFile(programFolder, path);
+    return path.startsWith(CHOSEN) ? findFile(dataFolder, path) : undefined;
+  }
+
   return {
     async find(address) {
       const role = ADDRESS.exec(address)?.[1] ?? "";
       if (!Object.hasOwn(CONFIGURED, role)) return undefined;
-      const path = CONFIGURED[role as SoundRole](currentConfig());
-      // Settings may come from a file that somebody else wrote: they reach these two folders and no other.
-      if (!AUDIO.test(path)) return undefined;
-      if (path.startsWith(INCLUDED)) return findFile(programFolder, path);
-      return path.startsWith(CHOSEN) ? findFile(dataFolder, path) : undefined;
+      return fileAt(CONFIGURED[role as SoundRole](currentConfig()));
+    },
+    async missingIn(config) {
+      const paths = new Set(Object.values(CONFIGURED).map((pathIn) => pathIn(config)));
+      const files = await Promise.all([...paths].map(fileAt));
+      return [...paths].filter((path, at) => path !== "" && !files[at]);
     },
     async receive(name, body) {
       const limit = LARGEST_MEGABYTES * 1024 * 1024;

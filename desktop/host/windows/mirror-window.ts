@@ -3,7 +3,7 @@
 
 import type { MirrorState, MirrorStatus } from "../../../contract/bridge";
 import type { Outputs } from "../../../contract/configuration";
-import type { MirrorInput, MirrorKind, MirrorSettings } from "../../../contract/feed";
+import type { MirrorInput, MirrorKind, MirrorSettings, MouseUse } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
 import { type KeptPage, keepPage, type PageToShow } from "./outside/kept-page";
 import type { OutsideBrowser } from "./outside/outside-browser";
@@ -22,8 +22,6 @@ export interface MirrorConfig {
   posX: number;
   posY: number;
 }
-
-export type MouseUse = NonNullable<MirrorSettings["mouse"]>;
 
 export interface MirrorWindow {
   readonly status: MirrorStatus;
@@ -89,9 +87,10 @@ export function createMirrorWindow(parts: MirrorWindowParts): MirrorWindow {
     get status(): MirrorStatus {
       if (!kept) return { state: "hidden" };
       const { state, fault } = kept;
-      if (state === "error") return { state, code: `${kind}.${fault}` };
-      if (state !== "ready") return { state };
-      return { state: mouse ? MOUSE_STATES[mouse] : isPreviewing ? "preview" : "ready" };
+      const inUse = mouse && { mouse };
+      if (state === "error") return { state, code: `${kind}.${fault}`, ...inUse };
+      if (state !== "ready") return { state, ...inUse };
+      return { state: mouse ? MOUSE_STATES[mouse] : isPreviewing ? "preview" : "ready", ...inUse };
     },
     get isOpen() {
       return kept !== undefined;

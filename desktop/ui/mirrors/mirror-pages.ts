@@ -1,41 +1,44 @@
-// What the operator does on the pages of the two mirrored windows. The windows are the host's: the panel asks, and
-// shows the state that the host reports.
+// What the operator does on the pages of the two mirrored windows. The windows are the host's: the panel shows what it tells of
+// them, and beside that what has been typed and not yet loaded, and why a request was refused.
 
 import { type HostAnswer, MIRROR_NOTICES, type MirrorStatus, type Refusal } from "../../../contract/bridge";
-import { CONFIG_FIELDS, type Configuration, type Outputs } from "../../../contract/configuration";
+import type { Configuration, Outputs } from "../../../contract/configuration";
 import type { MirrorKind } from "../../../contract/feed";
 import { TARGETS, type Target } from "../../../contract/regions";
-import { GENERIC_FAILURE_KEY } from "../../i18n/translator";
-import { clamp } from "../../region-geometry";
 import {
   applyDomainConfig,
+  expectSettings,
   failureStatus,
   panel,
   redrawFromHost,
-  sendWhenRested,
   statusErrorText,
 } from "../configuration";
+import { createDraft, type Draft } from "../drafts";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
+import { pageId } from "../navigation";
 import { $, setI18nText } from "../page";
 import { copyExternalObsValue } from "../regions/region-changes";
+import type { Control } from "../settings/controls";
+import { kindOf } from "../settings/setting-controls";
+import { drawControls } from "../settings/settings";
 import { setTog } from "../toggle";
-import { CHAT_COLOURS, MIRROR_SLIDERS, MIRROR_WINDOWS, type MirrorWindow } from "./mirror-markup";
+import { allControls, MIRROR_CONTROLS } from "./mirror-controls";
+import { createMirrorPage, type MirrorPageRefs } from "./mirror-markup";
 
 type Patch = Partial<Record<string, unknown>>;
 type SectionAnswer = HostAnswer<Partial<Pick<Configuration, MirrorKind>>>;
 
-const HOST: Record<
-  MirrorKind,
-  {
-    status(): Promise<MirrorStatus>;
-    configure(patch: Patch): Promise<SectionAnswer>;
-    place(x: number, y: number): Promise<HostAnswer>;
-    reload(): Promise<HostAnswer>;
-    enterDrag(): Promise<HostAnswer>;
-    finishDrag(): Promise<HostAnswer>;
-  }
-> = {
+interface MirrorHost {
+  status(): Promise<MirrorStatus>;
+  configure(patch: Patch): Promise<SectionAnswer>;
+  place(x: number, y: number): Promise<HostAnswer>;
+  reload(): Promise<HostAnswer>;
+  enterDrag(): Promise<HostAnswer>;
+  finishDrag(): Promise<HostAnswer>;
+}
+
+const HOST: Record<MirrorKind, MirrorHost> = {
   browser: {
     status: () => api.getBrowserStatus(),
     configure: (patch) => api.setBrowserConfig(patch),
@@ -54,71 +57,98 @@ const HOST: Record<
   },
 };
 
-const statuses: Record<MirrorKind, MirrorStatus> = {
-  browser: { state: "hidden" },
-  streamlabs: { state: "hidden" },
-};
-const isMoving: Record<MirrorKind, boolean> = { browser: false, streamlabs: false };
-/** Sent and not yet answered: a second quick press must build on the first. */
-const outputsOnTheirWay: Partial<Record<MirrorKind, Outputs>> = {};
+interface MirrorPage {
+  kind: MirrorKind;
+  refs: MirrorPageRefs;
+  controls: readonly Control[];
+  /** As the host last told. */
+  status: MirrorStatus;
+  /** Why it refused the last request. It says so until something else is to be said. */
+  refusal: MirrorStatus | null;
+  /** Address or code, until it is loaded. */
+  typed: string | null;
+  outputs: Draft<Outputs>;
+  /** The host has let this panel move the window, and told nothing since. */
+  mayMove: boolean;
+}
 
-/** A notice may come while the operator types, and must not take the text away. */
+const pages: MirrorPage[] = [];
+
+export function buildMirrorPages(): void {
+  for (const kind of ["browser", "streamlabs"] as const) {
+    const { children, refs } = createMirrorPage(kind);
+    const shell = $(`#${pageId(kind)}`)!;
+    shell.replaceChildren(...children);
+    i18n.apply(shell);
+    pages.push({
+      kind,
+      refs,
+      controls: allControls(MIRROR_CONTROLS[kind]),
+      status: { state: "hidden" },
+      refusal: null,
+      typed: null,
+      outputs: createDraft(),
+      mayMove: false,
+    });
+  }
+}
+
 export function drawMirrorPages(config: Partial<Configuration>): void {
-  for (const { kind, name, source } of MIRROR_WINDOWS) {
-    const stored: Patch = { ...config[kind] };
-    const rules = CONFIG_FIELDS[kind];
-    fill(`#${source.inputId}`, stored[source.field] ?? "");
-    showOutputs(name, outputsOf(kind));
-    for (const target of TARGETS) {
-      for (const [field, ending] of Object.entries(MIRROR_SLIDERS[target])) {
-        if (fill(`#slider${name}${ending}`, stored[field] ?? 100))
-          showPercent(`#val${name}${ending}`, stored[field] ?? 100);
-      }
-    }
-    fill(`#input${name}Width`, stored["width"] ?? rules.width.default, { evenInFocus: true });
-    fill(`#input${name}Height`, stored["height"] ?? rules.height.default, { evenInFocus: true });
-    fill(`#input${name}PosX`, stored["posX"] ?? rules.posX.default);
-    fill(`#input${name}PosY`, stored["posY"] ?? rules.posY.default);
+  for (const page of pages) {
+    const { kind, refs, controls } = page;
+    const { outputs } = config[kind] ?? {};
+    for (const target of TARGETS) setTog(refs.outputs[target], outputs?.[target] === true);
+    drawSource(page, config);
+    drawControls(controls, config);
   }
-  for (const [field, { id }] of Object.entries(CHAT_COLOURS)) {
-    const colour = field as keyof typeof CHAT_COLOURS;
-    fill(`#${id}`, config.streamlabs?.[colour] || CONFIG_FIELDS.streamlabs[colour].default);
-  }
+}
+
+/** Whatever else changes, what the operator has typed stays until it is loaded. */
+function drawSource(page: MirrorPage, { browser, streamlabs }: Partial<Configuration>): void {
+  const stored = (page.kind === "browser" ? browser?.url : streamlabs?.code) ?? "";
+  if (page.typed === stored) page.typed = null;
+  const shown = page.typed ?? stored;
+  // Writing the same again would move the cursor.
+  if (page.refs.source.value !== shown) page.refs.source.value = shown;
 }
 
 export function bindMirrorPages(): void {
-  for (const mirror of MIRROR_WINDOWS) {
-    api[MIRROR_NOTICES[mirror.kind]]((status) => updateStatus(mirror, status));
-    bindOutputs(mirror);
-    bindSource(mirror);
-    bindSliders(mirror);
-    bindPlace(mirror);
-    const { kind, name } = mirror;
-    onClick(`#btn${name}Reload`, () => ask(mirror, HOST[kind].reload()));
-    onClick(`#btnCopy${name}ObsUrl`, () => copyExternalObsValue(`#btnCopy${name}ObsUrl`, `#${kind}ObsUrl`));
+  for (const page of pages) {
+    const { kind, refs, controls } = page;
+    api[MIRROR_NOTICES[kind]]((status) => takeStatus(page, status));
+    for (const target of TARGETS) onClick(refs.outputs[target], () => flip(page, target));
+    bindSource(page);
+    for (const control of controls) {
+      kindOf(control).wire(control, (value) => store(kind, { [control.field]: value }));
+    }
+    bindMoving(page);
+    onClick(refs.reload, () => ask(page, HOST[kind].reload()));
+    onClick(refs.copyAddress, () => copyExternalObsValue(`#${refs.copyAddress.id}`, `#${kind}ObsUrl`));
+    // What it asks for is what it says.
+    onClick(refs.interact, () => ask(page, api.setBrowserInteractive(!isInteractive(page))));
+    onClick(refs.reveal, () => reveal(refs));
+    onClick(refs.showNow, () => showSamples(page));
   }
-  bindInteraction();
-  bindChat();
-  i18n.onChange(renderStatuses);
+  i18n.onChange(() => pages.forEach(renderStatus));
 }
+
+// ---- What the host tells of a window
 
 export async function refreshMirrorStatuses(): Promise<void> {
   await Promise.all(
-    MIRROR_WINDOWS.map(async (mirror) => {
-      const known = statuses[mirror.kind];
-      const status = await HOST[mirror.kind].status().catch(() => known);
+    pages.map(async (page) => {
+      const known = page.status;
+      const status = await HOST[page.kind].status().catch(() => known);
       // What was reported meanwhile is newer than this answer.
-      if (statuses[mirror.kind] === known) updateStatus(mirror, status);
+      if (page.status === known) takeStatus(page, status);
     }),
   );
 }
 
-function updateStatus(mirror: MirrorWindow, status?: MirrorStatus): void {
-  statuses[mirror.kind] = status ?? { state: "hidden" };
-  renderStatus(mirror);
+function takeStatus(page: MirrorPage, status?: MirrorStatus): void {
+  Object.assign(page, { status: status ?? { state: "hidden" }, refusal: null, mayMove: false });
+  renderStatus(page);
 }
-
-const renderStatuses = () => MIRROR_WINDOWS.forEach(renderStatus);
 
 const LOOKS: Partial<Record<MirrorStatus["state"], string>> = {
   ready: "ready",
@@ -136,211 +166,152 @@ const TAKES_NO_INPUT: ReadonlySet<MirrorStatus["state"]> = new Set([
   "recovering",
 ]);
 
-function renderStatus({ kind, name }: MirrorWindow): void {
-  const line = $(`#${kind}Status`);
-  if (!line) return;
-  const status = statuses[kind];
-  const { state } = status;
-  line.textContent =
-    state === "error"
-      ? statusErrorText(status)
-      : t(`${kind}.status.${state}`, null, { fallbackKey: `${kind}.status.hidden` });
-  line.className = ["browser-status", LOOKS[state]].filter(Boolean).join(" ");
-  setDisabled(`#btn${name}Reload`, state === "hidden");
-  if (kind !== "browser") return;
-  const interact = $<HTMLButtonElement>("#btnBrowserInteractive")!;
-  const isInteractive = state === "interactive";
-  interact.dataset["active"] = String(isInteractive);
-  setI18nText(interact, isInteractive ? "browser.finishInteraction" : "browser.interact");
-  interact.disabled = TAKES_NO_INPUT.has(state);
+/** Also while its page loads, or has gone wrong. */
+const isInteractive = ({ status }: MirrorPage) =>
+  status.state === "interactive" || status.mouse === "usesPage";
+const isMoving = ({ status, mayMove }: MirrorPage) =>
+  mayMove || status.state === "moving" || status.mouse === "movesWindow";
+
+function renderStatus(page: MirrorPage): void {
+  const { kind, refs, status, refusal } = page;
+  const said = refusal ?? status;
+  refs.status.textContent =
+    said.state === "error"
+      ? statusErrorText(said)
+      : t(`${kind}.status.${said.state}`, null, { fallbackKey: `${kind}.status.hidden` });
+  refs.status.className = ["browser-status", LOOKS[said.state]].filter(Boolean).join(" ");
+  // The buttons follow the window itself.
+  refs.reload.disabled = status.state === "hidden";
+  refs.move.hidden = isMoving(page);
+  refs.finishMove.hidden = !isMoving(page);
+  if (!refs.interact) return;
+  const isOn = isInteractive(page);
+  refs.interact.dataset["active"] = String(isOn);
+  setI18nText(refs.interact, isOn ? "browser.finishInteraction" : "browser.interact");
+  refs.interact.disabled = !isOn && TAKES_NO_INPUT.has(status.state);
 }
 
-/** Says in the window's status line why the host refused. */
+// ---- What the operator asks for
+
 async function ask<Answer extends HostAnswer>(
-  mirror: MirrorWindow,
+  page: MirrorPage,
   request: Promise<Answer>,
-  fallbackKey = GENERIC_FAILURE_KEY,
+  fallbackKey?: string,
 ): Promise<Answer | Refusal> {
   const answer = await request.catch((failure: Error): Refusal => {
-    console.warn(`[${mirror.kind}]`, failure);
+    console.warn(`[${page.kind}]`, failure);
     return { ok: false };
   });
-  if (!answer?.ok) updateStatus(mirror, failureStatus(answer as Refusal, fallbackKey));
+  page.refusal = answer?.ok ? null : failureStatus(answer as Refusal, fallbackKey);
+  renderStatus(page);
   return answer;
 }
 
-function outputsOf(kind: MirrorKind): Outputs {
-  const { game, obs } = outputsOnTheirWay[kind] ?? panel.config?.[kind]?.outputs ?? {};
-  return { game: game === true, obs: obs === true };
+const storedOutputs = (kind: MirrorKind): Outputs =>
+  panel.config?.[kind]?.outputs ?? { game: false, obs: false };
+
+function flip(page: MirrorPage, target: Target): void {
+  const { kind, outputs } = page;
+  const stored = storedOutputs(kind);
+  const change = { [target]: !outputs.over(stored)[target] };
+  void ask(
+    page,
+    outputs.send(change, stored, (whole) => HOST[kind].configure({ outputs: whole })),
+  );
 }
 
-function showOutputs(name: string, outputs: Outputs): void {
-  setTog($(`#toggle${name}Game`), outputs.game);
-  setTog($(`#toggle${name}Obs`), outputs.obs);
-}
-
-function bindOutputs(mirror: MirrorWindow): void {
-  const { kind, name } = mirror;
-  const flip = async (target: Target) => {
-    const outputs = outputsOf(kind);
-    outputs[target] = !outputs[target];
-    outputsOnTheirWay[kind] = outputs;
-    const answer = await ask(mirror, HOST[kind].configure({ outputs }));
-    if (outputsOnTheirWay[kind] === outputs) delete outputsOnTheirWay[kind];
-    if (!answer.ok) await redrawFromHost();
-  };
-  onClick(`#toggle${name}Game`, () => flip("game"));
-  onClick(`#toggle${name}Obs`, () => flip("obs"));
-}
-
-function bindSource(mirror: MirrorWindow): void {
-  const { kind, name, source } = mirror;
-  const input = $<HTMLInputElement>(`#${source.inputId}`)!;
-  const load = async () => {
-    setDisabled(`#${source.applyId}`, true);
-    const { game, obs } = outputsOf(kind);
-    // Whoever loads something wants to see it.
-    const outputs = game || obs ? { game, obs } : { game: true, obs: true };
-    const answer = await ask(
-      mirror,
-      HOST[kind].configure({ [source.field]: input.value, outputs }),
-      kind === "streamlabs" ? "streamlabs.connectFailed" : undefined,
-    );
-    const stored = (answer as SectionAnswer).ok ? (answer as Partial<Configuration>)[kind] : undefined;
-    if (stored) {
-      input.value = String((stored as Patch)[source.field] ?? "");
-      showOutputs(name, stored.outputs);
-    }
-    setDisabled(`#${source.applyId}`, false);
-  };
-  onClick(`#${source.applyId}`, load);
-  input.addEventListener("keydown", (event) => {
+function bindSource(page: MirrorPage): void {
+  const { source, load } = page.refs;
+  source.addEventListener("input", () => {
+    page.typed = source.value;
+    page.refusal = null;
+    renderStatus(page);
+  });
+  source.addEventListener("keydown", (event) => {
     if (event.key !== "Enter") return;
     event.preventDefault();
-    load();
+    loadSource(page);
   });
+  onClick(load, () => loadSource(page));
 }
 
-/** The host's notice shows what became of these; after a refusal the stored values come back. */
-const store = (kind: MirrorKind, patch: Patch) => applyDomainConfig(HOST[kind].configure(patch), kind);
-
-function bindSliders({ kind, name }: MirrorWindow): void {
-  for (const target of TARGETS) {
-    for (const [field, ending] of Object.entries(MIRROR_SLIDERS[target])) {
-      const slider = $<HTMLInputElement>(`#slider${name}${ending}`)!;
-      slider.addEventListener("input", () => {
-        showPercent(`#val${name}${ending}`, slider.value);
-        sendWhenRested(slider.id, 120, () => store(kind, { [field]: Number(slider.value) }));
-      });
-    }
+async function loadSource(page: MirrorPage): Promise<void> {
+  const { kind, refs } = page;
+  const typed = refs.source.value;
+  const { game, obs } = page.outputs.over(storedOutputs(kind));
+  // Whoever loads something wants to see it.
+  const outputs = game || obs ? { game, obs } : { game: true, obs: true };
+  const source = kind === "browser" ? { url: typed } : { code: typed };
+  refs.load.disabled = true;
+  const show = expectSettings();
+  const answer: SectionAnswer = await ask(
+    page,
+    HOST[kind].configure({ ...source, outputs }),
+    kind === "streamlabs" ? "streamlabs.connectFailed" : undefined,
+  );
+  if (answer.ok) {
+    // From now on the field says what the host has made of it.
+    if (page.typed === typed) page.typed = null;
+    show({ [kind]: answer[kind] });
   }
+  refs.load.disabled = false;
 }
 
-function bindPlace(mirror: MirrorWindow): void {
-  const { kind, name } = mirror;
-  const rules = CONFIG_FIELDS[kind];
-  const input = (ending: string) => $<HTMLInputElement>(`#input${name}${ending}`)!;
+/** The host takes width and height together, and a place with both of its numbers. */
+function store(kind: MirrorKind, change: Patch): void {
+  const stored = { ...panel.config?.[kind], ...change } as Configuration["browser"];
+  const { width, height, posX, posY } = stored;
+  const isPlace = "posX" in change || "posY" in change;
+  const isSize = "width" in change || "height" in change;
+  const answer = isPlace
+    ? HOST[kind].place(posX, posY)
+    : HOST[kind].configure(isSize ? { width, height } : change);
+  applyDomainConfig(answer, kind);
+}
 
-  const resize = () => {
-    const size = {
-      width: typedSize(input("Width").value, rules.width),
-      height: typedSize(input("Height").value, rules.height),
-    };
-    input("Width").value = String(size.width);
-    input("Height").value = String(size.height);
-    store(kind, size);
-  };
-  const move = () => {
-    const [x, y] = ["PosX", "PosY"].map((ending) => Math.round(Number(input(ending).value) || 0));
-    applyDomainConfig(HOST[kind].place(x!, y!), kind);
-  };
-  for (const ending of ["Width", "Height"]) input(ending).addEventListener("change", resize);
-  for (const ending of ["PosX", "PosY"]) input(ending).addEventListener("change", move);
-
-  const setMoving = (on: boolean) => {
-    isMoving[kind] = on;
-    $(`#btn${name}Drag`)!.hidden = on;
-    $(`#btn${name}ApplyPos`)!.hidden = !on;
-  };
-  onClick(`#btn${name}Drag`, async () => {
-    if (isMoving[kind]) return;
-    isMoving[kind] = true;
-    const answer = await ask(mirror, HOST[kind].enterDrag(), `${kind}.moveFailed`);
-    setMoving(answer.ok);
+function bindMoving(page: MirrorPage): void {
+  const { kind, refs } = page;
+  onClick(refs.move, async () => {
+    const answer = await ask(page, HOST[kind].enterDrag(), `${kind}.moveFailed`);
+    page.mayMove = answer.ok;
+    renderStatus(page);
   });
-  onClick(`#btn${name}ApplyPos`, async () => {
+  onClick(refs.finishMove, async () => {
     await HOST[kind].finishDrag().catch(() => {});
-    setMoving(false);
+    page.mayMove = false;
+    renderStatus(page);
     // The host has stored where the window was left.
     await redrawFromHost();
   });
 }
 
-function typedSize(typed: string, rule: { min?: number; max?: number; default: number }): number {
-  return clamp(Math.round(Number(typed)) || rule.default, rule.min ?? 1, rule.max ?? Infinity);
-}
-
-function bindInteraction(): void {
-  const [browser] = MIRROR_WINDOWS;
-  const button = $("#btnBrowserInteractive")!;
-  button.addEventListener("click", () =>
-    ask(browser!, api.setBrowserInteractive(button.dataset["active"] !== "true")),
-  );
+function reveal({ source, reveal: button }: MirrorPageRefs): void {
+  const isShown = source.type === "text";
+  source.type = isShown ? "password" : "text";
+  setI18nText(button!, isShown ? "streamlabs.showCode" : "streamlabs.hideCode");
 }
 
 const FEEDBACK_MS = 1500;
 
-function bindChat(): void {
-  const chat = MIRROR_WINDOWS.find(({ kind }) => kind === "streamlabs")!;
-  const code = $<HTMLInputElement>(`#${chat.source.inputId}`)!;
-  onClick("#btnStreamlabsReveal", () => {
-    const isShown = code.type === "text";
-    code.type = isShown ? "password" : "text";
-    setI18nText($("#btnStreamlabsReveal"), isShown ? "streamlabs.showCode" : "streamlabs.hideCode");
-  });
-  for (const [field, { id }] of Object.entries(CHAT_COLOURS)) {
-    const picker = $<HTMLInputElement>(`#${id}`)!;
-    picker.addEventListener("input", () =>
-      sendWhenRested(id, 80, () => store("streamlabs", { [field]: picker.value.toUpperCase() })),
-    );
-  }
-
-  const showNow = $<HTMLButtonElement>("#btnStreamlabsShowNow")!;
-  showNow.addEventListener("click", async () => {
-    showNow.disabled = true;
-    setI18nText(showNow, "regions.order.showing");
-    const preview = async (): Promise<HostAnswer> => {
-      // The code as it is typed, loaded or not.
-      const answer = await api.setStreamlabsConfig({ code: code.value });
-      return answer.ok ? api.showStreamlabsPreview() : answer;
-    };
-    const answer = await ask(chat, preview(), "streamlabs.previewFailed");
-    setI18nText(showNow, answer.ok ? "regions.order.shown" : "regions.order.retry");
-    if (!answer.ok) showNow.title = statusErrorText(statuses.streamlabs);
-    setTimeout(() => {
-      setI18nText(showNow, "regions.order.showNow");
-      showNow.title = "";
-      showNow.disabled = false;
-    }, FEEDBACK_MS);
-  });
+async function showSamples(page: MirrorPage): Promise<void> {
+  const { source, showNow } = page.refs;
+  const button = showNow!;
+  button.disabled = true;
+  setI18nText(button, "regions.order.showing");
+  const preview = async (): Promise<HostAnswer> => {
+    // The code as it is typed, loaded or not.
+    const answer = await api.setStreamlabsConfig({ code: source.value });
+    return answer.ok ? api.showStreamlabsPreview() : answer;
+  };
+  const answer = await ask(page, preview(), "streamlabs.previewFailed");
+  setI18nText(button, answer.ok ? "regions.order.shown" : "regions.order.retry");
+  if (page.refusal) button.title = statusErrorText(page.refusal);
+  setTimeout(() => {
+    setI18nText(button, "regions.order.showNow");
+    button.title = "";
+    button.disabled = false;
+  }, FEEDBACK_MS);
 }
 
-const onClick = (selector: string, press: () => void) => $(selector)?.addEventListener("click", press);
-
-function setDisabled(selector: string, isDisabled: boolean): void {
-  const button = $<HTMLButtonElement>(selector);
-  if (button) button.disabled = isDisabled;
-}
-
-const showPercent = (selector: string, value: unknown) => {
-  const text = $(selector);
-  if (text) text.textContent = `${value}%`;
-};
-
-/** False when the operator is in the field, which then keeps what it says. */
-function fill(selector: string, value: unknown, { evenInFocus = false } = {}): boolean {
-  const input = $<HTMLInputElement>(selector);
-  if (!input || (!evenInFocus && input === document.activeElement)) return false;
-  input.value = String(value);
-  return true;
-}
+const onClick = (button: HTMLElement | undefined, press: () => void) =>
+  button?.addEventListener("click", press);

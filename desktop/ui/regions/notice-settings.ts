@@ -4,10 +4,11 @@ import type { InformationItem } from "../../../contract/configuration";
 import type { InformationKind } from "../../../contract/regions";
 import { applyDomainConfig, panel } from "../configuration";
 import { element } from "../dom";
+import { createDraft, type Draft } from "../drafts";
 import { api } from "../host";
 import { t } from "../i18n";
 import { explained, i18nElement } from "../page";
-import { showNumber } from "../settings/setting-controls";
+import { showTyped } from "../settings/setting-controls";
 import { itemLabel } from "./region-labels";
 
 /** One row of the card, which shows what is stored whenever it is drawn. */
@@ -50,7 +51,7 @@ function durationOf(kind: InformationKind): Setting {
   return {
     row: settingRow("overlays.common.showDuration", seconds, "overlays.common.seconds"),
     draw() {
-      showNumber(seconds, String(entryOf(kind).duration ?? DEFAULT_DURATION));
+      showTyped(seconds, String(entryOf(kind).duration ?? DEFAULT_DURATION));
       seconds.setAttribute("aria-label", t("overlays.top.durationAria", { name: itemLabel(kind) }));
     },
   };
@@ -62,7 +63,7 @@ function startLap(): Setting {
   );
   return {
     row: settingRow("overlays.drsEnable.startLap", lap, "overlays.drsEnable.hint"),
-    draw: () => showNumber(lap, String(entryOf("drsEnable").startLap ?? DEFAULT_START_LAP)),
+    draw: () => showTyped(lap, String(entryOf("drsEnable").startLap ?? DEFAULT_START_LAP)),
   };
 }
 
@@ -88,19 +89,21 @@ function incident(name: "offTrack" | "spin" | "crash"): Setting {
   };
 }
 
-function entryOf(kind: InformationKind): Partial<InformationItem> {
-  return panel.config?.information?.items?.[kind] ?? {};
-}
+type Entry = Partial<InformationItem>;
+const drafts = new Map<InformationKind, Draft<Entry>>();
 
-/** The host takes an entry only whole. */
-function changeEntry(kind: InformationKind, changes: Partial<InformationItem>): void {
-  const entry = { ...entryOf(kind), ...changes } as InformationItem;
-  if (panel.config) {
-    const items = { ...panel.config.information?.items, [kind]: entry };
-    panel.config = { ...panel.config, information: { items } };
-  }
+const storedEntry = (kind: InformationKind): Entry => panel.config?.information?.items?.[kind] ?? {};
+const entryOf = (kind: InformationKind): Entry =>
+  drafts.get(kind)?.over(storedEntry(kind)) ?? storedEntry(kind);
+
+function changeEntry(kind: InformationKind, changes: Entry): void {
+  const draft = drafts.get(kind) ?? createDraft<Entry>();
+  drafts.set(kind, draft);
+  const answer = draft.send(changes, storedEntry(kind), (entry) =>
+    api.setInformationConfig({ items: { [kind]: entry } }),
+  );
   drawNoticeSettings();
-  applyDomainConfig(api.setInformationConfig({ items: { [kind]: entry } }), "information");
+  applyDomainConfig(answer, "information");
 }
 
 function numberInput(

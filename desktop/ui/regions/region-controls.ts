@@ -297,5 +297,8 @@ function presentationSlider(page: ControlledPage, target: Target, property: Pres
   slider.input.addEventListener("change", () =>
     callbacks.onPresentationCommit?.({ region, target, property, value: chosenValue() }),
   );
-  return draw;
+  // What the host has stored is older than what is under the operator's hand.
+  return () => {
+    if (!slider.input.matches(":active")) draw();
+  };
 }

@@ -26,6 +26,8 @@ export const SECTION_SETTERS = {
   raceresults: "setRaceResultsConfig",
   replay: "setReplayConfig",
   highlights: "setHighlightsConfig",
+  browser: "setBrowserConfig",
+  streamlabs: "setStreamlabsConfig",
 } as const;
 export type EditedSection = keyof typeof SECTION_SETTERS;
 
@@ -92,8 +94,17 @@ export interface SoundControl extends Setting {
   /** Empty for no sound. */
   defaultPath: string;
 }
+export interface ColourControl extends Setting {
+  kind: "colour";
+}
 export type Control =
-  SwitchControl | NumberControl | ListControl | SliderControl | SessionsControl | SoundControl;
+  | SwitchControl
+  | NumberControl
+  | ListControl
+  | SliderControl
+  | SessionsControl
+  | SoundControl
+  | ColourControl;
 
 /** Applies while the named control shows this value; otherwise the rows are dimmed or hidden. */
 export interface Condition {
@@ -172,6 +183,14 @@ export function settingsOf<Section extends EditedSection, Reel extends ReelName 
       valueId: id.replace("slider", "val"),
       waitMs: 120,
       ...more,
+    }),
+    colour: (id: string, field: Field, label: Label): ColourControl => ({
+      kind: "colour",
+      id,
+      section,
+      reel,
+      field,
+      label,
     }),
     sessions: (
       boxes: SessionsControl["boxes"],

@@ -10,6 +10,7 @@ import { showNotice } from "../notice";
 import { $, i18nElement } from "../page";
 import { createToggle, isTog, setTog } from "../toggle";
 import {
+  type ColourControl,
   type Control,
   fieldRule,
   type Label,
@@ -115,6 +116,22 @@ const sliders: ControlKind<SliderControl> = {
   },
 };
 
+const COLOUR_WAIT_MS = 80;
+
+const colours: ControlKind<ColourControl> = {
+  build: ({ id }) => [element("input", { type: "color", attributes: { id } })],
+  draw({ id }, value: string) {
+    if (!isWaiting(id)) showTyped(byId(id), value);
+  },
+  wire({ id }, change) {
+    const picker = byId<HTMLInputElement>(id);
+    // It tells of every colour that the pointer passes.
+    picker.addEventListener("input", () =>
+      sendWhenRested(id, COLOUR_WAIT_MS, () => change(picker.value.toUpperCase())),
+    );
+  },
+};
+
 const sessions: ControlKind<SessionsControl> = {
   build: (control) => [
     element(
@@ -181,9 +198,17 @@ function soundButton(id: string, label: string, title?: string): HTMLElement {
 }
 
 /** The operator's own sounds lie in a folder of the host's; their name is what tells them apart. */
-const soundName = (path: string) => path.replace(/^media\/.*\//, "");
+export const soundName = (path: string) => path.replace(/^media\/.*\//, "");
 
-const KINDS = { switch: switches, number: numbers, list: lists, slider: sliders, sessions, sound: sounds };
+const KINDS = {
+  switch: switches,
+  number: numbers,
+  list: lists,
+  slider: sliders,
+  sessions,
+  sound: sounds,
+  colour: colours,
+};
 
 export const kindOf = (control: Control) => KINDS[control.kind] as unknown as ControlKind<Control>;
 
@@ -214,7 +239,7 @@ export function followActiveSlider(): void {
 /** Fields that the operator has typed into and not yet confirmed. */
 const unconfirmedFields = new WeakSet<EventTarget>();
 
-/** Half a number under the operator's fingers stays, whatever the host tells meanwhile. */
+/** Half a number under the operator's fingers stays, whatever the host tells meanwhile. So does a colour being chosen. */
 export function keepTypedNumbers(): void {
   document.addEventListener("input", ({ target }) => target && unconfirmedFields.add(target), true);
   for (const end of ["change", "focusout"]) {
@@ -222,7 +247,7 @@ export function keepTypedNumbers(): void {
   }
 }
 
-export function showNumber(field: HTMLInputElement, shown: string): void {
+export function showTyped(field: HTMLInputElement, shown: string): void {
   if (!unconfirmedFields.has(field)) field.value = shown;
 }
 
@@ -257,7 +282,7 @@ function limits(control: Control): { min: number | ""; max: number | ""; step: n
 }
 
 function writeNumber(id: string, value: number, decimals?: number): void {
-  showNumber(byId(id), decimals === undefined ? String(value) : value.toFixed(decimals));
+  showTyped(byId(id), decimals === undefined ? String(value) : value.toFixed(decimals));
 }
 
 const SESSION_NAMES: Record<SessionMode, { key: string; idEnding: string }> = {

@@ -16,6 +16,8 @@ export function storedValue(control: Control, section: unknown): unknown {
       return bounded(typeof stored === "number" && Number.isFinite(stored) ? stored : rule.default, rule);
     case "choice":
       return rule.values.includes(stored as string) ? stored : rule.default;
+    case "colour":
+      return stored || rule.default;
     case "text":
       return typeof stored === "string" ? stored : rule.default;
     case "sessionFilter": {

@@ -5,12 +5,20 @@ import type { HostAnswer } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import { applyDomainConfig, panel } from "../configuration";
 import { element } from "../dom";
+import { createDraft, type Draft } from "../drafts";
 import { api } from "../host";
 import { i18n } from "../i18n";
 import { $, explained, i18nElement } from "../page";
 import { isTog } from "../toggle";
 import { CONDITIONS, CONTROLS, SETTINGS_CARDS } from "./cards";
-import { type Control, type EditedSection, type Row, SECTION_SETTERS, type SettingsCard } from "./controls";
+import {
+  type Control,
+  type EditedSection,
+  type ReelName,
+  type Row,
+  SECTION_SETTERS,
+  type SettingsCard,
+} from "./controls";
 import {
   followActiveSlider,
   keepNumbersFromWheel,
@@ -39,10 +47,14 @@ export function buildCard({ title, rows }: SettingsCard): HTMLElement {
 }
 
 export function drawSettings(config: Partial<Configuration>): void {
-  for (const control of CONTROLS) {
+  drawControls(CONTROLS, config);
+  showDependentRows();
+}
+
+export function drawControls(controls: readonly Control[], config: Partial<Configuration>): void {
+  for (const control of controls) {
     kindOf(control).draw(control, storedValue(control, config[control.section]) as never);
   }
-  showDependentRows();
 }
 
 export function bindSettings(): void {
@@ -52,20 +64,21 @@ export function bindSettings(): void {
   for (const control of CONTROLS) {
     kindOf(control).wire(control, (value) => {
       showDependentRows();
-      sendSetting(control.section, patchOf(control, value));
+      const { section, reel, field } = control;
+      if (reel) changeReel(reel, { [field]: value });
+      else sendSetting(section, { [field]: value });
     });
   }
   // Some sliders say their value in words.
   i18n.onChange(() => panel.config && drawSettings(panel.config));
 }
 
-/** The host takes the settings of a reel only as a whole. */
-function patchOf({ reel, field }: Control, value: unknown): Record<string, unknown> {
-  if (!reel) return { [field]: value };
-  const patch = { [reel]: { ...panel.config?.highlights?.[reel], [field]: value } };
-  // The next change may come before the host has answered, and builds on this one.
-  if (panel.config) panel.config = { ...panel.config, highlights: { ...panel.config.highlights, ...patch } };
-  return patch;
+const reels: Record<ReelName, Draft<object>> = { miniclip: createDraft(), dynamic: createDraft() };
+
+function changeReel(reel: ReelName, changes: object): void {
+  const stored = panel.config?.highlights?.[reel] ?? {};
+  const answer = reels[reel].send(changes, stored, (whole) => api.setHighlightsConfig({ [reel]: whole }));
+  applyDomainConfig(answer, "highlights");
 }
 
 export function sendSetting(section: EditedSection, patch: Record<string, unknown>) {
