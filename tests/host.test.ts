@@ -9,7 +9,6 @@ import { BRIDGE_PATH, SOUND_PATH } from "../contract/bridge";
 import { INCLUDED_SOUNDS } from "../contract/configuration";
 import type { LivePositions } from "../contract/positions";
 import type { SessionInfoRecord } from "../contract/session-info";
-import { SHOW_PANEL_PATH } from "../desktop/host/running-host.mjs";
 import { safeDriverName } from "../public/js/driver-format-core";
 import { type OpenedPage, openBridge, openFeed, openPage, type RunningHost, startHost } from "./support/host";
 
@@ -263,17 +262,33 @@ test("a sound that the operator chose is served without its path", async () => {
   expect((await fetch(`${host.origin}/sounds/intro`)).status).toBe(404);
 });
 
-test("a port in use gives one clear sentence", async () => {
+test("a port in use makes the host move to the same other one each time, and the panel say so", async () => {
   const stranger = createServer((_, response) => response.end("Hello"));
   await new Promise<void>((resolve) => stranger.listen(0, "127.0.0.1", resolve));
   const { port } = stranger.address() as AddressInfo;
-  await expect(startHost({ port })).rejects.toThrow(new RegExp(`code 1: Port ${port} is in use: [^\n]+\n$`));
-  stranger.close();
+  const moved = await startHost({ port });
+  const panel = await openBridge(moved);
+  const other = portOf(moved);
+  expect(await panel.call("getSettingsTrouble")).toEqual({ code: "port.taken", params: { port, other } });
+  expect(await panel.call("getOverlayURLs")).toMatchObject({
+    left: `http://127.0.0.1:${other}/left.html?target=obs`,
+  });
+  panel.close();
+  await moved.stop();
+  await new Promise((resolve) => stranger.close(resolve));
+
+  // Sources with the address of that evening go on.
+  const back = await startHost({ port });
+  expect(portOf(back)).toBe(port);
+  const tower = openFeed({ origin: `http://127.0.0.1:${other}`, panelAddress: "" }, "tower");
+  await expect.poll(() => tower.last("LivePositions")).toBeTruthy();
 });
 
-test("a second start on the same port opens the panel of the first, which no page may ask for", async () => {
-  const host = await startHost();
-  await expect(startHost({ port: portOf(host) })).rejects.toThrow("code 0: Tarvel is running already");
-  const fromPage = { method: "POST", headers: { Origin: host.origin } };
-  expect((await fetch(host.origin + SHOW_PANEL_PATH, fromPage)).status).toBe(405);
+test("a second start opens the panel of the first, however soon it comes and whatever port that has", async () => {
+  const data = mkdtempSync(join(tmpdir(), "tarvel-test-"));
+  const starts = await Promise.allSettled([startHost({ data }), startHost({ data })]);
+  const refused = starts.filter((start) => start.status === "rejected");
+  expect(refused).toHaveLength(1);
+  expect(refused[0]!.reason.message).toContain("code 0: Tarvel is running already");
+  await expect(startHost({ data })).rejects.toThrow("code 0: Tarvel is running already");
 });

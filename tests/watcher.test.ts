@@ -92,7 +92,7 @@ test.skipIf(process.platform === "win32")(
   90_000,
 );
 
-test("a double click leaves no window behind, and the control panel ends what runs", async () => {
+test("a double click leaves no window behind, and the control panel ends what runs, also on a full disk", async () => {
   const args = ["--headless", "--port", "0", "--data", folder, "--at", "race"];
   started = spawn(process.execPath, [join(root, "dist", "launch.mjs"), ...args], {
     stdio: ["ignore", "pipe", "ignore"],
@@ -106,6 +106,11 @@ test("a double click leaves no window behind, and the control panel ends what ru
   const address = panels()[before]!;
   await new Promise((resolve) => setTimeout(resolve, 1500));
   const panel = await openBridge({ origin: address.origin, panelAddress: address.href });
+  // No file can be written there any more, whoever asks.
+  const settings = join(folder, "settings.json");
+  rmSync(settings, { force: true });
+  mkdirSync(join(settings, "in the way"), { recursive: true });
+  await panel.call("setTowerConfig", { maxDrivers: 12 });
   expect(await panel.call("quit")).toEqual({ ok: true });
   const answers = () =>
     fetch(address.origin).then(
@@ -113,6 +118,9 @@ test("a double click leaves no window behind, and the control panel ends what ru
       () => false,
     );
   await expect.poll(answers, { timeout: 10_000 }).toBe(false);
+  await new Promise((resolve) => setTimeout(resolve, 1500));
+  expect(log()).toContain("could not be saved");
+  expect(log()).not.toContain("starts again");
 }, 60_000);
 
 test("a host that hangs is ended and starts again", async () => {

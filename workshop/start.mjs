@@ -1,13 +1,15 @@
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
-import { showRunningPanel } from "../desktop/host/running-host.mjs";
+import { parseArgs } from "node:util";
+import { askRunningHost, userDataFolder } from "../desktop/host/running-host.mjs";
 import { installPackages, root } from "./setup.mjs";
 
-const USUAL_PORT = 8186;
-
 // Building takes away the files that a running Tarvel serves.
-const port = /(?:^| )--port[= ](\d+)/.exec(process.argv.slice(2).join(" "))?.[1] ?? USUAL_PORT;
-if (await showRunningPanel(Number(port))) {
+const { data = userDataFolder() } = parseArgs({
+  options: { data: { type: "string" } },
+  strict: false,
+}).values;
+if (await askRunningHost(data, "showPanel")) {
   console.log("Tarvel is running already: its control panel opens.");
   process.exit(0);
 }

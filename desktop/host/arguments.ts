@@ -1,9 +1,9 @@
 // What can be said on the command line.
 
-import { homedir } from "node:os";
-import { join, resolve } from "node:path";
+import { resolve } from "node:path";
 import { parseArgs } from "node:util";
 import { DEFAULT_PORT } from "../../contract/feed";
+import { userDataFolder } from "./running-host.mjs";
 
 const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 523] [--headless]
 
@@ -13,7 +13,8 @@ const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 52
                 "recording" opens all of it as a saved replay
   --track ID    lets it take place on another circuit: 523 is Spa, 249 the Nordschleife, and each file in
                 public/data/tracks has the name of its id
-  --headless    open neither the control panel nor windows over the game`;
+  --headless    open neither the control panel nor windows over the game
+  --quit        end the Tarvel that runs, as "Quit Tarvel" in its control panel does`;
 
 export type Arguments = ReturnType<typeof readArguments>;
 
@@ -25,6 +26,7 @@ export function readArguments() {
       at: { type: "string" },
       track: { type: "string" },
       headless: { type: "boolean", default: false },
+      quit: { type: "boolean", default: false },
       help: { type: "boolean", default: false },
     },
   });
@@ -38,10 +40,4 @@ export function readArguments() {
   const track = values.track === undefined ? undefined : Number(values.track);
   if (Number.isNaN(track)) throw new Error(`--track takes a track id such as 523, not "${values.track}".`);
   return { ...values, port, track, data: resolve(values.data) };
-}
-
-function userDataFolder(): string {
-  if (process.platform === "win32") return join(process.env.APPDATA ?? homedir(), "Tarvel");
-  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Tarvel");
-  return join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "tarvel");
 }

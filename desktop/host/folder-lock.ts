@@ -1,37 +1,39 @@
 // Keeps a second host off the same data folder: the two would overwrite each other's settings. A socket that is listened
-// on goes with its process, however that ends, which no file does.
+// on goes with its process, however that ends, which no file does. Whoever starts Tarvel once more knocks there.
 
-import { createHash } from "node:crypto";
 import { rmSync } from "node:fs";
-import { connect, createServer } from "node:net";
-import { tmpdir } from "node:os";
-import { join, resolve } from "node:path";
+import { connect, createServer, type Server } from "node:net";
+import { doorOf, GRANTED, type Wish } from "./running-host.mjs";
 
-/** Rejects when another host has the folder. Answers how to give it back. */
-export async function lockFolder(folder: string): Promise<() => void> {
-  const address = addressFor(folder);
-  const isTaken = await canConnect(address);
-  if (isTaken) {
-    throw new Error(
-      `Another Tarvel is running with the settings in ${folder}. Close it, or choose another folder with --data.`,
-    );
-  }
-  // What a killed host left behind.
-  if (process.platform !== "win32") rmSync(address, { force: true });
-  const server = createServer((socket) => socket.on("error", () => {}).end());
-  await new Promise<void>((ready) => {
-    // A machine without room for such a socket still has a race to show.
-    server.once("error", () => ready());
-    server.listen(address, ready);
+/** Answers nothing while another host has the folder, and otherwise how to give it back. */
+export async function lockFolder(
+  folder: string,
+  grant: (wish: Wish) => Promise<void> = async () => {},
+): Promise<(() => void) | undefined> {
+  const address = doorOf(folder);
+  const server = createServer((socket) => {
+    socket.on("error", () => {});
+    // No wish is longer than one packet, and whoever only looks whether somebody is there says nothing.
+    socket.once("data", (data) => {
+      void grant(data.toString().trim() as Wish).then(() => socket.end(GRANTED));
+    });
   });
+  if (!(await canListen(server, address))) {
+    if (await canConnect(address)) return undefined;
+    // What a killed host left behind.
+    if (process.platform !== "win32") rmSync(address, { force: true });
+    if (!(await canListen(server, address))) return undefined;
+  }
   server.unref();
   return () => server.close();
 }
 
-function addressFor(folder: string): string {
-  const path = process.platform === "win32" ? resolve(folder).toLowerCase() : resolve(folder);
-  const name = `tarvel-${createHash("sha256").update(path).digest("hex").slice(0, 16)}`;
-  return process.platform === "win32" ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name);
+/** False only for a taken address: a machine without room for such a socket still has a race to show. */
+function canListen(server: Server, address: string): Promise<boolean> {
+  return new Promise((answer) => {
+    server.once("error", ({ code }: NodeJS.ErrnoException) => answer(code !== "EADDRINUSE"));
+    server.listen(address, () => answer(true));
+  });
 }
 
 function canConnect(address: string): Promise<boolean> {

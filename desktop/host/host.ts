@@ -20,7 +20,6 @@ import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { createIntroDesk } from "./films/intro-desk";
 import { createPodiumDesk } from "./films/podium-desk";
-import { lockFolder } from "./folder-lock";
 import { createOwnClass } from "./regions/own-class";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
 import { createSchedule } from "./regions/schedule";
@@ -44,13 +43,14 @@ export interface HostOptions extends ControlRoomOptions {
 
 export interface Host {
   panelAddress: string;
+  /** Opens the control panel again, above everything that may cover it. */
+  showPanel(): void;
   stop(): Promise<void>;
 }
 
 export async function startHost(options: HostOptions): Promise<Host> {
   const { simulator, dataFolder, log } = options;
 
-  const unlockFolder = await lockFolder(dataFolder);
   const store = await openConfigurationStore(dataFolder, log);
   const parts = putTogether(options, store);
   const { feed, schedule, session, direction, newsroom, replayFeed, books, raceKeeper } = parts;
@@ -82,6 +82,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
   return {
     panelAddress: controlRoom.panelAddress,
+    showPanel: controlRoom.showPanel,
     async stop() {
       simulator.stop();
       direction.stop();
@@ -90,7 +91,6 @@ export async function startHost(options: HostOptions): Promise<Host> {
       await controlRoom.close();
       // Settings that can't be saved must not cost the season or the race, which are still being written.
       const closings = await Promise.allSettled([store.close(), books.close(), raceKeeper?.close()]);
-      unlockFolder();
       for (const closing of closings) if (closing.status === "rejected") throw closing.reason;
     },
   };

@@ -4,9 +4,10 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { type Arguments, readArguments } from "./arguments";
+import { lockFolder } from "./folder-lock";
 import { type Host, startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
-import { showRunningPanel } from "./running-host.mjs";
+import { askRunningHost, type Wish } from "./running-host.mjs";
 import { chooseSimulator, realSimulator } from "./simulator/choose-simulator";
 import { BEAT_MS, readWatchedStart, tellWatcher } from "./watch/watched";
 import { openNativeWindows } from "./windows/native-windows";
@@ -19,6 +20,10 @@ const PROGRAM_FOLDER = fileURLToPath(new URL("..", import.meta.url));
 
 /** The control panel still hears that its wish was granted. */
 const ANSWERED_MS = 200;
+/** Whoever quits wants it gone, whatever holds it up. */
+const LONGEST_STOP_MS = 15_000;
+/** The other one is just ending, and still has the folder. */
+const ASK_AGAIN_MS = 200;
 
 const watched = readWatchedStart();
 
@@ -31,14 +36,21 @@ try {
 
 async function run(): Promise<void> {
   const given = readArguments();
-  // Windows takes two seconds to say that nobody answers there.
-  const mayRun = given.port > 0 && !watched?.isBack;
-  if (mayRun && (await showRunningPanel(given.port))) {
-    console.log("Tarvel is running already: its control panel opens.");
+  if (given.quit) {
+    await askRunningHost(given.data, "quit");
     return;
   }
+  let host: Host | undefined;
   let stopping = false;
-  let host = await openTarvel(given, quit);
+  while (!(await lockFolder(given.data, grant))) {
+    if (await askRunningHost(given.data, "showPanel")) {
+      console.log("Tarvel is running already: its control panel opens.");
+      return;
+    }
+    await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+  }
+  const opening = openTarvel(given, quit);
+  host = await opening;
   // A race is on air: a fault in one frame or one message must not take all the others with it.
   const faults = new Set<string>();
   process.on("uncaughtException", (error) => {
@@ -46,18 +58,34 @@ async function run(): Promise<void> {
     faults.add(error.message);
   });
 
+  /** Somebody has started Tarvel once more. */
+  async function grant(wish: Wish): Promise<void> {
+    if (wish === "quit") {
+      quit();
+      // He wants to hear when it is gone, and then he does.
+      await new Promise(() => {});
+    }
+    if (host) host.showPanel();
+    // It opens with a panel anyway.
+    else await opening;
+  }
   function quit(): void {
-    if (!stopping) setTimeout(stop, ANSWERED_MS);
+    if (stopping) return;
+    tellWatcher({ isQuitting: true });
+    setTimeout(stop, ANSWERED_MS);
   }
   function stop(): void {
     stopping = true;
-    host.stop().then(
-      () => process.exit(0),
-      (error: Error) => {
-        log(error.message);
-        process.exit(1);
-      },
-    );
+    setTimeout(() => process.exit(1), LONGEST_STOP_MS).unref();
+    opening
+      .then(() => host!.stop())
+      .then(
+        () => process.exit(0),
+        (error: Error) => {
+          log(error.message);
+          process.exit(1);
+        },
+      );
   }
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
@@ -114,13 +142,6 @@ async function openTarvel({ port, data, at, track, headless }: Arguments, quit: 
     version,
     releases,
     log,
-  }).catch((error: NodeJS.ErrnoException) => {
-    if (error.code === "EADDRINUSE") {
-      throw new Error(
-        `Port ${port} is in use: stop the program that has it, or choose another port with --port.`,
-      );
-    }
-    throw error;
   });
   panelAddress = host.panelAddress;
   console.log(`Tarvel's control panel: ${host.panelAddress}`);

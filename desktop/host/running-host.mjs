@@ -1,17 +1,46 @@
-// Plain JavaScript, since `npm start` looks for a running host before anything is installed or built.
+// Speaks to the Tarvel that runs with the same settings. Plain JavaScript, since `npm start` looks for it before anything is
+// installed or built.
 
-/** A press of nothing but this program: web pages can't send a POST without saying where they come from. */
-export const SHOW_PANEL_PATH = "/panel/show";
+import { createHash } from "node:crypto";
+import { connect } from "node:net";
+import { homedir, tmpdir } from "node:os";
+import { join, resolve } from "node:path";
 
-/** Lets the Tarvel that answers on this port open its control panel. False when there is none. */
-export async function showRunningPanel(port) {
-  try {
-    const response = await fetch(`http://127.0.0.1:${port}${SHOW_PANEL_PATH}`, {
-      method: "POST",
-      signal: AbortSignal.timeout(2000),
+export const GRANTED = "granted\n";
+/** A start with windows over the game may take half of that. */
+const PATIENCE_MS = 60_000;
+
+export function userDataFolder() {
+  if (process.platform === "win32") return join(process.env.APPDATA ?? homedir(), "Tarvel");
+  if (process.platform === "darwin") return join(homedir(), "Library", "Application Support", "Tarvel");
+  return join(process.env.XDG_CONFIG_HOME || join(homedir(), ".config"), "tarvel");
+}
+
+/** A socket of this machine. Unlike a port it can't be somebody else's, and no web page reaches it. */
+export function doorOf(folder) {
+  const path = process.platform === "win32" ? resolve(folder).toLowerCase() : resolve(folder);
+  const name = `tarvel-${createHash("sha256").update(path).digest("hex").slice(0, 16)}`;
+  return process.platform === "win32" ? `\\\\.\\pipe\\${name}` : join(tmpdir(), name);
+}
+
+/**
+ * Asks the Tarvel that has this data folder to show its control panel, which it does as soon as it is up, or to quit. False
+ * when there is none, or when it has ended instead.
+ */
+export function askRunningHost(folder, wish) {
+  return new Promise((answer, reject) => {
+    let said = "";
+    const socket = connect(doorOf(folder), () => socket.write(`${wish}\n`));
+    socket.setTimeout(PATIENCE_MS, () => {
+      socket.destroy();
+      reject(
+        new Error("Tarvel is running, but does not answer. Restart your PC, or end it in the task manager."),
+      );
     });
-    return response.ok && (await response.text()) === "Tarvel";
-  } catch {
-    return false;
-  }
+    socket.on("data", (data) => {
+      said += data;
+    });
+    socket.on("error", () => {});
+    socket.on("close", () => answer(said === GRANTED));
+  });
 }

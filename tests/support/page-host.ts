@@ -110,7 +110,6 @@ function createPageServer(): Server {
     access: {} as PanelAccess,
     sounds: { find: async () => undefined } as unknown as Sounds,
     tracks: { isTrackAddress: () => false } as unknown as Tracks,
-    showPanel() {},
   });
   return createServer((request, response) => {
     const url = new URL(request.url!, "http://localhost");

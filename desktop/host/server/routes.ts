@@ -5,7 +5,6 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
 import { PANEL_PATH, SOUND_PATH } from "../../../contract/bridge";
 import { createCarPictures } from "../cars/car-pictures";
-import { SHOW_PANEL_PATH } from "../running-host.mjs";
 import { PICTURE_ENDINGS } from "./logos";
 import type { PanelAccess } from "./panel-access";
 import { refuseRequest } from "./server";
@@ -45,12 +44,10 @@ export interface RouteParts {
   access: PanelAccess;
   sounds: Sounds;
   tracks: Tracks;
-  /** Somebody started the program again. */
-  showPanel(): void;
 }
 
 export function createRoutes(parts: RouteParts) {
-  const { programFolder, dataFolder, access, sounds, tracks, showPanel } = parts;
+  const { programFolder, dataFolder, access, sounds, tracks } = parts;
   const publicFolders = [join(programFolder, "dist", "public"), join(programFolder, "public")];
   const panelFolders = [join(programFolder, "dist", "panel"), join(programFolder, "desktop", "ui")];
   const cars = createCarPictures(programFolder);
@@ -77,11 +74,6 @@ export function createRoutes(parts: RouteParts) {
     response: ServerResponse,
     url: URL,
   ): Promise<void> {
-    if (address === SHOW_PANEL_PATH && !request.headers.origin) {
-      showPanel();
-      response.end("Tarvel");
-      return;
-    }
     if (address !== SOUND_PATH || !access.hasToken(url)) return refuseRequest(response, 405);
     const answer = await sounds.receive(url.searchParams.get("name") ?? "", request);
     response.writeHead(200, { "Content-Type": "application/json", "Cache-Control": "no-store" });

@@ -1,7 +1,7 @@
 // The local web server. Only this machine reaches it, and of the web pages on this machine only our own.
 
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from "node:http";
-import type { AddressInfo } from "node:net";
+import { type AddressInfo, createServer as createDoor } from "node:net";
 import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
 
@@ -29,10 +29,7 @@ export interface LocalServer {
   stop(): Promise<void>;
 }
 
-/**
- * Rejects with the system's own error, such as `EADDRINUSE`, when the port cannot be had. One that the system keeps for
- * itself is another matter: nobody could set it free, so it takes another.
- */
+/** Takes another port where that one can't be had. */
 export async function startServer({ port, answer, sockets, log }: ServerParts): Promise<LocalServer> {
   const refusedOrigins = new Set<string>();
   let ownHosts: string[] = [];
@@ -92,15 +89,26 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
     );
   });
 
-  await listenWhereAllowed(server, port);
+  await listenWherePossible(server, port);
   const ownPort = (server.address() as AddressInfo).port;
-  // Browsers leave the usual port out.
-  ownHosts = LOOPBACK_NAMES.map((name) => (ownPort === 80 ? name : `${name}:${ownPort}`));
+  // Streaming software that was given the other port on one evening finds the graphics there on the next one too.
+  const otherDoor = createDoor((connection) => server.emit("connection", connection));
+  if (port !== 0 && ownPort === port) {
+    await new Promise<unknown>((ready) =>
+      otherDoor.once("error", ready).listen(besidePort(port), LOOPBACK, () => ready(true)),
+    );
+  }
+  ownHosts = LOOPBACK_NAMES.flatMap((name) => [
+    // Browsers leave the usual port out.
+    ownPort === 80 ? name : `${name}:${ownPort}`,
+    `${name}:${besidePort(ownPort)}`,
+  ]);
 
   return {
     port: ownPort,
     stop: () =>
       new Promise((resolve) => {
+        otherDoor.close();
         server.close(() => resolve());
         for (const { socketServer } of roads.values()) {
           for (const socket of socketServer.clients) socket.terminate();
@@ -110,11 +118,13 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
   };
 }
 
-/** Streaming software finds the graphics under the same address on the next evening, so it is always the same other port. */
-const BESIDE = 10_000;
+/** Always the same one, so that streaming software keeps its addresses. */
+function besidePort(port: number): number {
+  return port + 10_000 < 2 ** 16 ? port + 10_000 : port - 10_000;
+}
 
-/** Windows reserves ports by the hundred, others after each start, and then refuses them as if they were not allowed. */
-export async function listenWhereAllowed(
+/** Another program may have the port. Windows also reserves them by the hundred, others after each start. */
+export async function listenWherePossible(
   server: Pick<Server, "once" | "listen">,
   port: number,
 ): Promise<void> {
@@ -123,13 +133,12 @@ export async function listenWhereAllowed(
       server.once("error", reject);
       server.listen(chosen, LOOPBACK, resolve);
     });
-  const isReserved = ({ code }: NodeJS.ErrnoException) => code === "EACCES";
-  const other = port + BESIDE < 2 ** 16 ? port + BESIDE : port - BESIDE;
-  for (const chosen of [port, other]) {
+  const isTaken = ({ code }: NodeJS.ErrnoException) => code === "EADDRINUSE" || code === "EACCES";
+  for (const chosen of [port, besidePort(port)]) {
     try {
       return await listenOn(chosen);
     } catch (error) {
-      if (!isReserved(error as Error)) throw error;
+      if (!isTaken(error as Error)) throw error;
     }
   }
   return listenOn(0);

@@ -18,7 +18,12 @@ export const END = "end";
 /** While it is up, the host gives a sign of life this often. */
 export const BEAT_MS = 5_000;
 
-export type FromWatchedHost = { isReady: true } | { isAlive: true } | { isPanelOpen: boolean };
+export type FromWatchedHost =
+  | { isReady: true }
+  | { isAlive: true }
+  | { isPanelOpen: boolean }
+  /** However that goes, it is wanted gone: what can't be saved any more is no fault to start again for. */
+  | { isQuitting: true };
 
 /** Nothing for a host that runs by itself. Programs that it starts in turn don't hear of it. */
 export function readWatchedStart(): WatchedStart | undefined {

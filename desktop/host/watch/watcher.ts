@@ -82,6 +82,7 @@ function watch(dataFolder: string): void {
         if (!isUp) removeOtherVersions(program, dataFolder);
         isUp = true;
       } else if ("isPanelOpen" in message) start.opensPanel = message.isPanelOpen;
+      else if ("isQuitting" in message) isEnding = true;
     });
     // Its last words are still on their way. Whatever it had started may hold their pipe open for ever.
     host.on("exit", (code, signal) => setTimeout(goOn, LAST_WORDS_MS, code, signal));
@@ -107,7 +108,7 @@ function watch(dataFolder: string): void {
   }
 
   function feelPulse(): void {
-    if (isEnding || ++silentBeats < SILENT_BEATS) return;
+    if (++silentBeats < SILENT_BEATS) return;
     silentBeats = 0;
     print("Tarvel does not answer any more.", process.stderr);
     host.kill("SIGKILL");
