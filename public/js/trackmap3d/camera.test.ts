@@ -4,6 +4,7 @@ import { expect, test } from "vitest";
 import type { Stage } from "../scene/stage";
 import { Director } from "./camera";
 import { LoopbackRace, Race } from "./race";
+import type { RaceCar, RaceSource } from "./race-car";
 import { buildTrack, type TrackModel } from "./track";
 import { createView } from "./view";
 
@@ -47,7 +48,56 @@ test.each([345, 523, 168])("the camera glides or cuts, and not from fight to fig
   // A car does 90 by itself.
   expect(fastest).toBeLessThan(150);
   const shots = cutsAt.slice(1).map((at, i) => at - cutsAt[i]!);
-  expect(Math.min(...shots)).toBeGreaterThan(9.9);
+  expect(Math.min(...shots)).toBeGreaterThan(5.9);
+});
+
+test.each([
+  ["a third of a mile, wide", 344, 16 / 9],
+  ["a third of a mile, in a column", 344, 235 / 720],
+  ["Martinsville, wide", 33, 16 / 9],
+])("the whole track stays in the picture, which stands still: %s", (_, id, aspect) => {
+  const track = trackOf(id);
+  const race = new Race(track);
+  const { camera, director } = film(track, aspect, 0);
+  const headings = new Set<number>();
+  for (let picture = 0; picture < 600; picture++) {
+    race.step(1 / 60);
+    director.updateCamera(race, 1 / 60);
+    headings.add(Number(director.heading.toFixed(3)));
+  }
+  expect(headings.size).toBe(1);
+  for (let s = 0; s < track.length; s += 10) {
+    const { x, z } = track.point(s);
+    const place = new Vector3(x, 0, z).project(camera);
+    expect(Math.max(Math.abs(place.x), Math.abs(place.y))).toBeLessThan(1);
+  }
+});
+
+// The first two cars fight with these gaps in seconds, and from a moment on the last two do.
+test.each<[string, { now: number; others: number; after: number }, "stays" | "leaves"]>([
+  ["a close fight, though others are closer", { now: 0.8, others: 0.05, after: 3 }, "stays"],
+  ["a loose fight for a close one", { now: 1.2, others: 0.05, after: 3 }, "leaves"],
+  ["a close fight that was seen for long", { now: 0.8, others: 0.05, after: 6.1 }, "leaves"],
+  ["a fight for one that is hardly closer", { now: 0.8, others: 0.75, after: 20 }, "stays"],
+  ["two cars side by side", { now: 0.1, others: 0, after: 20 }, "stays"],
+  ["a fight that is over", { now: 2.3, others: 2.1, after: 1 }, "leaves"],
+  ["one lone car for another", { now: 9, others: 8.95, after: 20 }, "stays"],
+])("the camera and %s", (_, { now, others, after }, decision) => {
+  const cars = [0, 1, 2, 3].map((idx) => ({ idx, s: 1000 - 100 * idx }) as RaceCar);
+  const gaps = [0, Math.min(now, 2), 20, 20];
+  const race = {
+    order: cars,
+    time: 50,
+    timeGap: (car: RaceCar) => gaps[car.idx]!,
+    gapMeters: (from: RaceCar, to: RaceCar) => to.s - from.s,
+  } as unknown as RaceSource & { time: number };
+  const { director } = film(trackOf(33), 1, 1);
+  director.chooseBattle(race);
+  gaps[1] = now;
+  if (now > 3) director.chooseBattle(race);
+  gaps[3] = others;
+  race.time += after;
+  expect(director.chooseBattle(race)!.ahead).toBe(decision === "stays" ? cars[0] : cars[2]);
 });
 
 function trackOf(id: number) {

@@ -20,8 +20,16 @@ const LESS_LEAD_S = 0.3;
 /** Seconds. */
 const FIGHT = 2.2;
 const LEADER_FIGHT = 1.6;
-/** Viewers need a while to see who fights whom, however close others are elsewhere. */
-const HELD_FOR = 10;
+const SHORTEST_SHOT = 1;
+/** Viewers need a while to see who fights whom, unless hardly anybody does any more and others are much closer. */
+const HELD_FOR = 6;
+const CLOSE_FIGHT = 0.6;
+const LOOSE_FIGHT = 1;
+/** By which another fight must be closer to be worth a look. Nothing is closer than two cars in one corner. */
+const CLOSER = 0.1;
+const SIDE_BY_SIDE = 0.2;
+/** Ahead of a car that it has just passed. */
+const PASSING_M = 40;
 /** How fast the framing follows when other cars come into it, in shares of a second. */
 const REFRAMING = 2.5;
 /** Cars further from each other than this can't both fill the picture, and the one behind takes most of it. */
@@ -181,8 +189,9 @@ export class Director {
     const forBoth = shot.spread * (whole.tall ? 1.25 : 1.9) + base * 0.45;
     shot.distance = hasCars ? Math.min(whole.d, Math.max(base, forBoth) / this.view.zoom) : whole.d;
     const distance = this.init ? this.dist : shot.distance;
-    shot.far = smoothstep(240, 620, distance);
     shot.whole = smoothstep(0.55 * whole.d, 0.97 * whole.d, distance);
+    // Half a mile is seen whole from where a longer lap is still a close-up.
+    shot.far = Math.max(smoothstep(240, 620, distance), shot.whole);
     shot.isTall = whole.tall;
   }
 
@@ -271,15 +280,25 @@ export class Director {
       if (pair.gap < closest!.gap) closest = pair;
     }
     const held = this.pair && pairAt(placeOf(this.pair, order));
-    const isOther = closest?.behind !== held?.behind;
-    const isCloser = !held || (closest !== undefined && closest.gap <= held.gap - 0.1);
-    if (!held || (isOther && isCloser && race.time - this.pairSince > HELD_FOR)) {
+    if (held && isPassing(race, held)) held.gap = 0;
+    if (closest && closest.behind !== held?.behind && this.isLeftFor(closest, held, race.time)) {
       this.pair = closest;
       this.pairSince = race.time;
     } else {
       this.pair = held;
     }
     return this.pair;
+  }
+
+  private isLeftFor(closest: Battle, held: Battle | undefined, time: number): boolean {
+    if (!held) return true;
+    const heldFor = time - this.pairSince;
+    // Whoever drives by a car that has spun is close to it for a blink.
+    if (heldFor < SHORTEST_SHOT) return false;
+    // A fight that is over is left at once. From one lone car to the next there is no hurry.
+    if (held.gap > FIGHT && (this.pair!.gap <= FIGHT || closest.gap < FIGHT)) return true;
+    if (held.gap < SIDE_BY_SIDE || closest.gap > held.gap - CLOSER) return false;
+    return heldFor > HELD_FOR || (closest.gap <= CLOSE_FIGHT && held.gap > LOOSE_FIGHT);
   }
 
   private chooseCars(race: RaceSource): [focus?: RaceCar, partner?: RaceCar] {
@@ -314,6 +333,12 @@ function isSameShot(cars: readonly RaceCar[], before: readonly RaceCar[]): boole
 function placeOf({ ahead, behind }: Battle, order: readonly RaceCar[]): number {
   const place = order.indexOf(behind);
   return place >= 0 && order[place + 1] === ahead ? place + 1 : place;
+}
+
+/** The running order follows a little later. Until then the one behind is the one ahead, and their gap is anybody's guess. */
+function isPassing(race: RaceSource, { ahead, behind }: Battle): boolean {
+  const metres = race.gapMeters(behind, ahead);
+  return metres <= 0 && metres > -PASSING_M;
 }
 
 /** From which two cars fill the picture well. */
