@@ -1,5 +1,9 @@
 import { expect, test } from "vitest";
 import { readCircuit } from "./served-circuit";
+import { readSessionText } from "./session-text";
+import { sessionDocument } from "./weekend/document";
+import { PLAYER_CAR_IDX } from "./weekend/entries";
+import { telemetryAt, type View } from "./weekend/moment";
 import { standingsAt } from "./weekend/timesheet";
 import { weekendOf } from "./weekend/weekend";
 
@@ -21,6 +25,22 @@ test.each([
   const result = standingsAt(race!, race!.durationS);
   expect(result[0]!.lapsComplete).toBeGreaterThanOrEqual(laps);
   expect(result[1]!.timeS).toBeLessThan(60);
+});
+
+test("on an oval everybody qualifies alone: only the results know all of them", async () => {
+  const weekend = weekendOf(30, await readCircuit(process.cwd(), 33));
+  const qualifying = weekend.session(1);
+  const seen = new Set<number>();
+  for (let time = 0; time < qualifying.durationS; time += 5) {
+    const { CarIdxLapDistPct, CarIdxBestLapTime } = telemetryAt(qualifying, time, { CamCarIdx: 6 } as View);
+    for (const list of [CarIdxLapDistPct, CarIdxBestLapTime]) {
+      for (const [carIdx, value] of list.entries()) if (value >= 0) seen.add(carIdx);
+    }
+  }
+  expect([...seen]).toEqual([PLAYER_CAR_IDX]);
+  const document = readSessionText(sessionDocument(weekend, qualifying, 600, 1))!;
+  const { SessionType, ResultsPositions } = document.SessionInfo!.Sessions![1]!;
+  expect([SessionType, ResultsPositions!.length]).toEqual(["Lone Qualify", 28]);
 });
 
 test("a circuit without a map is refused by its id", async () => {

@@ -17,7 +17,7 @@ export function step(field: Field, rules: Rules): void {
   for (const runner of runners) runner.lapAt = wrap(runner.progress, lap.seconds);
   sortRoad(field);
   for (let i = 0; i < field.road.length; i++) driveOnRoad(field, rules, i);
-  for (let i = 0; i < field.road.length; i++) keepApart(field, i);
+  for (let i = 0; i < field.road.length && !rules.alone; i++) keepApart(field, i);
   for (const runner of runners) {
     if (runner.place === PLACE.pitLane) driveInPitLane(field, runner);
     else if (runner.place === PLACE.stall || runner.place === PLACE.gone) stand(field, rules, runner);
@@ -73,7 +73,7 @@ function followAndPass(field: Field, rules: Rules, roadIndex: number): void {
   if (rules.neutral || rules.abreast || runner.finished) runner.bid = undefined;
   else wanted = race(field, rules, roadIndex, wanted);
   const beside = rules.abreast ? road[(roadIndex - 1 + road.length) % road.length] : undefined;
-  const ahead = carAhead(field, roadIndex, beside);
+  const ahead = carAhead(field, rules, roadIndex, beside);
   if (ahead) {
     const gap = wrap(ahead.lapAt - runner.lapAt, field.lap.seconds);
     wanted = Math.min(wanted, Math.max(0.2, ahead.rate + (gap - rules.closestS) * 0.3));
@@ -105,7 +105,7 @@ function race(field: Field, rules: Rules, roadIndex: number, cleanRate: number):
   const passing = runner.bid && bidRate(field, runner, runner.bid);
   if (passing !== undefined) return passing;
   runner.bid = undefined;
-  const ahead = carAhead(field, roadIndex, undefined);
+  const ahead = carAhead(field, rules, roadIndex, undefined);
   if (!ahead) return cleanRate;
   runner.bid = considerBid(field, runner, ahead, rules.closestS);
   const gap = wrap(ahead.lapAt - runner.lapAt, field.lap.seconds);
@@ -116,9 +116,9 @@ function race(field: Field, rules: Rules, roadIndex: number, cleanRate: number):
 }
 
 /** The next car on the road that is in this one's way. */
-function carAhead(field: Field, index: number, beside: Runner | undefined): Runner | undefined {
-  const { road } = field;
-  const runner = road[index]!;
+function carAhead(field: Field, rules: Rules, index: number, beside: Runner | undefined): Runner | undefined {
+  const road = rules.alone ? [] : field.road;
+  const runner = field.road[index]!;
   const { bid } = runner;
   for (let k = 1; k < road.length; k++) {
     const other = road[(index - k + road.length) % road.length]!;

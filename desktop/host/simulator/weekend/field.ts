@@ -92,6 +92,8 @@ export interface Rules {
   neutral: boolean;
   /** Cars run in two columns, as after a start. */
   abreast: boolean;
+  /** Nobody meets anybody. */
+  alone?: boolean;
   /** Seconds between two cars that follow each other as closely as they dare. */
   closestS: number;
   /** Seconds for a lap on an empty track, asked for at the start of each lap. */

@@ -14,7 +14,7 @@ import { PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
 import { HOME_LAP, type Lap, wrap } from "./lap";
 import { placeAt } from "./pit-lane";
-import { longerOn, markAt, RACE, type SessionRecord } from "./session";
+import { isLone, longerOn, markAt, RACE, type SessionRecord } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
 import { asideAt, progressAt, stepAt, type Trace } from "./trace";
 
@@ -86,15 +86,21 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
     ...deltasAt(session, time, view.CamCarIdx),
     ...view,
   };
+  const isSeen = (carIdx: number) => !isLone(session) || carIdx === PLAYER_CAR_IDX;
   session.traces.forEach((trace, carIdx) => {
-    if (trace) placeCar(telemetry, session.lap, trace, carIdx, time);
+    if (trace && isSeen(carIdx)) placeCar(telemetry, session.lap, trace, carIdx, time);
   });
   telemetry.CarIdxClass[PACE_CAR_IDX] = PACE_CAR_CLASS_ID;
   for (const { carIdx, carClass } of session.entries) {
     telemetry.CarIdxClass[carIdx] = carClass.id;
     telemetry.CarIdxEstTime[carIdx]! *= carClass.estimatedLapS / HOME_LAP.seconds;
   }
-  for (const standing of standings) writeStanding(telemetry, standing);
+  for (const standing of standings) {
+    telemetry.CarIdxPosition[standing.carIdx] = standing.position;
+    telemetry.CarIdxClassPosition[standing.carIdx] = standing.classPosition;
+    // Everybody else's are in the results alone.
+    if (isSeen(standing.carIdx)) writeTimes(telemetry, standing);
+  }
   for (const { carIdx, from, to, flag } of session.carFlags) {
     if (from <= time && time < to) telemetry.CarIdxSessionFlags[carIdx]! |= flag;
     if (flag === SESSION_FLAG_BITS.repair && to <= time) telemetry.CarIdxFastRepairsUsed[carIdx]!++;
@@ -132,10 +138,8 @@ function placeCar(telemetry: Telemetry, lap: Lap, trace: Trace, carIdx: number, 
   telemetry.CarIdxSteer[carIdx] = bend * STEERING_GAIN * (1 + UNDERSTEER * speed ** 2);
 }
 
-function writeStanding(telemetry: Telemetry, standing: Standing): void {
+function writeTimes(telemetry: Telemetry, standing: Standing): void {
   const { carIdx } = standing;
-  telemetry.CarIdxPosition[carIdx] = standing.position;
-  telemetry.CarIdxClassPosition[carIdx] = standing.classPosition;
   telemetry.CarIdxLastLapTime[carIdx] = standing.lastLapS;
   telemetry.CarIdxBestLapTime[carIdx] = standing.bestLapS;
   telemetry.CarIdxBestLapNum[carIdx] = standing.bestLap;
@@ -145,7 +149,7 @@ function writeStanding(telemetry: Telemetry, standing: Standing): void {
 /** The spotter speaks of cars beside the player's, to the left and to the right. */
 function spotterCall(session: SessionRecord, time: number): number {
   const own = session.traces[PLAYER_CAR_IDX];
-  if (!own || own.place[stepAt(own, time)] !== PLACE.track) return CAR_LEFT_RIGHT.Off;
+  if (isLone(session) || !own || own.place[stepAt(own, time)] !== PLACE.track) return CAR_LEFT_RIGHT.Off;
   const { seconds, speedAt, metresAt } = session.lap;
   const at = wrap(progressAt(own, time), seconds);
   const reachS = BESIDE_M / speedAt(metresAt(at));

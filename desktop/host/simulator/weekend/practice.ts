@@ -8,6 +8,7 @@ import { type Crossing, createField, createRunner, PLACE, type Rules, type Runne
 import type { Lap } from "./lap";
 import { randomFrom } from "./random";
 import {
+  isLone,
   longerOn,
   type Mark,
   type Plan,
@@ -83,6 +84,7 @@ export function* planTimed(on: Lap, session: TimedSession, entries: readonly Ent
   const rules: Rules = {
     neutral: false,
     abreast: false,
+    alone: isLone(session),
     closestS: 0.45,
     lapTimeS({ carIdx, tyreLaps, compound, stops }, lap) {
       const { carClass, deficitS, singleLapS } = entries[carIdx - 1]!;

@@ -19,15 +19,21 @@ export const QUALIFYING = { num: 1, type: "Open Qualify", name: "QUALIFY", secon
 export const RACE = { num: 2, type: "Race", name: "RACE", laps: 32 };
 export type Timetable = readonly [typeof PRACTICE, typeof QUALIFYING, typeof RACE];
 
+const LONE_QUALIFYING = "Lone Qualify";
+
 /**
  * The race takes about as long on every circuit; on the shortest the cars are always in traffic. Where a lap takes longer,
- * so do the other sessions, or nobody would have a time.
+ * so do the other sessions, or nobody would have a time. On ovals everybody qualifies alone.
  */
 export function timetableOn(lap: Lap): Timetable {
   const seconds = (usual: number) => Math.round(usual * longerOn(lap));
   return [
     { ...PRACTICE, seconds: seconds(PRACTICE.seconds) },
-    { ...QUALIFYING, seconds: seconds(QUALIFYING.seconds) },
+    {
+      ...QUALIFYING,
+      type: lap.circuit.isOval ? LONE_QUALIFYING : QUALIFYING.type,
+      seconds: seconds(QUALIFYING.seconds),
+    },
     { ...RACE, laps: Math.max(3, Math.min(100, Math.round(RACE.laps / lap.stretch))) },
   ];
 }
@@ -112,6 +118,9 @@ export function lineTimesOf(crossings: readonly Crossing[]): SessionRecord["line
 }
 
 export const isRace = (session: ScheduledSession): boolean => session.laps !== undefined;
+
+/** Each driver has the road to himself, and sees nobody else. */
+export const isLone = (session: ScheduledSession): boolean => session.type === LONE_QUALIFYING;
 
 export function markAt(session: SessionRecord, time: number): Mark {
   let found = session.marks[0]!;

@@ -1,10 +1,11 @@
 // Where the cameras look while nobody commands them: at a fight, at the front, at somebody's fast lap.
 
 import { newestUntil } from "../../newest-until";
+import { PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
 import { wrap } from "./lap";
 import { randomFrom } from "./random";
-import { isRace, type SessionRecord } from "./session";
+import { isLone, isRace, type SessionRecord } from "./session";
 import { standingsAt } from "./timesheet";
 import { progressAt, stepAt } from "./trace";
 
@@ -71,6 +72,7 @@ function cut(session: SessionRecord, direction: Direction): void {
 }
 
 function interestingCars(session: SessionRecord, time: number): number[] {
+  if (isLone(session)) return [PLAYER_CAR_IDX];
   const driving = standingsAt(session, time).flatMap(({ carIdx, position }) => {
     const trace = session.traces[carIdx]!;
     if (trace.place[stepAt(trace, time)] !== PLACE.track) return [];
