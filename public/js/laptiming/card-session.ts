@@ -10,6 +10,7 @@ import type {
 } from "../../../contract/positions";
 import type { TelemetryDelta } from "../../../contract/telemetry";
 import { type Driver, type DriverList, readDrivers } from "../common/drivers";
+import { hasPlace } from "../common/places";
 import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../common/session-document";
 import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
 import {
@@ -200,7 +201,8 @@ function classesOf(drivers: DriverList): Set<number>[] {
 export function applyPositions(session: CardSession, { positions, meta, sectorData }: LivePositions): void {
   const { laps } = session;
   if (positions) {
-    session.places = new Map(positions.map(({ carIdx, pos }) => [carIdx, pos]));
+    const placed = positions.filter((position) => hasPlace(position, meta?.mode ?? session.mode));
+    session.places = new Map(placed.map(({ carIdx, pos }) => [carIdx, pos]));
     for (const { carIdx, tyre, tyreCompound, pitStatus } of positions) {
       rememberTyreLetter(session, carIdx, tyre, tyreCompound);
       if (pitStatus === "outlap") laps.outLapCars.add(carIdx);

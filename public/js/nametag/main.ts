@@ -6,6 +6,7 @@ import { REGION_SIZES } from "../../../contract/regions";
 import { type Driver, type DriverList, readDrivers } from "../common/drivers";
 import { dim, leanOn, openGraphic } from "../common/graphic-page";
 import { changedSettings, defaultSettings } from "../common/graphic-settings";
+import { hasPlace } from "../common/places";
 import type { Race } from "../common/race-source";
 import { createShowing } from "../common/showing";
 import { loadFlagStore } from "../driver-flag";
@@ -219,6 +220,7 @@ function contentOf(driver: Driver): TagContent {
 function positionOf({ carIdx }: Driver): number | undefined {
   const { frame, positions } = page.race;
   const ofCamera = carIdx === frame.CamCarIdx ? frame._camCarPosition : undefined;
-  const inOrder = positions?.positions.find((position) => position.carIdx === carIdx)?.pos;
-  return ofCamera || inOrder || frame.CarIdxPosition?.[carIdx] || undefined;
+  const inOrder = positions?.positions.find((position) => position.carIdx === carIdx);
+  if (inOrder && !hasPlace(inOrder, positions!.meta?.mode)) return undefined;
+  return ofCamera || inOrder?.pos || frame.CarIdxPosition?.[carIdx] || undefined;
 }

@@ -1,6 +1,7 @@
 // Turns a positions frame into the rows that the tower draws: who gets one, in which order, and what its columns say.
 import type { Position } from "../../../contract/positions";
 import { COLOURS } from "../common/look";
+import { hasPlace } from "../common/places";
 import { hidesSpectator } from "../spectator-filter";
 import { resolveTowerGapMode } from "./gap-mode-logic";
 import {
@@ -87,6 +88,7 @@ export function buildTowerRows(
       isFastest: entry.carIdx === fastestCar,
       isFinished: isFinishPhase && entry.isFinished === true,
       isCamTarget: entry.carIdx === state.camCarIdx,
+      hasNoPlace: !hasPlace(entry, state.mode),
     });
     ahead = entry;
   }
