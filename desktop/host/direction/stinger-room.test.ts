@@ -63,7 +63,7 @@ test("a card goes to the pages that show the whole picture, and names its driver
 
   expect(phases(stream)).toEqual(["prepare", "enter", "exiting", "release"]);
   expect(stream[1]).toMatchObject({
-    driver: { firstName: "Joost", surname: "van der Meulen" },
+    driver: { firstName: "Joost", surname: "VAN DER MEULEN" },
     imageUrl: expect.stringContaining("_07.png"),
   });
   expect(phases(late)).toEqual(["enter", "exiting", "release"]);

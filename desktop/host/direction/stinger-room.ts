@@ -4,6 +4,7 @@ import type { Configuration } from "../../../contract/configuration";
 import type { ReplayTransitionState } from "../../../contract/feed";
 import { TARGETS } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import { namesOnCard } from "../../../public/js/common/drivers";
 import { carPicture, driversOf } from "../events/drivers";
 import type { Feed, Page } from "../feed/feed";
 import { REGION_PAGE } from "../feed/readers";
@@ -147,7 +148,7 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
     if (card.kind !== "driver") return { imageUrl: logoOf(session().WeekendInfo, dataFolder), audio };
     const driver = driversOf(session()).get(card.carIdx);
     if (!driver) return undefined;
-    const { firstName, surname } = driver;
+    const [firstName, surname] = namesOnCard(driver.firstName, driver.surname, driver.carNumber);
     return { imageUrl: carPicture(card.carIdx, session()), driver: { firstName, surname }, audio };
   }
 

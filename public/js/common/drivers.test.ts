@@ -32,6 +32,18 @@ test("drivers who share a surname are told apart, wherever there is room for no 
   ]);
 });
 
+test.each([
+  ["Anna Lind", "Anna Lind ANN LIN"],
+  ["山田 太郎", "#07 #07 #07 #07"],
+  ["12345", "#07 #07 #07 #07"],
+  ["Иван Петров", "Иван Петров #07 #07"],
+])("what graphics call %s", (UserName, called) => {
+  const entry = { CarIdx: 3, UserName, CarNumber: "07" };
+  const driver = readDrivers({ DriverInfo: { Drivers: [entry] } } as never).get(3)!;
+  const { firstName, shortName, code3First, code3 } = driver;
+  expect([firstName, shortName, code3First, code3].join(" ")).toBe(called);
+});
+
 test.each<[string, unknown, string]>([
   ["as the simulator writes it", "0xffda59", "#ffda59"],
   ["blue, without the zeros in front", "0xff", "#0000ff"],

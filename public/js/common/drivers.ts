@@ -91,7 +91,7 @@ export function initialOf(firstName: string): string {
   return initial ? `${initial}.` : "";
 }
 
-/** Of a name in another script only dashes are left. */
+/** Of a name in another script only dashes are left, at the latest in its code of three letters. */
 function isWritten(name: string): boolean {
   return /\p{L}/u.test(name);
 }
@@ -107,14 +107,16 @@ function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver
   const flair = repairUtf8Mojibake(get("FlairName"));
   const given = parseDriverColors(get("CarDesignStr"));
   const colors = given.primary || given.secondary || given.tertiary ? given : (same?.colors ?? given);
+  const orNumber = (text: string) => (isWritten(text) || !carNumber ? text : `#${carNumber}`);
+  const surname = orNumber(surnameOf(name));
   return {
     carIdx,
     name,
-    firstName: firstNameOf(name),
-    surname: surnameOf(name),
-    shortName: surnameOf(name),
-    code3: code3Of(name),
-    code3First: code3FirstOf(name),
+    firstName: orNumber(firstNameOf(name)),
+    surname,
+    shortName: surname,
+    code3: orNumber(code3Of(name)),
+    code3First: orNumber(code3FirstOf(name)),
     carNumber,
     flairName: flair === DEFAULT_FLAIR ? "" : flair || (same?.flairName ?? ""),
     carClassId: get("CarClassID"),

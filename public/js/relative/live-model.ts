@@ -3,7 +3,7 @@
 import type { ConfigSections } from "../../../contract/configuration";
 import type { LivePositions, Position } from "../../../contract/positions";
 import type { Driver, DriverList } from "../common/drivers";
-import { code3Of, tyreLetterFromType } from "../driver-format";
+import { tyreLetterFromType } from "../driver-format";
 import type { RelativeRow, RelativeSnapshot } from "./model";
 
 type Settings = Pick<
@@ -88,8 +88,8 @@ function isWanted(position: Position, reference: Reference, { hideOut, classFilt
   return !(hideOut && position.isOut) && !(classFilter === "referenceClass" && isOtherClass);
 }
 
-function nameOf({ name, firstName, shortName }: Driver, nameMode: Settings["nameMode"]): string {
-  if (nameMode === "code3") return code3Of(name);
+function nameOf({ name, firstName, shortName, code3 }: Driver, nameMode: Settings["nameMode"]): string {
+  if (nameMode === "code3") return code3;
   return nameMode === "firstName" ? firstName : shortName || name;
 }
 
