@@ -131,7 +131,12 @@ describe("practice and qualifying", () => {
       {},
     );
     expect(gaps(positions)).toEqual(["1:23.200", "+0.345", "1:24.000", "No Time"]);
-    expect(buildTowerRows(positions).map(({ hasNoPlace }) => hasNoPlace)).toEqual([false, false, false, true]);
+    expect(buildTowerRows(positions).map(({ hasNoPlace }) => hasNoPlace)).toEqual([
+      false,
+      false,
+      false,
+      true,
+    ]);
   });
 
   test("a new personal best flashes for five seconds, a first one never", () => {
