@@ -45,7 +45,11 @@ test.each<[string, Told[], (string | number)[]]>([
     [{}, OFF, { elapsedMs: 8000 }],
     [0, "pause", 8],
   ],
-  ["begins again in a reel that is longer", [{ elapsedMs: 188_000 }], [10]],
+  [
+    "stays over in a reel that is longer",
+    [{ elapsedMs: 170_000 }, { elapsedMs: 180_000, paused: true }, { elapsedMs: 188_000 }],
+    [170, "pause"],
+  ],
   ["begins anew with the next reel", [{}, { elapsedMs: 9000 }, { id: 2 }], [0, "pause", 0]],
   ["ends with the reel", [{}, { active: false }, { active: false }], [0, "pause"]],
 ])("the music %s", async (_, states, done) => {

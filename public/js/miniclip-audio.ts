@@ -1,5 +1,5 @@
-// The music under a short highlights reel. It runs on through every scene, begins again where the reel is longer, and closes with
-// it.
+// The music under a short highlights reel. It runs on through every scene and closes with the reel. One that is longer than its
+// music ends in silence.
 
 import type { ReelPresentation } from "../../contract/feed";
 
@@ -17,7 +17,6 @@ export function createMiniclipAudio(
   let volume = 0;
   let silence = { atMs: Number.POSITIVE_INFINITY, fadeMs: FADES_MS };
   let fading: ReturnType<typeof setInterval> | undefined;
-  music.loop = true;
   music.preload = "auto";
 
   function pause(): void {
@@ -52,7 +51,7 @@ export function createMiniclipAudio(
 
   function placeAt(elapsedMs: unknown): void {
     const elapsedS = Math.max(0, Number(elapsedMs) || 0) / 1000;
-    music.currentTime = music.duration > 0 ? elapsedS % music.duration : elapsedS;
+    music.currentTime = elapsedS;
   }
 
   return (reel) => {
@@ -81,7 +80,8 @@ export function createMiniclipAudio(
       placeAt(elapsedMs);
     }
     if (reel?.paused) pause();
-    else if (!playing) {
+    // The browser would begin again with music that is over.
+    else if (!playing && !(Number(elapsedMs) >= music.duration * 1000)) {
       placeAt(elapsedMs);
       play();
     }
