@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { HighlightSnapshot, RegionStateRecord } from "../contract/feed";
+import type { Region } from "../contract/regions";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import { openBridge, openFeed, openPage } from "./support/host";
 import { startOwnHost } from "./support/own-host";
@@ -36,7 +37,8 @@ async function openRace() {
     /** What the tower's page hears. */
     tower,
     replayedMoment: () => tower.last("HighlightSnapshot") as HighlightSnapshot | undefined,
-    graphicsInPlace: () => (tower.last("RegionState") as RegionStateRecord | undefined)?.regions.left.visible,
+    graphicsInPlace: (region: Region = "left") =>
+      (tower.last("RegionState") as RegionStateRecord | undefined)?.regions[region].visible,
     /** What viewers see of it. */
     firstRow: () => inStream.frameLocator("iframe").locator(".list .row").first().innerText(),
     saysReplay: () => inStream.frameLocator("iframe").getByText("REPLAY").isVisible(),
@@ -44,7 +46,7 @@ async function openRace() {
   };
 }
 
-test("the left region follows the simulator's replay and comes back, the others never notice", async () => {
+test("the left region follows the simulator's replay and comes back, the others only leave it the picture", async () => {
   const race = await openRace();
   const { host, simulator, panel, tower, replayedMoment, graphicsInPlace, firstRow } = race;
   const trackmap = openFeed(host, "trackmap");
@@ -74,6 +76,8 @@ test("the left region follows the simulator's replay and comes back, the others 
   await expect.poll(firstRow, PATIENTLY).toBe(formerLeader);
   expect(replayedMoment()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);
   expect(graphicsInPlace()).toEqual(["standings"]);
+  // The map has the live race, which is not that of the picture.
+  expect(graphicsInPlace("trackmap")).toEqual([]);
 
   // The host was told of the race before its start, but never saw the qualifying.
   race.wind(RACE, 300);
@@ -91,6 +95,7 @@ test("the left region follows the simulator's replay and comes back, the others 
   simulator.send({ kind: "replayToEnd" });
   await expect.poll(() => tower.last("TowerPreviewState"), PATIENTLY).toEqual({ collapsed: false });
   await expect.poll(firstRow, PATIENTLY).toContain(newLeader);
+  expect(graphicsInPlace("trackmap")).toEqual(["trackmap"]);
   const kinds = tower.messages.map(({ event }) => event);
   expect(kinds.lastIndexOf("HighlightSnapshotEnd")).toBeLessThan(kinds.lastIndexOf("PlaybackModeState"));
 

@@ -332,6 +332,7 @@ function putTogether({ simulator, dataFolder, log }: HostOptions, store: Configu
     hasCars: timing.positions().positions.length > 0,
     isReplayBlank: replay.isBlank,
     isTakenOff: direction.hides,
+    isAhead: (region) => replayFeed.isAhead(region),
     replayed: replay.shown,
   }));
   const newsroom = createNewsroom({

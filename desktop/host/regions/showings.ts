@@ -22,6 +22,11 @@ export interface ShowingRules {
   hasPlace: "always" | "whileActive" | "inShowings";
   /** What its pages show by themselves is a showing too, and is not cut either. */
   isNeverCut?: true;
+  /**
+   * It tells of the car in the picture, or of the race around it. Over a replay that its region does not follow, it would tell of
+   * another moment.
+   */
+  isOfPicture?: true;
 
   /** How long a showing lasts that the host starts, for the operator or by itself. */
   lastsMs(config: Configuration): number;
@@ -96,11 +101,12 @@ const PUT_FORWARD_MS = 10_000;
 
 export const SHOWINGS = Object.freeze<ShowingTable>({
   standings: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
-  trackmap: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
-  relative: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
-  trackmap3d: { hasPlace: "always", lastsMs: () => PUT_FORWARD_MS },
+  trackmap: { hasPlace: "always", isOfPicture: true, lastsMs: () => PUT_FORWARD_MS },
+  relative: { hasPlace: "always", isOfPicture: true, lastsMs: () => PUT_FORWARD_MS },
+  trackmap3d: { hasPlace: "always", isOfPicture: true, lastsMs: () => PUT_FORWARD_MS },
   laptiming: {
     hasPlace: "whileActive",
+    isOfPicture: true,
     lastsMs: () => 6000,
     exitMs: 160,
     endsWithItsPages: true,
@@ -111,6 +117,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   },
   nametag: {
     hasPlace: "whileActive",
+    isOfPicture: true,
     isNeverCut: true,
     lastsMs: ({ nametag }) => nametag.showDuration * 1000,
     exitMs: 500,
@@ -120,9 +127,10 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     tell: ({ active, leftMs }) => ({ event: "NametagRequest", data: { durationMs: active ? leftMs : 0 } }),
   },
   // The host's list of cars says when there is something to show, and when a card called up by hand is over.
-  pitstop: { hasPlace: "whileActive", lastsMs: () => 10_000 },
+  pitstop: { hasPlace: "whileActive", isOfPicture: true, lastsMs: () => 10_000 },
   corner: {
     hasPlace: "whileActive",
+    isOfPicture: true,
     lastsMs: () => 8000,
     exitMs: 355,
     tell: ({ active, leftMs }) => ({ event: "CornerPreview", data: { active, durationMs: leftMs } }),
@@ -144,12 +152,14 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
   },
   last4laps: {
     hasPlace: "inShowings",
+    isOfPicture: true,
     whenLate: "isOldNews",
     lastsMs: ({ last4laps }) => last4laps.showDuration * 1000,
     tell: tellCard("Last4Laps"),
   },
   livepoints: {
     hasPlace: "inShowings",
+    isOfPicture: true,
     lastsMs: ({ livepoints }) => livepoints.showDuration * 1000,
     exitMs: 500,
     tell: tellCard("LivePoints"),
