@@ -51,5 +51,6 @@ async function isTurnedAway(): Promise<boolean> {
 
 /** The sidebar too: nobody knows now whether the simulator is there, and an import would fail for a false reason. */
 function setReachable(isReachable: boolean): void {
-  for (const part of document.querySelectorAll<HTMLElement>(".sidebar, #pages")) part.inert = !isReachable;
+  for (const part of document.querySelectorAll<HTMLElement>(".sidebar, #pages, #picture"))
+    part.inert = !isReachable;
 }

@@ -8,6 +8,7 @@ import type { Operations } from "./bridge";
 import type { OperationParts } from "./operations";
 
 type DirectorOperation =
+  | "getPicture"
   | "directorConsole"
   | "directorCommand"
   | "directorAuto"
@@ -19,12 +20,14 @@ export function createDirectorOperations({
   store,
   tracks,
   direction,
+  picture,
 }: OperationParts): Pick<Operations, DirectorOperation> {
   const { console, auto } = direction.director;
   const set = (patch: Record<string, unknown>) =>
     store.change((config) => changeSection(config, "director", patch));
 
   return {
+    getPicture: () => picture.state,
     directorConsole: () => ({ ok: true, ...console.snapshot() }),
     directorCommand: (request) => console.command(isObject(request) ? request : {}),
     directorAuto(request) {
@@ -32,7 +35,10 @@ export function createDirectorOperations({
       if (enabled === true) {
         const answer = auto.start(playback === true);
         if (!answer.ok) return answer;
-      } else auto.stop({ code: "director.history.byHand" });
+      } else {
+        auto.stop({ code: "director.history.byHand" });
+        picture.excuseDirector();
+      }
       return { ok: true, auto: auto.state };
     },
     async directorTrack(trackId) {

@@ -39,6 +39,7 @@ import { createDirectorOperations } from "./director-operations";
 import { createHighlightOperations } from "./highlight-operations";
 import { languageState } from "./language";
 import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
+import type { PictureWatch } from "./picture";
 import { createReplayOperations } from "./replay-operations";
 
 interface PlaybackModes {
@@ -62,6 +63,7 @@ export interface OperationParts extends MirrorOperationParts {
   seasonProblem(): HostMessage | null;
   regions: RegionActions;
   direction: Direction;
+  picture: PictureWatch;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
