@@ -69,15 +69,21 @@ test.skipIf(process.platform === "win32")(
   "a host that falls over is back, and never outlives its watcher",
   async () => {
     await start();
+    const first = panels()[0]!;
+    const before = await openBridge({ origin: first.origin, panelAddress: first.href });
+    await expect
+      .poll(() => before.call("directorAuto", { enabled: true, playback: false }))
+      .toMatchObject({ ok: true });
     const killed = hostId();
     process.kill(killed, "SIGSEGV");
     await untilPanels(2);
     expect(log()).toContain("ended by a fault (SIGSEGV) and starts again");
-    const [first, second] = panels();
-    expect(second!.search).toBe(first!.search);
-    expect(log()).not.toContain(first!.searchParams.get("token"));
+    const second = panels()[1];
+    expect(second!.search).toBe(first.search);
+    expect(log()).not.toContain(first.searchParams.get("token"));
     const panel = await openBridge({ origin: second!.origin, panelAddress: second!.href });
     expect(await panel.call("getServerPort")).toBe(Number(second!.port));
+    expect(await panel.call("directorConsole")).toMatchObject({ auto: { active: true } });
     const page = openFeed({ origin: second!.origin, panelAddress: "" }, "tower");
     await expect.poll(() => page.last("LivePositions")).toBeTruthy();
 

@@ -85,12 +85,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
     showPanel: controlRoom.showPanel,
     async stop() {
       simulator.stop();
-      direction.stop();
+      const isOver = direction.stop();
       schedule.stop();
       feed.stop();
       await controlRoom.close();
       // Settings that can't be saved must not cost the season or the race, which are still being written.
-      const closings = await Promise.allSettled([store.close(), books.close(), raceKeeper?.close()]);
+      const closings = await Promise.allSettled([store.close(), books.close(), raceKeeper?.close(), isOver]);
       for (const closing of closings) if (closing.status === "rejected") throw closing.reason;
     },
   };
@@ -327,6 +327,9 @@ function putTogether({ simulator, dataFolder, log }: HostOptions, store: Configu
     onClip: () => replayFeed.showClip(),
     nextMoment: () => replayFeed.nextMoment(),
     isTowerAhead: () => replayFeed.isAhead("left"),
+    isWinnerTold: () =>
+      [...schedule.regions.showings, ...schedule.regions.waiting].some(({ item }) => item === "racewinner"),
+    log,
   });
   const schedule = createSchedule(feed, () => ({
     config: store.config,
@@ -370,7 +373,7 @@ function putTogether({ simulator, dataFolder, log }: HostOptions, store: Configu
     : createRaceKeeper({
         dataFolder,
         memories: { ...replay.memories, raceLog },
-        followers: { timing, raceLog, moments, seasonDesk },
+        followers: { timing, raceLog, moments, seasonDesk, director: direction.director.auto },
         complain(reason) {
           log(`The race can't be kept for a restart: ${reason}`);
           store.tellAlso("race", { code: "saving.raceFailed", params: { folder: dataFolder } });

@@ -55,7 +55,15 @@ export function benchDirection(): Figure[] {
     page.snapshot();
     const seenMs = performance.now();
     const live = timing.positions();
-    const sight: Sight = { now, live, moments: moments.all, cameras, mix: {}, flyers: [] };
+    const sight: Sight = {
+      now,
+      live,
+      moments: moments.all,
+      cameras,
+      mix: {},
+      flyers: [],
+      isWinnerTold: false,
+    };
     state = direct(state, sight).state;
     snapshots!.push(seenMs - beganMs);
     decisions!.push(performance.now() - seenMs);

@@ -141,7 +141,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
         return "ok" in shot ? shot : ({ cut }) => cut(shot);
       }
       case "live":
-        return ({ returnToLive }) => returnToLive();
+        return ({ returnToLive }) => returnToLive(undefined, { kind: "live" });
       case "pause":
         return ({ setSpeed }) => setSpeed(0);
       case "play":
@@ -183,6 +183,9 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
   async function byHand<Answer extends HostAnswer>(
     work: (controls: ReplayControls) => Promise<Answer>,
   ): Promise<Answer | Refusal> {
+    // Whoever is refused has not taken over.
+    const seat = desk.take("director");
+    if (!seat.ok) return seat;
     auto.stop({ code: "director.history.byHand" });
     const taken = desk.take("director");
     if (!taken.ok) return taken;
@@ -257,10 +260,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
     },
     async command(request) {
       // When something happens on track, nobody wants to look for who has the replay.
-      if (request["action"] === "live" && isTaken()) {
-        auto.stop({ code: "director.history.byHand" });
-        return parts.freeTape();
-      }
+      if (request["action"] === "live" && isTaken()) return parts.freeTape();
       const reason = whyUnavailable();
       if (reason) return refuse(reason.code, reason.params);
       const action = DIRECTOR_ACTIONS.find((known) => known === request["action"]);

@@ -12,7 +12,7 @@ export interface Cuts {
   /** To another moment of the tape, which runs on from there. */
   jump(moment: TapeMoment, shot: CarShot | undefined, card?: StingerCard): Promise<HostAnswer>;
   setSpeed(speed: number): Promise<HostAnswer>;
-  returnToLive(shot?: CarShot): Promise<HostAnswer>;
+  returnToLive(shot?: CarShot, card?: StingerCard): Promise<HostAnswer>;
 }
 
 export interface CarShot {
@@ -72,8 +72,8 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
         ]);
         return answers.find(({ ok }) => !ok) ?? OK;
       }),
-    returnToLive: (shot) =>
-      beneath({ kind: "live" }, async () => {
+    returnToLive: (shot, card) =>
+      beneath(card, async () => {
         const answer = await controls.returnToLive().done;
         if (!answer.ok) return named(answer, "director.notLive");
         return shot ? cut(shot) : OK;

@@ -15,6 +15,7 @@ import { cameraGroupsOf } from "./camera-groups";
 import { type ClipPlayer, createClipPlayer } from "./clip-player";
 import { createDirectorConsole, type DirectorConsole } from "./console";
 import { createReplayDesk, type ReplayDesk } from "./desk";
+import { openDuty } from "./duty";
 import { createHighlights, type Highlights } from "./highlights";
 import { createReel } from "./reel";
 import { createScan, type Scan } from "./scan";
@@ -34,7 +35,8 @@ export interface Direction {
   follow(telemetry: Telemetry): void;
   /** The simulator has gone. */
   lose(): void;
-  stop(): void;
+  /** Resolves once it is written down who directs. */
+  stop(): Promise<void>;
 }
 
 export interface DirectionParts {
@@ -54,6 +56,8 @@ export interface DirectionParts {
   nextMoment(): Promise<void>;
   /** The tower shows the live race over a replay. */
   isTowerAhead(): boolean;
+  isWinnerTold: AutoDirectorParts["isWinnerTold"];
+  log(line: string): void;
 }
 
 export function createDirection(parts: DirectionParts): Direction {
@@ -91,8 +95,11 @@ export function createDirection(parts: DirectionParts): Direction {
   });
 
   const forDirector = { desk, stingers, moments, config, session, live: timing.positions };
+  const duty = openDuty(dataFolder, parts.log);
   const auto = createAutoDirector({
     ...forDirector,
+    duty,
+    isWinnerTold: parts.isWinnerTold,
     lapClocks: timing.lapClocks,
     orderAt: ({ sessionNum, sessionTime }) => replay.orderAt(sessionNum, sessionTime),
     playback: parts.playback,
@@ -146,6 +153,7 @@ export function createDirection(parts: DirectionParts): Direction {
     stop() {
       lose();
       stingers.stop();
+      return duty.close();
     },
   };
 }
