@@ -1,11 +1,14 @@
 // What viewers would complain about after a race.
 
+import { isTvGroup } from "../../desktop/host/direction/camera-groups";
 import type { DirectedRace, Picture } from "./directed-race";
 import { type Covered, clock, coverageOf, type Happening, rhythmOf } from "./race-coverage";
 
 /** Whoever was passed for the lead may strike back. */
 const LEAD_HELD_S = 6;
 const CLOSE_FINISH_S = 0.3;
+/** Without a look from the air, from on board or from right behind a car. */
+const TRACKSIDE_ONLY_S = 300;
 const AWAKE_AFTER_S = 8;
 
 export function complaintsAbout(race: DirectedRace): string[] {
@@ -14,6 +17,7 @@ export function complaintsAbout(race: DirectedRace): string[] {
     ...missed(covered, race),
     ...leftTooEarly(covered, race),
     ...finishes(covered, race),
+    ...cameras(race),
     ...rhythm(covered, race),
     ...obedience(race),
   ];
@@ -67,6 +71,16 @@ function finishes(covered: readonly Covered[], { pictures, looks, card }: Direct
     ...(left < card.until ? [`the winner's card stands over somebody else from ${clock(left)} on`] : []),
     ...(gap <= CLOSE_FINISH_S && !isShownAgain ? [`won by ${gap.toFixed(2)} s, and not shown again`] : []),
   ];
+}
+
+function cameras({ pictures, hasOwnMix }: DirectedRace): string[] {
+  const others = hasOwnMix ? [] : pictures.filter(({ group }) => !isTvGroup(group));
+  return others.slice(1).flatMap(({ from }, i) => {
+    const since = others[i]!.until;
+    return from - since > TRACKSIDE_ONLY_S
+      ? [`nothing but trackside cameras from ${clock(since)} to ${clock(from)}`]
+      : [];
+  });
 }
 
 function rhythm(covered: readonly Covered[], race: DirectedRace): string[] {

@@ -1,4 +1,4 @@
-// Which camera shows it.
+// Which camera shows it. Without a mix of the operator's, each kind of picture has the cameras that tell it best.
 
 import type { CameraGroup } from "../../../contract/bridge";
 import { isSameGroup, isTvGroup } from "./camera-groups";
@@ -9,6 +9,28 @@ export type Subject = StoryKind | "pass" | "chased" | "fastLap" | "replay";
 
 /** Shares of the air time, by name of group. */
 type Mix = Readonly<Record<string, number>>;
+
+const TRACKSIDE: Mix = { TV1: 30, TV2: 20, TV3: 10 };
+const FROM_THE_AIR: Mix = { ...TRACKSIDE, Chopper: 20 };
+/** On board with whoever attacks: the car ahead is in the picture. */
+const ON_BOARD: Mix = { "Roll Bar": 8, Cockpit: 8, Gyro: 8 };
+
+/** The way television does it: mostly from beside the track, and from elsewhere what can be told better there. */
+const TELEVISION: Readonly<Record<Subject, Mix>> = {
+  grid: { ...FROM_THE_AIR, ...ON_BOARD, Chase: 8 },
+  start: FROM_THE_AIR,
+  fight: { ...FROM_THE_AIR, ...ON_BOARD, Chase: 12 },
+  chased: { ...FROM_THE_AIR, "Rear Chase": 12 },
+  // On board, the road would be empty as soon as he is past.
+  pass: FROM_THE_AIR,
+  leader: { ...FROM_THE_AIR, ...ON_BOARD, Chase: 8 },
+  incident: TRACKSIDE,
+  stop: { "Pit Lane": 1 },
+  caution: FROM_THE_AIR,
+  finish: { ...TRACKSIDE, Chopper: 5 },
+  fastLap: { ...FROM_THE_AIR, ...ON_BOARD },
+  replay: FROM_THE_AIR,
+};
 
 export interface CameraChoice {
   subject: Subject;
@@ -28,9 +50,8 @@ export interface CameraChoice {
 
 /** It need not change for that. */
 export function suits(group: string, subject: Subject, mix: Mix): boolean {
-  const names = Object.keys(mix);
-  const isClose = subject === "start" || subject === "finish";
-  return !isClose || names.length > 0 || isTvGroup(group);
+  const names = Object.keys(Object.keys(mix).length > 0 ? mix : TELEVISION[subject]);
+  return isTvGroup(group) || names.some((name) => isSameGroup(name, group));
 }
 
 /** The group that is furthest below its share of the air time so far. */
@@ -50,6 +71,11 @@ export function chooseCamera(choice: CameraChoice): string {
   return [...wanted].sort((one, other) => missing(other) - missing(one))[0]?.name ?? "";
 }
 
-function wantedOf({ mix }: CameraChoice): [name: string, share: number][] {
-  return Object.entries(mix);
+function wantedOf({ mix, subject, last }: CameraChoice): [name: string, share: number][] {
+  const own = Object.entries(mix);
+  if (own.length > 0) return own;
+  const all = Object.entries(TELEVISION[subject]);
+  // After a close look viewers want to know where on the track they are.
+  const trackside = all.filter(([name]) => isTvGroup(name));
+  return last !== undefined && !isTvGroup(last) && trackside.length > 0 ? trackside : all;
 }
