@@ -11,14 +11,17 @@ import { writeSound } from "./sounds/file";
 
 /**
  * Flags for which another one's anthem is played. At races that is the anthem of the state to which a country belongs: a Scot has
- * always heard the king's. Estonia and Liechtenstein sing their own words to another country's tune.
+ * always heard the king's. Estonia and Liechtenstein sing their own words to another country's tune, and Cyprus has the
+ * Greek anthem.
  */
 const PLAYED_FOR: Record<string, string> = {
   au: "cc cx nf",
+  cn: "hk mo",
   dk: "fo gl",
   fi: "ax ee",
   fr: "bl gf gp mf mq nc pf pm re wf yt",
   gb: "ai bm fk gb-eng gb-nir gb-sct gb-wls gg gi gs im je ky li ms pn sh-hl tc vg",
+  gr: "cy",
   nl: "aw bq cw sx",
   no: "sj",
   nz: "tk",
