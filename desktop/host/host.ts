@@ -102,6 +102,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
   const { feed, schedule, newsroom, direction, replay, replayFeed } = parts;
   const watchRace = createRaceWatch();
   const isTimeForPositions = createPositionsPace();
+  let toldRecord: SessionInfoRecord | undefined;
   /** False before the first live frame, and after the simulator has gone. */
   let isFollowing = false;
 
@@ -119,7 +120,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
   }
 
   /** The race on air: through timing, events and regions to the pages. */
-  function followLive({ telemetry, sessionText }: SimulatorFrame, turn: SessionTurn): void {
+  function followLive({ telemetry }: SimulatorFrame, turn: SessionTurn): void {
     timing.step(telemetry, session.record);
     followRace(telemetry, session.record);
     const { mode, raceOver } = timing.positions().meta;
@@ -132,7 +133,8 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     seasonDesk.follow();
     controlRoom.showSeasonProblem(books.problemOf(session.record));
     // It is long, and must not hold up the cars.
-    if (sessionText !== undefined) {
+    if (session.record !== toldRecord) {
+      toldRecord = session.record;
       feed.refresh("SessionInfo");
       void controlRoom.followTrack(session.record);
     }

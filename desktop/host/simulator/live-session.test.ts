@@ -63,6 +63,11 @@ test.each<[string, Telemetry[], SessionTurn[]]>([
     ["same", "replayed", "replayed", "replayed", "same"],
   ],
   [
+    "the picture moved back by half a second",
+    [frame(RACE, 900, "racing"), frame(RACE, 899.5, "racing"), frame(RACE, 900, "racing")],
+    ["same", "replayed", "same"],
+  ],
+  [
     "a fast replay, whose two clocks are read a moment apart",
     [frame(RACE, 900, "racing"), { ...taped(RACE, 300), ReplayPlaySpeed: 16, SessionTime: 300.4 }],
     ["same", "replayed"],
@@ -80,6 +85,22 @@ test.each<[string, Telemetry[], SessionTurn[]]>([
 ])("%s", (_, frames, turns) => {
   const session = createLiveSession();
   expect(frames.map((telemetry) => session.take({ telemetry, sessionText: DOCUMENT }))).toEqual(turns);
+});
+
+test("the document of a replayed moment waits until the picture is live", () => {
+  const session = createLiveSession();
+  const take = (telemetry: Telemetry, track?: string) =>
+    session.take({
+      telemetry,
+      ...(track && { sessionText: `WeekendInfo:\n TrackName: ${track}\n${DOCUMENT}` }),
+    });
+  const known = () => session.record.WeekendInfo?.["TrackName"];
+  take(frame(RACE, 900, "racing"), "now");
+  take(taped(RACE, 300), "then");
+  expect(known()).toBe("now");
+  take(taped(RACE, 301), "newest");
+  take(frame(RACE, 910, "racing"));
+  expect(known()).toBe("newest");
 });
 
 test("a saved replay is wound to and fro, and never started again", () => {

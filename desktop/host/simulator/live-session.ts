@@ -30,6 +30,8 @@ export function createLiveSession(
   complete = (record: SessionInfoRecord) => record,
 ): LiveSession {
   let record: SessionInfoRecord = {};
+  /** It came with a replayed frame, and may be of that moment: it counts from the next live one on. */
+  let held: SessionInfoRecord | undefined;
   let hasSkipped = false;
   let last: Telemetry | undefined;
 
@@ -52,10 +54,13 @@ export function createLiveSession(
     take({ telemetry, sessionText }, isPlayed = false) {
       // A document that can't be read leaves the last one in force.
       const document = sessionText === undefined ? undefined : readSessionText(sessionText, tellOfSkipped);
-      if (document) record = complete(document);
-      const isSaved = isSavedReplay(record);
+      const newest = document ? complete(document) : (held ?? record);
+      const isSaved = isSavedReplay(newest);
       const isSameEvent = last?.SessionUniqueID === telemetry.SessionUniqueID;
-      if (last && isSameEvent && (isSaved ? isPlayed : isReplayOf(last, telemetry))) return "replayed";
+      const isReplayed = last && isSameEvent && (isSaved ? isPlayed : isReplayOf(last, telemetry));
+      held = isReplayed && !isSaved ? newest : undefined;
+      if (!held) record = newest;
+      if (isReplayed) return "replayed";
       const isWound = last && isSaved && isSameEvent && isElsewhere(last, telemetry);
       const turn = isWound ? "wound" : last ? turnBetween(last, telemetry) : firstTurn(telemetry);
       last = telemetry;
@@ -72,6 +77,9 @@ export function playerClassOf({ DriverInfo }: SessionInfoRecord): number | undef
 
 /** A restart turns the clock back too, but then the simulator stands at the end of its tape. */
 function isReplayOf(live: Telemetry, now: Telemetry): boolean {
+  // A live clock never turns back a little. The picture was moved by less than a second.
+  const isJustBefore = now.SessionNum === live.SessionNum && now.SessionTime < live.SessionTime;
+  if (isJustBefore && !isEarlier(now, live)) return true;
   // The tape also has what happened since the last live moment that the host saw.
   return isReplay(now) && (isEarlier(now, live) || (now.IsReplayPlaying && isOfTape(now)));
 }
