@@ -59,7 +59,11 @@ export function openTimedCard<Kind extends ShowKind>(
     onChange: (isOnScreen) => page.reportActivity(isOnScreen),
   });
 
+  /** What the operator called up last. He may only have tried it out, and no replay is to show it again. */
+  let triedOut: string | undefined;
+
   function take(content: Content, byHand: boolean): void {
+    if (byHand) triedOut = content.eventId;
     const isShown = showing.moment?.content.eventId === content.eventId;
     if (!content.active) {
       if (isShown) showing.leave();
@@ -68,6 +72,11 @@ export function openTimedCard<Kind extends ShowKind>(
       const { durationMs, elapsedMs } = content;
       showing.show(content, { forMs: durationMs - leaveMs, elapsedMs, byHand: byHand || comesBeforeReplay });
     }
+  }
+
+  function noteCard(): void {
+    const { moment } = showing;
+    if (!moment || moment.content.eventId !== triedOut) page.noteState(storedCard(moment));
   }
 
   const page: GraphicPage = openGraphic(client, {
@@ -79,7 +88,7 @@ export function openTimedCard<Kind extends ShowKind>(
       },
       frame(race) {
         if (isLiveOnly) return;
-        if (race.isLive) page.noteState(storedCard(showing.moment));
+        if (race.isLive) noteCard();
         else showing.replay(momentOf(race.stored as StoredCard<Content> | undefined, leaveMs), race.clock);
       },
     },

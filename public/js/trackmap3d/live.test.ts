@@ -47,8 +47,10 @@ test("a replay that stands still tells of the same moment again, and moves nothi
   for (let i = 0; i < 9; i++) sample(10 + i / 4, [1000 + 15 * i]);
   const { s } = race.cars[0]!;
   race.cars[0]!.jumped = false;
+  // The order of that moment comes after its first frame.
+  race.feed("LivePositions", { positions: [{ carIdx: 0, pos: 3 }] } as unknown as LivePositions);
   race.feed("Telemetry", { SessionTime: 12, CarIdxLapDistPct: [1120 / 5000] });
-  expect(race.cars[0]).toMatchObject({ s, jumped: false });
+  expect(race.cars[0]).toMatchObject({ s, jumped: false, position: 3 });
 });
 
 test("three cars in one place stand beside each other, also where a replay is paused", () => {

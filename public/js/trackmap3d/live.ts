@@ -108,8 +108,11 @@ export class LiveRace implements RaceSource {
     this.camIdx = now.CamCarIdx ?? this.camIdx;
     if (Number.isFinite(now.SessionTimeOfDay)) this.timeOfDay = now.SessionTimeOfDay! / 3600;
     if (!delta.CarIdxLapDistPct) return;
-    // A paused replay tells of the same moment again and again.
-    if (now.SessionTime !== undefined && now.SessionTime === this.sampledAt) return;
+    // A paused replay tells of the same moment again and again. Only the order of then may have come since.
+    if (now.SessionTime !== undefined && now.SessionTime === this.sampledAt) {
+      this.rebuildOrder();
+      return;
+    }
 
     const elapsed = Number(now.SessionTime) - Number(this.sampledAt);
     const isMeasurable = elapsed > 0.005 && elapsed < 2;

@@ -31,7 +31,7 @@ const page = openGraphic("trackmap3d", {
     begin: beginRace,
     sessionInfo: takeSession,
     frame: takeFrame,
-    positions: ({ positions }) => model?.feed("LivePositions", positions!),
+    positions: takeOrder,
   },
   hears: {
     TrackMap3dConfig(settings) {
@@ -70,6 +70,12 @@ function takeFrame({ isLive, clock }: Race, changes: Race["frame"]): void {
   model?.feed("Telemetry", changes);
   // Whoever steps through a replay that stands still wants to see each moment.
   if (clock?.paused) model?.catchUp(PAUSED_WITHIN_M);
+}
+
+function takeOrder({ positions, clock, frame }: Race): void {
+  model?.feed("LivePositions", positions!);
+  // It counts from the next sample on, for which a replay that stands still lets the viewers wait.
+  if (clock?.paused) model?.feed("Telemetry", frame);
 }
 
 async function openMap(): Promise<void> {
