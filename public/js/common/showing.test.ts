@@ -98,6 +98,11 @@ test.each<[string, Step[], string]>([
   ["shows an exit", [replay(900, PLAYING, 50), 96], "old pole 996 leaving 146 of 996"],
   ["hides the live card", [show, 100, replay(null)], "nothing 0"],
   ["hands back to it", [show, 100, replay(null), 1000, (card) => card.endReplay()], "pole 1100 of 1100"],
+  [
+    "does not keep news from it",
+    [show, 100, replay(300), (card) => card.hearNews(() => "newer pole"), (card) => card.endReplay()],
+    "newer pole 100 of 100",
+  ],
   ["waits for the operator's", [showByHand, replay(300), 600], "by hand 512 of 600"],
 ])("a replay %s", (_, steps, picture) => {
   expect(play(steps)[0]).toBe(picture);

@@ -49,6 +49,8 @@ export interface Showing<Content> {
   show(content: Content, times: { forMs: number; elapsedMs?: number; byHand?: boolean }): void;
   /** The same showing with other data. */
   update(content: Content): void;
+  /** News for a showing that may run on unseen, beneath a replay. `newsOf` gives nothing for those that it is not about. */
+  hearNews(newsOf: (content: Content) => Content | undefined): void;
   leave(): void;
   /** Off at once: nobody is to see it leave. */
   end(): void;
@@ -129,6 +131,12 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     return next ? Math.max(0, next[0] - elapsedMs) : Number.POSITIVE_INFINITY;
   }
 
+  function renew(run: Run<Content>, content: Content): void {
+    run.content = content;
+    run.newsAtMs = momentOf(run, timeNow()).elapsedMs;
+    draw();
+  }
+
   function end(): void {
     byHand = null;
     live = null;
@@ -166,10 +174,14 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
 
     update(content) {
       const run = shown();
-      if (!run) return;
-      run.content = content;
-      run.newsAtMs = momentOf(run, timeNow()).elapsedMs;
-      draw();
+      if (run) renew(run, content);
+    },
+
+    hearNews(newsOf) {
+      for (const run of [byHand, live]) {
+        const content = run && newsOf(run.content);
+        if (content) renew(run, content);
+      }
     },
 
     leave() {

@@ -48,8 +48,7 @@ void loadFlagStore().then((store) => {
 });
 
 function update({ eventId, manual: _, ...news }: LivePointsUpdate): void {
-  const content = showing.moment?.content;
-  if (content && content.eventId === eventId) showing.update({ ...content, ...news });
+  showing.hearNews((content) => (content.eventId === eventId ? { ...content, ...news } : undefined));
 }
 
 Object.assign(window, {
