@@ -119,6 +119,7 @@ test("pole position shows the driver, then nothing, then his sectors", async () 
       .first()
       .evaluate((part) => getComputedStyle(part).clipPath);
   const isSeen = async (selector: string) =>
+    (await page.locator(selector).first().isVisible()) &&
     /^polygon\(0px 0px, calc\(100% \+ 110px\)/.test(await cut(selector));
   const seen = async () => [await isSeen(".pp-first"), await isSeen(".pp-sector")];
   await page.clock.runFor(2000);
@@ -130,4 +131,16 @@ test("pole position shows the driver, then nothing, then his sectors", async () 
   await expect.poll(() => text("sector-2"), PATIENTLY).toBe("34.100");
   await page.clock.runFor(3000);
   expect(await seen()).toEqual([false, true]);
+
+  // Everybody qualified alone, and only his time is known.
+  const alone = {
+    eventId: "alone",
+    lapTime: 16.664,
+    sectors: [null, null, null] as SectorTimes,
+    tyreLetter: "",
+  };
+  stage.send("PolePositionShow", { ...pole, ...alone });
+  await expect.poll(() => text("lap-time"), PATIENTLY).toBe("0:16.664");
+  await page.clock.runFor(16_000);
+  expect(await seen()).toEqual([true, false]);
 });

@@ -1,4 +1,5 @@
-// The pole sitter: first who it is and how fast, then where the lap was won.
+// The pole sitter: first who it is and how fast, then where the lap was won. Where everybody qualified alone nobody knows that,
+// nor his tyres, and the first half stays.
 
 import type { PolePositionShow, ShownDriver } from "../../../contract/feed";
 import { previewCard, shownCard } from "../common/card-console";
@@ -101,7 +102,9 @@ function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: Po
   field("tyre-letter").textContent = tyreLetter || UNKNOWN;
   field("tyre-name").textContent = tyreNameFromLetter(tyreLetter);
   card.style.setProperty("--pp-tyre-color", tyreColorFromLetter(tyreLetter, "inherit"));
+  card.classList.toggle("has-tyre", tyreLetter !== "");
   const shown = lapTime && sectors ? sectorsWithinLap(lapTime, sectors) : sectors;
+  card.classList.toggle("has-sectors", shown?.some(Boolean) === true);
   for (const sector of [0, 1, 2]) {
     const element = field(`sector-${sector + 1}`);
     element.textContent = formatSectorTime(shown?.[sector]) || UNKNOWN;
