@@ -6,7 +6,7 @@ import {
   type SectorData,
   type SectorTimes,
 } from "../../../contract/positions";
-import { nextCompletedLapReference } from "./timing";
+import { MEASURED_WITHIN_S, nextCompletedLapReference } from "./timing";
 
 type Times = [number, number, number];
 
@@ -90,6 +90,18 @@ export function recordLap(
     bests.overallBestLapDriver = driver;
   }
   bests.lapResultReferenceTime = nextCompletedLapReference(bests.lapResultReferenceTime, lapTime);
+}
+
+/**
+ * False where a lap is quicker than all sectors that were measured: who drives alone hears of the others by their results, and
+ * knows none of their sectors.
+ */
+export function areBestSectorsKnown({
+  overallBest,
+  overallBestLap,
+}: Pick<LapBests, "overallBest" | "overallBestLap">): boolean {
+  const [first, second, third] = overallBest;
+  return first + second + third <= overallBestLap + MEASURED_WITHIN_S;
 }
 
 /** The same with one class alone: a lap is compared within its own. */

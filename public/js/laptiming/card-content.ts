@@ -3,7 +3,7 @@
 import type { SectorTimes } from "../../../contract/positions";
 import { driverAccentColor } from "../driver-format";
 import { sectorIndex } from "../sector-bounds";
-import type { LapBests } from "./bests";
+import { areBestSectorsKnown, type LapBests } from "./bests";
 import { WHOLE_LAP } from "./card-phases";
 import { bestsAround, type CardSession, lapDistance, timeToBeat } from "./card-session";
 import {
@@ -203,10 +203,12 @@ function sectorsOf(
   const { phase, deltaSector, _catchSectors, freezeSectors, sectors } = state;
   const ended = phase === "delta" ? freezeSectors : _catchSectors;
   const shown = phase === "timing" ? sectors : (sectorsOfHost(session, carIdx, state) ?? ended ?? sectors);
+  const { overallBest, overallBestHolder, personalBest } = bests;
+  const sessionBest = areBestSectorsKnown(bests) ? overallBest : [];
   const driving = phase === "timing" && !state._initLap ? currentSector(session, carIdx) : -1;
   return shown.map((time, sector) => ({
     label: time && phase === "delta" && sector === deltaSector ? `SECTOR ${sector + 1}` : `S${sector + 1}`,
-    color: sectorColor({ carIdx, sector, time, ...bests }),
+    color: sectorColor({ carIdx, sector, time, overallBest: sessionBest, overallBestHolder, personalBest }),
     isActive: !time && sector === driving,
   }));
 }

@@ -241,7 +241,7 @@ function reasonToLeave(
   if (!state || slot < 0 || slot >= maxCards) return "fewer-cards";
   if (state.phase === "done") {
     // The camera's car would be back in a moment with its next lap.
-    const staysForNextLap = isOnCamera && !hasEnded;
+    const staysForNextLap = isOnCamera && !hasEnded && state.lapStart <= session.timeIsUpAt;
     return staysForNextLap ? undefined : "completed";
   }
   if (isLapDisplayPhase(state) || !isReadable(cards, carIdx, now)) return undefined;
@@ -340,6 +340,7 @@ function resultEndsInMs({ phase, phaseTs, deltaSector }: CarTimingState, now: nu
 function isValidHotLapCar(session: CardSession, carIdx: number, camera = false): boolean {
   const { drivers, telemetry, laps } = session;
   const state = laps.carState.get(carIdx);
+  if (state && state.lapStart > session.timeIsUpAt && !isLapDisplayPhase(state)) return false;
   const falters = isFaltering(session, carIdx);
   return isLapCardEligible({
     // Its tyres may be known before its lap is: nobody can say yet whether it has seen the line.

@@ -5,6 +5,8 @@ import type {
   CarSectors,
   LapClock,
   LivePositions,
+  Position,
+  PositionsMeta,
   SectorData,
   SessionMode,
 } from "../../../contract/positions";
@@ -68,6 +70,9 @@ export interface CardSession {
   watchedSince: number | undefined;
   /** Empty until anyone has said what is being driven. */
   mode: SessionMode | "";
+  classFilter: "all" | "playerClass";
+  /** Which one "My class only" means, as the host has settled it; undefined until its running order tells. */
+  ownClassId: number | undefined;
   /** With the player's class only, only its drivers: nobody else then has a card or holds a best. */
   drivers: DriverList;
   everybody: DriverList;
@@ -76,6 +81,8 @@ export interface CardSession {
   tyreMap: TyreMap;
   /** By car index. */
   places: Map<number, number>;
+  /** Session seconds. A lap that begins later does not count any more; endless in a race. */
+  timeIsUpAt: number;
   telemetry: TelemetryDelta & LapTimingFrame;
   laps: LapRecords;
   /** In the order of the classes. */
@@ -92,11 +99,14 @@ export function createCardSession(isReplay = false): CardSession {
     sessionNum: null,
     watchedSince: undefined,
     mode: "",
+    classFilter: "all",
+    ownClassId: undefined,
     drivers: new Map(),
     everybody: new Map(),
     classes: [],
     tyreMap: {},
     places: new Map(),
+    timeIsUpAt: Number.POSITIVE_INFINITY,
     telemetry: {},
     laps: createLapRecords(),
     timesToBeat: [],
@@ -136,7 +146,10 @@ export function noteSession(session: CardSession, sessionNum: number | undefined
   const isAnother = session.sessionNum !== null;
   session.sessionNum = sessionNum;
   session.mode = sessionModeForTiming(session.document, sessionNum) ?? session.mode;
-  if (isAnother) session.laps = createLapRecords();
+  if (isAnother) {
+    session.laps = createLapRecords();
+    session.timeIsUpAt = Number.POSITIVE_INFINITY;
+  }
   return isAnother;
 }
 
@@ -168,8 +181,9 @@ export function applySessionInfo(
   const root = unwrapSessionInfo(document);
   session.everybody = readDrivers(root, session.everybody);
   session.tyreMap = buildTyreMap(root.DriverInfo?.DriverTires, dynamicField);
+  session.classFilter = classFilter;
   const player = session.everybody.get(playerCarIdxOf(root) ?? -1);
-  session.drivers = classFilter === "all" ? session.everybody : classmatesOf(player, session.everybody);
+  session.drivers = classFilter === "all" ? session.everybody : driversOfOwnClass(session, player);
   session.classes = classesOf(session.drivers);
   for (const carIdx of session.drivers.keys()) {
     rememberTyreLetter(session, carIdx, session.telemetry.CarIdxTireCompound?.[carIdx]);
@@ -181,11 +195,24 @@ export function applySessionInfo(
   }
 }
 
-/** The player among them, even while nobody knows his class. */
-function classmatesOf(player: Driver | undefined, drivers: DriverList): DriverList {
-  const isClassmate = ({ carClassId }: Driver) =>
-    player?.carClassId !== undefined && String(carClassId) === String(player.carClassId);
-  return new Map([...drivers].filter(([, driver]) => driver === player || isClassmate(driver)));
+/** Until the host has told, that of the player: he is among them even while nobody knows his class. */
+function driversOfOwnClass({ everybody, ownClassId }: CardSession, player: Driver | undefined): DriverList {
+  const driving = ownClassId === undefined && !player?.isSpectator ? player : undefined;
+  const own = ownClassId ?? driving?.carClassId;
+  const isClassmate = ({ carClassId }: Driver) => own !== undefined && String(carClassId) === String(own);
+  return new Map([...everybody].filter(([, driver]) => driver === driving || isClassmate(driver)));
+}
+
+/** The order of "My class only" has nobody else in it. Who only watches has no class himself. */
+function noteOwnClass(session: CardSession, positions: readonly Position[]): void {
+  const ownClassId = positions[0]?.carClassId;
+  if (session.classFilter === "all" || ownClassId === undefined || ownClassId === session.ownClassId) return;
+  // Those of everybody may still be on their way when the operator has just chosen this.
+  if (positions.some(({ carClassId }) => carClassId !== ownClassId)) return;
+  session.ownClassId = ownClassId;
+  if (session.drivers.has(positions[0]!.carIdx)) return;
+  session.laps = createLapRecords();
+  applySessionInfo(session, session.document, session.classFilter);
 }
 
 function classesOf(drivers: DriverList): Set<number>[] {
@@ -199,6 +226,7 @@ function classesOf(drivers: DriverList): Set<number>[] {
 }
 
 export function applyPositions(session: CardSession, { positions, meta, sectorData }: LivePositions): void {
+  if (positions) noteOwnClass(session, positions);
   const { laps } = session;
   if (positions) {
     const placed = positions.filter((position) => hasPlace(position, meta?.mode ?? session.mode));
@@ -210,6 +238,7 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
   }
   if (meta) {
     session.mode = meta.mode ?? session.mode;
+    session.timeIsUpAt = timeIsUp(meta, session.timeIsUpAt);
     if (meta.rawReplay) session.isReplay = session.isRawReplay = true;
     const { sessionBestLapTime: time = 0, sessionBestLapCarIdx: carIdx = -1 } = meta;
     if (time > 0) {
@@ -219,6 +248,15 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
     }
   }
   if (sectorData?.model === SECTOR_MODEL) applySectorData(session, sectorData);
+}
+
+/** Race control may also end a session early. */
+function timeIsUp(meta: PositionsMeta, known: number): number {
+  const { mode, isCheckered, sessionTime, sessionTimeRemain } = meta;
+  if (mode === "RACE") return Number.POSITIVE_INFINITY;
+  return isCheckered || sessionTimeRemain <= 0
+    ? Math.min(known, sessionTime)
+    : sessionTime + sessionTimeRemain;
 }
 
 /** What the host has measured, where it is better than what this page has seen. */

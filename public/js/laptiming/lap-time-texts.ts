@@ -5,7 +5,7 @@ import { truncatedClock, truncatedFixed, truncateScaled } from "../time-format";
 import { isAtMost } from "./lap-time-rules";
 
 /** Sectors are read off between two frames, the official time is not. */
-const MEASURED_WITHIN_S = 0.02;
+export const MEASURED_WITHIN_S = 0.02;
 
 export type SectorColor = "" | "purple" | "green" | "yellow";
 

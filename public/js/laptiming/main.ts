@@ -135,8 +135,8 @@ function receiveTelemetry({ frame }: Race): void {
 function forgetLive(_: Race, why: Beginning): void {
   // Another session is noted with its first frame, and takes nothing but the laps.
   if (why !== "restart") return;
-  const { drivers, everybody, classes, document, tyreMap } = live.session;
-  const known = { drivers, everybody, classes, document, tyreMap };
+  const { classFilter, ownClassId, drivers, everybody, classes, document, tyreMap } = live.session;
+  const known = { classFilter, ownClassId, drivers, everybody, classes, document, tyreMap };
   live.session = { ...createCardSession(), ...known, laps: createLapRecords(true) };
   live.row = createCardRow();
   endPreview();

@@ -128,3 +128,23 @@ test("after a replay each clock tells of the lap under way, and the cards come b
   expect([...minutes]).toEqual([]);
   expect(cardsSeen).toBeGreaterThan(1000);
 });
+
+test("once the time is up, a lap that doesn't count any more has no card", () => {
+  const timeIsUpAt = weekendOf(30).timetable[QUALIFYING]!.seconds;
+  const late = new Set<string>();
+  const onAir = new Set<number>();
+  followCards(
+    QUALIFYING,
+    timeIsUpAt + 130,
+    ({ session, row, time }) => {
+      for (const carIdx of time > timeIsUpAt ? row.activeCards : []) {
+        onAir.add(carIdx);
+        const { phase, lapStart } = session.laps.carState.get(carIdx)!;
+        if (phase === "timing" && lapStart > timeIsUpAt) late.add(`car ${carIdx} at ${time.toFixed(1)}`);
+      }
+    },
+    { openedAtS: 600 },
+  );
+  expect([...late]).toEqual([]);
+  expect(onAir.size).toBeGreaterThan(5);
+});
