@@ -141,7 +141,7 @@ test("settings of one reel leave those beside them alone", async () => {
   expect(await panel.locator("#toggleMiniclipAudio").getAttribute("aria-pressed")).toBe("true");
 });
 
-test("clearing the list in the middle of a reel brings the stream back to live", async () => {
+test("clearing the list in the middle of a reel brings the stream back to live, and can be taken back", async () => {
   // It forgets the race, which the other tests need.
   const cleared = await openHighlights(await startHost({ at: "race+3100" }));
   await cleared.locator("#hlBtnForceGenerate").click();
@@ -152,4 +152,8 @@ test("clearing the list in the middle of a reel brings the stream back to live",
   const replay = await cleared.evaluate(() => window.api.replayState());
   expect(replay).toMatchObject({ speed: 1 });
   expect(replay.ok && replay.sessionTime).toBeGreaterThan(3100);
+
+  await cleared.getByText("Bring them back").click();
+  await cleared.locator("#hlBtnPlayPause:enabled").waitFor();
+  expect(await cleared.getByText("No Highlights yet").isVisible()).toBe(false);
 });

@@ -242,13 +242,16 @@ test("the sounds that come with the program can be played, and last as long as w
   expect(await secondsOf("miniclip")).toBeGreaterThan(59);
 });
 
-test("the panel says that the host is gone, and that a new start has a new address", async () => {
+test("the panel says that the program has ended, and that a new start has a new address", async () => {
   const firstStart = await startHost();
   const panel = await openPanel(firstStart);
   await openSettings(panel, "left", "standings");
   await firstStart.stop();
-  await seeNotice(panel, "not answering");
+  await seeNotice(panel, "Tarvel has ended.");
   expect(await panel.locator("#pages[inert], .sidebar[inert]").count()).toBe(2);
+  const openedMeanwhile = await panel.context().newPage();
+  await openedMeanwhile.goto(firstStart.panelAddress);
+  await openedMeanwhile.getByText("Tarvel has ended.").waitFor();
 
   await startHost({ port: Number(new URL(firstStart.origin).port) });
   await seeNotice(panel, "started again");

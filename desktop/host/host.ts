@@ -110,7 +110,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     const { telemetry } = frame;
     const turn = session.take(frame, direction.worksTape);
     direction.follow(telemetry);
-    controlRoom.followPicture(telemetry);
+    controlRoom.follow(telemetry);
     // The race on air goes on from where it was once the simulator is back at the live moment.
     if (turn === "replayed") return replayFeed.follow(telemetry);
     if (turn === "wound") return followWound(frame);

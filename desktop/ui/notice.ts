@@ -5,6 +5,8 @@ import { t } from "./i18n";
 import { $ } from "./page";
 
 const READING_TIME_MS = 8000;
+/** Whoever has a hand on the wheel needs a moment. */
+const DECIDING_TIME_MS = 20_000;
 let removal: ReturnType<typeof setTimeout> | undefined;
 
 interface Action {
@@ -15,7 +17,7 @@ interface Action {
 /** With a button when there is something to do about it. */
 export function showNotice(text: string, action?: Action): void {
   place(text, action);
-  removal = setTimeout(hideNotice, READING_TIME_MS);
+  removal = setTimeout(hideNotice, action ? DECIDING_TIME_MS : READING_TIME_MS);
 }
 
 /** Stays until it is hidden. */

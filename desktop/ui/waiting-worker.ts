@@ -1,7 +1,7 @@
-// A window that opens while the host hangs would stay blank until its end. This worker stands between the two, and shows
-// the page that the last panel left for that moment.
+// A window that opens while the host hangs would stay blank until its end, and one that opens later would hold the browser's own
+// words. This worker stands between the two, and shows the page that the last panel left for that moment.
 
-import { PANEL_PATH } from "../../contract/bridge";
+import { WAITING_PAGES } from "./waiting-pages";
 
 interface Navigation extends Event {
   request: Request;
@@ -21,7 +21,7 @@ async function answer(request: Request): Promise<Response> {
   try {
     return await fetch(request, { signal: giveUp.signal });
   } catch (failure) {
-    const page = await caches.match(PANEL_PATH);
+    const page = await caches.match(giveUp.signal.aborted ? WAITING_PAGES.hangs : WAITING_PAGES.hasEnded);
     if (page) return page;
     throw failure;
   } finally {

@@ -1,8 +1,8 @@
-// Leaves a page in the browser for panels that open while the host hangs: it says so, and tries again by itself.
+// Leaves pages in the browser for panels that open while the host hangs or has ended: they say so, and try again by themselves.
 
-import { PANEL_PATH } from "../../contract/bridge";
 import { element } from "./dom";
 import { i18n, t } from "./i18n";
+import { WAITING_PAGES } from "./waiting-pages";
 
 const LOOK = `
   body { display: grid; place-items: center; height: 100vh; margin: 0;
@@ -14,14 +14,17 @@ export async function prepareWaitingPage(): Promise<void> {
   try {
     await navigator.serviceWorker.register("waiting-worker.js");
     const store = await caches.open("tarvel-panel");
-    await store.put(PANEL_PATH, new Response(waitingPage(), { headers: { "Content-Type": "text/html" } }));
+    const headers = { "Content-Type": "text/html" };
+    const { hangs, hasEnded } = WAITING_PAGES;
+    await store.put(hangs, new Response(waitingPage(t("connection.away")), { headers }));
+    await store.put(hasEnded, new Response(waitingPage(t("connection.ended")), { headers }));
   } catch (failure) {
     // Private windows may have neither.
     console.info("[panel] No page for a host that hangs:", failure);
   }
 }
 
-function waitingPage(): string {
+function waitingPage(text: string): string {
   const page = document.implementation.createHTMLDocument("Tarvel");
   page.documentElement.lang = i18n.locale();
   page.head.append(
@@ -29,6 +32,6 @@ function waitingPage(): string {
     element("meta", { attributes: { "http-equiv": "refresh", content: TRY_AGAIN_S } }),
     element("style", { text: LOOK }),
   );
-  page.body.append(element("p", { text: t("connection.away"), attributes: { role: "status" } }));
+  page.body.append(element("p", { text, attributes: { role: "status" } }));
   return `<!doctype html>${page.documentElement.outerHTML}`;
 }

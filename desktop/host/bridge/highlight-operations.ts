@@ -20,7 +20,8 @@ type HighlightOperation =
   | "highlightsGenerate"
   | "highlightsToggleClip"
   | "highlightsUpdateClipCamera"
-  | "highlightsReset";
+  | "highlightsReset"
+  | "highlightsRestore";
 
 export function createHighlightOperations(
   highlights: Highlights,
@@ -65,5 +66,6 @@ export function createHighlightOperations(
       player.forget();
       return { ok: true };
     },
+    highlightsRestore: highlights.restore,
   };
 }

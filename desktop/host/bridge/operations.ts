@@ -15,7 +15,6 @@ import type { SectionName } from "../../../contract/configuration";
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { isObject } from "../../../public/js/common/is-object";
-import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import {
   changeInformation,
   changeItemOutputs,
@@ -36,6 +35,7 @@ import type { Shortcuts } from "../shortcuts/shortcuts";
 import type { Operations } from "./bridge";
 import { createClipOperations } from "./clip-operations";
 import { createDirectorOperations } from "./director-operations";
+import type { EntryList } from "./entry-list";
 import { createHighlightOperations } from "./highlight-operations";
 import { languageState } from "./language";
 import { createMirrorOperations, type MirrorOperationParts } from "./mirror-operations";
@@ -64,6 +64,7 @@ export interface OperationParts extends MirrorOperationParts {
   regions: RegionActions;
   direction: Direction;
   picture: PictureWatch;
+  entryList: EntryList;
   shortcuts: Shortcuts;
   session(): SessionInfoRecord;
   isConnected(): boolean;
@@ -176,7 +177,7 @@ export function createOperations(parts: OperationParts): Operations {
     chooseHighlightsAudio: (_kind, file) => sounds.choose(file),
 
     getServerPort: port,
-    getDrivers: () => ({ ok: true, drivers: driversOf(session()) }),
+    getDrivers: () => ({ ok: true, drivers: parts.entryList.drivers }),
     cameraGetGroups: () => ({ ok: true, groups: cameraGroupsOf(session()) }),
     getSDKStatus: parts.isConnected,
     isSimulated: () => parts.isSimulated,
@@ -221,10 +222,4 @@ function webAddress(value: unknown): URL | undefined {
   if (typeof value !== "string" || !URL.canParse(value)) return undefined;
   const url = new URL(value);
   return ["http:", "https:"].includes(url.protocol) ? url : undefined;
-}
-
-function driversOf({ DriverInfo }: SessionInfoRecord): { carNumber: string; name: string }[] {
-  return (DriverInfo?.Drivers ?? [])
-    .filter((driver) => !isSpectatorFlag(driver.CarIsPaceCar) && !isSpectatorFlag(driver.IsSpectator))
-    .map(({ CarNumber = "", UserName = "" }) => ({ carNumber: String(CarNumber), name: String(UserName) }));
 }

@@ -126,3 +126,18 @@ test("clips can't be played over another event, and go when the next race starts
   frameOf(2);
   expect(highlights.list.clips).toHaveLength(2);
 });
+
+test("a cleared race comes back as it was, but never into the next one", () => {
+  highlights.cut("extended");
+  highlights.include(highlights.list.clips[0]!.id, false);
+  const before = included();
+  highlights.clear();
+  expect([highlights.list.clips, highlights.moments]).toEqual([[], []]);
+  expect(highlights.restore()).toEqual({ ok: true });
+  expect(included()).toEqual(before);
+
+  highlights.clear();
+  race.race = { eventId: 2, sessionNum: 2 };
+  expect(highlights.restore()).toMatchObject({ ok: false });
+  expect(highlights.moments).toEqual([]);
+});

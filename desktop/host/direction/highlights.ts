@@ -4,7 +4,7 @@ import type { CameraGroup, HostAnswer, HostMessage } from "../../../contract/bri
 import type { Configuration } from "../../../contract/configuration";
 import type { ClipList, HighlightMode, HighlightsStatus } from "../../../contract/highlights";
 import type { Telemetry } from "../../../contract/telemetry";
-import type { KeyMoment, KeyMoments } from "../events/moments";
+import type { KeyMoment, KeyMoments, Race } from "../events/moments";
 import { refuse } from "../refusal";
 import { isSameGroup } from "./camera-groups";
 import { clipsOf } from "./clips";
@@ -23,6 +23,8 @@ export interface Highlights {
   takeScan(found: KeyMoments, isComplete: boolean): void;
   /** Forgets the race too. */
   clear(): void;
+  /** Takes the last `clear` back, with all that has happened since. */
+  restore(): HostAnswer;
   /** Why none of them can be played now. */
   whyUnplayable(): HostMessage | undefined;
   /** Cuts the reel by itself once the race is over. To be told of every frame, live or replayed. */
@@ -52,6 +54,7 @@ export function createHighlights({
   let eventId: number | undefined;
   const choices = new Map<string, boolean>();
   const cameras = new Map<string, string>();
+  let takeBack: (() => HostAnswer) | undefined;
 
   const isTold = () => finishTold !== undefined && finishOf(moments)?.id === finishTold;
 
@@ -68,6 +71,22 @@ export function createHighlights({
     mode = "extended";
     finishTold = undefined;
     if (scenes.length > 0) show([]);
+  }
+
+  function remember(): () => HostAnswer {
+    const before = { all: moments.all, race: moments.race, scenes, mode, finishTold };
+    const chosen = { choices: [...choices], cameras: [...cameras] };
+    return () => {
+      if (!before.race || (moments.race && !isSameRace(moments.race, before.race)))
+        return refuse("highlights.nothingToRestore");
+      moments.add(before.all, before.race);
+      ({ race } = moments);
+      ({ mode, finishTold } = before);
+      for (const [id, isIncluded] of chosen.choices) choices.set(id, isIncluded);
+      for (const [id, camera] of chosen.cameras) cameras.set(id, camera);
+      show(before.scenes);
+      return { ok: true };
+    };
   }
 
   function cut(wanted: HighlightMode): HostAnswer {
@@ -129,8 +148,14 @@ export function createHighlights({
       if (isComplete) cut("extended");
     },
     clear() {
+      takeBack = remember();
       moments.clear();
       forget();
+    },
+    restore() {
+      const answer = takeBack?.() ?? refuse("highlights.nothingToRestore");
+      if (answer.ok) takeBack = undefined;
+      return answer;
     },
     whyUnplayable() {
       if (!isConnected()) return { code: "replay.notConnected" };
@@ -147,6 +172,9 @@ export function createHighlights({
     },
   };
 }
+
+const isSameRace = (one: Race, other: Race) =>
+  one.eventId === other.eventId && one.sessionNum === other.sessionNum;
 
 function finishOf({ all }: KeyMoments): KeyMoment | undefined {
   return all.find(({ type }) => type === "FINISH");

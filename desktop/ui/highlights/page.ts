@@ -13,6 +13,7 @@ import type { StateText } from "../answers";
 import { element } from "../dom";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
+import { hideNotice, showNotice } from "../notice";
 import { keepFocus } from "../page";
 import { drawClipTable } from "./clip-table";
 import { ACTION_CONTROLS, control } from "./markup";
@@ -57,7 +58,12 @@ export function drawHighlightsTexts(): void {
 // What the operator asks for
 
 function bindReels(): void {
-  onClickForReel("hlBtnReset", () => api.highlightsReset());
+  onClickForReel("hlBtnReset", async () => {
+    const hasMoments = (state.lastStatus?.eventCount ?? 0) > 0;
+    const answer = await api.highlightsReset();
+    if (answer.ok && hasMoments) offerToRestore();
+    return answer;
+  });
   onClickForReel("hlBtnScan", async () => {
     state.scanRequestError = null;
     if (state.lastStatus) delete state.lastStatus.scanError;
@@ -83,6 +89,21 @@ function bindReels(): void {
     if (answer?.ok) state.scanning = false;
     drawControls();
     readStatus();
+  });
+}
+
+/** One click beside the one that was meant would cost the whole race. */
+function offerToRestore(): void {
+  showNotice(t("highlights.cleared"), {
+    label: t("highlights.restore"),
+    run() {
+      hideNotice();
+      ask(async () => {
+        const answer = await api.highlightsRestore();
+        await readStatus();
+        return answer;
+      });
+    },
   });
 }
 

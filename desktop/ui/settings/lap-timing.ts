@@ -1,6 +1,7 @@
 // The drivers that the lap timing cards show in manual mode: numbered slots, filled by a click on a driver and put in
 // order by dragging.
 
+import type { EntryListDriver } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import { surnameOf } from "../../../public/js/driver-format-core";
 import { panel } from "../configuration";
@@ -11,14 +12,9 @@ import { $, i18nElement } from "../page";
 import { isTog } from "../toggle";
 import { sendSetting } from "./settings";
 
-interface Driver {
-  carNumber: string;
-  name: string;
-}
-
 /** Car numbers in slot order. Those beyond the visible cards are kept for when there are more of them. */
 let manualDrivers: string[] = [];
-let drivers: Driver[] = [];
+let drivers: readonly EntryListDriver[] = [];
 let changesOnTheirWay = 0;
 
 export function buildLapTiming(place: Element): void {
@@ -41,26 +37,17 @@ export function drawLapTiming({ laptiming }: Partial<Configuration>): void {
   renderLtMode();
   // While a change of ours is on its way, a notice may still carry the list from before it.
   if (changesOnTheirWay === 0) manualDrivers = [...(laptiming?.manualDrivers ?? [])];
-  // Another panel may have chosen this mode.
-  if (isManual() && drivers.length === 0) loadDrivers();
   drawDrivers();
 }
 
 export function bindLapTiming(): void {
   $("#btnLtClear")?.addEventListener("click", () => commit([]));
-  $("#toggleLtAutoMode")?.addEventListener("click", () => {
-    renderLtMode();
-    if (isManual()) loadDrivers();
-  });
-  // The drivers are known only once the simulator is there.
-  api.onSDKStatus((isConnected) => {
-    if (isConnected && isManual()) loadDrivers();
-  });
+  $("#toggleLtAutoMode")?.addEventListener("click", renderLtMode);
+  api.onDriversChange(showDrivers);
   i18n.onChange(() => {
     renderLtMode();
     drawDrivers();
   });
-  if (isManual()) loadDrivers();
 }
 
 const isManual = () => !isTog($("#toggleLtAutoMode"));
@@ -70,9 +57,13 @@ function renderLtMode(): void {
   if (label) label.textContent = t(`overlays.laptiming.${isManual() ? "modeManual" : "modeAuto"}`);
 }
 
-async function loadDrivers(): Promise<void> {
+export async function loadDrivers(): Promise<void> {
   const answer = await api.getDrivers().catch(() => undefined);
-  if (answer?.ok && answer.drivers) drivers = answer.drivers;
+  if (answer?.ok && answer.drivers) showDrivers(answer.drivers);
+}
+
+function showDrivers(known: readonly EntryListDriver[]): void {
+  drivers = known;
   drawDrivers();
 }
 
@@ -159,7 +150,7 @@ function drawGrid(): void {
   grid?.append(...drivers.map(createDriverCard));
 }
 
-function createDriverCard({ carNumber, name }: Driver): HTMLElement {
+function createDriverCard({ carNumber, name }: EntryListDriver): HTMLElement {
   const isSelected = manualDrivers.includes(carNumber);
   const card = element(
     "button",
