@@ -39,7 +39,7 @@ test.each([
       ...readFileSync(new URL(name, place), "utf8").matchAll(/["':]([a-z]\w*(\.\w+)+)["';]/g),
     ])
     .map((match) => match[1]!)
-    .filter((key) => families.has(key.split(".")[0]!) && !key.endsWith(".mjs"));
+    .filter((key) => families.has(key.split(".")[0]!) && !/\.(mjs|json)$/.test(key));
   expect(named.length).toBeGreaterThan(atLeast);
   expect(named.filter((key) => !known.has(key))).toEqual([]);
 });
