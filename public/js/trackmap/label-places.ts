@@ -38,13 +38,13 @@ export interface LabelledDot {
 export type Moment = "now" | "soon" | "later";
 const MOMENTS: readonly Moment[] = ["now", "soon", "later"];
 
-const FADE_MS = 140;
+export const FADE_MS = 140;
 /** Pictures. Looking for a place is most of the work. */
-const MOVES_EVERY = 6;
+export const MOVES_EVERY = 6;
 /** The camera's car and the leader. */
 const WITH_RIGHT_OF_WAY = 2;
 /** Pixels between two labels: few for one that is there, more for one that comes, many to return to the usual place. */
-const SPACE = { stay: 0.5, come: 6, comeNearer: 12, goBack: 60 };
+export const SPACE = { stay: 0.5, come: 6, comeNearer: 12, goBack: 60 };
 /** Heights of a label. One that is so much further from its dot than need be seems to belong to nobody. */
 const FAR = 1.5;
 /** How much of another car's dot must be left to see, in shares of its radius from the middle. */
@@ -118,12 +118,16 @@ export function arrangeLabels(
 }
 
 /** Most cars pass under a label before it could have faded. */
-function staysHidden(dot: LabelledDot, other: LabelledDot, isImportant: boolean): boolean {
+export function staysHidden(dot: LabelledDot, other: LabelledDot, isImportant: boolean): boolean {
   const isHidden = (moment: Moment) => hidesDot(dot, dot.place, other, moment, UNCOVERED.stay);
   return isHidden("now") && (isImportant || isHidden("soon"));
 }
 
-function hasMuchNearerPlace(dot: LabelledDot, dots: readonly LabelledDot[], picture: Picture): boolean {
+export function hasMuchNearerPlace(
+  dot: LabelledDot,
+  dots: readonly LabelledDot[],
+  picture: Picture,
+): boolean {
   const { width, height, places } = dot.shape;
   const away = ({ x, y }: Point) => Math.hypot(x + width / 2, y + height / 2);
   const near = away(places[dot.place]!) - FAR * height;
@@ -132,27 +136,29 @@ function hasMuchNearerPlace(dot: LabelledDot, dots: readonly LabelledDot[], pict
   );
 }
 
-function findPlace(
+export function findPlace(
   dot: LabelledDot,
   labels: readonly LabelledDot[],
   uncovered: readonly LabelledDot[],
   picture: Picture,
+  moments = MOMENTS,
 ): number {
   return dot.shape.places.findIndex((_, place) =>
-    isGoodPlace(dot, place, labels, uncovered, picture, SPACE.come),
+    isGoodPlace(dot, place, labels, uncovered, picture, SPACE.come, moments),
   );
 }
 
 /** Inside the picture, apart from these labels and beside these dots, now and for a while. */
-function isGoodPlace(
+export function isGoodPlace(
   dot: LabelledDot,
   place: number,
   labels: readonly LabelledDot[],
   uncovered: readonly LabelledDot[],
   picture: Picture,
   space: number,
+  moments = MOMENTS,
 ): boolean {
-  return MOMENTS.every(
+  return moments.every(
     (moment) =>
       isInside(dot, place, moment, picture) &&
       !labels.some((other) => labelsTouch(dot, place, other, moment, space)) &&
@@ -161,19 +167,19 @@ function isGoodPlace(
   );
 }
 
-function misleads(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {
+export function misleads(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {
   const at = dot.shape.places[place]!;
   return picture.misleads?.(dot, moment, dot[moment].x + at.x, dot[moment].y + at.y) ?? false;
 }
 
-function isInside(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {
+export function isInside(dot: LabelledDot, place: number, moment: Moment, picture: Picture): boolean {
   const { width, height, places } = dot.shape;
   const left = dot[moment].x + places[place]!.x;
   const top = dot[moment].y + places[place]!.y;
   return left >= 0 && top >= 0 && left + width <= picture.width && top + height <= picture.height;
 }
 
-function labelsTouch(
+export function labelsTouch(
   dot: LabelledDot,
   place: number,
   other: LabelledDot,

@@ -5,7 +5,7 @@ import { MathUtils, Vector3 } from "three";
 import { clamp, mix, smoothstep, wrapAngle } from "../scene/numbers";
 import type { Stage } from "../scene/stage";
 import type { RaceCar, RaceSource } from "./race-car";
-import type { TrackModel } from "./track";
+import type { GroundPoint, TrackModel } from "./track";
 import type { FollowMode, MapView } from "./view";
 
 export const ZOOM_MAX = 3;
@@ -30,10 +30,19 @@ const CLOSER = 0.1;
 const SIDE_BY_SIDE = 0.2;
 /** Ahead of a car that it has just passed. */
 const PASSING_M = 40;
+/** It turns into a corner so long after the cars. */
+const TURNS_LATE_S = 1;
 /** How fast the framing follows when other cars come into it, in shares of a second. */
 const REFRAMING = 2.5;
 /** Cars further from each other than this can't both fill the picture, and the one behind takes most of it. */
 const SPREAD = { near: 130, far: 200 };
+
+/** How the camera will have moved in a while: as far along the road, and turned by as much. */
+export interface Drive {
+  from: GroundPoint;
+  to: GroundPoint;
+  turned: number;
+}
 
 interface Battle {
   ahead: RaceCar;
@@ -58,6 +67,9 @@ export class Director {
   focusCar?: RaceCar;
   /** All cars in the middle of the picture. */
   followed: readonly RaceCar[] = [];
+  /** Somebody's name has only just come. The next fight waits until it has been read, and no further name comes meanwhile. */
+  isBeingRead = false;
+  isLeaving = false;
 
   /** What the next picture is composed from. */
   private readonly shot = {
@@ -259,6 +271,19 @@ export class Director {
     camera.updateMatrixWorld();
   }
 
+  /** By the road ahead. From high above there is nothing to follow. */
+  driveOf(seconds: number): Drive {
+    const { track, shot } = this;
+    const driven = (this.focusCar?.speed ?? 0) * seconds * (1 - shot.whole);
+    const behind = (this.focusCar?.speed ?? 0) * TURNS_LATE_S;
+    const turn = this.roadDirection(shot.anchor + driven - behind) - this.roadDirection(shot.anchor - behind);
+    return {
+      from: track.point(shot.anchor),
+      to: track.point(shot.anchor + driven),
+      turned: wrapAngle(turn) * (1 - shot.far),
+    };
+  }
+
   /** Screen pixels for one metre of ground in the middle of the picture. */
   groundPixelsPerMeter(): number {
     const { camera, size } = this.stage;
@@ -281,7 +306,9 @@ export class Director {
     }
     const held = this.pair && pairAt(placeOf(this.pair, order));
     if (held && isPassing(race, held)) held.gap = 0;
-    if (closest && closest.behind !== held?.behind && this.isLeftFor(closest, held, race.time)) {
+    this.isLeaving = !!closest && closest.behind !== held?.behind && this.isLeftFor(closest, held, race.time);
+    if (this.isLeaving && !(held && this.isBeingRead)) {
+      this.isLeaving = false;
       this.pair = closest;
       this.pairSince = race.time;
     } else {
@@ -309,6 +336,7 @@ export class Director {
       return pair.gap < FIGHT ? [pair.ahead, pair.behind] : [pair.ahead];
     }
     this.pair = undefined;
+    this.isLeaving = false;
     if (this.mode === "camcar") return [race.cars.find(({ idx }) => idx === race.camIdx) ?? leader];
     return leader && second && race.timeGap(second, leader) <= LEADER_FIGHT ? [leader, second] : [leader];
   }

@@ -2,23 +2,18 @@
 
 import { Vector3 } from "three";
 import { contrastRatio } from "../driver-format";
-import { clamp, smoothstep } from "../scene/numbers";
+import { clamp } from "../scene/numbers";
 import type { Stage } from "../scene/stage";
-import {
-  arrangeLabels,
-  type LabelledDot,
-  type Moment,
-  type Point,
-  type Size,
-} from "../trackmap/label-places";
-import type { Director } from "./camera";
+import type { LabelledDot, Moment, Point, Size } from "../trackmap/label-places";
+import type { Director, Drive } from "./camera";
 import { lighten } from "./live";
 import type { RaceCar, RaceSource } from "./race-car";
-import type { TrackModel } from "./track";
+import { arrangeTags, READ_IN, type TagSpot } from "./tag-places";
+import type { GroundPoint, TrackModel } from "./track";
 import type { MapView } from "./view";
 
 interface Tag {
-  dot: LabelledDot;
+  dot: TagSpot;
   element: HTMLElement;
   position: HTMLElement;
   name: HTMLElement;
@@ -46,20 +41,23 @@ const HALF_CAR = 2.8;
 const SIDE_BY_SIDE = 6;
 /** Seconds. */
 const SOON = 1.5;
-const LATER = 4;
+const LATER = 3;
+/** From the middle of the picture to beyond its edge, for a car whose tag has yet to be read. */
+const EDGE = 1;
+const BEYOND = 3;
 
 export class Tags {
   private readonly tags = new Map<number, Tag>();
   private readonly projected = new Vector3();
   private readonly ground = { x: 0, z: 0 };
   private pictures = 0;
+  private soon?: Drive;
+  private later?: Drive;
   /** Of the next picture's tags, in pixels. */
   private readonly sizes = {
     isSmall: false,
     /** Only important cars have their names. */
     isFar: false,
-    /** Metres per second that the camera drives along. */
-    carried: 0,
     dotRadius: 0,
     row: 0,
     above: 0,
@@ -75,31 +73,37 @@ export class Tags {
   updateLabels({ order }: RaceSource, cam: Director, elapsedS: number): void {
     const { followed } = cam;
     this.measure(cam);
-    const shown = new Set<Tag>();
+    const shown: Tag[] = [];
     let important = 0;
     for (const car of byImportance(order, followed)) {
       const tag = this.tagFor(car);
       const isImportant = followed.includes(car) || car === order[0];
       if (!this.follow(car, tag, isImportant)) continue;
       if (isImportant) important++;
-      shown.add(tag);
+      shown.push(tag);
     }
-    this.arrange([...shown], elapsedS, important);
+    // Whoever turns into the pits is gone at once, but not his name.
     for (const tag of this.tags.values()) {
-      if (!shown.has(tag)) {
+      if (tag.dot.place >= 0 && tag.dot.shownFor < READ_IN && !shown.includes(tag)) shown.push(tag);
+    }
+    this.arrange(shown, elapsedS, important, !cam.isLeaving);
+    const { size } = this.stage;
+    for (const tag of this.tags.values()) {
+      if (!shown.includes(tag)) {
         tag.dot.place = -1;
         tag.dot.opacity = 0;
       }
-      putTag(tag);
+      putTag(tag, size);
     }
+    cam.isBeingRead = shown.some(({ dot }) => dot.place >= 0 && dot.shownFor < READ_IN);
   }
 
   private measure(cam: Director): void {
     const { sizes } = this;
     sizes.isSmall = cam.dist > SMALL_FROM || this.view.format === "column";
     sizes.isFar = cam.dist > BARE_FROM;
-    // Close by, the camera drives along: only what cars gain on each other moves them in the picture.
-    sizes.carried = (cam.focusCar?.speed ?? 0) * (1 - smoothstep(240, 620, cam.dist));
+    this.soon = cam.driveOf(SOON);
+    this.later = cam.driveOf(LATER);
     const pixelsPerMetre = cam.groundPixelsPerMeter();
     sizes.dotRadius = clamp(2 * pixelsPerMetre, 4, 22);
     const { row, above } = sizes.isSmall ? SMALL : LARGE;
@@ -108,23 +112,25 @@ export class Tags {
     sizes.above = above + clamp(HALF_CAR * pixelsPerMetre - 10, 0, 40);
   }
 
-  /** False when the car is outside the picture. */
+  /** False when the car is far outside the picture. */
   private follow(car: RaceCar, tag: Tag, isImportant: boolean): boolean {
     const { dot } = tag;
-    const { carried, isSmall, isFar, dotRadius, row, above } = this.sizes;
-    if (!this.project(car, 0, dot.now)) return false;
-    this.project(car, (car.speed - carried) * SOON, dot.soon);
-    this.project(car, (car.speed - carried) * LATER, dot.later);
+    const { isSmall, isFar, dotRadius, row, above } = this.sizes;
+    const outside = this.project(car, 0, undefined, dot.now);
+    // A tag that has yet to be read waits at the edge of the picture.
+    if (outside > (dot.place >= 0 ? BEYOND : EDGE)) return false;
+    this.project(car, SOON, this.soon, dot.soon);
+    this.project(car, LATER, this.later, dot.later);
     this.write(tag, car, isSmall, isFar && !isImportant);
     dot.shape.dotRadius = dotRadius;
     this.setPlaces(dot, row, above);
     // Half a tag at the edge of the picture can't be read.
     const top = dot.now.y + (dot.shape.places[dot.place]?.y ?? 0);
-    if (top < 0 || top + dot.shape.height > this.stage.size.height) dot.isLeaving = true;
+    dot.isOut = outside > EDGE || top < 0 || top + dot.shape.height > this.stage.size.height;
     return true;
   }
 
-  private arrange(tags: readonly Tag[], elapsedS: number, important: number): void {
+  private arrange(tags: readonly Tag[], elapsedS: number, important: number, mayCome: boolean): void {
     const { width, height } = this.stage.size;
     const dots = tags.map(({ dot }) => dot);
     const misleads = (dot: LabelledDot, moment: Moment, left: number, top: number) =>
@@ -133,7 +139,7 @@ export class Tags {
           (other !== dot && belongsTo(other[moment], dot[moment], dot.shape, left, top)) ||
           isOutOfOrder(dot, other, moment, left, top),
       );
-    arrangeLabels(dots, elapsedS * 1000, { width, height, misleads }, this.pictures++, important);
+    arrangeTags(dots, { width, height, misleads }, { elapsedS, turn: this.pictures++, important, mayCome });
   }
 
   private tagFor({ idx }: RaceCar): Tag {
@@ -146,12 +152,16 @@ export class Tags {
     element.append(position, name);
     this.layer.append(element);
     const point = () => ({ x: 0, y: 0 });
-    const dot: LabelledDot = {
+    const dot: TagSpot = {
       now: point(),
       soon: point(),
       later: point(),
       place: -1,
       isLeaving: false,
+      isOut: false,
+      shownFor: 0,
+      stoodFor: 0,
+      offset: point(),
       opacity: 0,
       shape: { dotRadius: 0, width: 0, height: 0, places: Array.from({ length: PLACES }, point) },
     };
@@ -160,14 +170,16 @@ export class Tags {
     return tag;
   }
 
-  /** Where the car will be on screen after so many metres. False when that is outside the picture. */
-  private project(car: RaceCar, metresAhead: number, out: { x: number; y: number }): boolean {
-    const s = car.s + metresAhead;
-    const { x, z } = this.track.point(s, car.lat, this.ground);
+  /** Where on screen the car will be by then, if the camera moves like this. Gives how far outside that is, from 1 at the edge. */
+  private project(car: RaceCar, seconds: number, drive: Drive | undefined, out: Point): number {
+    const s = car.s + car.speed * seconds;
+    const ground = this.track.point(s, car.lat, this.ground);
+    if (drive) takeBack(ground, drive);
+    const { x, z } = ground;
     const at = this.projected.set(x, 1.2 + this.track.heightAt(s), z).project(this.stage.camera);
     out.x = (at.x * 0.5 + 0.5) * this.stage.size.width;
     out.y = (-at.y * 0.5 + 0.5) * this.stage.size.height;
-    return at.z < 1 && Math.abs(at.x) < 1.1 && Math.abs(at.y) < 1.1;
+    return at.z < 1 ? Math.max(Math.abs(at.x), Math.abs(at.y)) : Number.POSITIVE_INFINITY;
   }
 
   private write(tag: Tag, car: RaceCar, isSmall: boolean, isBare: boolean): void {
@@ -227,17 +239,26 @@ function isOutOfOrder(
   return Math.abs(carsApart) > SIDE_BY_SIDE && carsApart * tagsApart < 0;
 }
 
-function putTag({ dot, element }: Tag): void {
-  const { now, shape, place, opacity } = dot;
+/** To where it would have to be now, to look as it will once the camera has driven on. */
+function takeBack(point: GroundPoint, { from, to, turned }: Drive): void {
+  const [x, z] = [point.x - to.x, point.z - to.z];
+  const [cos, sin] = [Math.cos(turned), Math.sin(turned)];
+  point.x = from.x + x * cos - z * sin;
+  point.z = from.z + x * sin + z * cos;
+}
+
+function putTag({ dot, element }: Tag, picture: Size): void {
+  const { now, shape, place, opacity, offset } = dot;
   const isShown = place >= 0 && opacity > 0;
   element.style.display = isShown ? "" : "none";
   if (!isShown) return;
-  const { x, y } = shape.places[place]!;
+  const left = clamp(now.x + offset.x, 2, Math.max(2, picture.width - shape.width - 2));
+  const top = clamp(now.y + offset.y, 0, picture.height - shape.height);
   element.style.opacity = String(opacity);
   // A line down to the car, since a tag may stand far above it. Beside it there is none.
-  element.style.setProperty("--car-x", `${Math.round(-x)}px`);
-  element.style.setProperty("--car-y", `${Math.round(Math.max(0, -y - shape.height - CAR_TOP))}px`);
-  element.style.transform = `translate(${Math.round(now.x + x)}px, ${Math.round(now.y + y)}px)`;
+  element.style.setProperty("--car-x", `${Math.round(now.x - left)}px`);
+  element.style.setProperty("--car-y", `${Math.round(Math.max(0, now.y - top - shape.height - CAR_TOP))}px`);
+  element.style.transform = `translate(${Math.round(left)}px, ${Math.round(top)}px)`;
 }
 
 /** Dark red and dark green can't be read on the plate. */

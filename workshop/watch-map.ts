@@ -1,0 +1,40 @@
+// Watches simulated races as the 3D track map films them, and says how much the picture turned, how often it was cut, and how
+// long names could be read: node workshop/run.mjs workshop/watch-map.ts [--cuts] [track ids]
+
+import { watchRace } from "./watch-map/watched-race";
+
+const MINUTES = 10;
+const USUAL_TRACKS = [9001, 33, 239];
+const SHOTS = [
+  ["column", 0.72],
+  ["wide", 0.72],
+  ["column", 0],
+  ["wide", 0],
+] as const;
+
+const words = process.argv.slice(2);
+const asked = words.map(Number).filter((id) => id > 0);
+const rows: Record<string, Record<string, number>> = {};
+for (const id of asked.length > 0 ? asked : USUAL_TRACKS) {
+  for (const [format, zoom] of SHOTS) {
+    const name = `${id}, ${zoom > 0 ? "from close by" : "whole track"}, ${format}`;
+    const { cuts, turnedDegrees, tagsShownFor, tags, overlappingTags } = await watchRace(
+      id,
+      format,
+      zoom,
+      MINUTES,
+    );
+    const round = (value = Number.NaN) => Math.round(value * 10) / 10;
+    rows[name] = {
+      "degrees a minute": Math.round(turnedDegrees / MINUTES),
+      "cuts a minute": round(cuts.length / MINUTES),
+      "tags a minute": round(tagsShownFor.length / MINUTES),
+      "shortest, s": round(tagsShownFor[0]),
+      "median, s": round(tagsShownFor[Math.floor(tagsShownFor.length / 2)]),
+      "at once": round(tags),
+      "overlapping, %": round((100 * overlappingTags) / tags),
+    };
+    if (words.includes("--cuts")) for (const cut of cuts) console.log(`${name}: ${cut}`);
+  }
+}
+console.table(rows);

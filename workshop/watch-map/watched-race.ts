@@ -1,0 +1,162 @@
+// A simulated race as the 3D track map films it: the host's timing, and the map's own cars, camera and tags. Nothing is drawn.
+
+import { readFileSync } from "node:fs";
+import { PerspectiveCamera } from "three";
+import { TRACKMAP3D_SIZES } from "../../contract/regions";
+import { readCircuit } from "../../desktop/host/simulator/served-circuit";
+import { readSessionText } from "../../desktop/host/simulator/session-text";
+import { sessionDocument } from "../../desktop/host/simulator/weekend/document";
+import { telemetryAt, type View } from "../../desktop/host/simulator/weekend/moment";
+import { RACE } from "../../desktop/host/simulator/weekend/session";
+import { weekendOf } from "../../desktop/host/simulator/weekend/weekend";
+import { createTiming } from "../../desktop/host/timing/timing";
+import { wrapAngle } from "../../public/js/scene/numbers";
+import type { Stage } from "../../public/js/scene/stage";
+import { Director } from "../../public/js/trackmap3d/camera";
+import { LiveRace } from "../../public/js/trackmap3d/live";
+import { Tags } from "../../public/js/trackmap3d/tags";
+import { buildTrack } from "../../public/js/trackmap3d/track";
+import { createView } from "../../public/js/trackmap3d/view";
+
+export interface WatchedRace {
+  cuts: readonly string[];
+  turnedDegrees: number;
+  /** Seconds, from the shortest to the longest. */
+  tagsShownFor: readonly number[];
+  /** In a picture, on average, and those of them that lie over each other. */
+  tags: number;
+  overlappingTags: number;
+}
+
+const PICTURE_S = 1 / 30;
+const SAMPLE_EVERY = 2;
+const POSITIONS_EVERY = 6;
+const RACE_STEPS = 4;
+/** The formation lap, and the seconds before it that timing needs. */
+const FROM_S = 55;
+const WARM_UP_S = 40;
+const CARS = 30;
+/** Metres in one picture. */
+const CUT_M = 60;
+/** Pixels. */
+const OVERLAP = 2;
+const VIEW = { SessionUniqueID: 1, CamCarIdx: 1 } as View;
+
+export async function watchRace(
+  trackId: number,
+  format: "column" | "wide",
+  zoom: number,
+  minutes: number,
+): Promise<WatchedRace> {
+  const weekend = weekendOf(CARS, await readCircuit(".", trackId));
+  const race = weekend.session(RACE.num);
+  const document = readSessionText(sessionDocument(weekend, race, 0, 1))!;
+  const track = trackOf(trackId, weekend.lap.lengthM);
+  const live = new LiveRace(track);
+  const { director, tags, layer } = crew(track, format, zoom);
+  const timing = createTiming();
+  live.feed("SessionInfo", document);
+  for (let now = FROM_S - WARM_UP_S; now < FROM_S; now += 0.25) {
+    timing.step(telemetryAt(race, now, VIEW), document);
+  }
+
+  const cuts: string[] = [];
+  const lives: number[] = [];
+  const since = new Map<TagElement, number>();
+  let [turned, shown, overlapping] = [0, 0, 0];
+  const pictures = Math.round((minutes * 60) / PICTURE_S);
+  for (let picture = 0; picture < pictures; picture++) {
+    const now = FROM_S + picture * PICTURE_S;
+    if (picture % SAMPLE_EVERY === 0) {
+      const telemetry = telemetryAt(race, now, VIEW);
+      timing.step(telemetry, document);
+      live.feed("Telemetry", telemetry);
+    }
+    if (picture % POSITIONS_EVERY === 0) live.feed("LivePositions", timing.positions());
+    for (let step = 0; step < RACE_STEPS; step++) live.step(PICTURE_S / RACE_STEPS);
+
+    const before = { heading: director.heading, pos: director.pos.clone(), whom: nameShot(director) };
+    director.updateCamera(live, PICTURE_S);
+    const isCut = before.pos.distanceTo(director.pos) > CUT_M;
+    if (!isCut) turned += Math.abs(wrapAngle(director.heading - before.heading));
+    else if (picture > 0) cuts.push(`${now.toFixed(1)} s: ${before.whom} → ${nameShot(director)}`);
+
+    tags.updateLabels(live, director, PICTURE_S);
+    for (const tag of layer.parts) {
+      if (tag.isShown && !since.has(tag)) since.set(tag, now);
+      if (tag.isShown || !since.has(tag)) continue;
+      lives.push(now - since.get(tag)!);
+      since.delete(tag);
+    }
+    const seen = layer.parts.filter(({ isShown }) => isShown);
+    shown += seen.length;
+    overlapping += seen.filter((tag) => seen.some((other) => other !== tag && overlap(tag, other))).length;
+  }
+  return {
+    cuts,
+    turnedDegrees: (turned * 180) / Math.PI,
+    tagsShownFor: lives.sort((one, other) => one - other),
+    tags: shown / pictures,
+    overlappingTags: overlapping / pictures,
+  };
+}
+
+function trackOf(trackId: number, lengthM: number) {
+  const outlines = JSON.parse(readFileSync("public/data/tracks.json", "utf8"));
+  const record = JSON.parse(readFileSync(`public/data/tracks/${outlines[trackId]}.json`, "utf8"));
+  return { ...buildTrack(record, { label: "", widthM: 14, ...record, lengthM }), id: trackId };
+}
+
+function crew(track: ReturnType<typeof trackOf>, format: "column" | "wide", zoom: number) {
+  const size = TRACKMAP3D_SIZES[format];
+  const stage = { camera: new PerspectiveCamera(30, size.width / size.height), size } as Stage;
+  const view = createView();
+  view.format = format === "wide" ? "16:9" : "column";
+  const director = new Director(stage, track, view);
+  director.setZoomFraction(zoom);
+  const layer = new TagElement();
+  Object.assign(globalThis, { document: { createElement: () => new TagElement() } });
+  return { director, layer, tags: new Tags(layer as unknown as HTMLElement, stage, track, view) };
+}
+
+function nameShot({ followed, pair }: Director): string {
+  return `${followed.map(({ name }) => name).join(" and ")}${pair ? `, ${pair.gap.toFixed(2)} s` : ""}`;
+}
+
+/** As much of a page's element as tags need. Its letters are of average width. */
+class TagElement {
+  className = "";
+  textContent = "";
+  readonly parts: TagElement[] = [];
+  readonly style = { display: "none", transform: "", setProperty() {} };
+  readonly classList = { toggle: (_: string, isOn: boolean) => (this.isSmall = isOn) };
+  private isSmall = false;
+
+  append(...parts: TagElement[]): void {
+    this.parts.push(...parts);
+  }
+  get isShown(): boolean {
+    return this.style.display !== "none";
+  }
+  get offsetWidth(): number {
+    const letters = this.parts.reduce((sum, { textContent }) => sum + textContent.length + 1, 0);
+    return 12 + letters * (this.isSmall ? 6.5 : 7.7);
+  }
+  get offsetHeight(): number {
+    return this.isSmall ? 19 : 22;
+  }
+  get corner(): [left: number, top: number] {
+    const [left = 0, top = 0] = this.style.transform.match(/-?\d+/g)!.map(Number);
+    return [left, top];
+  }
+}
+
+function overlap(one: TagElement, other: TagElement): boolean {
+  const [left, top] = one.corner;
+  const [otherLeft, otherTop] = other.corner;
+  const isBeside =
+    left + one.offsetWidth - OVERLAP <= otherLeft || otherLeft + other.offsetWidth - OVERLAP <= left;
+  const isAbove =
+    top + one.offsetHeight - OVERLAP <= otherTop || otherTop + other.offsetHeight - OVERLAP <= top;
+  return !isBeside && !isAbove;
+}
