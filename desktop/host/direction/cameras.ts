@@ -44,8 +44,8 @@ export interface CameraChoice {
   last: string | undefined;
   /** The next picture will probably last so long. */
   seconds: number;
-  /** The simulator did not take it there a moment ago. */
-  isRefused(group: string): boolean;
+  /** The simulator did not give its picture. */
+  isLeftOut(group: string): boolean;
 }
 
 /** It need not change for that. */
@@ -63,7 +63,7 @@ export function chooseCamera(choice: CameraChoice): string {
   });
   const trackside = cameras.filter(({ GroupName }) => isTvGroup(GroupName));
   const any = (trackside.length > 0 ? trackside : cameras).map(({ GroupName: name }) => ({ name, share: 1 }));
-  const answering = (known.length > 0 ? known : any).filter(({ name }) => !choice.isRefused(name));
+  const answering = (known.length > 0 ? known : any).filter(({ name }) => !choice.isLeftOut(name));
   const wanted = answering.length > 0 ? answering : any;
   const shares = wanted.reduce((sum, { share }) => sum + share, 0);
   const total = wanted.reduce((sum, { name }) => sum + (aired[name] ?? 0), seconds);
