@@ -36,9 +36,9 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
   followLapTimes(car, frame);
 }
 
-/** For a host that was started in the middle of a race: cars that are gone have laps all the same. */
+/** For a host that was not there: cars that are gone by now have driven on all the same. */
 export function takeUpResult(car: Car, lapsComplete: number): void {
-  if (car.progress.lapDistPct >= 0 || lapsComplete <= 0) return;
+  if (!isAway(car) || lapsComplete <= Math.max(0, car.progress.wholeLaps)) return;
   car.progress.laps = car.progress.wholeLaps = lapsComplete;
   car.hasRaced = true;
 }

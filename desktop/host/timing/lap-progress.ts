@@ -37,6 +37,8 @@ export interface LapReading {
 /** No car needs less than ten seconds for a lap; the rest is what the simulator may correct from frame to frame. */
 const FASTEST_LAPS_PER_S = 0.1;
 const CORRECTION_LAPS = 0.01;
+/** Whoever is towed soon after the line stands a little behind it the next moment, and has not driven there. */
+const REVERSING_LAPS_PER_S = 0.005;
 /** Somebody may drive a lap so much faster than the ones before. */
 const FASTER = 1.1;
 /** A lap counter that still disagrees after this long has not merely changed a frame later. */
@@ -90,8 +92,13 @@ export function followLap(progress: LapProgress, now: number, reading: LapReadin
   const elapsedS = now - progress.at;
   const step = shortWay(reading.lapDistPct - progress.lapDistPct);
   if (progress.isAway || elapsedS > LONGEST_STEP_S) {
+    // Right on the line the counter may be that of either lap. The next frame tells.
+    if (reading.lapDistPct > JUST_BEFORE_LINE && !reading.isInPit) return;
     appear(progress, now, reading);
-  } else if (Math.abs(step) > elapsedS * FASTEST_LAPS_PER_S + CORRECTION_LAPS) {
+  } else if (
+    Math.abs(step) >
+    elapsedS * (step < 0 ? REVERSING_LAPS_PER_S : FASTEST_LAPS_PER_S) + CORRECTION_LAPS
+  ) {
     // A single frame with a wrong place would count for the rest of the lap, since nothing falls back.
     if (elapsedS < SETTLED_S) return;
     appear(progress, now, reading);
@@ -116,6 +123,7 @@ function drive(
   const isAcrossLine = Math.abs(reading.lapDistPct - progress.lapDistPct) > 0.5;
   if (isAcrossLine && step > 0) {
     progress.wholeLaps++;
+    progress.isSetDown = false;
     progress.crossedLineAt = now - elapsedS * (reading.lapDistPct / step);
   } else if (isAcrossLine) {
     progress.wholeLaps--;

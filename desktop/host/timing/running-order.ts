@@ -20,9 +20,15 @@ export function sortByDistance(order: Car[], trackLengthM: number): void {
   });
 }
 
-export function sortByBestLap(order: Car[]): void {
+/** Of two with the same time, whoever drove it first is ahead, and the simulator knows who that was. */
+export function sortByBestLap(session: TimedSession): void {
   const bestLap = (car: Car) => car.bestLapTime ?? Number.POSITIVE_INFINITY;
-  keepSorted(order, (car, ahead) => bestLap(car) < bestLap(ahead));
+  keepSorted(session.order, (car, ahead) => {
+    const isSame = car.bestLapTime !== undefined && car.bestLapTime === ahead.bestLapTime;
+    return isSame
+      ? officialPlace(session, car) < officialPlace(session, ahead)
+      : bestLap(car) < bestLap(ahead);
+  });
 }
 
 /** As the simulator has it: by its telemetry, its results or the grid, whichever it gives. */

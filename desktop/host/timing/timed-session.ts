@@ -94,12 +94,12 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   for (const car of order) {
     followCar(car, frame, moment);
     const result = roster.results.get(car.entrant.carIdx);
-    if (isFirstRacingFrame && result) takeUpResult(car, result.lapsComplete);
+    if (isRace && session.startedAt <= now && result) takeUpResult(car, result.lapsComplete);
   }
   session.sectors.step(frame, order);
 
   if (!isRace) {
-    sortByBestLap(order);
+    sortByBestLap(session);
     session.showGaps = true;
     return;
   }
