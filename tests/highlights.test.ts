@@ -66,9 +66,16 @@ test("a reel can be paused, left for another clip, and goes on from there", asyn
   await panel.keyboard.press("Enter");
   await expect.poll(line).toBe("Paused");
   const first = await panel.locator("#hlPlayerClipLabel").textContent();
+  const playsIn = () =>
+    rows("tr[aria-current]").evaluateAll((all) =>
+      all.map((row) => (row as HTMLTableRowElement).sectionRowIndex),
+    );
+  expect(await playsIn()).toEqual([0]);
   await panel.locator("#hlBtnNext").click();
   await expect.poll(() => panel.locator("#hlPlayerClipLabel").textContent()).not.toBe(first);
   expect(await line()).toBe("Paused");
+  // The list follows, which also has clips that are left out.
+  expect((await playsIn())[0]).toBeGreaterThan(0);
   await panel.locator("#hlBtnPlayPause").click();
   await expect.poll(line).toBe("Playing");
 });
@@ -87,7 +94,7 @@ test("every panel has the same reel with the same buttons, and it needs none of 
   panel = await openHighlights();
   await panel.locator("#hlBtnPlayPause:enabled").click();
   await expect.poll(line).toBe("Paused");
-  expect(await call("hlPlaybackStop")).toEqual({ ok: true });
+  await panel.locator("#picture").getByText("Back to live").click();
   await expect.poll(line).toBe("Ready");
   await expect.poll(() => tower.last("HighlightSnapshotEnd")).toBeDefined();
   tower.socket.close();

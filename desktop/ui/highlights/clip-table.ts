@@ -23,10 +23,12 @@ export interface ClipActions {
 }
 
 const COLUMNS = 8;
+/** Nothing moves away from under the operator's hand. */
+const AT_HAND = ":is(.hl-settings, .hl-clips):is(:hover, :focus-within)";
 const KNOWN_TYPES = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH", "YELLOW"];
 
 export function drawClipTable(state: PageState, actions: ClipActions): void {
-  const body = $("#hlEventsBody");
+  const body = $<HTMLTableSectionElement>("#hlEventsBody");
   if (!body) return;
   const focused = document.activeElement as HTMLElement | null;
   const place = body.contains(focused) && focused?.dataset["clipId"];
@@ -53,6 +55,16 @@ export function drawClipTable(state: PageState, actions: ClipActions): void {
   body.querySelector<HTMLElement>(control)?.focus({ preventScroll: true });
 }
 
+/** The clip on air. `isNext`: it has just come, and the list follows it. */
+export function markClip(clipId: string | undefined, isNext = false): void {
+  const body = $<HTMLTableSectionElement>("#hlEventsBody")!;
+  for (const row of body.rows) {
+    const isOnAir = clipId !== undefined && row.dataset["clipId"] === clipId;
+    row.ariaCurrent = isOnAir ? "true" : null;
+    if (isOnAir && isNext && !document.querySelector(AT_HAND)) row.scrollIntoView({ block: "nearest" });
+  }
+}
+
 function row(clip: HighlightClip, cameras: HTMLSelectElement, actions: ClipActions): HTMLElement {
   const dataset = { clipId: clip.id };
   const play = element(
@@ -76,7 +88,11 @@ function row(clip: HighlightClip, cameras: HTMLSelectElement, actions: ClipActio
   const driver = participants.find(({ role }) => role === "subject") ?? participants[0];
   return element(
     "tr",
-    { className: clip.included ? "" : "excluded", title: serverText(clip.description ?? clip.label) },
+    {
+      className: clip.included ? "" : "excluded",
+      title: serverText(clip.description ?? clip.label),
+      dataset,
+    },
     [
       cell(play),
       cell(element("span", { className: `hl-type-badge ${badge(clip)}`, text: t(eventTypeKey(clip.type)) })),

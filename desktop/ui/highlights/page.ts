@@ -1,25 +1,25 @@
 // Keeps the Highlights page in step with the host, and hands the operator's clicks to it.
 
-import type { HostAnswer } from "../../../contract/bridge";
-import type {
-  ClipList,
-  HighlightClip,
-  HighlightMode,
-  ReelPlayer,
-  SeekRequest,
+import type { HostAnswer, Refusal } from "../../../contract/bridge";
+import {
+  type ClipList,
+  HIGHLIGHT_MODES,
+  type HighlightClip,
+  type ReelPlayer,
+  type SeekRequest,
 } from "../../../contract/highlights";
 import { createTransitionGate, listDrivers } from "../../highlight-player-core";
 import type { StateText } from "../answers";
 import { element } from "../dom";
-import { api } from "../host";
+import { api, onPresence } from "../host";
 import { i18n, t } from "../i18n";
 import { hideNotice, showNotice } from "../notice";
 import { keepFocus } from "../page";
-import { drawClipTable } from "./clip-table";
+import { drawClipTable, markClip } from "./clip-table";
 import { ACTION_CONTROLS, control } from "./markup";
-import { createPageState } from "./page-state";
+import { clipOnAir, createPageState } from "./page-state";
 import { showPhase, showPlayer, showTimeline } from "./player-view";
-import { scanSpeed, showScanFeedback, showStatus } from "./status-view";
+import { BUILD_BUTTONS, scanSpeed, showScanFeedback, showStatus } from "./status-view";
 import { speedText } from "./texts";
 
 const STATUS_MS = 2000;
@@ -38,8 +38,10 @@ export function showHighlights(): void {
   bindPlayer();
   bindFilters();
   api.onReelPlayer(takePlayer);
+  // Nobody has told this page what happened while the host was away.
+  onPresence((isThere) => isThere && readPlayer());
   setInterval(readStatus, STATUS_MS);
-  api.getReelPlayer().then(takePlayer, () => {});
+  readPlayer();
   readStatus();
   readCameraGroups();
 }
@@ -69,19 +71,15 @@ function bindReels(): void {
     if (state.lastStatus) delete state.lastStatus.scanError;
     state.scanPreparing = true;
     showScanFeedback(state, gate.busy);
-    const answer = await api.highlightsScanReplay(scanSpeed());
+    const answer = await api.highlightsScanReplay(scanSpeed()).catch((): Refusal => ({ ok: false }));
     state.scanPreparing = false;
     state.scanning = answer.ok;
     if (!answer.ok) state.scanRequestError = answer;
     showScanFeedback(state, gate.busy);
     return answer;
   });
-  for (const [id, mode] of [
-    ["hlBtnForceGenerate", "extended"],
-    ["hlBtnGenerateMiniclip", "miniclip"],
-    ["hlBtnGenerateDynamic", "dynamic"],
-  ] as const satisfies readonly (readonly [string, HighlightMode])[]) {
-    onClickForReel(id, () => api.highlightsGenerate(mode));
+  for (const mode of HIGHLIGHT_MODES) {
+    onClickForReel(BUILD_BUTTONS[mode], () => api.highlightsGenerate(mode));
   }
   // A scan locks the player, but not its own end.
   control("hlBtnCancelScan").addEventListener("click", async () => {
@@ -189,9 +187,14 @@ async function takePlayer(player: ReelPlayer): Promise<void> {
     const answer = await api.getReelPlayer().catch(() => null);
     if (answer) state.sequence = answer.sequence;
   }
-  if (isNews) showTimeline(state);
+  if (isNews) {
+    showTimeline(state);
+    markClip(clipOnAir(state), true);
+  }
   showPlayer(state);
 }
+
+const readPlayer = () => api.getReelPlayer().then(takePlayer, () => {});
 
 async function readStatus(): Promise<void> {
   const status = await api.highlightsStatus().catch(() => null);
@@ -199,11 +202,11 @@ async function readStatus(): Promise<void> {
   state.scanning = status.status === "scanning";
   state.lastStatus = status;
   drawControls();
-  showStatus(state, gate.busy);
   if (status.revision !== state.revision) {
     await readClips();
-    await api.getReelPlayer().then(takePlayer, () => {});
+    await readPlayer();
   }
+  showStatus(state, gate.busy);
   readCameraGroups();
 }
 
@@ -261,6 +264,7 @@ function showTable(): void {
     include,
     changeCamera,
   });
+  markClip(clipOnAir(state));
 }
 
 /** An action of the player disables the controls of all others; a scan does so for as long as it runs. */

@@ -1,11 +1,18 @@
 // What the host has captured, and how its scan of a replay gets on.
 
-import type { HighlightsStatus } from "../../../contract/highlights";
+import type { HighlightMode, HighlightsStatus } from "../../../contract/highlights";
 import { serverText } from "../configuration";
 import { i18n, t } from "../i18n";
 import { control } from "./markup";
 import type { PageState } from "./page-state";
 import { clockText, countText } from "./texts";
+
+/** The one whose reel is on hand looks pressed. */
+export const BUILD_BUTTONS: Readonly<Record<HighlightMode, string>> = Object.freeze({
+  extended: "hlBtnForceGenerate",
+  miniclip: "hlBtnGenerateMiniclip",
+  dynamic: "hlBtnGenerateDynamic",
+});
 
 export function showStatus(state: PageState, isBusy: boolean): void {
   showScanFeedback(state, isBusy);
@@ -20,8 +27,10 @@ export function showStatus(state: PageState, isBusy: boolean): void {
   const described = shown === "idle" && status.clipCount > 0 ? "ready" : shown;
   control("hlSectionDesc").textContent = t(`highlights.desc.${described}`);
   const canBuild = status.buildCount > 0 || state.scanning;
-  for (const id of ["hlBtnForceGenerate", "hlBtnGenerateMiniclip", "hlBtnGenerateDynamic"]) {
-    control(id).hidden = !canBuild;
+  for (const [mode, id] of Object.entries(BUILD_BUTTONS)) {
+    const button = control(id);
+    button.hidden = !canBuild;
+    button.ariaPressed = String(status.clipCount > 0 && mode === state.mode);
   }
   control("hlBtnCancelScan").hidden = !state.scanning;
 }
