@@ -9,6 +9,10 @@ interface StandingsShow extends TimedShow {
   preview: boolean;
   /** Of the league or series; missing where nobody knows it. */
   seriesName?: string;
+  /** Missing where all race in one class. */
+  className?: string;
+  /** Where the tables of several classes follow each other: which one this is, from 0. They share the stage. */
+  part?: { at: number; of: number };
   /** The address of the series' logo, or of the operator's own; missing where there is none. */
   logo?: string;
   /** The driver of the large picture. */

@@ -11,7 +11,7 @@ import { marqueFontText, splitDriverName } from "./driver-format";
 import { driveMotionBackground } from "./motion-background";
 import { layExit, layMotions } from "./standings/motions";
 import { createStandingsDots } from "./standings-dots";
-import { type StandingsTimes, standingsPageAt, standingsTimes } from "./standings-timeline";
+import { EXIT_MS, type StandingsTimes, standingsPageAt, standingsTimes } from "./standings-timeline";
 
 export interface StandingsView {
   kind: "championship" | "results" | "rounds";
@@ -31,6 +31,10 @@ export interface StandingsView {
   winnerCard?: boolean;
   /** The first three, or nobody. */
   podium?: readonly StandingsDriver[];
+  /** Of cars, where there are several. */
+  className?: string;
+  /** The tables of several classes share the stage: which one this is, from 0. */
+  part?: { at: number; of: number };
   /** Further classes of the stage. */
   look?: string;
   columns?: readonly string[];
@@ -62,6 +66,7 @@ export interface StandingsScreen {
 const TITLE_WIDTH = 86;
 const LARGEST_TITLE = 25;
 const LARGEST_WINNER = 16;
+const ONLY_PART = { at: 0, of: 1 };
 
 export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
   const parts = Object.fromEntries(
@@ -73,11 +78,14 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
   const exit = createScore();
   let isLeaving = false;
   let times: StandingsTimes | null = null;
+  /** From then on the next table may take the stage over. */
+  let handsOverAtMs = Number.POSITIVE_INFINITY;
 
   return {
     build(view, durationMs) {
       film.clear();
-      const { kind, look = "", pages, podium = [], winnerCard = false, grid } = view;
+      const { kind, look = "", pages, podium = [], winnerCard = false, grid, part = ONLY_PART } = view;
+      handsOverAtMs = part.at + 1 < part.of ? durationMs - EXIT_MS : Number.POSITIVE_INFINITY;
       stage.className = `standings-stage sm--${kind} ${look}`.trim();
       for (const name of ["series", "scope", "title", "featuredTitle"] as const) {
         parts[name].textContent = marqueFontText(view[name]);
@@ -85,7 +93,7 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
       fitEyebrow(parts);
       buildTitleCard(parts.cardTitle, view);
       parts.winnerCard.replaceChildren(...(winnerCard ? winnerCardOf(view) : []));
-      parts.podium.replaceChildren(...(podium.length === 3 ? podiumOf(podium, view.featuredTitle) : []));
+      parts.podium.replaceChildren(...(podium.length === 3 ? podiumOf(podium, winnerTitle(view)) : []));
       for (const title of stage.querySelectorAll<HTMLElement>(".sm__card .sm__winner-title")) {
         fitToWidth(title, TITLE_WIDTH, LARGEST_WINNER);
       }
@@ -94,7 +102,7 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
       grid?.fit();
       fitNames(stage);
       times = standingsTimes({ winnerCard, podium: podium.length === 3, pages: pages?.length, durationMs });
-      layMotions({ stage, parts, times, hasWinnerCard: winnerCard, film });
+      layMotions({ stage, parts, times, hasWinnerCard: winnerCard, isStageOpen: part.at > 0, film });
     },
 
     draw(moment) {
@@ -113,7 +121,7 @@ export function createStandingsScreen(stage: HTMLElement): StandingsScreen {
       if (isLeaving !== (leavingMs !== null)) {
         isLeaving = leavingMs !== null;
         exit.clear();
-        if (isLeaving) layExit(exit, stage, parts);
+        if (isLeaving) layExit(exit, stage, parts, elapsedMs - leavingMs! >= handsOverAtMs - 1);
       }
       if (leavingMs !== null) exit.play(leavingMs, speed);
       dots.draw(elapsedMs - times.dotsAt);
@@ -134,7 +142,12 @@ function fitEyebrow({ series, scope }: StageParts): void {
 }
 
 function buildTitleCard(card: HTMLElement, view: StandingsView): void {
-  const { logo, cardLines, kickerAbove, kicker, script } = view;
+  const { logo, cardLines, kickerAbove, kicker, script, className } = view;
+  const kickerOf = ([plain, bold]: readonly [string, string]) => {
+    const strong = document.createElement("b");
+    strong.textContent = [bold, className?.toUpperCase()].filter(Boolean).join(" · ");
+    return box("sm__kicker", plain, strong);
+  };
   const lines = cardLines.map((text) => box("sm__line", marqueFontText(text)));
   card.replaceChildren(
     ...(logo ? [picture("sm__logo", logo)] : []),
@@ -146,16 +159,16 @@ function buildTitleCard(card: HTMLElement, view: StandingsView): void {
   for (const line of lines) fitToWidth(line, TITLE_WIDTH, LARGEST_TITLE);
 }
 
-function kickerOf([plain, bold]: readonly [string, string]): HTMLElement {
-  const strong = document.createElement("b");
-  strong.textContent = bold;
-  return box("sm__kicker", plain, strong);
+/** Each class has its own. */
+function winnerTitle({ className = "", featuredTitle }: StandingsView): string {
+  return marqueFontText(`${className.toUpperCase()} ${featuredTitle}`.trim());
 }
 
 /** The car stands before the large word, and the name before both. */
-function winnerCardOf({ featured, featuredTitle }: StandingsView): HTMLElement[] {
+function winnerCardOf(view: StandingsView): HTMLElement[] {
+  const { featured } = view;
   if (!featured) return [];
-  const [title, winner] = winnerOf(featured, featuredTitle);
+  const [title, winner] = winnerOf(featured, winnerTitle(view));
   return [title, carOf("sm__winner-car", featured), winner];
 }
 

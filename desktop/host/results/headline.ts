@@ -6,6 +6,7 @@ import { classShown, type SeasonMoment } from "./championship";
 
 export interface Headline {
   seriesName: string;
+  className?: string;
   logo: string;
 }
 
@@ -24,5 +25,6 @@ export function seriesHeadline({ session, season }: SeasonMoment, dataFolder: st
 export function classHeadline(moment: SeasonMoment, dataFolder: string): Headline {
   const { seriesName, logo } = seriesHeadline(moment, dataFolder);
   const { className } = classShown(moment);
-  return { seriesName: [seriesName, className].filter(Boolean).join(" · "), logo };
+  if (!className) return { seriesName, logo };
+  return { seriesName: [seriesName, className].filter(Boolean).join(" · "), className, logo };
 }

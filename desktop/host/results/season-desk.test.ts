@@ -186,7 +186,10 @@ test("results wait for the field, and are complete then", () => {
   const { pages, podium, round, seriesName, cardTitle } = data as RaceResultsShow;
   expect({ round, cardTitle, podium: podium!.length }).toEqual({ round: 11, cardTitle: "RACE", podium: 3 });
   expect(seriesName).toBe("Simulated Season · Proto");
-  expect((shows[1]!.data as RaceResultsShow).seriesName).toBe("Simulated Season · GT");
+  const second = shows[1]!;
+  expect(second.data).toMatchObject({ seriesName: "Simulated Season · GT", part: { at: 1, of: 2 } });
+  // It takes the stage over before that is gone.
+  expect(second.time).toBeLessThan(time + (data as RaceResultsShow).durationMs / 1000);
   expect(pages![0]!.map(({ cells }) => cells.at(-1)!.text)).toEqual([
     "25",
     "18",

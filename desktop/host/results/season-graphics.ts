@@ -49,11 +49,19 @@ export function provideSeasonGraphics(parts: SeasonGraphicsParts): void {
     return first ? { ready: first, next } : (contents[0] ?? "notYet");
   }
 
+  function fullScreenTables(contentOf: (moment: SeasonMoment) => Content): Content {
+    const content = forEachClass(TOWER, contentOf);
+    if (!isReady(content) || !content.next?.length) return content;
+    const tables = [content.ready, ...content.next];
+    const [ready, ...next] = tables.map((table, at) => ({ ...table, part: { at, of: tables.length } }));
+    return { ready: ready!, next };
+  }
+
   function tableOf(
     section: "championship" | "pointsbyround",
     contentOf: (table: Championship, moment: SeasonMoment) => object,
   ): Content {
-    return forEachClass(TOWER, (moment) => {
+    return fullScreenTables((moment) => {
       const table = championshipOf(moment, config()[section]);
       if ("refused" in table) return table;
       return { ready: { ...classHeadline(moment, dataFolder), ...contentOf(table, moment) } };
@@ -64,7 +72,7 @@ export function provideSeasonGraphics(parts: SeasonGraphicsParts): void {
   const byRound = () =>
     tableOf("pointsbyround", (table, moment) => pointsByRound(table, config().pointsbyround, moment.session));
   const results = () =>
-    forEachClass(TOWER, (moment) => {
+    fullScreenTables((moment) => {
       const content = raceResults(moment, parts.tyres, config().raceresults.showDuration * 1000);
       if (!isReady(content)) return content;
       return { ready: { ...classHeadline(moment, dataFolder), ...content.ready } };

@@ -11,6 +11,8 @@ export interface Scene {
   parts: StageParts;
   times: StandingsTimes;
   hasWinnerCard: boolean;
+  /** The table before has left it standing. */
+  isStageOpen: boolean;
   film: Score;
 }
 
@@ -67,7 +69,8 @@ const impactOf = ({ times }: Scene) => times.dotsAt + DOTS_IMPACT_MS;
 /** Where the winner has a card of his own, it pushes the title out of the picture. */
 const titleLeavesAt = (scene: Scene) => (scene.hasWinnerCard ? WINNER_CARD_AT : impactOf(scene));
 
-function openStage({ stage, film }: Scene): void {
+function openStage({ stage, isStageOpen, film }: Scene): void {
+  if (isStageOpen) return;
   film.track(stage, "clipPath", [
     [0, slantedBand(0), "cubic-bezier(.5,0,.15,1)"],
     [540, slantedBand(82), STEP],
@@ -374,11 +377,12 @@ function turnPages({ parts, times, film }: Scene): void {
 }
 
 /** Laid out apart, since a showing may be ended at any moment. */
-export function layExit(exit: Score, stage: HTMLElement, parts: StageParts): void {
+export function layExit(exit: Score, stage: HTMLElement, parts: StageParts, leavesStage: boolean): void {
   exit.track(parts.table, "opacity", [
     [0, 1, SOFT],
     [200, 0],
   ]);
+  if (leavesStage) return;
   exit.track(stage, "opacity", [
     [150, 1, SOFT],
     [520, 0],

@@ -40,7 +40,10 @@ export function openStandingsPage<Kind extends TableKind>(
       shown = content;
       const key = content ? JSON.stringify({ ...content, elapsedMs: 0, remainingMs: 0 }) : "";
       const view = content && key !== built ? viewOf(content) : null;
-      if (content && view) screen.build(view, content.durationMs);
+      if (content && view) {
+        const { className, part, durationMs } = content;
+        screen.build({ ...view, className, part }, durationMs);
+      }
       built = key;
     }
     screen.draw(moment);
