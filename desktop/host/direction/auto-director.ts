@@ -72,6 +72,8 @@ interface Work {
   switches: Record<string, boolean>;
   /** Where the race was left for a replay, or for whoever had the desk. */
   left: TapeMoment | undefined;
+  /** He was interrupted, and has not looked since. */
+  isBack: boolean;
   isBusy: boolean;
   lookedMs: number;
 }
@@ -131,7 +133,15 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
     const switches = answer.ok ? answer.regions : {};
     if (withPlayback) for (const region of REGIONS) playback.set(region, true);
     const cuts = createCuts({ controls: taken.controls, stingers, session });
-    work = { cuts, withPlayback, switches, left: leftTapeAt, isBusy: false, lookedMs: 0 };
+    work = {
+      cuts,
+      withPlayback,
+      switches,
+      left: leftTapeAt,
+      isBack: duty.order !== undefined,
+      isBusy: false,
+      lookedMs: 0,
+    };
     leftTapeAt = undefined;
     mode = "starting";
     return { ok: true };
@@ -251,10 +261,22 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
     if (returned) return succeed();
     const sight = sightOf(mine, telemetry);
     if (!sight) return;
+    if (mine.isBack) keepPicture(sight, telemetry);
+    mine.isBack = false;
     const { state, decision } = direct(directing, sight);
     directing = state;
     if (decision) await putOnAir(decision, mine, sight);
     else if (sight.live.meta.mode !== "RACE" && fastLapOf(sight) === undefined) wait();
+  }
+
+  /** Whoever comes back to a good picture leaves it for a while. */
+  function keepPicture(sight: Sight, { CamCarIdx: carIdx, CamGroupNumber }: Telemetry): void {
+    const group = sight.cameras.find(({ GroupNum }) => GroupNum === CamGroupNumber)?.GroupName;
+    const isThere = sight.live.positions.some((car) => car.carIdx === carIdx && car.lapDistPct >= 0);
+    if (group === undefined || !isThere) return;
+    directing = aired(directing, { kind: "shot", carIdx, group, reason: "leader" }, sight);
+    mode = "live";
+    note({ code: "director.history.goesOn" });
   }
 
   async function putOnAir(decision: Decision, mine: Work, sight: Sight): Promise<void> {
