@@ -29,6 +29,7 @@ import {
   refreshDisplays,
   refreshRegionRuntime,
   refreshServerURLs,
+  showPlayback,
 } from "./regions/region-changes";
 import { buildRegionPages, drawRegionLists } from "./regions/region-pages";
 import { buildRegionProblems, showRegionProblems } from "./regions/region-problems";
@@ -121,6 +122,7 @@ async function start(): Promise<void> {
 function follow(): void {
   isFollowing = true;
   api.onDisplaysChanged(refreshDisplays);
+  api.onPlaybackChange(showPlayback);
   api.onSDKStatus(setSDK);
   api.onSettingsTrouble(setSettingsTrouble);
   api.onUpdateStatus(setUpdate);

@@ -114,13 +114,20 @@ export async function applyRegionPatch(region: Region, patch: RegionPatch): Prom
   return answer;
 }
 
+/** The automatic director and other panels switch them too. */
+export function showPlayback(playback: Record<string, boolean>): void {
+  regionRuntime.playback = playback;
+  hydrateRegions();
+}
+
 export async function setRegionPlayback(region: Region, enabled: boolean): Promise<void> {
   const button = pages?.refs(region)?.playback;
   if (button) button.disabled = true;
+  const before = regionRuntime.playback;
   const answer = await api.setPlaybackMode(region, enabled).catch(() => undefined);
   const told = answer?.ok ? answer : await api.getPlaybackMode().catch(() => undefined);
-  // Without any answer the last known state is still the likeliest.
-  if (told?.ok && told.regions) regionRuntime.playback = told.regions;
+  // Without any answer the last known state is still the likeliest, and what was told meanwhile is newer.
+  if (told?.ok && told.regions && regionRuntime.playback === before) regionRuntime.playback = told.regions;
   hydrateRegions();
   if (button) button.disabled = false;
 }
