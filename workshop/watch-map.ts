@@ -18,12 +18,8 @@ const rows: Record<string, Record<string, number>> = {};
 for (const id of asked.length > 0 ? asked : USUAL_TRACKS) {
   for (const [format, zoom] of SHOTS) {
     const name = `${id}, ${zoom > 0 ? "from close by" : "whole track"}, ${format}`;
-    const { cuts, turnedDegrees, tagsShownFor, tags, overlappingTags } = await watchRace(
-      id,
-      format,
-      zoom,
-      MINUTES,
-    );
+    const { cuts, turnedDegrees, tagsShownFor, tags, overlappingTags, closePairs, mergedPairs } =
+      await watchRace(id, format, zoom, MINUTES);
     const round = (value = Number.NaN) => Math.round(value * 10) / 10;
     rows[name] = {
       "degrees a minute": Math.round(turnedDegrees / MINUTES),
@@ -33,6 +29,7 @@ for (const id of asked.length > 0 ? asked : USUAL_TRACKS) {
       "median, s": round(tagsShownFor[Math.floor(tagsShownFor.length / 2)]),
       "at once": round(tags),
       "overlapping, %": round((100 * overlappingTags) / tags),
+      "cars in each other, %": round((100 * mergedPairs) / closePairs),
     };
     if (words.includes("--cuts")) for (const cut of cuts) console.log(`${name}: ${cut}`);
   }

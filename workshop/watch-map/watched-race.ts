@@ -14,8 +14,9 @@ import { wrapAngle } from "../../public/js/scene/numbers";
 import type { Stage } from "../../public/js/scene/stage";
 import { Director } from "../../public/js/trackmap3d/camera";
 import { LiveRace } from "../../public/js/trackmap3d/live";
+import type { RaceCar } from "../../public/js/trackmap3d/race-car";
 import { Tags } from "../../public/js/trackmap3d/tags";
-import { buildTrack } from "../../public/js/trackmap3d/track";
+import { buildTrack, type TrackModel } from "../../public/js/trackmap3d/track";
 import { createView } from "../../public/js/trackmap3d/view";
 
 export interface WatchedRace {
@@ -26,6 +27,9 @@ export interface WatchedRace {
   /** In a picture, on average, and those of them that lie over each other. */
   tags: number;
   overlappingTags: number;
+  /** Cars within `CLOSE_M`, and those whose bodies are in each other. */
+  closePairs: number;
+  mergedPairs: number;
 }
 
 const PICTURE_S = 1 / 30;
@@ -40,6 +44,9 @@ const CARS = 30;
 const CUT_M = 60;
 /** Pixels. */
 const OVERLAP = 2;
+const CLOSE_M = 8;
+/** Metres, without the last ones of its wings. */
+const BODY = { length: 5, width: 1.9 };
 const VIEW = { SessionUniqueID: 1, CamCarIdx: 1 } as View;
 
 export async function watchRace(
@@ -63,7 +70,7 @@ export async function watchRace(
   const cuts: string[] = [];
   const lives: number[] = [];
   const since = new Map<TagElement, number>();
-  let [turned, shown, overlapping] = [0, 0, 0];
+  let [turned, shown, overlapping, closePairs, mergedPairs] = [0, 0, 0, 0, 0];
   const pictures = Math.round((minutes * 60) / PICTURE_S);
   for (let picture = 0; picture < pictures; picture++) {
     const now = FROM_S + picture * PICTURE_S;
@@ -88,6 +95,13 @@ export async function watchRace(
       lives.push(now - since.get(tag)!);
       since.delete(tag);
     }
+    // Before the start they stand and roll closer than cars can.
+    const close = timing.positions().meta.preStart ? [] : pairsOf(live.cars);
+    for (const [one, other] of close) {
+      if (Math.abs(live.gapMeters(one, other)) > CLOSE_M) continue;
+      closePairs++;
+      if (areMerged(track, one, other)) mergedPairs++;
+    }
     const seen = layer.parts.filter(({ isShown }) => isShown);
     shown += seen.length;
     overlapping += seen.filter((tag) => seen.some((other) => other !== tag && overlap(tag, other))).length;
@@ -98,6 +112,8 @@ export async function watchRace(
     tagsShownFor: lives.sort((one, other) => one - other),
     tags: shown / pictures,
     overlappingTags: overlapping / pictures,
+    closePairs,
+    mergedPairs,
   };
 }
 
@@ -117,6 +133,24 @@ function crew(track: ReturnType<typeof trackOf>, format: "column" | "wide", zoom
   const layer = new TagElement();
   Object.assign(globalThis, { document: { createElement: () => new TagElement() } });
   return { director, layer, tags: new Tags(layer as unknown as HTMLElement, stage, track, view) };
+}
+
+function pairsOf<Item>(items: readonly Item[]): [Item, Item][] {
+  return items.flatMap((one, i) => items.slice(i + 1).map((other): [Item, Item] => [one, other]));
+}
+
+/** Two boxes are apart if they are along a side of one of them. */
+function areMerged(track: TrackModel, one: RaceCar, other: RaceCar): boolean {
+  const [from, to] = [track.point(one.s, one.lat), track.point(other.s, other.lat)];
+  const [x, z] = [to.x - from.x, to.z - from.z];
+  const [ahead, otherAhead] = [track.tangent(one.s), track.tangent(other.s)];
+  const cos = Math.abs(ahead.x * otherAhead.x + ahead.z * otherAhead.z);
+  const sin = Math.abs(ahead.x * otherAhead.z - ahead.z * otherAhead.x);
+  const length = (BODY.length * (1 + cos) + BODY.width * sin) / 2;
+  const width = (BODY.width * (1 + cos) + BODY.length * sin) / 2;
+  return [ahead, otherAhead].every(
+    (along) => Math.abs(x * along.x + z * along.z) < length && Math.abs(x * along.z - z * along.x) < width,
+  );
 }
 
 function nameShot({ followed, pair }: Director): string {

@@ -19,6 +19,8 @@ export interface SideCar {
   steer: number;
   /** Where that was; `s` when missing. */
   steerAt?: number;
+  /** The simulator says that it has left the road. */
+  isOff?: boolean;
 }
 
 /** Offsets in metres, positive to the left. */
@@ -37,6 +39,8 @@ export interface LateralState {
   /** What the driver steers beyond what the road asks for, smoothed, and the push sideways that comes of it. */
   steerF: number;
   accel: number;
+  /** On which it has left the road. */
+  offSide: number;
   /** Of a close neighbour: 1 when it runs to his left, -1 to his right. */
   side: number;
   cal: Calibration;
@@ -130,6 +134,14 @@ export const BESIDE = 2.2;
 /** The room that one takes up. */
 const CAR = { length: 7.5, width: 2.3 };
 const BODY = { length: 5.4, width: 2.1 };
+/** Metres. Closer cars may be in each other's way. */
+const NEAR = 16;
+/** Metres per second. Whoever is slower stands, and the others drive around him. */
+const STANDING = 2;
+/** Seconds from which on they do, and where they are beside him. */
+const AROUND = { from: 4, beside: 1 };
+/** From the edge of the road to the middle of a car that has left it, and what is left of that before a wall. */
+const OFF_ROAD = { open: 2.6, walled: -0.9 };
 /** How fast steering is forgotten, in shares of a second. */
 const PULL = 0.8;
 /** How fast drivers change their line, in the same unit. */
@@ -146,7 +158,7 @@ const SLOW = 15;
 const MAX_CARS = 64;
 /** Each car makes room for the others, and they then for it. */
 const SETTLING_ROUNDS = 3;
-const PARTING_ROUNDS = 6;
+const PARTING_ROUNDS = 12;
 /** Metres that nobody sees. */
 const TOUCHING = 0.01;
 
@@ -158,7 +170,7 @@ export class LateralEstimator {
   private readonly nearest = new Float64Array(MAX_CARS);
   private sinceWeighed = 0;
   private readonly latBefore = new Float64Array(MAX_CARS);
-  /** Two places in the list of cars, and the metres between them, for each pair. */
+  /** Two places in the list of cars, and the metres that they need between them, for each pair. */
   private readonly neighbours: number[] = [];
 
   constructor(readonly track: TrackModel) {}
@@ -175,6 +187,7 @@ export class LateralEstimator {
       eV: 0,
       steerF: 0,
       accel: 0,
+      offSide: 0,
       side: 0,
       cal: {
         kk: 0,
@@ -196,6 +209,28 @@ export class LateralEstimator {
   gap(a: SideCar, b: SideCar): number {
     const ahead = wrap(b.s - a.s, this.track.length);
     return ahead > this.track.length / 2 ? ahead - this.track.length : ahead;
+  }
+
+  /** On the inside of a hairpin, a metre of the lap is much less than one. */
+  private metresApart(one: SideCar, other: SideCar, lat: number, otherLat: number): number {
+    const gap = this.gap(one, other);
+    const distance = Math.abs(gap);
+    if (distance > NEAR) return distance;
+    const bend = this.track.curvatureAt(one.s + gap / 2);
+    return distance * clamp(1 - Math.max(bend * lat, bend * otherLat), 0.5, 1);
+  }
+
+  /** That two cars need between their middles. In a tight bend they stand at an angle to each other, and need more. */
+  private roomBeside(one: SideCar, other: SideCar, lat: number, otherLat: number): number {
+    const distance = this.metresApart(one, other, lat, otherLat);
+    if (distance > CAR.length) return 0;
+    const gap = this.gap(one, other);
+    const bend = this.track.curvatureAt(one.s + gap / 2);
+    const [cos, sin] = [Math.cos(gap * bend), Math.abs(Math.sin(gap * bend))];
+    const acrossOther = (BODY.width * (1 + cos) + BODY.length * sin) / 2;
+    const inner = 1 - Math.max(bend * lat, bend * otherLat);
+    const bentAway = bend === 0 ? 0 : ((1 - cos) * inner) / Math.abs(bend);
+    return Math.max(BODY.width, acrossOther - bentAway) * smoothstep(CAR.length, BODY.length, distance);
   }
 
   readyCount(cars: readonly LateralState[]): number {
@@ -230,20 +265,20 @@ export class LateralEstimator {
   ): void {
     this.measureDistances(cars);
     for (let round = 0; round < SETTLING_ROUNDS; round++) {
-      for (const car of put) car.latTarget = this.chooseTarget(car, cars, spotter);
+      for (const car of put) car.latTarget = this.chooseTarget(car, cars, spotter, true);
       this.keepApart(cars);
       for (const car of put) car.lat = car.latTarget;
     }
     for (const car of put) car.x = car.lat - (this.mode === "center" ? 0 : this.track.racingAt(car.s));
   }
 
-  private measureDistances(cars: readonly SideCar[]): void {
+  private measureDistances(cars: readonly (SideCar & LateralState)[]): void {
     this.nearest.fill(Number.POSITIVE_INFINITY);
     for (let i = 0; i < cars.length; i++) {
       for (let j = i + 1; j < cars.length; j++) {
         const one = cars[i]!.idx;
         const other = cars[j]!.idx;
-        const distance = Math.abs(this.gap(cars[i]!, cars[j]!));
+        const distance = this.metresApart(cars[i]!, cars[j]!, cars[i]!.lat, cars[j]!.lat);
         if (distance < this.nearest[one]!) this.nearest[one] = distance;
         if (distance < this.nearest[other]!) this.nearest[other] = distance;
       }
@@ -308,9 +343,13 @@ export class LateralEstimator {
     car: SideCar & LateralState,
     cars: readonly (SideCar & LateralState)[],
     spotter: SpotterReport | undefined,
+    isPut = false,
   ): number {
     car.side = 0;
     if (this.mode === "center") return 0;
+    if (car.isOff) return this.besideRoad(car);
+    car.offSide = 0;
+    if (isStanding(car) && !isPut) return car.lat;
     const band = this.track.halfW - MARGIN;
     const isOnStraight = Math.abs(this.track.curvatureAt(car.s)) < 1 / 400;
     let target = this.track.racingAt(car.s);
@@ -318,6 +357,10 @@ export class LateralEstimator {
       if (other === car) continue;
       const gap = this.gap(car, other);
       if (isOnStraight && gap > 8 && gap < 55) target += (other.lat - target) * slipstreamPull(gap);
+      if (isStanding(other) && !isStanding(car)) {
+        target = this.passBy(car, other, gap, target);
+        continue;
+      }
       const distance = Math.abs(gap);
       if (distance > 24) continue;
 
@@ -329,6 +372,32 @@ export class LateralEstimator {
       if (distance < 16) car.side = side;
     }
     return clamp(target, -band, band);
+  }
+
+  /** Where it bends they leave it on the outside, and on an oval on the inside. */
+  private besideRoad(car: SideCar & LateralState): number {
+    const { track } = this;
+    const { land, isBetweenWalls, isWalled } = track.record;
+    if (car.offSide === 0) {
+      const outside = -Math.sign(track.curvatureAt(car.s));
+      car.offSide = (isWalled ? track.cornerSideAt(car.s) : outside) || 1;
+    }
+    const room = land === "streets" || isBetweenWalls ? OFF_ROAD.walled : OFF_ROAD.open;
+    return car.offSide * (track.halfW + room);
+  }
+
+  /** Around a car that stands on the road, so many metres ahead. */
+  private passBy(car: SideCar & LateralState, standing: LateralState, gap: number, target: number): number {
+    const seconds = gap / Math.max(car.speed, SLOW);
+    if (gap < -CAR.length || seconds > AROUND.from) return target;
+    const band = this.track.halfW - MARGIN;
+    const aside = CAR.width + BODY.width / 4;
+    const hasRoom = (side: number) => side * standing.lat + aside <= band;
+    const wished = Math.sign(car.lat - standing.lat) || 1;
+    const side = hasRoom(wished) ? wished : -wished;
+    const beside = standing.lat + side * aside;
+    if (side * (target - beside) >= 0) return target;
+    return mix(target, beside, smoothstep(AROUND.from, AROUND.beside, seconds));
   }
 
   /** In a crowd each car has made room for one other only, and would be driven through by the next. */
@@ -345,15 +414,16 @@ export class LateralEstimator {
   }
 
   private makeRoom(one: SideCar & LateralState, other: SideCar & LateralState): void {
-    const distance = Math.abs(this.gap(one, other));
+    const distance = this.metresApart(one, other, one.lat, other.lat);
     if (distance > CAR.length) return;
     const band = this.track.halfW - MARGIN;
     const closeness = smoothstep(CAR.length, CAR.length - 2, distance);
     const wanted = one.latTarget - other.latTarget;
     const side = Math.sign(wanted) || Math.sign(one.lat - other.lat) || 1;
     const missing = Math.max(0, CAR.width - Math.abs(wanted));
-    one.latTarget = clamp(one.latTarget + (side * missing * closeness) / 2, -band, band);
-    other.latTarget = clamp(other.latTarget - (side * missing * closeness) / 2, -band, band);
+    const step = (side * missing * closeness) / 2;
+    if (!isFixed(one, other)) one.latTarget = clamp(one.latTarget + step, -band, band);
+    if (!isFixed(other, one)) other.latTarget = clamp(other.latTarget - step, -band, band);
   }
 
   /** However quickly one comes up beside another, neither is ever in the other's place. */
@@ -363,13 +433,15 @@ export class LateralEstimator {
     put: (car: Car, lat: number) => void,
   ): void {
     const band = this.track.halfW - MARGIN;
-    /** Gives how much of the way was still on the road. */
-    const shift = (car: Car, by: number) => {
+    /** Gives how much of the way it could go: only on the road, and not at all if it stands while `other` drives. */
+    const shift = (car: Car, by: number, other: Car) => {
+      if (isFixed(car, other)) return 0;
       const from = latOf(car);
-      put(car, clamp(from + by, -band, band));
+      const edge = Math.max(band, Math.abs(from));
+      put(car, clamp(from + by, -edge, edge));
       return latOf(car) - from;
     };
-    this.findNeighbours(cars);
+    this.findNeighbours(cars, latOf);
     // In a bunch, whoever makes room for one car may be pushed into the next.
     let isParted = false;
     for (let round = 0; round < PARTING_ROUNDS && !isParted; round++)
@@ -377,12 +449,12 @@ export class LateralEstimator {
   }
 
   /** Pairs that are close enough along the road to be in each other's way. */
-  private findNeighbours(cars: readonly SideCar[]): void {
+  private findNeighbours<Car extends SideCar>(cars: readonly Car[], latOf: (car: Car) => number): void {
     this.neighbours.length = 0;
     for (let i = 0; i < cars.length; i++) {
       for (let j = i + 1; j < cars.length; j++) {
-        const distance = Math.abs(this.gap(cars[i]!, cars[j]!));
-        if (distance < CAR.length) this.neighbours.push(i, j, distance);
+        const room = this.roomBeside(cars[i]!, cars[j]!, latOf(cars[i]!), latOf(cars[j]!));
+        if (room > 0) this.neighbours.push(i, j, room);
       }
     }
   }
@@ -391,21 +463,20 @@ export class LateralEstimator {
   private partNeighbours<Car extends SideCar>(
     cars: readonly Car[],
     latOf: (car: Car) => number,
-    shift: (car: Car, by: number) => number,
+    shift: (car: Car, by: number, other: Car) => number,
   ): boolean {
     const { neighbours } = this;
     let isParted = true;
     for (let i = 0; i < neighbours.length; i += 3) {
       const [one, other] = [cars[neighbours[i]!]!, cars[neighbours[i + 1]!]!];
       const apart = latOf(one) - latOf(other);
-      const room = BODY.width * smoothstep(CAR.length, BODY.length, neighbours[i + 2]!);
-      const missing = room - Math.abs(apart);
+      const missing = neighbours[i + 2]! - Math.abs(apart);
       if (missing <= TOUCHING) continue;
       isParted = false;
       const side = Math.sign(apart) || 1;
       // At the edge of the road all the room must come from the other one.
-      const rest = side * missing - shift(one, (side * missing) / 2);
-      shift(one, rest + shift(other, -rest));
+      const rest = side * missing - shift(one, (side * missing) / 2, other);
+      shift(one, rest + shift(other, -rest, one), other);
     }
     return isParted;
   }
@@ -519,7 +590,9 @@ export class LateralEstimator {
     const wanted = car.latTarget - line - car.x;
     car.xV = clamp(car.xV + (car.accel + pull ** 2 * wanted - 2 * pull * car.xV) * dt, -6, 6);
     car.x += car.xV * dt;
-    const lat = clamp(line + car.x, -band, band);
+    // Nobody is back on the road at once.
+    const edge = car.isOff ? Number.POSITIVE_INFINITY : Math.max(band, Math.abs(car.lat));
+    const lat = clamp(line + car.x, -edge, edge);
     if (lat !== line + car.x) {
       car.x = lat - line;
       car.xV = 0;
@@ -528,6 +601,11 @@ export class LateralEstimator {
     car.lat = lat;
   }
 }
+
+const isStanding = ({ speed }: SideCar) => speed < STANDING;
+
+/** Whoever drives by makes room, and not the one who stands there or has left the road. */
+const isFixed = (car: SideCar, other: SideCar) => !!car.isOff || (isStanding(car) && !isStanding(other));
 
 const latOf = ({ lat }: LateralState) => lat;
 

@@ -60,6 +60,39 @@ test("three cars in one place stand beside each other, also where a replay is pa
   expect(middle! - right!).toBeGreaterThan(2);
 });
 
+test("whoever stands on the road stays where he is, and the others drive around him", () => {
+  const stands = 1000;
+  for (let i = 0; i < 12; i++) sample(10 + i / 4, [stands, 300 + 15 * i, 250 + 15 * i]);
+  const [standing, ...passing] = race.cars as [RaceCar, ...RaceCar[]];
+  const { lat } = standing;
+  let nearest = Number.POSITIVE_INFINITY;
+  for (let i = 12; i < 70; i++) {
+    sample(10 + i / 4, [stands, 300 + 15 * i, 250 + 15 * i]);
+    expect(standing.lat).toBeCloseTo(lat, 1);
+    for (const car of passing) {
+      if (Math.abs(car.s - standing.s) < 5) nearest = Math.min(nearest, Math.abs(car.lat - lat));
+    }
+  }
+  expect(nearest).toBeGreaterThan(1.9);
+});
+
+test("a car that has left the road stands beside it, and comes back without a jump", () => {
+  const OFF = 0;
+  const ON = 3;
+  let [last, fastest] = [0, 0];
+  for (let i = 0; i < 60; i++) {
+    const isOff = i >= 10 && i < 30;
+    sample(10 + i / 4, [1000 + 15 * Math.min(i, 20)], { CarIdxTrackSurface: [isOff ? OFF : ON] });
+    const { lat } = race.cars[0]!;
+    if (i > 0) fastest = Math.max(fastest, Math.abs(lat - last) * 4);
+    if (i === 29) expect(Math.abs(lat)).toBeGreaterThan(track.halfW + 1);
+    last = lat;
+  }
+  expect(fastest).toBeLessThan(7);
+  race.feed("Telemetry", { SessionTime: 99, CarIdxLapDistPct: [0.5], CarIdxTrackSurface: [OFF] });
+  expect(Math.abs(race.cars[0]!.lat)).toBeGreaterThan(track.halfW + 1);
+});
+
 test("only cars on the road are drawn, and none once the simulator has gone", () => {
   race.feed("SessionInfo", {
     DriverInfo: {

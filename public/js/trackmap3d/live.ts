@@ -2,7 +2,7 @@
 // drives on at the speed that was measured.
 
 import type { Position, PositionsMeta } from "../../../contract/positions";
-import { MAX_CARS, type TelemetryDelta } from "../../../contract/telemetry";
+import { MAX_CARS, type TelemetryDelta, TRACK_SURFACES } from "../../../contract/telemetry";
 import { type Driver, type DriverList, readDrivers } from "../common/drivers";
 import { type DriverColors, relativeLuminance } from "../driver-format";
 import type { FeedEventKind, FeedEvents } from "../ws-client";
@@ -222,7 +222,8 @@ export class LiveRace implements RaceSource {
     }
     const steer = CarIdxSteer?.[idx];
     car.steer = Number.isFinite(steer) ? steer! : Number.NaN;
-    Object.assign(car, { pct, active: true, targetAt: this.time, steerAt: car.target });
+    const isOff = surface === TRACK_SURFACES.OffTrack || surface === "OffTrack";
+    Object.assign(car, { pct, active: true, isOff, targetAt: this.time, steerAt: car.target });
   }
 
   private put(car: LiveCar, s: number): void {
