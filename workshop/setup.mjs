@@ -62,6 +62,14 @@ export function installSystemPackages(...names) {
   run("apt-get", ["install", "-y", "-qq", ...names], { env, stdio: ["ignore", "ignore", "inherit"] });
 }
 
+/** For a command that is in the package of that name. */
+export function needCommand(command, systemPackage = command) {
+  const isThere = () => spawnSync("which", [command]).status === 0;
+  if (!isThere()) installSystemPackages(systemPackage);
+  if (!isThere())
+    throw new Error(`This needs the command ${command}, from the system's package ${systemPackage}.`);
+}
+
 /** The browser for the tests; taken from the system's packages where there is none and the user may install. */
 export function installBrowser() {
   const found = findBrowser();

@@ -22,7 +22,7 @@ const PACKAGES = [
   "imagemagick",
   "fonts-dejavu-core",
 ];
-const COPIED = ["dist", "public", "desktop/ui", "package.json", "package-lock.json"];
+const COPIED = ["dist", "public", "assets", "desktop/ui", "package.json", "package-lock.json"];
 const PICTURES = join(root, "shots");
 
 if (process.platform !== "linux" || process.getuid?.() !== 0)
@@ -54,6 +54,7 @@ async function installProgram(): Promise<void> {
   const scripts = {
     "native-desktop": "workshop/test-native/desktop.ts",
     "native-game": "workshop/test-native/game.ts",
+    "native-host": "workshop/test-native/host.ts",
   };
   await bundleScripts(scripts, join(PROGRAM, "dist"));
   const node = `node-linux-${process.arch}`;

@@ -18,6 +18,8 @@ export async function lockFolder(
       void grant(data.toString().trim() as Wish).then(() => socket.end(GRANTED));
     });
   });
+  // Wine lets two programs listen at the same address.
+  if (process.platform === "win32" && (await canConnect(address))) return undefined;
   if (!(await canListen(server, address))) {
     if (await canConnect(address)) return undefined;
     // What a killed host left behind.

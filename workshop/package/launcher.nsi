@@ -1,0 +1,68 @@
+; What a double click runs: starts Tarvel without a console, and says why when that can't be.
+; Given: OUT, VERSION and ICON, and ARGUMENTS for the demonstration.
+
+Unicode true
+Target amd64-unicode
+SetCompressor lzma
+Name "Tarvel"
+OutFile "${OUT}"
+Icon "${ICON}"
+; Nobody has to be asked for what an ordinary program may.
+RequestExecutionLevel user
+SilentInstall silent
+ManifestDPIAware true
+VIProductVersion "${VERSION}.0"
+VIAddVersionKey ProductName "Tarvel"
+VIAddVersionKey ProductVersion "${VERSION}"
+VIAddVersionKey FileVersion "${VERSION}"
+VIAddVersionKey FileDescription "Tarvel"
+VIAddVersionKey LegalCopyright ""
+
+!include FileFunc.nsh
+!include LogicLib.nsh
+LoadLanguageFile "${NSISDIR}/Contrib/Language files/English.nlf"
+LoadLanguageFile "${NSISDIR}/Contrib/Language files/PortugueseBR.nlf"
+LoadLanguageFile "${NSISDIR}/Contrib/Language files/Spanish.nlf"
+!include texts.nsh
+
+${Say} Starting \
+  "Tarvel is starting…" \
+  "O Tarvel está iniciando…" \
+  "Tarvel se está iniciando…"
+; Explorer unpacks the one file that was clicked, and nothing beside it.
+${Say} Alone \
+  'Tarvel can$\'t start from inside the zip file.$\n$\nClose this, right-click the zip file, choose "Extract All…", and start Tarvel from the new folder.$\n$\nIf this comes there too, an antivirus program may have taken a part of Tarvel: extract it once more.' \
+  'O Tarvel não pode iniciar de dentro do arquivo zip.$\n$\nFeche isto, clique com o botão direito no arquivo zip, escolha "Extrair Tudo…" e inicie o Tarvel na nova pasta.$\n$\nSe isto aparecer lá também, um antivírus pode ter retirado uma parte do Tarvel: extraia-o de novo.' \
+  'Tarvel no puede iniciarse desde dentro del archivo zip.$\n$\nCierra esto, haz clic derecho en el archivo zip, elige "Extraer todo…" e inicia Tarvel desde la carpeta nueva.$\n$\nSi esto aparece también allí, un antivirus puede haber retirado una parte de Tarvel: vuelve a extraerlo.'
+${Say} Failed \
+  "Tarvel could not start." \
+  "O Tarvel não pôde iniciar." \
+  "Tarvel no se ha podido iniciar."
+
+Section
+  ${IfNot} ${FileExists} "$EXEDIR\program\node.exe"
+  ${OrIfNot} ${FileExists} "$EXEDIR\program\dist\launch.mjs"
+    MessageBox MB_OK|MB_ICONEXCLAMATION "$(Alone)"
+    Quit
+  ${EndIf}
+  ${GetParameters} $R0
+  InitPluginsDir
+  ; Whatever the letters in it: a console would garble them.
+  StrCpy $R1 "$PLUGINSDIR\reason.txt"
+  System::Call 'kernel32::SetEnvironmentVariable(t "TARVEL_REASON_FILE", t R1)'
+  SetOutPath "$EXEDIR\program"
+  Banner::show /NOUNLOAD "$(Starting)"
+  nsExec::Exec '"$EXEDIR\program\node.exe" dist\launch.mjs ${ARGUMENTS} $R0'
+  Pop $0
+  Banner::destroy
+  ${If} $0 != 0
+    StrCpy $1 ""
+    ClearErrors
+    FileOpen $2 $R1 r
+    ${IfNot} ${Errors}
+      FileReadUTF16LE $2 $1
+      FileClose $2
+    ${EndIf}
+    MessageBox MB_OK|MB_ICONSTOP "$(Failed)$\n$\n$1"
+  ${EndIf}
+SectionEnd
