@@ -356,9 +356,11 @@ test("in its region the tower has as many rows as there is room for, and hears t
 test("a series has its own logo or the fallback, and neither ever blinks", async () => {
   const page = await openTower();
   const picture = readFileSync("public/images/iRacing-Inline-BW-White.png");
-  await page.route("**/logos/series/12", (route) =>
-    route.fulfill({ contentType: "image/png", body: picture }),
-  );
+  const giveLogo = (SeriesID: number) =>
+    page.route(`**/logos/series/${SeriesID}`, (route) =>
+      route.fulfill({ contentType: "image/png", body: picture }),
+    );
+  await giveLogo(12);
   await page.evaluate(() => {
     const logo = document.querySelector<HTMLImageElement>("#seriesLogo")!;
     const shown = [logo.getAttribute("src")];
@@ -385,6 +387,9 @@ test("a series has its own logo or the fallback, and neither ever blinks", async
   const shown = await page.evaluate(() => (window as never as { shown: string[] }).shown);
   expect(shown).toEqual([fallback, "/logos/series/12", fallback]);
   expect(asked.filter((address) => address === "/logos/series/13")).toHaveLength(1);
+
+  await giveLogo(13);
+  await page.locator('#seriesLogo[src="/logos/series/13"]').waitFor({ timeout: 20_000 });
 });
 
 test("a replay shows what was on air, and leaves nothing behind", async () => {

@@ -9,12 +9,10 @@ import { els, SERIES_FALLBACK, state } from "./state";
 import { visibleSessionTime } from "./timer-logic";
 
 let wantedLogo = SERIES_FALLBACK;
-/** What became of each logo, and when it was asked for: the session's document names it again every few seconds. */
-const logos = new Map<string, { askedAt: number; isThere?: boolean }>([
-  [SERIES_FALLBACK, { askedAt: 0, isThere: true }],
-]);
-/** The operator may still put a picture there. */
-const ASKED_AGAIN_MS = 60_000;
+/** Whether each of them is there; undefined while nobody knows yet. */
+const logos = new Map<string, boolean | undefined>([[SERIES_FALLBACK, true]]);
+/** The operator may put a picture there while he looks at the tower. */
+const ASKED_AGAIN_MS = 10_000;
 
 export function updateSeriesLogo(weekend: SessionInfoRecord["WeekendInfo"] | null): void {
   const { logo } = els;
@@ -23,21 +21,24 @@ export function updateSeriesLogo(weekend: SessionInfoRecord["WeekendInfo"] | nul
   wantedLogo = src;
   logo.alt = alt;
   logo.style.visibility = "visible";
-  const known = logos.get(src);
-  if (known?.isThere !== undefined) showLogo(logo, known.isThere ? src : SERIES_FALLBACK);
-  if (known?.isThere || performance.now() - (known?.askedAt ?? Number.NEGATIVE_INFINITY) < ASKED_AGAIN_MS)
-    return;
+  const isThere = logos.get(src);
+  if (isThere !== undefined) showLogo(logo, isThere ? src : SERIES_FALLBACK);
+  if (!logos.has(src)) askForLogo(logo, src);
+}
 
-  // Out of sight first: an image that is loading shows nothing.
-  const asked: { askedAt: number; isThere?: boolean } = { askedAt: performance.now() };
-  logos.set(src, asked);
+/** Out of sight first: an image that is loading shows nothing. */
+function askForLogo(logo: HTMLImageElement, src: string): void {
+  if (!logos.has(src)) logos.set(src, undefined);
   const picture = new Image();
   const settle = (isThere: boolean) => {
-    asked.isThere = isThere;
+    logos.set(src, isThere);
     if (wantedLogo === src) showLogo(logo, isThere ? src : SERIES_FALLBACK);
   };
   picture.onload = () => settle(true);
-  picture.onerror = () => settle(false);
+  picture.onerror = () => {
+    settle(false);
+    setTimeout(askForLogo, ASKED_AGAIN_MS, logo, src);
+  };
   picture.src = src;
 }
 
