@@ -29,7 +29,7 @@ import { createListenerProcess } from "./shortcuts/listener-process";
 import type { ListenerKind } from "./shortcuts/messages";
 import type { ShortcutName } from "./shortcuts/shortcut";
 import { createShortcuts, haveSameShortcuts } from "./shortcuts/shortcuts";
-import { loadNewerVersion, type Releases } from "./updates/updater";
+import { keepUpToDate, type Releases } from "./updates/updater";
 import { versionsFolder } from "./updates/versions";
 import { arrangeWindows } from "./windows/arrangement";
 import { readChatFonts, sampleMessages } from "./windows/chat-page";
@@ -147,7 +147,10 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
       updateStatus: () => updateStatus,
       quit: parts.quit,
       seasonProblem: () => seasonProblem,
-      onLanguageChange: () => bridge.notify("i18n.onChange", languageState(store.language)),
+      onLanguageChange() {
+        bridge.notify("i18n.onChange", languageState(store.language));
+        arrangement.showTray();
+      },
       port: () => server.port,
       version: parts.version,
     }),
@@ -173,6 +176,8 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     store.tellAlso("port", { code: "port.taken", params: ports });
   }
 
+  if (windows.fault) tellWhyNoWindows(windows.fault);
+
   // The windows show pages of that server.
   const origin = `http://${LOOPBACK}:${server.port}`;
   const panelAddress = access.pageAddress(origin);
@@ -184,13 +189,19 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     panelAddress,
     opensPanel: parts.opensPanel ?? true,
     onPanel: parts.onPanel ?? (() => {}),
+    quit: parts.quit ?? (() => {}),
+    texts: () => languageState(store.language).messages,
     log,
   });
 
   shortcuts.register(store.config.last4laps);
   mirrors.update();
   followChanges();
-  loadUpdate();
+  const stopUpdates = parts.releases && loadUpdates(parts.releases);
+
+  function tellWhyNoWindows(reason: HostMessage | string): void {
+    store.tellAlso("windows", { code: "windows.none", params: { reason } });
+  }
 
   function followChanges(): void {
     store.onChange((config, before) => {
@@ -200,15 +211,18 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
       arrangement.arrange();
     });
     store.onTrouble((trouble) => bridge.notify("onSettingsTrouble", trouble));
+    windows.onGone((fault) => {
+      tellWhyNoWindows(fault);
+      openInBrowser(panelAddress);
+    });
     windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
     parts.direction.player.onChange((state) => bridge.notify("onReelPlayer", state));
     bridge.onDeserted(shortcuts.cancelCapture);
   }
 
-  function loadUpdate(): void {
-    if (!parts.releases) return;
-    void loadNewerVersion({
-      releases: parts.releases,
+  function loadUpdates(releases: Releases): () => void {
+    return keepUpToDate({
+      releases,
       version: parts.version,
       folder: versionsFolder(dataFolder),
       log,
@@ -225,6 +239,8 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     showConnection(isConnected) {
       if (!isConnected) picture.lose();
       bridge.notify("onSDKStatus", isConnected);
+      // Nobody drives the simulated cars, so there is no game below the graphics.
+      windows.setGameRunning(isConnected && !parts.isSimulated);
     },
     follow(telemetry) {
       picture.follow(telemetry);
@@ -240,6 +256,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     },
     async close() {
       bridge.notify("onProgramEnd", undefined);
+      stopUpdates?.();
       shortcuts.stop();
       windows.stop();
       mirrors.close();

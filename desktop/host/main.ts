@@ -117,14 +117,12 @@ function log(line: string): void {
 async function openTarvel({ port, data, at, track, headless }: Arguments, quit: () => void): Promise<Host> {
   const browser = findBrowser();
   const { version, releases } = JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8"));
-  let panelAddress = "";
   const windows = headless
     ? NO_WINDOWS
     : await openNativeWindows({
         programFile: join(PROGRAM_FOLDER, "dist", "windows.mjs"),
         dataFolder: join(data, "windows"),
         log,
-        onGone: () => panelAddress && openInBrowser(panelAddress),
       });
   const host = await startHost({
     port,
@@ -143,7 +141,6 @@ async function openTarvel({ port, data, at, track, headless }: Arguments, quit: 
     releases,
     log,
   });
-  panelAddress = host.panelAddress;
   console.log(`Tarvel's control panel: ${host.panelAddress}`);
   // A panel in the browser finds the host again by itself.
   if (!headless && !windows.areAvailable && watched?.opensPanel !== false) {

@@ -1,6 +1,10 @@
 // Packages with a binary part, which does not exist for every system. Where it is missing npm leaves the whole package
 // out, types included, so what the host uses of them is described here.
 
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import type { HostMessage } from "../../contract/bridge";
+
 interface Packages {
   koffi: {
     default: { load(library: string): { func(definition: string): (...given: unknown[]) => unknown } };
@@ -38,18 +42,38 @@ interface OpenedHidDevice {
 }
 
 /**
- * Their binary parts for Windows stand on a library of Microsoft's that not every PC has. Packages then advise to
- * install them anew, which changes nothing.
+ * For whoever has lost one of them. Their own advice is for people who build programs, and may destroy this one. The text is
+ * the operator's, under "server.".
  */
-export function missingRuntime(error: unknown, platform: string = process.platform): string | undefined {
-  if (platform !== "win32") return undefined;
-  for (let cause = error; cause instanceof Error; cause = cause.cause) {
-    const isLoading = (cause as NodeJS.ErrnoException).code === "ERR_DLOPEN_FAILED";
-    if (isLoading || /specified module could not be found/i.test(cause.message)) {
-      return "Microsoft's Visual C++ runtime is missing. Install it from https://aka.ms/vs/17/release/vc_redist.x64.exe and start Tarvel again";
-    }
+export const INCOMPLETE: HostMessage = Object.freeze({ code: "incomplete" });
+
+/** The windows stand on a library of Microsoft's that not every PC has. */
+const RUNTIME = ["vcruntime140.dll", "vcruntime140_1.dll"];
+
+/** Why the window library can't be loaded, and what helps. Its own words for other faults. */
+export function whyNoWindows(
+  error: NodeJS.ErrnoException,
+  { platform, version }: Pick<NodeJS.Process, "platform" | "version"> = process,
+  isOnSystem = (file: string) => existsSync(join(process.env.SystemRoot ?? "", "System32", file)),
+): HostMessage | string {
+  const isMissing = error.code === "ERR_MODULE_NOT_FOUND";
+  // npm then leaves it out.
+  if (isMissing && Number.parseInt(version.slice(1), 10) < 24) {
+    return { code: "windows.needsNode", params: { version } };
   }
-  return undefined;
+  // Some gaming PCs were stripped of it, which only shows with the first page.
+  if (platform === "win32" && /webview2/i.test(error.message)) return { code: "windows.needsWebEngine" };
+  if (platform !== "win32" || !(isMissing || isFaultOfLoading(error))) return error.message.split("\n")[0]!;
+  return RUNTIME.every(isOnSystem) ? INCOMPLETE : { code: "windows.needsRuntime" };
+}
+
+/** Packages try several places, and tell of the last one. */
+function isFaultOfLoading(error: unknown): boolean {
+  for (let cause = error; cause instanceof Error; cause = cause.cause) {
+    const { code = "" } = cause as NodeJS.ErrnoException;
+    if (["ERR_DLOPEN_FAILED", "MODULE_NOT_FOUND"].includes(code)) return true;
+  }
+  return false;
 }
 
 /** Throws where the package is not installed. */

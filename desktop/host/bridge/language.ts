@@ -1,10 +1,16 @@
 // The panel's texts in the operator's language.
 
-import type { LanguageSetting, LanguageState, Locale } from "../../../contract/bridge";
+import {
+  AUTOMATIC_LANGUAGE,
+  type LanguageSetting,
+  type LanguageState,
+  type Locale,
+  type MessageValue,
+} from "../../../contract/bridge";
 import english from "../../i18n/locales/en-US.json";
 import spanish from "../../i18n/locales/es.json";
 import portuguese from "../../i18n/locales/pt-BR.json";
-import { resolveLocale } from "../../i18n/translator";
+import { createTranslator, FALLBACK_LOCALE, renderMessage, resolveLocale } from "../../i18n/translator";
 
 const CATALOGUES: Record<Locale, Record<string, string>> = {
   "en-US": english,
@@ -19,4 +25,15 @@ export function languageState(
   const locale = resolveLocale(setting, systemLocale);
   // The panel has no catalogue of its own to fall back on.
   return { setting, locale, messages: { ...english, ...CATALOGUES[locale] } };
+}
+
+/** For the log, which others read. */
+export const inEnglish = (message: MessageValue): string => textIn(FALLBACK_LOCALE, message);
+
+/** For whoever can't choose a language, since Tarvel does not start. */
+export const inSystemLanguage = (message: MessageValue): string =>
+  textIn(languageState(AUTOMATIC_LANGUAGE).locale, message);
+
+function textIn(locale: Locale, message: MessageValue): string {
+  return renderMessage(createTranslator({ catalogs: CATALOGUES, locale }).t, message);
 }

@@ -33,7 +33,7 @@ export interface ConfigurationStore {
   readonly trouble: HostMessage | null;
   onTrouble(listener: (trouble: HostMessage | null) => void): void;
   /** Of something else that the operator has to know, but which matters less than the settings. */
-  tellAlso(subject: "race" | "port", trouble: HostMessage | null): void;
+  tellAlso(subject: "race" | "port" | "windows", trouble: HostMessage | null): void;
   /** Keeps a copy of the settings as they are, to be imported again, and answers where. */
   keepCopy(): Promise<string>;
   /** Writes what is not on disk yet, and rejects when it can't. */

@@ -1,6 +1,7 @@
 // What stands in a season's file. People write rules, rounds and corrections into it, so a wrong field is named with its line, and a
 // new race is put into their text without touching the rest.
 
+import HEADS from "../../../public/broadcast/podium-3d/heads.json";
 import type { Scoring } from "./points";
 import { venueOf } from "./rounds";
 import {
@@ -44,6 +45,12 @@ export function readSeason(text: string): ReadSeason {
     const { from } = itemsIn(file, "calendar")[at]!;
     if (venueOf(planned)) continue;
     remark(new WrittenFault(from, { code: "season.unknownTrack", params: { track: planned.track } }));
+  }
+  const faces = file.kind === "record" ? file.fields.get("faces") : undefined;
+  for (const [driver, face] of Object.entries(season.faces!)) {
+    if (Object.hasOwn(HEADS, face.trim().toLowerCase()) || faces?.kind !== "record") continue;
+    const { from } = faces.fields.get(driver)!;
+    remark(new WrittenFault(from, { code: "season.unknownFace", params: { face } }));
   }
   for (const [at, correction] of season.corrections!.entries()) {
     if (isAboutSomebody(correction, season)) continue;

@@ -119,7 +119,7 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
 }
 
 /** Always the same one, so that streaming software keeps its addresses. */
-function besidePort(port: number): number {
+export function besidePort(port: number): number {
   return port + 10_000 < 2 ** 16 ? port + 10_000 : port - 10_000;
 }
 

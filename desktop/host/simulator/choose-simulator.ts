@@ -1,6 +1,7 @@
 // The simulator on the operator's PC, or the simulated weekend where there can be none.
 
-import { missingRuntime } from "../optional-packages";
+import { inSystemLanguage } from "../bridge/language";
+import { INCOMPLETE } from "../optional-packages";
 import { createRealSimulator } from "./real/real-simulator";
 import { createWindowsLink } from "./real/windows-link";
 import { readCircuit } from "./served-circuit";
@@ -41,12 +42,9 @@ export async function chooseSimulator(
     return createSimulatedWeekend({ at: at ?? "race", circuit });
   }
   const link = await createWindowsLink().catch((error: Error) => {
-    const runtime = missingRuntime(error);
-    if (runtime) throw new Error(`The simulator can't be read here: ${runtime}.`);
-    throw new Error(
-      `The simulator can't be read here (${error.message}). Delete the folder node_modules and start again, or try the simulated weekend with --at race.`,
-    );
+    log(error.message);
+    throw new Error(inSystemLanguage(INCOMPLETE));
   });
-  log(`Waiting for the simulator. To see the graphics without it, quit Tarvel and start "Demo-race".`);
+  log(`Waiting for the simulator. To see the graphics without it, quit Tarvel and start "Tarvel demo race".`);
   return createRealSimulator({ link, log });
 }

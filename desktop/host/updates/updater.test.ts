@@ -13,9 +13,16 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { UpdateStatus } from "../../../contract/bridge";
-import { loadNewerVersion, NOTICE, type Release, SIGNATURE_ENDING } from "./updater";
+import {
+  keepUpToDate,
+  loadNewerVersion,
+  NOTICE,
+  type Release,
+  SIGNATURE_ENDING,
+  type UpdaterParts,
+} from "./updater";
 import { newestProgram, removeOtherVersions } from "./versions";
 
 const maker = generateKeyPairSync("ed25519");
@@ -88,6 +95,16 @@ test("a newer version is loaded once, and runs from the next start on until a st
   expect(loaded()).toEqual(["1.10.0"]);
   removeOtherVersions(own, data);
   expect(loaded()).toEqual([]);
+});
+
+test("whoever starts without a network hears of a newer version later", async () => {
+  vi.useFakeTimers();
+  const load = vi.fn(async () => load.mock.calls.length === 3);
+  const stop = keepUpToDate({} as UpdaterParts, load);
+  await vi.advanceTimersByTimeAsync(24 * 3_600_000);
+  expect(load).toHaveBeenCalledTimes(3);
+  stop();
+  vi.useRealTimers();
 });
 
 const tamper = (name: string, change: (text: string) => string) => () => {

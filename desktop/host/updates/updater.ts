@@ -48,7 +48,27 @@ const LARGEST_PROGRAM_BYTES = 500 * 2 ** 20;
 
 type Step = "checkFailed" | "downloadFailed" | "verifyFailed" | "installFailed";
 
-export async function loadNewerVersion(parts: UpdaterParts): Promise<void> {
+/** A PC may be without a network when Tarvel starts. */
+const TRY_AGAIN_MS = 30 * 60_000;
+
+/** Tries until it knows whether there is a newer one, and has it. Answers how to end that. */
+export function keepUpToDate(parts: UpdaterParts, load = loadNewerVersion): () => void {
+  let timer: NodeJS.Timeout | undefined;
+  let isOver = false;
+  async function attempt(): Promise<void> {
+    if ((await load(parts)) || isOver) return;
+    timer = setTimeout(attempt, TRY_AGAIN_MS);
+    timer.unref();
+  }
+  void attempt();
+  return () => {
+    isOver = true;
+    clearTimeout(timer);
+  };
+}
+
+/** False when another attempt may go better. */
+export async function loadNewerVersion(parts: UpdaterParts): Promise<boolean> {
   const { releases, folder, tell, log } = parts;
   let step: Step = "checkFailed";
   try {
@@ -58,7 +78,7 @@ export async function loadNewerVersion(parts: UpdaterParts): Promise<void> {
     const release = readRelease(notice, signature, releases.publicKey);
     const { version } = release;
     // An old notice is signed as well, and must not bring old faults back.
-    if (!isNewer(version, parts.version)) return;
+    if (!isNewer(version, parts.version)) return true;
     if (!existsSync(join(folder, version))) {
       step = "downloadFailed";
       await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -72,9 +92,11 @@ export async function loadNewerVersion(parts: UpdaterParts): Promise<void> {
       await unpack(archive, version, folder);
     }
     tell({ state: "ready", version });
+    return true;
   } catch (error) {
     log(`No update: ${(error as Error).message}`);
     tell({ state: "error", code: `updater.${step}` });
+    return step === "verifyFailed" || step === "installFailed";
   } finally {
     await removeArriving(folder).catch(() => {});
   }

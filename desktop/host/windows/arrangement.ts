@@ -14,6 +14,9 @@ export interface ArrangementParts {
   panelAddress: string;
   opensPanel: boolean;
   onPanel(isOpen: boolean): void;
+  quit(): void;
+  /** In the operator's language. */
+  texts(): Record<string, string>;
   log(line: string): void;
 }
 
@@ -22,6 +25,8 @@ export interface Arrangement {
   arrange(): void;
   /** Opens the control panel again, above everything that may cover it. */
   showPanel(): void;
+  /** After each change of the language. */
+  showTray(): void;
 }
 
 export function arrangeWindows(parts: ArrangementParts): Arrangement {
@@ -34,21 +39,29 @@ export function arrangeWindows(parts: ArrangementParts): Arrangement {
     windows.show([...regions, ...mirrors.windows(origin), ...panel]);
   }
 
+  function showPanel(): void {
+    panel = [];
+    arrange();
+    panel = openPanel;
+    arrange();
+    parts.onPanel(true);
+  }
+
+  function showTray(): void {
+    const { "tray.showPanel": showPanel = "", "sidebar.quit": quit = "" } = parts.texts();
+    windows.showTray({ tooltip: "Tarvel", choices: { showPanel, quit } });
+  }
+
   windows.onDisplaysChanged(arrange);
+  windows.onTrayChoice((choice) => (choice === "quit" ? parts.quit() : showPanel()));
   windows.onClosed(() => {
     panel = [];
     parts.onPanel(false);
-    log("The control panel was closed, and the graphics go on. Start Tarvel once more to open it again.");
+    log(
+      "The control panel was closed, and the graphics go on. Tarvel's icon beside the clock opens it again.",
+    );
   });
   arrange();
-  return {
-    arrange,
-    showPanel() {
-      panel = [];
-      arrange();
-      panel = openPanel;
-      arrange();
-      parts.onPanel(true);
-    },
-  };
+  showTray();
+  return { arrange, showPanel, showTray };
 }

@@ -3,6 +3,7 @@
 import type { MirrorStatus } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { MirrorKind } from "../../../contract/feed";
+import { besidePort } from "../server/server";
 import { chatAddress, styleScript } from "./chat-page";
 import { createMirrorViewers, type MirrorViewers } from "./mirror-viewers";
 import { createMirrorWindow, type MirrorWindow } from "./mirror-window";
@@ -80,7 +81,7 @@ export function createMirrors(parts: MirrorParts): Mirrors {
 /** Whatever is typed, the control panel stays out of reach. */
 function typedAddress(address: string, ownPort: number): URL | undefined {
   const url = URL.canParse(address) ? new URL(address) : undefined;
-  return url && Number(url.port || 80) !== ownPort ? url : undefined;
+  return url && ![ownPort, besidePort(ownPort)].includes(Number(url.port || 80)) ? url : undefined;
 }
 
 function pageToShow(kind: MirrorKind, parts: MirrorParts): PageToShow | undefined {

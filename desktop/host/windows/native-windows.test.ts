@@ -16,9 +16,9 @@ test.each([
     programFile,
     dataFolder: folder,
     log: (line) => lines.push(line),
-    onGone() {},
   });
   rmSync(folder, { recursive: true });
   expect(windows.areAvailable).toBe(false);
+  expect(windows.fault).toBe(reason);
   expect(lines).toEqual([expect.stringContaining(reason)]);
 });

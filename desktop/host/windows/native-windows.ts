@@ -1,12 +1,13 @@
 // The desktop's own windows, drawn by a process beside the host.
 
 import { type ChildProcess, fork } from "node:child_process";
-import type { DisplayInfo } from "../../../contract/bridge";
+import type { DisplayInfo, HostMessage } from "../../../contract/bridge";
+import { inEnglish } from "../bridge/language";
 import {
-  type AnyWindowPlan,
   type FromWindowProcess,
   NO_WINDOWS,
   type ToWindowProcess,
+  type TrayChoice,
   type Windows,
 } from "./windows";
 
@@ -29,8 +30,6 @@ export interface NativeWindowParts {
   /** Where the web engine keeps its files. */
   dataFolder: string;
   log(line: string): void;
-  /** They were there, and won't come back. */
-  onGone(): void;
 }
 
 /** `NO_WINDOWS`, with a line in the log that says why, where the desktop cannot show any. */
@@ -38,15 +37,17 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
   const { programFile, dataFolder, log } = parts;
   const changeListeners: (() => void)[] = [];
   const closeListeners: ((name: string) => void)[] = [];
+  const goneListeners: ((fault: HostMessage | string) => void)[] = [];
+  const choiceListeners: ((choice: TrayChoice) => void)[] = [];
   let displays: DisplayInfo[] = [];
-  let plans: readonly AnyWindowPlan[] = [];
+  let wanted: ToWindowProcess = { plans: [], isGameRunning: false };
   let child: ChildProcess | undefined;
 
   /** Answers why there can be no windows, or nothing once there are. */
-  function start(): Promise<string | undefined> {
+  function start(): Promise<HostMessage | string | undefined> {
     return new Promise((resolve) => {
       const startedAt = performance.now();
-      let lastWords = "";
+      let lastWords: HostMessage | string = "";
       let isRunning = false;
       const started = fork(programFile, [dataFolder], {
         stdio: ["ignore", "ignore", "pipe", "ipc"],
@@ -62,10 +63,12 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
         lastWords = data.toString().trim().split("\n").at(-1) || lastWords;
       });
       started.on("message", (message: FromWindowProcess) => {
-        if ("unavailable" in message) resolve(message.unavailable);
+        if ("unavailable" in message) lastWords = message.unavailable;
         else if ("closed" in message) {
-          plans = plans.filter(({ name }) => name !== message.closed);
+          wanted.plans = wanted.plans.filter(({ name }) => name !== message.closed);
           for (const listener of closeListeners) listener(message.closed);
+        } else if ("chosen" in message) {
+          for (const listener of choiceListeners) listener(message.chosen);
         } else {
           displays = message.displays;
           isRunning = true;
@@ -84,34 +87,38 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
         if (!isRunning) return;
         const fault = performance.now() - startedAt < SHORT_LIFE_MS ? lastWords : await start();
         if (fault !== undefined) {
-          log(`The windows over the game are gone, and the control panel opens in the browser: ${fault}`);
-          parts.onGone();
+          log(
+            `The windows over the game are gone, and the control panel opens in the browser: ${inEnglish(fault)}`,
+          );
+          for (const listener of goneListeners) listener(fault);
         } else {
-          log(`The windows over the game had ended and were opened again: ${lastWords}`);
+          log(`The windows over the game had ended and were opened again: ${inEnglish(lastWords)}`);
           send();
         }
       });
     });
   }
 
-  function send(): void {
-    if (child?.connected) child.send({ plans } satisfies ToWindowProcess);
+  function send(changed: Partial<ToWindowProcess> = {}): void {
+    wanted = { ...wanted, ...changed };
+    if (child?.connected) child.send(wanted);
   }
 
   const fault = await start();
   if (fault) {
-    log(`No windows over the game, and the control panel opens in the browser: ${fault}`);
-    return NO_WINDOWS;
+    log(`No windows over the game, and the control panel opens in the browser: ${inEnglish(fault)}`);
+    return { ...NO_WINDOWS, fault };
   }
   return {
     areAvailable: true,
     displays: () => displays,
     onDisplaysChanged: (listener) => changeListeners.push(listener),
     onClosed: (listener) => closeListeners.push(listener),
-    show(next) {
-      plans = next;
-      send();
-    },
+    onGone: (listener) => goneListeners.push(listener),
+    onTrayChoice: (listener) => choiceListeners.push(listener),
+    show: (plans) => send({ plans }),
+    setGameRunning: (isGameRunning) => send({ isGameRunning }),
+    showTray: (tray) => send({ tray }),
     stop() {
       const last = child;
       child = undefined;

@@ -1,10 +1,19 @@
 // Draws the windows, in a process of its own: the system's window library takes its time for each picture, and may
 // fall over, while the host has a race on air.
 
+import { readFileSync } from "node:fs";
 import { isDeepStrictEqual } from "node:util";
-import { missingRuntime } from "../optional-packages";
+import { whyNoWindows } from "../optional-packages";
 import { displaysOf, type Monitor } from "./displays";
-import type { AnyWindowPlan, Bounds, FromWindowProcess, ToWindowProcess } from "./windows";
+import { type Desktop, type Layer, layerOf } from "./layers";
+import type {
+  AnyWindowPlan,
+  Bounds,
+  FromWindowProcess,
+  ToWindowProcess,
+  TrayChoice,
+  TrayPlan,
+} from "./windows";
 import { openWindowsDesktop } from "./windows-desktop";
 
 /** The part of the window library that is used here. It is not installed everywhere, so neither are its types. */
@@ -13,9 +22,15 @@ interface WindowLibrary {
     whenReady(options: { interval: number }): Promise<void>;
     createWebContext(options: { dataDirectory: string }): WebContext;
     createBrowserWindow(options: Record<string, unknown>): NativeWindow;
+    createTrayIcon(options: Record<string, unknown>): TrayIcon;
+    on(event: "custom-menu-click", listener: (click: { customMenuEvent?: { id: string } }) => void): void;
   };
 }
+type Application = InstanceType<WindowLibrary["Application"]>;
 type WebContext = object;
+interface TrayIcon {
+  setMenu(menu: object): void;
+}
 interface NativeWindow {
   createWebview(options: Record<string, unknown>): Webview;
   getAvailableMonitors(): Monitor[];
@@ -24,6 +39,8 @@ interface NativeWindow {
   setSize(width: number, height: number): void;
   setIgnoreCursorEvents(ignore: boolean): void;
   setSkipTaskbar(skip: boolean): void;
+  setWindowIcon(icon: Uint8Array): void;
+  setTaskbarIcon(icon: Uint8Array): void;
   focus(): void;
   scaleFactor(): number;
   getNativeHandle(): bigint;
@@ -35,11 +52,16 @@ interface Webview {
   loadUrl(address: string): void;
   setBackgroundColor(red: number, green: number, blue: number, alpha: number): void;
   zoom(factor: number): void;
+  evaluateScript(script: string): void;
+  on(event: "page-load-finished", listener: () => void): void;
 }
 
 const LIBRARY = "@webviewjs/webview";
+// This file is built into dist/.
+const ICON_FILE = new URL("../assets/icon/tarvel.png", import.meta.url);
 const PUMP_MS = 16;
 const LOOK_FOR_DISPLAYS_MS = 2000;
+const LOOK_FOR_GAME_MS = 200;
 const PANEL_SIZE = { width: 1280, height: 800 };
 
 interface OpenWindow {
@@ -53,21 +75,13 @@ const tell = (message: FromWindowProcess) => process.send?.(message);
 // Ctrl+C reaches every process of the terminal. The host decides when its windows go.
 process.on("SIGINT", () => {});
 process.on("disconnect", () => process.exit(0));
-// Some gaming PCs were stripped of the system's web engine, which only shows with the first page. The host tells the
-// operator the last line that it reads here.
-process.on("uncaughtException", (error) => {
-  console.error((missingRuntime(error) ?? error.message).split("\n")[0]);
-  process.exit(1);
-});
+process.on("uncaughtException", giveUp);
+run(process.argv[2]!).catch(giveUp);
 
-run(process.argv[2]!).catch((error: NodeJS.ErrnoException) => {
-  const isMissing = error.code === "ERR_MODULE_NOT_FOUND";
-  const reason = isMissing
-    ? `they need Node.js 24, and this is ${process.version}`
-    : (missingRuntime(error) ?? error.message);
-  tell({ unavailable: reason.split("\n")[0]! });
-  process.disconnect();
-});
+/** The host tells the operator why. */
+function giveUp(error: Error): void {
+  process.send?.({ unavailable: whyNoWindows(error) } satisfies FromWindowProcess, () => process.exit(1));
+}
 
 async function run(dataDirectory: string): Promise<void> {
   const library: WindowLibrary = await import(LIBRARY);
@@ -78,8 +92,16 @@ async function run(dataDirectory: string): Promise<void> {
   const scout = application.createBrowserWindow({ visible: false, width: 1, height: 1 });
   const open = new Map<string, OpenWindow>();
   const desktop = process.platform === "win32" ? await openWindowsDesktop() : undefined;
+  const icon = readFileSync(ICON_FILE);
+  const showTray = desktop && createTray(application, icon);
+  let isGameRunning = false;
+  let isGameThere = false;
+  /** Of the overlays, as they were ordered last. */
+  let order = "";
 
-  process.on("message", ({ plans }: ToWindowProcess) => {
+  process.on("message", ({ plans, tray, ...told }: ToWindowProcess) => {
+    isGameRunning = told.isGameRunning;
+    if (tray) showTray?.(tray);
     for (const [name, { window }] of open) {
       if (plans.some((plan) => plan.name === name)) continue;
       open.delete(name);
@@ -90,6 +112,7 @@ async function run(dataDirectory: string): Promise<void> {
       if (present) change(present, plan);
       else open.set(plan.name, create(plan));
     }
+    lookForGame();
   });
 
   let known = "";
@@ -102,6 +125,28 @@ async function run(dataDirectory: string): Promise<void> {
   };
   lookForDisplays();
   setInterval(lookForDisplays, LOOK_FOR_DISPLAYS_MS);
+  setInterval(lookForGame, LOOK_FOR_GAME_MS);
+
+  /** Graphics lie over the game: without it nothing of them covers the desktop, and what is opened over it covers them. */
+  function lookForGame(): void {
+    const game = desktop?.findGame();
+    const wasThere = isGameThere;
+    isGameThere = game ? !game.isMinimised : isGameRunning;
+    if (isGameThere !== wasThere) for (const opened of open.values()) place(opened);
+    if (!desktop) return;
+    const panel = [...open.values()].find(({ plan }) => plan.kind === "panel")?.window.getNativeHandle();
+    const now: Desktop = { game: game?.handle, panel, front: desktop.frontWindow() };
+    const layers = new Map<Layer, bigint[]>();
+    for (const { plan, window } of open.values()) {
+      if (plan.kind !== "overlay") continue;
+      const layer = layerOf(plan.takesInput, now);
+      layers.set(layer, [...(layers.get(layer) ?? []), window.getNativeHandle()]);
+    }
+    const text = [now.game, panel, ...[...layers].flat()].join();
+    if (text === order) return;
+    order = text;
+    for (const [layer, handles] of layers) desktop.layer(handles, layer, now);
+  }
 
   function create(plan: AnyWindowPlan): OpenWindow {
     const isOverlay = plan.kind === "overlay";
@@ -122,9 +167,13 @@ async function run(dataDirectory: string): Promise<void> {
       window.on("close", (event) => event.preventDefault());
       // Taken to a display with another scaling, the window was given another size by the system.
       window.on("scale-factor-changed", () => place(opened));
+      if (!desktop) view.on("page-load-finished", () => place(opened));
       letThrough(opened);
       place(opened);
     } else {
+      // The process that draws it has an icon of its own, which nobody would take for Tarvel's.
+      window.setWindowIcon(icon);
+      window.setTaskbarIcon(icon);
       window.on("close", () => {
         open.delete(plan.name);
         tell({ closed: plan.name });
@@ -138,7 +187,7 @@ async function run(dataDirectory: string): Promise<void> {
     opened.plan = plan;
     if (plan.address !== before.address) view.loadUrl(plan.address);
     if (plan.kind !== "overlay" || before.kind !== "overlay") return;
-    if (!isDeepStrictEqual([plan.bounds, plan.pageWidth], [before.bounds, before.pageWidth])) place(opened);
+    if (!isDeepStrictEqual({ ...plan, address: "" }, { ...before, address: "" })) place(opened);
     if (plan.takesInput === before.takesInput) return;
     letThrough(opened);
     if (plan.takesInput) window.focus();
@@ -150,14 +199,38 @@ async function run(dataDirectory: string): Promise<void> {
     // The library then writes all styles anew.
     desktop?.makeOverlay(window.getNativeHandle(), plan.takesInput);
   }
+
+  /** One without a game below it stays open beside the displays, since its page goes on recording. */
+  function place({ plan, window, view }: OpenWindow): void {
+    if (plan.kind !== "overlay") return;
+    const { bounds, pageWidth, takesInput } = plan;
+    window.setSize(bounds.width, bounds.height);
+    const left = isGameThere || takesInput ? bounds.x : besideDisplays();
+    window.setPosition(left, bounds.y);
+    // Other desktops than that of Windows may pull it back.
+    if (!desktop) {
+      const opacity = left < besideDisplays() ? 1 : 0;
+      view.evaluateScript(`document.documentElement.style.opacity = ${opacity}`);
+    }
+    view.zoom(pageWidth ? bounds.width / window.scaleFactor() / pageWidth : 1);
+  }
+
+  function besideDisplays(): number {
+    return Math.max(...scout.getAvailableMonitors().map(({ position, size }) => position.x + size.width));
+  }
 }
 
-function place({ plan, window, view }: OpenWindow): void {
-  if (plan.kind !== "overlay") return;
-  const { bounds, pageWidth } = plan;
-  window.setSize(bounds.width, bounds.height);
-  window.setPosition(bounds.x, bounds.y);
-  view.zoom(pageWidth ? bounds.width / window.scaleFactor() / pageWidth : 1);
+/** Answers how to change it. */
+function createTray(application: Application, icon: Buffer): (plan: TrayPlan) => void {
+  let tray: TrayIcon | undefined;
+  application.on("custom-menu-click", ({ customMenuEvent }) => {
+    if (customMenuEvent) tell({ chosen: customMenuEvent.id as TrayChoice });
+  });
+  return ({ tooltip, choices }) => {
+    const menu = { items: Object.entries(choices).map(([id, label]) => ({ id, label })) };
+    if (tray) tray.setMenu(menu);
+    else tray = application.createTrayIcon({ id: "tarvel", icon: { data: icon }, tooltip, menu });
+  };
 }
 
 const overlayOptions = ({ name, bounds }: { name: string; bounds: Bounds }) => ({

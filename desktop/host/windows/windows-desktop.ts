@@ -1,21 +1,37 @@
-// What the window library can't do on Windows: windows that neither Alt+Tab nor a click brings to the front, and monitors by a
-// name that they keep.
+// What the window library can't do on Windows: windows that neither Alt+Tab nor a click brings to the front, and which lie over
+// the game alone, and monitors by a name that they keep.
 
 import { loadPackage } from "../optional-packages";
+import type { Desktop, Layer } from "./layers";
 
 export interface WindowsDesktop {
   /** For the operator a picture in the game, not a window. One that takes input must still get the keyboard. */
   makeOverlay(handle: bigint, takesInput: boolean): void;
   /** The monitor's own path, from the number of the output that it is plugged into, such as "\\\\.\\DISPLAY1". */
   monitorPath(output: string): string | undefined;
+  /** The simulator's window. */
+  findGame(): { handle: bigint; isMinimised: boolean } | undefined;
+  frontWindow(): bigint | undefined;
+  /** Puts windows into a layer, the last one above the others. */
+  layer(handles: readonly bigint[], layer: Layer, desktop: Desktop): void;
 }
+
+/** Either of them will do, should the other change one day. */
+const GAME = Object.freeze({ className: "SimWinClass", title: "iRacing.com Simulator" });
 
 const EXTENDED_STYLE = -20;
 const APPLICATION_WINDOW = 0x40000n;
 const TOOL_WINDOW = 0x80n;
 const NEVER_ACTIVE = 0x8000000n;
-/** Neither place, size nor order change, and nothing gets the keyboard. */
-const STYLE_ALONE = 0x1 | 0x2 | 0x4 | 0x10 | 0x20;
+/** Neither place nor size change, and nothing gets the keyboard. */
+const ORDER_ALONE = 0x1 | 0x2 | 0x10;
+/** The order neither, but the system has to read the styles anew. */
+const STYLE_ALONE = ORDER_ALONE | 0x4 | 0x20;
+
+const ABOVE_ALL = -1;
+const ABOVE_ORDINARY = -2;
+const WINDOW_ABOVE = 3;
+const IS_ABOVE_ORDINARY = 8n;
 
 /** The system's record of a display: its own size, 32 and 128 characters, flags, then the path. */
 const RECORD_BYTES = 840;
@@ -36,7 +52,35 @@ export async function openWindowsDesktop(): Promise<WindowsDesktop> {
   const listDisplay = user32.func(
     "bool __stdcall EnumDisplayDevicesW(str16 output, uint32_t index, void *record, uint32_t how)",
   );
+  const findWindow = user32.func("intptr_t __stdcall FindWindowW(str16 className, str16 title)");
+  const isMinimised = user32.func("bool __stdcall IsIconic(intptr_t window)");
+  const foreground = user32.func("intptr_t __stdcall GetForegroundWindow()");
+  const neighbour = user32.func("intptr_t __stdcall GetWindow(intptr_t window, uint32_t which)");
+  const asHandle = (found: unknown) => BigInt(found as number | bigint) || undefined;
+
+  /** The lowest one above the game that is not among these. */
+  function lowestAbove(game: bigint, handles: readonly bigint[]): bigint | undefined {
+    let above = asHandle(neighbour(game, WINDOW_ABOVE));
+    while (above !== undefined && handles.includes(above)) above = asHandle(neighbour(above, WINDOW_ABOVE));
+    return above;
+  }
+
   return {
+    findGame() {
+      const handle = asHandle(findWindow(GAME.className, null)) ?? asHandle(findWindow(null, GAME.title));
+      return handle === undefined ? undefined : { handle, isMinimised: Boolean(isMinimised(handle)) };
+    },
+    frontWindow: () => asHandle(foreground()),
+    layer(handles, layer, { game, panel }) {
+      const below = layer === "aboveGame" ? lowestAbove(game!, handles) : panel;
+      for (const handle of handles) {
+        place(handle, layer === "aboveAll" ? ABOVE_ALL : ABOVE_ORDINARY, 0, 0, 0, 0, ORDER_ALONE);
+        if (layer === "aboveAll" || below === undefined) continue;
+        // Below one that is above all ordinary windows, it would become such a one itself.
+        const isOrdinary = !(BigInt(readStyle(below, EXTENDED_STYLE) as number | bigint) & IS_ABOVE_ORDINARY);
+        if (isOrdinary) place(handle, below, 0, 0, 0, 0, ORDER_ALONE);
+      }
+    },
     makeOverlay(handle, takesInput) {
       const kept = BigInt(readStyle(handle, EXTENDED_STYLE) as number | bigint);
       const style = (kept & ~APPLICATION_WINDOW & ~NEVER_ACTIVE) | TOOL_WINDOW;

@@ -1,6 +1,6 @@
 // Windows on the operator's desktop. The host says which ones there should be; whoever draws them sees to the rest.
 
-import type { DisplayInfo } from "../../../contract/bridge";
+import type { DisplayInfo, HostMessage } from "../../../contract/bridge";
 
 export type Bounds = DisplayInfo["bounds"];
 
@@ -9,14 +9,14 @@ interface WindowPlan {
   name: string;
   address: string;
 }
-/** Frameless and transparent, above everything else. */
+/** Frameless and transparent, over the game and nothing else. */
 export interface OverlayPlan extends WindowPlan {
   kind: "overlay";
   /** Real pixels of the desktop. */
   bounds: Bounds;
   /** How many of its own pixels the page has across the window; the display's own scaling without it. */
   pageWidth?: number;
-  /** Otherwise clicks go to the game below. */
+  /** Otherwise clicks go to the game below. One that the operator works with shows without a game, too. */
   takesInput: boolean;
 }
 /** An ordinary window with a title. */
@@ -26,13 +26,29 @@ export interface PanelPlan extends WindowPlan {
 }
 export type AnyWindowPlan = OverlayPlan | PanelPlan;
 
+/** What the operator finds beside the clock, where a program without any window still has an icon. */
+export interface TrayPlan {
+  tooltip: string;
+  /** What can be chosen there, in the operator's language. */
+  choices: Record<TrayChoice, string>;
+}
+export type TrayChoice = "showPanel" | "quit";
+
 export interface Windows {
   /** False where the desktop cannot show any; all else does nothing then. */
   readonly areAvailable: boolean;
+  /** Why it can't, for the operator. */
+  readonly fault?: HostMessage | string;
   displays(): DisplayInfo[];
   onDisplaysChanged(listener: () => void): void;
   /** The whole set from now on: those that are not in it are closed. */
   show(plans: readonly AnyWindowPlan[]): void;
+  /** Without the simulator there is nothing that overlays could lie over. */
+  setGameRunning(isRunning: boolean): void;
+  showTray(tray: TrayPlan): void;
+  onTrayChoice(listener: (choice: TrayChoice) => void): void;
+  /** They were there, and won't come back. */
+  onGone(listener: (fault: HostMessage | string) => void): void;
   /** The operator closed an ordinary window. */
   onClosed(listener: (name: string) => void): void;
   stop(): void;
@@ -43,10 +59,22 @@ export const NO_WINDOWS: Windows = {
   displays: () => [],
   onDisplaysChanged() {},
   show() {},
+  setGameRunning() {},
+  showTray() {},
+  onTrayChoice() {},
+  onGone() {},
   onClosed() {},
   stop() {},
 };
 
 /** What the host and the process that draws the windows say to each other. */
-export type ToWindowProcess = { plans: readonly AnyWindowPlan[] };
-export type FromWindowProcess = { displays: DisplayInfo[] } | { closed: string } | { unavailable: string };
+export interface ToWindowProcess {
+  plans: readonly AnyWindowPlan[];
+  isGameRunning: boolean;
+  tray?: TrayPlan | undefined;
+}
+export type FromWindowProcess =
+  | { displays: DisplayInfo[] }
+  | { closed: string }
+  | { chosen: TrayChoice }
+  | { unavailable: HostMessage | string };

@@ -1,0 +1,20 @@
+// Where the overlays lie among all other windows: over the game, and never over what lies over the game itself, such as the
+// control panel or the streaming software.
+
+/** Windows are told by their handles. */
+export interface Desktop {
+  game: bigint | undefined;
+  panel: bigint | undefined;
+  /** The one that has the keyboard. */
+  front: bigint | undefined;
+}
+
+export type Layer = "aboveAll" | "aboveGame" | "belowPanel";
+
+/** One that takes input belongs to whoever works with it, and not to the game. */
+export function layerOf(takesInput: boolean, { game, panel, front }: Desktop): Layer {
+  if (game !== undefined && front === game) return "aboveAll";
+  if (game !== undefined && !takesInput) return "aboveGame";
+  // The game may have a name that nobody knows of. Its graphics are worth more than the order of windows.
+  return panel !== undefined && front === panel ? "belowPanel" : "aboveAll";
+}
