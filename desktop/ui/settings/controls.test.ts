@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
+import { allControls, MIRROR_CONTROLS } from "../mirrors/mirror-controls";
 import { CONTROLS } from "./cards";
 import { type Control, fieldRule, type NumberControl } from "./controls";
 import { storedValue, tm3HourText, typedNumber } from "./setting-values";
 
-const control = (id: string) => CONTROLS.find((entry) => entry.id === id) as Control;
+const EVERYWHERE = [...CONTROLS, ...Object.values(MIRROR_CONTROLS).flatMap(allControls)];
+const control = (id: string) => EVERYWHERE.find((entry) => entry.id === id) as Control;
 
 test.each<[id: string, typed: string, stored: number]>([
   ["inputPitInterval", "-3", 0],
@@ -22,6 +24,10 @@ test.each<[id: string, typed: string, stored: number]>([
   ["inputRaceresultsDuration", "10", 20],
   ["inputChampionshipDuration", "", 40],
   ["inputChampionshipDuration", "500", 300],
+  ["inputBrowserWidth", "100", 240],
+  ["inputBrowserPosX", "99999", 32767],
+  ["inputBrowserPosY", "", 0],
+  ["inputStreamlabsHeight", "", 760],
 ])("%s: %j typed stores %d", (id, typed, stored) => {
   expect(typedNumber(control(id) as NumberControl, typed)).toBe(stored);
 });
@@ -33,6 +39,8 @@ test.each<[what: string, id: string, section: unknown, shown: unknown]>([
   ["more cards than there are", "inputLtMaxCards", { maxCards: 5 }, 3],
   ["a stored zero", "sliderTm3dZoom", { zoom: 0 }, 0],
   ["a zoom that is no number", "sliderTm3dZoom", { zoom: "near" }, 0.72],
+  ["a scale that is smaller than the slider", "sliderBrowserObsScale", { obsScale: 0 }, 0],
+  ["no colour", "inputStreamlabsNameColor", { nameColor: "" }, "#37B6FF"],
   ["an unknown choice", "selectTowerGapMode", { towerGapMode: "sideways" }, "leader"],
   [
     "a filter that lacks sessions",
@@ -45,8 +53,8 @@ test.each<[what: string, id: string, section: unknown, shown: unknown]>([
 });
 
 test("every control edits a stored field, under an id of its own", () => {
-  for (const entry of CONTROLS) expect(fieldRule(entry), entry.id).toBeDefined();
-  expect(new Set(CONTROLS.map(({ id }) => id)).size).toBe(CONTROLS.length);
+  for (const entry of EVERYWHERE) expect(fieldRule(entry), entry.id).toBeDefined();
+  expect(new Set(EVERYWHERE.map(({ id }) => id)).size).toBe(EVERYWHERE.length);
 });
 
 test.each([
