@@ -350,7 +350,8 @@ function shareOf(carIdx: number, { positions }: LivePositions): number {
 
 function directLaps(state: Directing, sight: Sight): { state: Directing; decision?: Decision } {
   const { now, live, flyers } = sight;
-  const next = fastLapOf(sight);
+  const others = flyers.filter((carIdx) => !isCarLeftOut(state.refusals, carIdx, now));
+  const next = fastLapOf({ ...sight, flyers: others });
   const shown = state.shot?.carIdx;
   if (next === undefined || next === shown) return { state };
   // From the line on, the lap time stands on the card.
