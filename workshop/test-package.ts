@@ -64,8 +64,11 @@ async function testUnzipped(wine: Wine, browser: Browser): Promise<void> {
 
 async function testInstaller(wine: Wine, browser: Browser): Promise<void> {
   const applications = join(wine.dataFolder, "..", "..");
+  // Some of its folders are links to those of Linux.
   const files = () =>
-    readdirSync(applications, { recursive: true, encoding: "utf8" }).filter((name) => !/\bTemp\b/.test(name));
+    readdirSync(applications, { recursive: true, withFileTypes: true })
+      .map((entry) => join(entry.parentPath, entry.name))
+      .filter((path) => !/\bTemp\b/.test(path));
   const before = files();
   wine.open(installer, "/S");
   const menu = join(applications, "Roaming", "Microsoft", "Windows", "Start Menu", "Programs", "Tarvel");
