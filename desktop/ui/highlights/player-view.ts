@@ -59,14 +59,12 @@ export function showTimeline(state: PageState): void {
 }
 
 function showProgress(state: PageState): void {
-  const { phase, currentIdx, clipElapsed } = state.player;
+  const { currentIdx, clipElapsed } = state.player;
   const queue = shownQueue(state);
   const total = lengthOf(queue);
   const current = queue[currentIdx];
   const before = lengthOf(queue.slice(0, Math.max(0, currentIdx)));
-  const played = before + (current ? Math.min(clipElapsed, current.duration) : 0);
-  // The last clip gives a moment of its end to the way back.
-  const seconds = phase === "ended" && currentIdx === queue.length - 1 ? total : played;
+  const seconds = before + (current ? Math.min(clipElapsed, current.duration) : 0);
   control("hlTimelineProgress").style.width = `${total > 0 ? Math.min(100, (seconds / total) * 100) : 0}%`;
   writeRunningDigits(control("hlTimeElapsed"), clockText(seconds));
 }
