@@ -229,3 +229,27 @@ test("pages hear of the next highlight clip at once: a card stands over the pict
     replay.step({ ...viewOfReplay(now), clip }, playback, nowMs + ms).length > 0;
   expect([toldOf(first, 0), toldOf(first, 10), toldOf(second, 20)]).toEqual([true, false, true]);
 });
+
+test("the corner of then is told only while the same car is on camera", () => {
+  const lookAt = (carNumber: string) => {
+    simulator.send({ kind: "camera", carNumber, group: 4 });
+    vi.advanceTimersByTime(500);
+  };
+  lookAt("07");
+  const from = now.SessionTime;
+  for (let i = 0; i < 10; i++) {
+    const moment = { sessionNum: 2, sessionTime: now.SessionTime };
+    replay.keepPresentation({ overlay: "corner", ...moment, state: { phase: "stable", currentLabel: "4" } });
+    vi.advanceTimersByTime(500);
+  }
+  playback.set("right", undefined);
+  const cornerSeenFrom = (carNumber: string) => {
+    lookAt(carNumber);
+    seek(from + 1);
+    vi.advanceTimersByTime(500);
+    return frames().at(-1)!._presentation!["corner"];
+  };
+  expect(cornerSeenFrom("07")).toMatchObject({ currentLabel: "4" });
+  expect(cornerSeenFrom("3")).toBeUndefined();
+  expect(replay.shown.has("corner")).toBe(true);
+});

@@ -106,6 +106,9 @@ const REPEAT_MS = 1000;
 /** The order is by far the longest message, and changes little. Live pages get no more of them. */
 const ORDER_EVERY_RACE_S = 0.185;
 
+/** In the state of a corner that stands: its page says nothing of what it finds in a replay, and would have no place. */
+const FOUND_BY_ITS_PAGE = Object.freeze({ phase: "stable" });
+
 /** Of a session that is over only what happened in it still counts. */
 const EARLIER_SESSIONS_EVERY_S = 1;
 /** Order, stops, tyres and best laps are right at this pace too, and whoever winds a tape wants to see it at once. */
@@ -163,6 +166,8 @@ export function createReplay(
       const states = statesAt(overlaysOf(region), view.sessionNum, view.sessionTime);
       if (region === REGION_CLIENTS.nametag.region)
         states["nametag"] ??= nameTagAt(view, moment.positions.meta.camCarIdx);
+      // It was the corner of the car on camera then. For another one, the page finds it by itself.
+      if (moment.positions.meta.camCarIdx !== view.telemetry.CamCarIdx) delete states["corner"];
       return { region, states, seen, snapshot: replayedSnapshot(region, seen, states, view) };
     });
   }
@@ -173,6 +178,7 @@ export function createReplay(
     session: SessionInfoRecord,
     clock: PlaybackClock,
   ): ReplayMessage[] {
+    if (region === REGION_CLIENTS.corner.region) shown.set("corner", FOUND_BY_ITS_PAGE);
     for (const [overlay, state] of Object.entries(states)) {
       shown.set(REGION_CLIENTS[overlay as RegionClientName].overlay, state);
     }
