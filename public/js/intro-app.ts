@@ -26,6 +26,8 @@ interface Showing {
   source: "preview" | "playback";
   clock: FilmClock;
   askedAt: number;
+  /** Somebody has seen enough of it: it leaves, and its music with it. */
+  isCalledOff?: boolean;
   /** The first pictures take long, and the film must not lose its beginning: with each of so many, its clock starts anew. */
   slowPictures: number;
   frameStats?: IntroPerformance;
@@ -45,6 +47,7 @@ const pacing = createFramePacing();
 const keeper = createSceneKeeper(stage, {
   session: () => session,
   sky: skyOfSession,
+  isOnAir: () => showing?.clock.hasStarted === true,
   hasTime: () => !showing && config.enabled && session.trackId !== 0 && !isRaceUnderWay(),
 });
 let config = { enabled: true, musicUrl: "", musicVolume: 70 };
@@ -139,12 +142,14 @@ async function callUp(show: Partial<IntroShow>): Promise<boolean> {
   return hasBegun;
 }
 
-/** In the middle of the film it fades as it does at its end. Its region keeps the place for so long. */
+/** In the middle of the film its picture fades as it does at its end. Its region keeps the place for so long. */
 function callOff(): void {
   if (!showing?.clock.hasStarted) {
     endCall();
     return;
   }
+  showing.isCalledOff = true;
+  music.stop();
   const { clock } = showing;
   clock.durationMs = Math.min(clock.durationMs, clock.elapsedMs() + LEAVE_MS);
 }
@@ -237,7 +242,9 @@ async function showFilm(show: Partial<IntroShow>, source: Showing["source"], rat
   if (isReported) page.reportActivity(true);
 
   hurry(true);
-  const [scene] = await Promise.all([keeper.prepare().catch(tellOfFailure), music.load(config.musicUrl)]);
+  // A film that was switched off meanwhile has no scene any more. That is no fault of the page.
+  const preparation = keeper.prepare().catch((error) => (showing === own ? tellOfFailure(error) : null));
+  const [scene] = await Promise.all([preparation, music.load(config.musicUrl)]);
   if (showing !== own) return false;
   if (!scene) {
     if (source === "playback") brokenFilm = own.eventId;
@@ -350,8 +357,8 @@ function phaseOf(frame: IntroFrame): string {
 }
 
 /** The film was seen to its end. */
-function finish({ source }: Showing): void {
-  if (source === "preview") endCall({ fadesMusic: true });
+function finish({ source, isCalledOff }: Showing): void {
+  if (source === "preview") endCall({ fadesMusic: !isCalledOff });
   else takeOff({ isReported: false, fadesMusic: true });
 }
 
@@ -377,10 +384,10 @@ function followSpeed(): void {
 function followWithMusic(): void {
   const { musicUrl, musicVolume } = config;
   if (showing?.clock.hasStarted) {
-    const { clock, slowPictures } = showing;
+    const { clock, slowPictures, isCalledOff } = showing;
     // It begins when the film's clock does.
     if (slowPictures > 0) return;
-    if (clock.rate > 0 && musicUrl && isAvailable()) {
+    if (!isCalledOff && clock.rate > 0 && musicUrl && isAvailable()) {
       music.play(musicUrl, musicVolume / 100, clock.elapsedMs());
       return;
     }

@@ -15,6 +15,8 @@ export interface SceneSubject {
   sky(): Sky;
   /** Nothing more urgent happens on this PC. */
   hasTime(): boolean;
+  /** The film runs: with a scene that can't follow the session, it still has the one that it began with. */
+  isOnAir(): boolean;
 }
 
 export interface SceneKeeper {
@@ -49,10 +51,12 @@ export function createSceneKeeper(stage: IntroStage, subject: SceneSubject): Sce
 
   /** One after the other: whoever asks meanwhile gets the scene with the newest session, too. */
   function prepare(): Promise<IntroScene> {
-    preparation ??= prepareNow().finally(() => {
-      preparation = null;
+    if (preparation) return preparation;
+    const own = prepareNow().finally(() => {
+      if (preparation === own) preparation = null;
     });
-    return preparation;
+    preparation = own;
+    return own;
   }
 
   async function prepareNow(): Promise<IntroScene> {
@@ -67,7 +71,7 @@ export function createSceneKeeper(stage: IntroStage, subject: SceneSubject): Sce
     try {
       await bringInLine(own);
     } catch (error) {
-      if (kept === own) release();
+      if (kept === own && !subject.isOnAir()) release();
       throw error;
     }
     own.isReady = true;
@@ -96,6 +100,8 @@ export function createSceneKeeper(stage: IntroStage, subject: SceneSubject): Sce
 
   function release(): void {
     clearTimeout(aheadTimer);
+    // It fails now, and whoever asks from here on wants another one.
+    preparation = null;
     kept?.badges.dispose();
     kept?.scene.dispose();
     kept = null;
