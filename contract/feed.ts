@@ -65,6 +65,7 @@ export interface HostMessages {
     baselineSessionNum: number;
     presentations: Record<string, unknown>;
     runningLaps?: { model: string; cars: Record<number, LapClock> };
+    camera?: CameraRest;
   };
 
   TowerConfig: TowerConfigMessage;
@@ -145,6 +146,13 @@ export interface TimelinePresentation {
 }
 
 /** The card that covers a change between live picture and replay, or opens a lap of a reel. Whole each time. */
+/** How long the live camera has been on this car, and whether its name tag has been there. */
+export interface CameraRest {
+  carIdx: number;
+  restedMs: number;
+  isNamed: boolean;
+}
+
 export interface ReplayTransitionState {
   /** Of one transition, from the first state to the last. */
   id: number;

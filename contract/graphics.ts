@@ -197,7 +197,7 @@ export const GRAPHICS = Object.freeze({
     label: "Name Tag",
     settings: "NametagConfig",
     follows: "cars",
-    hears: ["NametagRequest"],
+    hears: ["NametagRequest", "LivePresentationBaseline"],
     dimsItself: true,
     times: { elapsed: ["elapsedMs"] },
   },

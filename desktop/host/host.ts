@@ -20,8 +20,10 @@ import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { createIntroDesk } from "./films/intro-desk";
 import { createPodiumDesk } from "./films/podium-desk";
+import { createCameraWatch } from "./regions/camera-rest";
 import { createOwnClass } from "./regions/own-class";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
+import type { SessionEnd } from "./regions/regions";
 import { createSchedule } from "./regions/schedule";
 import { createRaceKeeper } from "./replay/race-keeper";
 import { createReplay, type Replay } from "./replay/replay";
@@ -99,7 +101,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
 /** What a frame goes through, live or not. */
 function createRoad(parts: Parts, controlRoom: ControlRoom) {
-  const { store, session, timing, ownClass, raceLog, moments, books, seasonDesk, raceKeeper } = parts;
+  const { store, session, timing, ownClass, raceLog, moments, books, seasonDesk, raceKeeper, camera } = parts;
   const { feed, schedule, newsroom, direction, replay, replayFeed } = parts;
   const watchRace = createRaceWatch();
   const isTimeForPositions = createPositionsPace();
@@ -113,7 +115,11 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     direction.follow(telemetry);
     controlRoom.follow(telemetry);
     // The race on air goes on from where it was once the simulator is back at the live moment.
-    if (turn === "replayed") return replayFeed.follow(telemetry);
+    if (turn === "replayed") {
+      // Name tags begin anew once their region is back from the replay.
+      if (schedule.following().includes("bottom")) camera.follow(-1);
+      return replayFeed.follow(telemetry);
+    }
     if (turn === "wound") return followWound(frame);
     if (turn !== "same") endSession(turn, telemetry);
     const takingUp = raceKeeper?.follow(telemetry, session.record);
@@ -129,6 +135,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     else if (!isFollowing && mode === "RACE" && !raceOver) schedule.happen({ kind: "raceJoined" });
     isFollowing = true;
     feed.sendTelemetry({ ...telemetry, _watchedSince: timing.positions().meta.watchedSince });
+    camera.follow(telemetry.CamCarIdx);
     if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
     newsroom.follow();
     seasonDesk.follow();
@@ -164,8 +171,10 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     moments.clear();
   }
 
-  function endShowings(by: "next" | "restarted"): void {
+  function endShowings(by: SessionEnd): void {
     schedule.happen({ kind: "sessionEnded", by });
+    // Name tags begin anew with the session.
+    camera.follow(-1);
     endTowerMode();
   }
 
@@ -230,9 +239,8 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
       replayFeed.end();
       // Cars that stand still for ever must not stay on air. The driver may come back to the same race, though.
       timing.pause();
-      schedule.happen({ kind: "sessionEnded", by: "simulatorLost" });
+      endShowings("simulatorLost");
       feed.startSession();
-      endTowerMode();
       feed.refresh("LivePositions");
     }
     controlRoom.showConnection(isConnected);
@@ -247,7 +255,8 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
 }
 
 /** What a page hears when it opens. */
-function tellPages({ feed, schedule, store, session, timing, orderOf, replay, log }: Parts): void {
+function tellPages(parts: Parts): void {
+  const { feed, schedule, store, session, timing, orderOf, replay, camera, log } = parts;
   feed.keep("RegionConfig", ({ target }) => regionConfig(store.config, target));
   for (const kind of SETTINGS_KINDS) {
     feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
@@ -268,6 +277,7 @@ function tellPages({ feed, schedule, store, session, timing, orderOf, replay, lo
       // Those over the game are what the others join.
       presentations: target === "obs" ? replay.presentationsNow() : {},
       runningLaps: { model: SECTOR_MODEL, cars: timing.lapClocks() },
+      camera: camera.restFor(target, schedule.regions),
     };
   });
 }
@@ -302,6 +312,7 @@ function putTogether({ simulator, dataFolder, log }: HostOptions, store: Configu
   const session = createLiveSession(log, (record) => completeWeekend(record, books.seasonOf));
   const timing = createTiming();
   const ownClass = createOwnClass();
+  const camera = createCameraWatch();
   const raceLog = createRaceLog();
   const moments = createKeyMoments();
   const classOf = (region: Region) => (showsPlayerClassOnly(store.config, region) ? ownClass.id : undefined);
@@ -348,6 +359,7 @@ function putTogether({ simulator, dataFolder, log }: HostOptions, store: Configu
     raceLog,
     config: () => store.config,
     session: () => session.record,
+    isReplayBlank: () => replay.isBlank,
     viewOf: (region) => ({ live: orderOf(classOf(region)), carClassId: classOf(region) }),
   });
   const replayFeed = createReplayFeed({
@@ -390,6 +402,7 @@ function putTogether({ simulator, dataFolder, log }: HostOptions, store: Configu
     session,
     timing,
     ownClass,
+    camera,
     raceLog,
     moments,
     orderOf,

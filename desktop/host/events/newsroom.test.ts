@@ -57,6 +57,7 @@ function openNewsroom() {
     raceLog,
     config: () => config,
     session: () => session,
+    isReplayBlank: () => false,
     viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
   });
 

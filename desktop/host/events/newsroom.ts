@@ -23,6 +23,8 @@ export interface NewsroomParts {
   raceLog: RaceLog;
   config(): Configuration;
   session(): SessionInfoRecord;
+  /** The replay stands at a moment that the host never saw, and has no cards for the regions that follow it. */
+  isReplayBlank(): boolean;
   /** The live order as this region's viewers see it, and their class if it is limited to one. */
   viewOf(region: Region): { live: LivePositions; carClassId: number | undefined };
 }

@@ -22,15 +22,29 @@ const RUNNING: PlaybackClock = { paused: false, speed: 1 };
 /** Its card needs so much longer to leave. */
 const EXIT_S = 0.5;
 
-export function createNoticeFeed({ feed, schedule, raceLog, config, viewOf }: NewsroomParts): CardFeed {
+export function createNoticeFeed({
+  feed,
+  schedule,
+  raceLog,
+  config,
+  isReplayBlank,
+  viewOf,
+}: NewsroomParts): CardFeed {
   /** By showing. Pages count by the wall clock, which may be set while the host runs. */
   let startedAt = new Map<string, number>();
 
   const standing = (): Showing[] => schedule.regions.showings.filter(({ item }) => regionOf(item) === REGION);
 
+  /** What the operator calls up during a replay needs the replay's mark, or the pages pass it over. */
+  const aboveReplay = () =>
+    displaysOf(
+      standing().filter((showing) => showing.byHand),
+      ({ beganAtMs }) => replayMark(performance.now() - beganAtMs, RUNNING),
+    );
+
   feed.keep("InformationDisplay", ({ target }) => {
     // The pages follow the replay then, and its frames bring notices of their own.
-    if (schedule.following().includes(REGION)) return undefined;
+    if (schedule.following().includes(REGION)) return isReplayBlank() ? aboveReplay() : undefined;
     const shown = standing().filter((showing) => targetsOf(showing, config()).includes(target));
     return displaysOf(shown, ({ id, lastsMs }) => {
       const began = startedAt.get(id) ?? Date.now();
@@ -70,13 +84,8 @@ export function createNoticeFeed({ feed, schedule, raceLog, config, viewOf }: Ne
     },
     replayed(region, { meta }, _, clock) {
       if (region !== REGION) return [];
-      // What the operator calls up meanwhile needs the replay's mark, or the pages pass it over.
-      const byHand = displaysOf(
-        standing().filter((showing) => showing.byHand),
-        ({ beganAtMs }) => replayMark(performance.now() - beganAtMs, RUNNING),
-      );
       const then = noticesAt(raceLog.of(meta.sessionNum)?.notices, meta.sessionTime, clock);
-      const data: InformationDisplay = { displays: { ...then, ...byHand.displays } };
+      const data: InformationDisplay = { displays: { ...then, ...aboveReplay().displays } };
       return [{ region, kind: "InformationDisplay", data }];
     },
   };

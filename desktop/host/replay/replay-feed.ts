@@ -5,6 +5,7 @@ import type { HighlightSnapshot } from "../../../contract/feed";
 import type { Region } from "../../../contract/regions";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { RegionActions } from "../bridge/operations";
+import { pitListFor } from "../events/pit-feed";
 import type { Feed, Page } from "../feed/feed";
 import { readsCars } from "../feed/readers";
 import type { Picture, Schedule } from "../regions/schedule";
@@ -52,7 +53,7 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
       const sendTo = (isMeant: (page: Page) => boolean, content = data) =>
         feed.send(
           kind,
-          () => content,
+          ({ target }) => (kind === "PitstopShow" ? pitListFor(target, data, schedule.regions) : content),
           (page) => page.region === region && isMeant(page),
         );
       if (kind !== "HighlightSnapshot") sendTo(() => true);

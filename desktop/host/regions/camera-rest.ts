@@ -1,0 +1,40 @@
+// A name tag's page names the driver on whom the camera rests, by itself. One that opens in the middle has to know since when, and
+// whether the others have named him already, or viewers of one output would see a tag that all others have had.
+
+import type { CameraRest } from "../../../contract/feed";
+import type { Target } from "../../../contract/regions";
+import { NAMETAG_SETTLE_MS } from "../../../public/js/nametag/presentation";
+import { isOpenPage } from "./activities";
+import type { Regions } from "./regions";
+
+export interface CameraWatch {
+  /** For every live frame. */
+  follow(carIdx: number): void;
+  /** For a page of this output. */
+  restFor(target: Target, regions: Regions): CameraRest;
+}
+
+/** The others' tags are on their way until then. */
+const TOLD_MS = 1000;
+
+export function createCameraWatch(): CameraWatch {
+  let camera = { carIdx: -1, sinceMs: 0 };
+
+  return {
+    follow(carIdx) {
+      if (carIdx !== camera.carIdx) camera = { carIdx, sinceMs: performance.now() };
+    },
+    restFor(target, { activities }) {
+      const restedMs = performance.now() - camera.sinceMs;
+      const others = activities.filter(
+        (page) => page.item === "nametag" && page.target === target && isOpenPage(page),
+      );
+      const isOver = others.length > 0 && !others.some(({ active }) => active);
+      return {
+        carIdx: camera.carIdx,
+        restedMs,
+        isNamed: isOver && restedMs > NAMETAG_SETTLE_MS + TOLD_MS,
+      };
+    },
+  };
+}
