@@ -82,6 +82,41 @@ test("two panels show each other's changes, and neither keeps what the host refu
   expect(await theirs.locator("#selectTowerGapMode").inputValue()).toBe("leader");
 });
 
+test("an answer that comes late brings no old settings back", async () => {
+  const panel = await openPanel(host);
+  let isSlow = false;
+  let asked: number | undefined;
+  let comeLate: (() => void) | undefined;
+  await panel.routeWebSocket(/\/bridge/, (socket) => {
+    const server = socket.connectToServer();
+    socket.onMessage((text) => {
+      const { id, operation } = JSON.parse(String(text));
+      if (isSlow && operation === "getConfig") asked = id;
+      server.send(text);
+    });
+    server.onMessage((text) => {
+      if (asked !== undefined && JSON.parse(String(text)).id === asked) comeLate = () => socket.send(text);
+      else socket.send(text);
+    });
+  });
+  await panel.reload();
+  await openSettings(panel, "left", "standings");
+  isSlow = true;
+  // After a refusal the panel reads everything again.
+  const gaps = panel.locator("#selectTowerGapMode");
+  await gaps.evaluate((list: HTMLSelectElement) => list.add(new Option("sideways", "sideways")));
+  await gaps.selectOption("sideways");
+  await expect.poll(() => comeLate).toBeDefined();
+  const mostDrivers = panel.locator("#inputStandingsMaxDrivers");
+  await mine.evaluate(() => window.api.setTowerConfig({ maxDrivers: 17 }));
+  await expect.poll(() => mostDrivers.inputValue()).toBe("17");
+  comeLate!();
+  // Its answer comes behind the late one.
+  await panel.evaluate(() => window.api.getVersion());
+  expect(await gaps.inputValue()).toBe("leader");
+  expect(await mostDrivers.inputValue()).toBe("17");
+});
+
 test("a slider stays under the operator's hand while others change the settings", async () => {
   await openInBoth("left", "standings");
   const slider = mine.locator("#sliderTowerDuration");
