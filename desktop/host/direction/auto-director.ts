@@ -28,7 +28,7 @@ import {
   replayOf,
   type Sight,
 } from "./directing";
-import type { Duty } from "./duty";
+import type { Duty, Source } from "./duty";
 import type { StingerCard, StingerRoom } from "./stinger-room";
 
 export interface AutoDirector extends Follower {
@@ -45,6 +45,7 @@ export interface AutoDirector extends Follower {
 
 export interface AutoDirectorParts {
   duty: Duty;
+  source(): Source;
   desk: ReplayDesk;
   stingers: StingerRoom;
   moments: Pick<KeyMoments, "all">;
@@ -113,7 +114,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
     // Who waits for the desk already goes on waiting.
     if (!seated.ok && !before) return seated;
     if (!before) directing = NOTHING_ON_AIR;
-    duty.give({ withPlayback });
+    duty.give({ withPlayback, source: parts.source() });
     note({ code: before ? "director.history.again" : "director.history.started" });
     return { ok: true };
   }
@@ -170,6 +171,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
   /** He goes on as soon as nobody else has the desk, wherever they have left the picture. */
   function takeUpWork(): void {
     if (duty.hasLapsed) stop({ code: "director.history.lapsed" });
+    if (duty.order && duty.order.source !== parts.source()) stop({ code: "director.history.elsewhere" });
     duty.goOn();
     if (duty.order && !work && !desk.owner) sitDown(duty.order.withPlayback);
   }

@@ -9,6 +9,7 @@ import type { KeyMoments } from "../events/moments";
 import type { Feed } from "../feed/feed";
 import type { Replay } from "../replay/replay";
 import type { Simulator } from "../simulator/simulator";
+import { isSavedReplay } from "../simulator/tape";
 import type { Timing } from "../timing/timing";
 import { type AutoDirector, type AutoDirectorParts, createAutoDirector } from "./auto-director";
 import { cameraGroupsOf } from "./camera-groups";
@@ -99,6 +100,8 @@ export function createDirection(parts: DirectionParts): Direction {
   const auto = createAutoDirector({
     ...forDirector,
     duty,
+    source: () =>
+      isSavedReplay(session()) ? "recording" : simulator.seasonBefore ? "demonstration" : "race",
     isWinnerTold: parts.isWinnerTold,
     lapClocks: timing.lapClocks,
     orderAt: ({ sessionNum, sessionTime }) => replay.orderAt(sessionNum, sessionTime),

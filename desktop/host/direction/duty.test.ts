@@ -6,6 +6,7 @@ import { type Duty, openDuty } from "./duty";
 
 afterEach(() => void vi.useRealTimers());
 
+const order = { withPlayback: true, source: "race" } as const;
 const MINUTE_MS = 60_000;
 
 /** What the next host finds, `awayMs` after the last frame of this one. */
@@ -19,10 +20,10 @@ async function restarted(work: (duty: Duty) => void, awayMs: number): Promise<Du
   return openDuty(folder, () => {});
 }
 
-const direct = (duty: Duty) => duty.give({ withPlayback: true });
+const direct = (duty: Duty) => duty.give(order);
 
 test.each<[string, (duty: Duty) => void, number, { order: unknown; hasLapsed: boolean }]>([
-  ["on duty", direct, 30 * MINUTE_MS, { order: { withPlayback: true }, hasLapsed: false }],
+  ["on duty", direct, 30 * MINUTE_MS, { order, hasLapsed: false }],
   [
     "on duty for a whole race",
     (duty) => {
@@ -31,9 +32,9 @@ test.each<[string, (duty: Duty) => void, number, { order: unknown; hasLapsed: bo
       duty.goOn();
     },
     MINUTE_MS,
-    { order: { withPlayback: true }, hasLapsed: false },
+    { order, hasLapsed: false },
   ],
-  ["on duty the day before", direct, 600 * MINUTE_MS, { order: { withPlayback: true }, hasLapsed: true }],
+  ["on duty the day before", direct, 600 * MINUTE_MS, { order, hasLapsed: true }],
   [
     "switched off",
     (duty) => {
@@ -44,6 +45,6 @@ test.each<[string, (duty: Duty) => void, number, { order: unknown; hasLapsed: bo
     { order: undefined, hasLapsed: false },
   ],
 ])("%s when the host ended", async (_, work, awayMs, expected) => {
-  const { order, hasLapsed } = await restarted(work, awayMs);
-  expect({ order, hasLapsed }).toEqual(expected);
+  const found = await restarted(work, awayMs);
+  expect({ order: found.order, hasLapsed: found.hasLapsed }).toEqual(expected);
 });

@@ -21,7 +21,11 @@ export interface Duty {
 export interface Order {
   /** He directs the race as it was at the replay's point. */
   withPlayback: boolean;
+  source: Source;
 }
+
+/** What the simulator runs. Whoever opens something else turns to other work, and does it himself. */
+export type Source = "race" | "recording" | "demonstration";
 
 /** Whoever drives alone the next day wants to choose his cameras himself. */
 const LAPSES_AFTER_MS = 3600_000;
@@ -71,7 +75,11 @@ function readKept(path: string): { order: Order; lastMs: number } | undefined {
   try {
     const { order, lastMs }: Record<string, unknown> = JSON.parse(readFileSync(path, "utf8"));
     if (!isObject(order) || typeof lastMs !== "number") return undefined;
-    return { order: { withPlayback: order["withPlayback"] === true }, lastMs };
+    // Of an unknown source there will be nothing to direct.
+    return {
+      order: { withPlayback: order["withPlayback"] === true, source: order["source"] as Source },
+      lastMs,
+    };
   } catch {
     return undefined;
   }
