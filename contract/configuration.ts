@@ -424,7 +424,8 @@ export const DEFAULT_REGION_POSITIONS: Readonly<Record<Region, Readonly<RegionPo
   left: Object.freeze({ x: 0, y: 0, alignX: "left", alignY: "top" } as const),
   top: Object.freeze({ x: 0.5, y: 0, alignX: "center", alignY: "top" } as const),
   trackmap: Object.freeze({ x: 1, y: 0, alignX: "right", alignY: "top" } as const),
-  trackmap3d: Object.freeze({ x: 1, y: 0, alignX: "right", alignY: "top" } as const),
+  // Beside the flat one, and below the notices.
+  trackmap3d: Object.freeze({ x: 0.75, y: 0.08, alignX: "right", alignY: "top" } as const),
   extra: Object.freeze({ x: 0.25, y: 0.75, alignX: "left", alignY: "bottom" } as const),
   right: Object.freeze({ x: 1, y: 1, alignX: "right", alignY: "bottom" } as const),
   bottom: Object.freeze({ x: 0.5, y: 1, alignX: "center", alignY: "bottom" } as const),

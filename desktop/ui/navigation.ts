@@ -44,7 +44,7 @@ export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }
       region("right", 72, 40, 28, 60),
       region("bottom", 25, 76, 50, 24),
       region("trackmap", 72, 0, 28, 46),
-      region("trackmap3d", 84, 0, 16, 72),
+      region("trackmap3d", 60, 8, 12, 66),
       region("extra", 25, 46, 22, 30),
     ],
   },

@@ -1,7 +1,7 @@
 // The flat map, the 3D map and who drives around the camera's car.
 
 import type { Page } from "playwright-core";
-import type { ConfigSections } from "../../contract/configuration";
+import { type ConfigSections, DEFAULT_REGION_POSITIONS } from "../../contract/configuration";
 import { TRACKMAP3D_SIZES } from "../../contract/regions";
 import { type Clip, green, incident, inRace, lastLap, type Moment, PICTURE, region } from "./moment";
 import { frameOf, inRows } from "./takes";
@@ -77,7 +77,9 @@ async function map3dStanding(page: Page, size: { width: number; height: number }
     await page.waitForTimeout(1000);
   }
   await advance(0.2);
-  return page.screenshot({ clip: { x: PICTURE.width - size.width, y: 0, ...size } });
+  const { x, y } = DEFAULT_REGION_POSITIONS.trackmap3d;
+  const place = { x: Math.round(PICTURE.width * x) - size.width, y: Math.round(PICTURE.height * y) };
+  return page.screenshot({ clip: { ...place, ...size } });
 }
 
 async function mapWithHazard(page: Page): Promise<Buffer> {

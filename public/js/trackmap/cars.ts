@@ -22,7 +22,11 @@ const FIGHT_MS = { begins: 900, over: 1400 };
 const FIGHTS_EVERY = 20;
 /** These keep their labels in a bunch: the camera's car, the leader, and the first ones who fight. */
 const MOST_IMPORTANT = 7;
+const MOST_IMPORTANT_IF_SMALL = 4;
 const UNIMPORTANT = 100;
+/** Screen pixels for each one of the page below which nobody can read the labels any more, and how much larger they get. */
+const READABLE = 0.9;
+const MOST_ENLARGED = 3;
 /** Nearly that of the drawn band, for a picture 800 pixels wide. */
 const ROAD_HALF_WIDTH = 5;
 /** Cars come and go at the pits. */
@@ -78,6 +82,7 @@ let lastTs = 0;
 export function resizeCanvas(): void {
   const shownWidth = window.frameElement?.getBoundingClientRect().width ?? innerWidth;
   pixelRatio = (devicePixelRatio * shownWidth) / innerWidth || 1;
+  state.enlarged = clamp(READABLE / pixelRatio, 1, MOST_ENLARGED);
   canvas.width = Math.round(innerWidth * pixelRatio);
   canvas.height = Math.round(innerHeight * pixelRatio);
   pen.scale(pixelRatio, pixelRatio);
@@ -93,7 +98,7 @@ export function drawCars(ts: number): void {
   if (!matrix) return;
   const elapsedMs = Math.min(100, Math.max(0, ts - lastTs));
   lastTs = ts;
-  const unit = innerWidth / BASE_W;
+  const unit = (innerWidth / BASE_W) * state.enlarged;
   for (const mark of marks) {
     mark.presence = clamp(mark.presence + (mark.car.renderPct >= 0 ? 1 : -1) * (elapsedMs / FADE_MS));
     if (mark.car.renderPct >= 0) followCar(mark, matrix, unit);
@@ -102,7 +107,8 @@ export function drawCars(ts: number): void {
   if (pictures % FIGHTS_EVERY === 0) findFights(shown);
   shown.sort((one, other) => rankOf(one) - rankOf(other));
   const important = shown.findIndex((mark) => rankOf(mark) >= UNIMPORTANT);
-  const withRightOfWay = Math.min(MOST_IMPORTANT, important < 0 ? shown.length : important);
+  const most = state.enlarged > 1.5 ? MOST_IMPORTANT_IF_SMALL : MOST_IMPORTANT;
+  const withRightOfWay = Math.min(most, important < 0 ? shown.length : important);
   arrangeLabels(shown, elapsedMs, pictureOn(matrix, unit), pictures++, withRightOfWay);
 
   pen.clearRect(0, 0, innerWidth, innerHeight);
@@ -173,7 +179,8 @@ function followCar(mark: Mark, matrix: DOMMatrix, unit: number): void {
   const look = [label?.text, label?.look, car.carColor, isCamera, unit, pixelRatio].join();
   if (look === mark.look) return;
   mark.look = look;
-  const dotRadius = Math.round((isCamera ? 10.8 : 9.6) * unit);
+  // Dots that grew as much as their labels would hide each other.
+  const dotRadius = Math.round(((isCamera ? 10.8 : 9.6) * unit) / Math.sqrt(state.enlarged));
   const size = label && labelSize(label, isCamera, unit);
   mark.shape = size ? labelShape(dotRadius, size, unit) : { dotRadius, ...NO_LABEL };
   mark.picture = size && paintLabel(label, size, car.carColor, font, pixelRatio);

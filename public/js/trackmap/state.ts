@@ -34,6 +34,8 @@ export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
 export const state = {
   trackId: undefined as number | undefined,
   trackData: undefined as TrackRecord | undefined,
+  /** By how much dots, labels and the line are drawn larger than usual, where the whole picture is small. */
+  enlarged: 1,
   /** At equal steps of the path; the last one closes it. */
   pathPoints: [] as OutlinePoint[],
 

@@ -72,9 +72,10 @@ export function fitTrack(): void {
   const margin = MARGIN * unit;
   const box = { x: left - margin, y: top - margin, width: width + 2 * margin, height: height + 2 * margin };
   svg.setAttribute("viewBox", Object.values(box).join(" "));
-  svg.style.setProperty("--unit", `${unit}px`);
+  // The band may not grow as much as what lies on it, or narrow hairpins would close.
+  svg.style.setProperty("--unit", `${unit * Math.sqrt(state.enlarged)}px`);
   for (const element of masked) setAttributes(element, box);
-  placeStartFinish(unit);
+  placeStartFinish(unit * state.enlarged);
 }
 
 const ALONG_AXIS = { left: "Min", top: "Min", center: "Mid", right: "Max", bottom: "Max" } as const;
