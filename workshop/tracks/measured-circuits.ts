@@ -1,6 +1,7 @@
 // Circuits whose centre line somebody measured. circuits.tsv adds what no line tells.
 import { readFileSync } from "node:fs";
-import type { TrackLand } from "../../contract/track";
+import type { TrackLand, TrackRecord } from "../../contract/track";
+import { sampleTrackGeometry } from "../../public/js/track-geometry";
 import { alongside } from "./beside-the-track";
 import { readCatalog } from "./catalog";
 import type { Circuit } from "./circuits";
@@ -30,10 +31,10 @@ export function measuredCircuits(): Circuit[] {
     if (id) circuits.push({ facts: row, marks: [] });
     else circuits.at(-1)!.marks.push({ atM: Number(atM), number: Number(number) || undefined, name });
   }
-  const places = new Map(readCatalog().map((track) => [track.id, track.name]));
+  const catalog = new Map(readCatalog().map((track) => [track.id, track]));
   const lines = circuits.map(({ facts: [id, , , , , , , source] }) => ({
     id: id!,
-    place: places.get(Number(id)),
+    place: catalog.get(Number(id))?.name,
     line: readLine(source || id!),
   }));
   const landmarks = readLandmarks();
@@ -42,13 +43,24 @@ export function measuredCircuits(): Circuit[] {
     const there = new Map(
       lines.filter((other) => other.place === place).map((other) => [other.id, other.line]),
     );
-    const shape = shapeOfLine(line, marks);
+    const { corners = 0 } = catalog.get(Number(facts[0])) ?? {};
+    const isCounted = marks.some(({ number }) => number);
+    const shape = shapeOfLine(line, isCounted ? marks : [...marks, ...countedMarks(line, corners)]);
     const around = landmarksAround(shape, line, there, landmarks);
     return measuredCircuit(facts, shape, around, [
       line,
       ...[...there.values()].filter((other) => other !== line),
     ]);
   });
+}
+
+/** Nobody has marked its corners. So they are where the corner card would find them. Ovals count theirs by themselves. */
+function countedMarks(line: readonly Point[], turnCount: number): Mark[] {
+  const shape = shapeOfLine(line, []);
+  if (isOval(shape)) return [];
+  const path = `M${line.map(({ x, y }) => `${x} ${y}`).join("L")}Z`;
+  const { corners } = sampleTrackGeometry({ path } as TrackRecord, { turnCount })!;
+  return corners.map(({ lapPct }, i) => ({ atM: lapPct * shape.lapM, number: i + 1 }));
 }
 
 function measuredCircuit(
