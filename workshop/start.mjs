@@ -5,10 +5,12 @@ import { askRunningHost, userDataFolder } from "../desktop/host/running-host.mjs
 import { installPackages, root } from "./setup.mjs";
 
 // Building takes away the files that a running Tarvel serves.
-const { data = userDataFolder() } = parseArgs({
-  options: { data: { type: "string" } },
-  strict: false,
-}).values;
+const options = { data: { type: "string" }, quit: { type: "boolean" } };
+const { data = userDataFolder(), quit } = parseArgs({ options, strict: false }).values;
+if (quit) {
+  await askRunningHost(data, "quit");
+  process.exit(0);
+}
 if (await askRunningHost(data, "showPanel")) {
   console.log("Tarvel is running already: its control panel opens.");
   process.exit(0);

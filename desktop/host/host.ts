@@ -47,6 +47,8 @@ export interface Host {
   panelAddress: string;
   /** Opens the control panel again, above everything that may cover it. */
   showPanel(): void;
+  /** A simulator runs, or a simulated weekend. */
+  hasCars(): boolean;
   stop(): Promise<void>;
 }
 
@@ -86,6 +88,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
   return {
     panelAddress: controlRoom.panelAddress,
     showPanel: controlRoom.showPanel,
+    hasCars: () => simulator.connected,
     async stop() {
       simulator.stop();
       const isOver = direction.stop();

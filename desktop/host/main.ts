@@ -43,7 +43,7 @@ async function run(): Promise<void> {
   let host: Host | undefined;
   let stopping = false;
   while (!(await lockFolder(given.data, grant))) {
-    if (await askRunningHost(given.data, "showPanel")) {
+    if (await askRunningHost(given.data, given.at === undefined ? "showPanel" : "demonstrate")) {
       console.log("Tarvel is running already: its control panel opens.");
       return;
     }
@@ -65,9 +65,24 @@ async function run(): Promise<void> {
       // He wants to hear when it is gone, and then he does.
       await new Promise(() => {});
     }
-    if (host) host.showPanel();
     // It opens with a panel anyway.
-    else await opening;
+    if (!host) await opening;
+    else if (wish === "demonstrate" && !host.hasCars()) {
+      await changeTo({ at: "race", track: undefined });
+      void followSimulator();
+    } else host.showPanel();
+  }
+  async function changeTo(race: Pick<Arguments, "at" | "track">): Promise<void> {
+    // Streaming software goes on with the addresses that it has.
+    const port = Number(new URL(host!.panelAddress).port);
+    await host!.stop().catch((error: Error) => log(error.message));
+    host = await openTarvel({ ...given, port, ...race }, quit);
+  }
+  async function followSimulator(): Promise<void> {
+    await realSimulator();
+    if (stopping) return;
+    log("The simulator is here: its cars take the place of the simulated ones.");
+    await changeTo({ at: undefined, track: undefined });
   }
   function quit(): void {
     if (stopping) return;
@@ -99,14 +114,7 @@ async function run(): Promise<void> {
   tellWatcher({ isReady: true });
   setInterval(() => tellWatcher({ isAlive: true }), BEAT_MS).unref();
 
-  if (given.at === undefined && given.track === undefined) return;
-  await realSimulator();
-  if (stopping) return;
-  log("The simulator is here: its cars take the place of the simulated ones.");
-  // Streaming software goes on with the addresses that it has.
-  const port = Number(new URL(host.panelAddress).port);
-  await host.stop();
-  host = await openTarvel({ ...given, port, at: undefined, track: undefined }, quit);
+  if (given.at !== undefined || given.track !== undefined) await followSimulator();
 }
 
 /** Pages and files have a say in it, and must neither add lines nor move the cursor. */

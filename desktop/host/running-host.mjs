@@ -24,8 +24,8 @@ export function doorOf(folder) {
 }
 
 /**
- * Asks the Tarvel that has this data folder to show its control panel, which it does as soon as it is up, or to quit. False
- * when there is none, or when it has ended instead.
+ * Asks the Tarvel that has this data folder to do something, which it does as soon as it is up. False when there is none, or
+ * when it has ended instead.
  */
 export function askRunningHost(folder, wish) {
   return new Promise((answer, reject) => {

@@ -45,6 +45,6 @@ export async function chooseSimulator(
     log(error.message);
     throw new Error(inSystemLanguage(INCOMPLETE));
   });
-  log(`Waiting for the simulator. To see the graphics without it, quit Tarvel and start "Tarvel demo race".`);
+  log(`Waiting for the simulator. To see the graphics without it, start "Tarvel demo race".`);
   return createRealSimulator({ link, log });
 }
