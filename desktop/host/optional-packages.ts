@@ -76,7 +76,15 @@ function isFaultOfLoading(error: unknown): boolean {
   return false;
 }
 
-/** Throws where the package is not installed. */
-export function loadPackage<Name extends keyof Packages>(name: Name): Promise<Packages[Name]> {
-  return import(name);
+/** Throws where the package is not there, or not whole. */
+export async function loadPackage<Name extends keyof Packages>(name: Name): Promise<Packages[Name]> {
+  try {
+    return await import(name);
+  } catch (cause) {
+    // Some tell of it in words alone.
+    throw Object.assign(new Error(`${name} can't be loaded: ${(cause as Error).message}`), {
+      code: "MODULE_NOT_FOUND",
+      cause,
+    });
+  }
 }

@@ -223,10 +223,15 @@ async function run(dataDirectory: string): Promise<void> {
 /** Answers how to change it. */
 function createTray(application: Application, icon: Buffer): (plan: TrayPlan) => void {
   let tray: TrayIcon | undefined;
+  let shown: TrayPlan | undefined;
   application.on("custom-menu-click", ({ customMenuEvent }) => {
     if (customMenuEvent) tell({ chosen: customMenuEvent.id as TrayChoice });
   });
-  return ({ tooltip, choices }) => {
+  return (plan) => {
+    // It comes with every message, and an open menu would close.
+    if (isDeepStrictEqual(plan, shown)) return;
+    shown = plan;
+    const { tooltip, choices } = plan;
     const menu = { items: Object.entries(choices).map(([id, label]) => ({ id, label })) };
     if (tray) tray.setMenu(menu);
     else tray = application.createTrayIcon({ id: "tarvel", icon: { data: icon }, tooltip, menu });
