@@ -46,13 +46,18 @@ const AHEAD_AFTER_MS = 20_000;
 export function createSceneKeeper(stage: IntroStage, subject: SceneSubject): SceneKeeper {
   let kept: Kept | null = null;
   let preparation: Promise<IntroScene> | null = null;
+  /** It is about to fail, and whoever asks from here on wants another one. */
+  let isGivenUp = false;
   let aheadTimer: ReturnType<typeof setTimeout> | undefined;
   let timings: Record<string, number> = {};
 
   /** One after the other: whoever asks meanwhile gets the scene with the newest session, too. */
   function prepare(): Promise<IntroScene> {
-    if (preparation) return preparation;
-    const own = prepareNow().finally(() => {
+    if (preparation && !isGivenUp) return preparation;
+    isGivenUp = false;
+    // Both would draw on the same canvas.
+    const before = Promise.resolve(preparation).catch(() => {});
+    const own = before.then(prepareNow).finally(() => {
       if (preparation === own) preparation = null;
     });
     preparation = own;
@@ -100,8 +105,7 @@ export function createSceneKeeper(stage: IntroStage, subject: SceneSubject): Sce
 
   function release(): void {
     clearTimeout(aheadTimer);
-    // It fails now, and whoever asks from here on wants another one.
-    preparation = null;
+    isGivenUp = preparation !== null;
     kept?.badges.dispose();
     kept?.scene.dispose();
     kept = null;
