@@ -46,7 +46,7 @@ function order(): string[] {
 
 function layerAll(): void {
   const now = { game, panel, front: desktop.frontWindow() };
-  desktop.layer([lower, upper], layerOf(false, now), now);
+  desktop.layer([lower, upper], layerOf(true, now), now);
 }
 
 for (const [front, expected] of [

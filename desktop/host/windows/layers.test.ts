@@ -21,5 +21,5 @@ test.each<[string, Desktop, graphics: Layer, pageInUse: Layer]>([
   ],
   ["nothing is in front", { game: undefined, panel: undefined, front: undefined }, "aboveAll", "aboveAll"],
 ])("where overlays lie while %s", (_, desktop, graphics, pageInUse) => {
-  expect([layerOf(false, desktop), layerOf(true, desktop)]).toEqual([graphics, pageInUse]);
+  expect([layerOf(true, desktop), layerOf(false, desktop)]).toEqual([graphics, pageInUse]);
 });

@@ -11,10 +11,10 @@ export interface Desktop {
 
 export type Layer = "aboveAll" | "aboveGame" | "belowPanel";
 
-/** One that takes input belongs to whoever works with it, and not to the game. */
-export function layerOf(takesInput: boolean, { game, panel, front }: Desktop): Layer {
+/** One that doesn't need the game belongs to whoever works with it. */
+export function layerOf(needsGame: boolean, { game, panel, front }: Desktop): Layer {
   if (game !== undefined && front === game) return "aboveAll";
-  if (game !== undefined && !takesInput) return "aboveGame";
+  if (game !== undefined && needsGame) return "aboveGame";
   // The game may have a name that nobody knows of. Its graphics are worth more than the order of windows.
   return panel !== undefined && front === panel ? "belowPanel" : "aboveAll";
 }

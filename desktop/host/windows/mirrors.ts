@@ -67,10 +67,12 @@ export function createMirrors(parts: MirrorParts): Mirrors {
     },
     windows: (origin) =>
       KINDS.flatMap((kind): OverlayPlan[] => {
-        const { bounds, mouse } = mirrors[kind];
+        const { bounds, mouse, status } = mirrors[kind];
         if (!bounds) return [];
         const address = `${origin}/${kind}.html?target=game`;
-        return [{ kind: "overlay", name: kind, address, bounds, takesInput: mouse !== undefined }];
+        const takesInput = mouse !== undefined;
+        const needsGame = !takesInput && status.state !== "preview";
+        return [{ kind: "overlay", name: kind, address, bounds, takesInput, needsGame }];
       }),
     close() {
       for (const kind of KINDS) mirrors[kind].close();

@@ -36,6 +36,7 @@ export function regionWindows(
     // Whatever the display's own scaling, and however far the whole picture is enlarged to fill it.
     pageWidth: (regionSize(config, region).width * config.regions[region].scale.game) / 100,
     takesInput: false,
+    needsGame: true,
   }));
 }
 

@@ -139,7 +139,7 @@ async function run(dataDirectory: string): Promise<void> {
     const layers = new Map<Layer, bigint[]>();
     for (const { plan, window } of open.values()) {
       if (plan.kind !== "overlay") continue;
-      const layer = layerOf(plan.takesInput, now);
+      const layer = layerOf(plan.needsGame, now);
       layers.set(layer, [...(layers.get(layer) ?? []), window.getNativeHandle()]);
     }
     const text = [now.game, panel, ...[...layers].flat()].join();
@@ -203,9 +203,9 @@ async function run(dataDirectory: string): Promise<void> {
   /** One without a game below it stays open beside the displays, since its page goes on recording. */
   function place({ plan, window, view }: OpenWindow): void {
     if (plan.kind !== "overlay") return;
-    const { bounds, pageWidth, takesInput } = plan;
+    const { bounds, pageWidth, needsGame } = plan;
     window.setSize(bounds.width, bounds.height);
-    const left = isGameThere || takesInput ? bounds.x : besideDisplays();
+    const left = isGameThere || !needsGame ? bounds.x : besideDisplays();
     window.setPosition(left, bounds.y);
     // Other desktops than that of Windows may pull it back.
     if (!desktop) {

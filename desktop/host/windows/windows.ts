@@ -16,8 +16,10 @@ export interface OverlayPlan extends WindowPlan {
   bounds: Bounds;
   /** How many of its own pixels the page has across the window; the display's own scaling without it. */
   pageWidth?: number;
-  /** Otherwise clicks go to the game below. One that the operator works with shows without a game, too. */
+  /** Otherwise clicks go to the game below. */
   takesInput: boolean;
+  /** Without it the window is kept out of sight. What the operator works with or tries out shows nevertheless. */
+  needsGame: boolean;
 }
 /** An ordinary window with a title. */
 export interface PanelPlan extends WindowPlan {
