@@ -61,6 +61,8 @@ export interface Hazard {
   lapDistPct: number;
   /** Session seconds at which the car slowed down. */
   since: number;
+  /** All at once, as in a spin. Whoever breaks down, runs out of fuel or parks rolls out first. */
+  isSudden: boolean;
 }
 
 export interface TrackHazard {

@@ -153,7 +153,7 @@ test("the map follows race control, the operator and the size of its window", as
   const hazards = (...places: number[]) => ({
     active: true,
     explicitYellow: false,
-    hazards: places.map((lapDistPct, carIdx) => ({ carIdx, lapDistPct, since: 0 })),
+    hazards: places.map((lapDistPct, carIdx) => ({ carIdx, lapDistPct, since: 0, isSudden: true })),
   });
   const stretches = () =>
     page

@@ -55,7 +55,7 @@ export function raceSnapshot(time: number, momentCount = 250): DirectorSnapshot 
       hazards: {
         active: true,
         explicitYellow: false,
-        hazards: [{ carIdx: 20, lapDistPct: drivers[20]!.lapDistPct, since: time - 4 }],
+        hazards: [{ carIdx: 20, lapDistPct: drivers[20]!.lapDistPct, isSudden: true, since: time - 4 }],
       },
     },
     replay: { onAir: false, speed: 1, sessionTime: time, camCarIdx: 3, camGroupNumber: 11 },

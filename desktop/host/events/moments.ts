@@ -166,10 +166,13 @@ export function createKeyMoments(): KeyMoments & Follower {
         takeMishap({ ...event, incident: event.kind, at: happenedAt }, look);
         break;
       case "offTrack":
-      case "spin": {
+      case "standing": {
         if (isUnderCaution(sessionFlags)) break;
-        const at = event.kind === "spin" ? event.since : happenedAt;
-        takeMishap({ ...event, incident: event.kind, at }, look);
+        const { carIdx, lapDistPct } = event;
+        // However it came to stand there, it is in the way.
+        const [incident, at] =
+          event.kind === "standing" ? (["spin", event.since] as const) : (["offTrack", happenedAt] as const);
+        takeMishap({ carIdx, lapDistPct, incident, at }, look);
       }
     }
   }

@@ -168,8 +168,10 @@ function spinsAndCrashes({ excursions }: NewsDesk, { live, events }: RaceView): 
     if (event.kind === "offTrack" && !excursions.has(event.carIdx)) {
       excursions.set(event.carIdx, { since: at, until: at, lapDistPct: event.lapDistPct });
     }
-    if (event.kind === "spin" || event.kind === "crash") {
-      const { kind: incident, carIdx } = event;
+    // Whoever breaks down, runs out of fuel or parks is no news by that alone.
+    if (event.kind === "crash" || (event.kind === "standing" && event.isSudden)) {
+      const { kind, carIdx } = event;
+      const incident = kind === "crash" ? "crash" : "spin";
       const lapDistPct = excursions.get(carIdx)?.lapDistPct ?? event.lapDistPct;
       incidents.push({ at, kind: "offTrack", carIdx, incident, lapDistPct });
       excursions.delete(carIdx);

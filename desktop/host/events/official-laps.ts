@@ -2,6 +2,7 @@
 // common.
 
 import type { LivePositions } from "../../../contract/positions";
+import { takesPart } from "../../../public/js/common/places";
 import { isUnderCaution } from "../timing/caution";
 import type { News, NewsDesk, NewsRules } from "./news";
 import type { RaceView } from "./race-watch";
@@ -65,7 +66,9 @@ export function lastFourLaps(book: LapBook | undefined, endLap: number): Officia
 /** The next car of the class, ahead if there is one. */
 export function rivalOf(carIdx: number, { positions }: LivePositions): number | undefined {
   const carClassId = positions.find((position) => position.carIdx === carIdx)?.carClassId;
-  const classmates = positions.filter((position) => position.carClassId === carClassId && !position.isOut);
+  const classmates = positions.filter(
+    (position) => position.carClassId === carClassId && takesPart(position),
+  );
   const place = classmates.findIndex((position) => position.carIdx === carIdx);
   return place < 0 ? undefined : (classmates[place - 1] ?? classmates[place + 1])?.carIdx;
 }

@@ -118,11 +118,11 @@ test.each<[string, Change, Change, RaceEvent[]]>([
         trackHazard: {
           active: true,
           explicitYellow: false,
-          hazards: [{ carIdx: 11, lapDistPct: 0.5, since: 1198 }],
+          hazards: [{ carIdx: 11, lapDistPct: 0.5, since: 1198, isSudden: true }],
         },
       },
     },
-    [{ kind: "spin", carIdx: 11, lapDistPct: 0.5, since: 1198 }],
+    [{ kind: "standing", carIdx: 11, lapDistPct: 0.5, since: 1198, isSudden: true }],
   ],
   ["a damaged car", {}, { flags: { 11: FLAG.repair } }, [{ kind: "crash", carIdx: 11, lapDistPct: 0.5 }]],
   [

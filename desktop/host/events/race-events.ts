@@ -19,8 +19,8 @@ export type RaceEvent =
   | { kind: "fastestLap"; carIdx: number; lapTime: number }
   /** `crash`: the car has to be repaired. */
   | { kind: "offTrack" | "crash"; carIdx: number; lapDistPct: number }
-  /** The car has nearly stood on track for a moment, since a session time. */
-  | { kind: "spin"; carIdx: number; lapDistPct: number; since: number }
+  /** The car nearly stands on track, since a session time. `isSudden`: it has spun. */
+  | { kind: "standing"; carIdx: number; lapDistPct: number; since: number; isSudden: boolean }
   | { kind: "penalty"; carIdx: number; penalty: "slowdown" | "black" | "disqualified" }
   | { kind: "pitIn" | "pitOut" | "retirement"; carIdx: number }
   /** The pace car slows the whole field down, and lets it go again. */
@@ -154,7 +154,8 @@ function carEvents(before: RaceMoment, former: Position, now: RaceMoment, positi
   }
   const hazard = hazardOf(now, carIdx);
   if (hazard && !hazardOf(before, carIdx)) {
-    events.push({ kind: "spin", carIdx, lapDistPct, since: hazard.since });
+    const { since, isSudden } = hazard;
+    events.push({ kind: "standing", carIdx, lapDistPct, since, isSudden });
   }
   return events;
 }

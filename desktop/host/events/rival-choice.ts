@@ -1,6 +1,7 @@
 // Whom the last four laps compare a car with, when the operator steps through the running order.
 
 import type { LivePositions } from "../../../contract/positions";
+import { takesPart } from "../../../public/js/common/places";
 import type { ShortcutName } from "../shortcuts/shortcut";
 import { type CardContents, cardContent } from "./card-content";
 import type { NewsRules } from "./news";
@@ -73,7 +74,7 @@ type StandingCard = CardContents[typeof ITEM] & { id: string };
 
 /** All others of the running order, from the rival on. */
 function rivalsInTurn(carIdx: number, rival: number, way: ShortcutName, live: LivePositions): number[] {
-  const others = live.positions.filter((car) => !car.isOut && car.carIdx !== carIdx);
+  const others = live.positions.filter((car) => takesPart(car) && car.carIdx !== carIdx);
   const from = others.findIndex((car) => car.carIdx === rival);
   const stride = way === "next" ? 1 : -1;
   return others.slice(1).map((_, steps) => others.at((from + stride * (steps + 1)) % others.length)!.carIdx);

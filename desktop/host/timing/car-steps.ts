@@ -60,11 +60,15 @@ function followWay(car: Car, frame: Telemetry, { now }: SessionMoment, lapDistPc
   car.hasRaced ||= progress.wholeLaps > 0 || (lapDistPct >= 0 && !car.isInPit);
 }
 
-/** The official lap time tells it exactly, and until that comes, the simulator's reckoning of the way since the line. */
+/**
+ * The official time of a single lap tells it exactly. Until that comes, and after several laps, the simulator's reckoning of the way
+ * since the line does.
+ */
 function crossingBefore({ entrant, progress, lastLapTime }: Car, frame: Telemetry, now: number): number {
   const lapTime = lapTimeOf(frame.CarIdxLastLapTime?.[entrant.carIdx]);
   const official = progress.crossedLineAt + (lapTime ?? Number.NaN);
-  if (lapTime !== lastLapTime && official > progress.at && official <= now) return official;
+  const isSingle = frame.CarIdxLapCompleted?.[entrant.carIdx] === progress.wholeLaps + 1;
+  if (isSingle && lapTime !== lastLapTime && official > progress.at && official <= now) return official;
   const sinceLine = frame.CarIdxEstTime?.[entrant.carIdx] ?? 0;
   return Math.max(progress.at, now - Math.max(0, sinceLine));
 }

@@ -26,6 +26,8 @@ export interface SessionMoment {
   now: number;
   /** Since the last frame. Longer than a moment, the host was away. */
   unseenS: number;
+  /** When the last hole between two frames ended. */
+  watchedSince: number;
   sessionState: number;
   /** From the green flag to the chequered one. */
   isUnderWay: boolean;
@@ -54,6 +56,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     slowSince: Number.NaN,
     hazardSince: Number.NaN,
     hazardUntil: Number.NaN,
+    isSudden: false,
     finishedAt: Number.NaN,
     bestLapTime: undefined,
     lastLapTime: undefined,

@@ -12,6 +12,7 @@ export interface HazardTimes {
   /** From when and until when it counts as a hazard, or did. */
   hazardSince: number;
   hazardUntil: number;
+  isSudden: boolean;
 }
 
 const YELLOW =
@@ -25,6 +26,10 @@ const CRAWLING_M_PER_S = 40 / 3.6;
 const HAZARD_AFTER_S = 2;
 /** A car that limps on, now a little faster and now slower, must not open and fold the yellow bands each time. */
 const HAZARD_LASTS_S = 4;
+/** Whoever rolls out has lost more than that on the way to where he stands, measured by his last lap. A spin is over sooner. */
+const SPIN_COSTS_S = 4.5;
+const WAY_M = 1000;
+const LONGEST_WAY_LAPS = 0.3;
 /** From a standing start every car is slow. */
 const STARTING_S = 8;
 
@@ -33,8 +38,18 @@ export function followHazard(car: Car, moment: SessionMoment, changedAt: number)
   if (!isSlow(car, moment)) car.slowSince = Number.NaN;
   else if (Number.isNaN(car.slowSince)) car.slowSince = changedAt;
   if (!(now - car.slowSince >= HAZARD_AFTER_S)) return;
-  if (!(now <= car.hazardUntil)) car.hazardSince = car.slowSince;
+  if (!(now <= car.hazardUntil)) {
+    car.hazardSince = car.slowSince;
+    // Of a car that slowed down in a hole between two frames, nobody knows how.
+    car.isSudden = car.slowSince > moment.watchedSince && !hasRolledOut(car, moment);
+  }
   car.hazardUntil = now + HAZARD_LASTS_S;
+}
+
+function hasRolledOut({ slowSince, progress, passed }: Car, { trackLengthM }: SessionMoment): boolean {
+  const from = progress.laps - Math.min(WAY_M / trackLengthM, LONGEST_WAY_LAPS);
+  const usualS = passed.timeAt(progress.laps - 1) - passed.timeAt(from - 1);
+  return slowSince - passed.timeAt(from) - usualS > SPIN_COSTS_S;
 }
 
 function isSlow(car: Car, moment: SessionMoment): boolean {
@@ -49,10 +64,11 @@ function isSlow(car: Car, moment: SessionMoment): boolean {
 export function trackHazardOf({ frame, order }: TimedSession): TrackHazard {
   const hazards = order
     .filter((car) => frame.SessionTime <= car.hazardUntil)
-    .map(({ entrant, progress, hazardSince }) => ({
+    .map(({ entrant, progress, hazardSince, isSudden }) => ({
       carIdx: entrant.carIdx,
       lapDistPct: progress.lapDistPct,
       since: hazardSince,
+      isSudden,
     }));
   const explicitYellow = (frame.SessionFlags & YELLOW) !== 0;
   return { active: explicitYellow || hazards.length > 0, explicitYellow, hazards };

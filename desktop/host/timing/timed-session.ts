@@ -85,6 +85,7 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   const moment: SessionMoment = {
     now,
     unseenS,
+    watchedSince: session.watchedSince,
     sessionState: frame.SessionState,
     isUnderWay: frame.SessionState >= SESSION_STATES.racing && !isFlagOut(session),
     isRace,

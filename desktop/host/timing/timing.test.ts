@@ -222,6 +222,21 @@ test("a car that limps on stays one hazard, a short stop is none, and one beside
   expect(seen).toEqual(["", "car 1", "", "car 3"]);
 });
 
+test.each<[string, metresPerS2: number, isSudden: boolean]>([
+  ["a spin", 12, true],
+  ["somebody parks", 4, false],
+  ["an empty tank", 1.5, false],
+])("how a car came to stand: %s", (_, metresPerS2, isSudden) => {
+  const metresPerS = 5000 / LAP_S;
+  const stops: Drive = (time) => {
+    const slowedS = Math.min(metresPerS / metresPerS2, Math.max(0, time - 130));
+    const metres = metresPerS * slowedS - (metresPerS2 * slowedS ** 2) / 2;
+    return { laps: Math.min(time, 130) / LAP_S + metres / 5000 };
+  };
+  const timing = play({ drives: [steady(0), stops] }, -1, 190, () => {});
+  expect(timing.positions().meta.trackHazard.hazards).toMatchObject([{ carIdx: 1, isSudden }]);
+});
+
 test("a simulator that was gone for a while finds its race as it left it", () => {
   const stops: Drive = (time) => {
     if (time < 95) return { laps: time / LAP_S };

@@ -1,5 +1,6 @@
 // Who fights whom: cars running nose to tail around one reference car. Everything here is worked out anew from the
 // running order, leader first; the battle itself, with its beginning and end, is kept elsewhere.
+import { takesPart } from "../common/places";
 import type { PositionEntry } from "./rows";
 import type { TowerDisplayMode, TowerState } from "./state";
 
@@ -154,11 +155,6 @@ export function battleLapAllowed({
   if (isWhite || !(leaderLaps >= 1)) return false;
   const total = Number(sessionLapsTotal);
   return !(raceIsLapBased && total > 0 && leaderLaps >= total - 1);
-}
-
-/** Neither out of the race nor gone from it. */
-export function takesPart({ pitStatus }: PositionEntry): boolean {
-  return pitStatus !== "out" && pitStatus !== "gone";
 }
 
 export function isRacing(car: PositionEntry | null | undefined): car is PositionEntry {

@@ -3,6 +3,7 @@
 
 import type { ConfigSections } from "../../../contract/configuration";
 import type { PlaybackClock } from "../../../contract/feed";
+import { takesPart } from "../common/places";
 import {
   advancePresentationMs,
   DEFAULT_PRESENTATION_CAP_MS,
@@ -21,7 +22,6 @@ import {
   rebaseBattleSelection,
   selectBattleCars,
   selectBattleReference,
-  takesPart,
 } from "./battle-logic";
 import {
   type BattleSight,
