@@ -7,6 +7,8 @@ import type { TimedSession } from "./timed-session";
 
 /** Two cars side by side would otherwise change places with every frame. */
 const OVERTAKEN_M = 1;
+/** Two cars that start side by side are no further apart at the line. */
+const START_SPREAD_LAPS = 0.03;
 /** The simulator corrects its own order for a moment after a car has crossed the line. */
 const OFFICIAL_AFTER_S = 2;
 
@@ -34,6 +36,27 @@ export function sortByBestLap(session: TimedSession): void {
 /** As the simulator has it: by its telemetry, its results or the grid, whichever it gives. */
 export function sortByOfficialPlace(session: TimedSession, order = session.order): void {
   keepSorted(order, (car, ahead) => officialPlace(session, car) < officialPlace(session, ahead));
+}
+
+/**
+ * At the green flag. A car a little past the line seems to be on its way, but when others that start ahead of it are still well behind
+ * the line, it has lost nearly a lap.
+ */
+export function sendStragglersBack(session: TimedSession): void {
+  const { order } = session;
+  for (const car of order) {
+    const { progress } = car;
+    const isStraggler = order.some(
+      (other) =>
+        other.progress.wholeLaps < 0 &&
+        !other.isInPit &&
+        progress.laps - other.progress.laps > START_SPREAD_LAPS &&
+        officialPlace(session, other) < officialPlace(session, car),
+    );
+    if (progress.wholeLaps < 0 || !isStraggler) continue;
+    progress.wholeLaps = -1;
+    progress.laps = progress.lapDistPct - 1;
+  }
 }
 
 /**

@@ -8,7 +8,13 @@ import { type Car, createCar, type SessionMoment } from "./car";
 import { followCar, takeUpResult } from "./car-steps";
 import { type ChequeredFlag, createChequeredFlag, followChequeredFlag, isFlagOut } from "./chequered-flag";
 import { type Roster, readRoster } from "./roster";
-import { applyOfficialResult, sortByBestLap, sortByDistance, sortByOfficialPlace } from "./running-order";
+import {
+  applyOfficialResult,
+  sendStragglersBack,
+  sortByBestLap,
+  sortByDistance,
+  sortByOfficialPlace,
+} from "./running-order";
 import { createSectorTiming, type SectorTiming } from "./sector-times";
 
 /** The field has spread out by then, however long the lap is. */
@@ -92,6 +98,7 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
     startedAt: session.startedAt,
     trackLengthM: roster.trackLengthM,
   };
+  if (isRace && isFirstRacingFrame) sendStragglersBack(session);
   for (const car of order) {
     followCar(car, frame, moment);
     const result = roster.results.get(car.entrant.carIdx);

@@ -149,6 +149,8 @@ function inHandwriting(firstName: string): string {
 export function isPaceCarRecord(get: (key: string) => unknown, name: string, carNumber: string): boolean {
   const flag = get("CarIsPaceCar");
   if (flag === true || numberIn(flag) === 1 || String(flag).toLowerCase() === "true") return true;
+  // Somebody may be called that, or drive for a team that is.
+  if (numberIn(flag) === 0 && numberIn(get("UserID")) > 0) return false;
   const driver = name.toLowerCase();
   if (driver.includes("pace car") || driver.includes("safety")) return true;
   const car = String(get("CarPath") || get("CarScreenName") || "").toLowerCase();

@@ -99,6 +99,7 @@ describe("drivers", () => {
 test.each<[string, Record<string, unknown>, string, string, boolean]>([
   ["flag as text", { CarIsPaceCar: "TRUE" }, "Teodor Vasquin", "5", true],
   ["name", {}, "Safety One", "5", true],
+  ["the name of a team", { CarIsPaceCar: 0, UserID: 12 }, "Road Safety Racing", "5", false],
   ["car", { CarPath: "", CarScreenName: "Pacecar GT" }, "Teodor Vasquin", "5", true],
   ["nobody's car 0", { CarIsPaceCar: false, UserID: -1 }, "Teodor Vasquin", "0", true],
   ["somebody's car 0", { CarIsPaceCar: 0, UserID: 12 }, "Teodor Vasquin", "0", false],
