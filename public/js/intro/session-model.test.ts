@@ -64,6 +64,13 @@ test.each<[string, SessionInfoRecord, SessionMoment, Partial<IntroSessionModel>]
     { laps: "18", round: 3, officialSeason: false, schedule: [] },
   ],
   [
+    "a hosted race is no season's first",
+    weekend({ SeriesID: 0, LeagueID: 0, RaceWeek: 0 }),
+    {},
+    { round: null },
+  ],
+  ["a league's first race is", weekend({ SeriesID: 0, LeagueID: 7, RaceWeek: 0 }), {}, { round: 1 }],
+  [
     "figures",
     weekend({ TrackLength: "5,793 km", TrackAltitude: "162.00 m" }),
     {},

@@ -105,7 +105,7 @@ export function buildIntroSessionModel(
       ["TrackDisplayShortName", "TrackDisplayName", "TrackName", "trackName"]
         .map((key) => textIn(weekend[key]))
         .find(Boolean) ?? "",
-    round: raceWeek === null || raceWeek < 0 ? null : Math.round(raceWeek) + 1,
+    round: raceWeek === null || raceWeek < 0 || isOneOff(weekend) ? null : Math.round(raceWeek) + 1,
     laps,
     distance: cleanUnit(length, "KM", 3),
     distanceMiles: cleanUnit((finiteNumber(length) ?? Number.NaN) * MILES_IN_KM, "MILES", 2),
@@ -141,6 +141,12 @@ function primaryMetric(laps: string, minutes: number | undefined, turns: number)
   if (laps !== UNKNOWN) return { primaryMetricLabel: "RACE LAPS", primaryMetricValue: laps };
   if (minutes) return { primaryMetricLabel: "RACE TIME", primaryMetricValue: formatDurationMinutes(minutes) };
   return { primaryMetricLabel: "TURNS", primaryMetricValue: turns > 0 ? String(turns) : UNKNOWN };
+}
+
+/** A hosted race belongs to no season, and the simulator still counts its weeks from 0. */
+function isOneOff(weekend: Fields): boolean {
+  const [seriesId, leagueId] = [weekend["SeriesID"], weekend["LeagueID"]].map(finiteNumber);
+  return seriesId === 0 && !leagueId && listIn(weekend["SeasonSchedule"]).length === 0;
 }
 
 function logoAddress(leagueId: number, seriesId: number, leagueName: string): string {
