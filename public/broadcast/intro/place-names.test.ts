@@ -25,7 +25,10 @@ test.each<[string, number, string]>([
   ["Circuit of the Americas", 23, "Circuit of the Americas"],
   ["Circuit of the Americas", 15, "Americas"],
   ["Austin near the river", 15, "Austin"],
-  ["Gesamtstrecke Nürburgring", 5, "Gesamtstrecke"],
+  ["Gesamtstrecke Nürburgring", 5, "Gesamtstrecke Nürburgring"],
+  ["Long Beach", 6, "Long Beach"],
+  ["Long Beach Street Circuit", 8, "Long Beach"],
+  ["Circuit Gilles Villeneuve", 8, "Gilles Villeneuve"],
   ["Francorchamps, Liège", 15, "Francorchamps"],
 ])("%s in a room for %d letters", (name, letters, shown) => {
   // Letters may become smaller by a quarter first.

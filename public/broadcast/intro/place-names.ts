@@ -10,13 +10,13 @@ export function wayTo({ latitude, longitude, country, locationName, shortName }:
   return [...new Set(names)].filter(Boolean);
 }
 
-/** Letters may get this much smaller before a name loses its end. */
-const SMALLEST = 0.75;
+/** Letters may get this much narrower before a name loses what it can do without. */
+const NARROWEST = 0.75;
 
-/** `widthOf` measures at full size. A single word stays whole, however long. */
+/** `widthOf` measures at full size. What makes the name stays whole however long it is: "Long Beach" never becomes "Long". */
 export function fitVenue(name: string, room: number, widthOf: (text: string) => number): string {
   const forms = venueForms(name);
-  return forms.find((form) => widthOf(form) <= room / SMALLEST) ?? forms.at(-1)!;
+  return forms.find((form) => widthOf(form) <= room / NARROWEST) ?? forms.at(-1)!;
 }
 
 /** For pictures: `font` is as a canvas takes it. */
@@ -27,33 +27,45 @@ export function venueIn(font: string, name: string, room: number): string {
 }
 
 /** Circuits are called so in many languages, and it says nothing about where they are. */
-const KINDS = new Set("CIRCUIT CIRCUITO CIRCUITS AUTODROMO AUTÓDROMO AUTODROM RACEWAY SPEEDWAY".split(" "));
-/** No name ends on one of these. */
+const KINDS = new Set(
+  (
+    "CIRCUIT CIRCUITO AUTODROMO AUTÓDROMO AUTODROM RACEWAY SPEEDWAY SUPERSPEEDWAY MOTORSPEEDWAY INTERNATIONAL " +
+    "INTERNAZIONALE NAZIONALE STREET MOTOR SPORTS MOTORSPORTS RACING COURSE PRIX GP"
+  ).split(" "),
+);
+/** No name begins or ends on one of these. */
 const LITTLE_WORDS = new Set(
   "GRAND OF THE AT IN NEAR AND & - DE DU DES LA LE LES DEL DELLA DI DO DA DOS EL DER DEM AM AN IM BEI".split(
     " ",
   ),
 );
-const isLittle = (word: string) => LITTLE_WORDS.has(word.toUpperCase());
+/** What follows tells where it is. */
+const NEAR = new Set("NEAR BEI".split(" "));
 
 /**
- * "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne": venues are known by how they begin. But
- * "Circuit of the Americas" becomes "Americas".
+ * "Melbourne Grand Prix Circuit", "Melbourne Grand Prix", "Melbourne": kinds go first, from the end. Then "Circuit of the
+ * Americas" becomes "Americas".
  */
 function venueForms(name: string): string[] {
   const words = name.split(" ");
-  const isKindOnly = words.length > 2 && KINDS.has(words[0]!.toUpperCase()) && isLittle(words[1]!);
-  const own = isKindOnly ? words.findIndex((word, i) => i > 1 && !isLittle(word)) : 0;
-  if (own <= 0) return shorterForms(words, 1);
-  return [...shorterForms(words, own + 1), ...shorterForms(words.slice(own), 1)];
-}
-
-/** "Francorchamps, Liège" leaves its comma behind. */
-function shorterForms(words: readonly string[], fewest: number): string[] {
-  const forms = words.map((_, i) => words.slice(0, words.length - i));
-  return forms
-    .filter((form) => form.length === fewest || (form.length > fewest && !isLittle(form.at(-1)!)))
-    .map((form) => form.join(" ").replace(/,$/, ""));
+  const isOneOf = (set: Set<string>, word: string) => set.has(word.toUpperCase());
+  // Oulton Park is one, while a "Motorsports Park" may be anywhere.
+  const isPark = (word: string, i: number) =>
+    word.toUpperCase() === "PARK" && isOneOf(KINDS, words[i - 1] ?? "");
+  const saysNothing = (word: string, i: number) =>
+    isOneOf(KINDS, word) || isOneOf(LITTLE_WORDS, word) || isPark(word, i);
+  const nameEnds = words.findIndex((word, i) => word.endsWith(",") || isOneOf(NEAR, words[i + 1] ?? ""));
+  const own = words.slice(0, nameEnds < 0 ? words.length : nameEnds + 1);
+  const last = own.map((word, i) => !saysNothing(word, i)).lastIndexOf(true);
+  // "Street Circuit" alone is all that there is to say.
+  if (last < 0) return [name];
+  const first = own.findIndex((word, i) => !saysNothing(word, i));
+  const ends = words.map((_, i) => words.length - i).filter((end) => end > last);
+  return [0, first].flatMap((from) =>
+    ends
+      .filter((end) => end === last + 1 || !isOneOf(LITTLE_WORDS, words[end - 1]!))
+      .map((end) => words.slice(from, end).join(" ").replace(/,$/, "")),
+  );
 }
 
 /** As near as it matters for places with a circuit. */
