@@ -3,6 +3,7 @@
 
 import type { StandingsDriver } from "../../contract/feed";
 import { initialOf, namesOnCard } from "./common/drivers";
+import { keepReadable } from "./common/logo-on-dark";
 import { createScore } from "./common/score";
 import type { DrawnMoment } from "./common/showing";
 import { fitToWidth, surnameForms, textWidth, writeFitted } from "./common/text-fit";
@@ -150,7 +151,7 @@ function buildTitleCard(card: HTMLElement, view: StandingsView): void {
   };
   const lines = cardLines.map((text) => box("sm__line", marqueFontText(text)));
   card.replaceChildren(
-    ...(logo ? [picture("sm__logo", logo)] : []),
+    ...(logo ? [logoOf(logo)] : []),
     ...(kickerAbove ? [kickerOf(kickerAbove)] : []),
     ...lines,
     ...(kicker ? [kickerOf(kicker)] : []),
@@ -317,6 +318,12 @@ function carOf(className: string, { carNumber, carImageUrl }: StandingsDriver): 
   const car = box(`sm__car ${className}`, box("sm__car-number", carNumber));
   if (carImageUrl) car.append(picture("", carImageUrl));
   return car;
+}
+
+function logoOf(address: string): HTMLImageElement {
+  const logo = picture("sm__logo", address);
+  keepReadable(logo);
+  return logo;
 }
 
 function picture(className: string, address: string): HTMLImageElement {

@@ -10,6 +10,7 @@ import {
   SRGBColorSpace,
   Vector2,
 } from "three";
+import { isLostOnDark, lightEdge } from "../../js/common/logo-on-dark";
 import { cutToInk } from "../intro/logo-picture";
 import { canvas } from "../intro/typography";
 import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
@@ -17,6 +18,7 @@ import { openingLogoPlacement } from "./timeline";
 
 /** Room for the shadow, in pixels of the plane. */
 const MARGIN = 44;
+const EDGE = 1.3;
 
 export function createLogo(image: HTMLImageElement, time: IUniform<number>): Mesh {
   const ink = cutToInk(image);
@@ -24,6 +26,7 @@ export function createLogo(image: HTMLImageElement, time: IUniform<number>): Mes
   const texels = ink.canvas.width / size[0];
   const margin = Math.ceil(MARGIN * texels);
   const surface = canvas(ink.canvas.width + 2 * margin, ink.canvas.height + 2 * margin);
+  if (isLostOnDark(ink.canvas)) surface.filter = lightEdge(`${EDGE * texels}px`);
   surface.drawImage(ink.canvas, margin, margin);
   const extent = new Vector2(surface.canvas.width, surface.canvas.height).divideScalar(texels);
   const map = new CanvasTexture(surface.canvas);
