@@ -9,6 +9,7 @@ import {
   servePages,
   startPageHost,
 } from "./support/page-host";
+import { openSource } from "./support/source";
 
 // Graphics that only say who they are, and keep what the region page tells them.
 const GRAPHICS = `
@@ -150,7 +151,7 @@ test("pages outlive the host: hidden while it is away, back without a reload", a
 test("a page that was not drawn for a while wakes up with the present, not with what it missed", async () => {
   const host = await startPageHost();
   host.show(regionState({ left: ["standings"] }));
-  const source = await openSource(`http://127.0.0.1:${host.port}/left.html`);
+  const source = await openSource(currentBrowser(), `http://127.0.0.1:${host.port}/left.html`);
   const graphic = `document.querySelector("iframe").contentDocument.documentElement`;
   const opacity = `getComputedStyle(${graphic}).opacity`;
   await eventually(async () => expect(await source.evaluate(opacity)).toBe("1"));
@@ -167,31 +168,3 @@ test("a page that was not drawn for a while wakes up with the present, not with 
   await eventually(async () => expect(await source.evaluate("document.title")).toBe("woke with 0"));
   await source.close();
 });
-
-/** A page as the streaming software has it, hidden while no scene shows it: Playwright keeps its own pages awake. */
-async function openSource(address: string) {
-  const session = await currentBrowser().newBrowserCDPSession();
-  const { browserContextId } = await session.send("Target.createBrowserContext");
-  const { targetId } = await session.send("Target.createTarget", { url: address, browserContextId });
-  const { sessionId } = await session.send("Target.attachToTarget", { targetId });
-  let lastId = 0;
-  return {
-    async evaluate(expression: string): Promise<unknown> {
-      const id = ++lastId;
-      const answered = new Promise<string>((resolve) => {
-        session.on("Target.receivedMessageFromTarget", ({ message }) => {
-          if (JSON.parse(message).id === id) resolve(message);
-        });
-      });
-      const message = JSON.stringify({ id, method: "Runtime.evaluate", params: { expression } });
-      await session.send("Target.sendMessageToTarget", { sessionId, message });
-      return JSON.parse(await answered).result.result.value;
-    },
-    async sleep() {
-      const other = await session.send("Target.createTarget", { url: "about:blank", browserContextId });
-      await session.send("Target.activateTarget", other);
-    },
-    wake: () => session.send("Target.activateTarget", { targetId }),
-    close: () => session.send("Target.disposeBrowserContext", { browserContextId }),
-  };
-}
