@@ -191,6 +191,8 @@ export interface CeremonyContent {
   /** "2026-09-20", the local day of the race. */
   date: string;
   round?: number;
+  /** Where several classes race. */
+  className?: string;
 }
 
 export interface CeremonyDriver {

@@ -3,6 +3,7 @@
 import { surnameForms } from "../js/common/text-fit";
 import { driverAccentColor, firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
 import { motionBackgroundMarkup } from "../js/motion-background";
+import { capitalized } from "../podium/presentation";
 import { PODIUM_DRIVERS } from "./podium-3d/event-data";
 import type { PodiumDriver } from "./podium-sequence/ceremony";
 import { revealPolygon, stateAt } from "./podium-timeline";
@@ -208,7 +209,7 @@ function nameParts(name: string): { first: string; surname: string } {
   const first = firstNameOf(name) || name.trim();
   const surname = surnameOf(name);
   return {
-    first: first.charAt(0) + first.slice(1).toLowerCase(),
+    first: capitalized(first),
     surname: surname === first ? "" : surname.toUpperCase(),
   };
 }

@@ -10,9 +10,12 @@ export function uppercase(value: unknown): string {
 
 /** "Spa-Francorchamps", however it was written. */
 export function trackSignature(value: unknown): string {
-  return uppercase(value)
-    .toLowerCase()
-    .replace(/\p{L}+/gu, (word) => word.charAt(0).toUpperCase() + word.slice(1));
+  return capitalized(uppercase(value));
+}
+
+/** "Jean-Eric" */
+export function capitalized(text: string): string {
+  return text.toLowerCase().replace(/\p{L}+/gu, (word) => word.charAt(0).toUpperCase() + word.slice(1));
 }
 
 /** "2024-07-21T14:00:00Z" becomes "21-07-2024", and anything that is no date becomes nothing. */

@@ -29,7 +29,7 @@ const PAGE_ROWS = 10;
 /** A page must be read. */
 const PAGE_MS = 3000;
 
-export interface FinishedSession {
+export interface SessionResults {
   sessionNum: number;
   mode: SessionMode;
   /** Of the class that is shown, the winner first. */
@@ -37,21 +37,27 @@ export interface FinishedSession {
 }
 
 /** Until a session is over its result is not known, and that of the one before it counts. */
-export function newestResult(moment: SeasonMoment): FinishedSession | "notYet" | { refused: string } {
+export function newestResult(moment: SeasonMoment): SessionResults | "notYet" | { refused: string } {
   const { sessionNum: current, sessionState, isCheckered } = moment.live.meta;
   const isOver = sessionState >= SESSION_STATES.cooldown;
   // Those who are still on their way are not out, and nobody wants to see the qualifying now.
   if (isCheckered && !isOver) return "notYet";
-  const { carClassId } = classShown(moment);
   for (let sessionNum = isOver ? current : current - 1; sessionNum >= 0; sessionNum--) {
-    const mode = sessionModeForTiming(moment.session, sessionNum) ?? "PRACTICE";
-    const results = resultsOf(moment.session, sessionNum).filter(
-      ({ driver, bestLapS, lapsComplete }) =>
-        driver.carClassId === carClassId && (mode === "RACE" ? lapsComplete > 0 : bestLapS > 0),
-    );
-    if (results.length > 0) return { sessionNum, mode, results };
+    const session = resultsSoFar(moment, sessionNum);
+    if (session.results.length > 0) return session;
   }
   return { refused: "show.noResults" };
+}
+
+/** Whoever has a result in this session, which may still go on. */
+export function resultsSoFar(moment: SeasonMoment, sessionNum: number): SessionResults {
+  const { carClassId } = classShown(moment);
+  const mode = sessionModeForTiming(moment.session, sessionNum) ?? "PRACTICE";
+  const results = resultsOf(moment.session, sessionNum).filter(
+    ({ driver, bestLapS, lapsComplete }) =>
+      driver.carClassId === carClassId && (mode === "RACE" ? lapsComplete > 0 : bestLapS > 0),
+  );
+  return { sessionNum, mode, results };
 }
 
 export function raceResults(moment: SeasonMoment, tyres: BestLapTyres, durationMs: number): Content {
@@ -61,7 +67,7 @@ export function raceResults(moment: SeasonMoment, tyres: BestLapTyres, durationM
 }
 
 function tableOf(
-  { sessionNum, mode, results }: FinishedSession,
+  { sessionNum, mode, results }: SessionResults,
   { session, season, camera }: SeasonMoment,
   tyres: BestLapTyres,
   durationMs: number,

@@ -36,6 +36,9 @@ function openDesk({
   season = createSimulatedWeekend().seasonBefore!(),
   weekendInfo = {},
   settings = {},
+  /** On camera, instead of whom the weekend's own camera shows. */
+  watched = undefined as number | undefined,
+  classOf = (): number | undefined => undefined,
 } = {}) {
   const config = withSwitches(readConfiguration(settings));
   const timing = createTiming();
@@ -66,7 +69,7 @@ function openDesk({
     config: () => config,
     session: () => session,
     live: timing.positions,
-    classOf: () => undefined,
+    classOf,
   });
 
   function play(sessionNum: number, from: number, until: number, frameS = 1 / 4): void {
@@ -77,7 +80,8 @@ function openDesk({
         session = completeWeekend(readSessionText(text)!, () => undefined);
         session.WeekendInfo = { ...session.WeekendInfo, ...weekendInfo };
       }
-      timing.step(moment.telemetry, session);
+      const { CamCarIdx } = moment.telemetry;
+      timing.step({ ...moment.telemetry, CamCarIdx: watched ?? CamCarIdx }, session);
       desk.watch(session);
       desk.follow();
       vi.advanceTimersByTime(frameS * 1000);
@@ -285,4 +289,35 @@ test("the podium waits for the field, and then honours the first three of the cl
   const told = podiumCeremony({ ...moment(), session }, { byHand: true, today: new Date() });
   const { drivers } = (told as { ready: CeremonyContent }).ready;
   expect(drivers.map(({ isWoman = false }) => isWoman)).toEqual([false, true, false]);
+});
+
+test.each<[string, { watched: number; classOf?: () => number }, boolean, string]>([
+  ["that of the car on camera", { watched: 20 }, true, "GT"],
+  ["that of the graphics, whoever is on camera", { watched: 20, classOf: () => 9101 }, true, "Proto"],
+  ["the fastest one, if it comes by itself", { watched: 20 }, false, "Proto"],
+])("the podium is for one class, and says so: %s", (_, given, byHand, className) => {
+  const { schedule, play } = openDesk({ ...given, settings: { podium: { autoStartSession: true } } });
+  schedule.happen({ kind: "pageOpened", page: 1, item: "podium", target: "obs" });
+  play(2, 3285, 3290);
+  if (byHand) expect(schedule.showNow("podium")).toMatchObject({ ok: true });
+  else schedule.happen({ kind: "show", item: "podium", byHand });
+  schedule.stop();
+  const [showing] = schedule.regions.showings;
+  expect(showing?.content).toMatchObject({ className });
+});
+
+test("a podium that will never be full is refused while the field is still on its way", () => {
+  const { schedule, play, moment } = openDesk();
+  play(2, 2000, 2035);
+  play(2, 3080, 3081);
+  schedule.stop();
+  const { session, ...others } = moment();
+  const two = structuredClone(session);
+  two.DriverInfo!.Drivers = two
+    .DriverInfo!.Drivers!.filter(({ CarClassID }) => CarClassID !== 9101)
+    .slice(0, 3);
+  const ask = (record: SessionInfoRecord) =>
+    podiumCeremony({ ...others, session: record }, { byHand: true, today: new Date() });
+  expect(ask(session)).toBe("notYet");
+  expect(ask(two)).toEqual({ refused: "show.fewDrivers" });
 });

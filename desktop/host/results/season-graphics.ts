@@ -78,7 +78,9 @@ export function provideSeasonGraphics(parts: SeasonGraphicsParts): void {
       return { ready: { ...classHeadline(moment, dataFolder), ...content.ready } };
     });
   const ceremony = withCars(({ byHand }) => {
-    const moment = momentOf(classOf(TOWER));
+    // Whoever calls it up means the winners of the race that he watches. By itself it comes for the fastest class.
+    const watched = byHand ? momentOf(undefined).camera?.carClassId : undefined;
+    const moment = momentOf(classOf(TOWER) ?? watched);
     const content = podiumCeremony(moment, { byHand, today: new Date() });
     if (!isReady(content)) return content;
     const { seriesName, logo: seriesLogo } = seriesHeadline(moment, dataFolder);

@@ -60,12 +60,15 @@ export function eventScreen({ title, country, track, year }: ScreenTexts): Canva
     slants(pen, width, 0.21 * height, "rgba(8, 6, 20, 0.2)");
     pen.restore();
     lights(pen, width, height);
-    write(pen, title, width / 2, 385, 134, "PodiumEvent", "#b4b2bd");
-    const place = [country, track, year].filter(Boolean).join("   ");
     // No wider than the closest shot of the screen.
-    pen.font = "42px PodiumSemi, sans-serif";
-    const share = Math.min(1, (0.6 * width) / (pen.measureText(place).width + 8 * place.length));
-    write(pen, place, width / 2, 469, 42 * share, "PodiumSemi", "#8d8aa0", 8 * share);
+    const fitted = (text: string, y: number, size: number, face: string, color: string, spacing = 0) => {
+      pen.font = `${size}px ${face}, sans-serif`;
+      const share = Math.min(1, (0.6 * width) / (pen.measureText(text).width + spacing * text.length));
+      write(pen, text, width / 2, y, size * share, face, color, spacing * share);
+    };
+    fitted(title, 385, 134, "PodiumEvent", "#b4b2bd");
+    const place = [country, track, year].filter(Boolean).join("   ");
+    fitted(place, 469, 42, "PodiumSemi", "#8d8aa0", 8);
     // The wall is made of modules, and their joints can be seen.
     pen.fillStyle = "rgba(0, 0, 0, 0.35)";
     for (let x = 0; x <= width; x += width / 26) pen.fillRect(x, 0, 1.5, height);

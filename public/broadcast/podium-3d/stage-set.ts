@@ -143,7 +143,7 @@ function buildRailing(group: Group, { metal }: SetMaterials): void {
 
 function hangScreens(group: Group, event: Partial<CeremonyEvent>, logo: Logo): void {
   const texts: ScreenTexts = {
-    title: "GRAND PRIX",
+    title: [event.className, "GRAND PRIX"].filter(Boolean).join(" "),
     country: event.countryName ?? "ITALY",
     track: event.track ?? "AUTODROMO DO VALE",
     year: event.year ?? "2026",
