@@ -1,6 +1,7 @@
 // Some teams have the colour of skin, and whoever wears it looks naked from afar.
 
 import { Color, SRGBColorSpace } from "three";
+import { clamp } from "../../js/scene/numbers";
 import type { PodiumDriver } from "../podium-sequence/ceremony";
 
 /** From pale pink over orange to brown. Nobody takes a driver in bright orange for naked, only a distant crowd: `vivid` limits how bright. */
@@ -13,6 +14,12 @@ export function isLikeSkin(color: string, vivid = 1): boolean {
 }
 
 const DRIVERS_MOST = 0.46;
+
+/** From 0 for the darkest skin to 1 for fair ones, as the light sees it. */
+export function fairness(tone: string): number {
+  const { r, g, b } = new Color(tone);
+  return clamp((r + g + b) / 0.9);
+}
 
 /** The same colours, with that of skin on the seams. */
 export function withVisibleSuit<Driver extends Partial<PodiumDriver>>(driver: Driver): Driver {
