@@ -13,7 +13,7 @@ import { inTurn, isBehindOther, isForLater, want } from "./wishes";
 const LATE_MS = 15_000;
 /** Pages that end a showing themselves have begun it by then, or never will. */
 const SILENT_MS = 3000;
-/** Until then they may still report the end of what they showed before. */
+/** What they report before may still be the end of what they showed until then. */
 const ANSWERED_MS = 1000;
 
 /** Only what is about more than this moment of the race goes on. */
@@ -99,8 +99,9 @@ function continueAfter(regions: Regions, over: readonly Showing[], nowMs: number
 function haveItsPagesEnded({ item, beganAtMs }: Showing, { activities }: Regions, nowMs: number): boolean {
   const pages = activities.filter((activity) => activity.item === item && typeof activity.from === "number");
   if (pages.some(({ active }) => active)) return false;
-  const changedSince = pages.filter(({ sinceMs }) => sinceMs > beganAtMs + ANSWERED_MS);
-  return changedSince.some(isOpenPage) || (changedSince.length === 0 && nowMs - beganAtMs >= SILENT_MS);
+  const changedSince = pages.filter(({ sinceMs }) => sinceMs > beganAtMs);
+  if (changedSince.length === 0) return nowMs - beganAtMs >= SILENT_MS;
+  return changedSince.some(isOpenPage) && nowMs - beganAtMs >= ANSWERED_MS;
 }
 
 /** Clocks stop and go on with the replay, and films get ready. */
