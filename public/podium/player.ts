@@ -11,7 +11,7 @@ import { withLightEdge } from "../js/scene/light-edge";
 import { Film } from "./film";
 import { flagsFor } from "./flags";
 import type { FilmPlan, PictureSize, PlayerMessage, StateMessage } from "./messages";
-import { trackSignature, uppercase } from "./presentation";
+import { capitalized, trackSignature, uppercase } from "./presentation";
 import { loadFaces, typefacesOf } from "./typefaces";
 
 const CATALOG = "/podium/anthems/catalog.json";
@@ -162,7 +162,7 @@ function eventOf(
     flagDrivers,
     signature: {
       ...winner,
-      name: given[0]!.name.trim().split(/\s+/)[0]!,
+      name: capitalized(given[0]!.name.trim().split(/\s+/)[0]!),
       track: trackSignature(track),
       date,
       round: round ?? "-",
