@@ -59,7 +59,7 @@ export const MAPS: readonly Moment[] = [
   map3d("closest", inRace(green + 500), { format: "vertical", zoom: 1 }),
   map3d("whole", inRace(green + 500), { zoom: 0 }),
   map3d("whole-wide", inRace(green + 500), { format: "wide", zoom: 0 }),
-  map3d("night", inRace(lastLap - 60), { format: "square" }),
+  map3d("night", inRace(lastLap - 60), { format: "square", hourAuto: false, hour: 21 }),
   map3d("qualifying", "qualify+560", { format: "wide" }),
 ];
 

@@ -22,10 +22,10 @@ export type Section = Bend | Straight;
 export type Place = readonly [atM: number, rightM: number, aheadM?: number];
 
 /** The groups that readers of the scenery know. */
-export type SceneryGroup = "pavement" | "glossy" | "water" | "building" | "bridge";
+export type SceneryGroup = "pavement" | "glossy" | "water" | "building" | "bridge" | "concrete" | "sand";
 
 export interface Surrounding {
-  group: SceneryGroup | "unused track";
+  group: SceneryGroup | "unused track" | "stand";
   /** The places are the middle of a band this wide; without a width they are the outline of an area. */
   widthM?: number;
   places: readonly Place[];

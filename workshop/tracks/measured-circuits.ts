@@ -46,7 +46,7 @@ export function measuredCircuits(): Circuit[] {
     const { corners = 0 } = catalog.get(Number(facts[0])) ?? {};
     const isCounted = marks.some(({ number }) => number);
     const shape = shapeOfLine(line, isCounted ? marks : [...marks, ...countedMarks(line, corners)]);
-    const around = landmarksAround(shape, line, there, landmarks);
+    const around = landmarksAround({ shape, line, roadM: Number(facts[3]) }, there, landmarks);
     return measuredCircuit(facts, shape, around, [
       line,
       ...[...there.values()].filter((other) => other !== line),

@@ -32,6 +32,36 @@ export function cityHouses(
 /** Metres: beyond the trees along the street, and as deep as there is room. */
 const FRONT = { from: 22, depths: [15, 10, 7], every: 25, gap: 4 };
 
+/** Where a street bends, or two run beside each other, houses would stand in each other. The first one stays. */
+export function withoutOverlaps(houses: readonly House[]): House[] {
+  const kept: { house: House; corners: Vector2[]; middle: Vector2; reach: number }[] = [];
+  for (const house of houses) {
+    const corners = house.footprint.getPoints();
+    const middle = corners
+      .reduce((sum, corner) => sum.add(corner), new Vector2())
+      .divideScalar(corners.length);
+    const reach = Math.max(...corners.map((corner) => corner.distanceTo(middle)));
+    const isInAnother = kept.some(
+      (other) =>
+        other.middle.distanceTo(middle) < other.reach + reach &&
+        !isApart(corners, other.corners) &&
+        !isApart(other.corners, corners),
+    );
+    if (!isInAnother) kept.push({ house, corners, middle, reach });
+  }
+  return kept.map(({ house }) => house);
+}
+
+/** One of the first one's walls has all of the other on its outside. */
+function isApart(corners: readonly Vector2[], others: readonly Vector2[]): boolean {
+  return corners.some((from, i) => {
+    const to = corners[(i + 1) % corners.length]!;
+    const sideOf = ({ x, y }: Vector2) => (to.x - from.x) * (y - from.y) - (to.y - from.y) * (x - from.x);
+    const own = Math.sign(corners.reduce((sum, corner) => sum + sideOf(corner), 0));
+    return others.every((other) => own * sideOf(other) <= 0);
+  });
+}
+
 /** The houses that a street belongs to: one beside the other, right behind its trees. */
 export function streetHouses(
   { track }: Venue,

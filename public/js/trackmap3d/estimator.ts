@@ -4,6 +4,7 @@
 
 import { CAR_LEFT_RIGHT } from "../../../contract/telemetry";
 import { clamp, mix, smoothstep, wrap } from "../scene/numbers";
+import { CAR, CarSpacing, isFixed, isStanding, MARGIN } from "./spacing";
 import type { TrackModel } from "./track";
 
 /** By steering and spotter, by the racing line alone, or everybody in the middle. */
@@ -127,17 +128,8 @@ const HALF_LIFE = 150;
 const MIN_CORNERING = 5;
 const MIN_FIT = 0.6;
 const BASE_BIN = 10;
-/** From the edge of the road to the middle of a car. */
-export const MARGIN = 1.15;
 /** Two cars side by side keep twice this apart. */
 export const BESIDE = 2.2;
-/** The room that one takes up. */
-const CAR = { length: 7.5, width: 2.3 };
-const BODY = { length: 5.4, width: 2.1 };
-/** Metres. Closer cars may be in each other's way. */
-const NEAR = 16;
-/** Metres per second. Whoever is slower stands, and the others drive around him. */
-const STANDING = 2;
 /** Seconds from which on they do, and where they are beside him. */
 const AROUND = { from: 4, beside: 1 };
 /** From the edge of the road to the middle of a car that has left it, and what is left of that before a wall. */
@@ -158,10 +150,6 @@ const SLOW = 15;
 const MAX_CARS = 64;
 /** Each car makes room for the others, and they then for it. */
 const SETTLING_ROUNDS = 3;
-const PARTING_ROUNDS = 12;
-/** Metres that nobody sees. */
-const TOUCHING = 0.01;
-
 export class LateralEstimator {
   mode: LateralMode = "steer";
   /** By lower index times 64 plus the higher one. */
@@ -170,10 +158,11 @@ export class LateralEstimator {
   private readonly nearest = new Float64Array(MAX_CARS);
   private sinceWeighed = 0;
   private readonly latBefore = new Float64Array(MAX_CARS);
-  /** Two places in the list of cars, and the metres that they need between them, for each pair. */
-  private readonly neighbours: number[] = [];
+  readonly spacing: CarSpacing;
 
-  constructor(readonly track: TrackModel) {}
+  constructor(readonly track: TrackModel) {
+    this.spacing = new CarSpacing(track);
+  }
 
   initCar<Car extends SideCar>(car: Car): Car & LateralState {
     const lat = this.track.racingAt(car.s);
@@ -207,30 +196,7 @@ export class LateralEstimator {
 
   /** Metres from `a` forward to `b`, or backward when that is shorter. */
   gap(a: SideCar, b: SideCar): number {
-    const ahead = wrap(b.s - a.s, this.track.length);
-    return ahead > this.track.length / 2 ? ahead - this.track.length : ahead;
-  }
-
-  /** On the inside of a hairpin, a metre of the lap is much less than one. */
-  private metresApart(one: SideCar, other: SideCar, lat: number, otherLat: number): number {
-    const gap = this.gap(one, other);
-    const distance = Math.abs(gap);
-    if (distance > NEAR) return distance;
-    const bend = this.track.curvatureAt(one.s + gap / 2);
-    return distance * clamp(1 - Math.max(bend * lat, bend * otherLat), 0.5, 1);
-  }
-
-  /** That two cars need between their middles. In a tight bend they stand at an angle to each other, and need more. */
-  private roomBeside(one: SideCar, other: SideCar, lat: number, otherLat: number): number {
-    const distance = this.metresApart(one, other, lat, otherLat);
-    if (distance > CAR.length) return 0;
-    const gap = this.gap(one, other);
-    const bend = this.track.curvatureAt(one.s + gap / 2);
-    const [cos, sin] = [Math.cos(gap * bend), Math.abs(Math.sin(gap * bend))];
-    const acrossOther = (BODY.width * (1 + cos) + BODY.length * sin) / 2;
-    const inner = 1 - Math.max(bend * lat, bend * otherLat);
-    const bentAway = bend === 0 ? 0 : ((1 - cos) * inner) / Math.abs(bend);
-    return Math.max(BODY.width, acrossOther - bentAway) * smoothstep(CAR.length, BODY.length, distance);
+    return this.spacing.gap(a, b);
   }
 
   readyCount(cars: readonly LateralState[]): number {
@@ -251,7 +217,7 @@ export class LateralEstimator {
     this.keepApart(cars);
     for (const key of this.pairs.keys()) this.forgetParted(key);
     for (const car of cars) this.move(car, dt);
-    if (this.mode !== "center") this.partBodies(cars, latOf, putAside);
+    if (this.mode !== "center") this.spacing.partBodies(cars, latOf, putAside);
     for (const car of cars) {
       car.latV = dt > 0 ? (car.lat - this.latBefore[car.idx]!) / dt : 0;
     }
@@ -278,7 +244,7 @@ export class LateralEstimator {
       for (let j = i + 1; j < cars.length; j++) {
         const one = cars[i]!.idx;
         const other = cars[j]!.idx;
-        const distance = this.metresApart(cars[i]!, cars[j]!, cars[i]!.lat, cars[j]!.lat);
+        const distance = this.spacing.metresApart(cars[i]!, cars[j]!, cars[i]!.lat, cars[j]!.lat);
         if (distance < this.nearest[one]!) this.nearest[one] = distance;
         if (distance < this.nearest[other]!) this.nearest[other] = distance;
       }
@@ -391,7 +357,7 @@ export class LateralEstimator {
     const seconds = gap / Math.max(car.speed, SLOW);
     if (gap < -CAR.length || seconds > AROUND.from) return target;
     const band = this.track.halfW - MARGIN;
-    const aside = CAR.width + BODY.width / 4;
+    const aside = 1.25 * CAR.width;
     const hasRoom = (side: number) => side * standing.lat + aside <= band;
     const wished = Math.sign(car.lat - standing.lat) || 1;
     const side = hasRoom(wished) ? wished : -wished;
@@ -414,7 +380,7 @@ export class LateralEstimator {
   }
 
   private makeRoom(one: SideCar & LateralState, other: SideCar & LateralState): void {
-    const distance = this.metresApart(one, other, one.lat, other.lat);
+    const distance = this.spacing.metresApart(one, other, one.lat, other.lat);
     if (distance > CAR.length) return;
     const band = this.track.halfW - MARGIN;
     const closeness = smoothstep(CAR.length, CAR.length - 2, distance);
@@ -424,61 +390,6 @@ export class LateralEstimator {
     const step = (side * missing * closeness) / 2;
     if (!isFixed(one, other)) one.latTarget = clamp(one.latTarget + step, -band, band);
     if (!isFixed(other, one)) other.latTarget = clamp(other.latTarget - step, -band, band);
-  }
-
-  /** However quickly one comes up beside another, neither is ever in the other's place. */
-  partBodies<Car extends SideCar>(
-    cars: readonly Car[],
-    latOf: (car: Car) => number,
-    put: (car: Car, lat: number) => void,
-  ): void {
-    const band = this.track.halfW - MARGIN;
-    /** Gives how much of the way it could go: only on the road, and not at all if it stands while `other` drives. */
-    const shift = (car: Car, by: number, other: Car) => {
-      if (isFixed(car, other)) return 0;
-      const from = latOf(car);
-      const edge = Math.max(band, Math.abs(from));
-      put(car, clamp(from + by, -edge, edge));
-      return latOf(car) - from;
-    };
-    this.findNeighbours(cars, latOf);
-    // In a bunch, whoever makes room for one car may be pushed into the next.
-    let isParted = false;
-    for (let round = 0; round < PARTING_ROUNDS && !isParted; round++)
-      isParted = this.partNeighbours(cars, latOf, shift);
-  }
-
-  /** Pairs that are close enough along the road to be in each other's way. */
-  private findNeighbours<Car extends SideCar>(cars: readonly Car[], latOf: (car: Car) => number): void {
-    this.neighbours.length = 0;
-    for (let i = 0; i < cars.length; i++) {
-      for (let j = i + 1; j < cars.length; j++) {
-        const room = this.roomBeside(cars[i]!, cars[j]!, latOf(cars[i]!), latOf(cars[j]!));
-        if (room > 0) this.neighbours.push(i, j, room);
-      }
-    }
-  }
-
-  /** False when any two had to make room. */
-  private partNeighbours<Car extends SideCar>(
-    cars: readonly Car[],
-    latOf: (car: Car) => number,
-    shift: (car: Car, by: number, other: Car) => number,
-  ): boolean {
-    const { neighbours } = this;
-    let isParted = true;
-    for (let i = 0; i < neighbours.length; i += 3) {
-      const [one, other] = [cars[neighbours[i]!]!, cars[neighbours[i + 1]!]!];
-      const apart = latOf(one) - latOf(other);
-      const missing = neighbours[i + 2]! - Math.abs(apart);
-      if (missing <= TOUCHING) continue;
-      isParted = false;
-      const side = Math.sign(apart) || 1;
-      // At the edge of the road all the room must come from the other one.
-      const rest = side * missing - shift(one, (side * missing) / 2, other);
-      shift(one, rest + shift(other, -rest, one), other);
-    }
-    return isParted;
   }
 
   /**
@@ -601,11 +512,6 @@ export class LateralEstimator {
     car.lat = lat;
   }
 }
-
-const isStanding = ({ speed }: SideCar) => speed < STANDING;
-
-/** Whoever drives by makes room, and not the one who stands there or has left the road. */
-const isFixed = (car: SideCar, other: SideCar) => !!car.isOff || (isStanding(car) && !isStanding(other));
 
 const latOf = ({ lat }: LateralState) => lat;
 

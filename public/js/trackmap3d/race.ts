@@ -2,9 +2,10 @@
 // good the estimate across the road is.
 
 import { clamp, rng, smoothstep } from "../scene/numbers";
-import { BESIDE, CLR, LateralEstimator, type LateralMode, MARGIN, slipstreamPull } from "./estimator";
+import { BESIDE, CLR, LateralEstimator, type LateralMode, slipstreamPull } from "./estimator";
 import { LiveRace } from "./live";
 import type { LateralStats, Livery, RaceCar, RaceSource } from "./race-car";
+import { MARGIN } from "./spacing";
 import type { TrackModel } from "./track";
 
 interface DemoDriver extends Livery {
@@ -131,7 +132,7 @@ export class Race implements RaceSource {
       if (Math.abs(this.gapMeters(one, other)) > 34) this.truePairs.delete(key);
     }
     for (const car of this.cars) this.moveAcross(car, dt);
-    this.estimator.partBodies(
+    this.estimator.spacing.partBodies(
       this.cars,
       ({ trueLat }) => trueLat,
       (car, lat) => {

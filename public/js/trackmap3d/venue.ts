@@ -33,6 +33,7 @@ export const HEIGHTS = Object.freeze({
   shade: -0.035,
   shoulder: -0.032,
   paved: -0.03,
+  concrete: -0.026,
   glossy: -0.02,
   inactive: -0.015,
   /** Under a bridge, where the drawings show its road as if it lay on the ground. */
@@ -41,6 +42,7 @@ export const HEIGHTS = Object.freeze({
   pitLines: 0,
   edgeBands: 0.006,
   asphalt: 0.01,
+  concreteRoad: 0.012,
   edgeLines: 0.02,
   gridMarks: 0.022,
   startLine: 0.024,

@@ -21,8 +21,8 @@ import { asideAt, progressAt, stepAt, type Trace } from "./trace";
 /** The simulator computes 60 times a second, and replay frames count those steps. */
 export const TICKS_PER_SECOND = 60;
 
-/** The race begins in low sun and ends in the dark. */
-const RACE_TIME_OF_DAY_S = 63_000;
+/** Whoever sees it for the first time sees it in good light. The sun is low when the race ends. */
+const RACE_TIME_OF_DAY_S = 59_400;
 const BETWEEN_SESSIONS_S = 3600;
 /** Steering for each unit of curvature, more at speed as the front tyres slide. */
 const STEERING_GAIN = 45;
