@@ -31,10 +31,13 @@ const GROUPS: Record<string, Surrounding["group"]> = {
   stand: "stand",
   concrete: "concrete",
   sand: "sand",
+  dunes: "dunes",
+  wheel: "wheel",
+  tower: "tower",
 };
 
-/** From the road's edge to the lowest seats, behind wall and fence. */
-const STAND_AWAY_M = 13;
+/** From the road's edge: to the lowest seats, behind wall and fence, and to what stands behind seats and garages. */
+const AWAY_M: Partial<Record<Surrounding["group"], number>> = { stand: 13, wheel: 62, tower: 50 };
 const LEAST_AWAY_M = 9;
 /** Long stands are built in blocks. */
 const BLOCK_M = 96;
@@ -87,8 +90,9 @@ export function landmarksAround(
     const isOnRoad = (point: Point) =>
       line.some(({ x, y }) => Math.hypot(x - point.x, y - point.y) < roadM / 2 + LEAST_AWAY_M);
     // Where the lap comes back, there is no room for them.
-    const free =
-      group === "stand" ? bands.filter((band) => !bandAround(band, widthM!).flat().some(isOnRoad)) : bands;
+    const free = AWAY_M[group]
+      ? bands.filter((band) => !bandAround(band, widthM!).flat().some(isOnRoad))
+      : bands;
     return free.map((band) => ({
       group,
       widthM,
@@ -104,7 +108,7 @@ function bandsAlong(
   { group, widthM = 0, roadM }: Pick<Landmark, "group" | "widthM"> & { roadM: number },
 ): Point[][] {
   const road = pointsEvery(STEP_M, [...line, line[0]!]);
-  const awayM = side * (roadM / 2 + (group === "stand" ? STAND_AWAY_M : 0) + widthM / 2);
+  const awayM = side * (roadM / 2 + (AWAY_M[group] ?? 0) + widthM / 2);
   const placeAt = (i: number) => {
     const at = (step: number) => road[(step + 2 * road.length) % road.length]!;
     const [before, after] = [at(i - STEADY), at(i + STEADY)];

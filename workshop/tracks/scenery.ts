@@ -30,6 +30,7 @@ const COLORS = {
   dark: "#15141b",
   kerb: "#b3261e",
 };
+const BUILT: ReadonlySet<Surrounding["group"]> = new Set(["building", "stand", "wheel", "tower", "bridge"]);
 const FREE_TO_BUILD_ON: ReadonlySet<Surrounding["group"]> = new Set([
   "building",
   "pavement",
@@ -108,6 +109,7 @@ export function drawScenery(
   return {
     background: drawing(
       group("sand", COLORS.sand, around("sand")),
+      group("dunes", COLORS.sand, around("dunes")),
       group("concrete", COLORS.concrete, around("concrete")),
       group("water", COLORS.water, around("water")),
       group("pavement", COLORS.pavement, [
@@ -126,6 +128,8 @@ export function drawScenery(
         ...around("stand"),
         ...buildings.map((outline) => filled(outline)),
       ]),
+      group("wheel", COLORS.building, around("wheel")),
+      group("tower", COLORS.building, around("tower")),
       group("bridge", COLORS.bridge, around("bridge")),
     ),
     inactive: drawing(group("inactive", COLORS["unused track"], around("unused track"))),
@@ -255,7 +259,7 @@ function lettersOn(
   const taken = [
     ...discsAlong(shape.line, widthM / 2 + KERB_M),
     ...discsAlong(pitLane, 6),
-    ...discsIn(shape, around, ({ group }) => ["building", "stand", "bridge"].includes(group)),
+    ...discsIn(shape, around, ({ group }) => BUILT.has(group)),
   ];
   const lettering = (heightM: number) => ({
     heightM,

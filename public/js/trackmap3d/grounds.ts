@@ -12,9 +12,28 @@ import { addSurface, HEIGHTS, repeated, type Venue } from "./venue";
 const CONCRETE = "#4c4a46";
 /** Metres for one copy of the picture, which has two slabs each way. */
 const SLABS_M = 13;
-/** Square metres for each dune and each tuft of grass. */
-const DUNE_M2 = 420;
-const TUFT_M2 = 130;
+/**
+ * Dunes are overgrown, with bare sand where the wind opens them. Deserts are bare, with a bush here and there. Square metres for each
+ * spot of sand and for each plant.
+ */
+const SANDS = {
+  dunes: {
+    ground: "rgba(138, 142, 104, 0.9)",
+    bare: "rgba(232, 222, 198, 0.8)",
+    shade: "rgba(84, 90, 60, 0.5)",
+    spotM2: 620,
+    plant: "rgba(92, 104, 62, 0.6)",
+    plantM2: 90,
+  },
+  sand: {
+    ground: "rgba(196, 180, 152, 0.9)",
+    bare: "rgba(216, 202, 176, 0.5)",
+    shade: "rgba(150, 132, 106, 0.3)",
+    spotM2: 900,
+    plant: "rgba(104, 106, 74, 0.75)",
+    plantM2: 420,
+  },
+} as const;
 
 /** Where the lap crosses it, the road is made of it too. */
 export function buildConcrete({ scene, track, draw, dayTint }: Venue, shapes: Shape[]): void {
@@ -58,8 +77,9 @@ function paintSlabs(pen: Pen, size: number, draw: () => number): void {
 }
 
 /** Into the land's own picture, so that it has the same light and blades of grass. */
-export function paintSand({ picture, area }: Land, shapes: readonly Shape[]): void {
+export function paintSand({ picture, area }: Land, shapes: readonly Shape[], kind: keyof typeof SANDS): void {
   if (shapes.length === 0) return;
+  const { ground, bare, shade, spotM2, plant, plantM2 } = SANDS[kind];
   const pen = picture.getContext("2d")!;
   const scale = picture.width / area.width;
   pen.save();
@@ -82,7 +102,7 @@ export function paintSand({ picture, area }: Land, shapes: readonly Shape[]): vo
   const draw = rng(23);
   const left = area.x - area.width / 2;
   const top = area.z - area.depth / 2;
-  pen.fillStyle = "rgba(188, 168, 122, 0.8)";
+  pen.fillStyle = ground;
   pen.fillRect(left, top, area.width, area.depth);
   const scatter = (squareMetres: number, paint: (x: number, z: number) => void) => {
     for (let i = (area.width * area.depth) / squareMetres; i > 0; i--) {
@@ -95,15 +115,16 @@ export function paintSand({ picture, area }: Land, shapes: readonly Shape[]): vo
     pen.ellipse(x, z, length, width, 0.5, 0, 2 * Math.PI);
     pen.fill();
   };
-  // The wind comes from one side: each dune is lit there, and dark behind.
-  scatter(DUNE_M2, (x, z) => {
-    const size = 5 + 14 * draw();
-    blot("rgba(116, 104, 70, 0.28)", x + 0.25 * size, z + 0.4 * size, size, 0.45 * size);
-    blot("rgba(226, 208, 162, 0.42)", x, z, size, 0.38 * size);
+  // The wind comes from one side: each spot is lit there, and dark behind.
+  scatter(spotM2, (x, z) => {
+    const size = 4 + 15 * draw() ** 2;
+    blot(shade, x + 0.3 * size, z + 0.45 * size, 1.1 * size, 0.55 * size);
+    blot(bare, x, z, size, 0.5 * size);
+    blot(bare, x - 0.5 * size, z - 0.3 * size, 0.6 * size, 0.35 * size);
   });
-  scatter(TUFT_M2, (x, z) => {
-    const size = 1.5 + 5 * draw() ** 2;
-    blot(draw() < 0.5 ? "rgba(104, 116, 62, 0.6)" : "rgba(134, 138, 82, 0.5)", x, z, size, 0.7 * size);
+  scatter(plantM2, (x, z) => {
+    const size = 1.2 + 3 * draw() ** 2;
+    blot(plant, x, z, size, 0.8 * size);
   });
   pen.restore();
 }

@@ -7,7 +7,7 @@ import type { GroundPoint } from "./track";
 import { headingOf, type Venue } from "./venue";
 
 /** Metres from side to side, the longer ones first. */
-interface Plot {
+export interface Plot {
   middle: GroundPoint;
   along: GroundPoint;
   length: number;
@@ -57,7 +57,7 @@ export function buildPaddock({ scene, dayTint }: Venue, footprints: readonly Sha
   return houses;
 }
 
-function plotOf(footprint: Shape): Plot | undefined {
+export function plotOf(footprint: Shape): Plot | undefined {
   const corners = footprint.getPoints().map(({ x, y }) => ({ x, z: -y }));
   if (corners.length !== 4 || footprint.holes.length > 0) return undefined;
   const [a, b, c, d] = corners as [GroundPoint, GroundPoint, GroundPoint, GroundPoint];
