@@ -87,6 +87,8 @@ export interface ControlRoom {
   followTrack(record: SessionInfoRecord): Promise<void>;
   /** Tells them what is wrong in the file of the season. */
   showSeasonProblem(problem: HostMessage | null): void;
+  /** Tells them that the program ends. */
+  tellEnd(): void;
   close(): Promise<void>;
 }
 
@@ -254,8 +256,8 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
       seasonProblem = problem;
       bridge.notify("onSeasonProblem", problem);
     },
+    tellEnd: () => bridge.notify("onProgramEnd", undefined),
     async close() {
-      bridge.notify("onProgramEnd", undefined);
       stopUpdates?.();
       shortcuts.stop();
       windows.stop();

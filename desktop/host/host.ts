@@ -49,7 +49,8 @@ export interface Host {
   showPanel(): void;
   /** A simulator runs, or a simulated weekend. */
   hasCars(): boolean;
-  stop(): Promise<void>;
+  /** `isReplaced`: another host follows in the same program. */
+  stop(how?: { isReplaced: boolean }): Promise<void>;
 }
 
 export async function startHost(options: HostOptions): Promise<Host> {
@@ -89,11 +90,12 @@ export async function startHost(options: HostOptions): Promise<Host> {
     panelAddress: controlRoom.panelAddress,
     showPanel: controlRoom.showPanel,
     hasCars: () => simulator.connected,
-    async stop() {
+    async stop({ isReplaced } = { isReplaced: false }) {
       simulator.stop();
       const isOver = direction.stop();
       schedule.stop();
       feed.stop();
+      if (!isReplaced) controlRoom.tellEnd();
       await controlRoom.close();
       // Settings that can't be saved must not cost the season or the race, which are still being written.
       const closings = await Promise.allSettled([store.close(), books.close(), raceKeeper?.close(), isOver]);

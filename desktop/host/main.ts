@@ -9,6 +9,7 @@ import { type Host, startHost } from "./host";
 import { openInBrowser } from "./open-in-browser";
 import { askRunningHost, type Wish } from "./running-host.mjs";
 import { chooseSimulator, realSimulator } from "./simulator/choose-simulator";
+import { createSuccession } from "./succession";
 import { BEAT_MS, readWatchedStart, tellWatcher } from "./watch/watched";
 import { openNativeWindows } from "./windows/native-windows";
 import { findBrowser } from "./windows/outside/find-browser.mjs";
@@ -27,12 +28,7 @@ const ASK_AGAIN_MS = 200;
 
 const watched = readWatchedStart();
 
-try {
-  await run();
-} catch (error) {
-  console.error((error as Error).message);
-  process.exit(1);
-}
+await run().catch(giveUp);
 
 async function run(): Promise<void> {
   const given = readArguments();
@@ -40,8 +36,12 @@ async function run(): Promise<void> {
     await askRunningHost(given.data, "quit");
     return;
   }
-  let host: Host | undefined;
   let stopping = false;
+  const hosts = createSuccession({
+    open: (race) => openTarvel({ ...given, ...race }, quit).catch(giveUp),
+    realSimulator,
+    log,
+  });
   while (!(await lockFolder(given.data, grant))) {
     if (await askRunningHost(given.data, given.at === undefined ? "showPanel" : "demonstrate")) {
       console.log("Tarvel is running already: its control panel opens.");
@@ -49,8 +49,7 @@ async function run(): Promise<void> {
     }
     await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
   }
-  const opening = openTarvel(given, quit);
-  host = await opening;
+  await hosts.open(given);
   // A race is on air: a fault in one frame or one message must not take all the others with it.
   const faults = new Set<string>();
   process.on("uncaughtException", (error) => {
@@ -58,31 +57,11 @@ async function run(): Promise<void> {
     faults.add(error.message);
   });
 
-  /** Somebody has started Tarvel once more. */
   async function grant(wish: Wish): Promise<void> {
-    if (wish === "quit") {
-      quit();
-      // He wants to hear when it is gone, and then he does.
-      await new Promise(() => {});
-    }
-    // It opens with a panel anyway.
-    if (!host) await opening;
-    else if (wish === "demonstrate" && !host.hasCars()) {
-      await changeTo({ at: "race", track: undefined });
-      void followSimulator();
-    } else host.showPanel();
-  }
-  async function changeTo(race: Pick<Arguments, "at" | "track">): Promise<void> {
-    // Streaming software goes on with the addresses that it has.
-    const port = Number(new URL(host!.panelAddress).port);
-    await host!.stop().catch((error: Error) => log(error.message));
-    host = await openTarvel({ ...given, port, ...race }, quit);
-  }
-  async function followSimulator(): Promise<void> {
-    await realSimulator();
-    if (stopping) return;
-    log("The simulator is here: its cars take the place of the simulated ones.");
-    await changeTo({ at: undefined, track: undefined });
+    if (wish !== "quit") return hosts.grant(wish);
+    quit();
+    // He wants to hear when it is gone, and then he does.
+    await new Promise(() => {});
   }
   function quit(): void {
     if (stopping) return;
@@ -92,15 +71,13 @@ async function run(): Promise<void> {
   function stop(): void {
     stopping = true;
     setTimeout(() => process.exit(1), LONGEST_STOP_MS).unref();
-    opening
-      .then(() => host!.stop())
-      .then(
-        () => process.exit(0),
-        (error: Error) => {
-          log(error.message);
-          process.exit(1);
-        },
-      );
+    hosts.stop().then(
+      () => process.exit(0),
+      (error: Error) => {
+        log(error.message);
+        process.exit(1);
+      },
+    );
   }
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) {
     process.on(signal, () => {
@@ -113,8 +90,11 @@ async function run(): Promise<void> {
   for (const word of ["message", "disconnect"] as const) process.on(word, () => stopping || stop());
   tellWatcher({ isReady: true });
   setInterval(() => tellWatcher({ isAlive: true }), BEAT_MS).unref();
+}
 
-  if (given.at !== undefined || given.track !== undefined) await followSimulator();
+function giveUp(error: Error): never {
+  console.error(error.message);
+  process.exit(1);
 }
 
 /** Pages and files have a say in it, and must neither add lines nor move the cursor. */

@@ -1,0 +1,66 @@
+// One host follows another in the same program: the demonstration takes the place of a host that waits for the simulator, and makes
+// way once that runs.
+
+import type { Arguments } from "./arguments";
+import type { Host } from "./host";
+import type { Wish } from "./running-host.mjs";
+
+export type Race = Partial<Pick<Arguments, "at" | "track" | "port">>;
+
+export interface SuccessionParts {
+  open(race: Race): Promise<Host>;
+  /** Settles once cars of the real simulator drive. */
+  realSimulator(): Promise<void>;
+  log(line: string): void;
+}
+
+export interface Succession {
+  open(race: Race): Promise<void>;
+  /** Somebody has started Tarvel once more. */
+  grant(wish: Exclude<Wish, "quit">): Promise<void>;
+  stop(): Promise<void>;
+}
+
+export function createSuccession({ open, realSimulator, log }: SuccessionParts): Succession {
+  /** None while the next one is on its way: two would write into the same data folder. */
+  let host: Host | undefined;
+  let opening: Promise<void> = Promise.resolve();
+  let isStopping = false;
+
+  function replace(race: Race): Promise<void> {
+    const before = host;
+    host = undefined;
+    opening = openAfter(before, race);
+    return opening;
+  }
+
+  async function openAfter(before: Host | undefined, race: Race): Promise<void> {
+    await before?.stop({ isReplaced: true }).catch((error: Error) => log(error.message));
+    // Streaming software goes on with the addresses that it has.
+    const port = before && { port: Number(new URL(before.panelAddress).port) };
+    host = await open({ ...race, ...port });
+    if (race.at !== undefined || race.track !== undefined) void makeWayForSimulator();
+  }
+
+  async function makeWayForSimulator(): Promise<void> {
+    await realSimulator();
+    if (isStopping) return;
+    log("The simulator is here: its cars take the place of the simulated ones.");
+    await replace({ at: undefined, track: undefined });
+  }
+
+  return {
+    open: replace,
+    async grant(wish) {
+      // It opens with a panel anyway.
+      if (!host) await opening;
+      else if (wish === "demonstrate" && !host.hasCars()) await replace({ at: "race", track: undefined });
+      else host.showPanel();
+    },
+    async stop() {
+      isStopping = true;
+      await opening;
+      await host?.stop();
+    },
+  };
+}
