@@ -145,7 +145,6 @@ export interface TimelinePresentation {
   state: unknown;
 }
 
-/** The card that covers a change between live picture and replay, or opens a lap of a reel. Whole each time. */
 /** How long the live camera has been on this car, and whether its name tag has been there. */
 export interface CameraRest {
   carIdx: number;
@@ -153,6 +152,7 @@ export interface CameraRest {
   isNamed: boolean;
 }
 
+/** The card that covers a change between live picture and replay, or opens a lap of a reel. Whole each time. */
 export interface ReplayTransitionState {
   /** Of one transition, from the first state to the last. */
   id: number;
