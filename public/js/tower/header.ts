@@ -39,7 +39,8 @@ function askForLogo(logo: HTMLImageElement, src: string): void {
   picture.onload = () => settle(true);
   picture.onerror = () => {
     settle(false);
-    setTimeout(askForLogo, ASKED_AGAIN_MS, logo, src);
+    // One that is no longer wanted is asked for when it is again.
+    setTimeout(() => (wantedLogo === src ? askForLogo(logo, src) : logos.delete(src)), ASKED_AGAIN_MS);
   };
   picture.src = src;
 }
