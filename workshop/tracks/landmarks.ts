@@ -120,6 +120,8 @@ function bandsAlong(
   const edge = (block: number) => Math.round(from + (block * (to - from)) / blocks);
   return Array.from({ length: blocks }, (_, block) => {
     const length = edge(block + 1) - edge(block);
+    // Neither a wheel nor a tower follows the bend that it stands at.
+    if (group === "wheel" || group === "tower") return [placeAt(edge(block)), placeAt(edge(block + 1))];
     return Array.from({ length: length + 1 }, (_, i) => placeAt(edge(block) + i));
   });
 }
