@@ -82,8 +82,6 @@ function comparisonNow(
 }
 
 function isSame(now: News, told: News): boolean {
-  // Its drivers are those whom the operator steps through, whoever is on camera by now.
-  if (now.kind === "last4laps") return true;
   if (now.kind === "racewinner" && told.kind === "racewinner") return now.carIdx === told.carIdx;
   if (now.kind !== "fastestLap" || told.kind !== "fastestLap") return false;
   return now.carIdx === told.carIdx && now.lapTime === told.lapTime;

@@ -179,7 +179,7 @@ test("the winner's card comes after a table that took the whole picture for long
   expect(winners[0]!.time).toBeGreaterThan(3063);
 });
 
-test("the operator steps through those who can be compared, on the card that stands", () => {
+test("the operator steps through those who can be compared, on the card that stands and for the next", () => {
   const { schedule, newsroom, heard, play } = openNewsroom();
   play(2330, 2689, 1 / 2);
   play(2689, 2697);
@@ -188,10 +188,17 @@ test("the operator steps through those who can be compared, on the card that sta
   newsroom.rivals.step("next");
   newsroom.rivals.step("previous");
   const stepped = heard.slice(before).map(({ data }) => data as Last4LapsShow);
+  play(2697, 2712);
+  newsroom.rivals.step("next");
+  schedule.showNow("last4laps");
+  const next = heard.findLast(({ kind }) => kind === "Last4LapsPreview")!.data as Last4LapsShow;
   schedule.stop();
 
-  const drivers = [...cards, ...stepped].map(({ rows }) => rows!.map(({ surname }) => surname).join(" – "));
+  const driversOf = ({ rows }: Last4LapsShow) => rows!.map(({ surname }) => surname).join(" – ");
+  const drivers = [...cards, ...stepped].map(driversOf);
   expect(drivers).toEqual(["Morikawa – Strathearn", "Morikawa – Fontvieille", "Morikawa – Strathearn"]);
+  // The camera has cut to another car meanwhile.
+  expect(driversOf(next)).toBe("Carvalhal – Adebanjo");
   expect(new Set([...cards, ...stepped].map(({ eventId }) => eventId)).size).toBe(1);
 });
 
@@ -208,5 +215,5 @@ test("stepping back finds the first rival again, though the camera has cut to th
     kind === "Last4LapsPreview" ? [data as Last4LapsShow] : [],
   );
   const drivers = cards.map(({ rows }) => rows!.map(({ surname }) => surname).join(" – "));
-  expect(drivers).toEqual(["Morikawa – Monteverde", "Morikawa – Strathearn", "Morikawa – Monteverde"]);
+  expect(drivers).toEqual(["Monteverde – Strathearn", "Strathearn – Åkerhielm", "Monteverde – Strathearn"]);
 });
