@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { overviewDistance, tyreView, wheelX } from "./tyre-camera";
+import { namesShown, overviewDistance, tyreView, wheelX } from "./tyre-camera";
 
 const HD = 16 / 9;
 
@@ -15,6 +15,21 @@ test.each<[string, number, { first: number; diveTo: number; distance: number }]>
   expect(wheelX(0, count)).toBeCloseTo(first);
   expect(overviewDistance(count, HD)).toBeCloseTo(distance, 1);
   expect(tyreView(0, count, HD).position[0]).toBeCloseTo(first + 0.93);
-  expect(tyreView(7000, count, HD).position[2]).toBeCloseTo(distance, 1);
+  // The only one has no close-up, and the camera is farthest from it in between.
+  const [x, , z] = tyreView(count === 1 ? 7000 : 10_000, count, HD).position;
+  expect(Math.hypot(x, z)).toBeCloseTo(distance, 1);
   expect(tyreView(13_700, count, HD).position[0]).toBeCloseTo(diveTo);
+});
+
+test("each of three has a close-up with its own name, before all stand there together", () => {
+  const names = (ms: number) => namesShown(ms, 3).map(Math.round);
+  expect([4300, 6000, 7500, 9500].map(names)).toEqual([
+    [1, 0, 0],
+    [0, 1, 0],
+    [0, 0, 1],
+    [1, 1, 1],
+  ]);
+  for (const [i, ms] of [4300, 6000, 7500].entries()) {
+    expect(tyreView(ms, 3, HD).target[0]).toBeCloseTo(wheelX(i, 3), 1);
+  }
 });

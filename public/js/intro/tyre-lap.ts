@@ -1,4 +1,5 @@
-// Tonight's circuit as a line of light in the dark behind the wheels of the card. It draws itself, and then light runs its laps.
+// Tonight's circuit as a line of light in the dark of the card, above the wheels and behind the texts. It draws itself, and then light
+// runs its laps.
 
 import {
   BufferGeometry,
@@ -11,6 +12,7 @@ import {
   OneFactor,
   ShaderMaterial,
 } from "three";
+import { CARD_DISTANCE, FIELD_OF_VIEW } from "./tyre-camera";
 
 export interface LapOfLight {
   readonly mesh: Mesh;
@@ -18,6 +20,10 @@ export interface LapOfLight {
   readonly drawn: IUniform<number>;
   readonly runs: IUniform<number>;
 }
+
+const DEPTH = 5;
+/** In halves of the picture's height. */
+const ROOM = { width: 2.7, height: 1.06, middle: 0.37 };
 
 type Outline = readonly (readonly number[])[];
 
@@ -75,20 +81,24 @@ void main() {
   gl_FragColor = vec4(colour * brightness, 1.0);
 }`,
   });
-  const mesh = new Mesh(risingBehind(outline, distance), material);
+  const mesh = new Mesh(standingBehind(outline, distance), material);
   mesh.frustumCulled = false;
   return { mesh, drawn, runs };
 }
 
-/** It rises into the depth like a stand, or the camera, low above the ground, would see none of its bends. */
-function risingBehind(outline: Outline, distance: number): BufferGeometry {
+/** It stands upright, as large as the room above the wheels: lying behind them, they would hide most of it. */
+function standingBehind(outline: Outline, distance: number): BufferGeometry {
   const [x, y] = [0, 1].map((axis) => spanOf(outline.map((point) => point[axis]!)));
-  const size = Math.max(x!.size, 1.5 * y!.size);
-  const points = outline.map((point): [number, number, number] => {
-    const north = 0.5 - (point[1]! - y!.from - y!.size / 2) / (size / 1.5);
-    const east = (point[0]! - x!.from - x!.size / 2) / (size / 2);
-    return [0.96 * east * distance, 0.3 + 0.25 * north * distance, -3 - 0.9 * north * distance];
-  });
+  // From the camera of the card, which looks up a little.
+  const away = distance * CARD_DISTANCE + DEPTH;
+  const halfPicture = away * Math.tan((FIELD_OF_VIEW / 2) * (Math.PI / 180));
+  const scale = Math.min((ROOM.width * halfPicture) / x!.size, (ROOM.height * halfPicture) / y!.size);
+  const middle = 1.5 + away * 0.125 - (0.5 * away) / (distance * CARD_DISTANCE) + ROOM.middle * halfPicture;
+  const points = outline.map((point): [number, number, number] => [
+    (point[0]! - x!.from - x!.size / 2) * scale,
+    middle - (point[1]! - y!.from - y!.size / 2) * scale,
+    -DEPTH,
+  ]);
   const count = points.length;
   const attributes = {
     position: [] as number[],
