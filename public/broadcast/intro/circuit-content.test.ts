@@ -38,6 +38,14 @@ test("a lap with more corners than numbers have room for keeps some of each stre
   for (const [i, number] of numbers.slice(1).entries()) expect(number - numbers[i]!).toBeLessThanOrEqual(4);
 });
 
+test("the longest lap's corners have names, and the best known are among them", () => {
+  const geometry = JSON.parse(readFileSync("public/data/tracks/249.json", "utf8"));
+  const { turns, turnLabels } = generateCircuit(track(0, { geometry }));
+  expect(turnLabels).toContain("KARUSSELL");
+  expect(turns.length).toBeGreaterThan(6);
+  expect(turns.length).toBeLessThan(12);
+});
+
 test("plaques stand within the frame and beside each other, and only for what the circuit has", () => {
   expect(generateCircuit(track(5)).labels.map(({ name }) => name)).toEqual([
     "sector-1",
