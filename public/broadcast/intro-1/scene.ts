@@ -7,6 +7,7 @@ import { breathe, inSlices } from "../../js/scene/slices";
 import type { IntroScenePart } from "../intro/composition";
 import { loadJson } from "../intro/load-json";
 import { loadImage, type OpeningDefinition } from "../intro/typography";
+import { widen } from "../intro/wide-frame";
 import { createAccents } from "./accents";
 import { createLogo } from "./logo";
 import { projection } from "./projection";
@@ -55,6 +56,7 @@ export async function createIntroScene(
   const back = new Scene().add(wall.mesh);
   const ribbons = new Scene().add(accents.ribbons);
   const wipe = new Scene().add(createWipe(time));
+  for (const each of [scene, back, ribbons, wipe]) widen(each);
   const camera = new Camera();
   const flat = new Camera();
   const h: number[] = [];

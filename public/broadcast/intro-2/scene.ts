@@ -6,6 +6,7 @@ import { breathe } from "../../js/scene/slices";
 import type { IntroScenePart } from "../intro/composition";
 import type { GlobeContent } from "../intro/globe-content";
 import { loadJson } from "../intro/load-json";
+import { widen } from "../intro/wide-frame";
 import { createCalendarLeaders, type GlobeInputs, type Leaders } from "./calendar-leaders";
 import { createGlobePose } from "./globe-pose";
 import type { Countries } from "./home-country";
@@ -59,6 +60,7 @@ export async function createIntroScene(
     ...panels.map(({ mesh }) => mesh),
   );
   // Everything places itself in its own program.
+  widen(scene);
   scene.updateMatrixWorld();
   scene.matrixWorldAutoUpdate = false;
   const camera = new Camera();

@@ -11,6 +11,7 @@ import { loadJson } from "../intro/load-json";
 import { LIGHT, STAGE } from "../intro/palette";
 import { generatedTerrain, type TerrainResult } from "../intro/terrain";
 import { createTerrainScenery } from "../intro/terrain-scenery";
+import { widen } from "../intro/wide-frame";
 import { createAccents } from "./accents";
 import { createBeacon } from "./beacon";
 import { createGlow } from "./circuit-glow";
@@ -90,6 +91,7 @@ export async function createIntroScene(
     const cover = screenMesh(COVER, { ...uniforms, fadeIn }, 60);
     const circuit = [...lap, plaques.group, bar.mesh, accents.group, wall.mesh, cover];
     scene.add(ground, ...circuit);
+    widen(scene);
     for (const each of circuit) each.traverse((object: Object3D) => object.layers.set(CIRCUIT_LAYER));
     camera.layers.enable(GROUND_LAYER);
     camera.layers.enable(CIRCUIT_LAYER);

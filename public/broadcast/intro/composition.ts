@@ -12,6 +12,7 @@ import { globeContent } from "./globe-content";
 import { type IntroModel, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
 import { loadFonts, loadImage, openingDefinitions } from "./typography";
+import { fitFrame } from "./wide-frame";
 
 export interface IntroScenePart extends Holding {
   /** Shared by all parts, and freed by none of them. */
@@ -95,6 +96,7 @@ export async function createComposition(
     if (width < 1 || height < 1) return;
     if (!force && width === size.width && height === size.height) return;
     size = { width, height };
+    fitFrame(width, height);
     renderer.setPixelRatio(Math.min(pixelRatio, Math.sqrt(maxPixels / (width * height))));
     renderer.setSize(width, height, false);
     for (const part of parts) part.resize();
