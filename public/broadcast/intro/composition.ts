@@ -8,6 +8,7 @@ import { createIntroScene as createOpening, type OpeningContent } from "../intro
 import { createIntroScene as createGlobe } from "../intro-2/scene";
 import { createIntroScene as createCircuit } from "../intro-3/scene";
 import { type CircuitContent, circuitContent } from "./circuit-content";
+import { createCircuitSummary } from "./circuit-summary";
 import { globeContent } from "./globe-content";
 import { type IntroModel, validateModel } from "./model";
 import { DURATION, sceneAt } from "./timeline";
@@ -149,17 +150,31 @@ export async function createComposition(
     parts = [];
     // Parts draw while they prepare, which nobody is to see, and which takes its time without a graphics card.
     shrink();
-    const built = await buildParts(canvas, renderer, next, content, onProgress);
+    const built = await buildParts(canvas, renderer, next, content, onProgress).catch(async (error) => {
+      if (model && isCurrent()) await goOnWith(model, isCurrent);
+      throw error;
+    });
     if (!isCurrent()) {
       disposeAll(built);
       return false;
     }
-    parts = built;
-    model = next;
-    isPreparing = false;
-    resize(true);
+    install(built, next);
     onProgress("");
     return true;
+  }
+
+  /** What the film had before is built again, since both together would take too much memory. */
+  async function goOnWith(known: IntroModel, isCurrent: () => boolean): Promise<void> {
+    const built = await buildParts(canvas, renderer, known, await loadContent(known), onProgress);
+    if (isCurrent()) install(built, known);
+    else disposeAll(built);
+  }
+
+  function install(built: IntroScenePart[], shown: IntroModel): void {
+    parts = built;
+    model = shown;
+    isPreparing = false;
+    resize(true);
   }
 
   // ---- The end
@@ -204,7 +219,8 @@ export async function createComposition(
 /** What has to be loaded for the parts. */
 interface FilmContent {
   opening: OpeningContent;
-  circuit: CircuitContent;
+  /** Null when it can't be had. */
+  circuit: CircuitContent | null;
 }
 
 async function loadContent(model: IntroModel): Promise<FilmContent> {
@@ -216,7 +232,7 @@ async function loadContent(model: IntroModel): Promise<FilmContent> {
   ]);
   return {
     opening: { definitions, logos: logoPicture ? [logoPicture] : [] },
-    circuit: await circuitContent(model),
+    circuit: await circuitContent(model).catch(tellOfSummary),
   };
 }
 
@@ -241,7 +257,11 @@ async function buildParts(
     add(await createGlobe(canvas, { renderer, content: globeContent(model) }));
     onProgress("Preparando circuito 3D e transições…");
     await breathe();
-    add(await createCircuit(canvas, { renderer, content: circuit }));
+    // One part that fails doesn't cost the whole film.
+    const fromAbove =
+      circuit && (await createCircuit(canvas, { renderer, content: circuit }).catch(tellOfSummary));
+    if (!fromAbove) releasePictures(circuit);
+    add(fromAbove ?? (await createCircuitSummary(canvas, { renderer, model })));
     return built;
   } catch (error) {
     disposeAll(built);
@@ -250,13 +270,19 @@ async function buildParts(
   }
 }
 
+function tellOfSummary(error: unknown): null {
+  console.warn("[intro] The circuit can't be shown from the air:", (error as Error)?.message ?? error);
+  return null;
+}
+
 function disposeAll(parts: readonly IntroScenePart[]): void {
   for (const part of parts) part.dispose();
 }
 
 /** Until the circuit's part has taken them over. */
-function releasePictures({ wall, opening, partners }: CircuitContent): void {
-  for (const picture of [wall, opening, partners]) picture.dispose();
+function releasePictures(circuit: CircuitContent | null): void {
+  if (!circuit) return;
+  for (const picture of [circuit.wall, circuit.opening, circuit.partners]) picture.dispose();
 }
 
 /** `leftovers` are the few textures that each renderer makes for itself and never deletes: the context goes on to the next film. */
