@@ -18,7 +18,7 @@ import { openingLogoPlacement } from "./timeline";
 
 /** Room for the shadow, in pixels of the plane. */
 const MARGIN = 44;
-const EDGE = 1.3;
+const EDGE = 2.4;
 
 export function createLogo(image: HTMLImageElement, time: IUniform<number>): Mesh {
   const ink = cutToInk(image);
