@@ -132,6 +132,8 @@ test("a cleared race comes back as it was, but never into the next one", () => {
   highlights.include(highlights.list.clips[0]!.id, false);
   const before = included();
   highlights.clear();
+  // A double click.
+  highlights.clear();
   expect([highlights.list.clips, highlights.moments]).toEqual([[], []]);
   expect(highlights.restore()).toEqual({ ok: true });
   expect(included()).toEqual(before);

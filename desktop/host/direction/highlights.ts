@@ -148,7 +148,8 @@ export function createHighlights({
       if (isComplete) cut("extended");
     },
     clear() {
-      takeBack = remember();
+      // A second press must not cost what the first one left.
+      if (moments.all.length > 0) takeBack = remember();
       moments.clear();
       forget();
     },
