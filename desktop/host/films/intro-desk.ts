@@ -6,7 +6,7 @@ import type { FilmReport } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
 import type { Feed, Page } from "../feed/feed";
 import { settingsMessage } from "../feed/settings-messages";
-import { isOpenPage } from "../regions/activities";
+import { isLoaded } from "../regions/activities";
 import type { Schedule } from "../regions/schedule";
 import { placeOf, preparationText } from "./film-report";
 
@@ -24,11 +24,12 @@ export function createIntroDesk({ feed, schedule, config, log }: IntroDeskParts)
 
   function playsMusic(target: Target): boolean {
     const { activities } = schedule.regions;
-    const isOnStream = activities.some(
-      (page) => page.item === "intro" && page.target === "obs" && isOpenPage(page),
+    // Also one in another scene: the music must not go on without its pictures when the scene is changed.
+    const isInStream = activities.some(
+      (page) => page.item === "intro" && page.target === "obs" && isLoaded(page),
     );
     // Streaming software records the PC's sound too, and would have the music twice.
-    return target === "obs" || !isOnStream;
+    return target === "obs" || !isInStream;
   }
 
   function tellOfFilm(page: Page): void {
