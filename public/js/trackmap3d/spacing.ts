@@ -14,7 +14,7 @@ const NEAR = 16;
 /** Metres per second. Whoever is slower stands, and the others drive around him. */
 const STANDING = 2;
 /** In a bunch, whoever makes room for one car may be pushed into the next. */
-const PARTING_ROUNDS = 12;
+const PARTING_ROUNDS = 6;
 /** Metres that nobody sees. */
 const TOUCHING = 0.01;
 
