@@ -8,8 +8,6 @@ export interface WatchedStart {
   panelToken: string;
   /** After a fault, nothing may open over the game that was not there before. */
   opensPanel: boolean;
-  /** It takes the place of one that fell over. */
-  isBack: boolean;
 }
 
 /** The host saves what it has to, and ends. It does the same when its watcher is gone. */

@@ -38,7 +38,6 @@ function watch(dataFolder: string): void {
   const start: WatchedStart = {
     panelToken: randomBytes(24).toString("base64url"),
     opensPanel: true,
-    isBack: false,
   };
   let program = newestProgram(OWN_FOLDER, dataFolder);
   let host: ChildProcess;
@@ -102,7 +101,6 @@ function watch(dataFolder: string): void {
       const isShort = performance.now() - startedAt < SHORT_LIFE_MS;
       pauseMs = isShort ? Math.min(LONGEST_PAUSE_MS, pauseMs * 2) : FIRST_PAUSE_MS;
       print(`Tarvel ended by a fault (${reasonOf(code, signal)}) and starts again.`, process.stderr);
-      start.isBack = true;
       setTimeout(startHost, isShort ? pauseMs : 0);
     }
   }
