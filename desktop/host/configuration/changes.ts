@@ -57,7 +57,7 @@ export function inOrder(config: Configuration): Configuration {
 }
 
 /** A graphic counts as switched on while one of its outputs is: nobody sets this switch itself. */
-export function withSwitches(config: Configuration): Configuration {
+function withSwitches(config: Configuration): Configuration {
   const next = { ...config, information: { items: { ...config.information.items } } };
   for (const region of REGIONS) {
     for (const item of REGION_ITEMS[region]) {

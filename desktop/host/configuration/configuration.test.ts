@@ -11,13 +11,13 @@ import {
   changeRegion,
   changeSection,
   changeTower,
-  withSwitches,
+  inOrder,
 } from "./changes";
 import { exportedSettings, importedSettings } from "./settings-file";
 import { readConfiguration } from "./shape";
 import { openConfigurationStore } from "./store";
 
-const fresh = withSwitches(readConfiguration({}));
+const fresh = inOrder(readConfiguration({}));
 
 function accepted(change: Change) {
   if (!change.ok) throw new Error(`Refused: ${change.error ?? change.code}`);

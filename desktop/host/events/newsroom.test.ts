@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { InformationDisplay, Last4LapsShow, PitstopShow } from "../../../contract/feed";
 import type { InformationKind, Region, Target } from "../../../contract/regions";
-import { withSwitches } from "../configuration/changes";
+import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
 import { createSchedule } from "../regions/schedule";
@@ -21,7 +21,7 @@ const OUTPUT = { target: "obs" as Target, carClassId: undefined };
 
 /** The host's road from the race to the pages, with a page that notes what it hears, and when. */
 function openNewsroom() {
-  const config = withSwitches(readConfiguration({}));
+  const config = inOrder(readConfiguration({}));
   const timing = createTiming();
   const watch = createRaceWatch();
   const raceLog = createRaceLog();

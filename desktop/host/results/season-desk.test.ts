@@ -11,7 +11,7 @@ import type { RegionItem, Target } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES } from "../../../contract/telemetry";
 import { LEAVE_MS, readLivePoints } from "../../../public/js/livepoints/points";
-import { withSwitches } from "../configuration/changes";
+import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
 import { createSchedule } from "../regions/schedule";
@@ -40,7 +40,7 @@ function openDesk({
   watched = undefined as number | undefined,
   classOf = (): number | undefined => undefined,
 } = {}) {
-  const config = withSwitches(readConfiguration(settings));
+  const config = inOrder(readConfiguration(settings));
   const timing = createTiming();
   const heard: { time: number; kind: string; data: unknown }[] = [];
   let time = 0;
