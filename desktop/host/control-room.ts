@@ -132,7 +132,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
       store,
       mirrors,
       hasBrowser: outsideBrowser.isInstalled,
-      hasWindows: windows.areAvailable,
+      hasWindows: () => windows.areAvailable,
       sampleMessages: () => sampleMessages(languageState(store.language).messages),
       displays: windows.displays,
       feed,

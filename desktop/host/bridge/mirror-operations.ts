@@ -19,7 +19,7 @@ export interface MirrorOperationParts {
   /** A browser was found that can draw outside pages. */
   hasBrowser: boolean;
   /** This desktop can show windows over the game. */
-  hasWindows: boolean;
+  hasWindows(): boolean;
   sampleMessages(): ChatMessage[];
 }
 
@@ -64,7 +64,7 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
       return kind === "browser" ? "browser.urlRequired" : "streamlabs.codeRequired";
     if (!hasBrowser) return "mirror.browserNeeded";
     const isForGameAlone = !wanted.includes("obs") && !store.config[kind].outputs.game;
-    return isForGameAlone && !hasWindows ? "mirror.windowsNeeded" : undefined;
+    return isForGameAlone && !hasWindows() ? "mirror.windowsNeeded" : undefined;
   }
 
   function place(kind: MirrorKind, posX: unknown, posY: unknown): HostAnswer {
@@ -82,7 +82,7 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
   function startMoving(kind: MirrorKind): HostAnswer {
     if (!sourceOf(store.config, kind)) return refuse(`${kind}.notOpen`);
     if (!store.config[kind].outputs.game) return refuse(`${kind}.moveNeedsGame`);
-    if (!hasWindows) return refuse("mirror.windowsNeeded");
+    if (!hasWindows()) return refuse("mirror.windowsNeeded");
     mirrors[kind].useMouse("movesWindow");
     return { ok: true };
   }
@@ -105,7 +105,7 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
     if (on === true) {
       if (!store.config.browser.url) return refuse("browser.notOpen");
       if (!store.config.browser.outputs.game) return refuse("browser.interactNeedsGame");
-      if (!hasWindows) return refuse("mirror.windowsNeeded");
+      if (!hasWindows()) return refuse("mirror.windowsNeeded");
     }
     mirrors.browser.useMouse(on === true ? "usesPage" : undefined);
     return { ok: true };

@@ -42,6 +42,8 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
   let displays: DisplayInfo[] = [];
   let wanted: ToWindowProcess = { plans: [], isGameRunning: false };
   let child: ChildProcess | undefined;
+  /** Why there are no windows, or none any more. */
+  let fault: HostMessage | string | undefined;
 
   /** Answers why there can be no windows, or nothing once there are. */
   function start(): Promise<HostMessage | string | undefined> {
@@ -85,7 +87,7 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
         if (child !== started) return;
         child = undefined;
         if (!isRunning) return;
-        const fault = performance.now() - startedAt < SHORT_LIFE_MS ? lastWords : await start();
+        fault = performance.now() - startedAt < SHORT_LIFE_MS ? lastWords : await start();
         if (fault !== undefined) {
           log(
             `The windows over the game are gone, and the control panel opens in the browser: ${inEnglish(fault)}`,
@@ -104,13 +106,18 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
     if (child?.connected) child.send(wanted);
   }
 
-  const fault = await start();
+  fault = await start();
   if (fault) {
     log(`No windows over the game, and the control panel opens in the browser: ${inEnglish(fault)}`);
     return { ...NO_WINDOWS, fault };
   }
   return {
-    areAvailable: true,
+    get areAvailable() {
+      return fault === undefined;
+    },
+    get fault() {
+      return fault;
+    },
     displays: () => displays,
     onDisplaysChanged: (listener) => changeListeners.push(listener),
     onClosed: (listener) => closeListeners.push(listener),

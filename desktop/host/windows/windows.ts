@@ -37,10 +37,10 @@ export interface TrayPlan {
 export type TrayChoice = "showPanel" | "quit";
 
 export interface Windows {
-  /** False where the desktop cannot show any; all else does nothing then. */
+  /** False where the desktop cannot show any, or can't any more; all else does nothing then. */
   readonly areAvailable: boolean;
   /** Why it can't, for the operator. */
-  readonly fault?: HostMessage | string;
+  readonly fault?: HostMessage | string | undefined;
   displays(): DisplayInfo[];
   onDisplaysChanged(listener: () => void): void;
   /** The whole set from now on: those that are not in it are closed. */
