@@ -1,13 +1,14 @@
 // How the name tag stood at a past moment when no page over the game was there to note it: it goes by where the live camera
 // was, and the recorded race says that.
 
+import { LONGEST_STEP_S } from "../../../contract/telemetry";
 import {
   NAMETAG_EXIT_MS,
   NAMETAG_SETTLE_MS,
   type NameTagPresentation,
   restedPresentation,
 } from "../../../public/js/nametag/presentation";
-import { LONGEST_STEP_S, type SessionMoment, type Timeline } from "./timeline";
+import type { SessionMoment, Timeline } from "./timeline";
 
 export type NameTagMemory = (then: SessionMoment, carIdx: number) => NameTagPresentation;
 

@@ -1,6 +1,6 @@
 // The race as the host saw it: any recorded moment can be asked for again, hours later.
 
-import type { Telemetry } from "../../../contract/telemetry";
+import { LONGEST_STEP_S, type Telemetry } from "../../../contract/telemetry";
 import { newestUntil } from "../newest-until";
 import type { Timing } from "../timing/timing";
 import { type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
@@ -46,8 +46,6 @@ export type RunningOrder = Pick<Timing, "positions" | "lapClocks">;
 /** Seconds between two recorded moments; what lies between them glides. A change of places is recorded at once. */
 const EVERY_S = 0.18;
 const ROWS_IN_CHUNK = 25;
-/** Recorded moments further apart than this have an absence of the host between them. */
-export const LONGEST_STEP_S = 3;
 /** How long the last moment before an absence, or the newest of all, stands for what follows. */
 const LASTS_S = 1;
 
