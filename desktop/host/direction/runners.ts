@@ -48,7 +48,3 @@ export function gapBetween(ahead: Position, behind: Position): number {
 export function secondsALap({ estTime, lapDistPct }: Position): number {
   return lapDistPct > 0 ? estTime / lapDistPct : 0;
 }
-
-export function isRacing({ isInPit, isOut, isFinished, lapDistPct }: Position): boolean {
-  return !isInPit && !isOut && !isFinished && lapDistPct >= 0;
-}
