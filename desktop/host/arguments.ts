@@ -5,7 +5,7 @@ import { parseArgs } from "node:util";
 import { DEFAULT_PORT } from "../../contract/feed";
 import { userDataFolder } from "./running-host.mjs";
 
-const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 523] [--headless]
+const USAGE = `npm start -- [--port N] [--data DIR] [--at race+1200] [--track 523] [--headless] [--quit]
 
   --port N      the local port, ${DEFAULT_PORT} unless given; 0 takes any free one
   --data DIR    where settings, sounds and recorded races are kept
