@@ -355,6 +355,7 @@ test("in its region the tower has as many rows as there is room for, and hears t
 
 test("a series has its own logo or the fallback, and neither ever blinks", async () => {
   const page = await openTower();
+  await page.clock.install();
   const picture = readFileSync("public/images/iRacing-Inline-BW-White.png");
   const giveLogo = (SeriesID: number) =>
     page.route(`**/logos/series/${SeriesID}`, (route) =>
@@ -389,7 +390,8 @@ test("a series has its own logo or the fallback, and neither ever blinks", async
   expect(asked.filter((address) => address === "/logos/series/13")).toHaveLength(1);
 
   await giveLogo(13);
-  await page.locator('#seriesLogo[src="/logos/series/13"]').waitFor({ timeout: 20_000 });
+  await page.clock.runFor(10_000);
+  await page.locator('#seriesLogo[src="/logos/series/13"]').waitFor();
 });
 
 test("a replay shows what was on air, and leaves nothing behind", async () => {
