@@ -27,6 +27,8 @@ const LONGEST_STOP_MS = 15_000;
 const ASK_AGAIN_MS = 200;
 
 const watched = readWatchedStart();
+/** After a fault, or when another host takes over, nothing may open over the game that was not there before. */
+let isPanelOpen = watched?.opensPanel ?? true;
 
 await run().catch(giveUp);
 
@@ -58,10 +60,14 @@ async function run(): Promise<void> {
   });
 
   async function grant(wish: Wish): Promise<void> {
-    if (wish !== "quit") return hosts.grant(wish);
-    quit();
-    // He wants to hear when it is gone, and then he does.
-    await new Promise(() => {});
+    if (wish === "quit") {
+      quit();
+      // He wants to hear when it is gone, and then he does.
+      await new Promise(() => {});
+    } else {
+      isPanelOpen = true;
+      await hosts.grant(wish);
+    }
   }
   function quit(): void {
     if (stopping) return;
@@ -122,18 +128,23 @@ async function openTarvel({ port, data, at, track, headless }: Arguments, quit: 
     programFolder: PROGRAM_FOLDER,
     dataFolder: data,
     panelToken: watched?.panelToken,
-    opensPanel: watched?.opensPanel,
+    opensPanel: isPanelOpen,
     quit,
-    onPanel: (isPanelOpen) => tellWatcher({ isPanelOpen }),
+    onPanel: notePanel,
     version,
     releases,
     log,
   });
   console.log(`Tarvel's control panel: ${host.panelAddress}`);
   // A panel in the browser finds the host again by itself.
-  if (!headless && !windows.areAvailable && watched?.opensPanel !== false) {
+  if (!headless && !windows.areAvailable && isPanelOpen) {
     openInBrowser(host.panelAddress);
-    tellWatcher({ isPanelOpen: false });
+    notePanel(false);
   }
   return host;
+}
+
+function notePanel(isOpen: boolean): void {
+  isPanelOpen = isOpen;
+  tellWatcher({ isPanelOpen });
 }
