@@ -1011,6 +1011,28 @@ describe("asking for a graphic", () => {
   });
 });
 
+test("over a replay that its region doesn't follow, a card is over, or waits if it was hardly seen", () => {
+  let isReplay = false;
+  const replay = (isOn: boolean) => () => {
+    isReplay = isOn;
+  };
+  const story: Story = [
+    [1, "corner"],
+    [2, replay(true)],
+    [14, replay(false)],
+    [18, replay(true)],
+    [20, replay(false)],
+  ];
+  const expected: Moments = [
+    [1.5, "right", "open corner by hand"],
+    [3, "right", "open"],
+    [15, "right", "open corner by hand"],
+    [19, "right", "open"],
+    [21, "right", "open"],
+  ];
+  expect(play({ ...house(), isAhead: () => isReplay }, story, expected)).toEqual(expected);
+});
+
 describe("regions that follow the replay", () => {
   const follow = (...regions: Region[]): [number, Happening] => [
     1,
