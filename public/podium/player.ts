@@ -7,7 +7,6 @@ import type { PodiumDriver } from "../broadcast/podium-sequence/ceremony";
 import { createPodiumTag, type PodiumTag } from "../broadcast/podium-tag";
 import { type AnthemTrack, loadAnthemCatalog, resolveAnthem } from "../js/anthem-catalog";
 import { PodiumAnthemAudio } from "../js/podium-anthem-audio";
-import { withLightEdge } from "../js/scene/light-edge";
 import { Film } from "./film";
 import { flagsFor } from "./flags";
 import type { FilmPlan, PictureSize, PlayerMessage, StateMessage } from "./messages";
@@ -177,7 +176,7 @@ async function loadLogo(address: string | undefined): Promise<ImageBitmap | unde
     const picture = new Image();
     picture.src = address;
     await picture.decode();
-    return await createImageBitmap(withLightEdge(picture, picture.naturalWidth, picture.naturalHeight));
+    return await createImageBitmap(picture);
   } catch {
     console.warn(`[podium] Goes on without ${address}: it can't be painted.`);
     return undefined;

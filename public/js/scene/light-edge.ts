@@ -11,7 +11,8 @@ const EDGE_COLOR = "#d4d3d8";
 /** From 0 to 255: as dark as our panels, and light enough to stand out from them. */
 const [DARK, LIGHT] = [60, 105];
 
-export function withLightEdge(logo: CanvasImageSource, width: number, height: number): HTMLCanvasElement {
+export function withLightEdge(logo: ImageBitmap): HTMLCanvasElement {
+  const { width, height } = logo;
   const scale = Math.min(1, LARGEST / Math.max(width, height));
   const [across, down] = [width * scale, height * scale];
   const edge = Math.ceil(EDGE * Math.max(across, down));
