@@ -1011,6 +1011,15 @@ describe("asking for a graphic", () => {
   });
 });
 
+test("of two cards that wait in one region, the one that was called up last comes", () => {
+  const asked: RegionItem[] = ["championship", "last4laps", "penalty", "livepoints"];
+  const { waiting } = asked.reduce(
+    (regions, item) => showNow(regions, item, house(), SECOND).regions,
+    withTables(house()),
+  );
+  expect(waiting.map(({ item }) => item)).toEqual(["penalty", "livepoints"]);
+});
+
 test("over a replay that its region doesn't follow, a card is over, or waits if it was hardly seen", () => {
   let isReplay = false;
   const replay = (isOn: boolean) => () => {
