@@ -8,7 +8,12 @@ interface FilmState {
   ready: boolean;
   elapsedMs?: number;
   model: { seriesName: string; country: string; schedule: unknown[] };
-  scene: { phase: string; calendarRegions: number; tyres: { tyres: { name: string }[] } | null } | null;
+  scene: {
+    phase: string;
+    calendarRegions: number;
+    hasCircuit: boolean;
+    tyres: { tyres: { name: string }[] } | null;
+  } | null;
 }
 
 test("the operator hears that a page can't draw the film", async () => {
@@ -54,6 +59,7 @@ test("the film has the picture from its first moment to its last, and then leave
   expect(model).toMatchObject({ seriesName: "Simulated Season", country: "Portugal" });
   expect(model.schedule.length).toBeGreaterThan(5);
   expect(scene?.calendarRegions).toBeGreaterThan(1);
+  expect(scene?.hasCircuit).toBe(true);
   expect(scene?.tyres?.tyres.map(({ name }) => name)).toEqual(["SOFT", "MEDIUM", "HARD"]);
 
   await frame.evaluate("__introPreview({ elapsedMs: 53_000 })");

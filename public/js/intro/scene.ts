@@ -71,6 +71,12 @@ export class IntroScene {
     return this.showcase?.hasTyres ? this.showcase : null;
   }
 
+  /** Otherwise a flat card stands in for its part. */
+  private get hasCircuit(): boolean {
+    const circuit = this.composition?.parts[2] as Partial<CircuitScene> | undefined;
+    return Boolean(circuit?.data);
+  }
+
   get model(): IntroModel | undefined {
     return this.composition?.model;
   }
@@ -86,7 +92,11 @@ export class IntroScene {
     this.modelKey = key;
     const own = ++this.revision;
     try {
-      return await this.bringInLine(session, flag, sky, () => !this.disposed && own === this.revision);
+      const isCurrent = () => !this.disposed && own === this.revision;
+      const isDone = await this.bringInLine(session, flag, sky, isCurrent);
+      // A file that didn't arrive may do so for the next film.
+      if (isDone && !this.hasCircuit) this.modelKey = this.presentationKey = "";
+      return isDone;
     } catch (error) {
       if (own === this.revision) this.modelKey = "";
       throw error;
@@ -306,6 +316,7 @@ export class IntroScene {
       calendarRegions: globe?.regions.filter(({ places }) => places.length > 0).length ?? 0,
       calendarVisible: globeVisible && (globe?.panels.some(({ mesh }) => mesh.visible) ?? false),
       trackReady,
+      hasCircuit: this.hasCircuit,
       trackVisible: isSequence && index === 2 && trackReady,
       contextLost: this.contextLost,
       renderCalls: render?.calls ?? 0,
