@@ -216,6 +216,16 @@ test.each<[string, KnownSession, Hole?]>([
     },
     { from: 110, until: 150 },
   ],
+  [
+    "the host comes back just before the winner, behind whom somebody has come home",
+    {
+      type: "Race",
+      seconds: 40,
+      hasEarlyFlag: true,
+      cars: grid({}, { lapTimes: [29], stop: { lap: 1, seconds: 11 } }),
+    },
+    { from: 6, until: 46 },
+  ],
 ])("%s", (_, session, hole) => {
   expect(objections(session, hole)).toEqual([]);
 });

@@ -135,7 +135,9 @@ function unseenVictory({ timeIsUpAt }: ChequeredFlag, order: readonly Car[], fra
     const beyond = Math.max(beyondAll, lapsSince(timeIsUpAt, car));
     const laps = wholeLaps - Math.max(0, beyond);
     const at = beyond < 0 ? Number.NaN : crossedLineAt - beyond * lapTimeOf(car);
-    if (laps > most || (laps === most && !(at >= first))) [most, first] = [laps, at];
+    // Of those with as many laps, whoever is still on his next one has been ahead at the line.
+    const isBehind = laps < most || (laps === most && (Number.isNaN(first) || at >= first));
+    if (!isBehind) [most, first] = [laps, at];
   }
   return first;
 }
