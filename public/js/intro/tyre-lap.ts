@@ -23,7 +23,7 @@ export interface LapOfLight {
 
 const DEPTH = 5;
 /** In halves of the picture's height. */
-const ROOM = { width: 2.7, height: 1.06, middle: 0.37 };
+const ROOM = { width: 2.7, height: 1.06, middle: 0.42 };
 
 type Outline = readonly (readonly number[])[];
 
