@@ -97,6 +97,8 @@ export interface PositionsMeta {
    * out, and then the leader may still have most of a lap to drive. Outside a race: the time is up.
    */
   isCheckered: boolean;
+  /** Session time, missing before. Outside a race no lap counts that began later. */
+  timeIsUpAt?: number;
   sessionFlags: number;
   camCarIdx: number;
   /**

@@ -101,8 +101,8 @@ function shareOfLap({ entrant, progress }: Car, frame: Telemetry): number {
 
 const GONE_AFTER_S = 2;
 
-function ifKnown(count: number): number | undefined {
-  return Number.isNaN(count) ? undefined : count;
+function ifKnown(value: number): number | undefined {
+  return Number.isNaN(value) ? undefined : value;
 }
 
 function pitStatusOf(car: Car, now: number): PitStatus {
@@ -139,6 +139,7 @@ function metaOf(session: TimedSession, positions: readonly Position[]): Position
     raceOver: isOverForAll(frame),
     showGaps: session.showGaps,
     isCheckered: isFlagOut(session),
+    timeIsUpAt: ifKnown(session.flag.dueAt),
     sessionFlags: frame.SessionFlags,
     camCarIdx: frame.CamCarIdx,
     watchedSince: session.watchedSince,

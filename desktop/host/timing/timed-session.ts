@@ -6,7 +6,13 @@ import { LONGEST_STEP_S, SESSION_STATES, type Telemetry } from "../../../contrac
 import { SECTOR_BOUNDS } from "../../../public/js/sector-bounds";
 import { type Car, createCar, type SessionMoment } from "./car";
 import { followCar, takeUpResult } from "./car-steps";
-import { type ChequeredFlag, createChequeredFlag, followChequeredFlag, isFlagOut } from "./chequered-flag";
+import {
+  type ChequeredFlag,
+  createChequeredFlag,
+  followChequeredFlag,
+  followClock,
+  isFlagOut,
+} from "./chequered-flag";
 import { type Roster, readRoster } from "./roster";
 import {
   applyOfficialResult,
@@ -107,6 +113,7 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
   session.sectors.step(frame, order);
 
   if (!isRace) {
+    followClock(session);
     sortByBestLap(session);
     session.showGaps = true;
     return;

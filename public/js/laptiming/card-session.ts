@@ -250,12 +250,12 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
   if (sectorData?.model === SECTOR_MODEL) applySectorData(session, sectorData);
 }
 
-/** Race control may also end a session early. */
+/** Race control may also end a session early, and a page may be opened after that. */
 function timeIsUp(meta: PositionsMeta, known: number): number {
-  const { mode, isCheckered, sessionTime, sessionTimeRemain } = meta;
+  const { mode, isCheckered, sessionTime, sessionTimeRemain, timeIsUpAt = sessionTime } = meta;
   if (mode === "RACE") return Number.POSITIVE_INFINITY;
   return isCheckered || sessionTimeRemain <= 0
-    ? Math.min(known, sessionTime)
+    ? Math.min(known, timeIsUpAt)
     : sessionTime + sessionTimeRemain;
 }
 

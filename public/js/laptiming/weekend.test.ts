@@ -129,22 +129,28 @@ test("after a replay each clock tells of the lap under way, and the cards come b
   expect(cardsSeen).toBeGreaterThan(1000);
 });
 
-test("once the time is up, a lap that doesn't count any more has no card", () => {
-  const timeIsUpAt = weekendOf(30).timetable[QUALIFYING]!.seconds;
-  const late = new Set<string>();
-  const onAir = new Set<number>();
-  followCards(
-    QUALIFYING,
-    timeIsUpAt + 130,
-    ({ session, row, time }) => {
-      for (const carIdx of time > timeIsUpAt ? row.activeCards : []) {
-        onAir.add(carIdx);
-        const { phase, lapStart } = session.laps.carState.get(carIdx)!;
-        if (phase === "timing" && lapStart > timeIsUpAt) late.add(`car ${carIdx} at ${time.toFixed(1)}`);
-      }
-    },
-    { openedAtS: 600 },
-  );
-  expect([...late]).toEqual([]);
-  expect(onAir.size).toBeGreaterThan(5);
-});
+test.each([
+  ["before that", -120, 5],
+  ["by then", 20, 1],
+])(
+  "once the time is up, a lap that doesn't count any more has no card, on a page opened %s",
+  (_, openedInS, most) => {
+    const timeIsUpAt = weekendOf(30).timetable[QUALIFYING]!.seconds;
+    const late = new Set<string>();
+    const onAir = new Set<number>();
+    followCards(
+      QUALIFYING,
+      timeIsUpAt + 130,
+      ({ session, row, time }) => {
+        for (const carIdx of time > timeIsUpAt ? row.activeCards : []) {
+          onAir.add(carIdx);
+          const { phase, lapStart } = session.laps.carState.get(carIdx)!;
+          if (phase === "timing" && lapStart > timeIsUpAt) late.add(`car ${carIdx} at ${time.toFixed(1)}`);
+        }
+      },
+      { openedAtS: timeIsUpAt + openedInS },
+    );
+    expect([...late]).toEqual([]);
+    expect(onAir.size).toBeGreaterThan(most);
+  },
+);
