@@ -1,6 +1,6 @@
 // Everything here is dark, and many leagues have a logo with black letters. Those get a light edge, and all others stay as they are.
 
-type Picture = HTMLImageElement | HTMLCanvasElement;
+type Picture = HTMLImageElement | HTMLCanvasElement | ImageBitmap;
 
 /** Pixels that are looked at on each side. */
 const SAMPLES = 96;
@@ -11,9 +11,8 @@ const MISSED = 0.12;
 const OWN_GROUND = 0.96;
 
 export function isLostOnDark(picture: Picture): boolean {
-  const sample = document.createElement("canvas");
-  [sample.width, sample.height] = [SAMPLES, SAMPLES];
-  const pen = sample.getContext("2d", { willReadFrequently: true })!;
+  // Films are drawn where there is no document.
+  const pen = new OffscreenCanvas(SAMPLES, SAMPLES).getContext("2d", { willReadFrequently: true })!;
   pen.drawImage(picture, 0, 0, SAMPLES, SAMPLES);
   return hasDarkShapes(pen.getImageData(0, 0, SAMPLES, SAMPLES).data);
 }
