@@ -84,6 +84,7 @@ export function drawScenery(
       ...lettering.map(({ x, y, widthM, heightM }) => ({ x, y, radiusM: Math.max(widthM, heightM) / 2 })),
     ],
     built: discsIn(shape, circuit.around, ({ group }) => group === "building"),
+    stands: discsIn(shape, circuit.around, ({ group }) => group === "stand"),
     runOffs: isStreet ? [] : corners.map((corner) => runOff(shape, corner, halfM, hasGravel ? GRAVEL_M : 0)),
     lakes: circuit.around
       .filter(({ group, widthM }) => group === "water" && !widthM)

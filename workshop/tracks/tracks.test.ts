@@ -201,7 +201,8 @@ describe.each(circuits)("%s as served", (_, circuit) => {
     const walls = outlines(buildings).flatMap((wall) =>
       Array.from({ length: 16 }, (_, i) => wall.pointAt(i / 16)),
     );
-    expect(walls.length).toBeGreaterThan(100);
+    // The shortest dirt ovals have room for six.
+    expect(walls.length).toBeGreaterThanOrEqual(6 * 16);
     // It leaves and joins the track within 60 m.
     const onTrack = pitMarks
       .slice(8, -8)
