@@ -58,12 +58,15 @@ type RegionInSource = Pick<SourceLayout, "width" | "height" | "sourceWidth" | "s
  * How large a region is drawn at 100 %. On a canvas of any size it has the same share of the picture; in a source of its own, cut to
  * the region, it has its full size.
  */
-export function shareOfCanvas({ width, height, sourceWidth, sourceHeight }: RegionInSource): number {
+export function shareOfCanvas(source: RegionInSource): number {
+  return isCanvas(source) ? Math.min(source.sourceWidth, source.sourceHeight) / DESIGN_LINES : 1;
+}
+
+export function isCanvas({ width, height, sourceWidth, sourceHeight }: RegionInSource): boolean {
   const isOwn = sourceWidth <= 1.25 * width && sourceHeight <= 1.25 * height;
   const aspect = sourceWidth / sourceHeight;
   // From an upright telephone to three monitors side by side.
-  const isCanvas = !isOwn && aspect > 0.5 && aspect < 3.6;
-  return isCanvas ? Math.min(sourceWidth, sourceHeight) / DESIGN_LINES : 1;
+  return !isOwn && aspect > 0.5 && aspect < 3.6;
 }
 
 const numberOr = (value: unknown, fallback: number) =>

@@ -1,5 +1,6 @@
 // A region's page is opened twice over: the outer page holds one frame for each of the region's graphics, and the same
 // page opened with `item` in its address is such a frame. Graphics can so hide, dim and style their own page.
+import { DEFAULT_REGION_POSITIONS } from "../../../contract/configuration";
 import type { RegionConfigEntry, RegionStateRecord } from "../../../contract/feed";
 import {
   REGION_SIZES,
@@ -7,7 +8,7 @@ import {
   type RegionClientName,
   SELF_DIMMING_CLIENTS,
 } from "../../../contract/regions";
-import { type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
+import { isCanvas, type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
 import { connectWS } from "../ws-client";
 import type { Graphic, GraphicTable } from "./graphics";
 import { handColoursTo } from "./look";
@@ -162,16 +163,25 @@ function tellShowing(frame: GraphicFrame, status: unknown): void {
 function placeOf(region: Region, config: RegionConfigEntry | undefined): SourceRect {
   const { width, height } = config ?? REGION_SIZES[region];
   const source = { width, height, sourceWidth: innerWidth, sourceHeight: innerHeight };
+  const first = DEFAULT_REGION_POSITIONS[region];
+  const { alignX, alignY } = config ?? first;
   const rect = sourceRect({
     ...source,
     // The tower takes the rows that fit, and needs room for its width alone.
     contentHeight: region === "left" ? 1 : height,
     scale: fullSize(region, source) * ((config?.scale ?? 100) / 100),
-    alignX: ALIGNMENT[config?.alignX ?? "left"],
-    alignY: ALIGNMENT[config?.alignY ?? "top"],
+    alignX: ALIGNMENT[alignX],
+    alignY: ALIGNMENT[alignY],
   });
   // At half the size, twice as many.
-  return region === "left" ? { ...rect, top: 0, height: innerHeight / rect.scale } : rect;
+  if (region === "left") return { ...rect, top: 0, height: innerHeight / rect.scale };
+  if (!isCanvas(source) || alignX !== first.alignX || alignY !== first.alignY) return rect;
+  // Not every region has a corner to itself: some begin beside another.
+  return {
+    ...rect,
+    left: Math.max(0, first.x * innerWidth - ALIGNMENT[alignX] * rect.renderedWidth),
+    top: Math.max(0, first.y * innerHeight - ALIGNMENT[alignY] * rect.renderedHeight),
+  };
 }
 
 function fullSize(region: Region, source: Parameters<typeof shareOfCanvas>[0]): number {
