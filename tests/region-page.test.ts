@@ -24,7 +24,7 @@ const graphic = (client) => ({
     window.feed = connectWS({ client });
   },
 });
-const clients = ["tower", "standings", "information", "nametag", "poleposition", "laptiming"];
+const clients = ["tower", "standings", "information", "nametag", "poleposition", "laptiming", "trackmap3d"];
 startRegionPage(Object.fromEntries(clients.map((client) => [client, graphic(client)])));`;
 
 servePages({ "/js/region-app.js": { stdin: { contents: GRAPHICS, resolveDir: root } } });
@@ -132,6 +132,18 @@ test("a region has the same share of any canvas, dims each graphic once and leav
   const besideIt = [1000, 500] as const;
   const outsideRegion = [100, 100] as const;
   expect(await alphaAt(page, [onGraphic, besideIt, outsideRegion])).toEqual([255, 0, 0]);
+});
+
+test("the 3D map lies beside the flat one on a canvas until the operator aligns it otherwise", async () => {
+  const host = await startPageHost();
+  host.show(regionState({ trackmap3d: ["trackmap3d"] }));
+  const size = { width: 235, height: 720 };
+  host.configure(regionConfig({ ...size, alignX: "right", alignY: "top" }));
+  const page = await host.open("/trackmap3d.html", { width: 1920, height: 1080 });
+  const map = page.locator("iframe[title=trackmap3d]");
+  await eventually(async () => expect(await map.boundingBox()).toMatchObject({ x: 1205, ...size }));
+  host.configure(regionConfig({ ...size, alignX: "left", alignY: "top" }));
+  await eventually(async () => expect(await map.boundingBox()).toEqual({ x: 0, y: 0, ...size }));
 });
 
 test("pages outlive the host: hidden while it is away, back without a reload", async () => {
