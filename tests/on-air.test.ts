@@ -23,6 +23,7 @@ const happeningWith = (graphic: fc.Arbitrary<Graphic>) =>
     { weight: 2, arbitrary: fc.tuple(is("rest", "stop")) },
     { weight: 2, arbitrary: fc.tuple(is("hide", "open", "close", "switchOutput"), graphic, target) },
     fc.tuple(is("pin", "moveUp"), graphic),
+    { weight: 2, arbitrary: fc.tuple(is("reload"), graphic) },
     fc.tuple(is("follow"), sequence, graphic),
     fc.tuple(is("letOthersStay"), sequence),
     fc.tuple(is("linger"), is("championship", "raceresults")),

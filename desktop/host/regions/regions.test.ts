@@ -284,6 +284,21 @@ describe("name tag and lap cards want the bottom of the picture", () => {
       ],
     ],
     [
+      "a tag whose page takes its time to reload keeps the region for it",
+      [],
+      [
+        [1, says("laptiming", true)],
+        [2, "nametag"],
+        [2.1, says("nametag", true)],
+        [3, { kind: "pageClosed", page: pageOf("nametag", "obs") }],
+        [5.5, opens("nametag")],
+      ],
+      [
+        [5.8, "open nametag by hand"],
+        [8.8, "open laptiming"],
+      ],
+    ],
+    [
       "the graphic called up last wins",
       [],
       [

@@ -60,7 +60,7 @@ export interface Showing {
   isPreparing: boolean;
   /** Where the picture is there, and other graphics have to leave. */
   readyOn: readonly Target[];
-  /** A film had a page on screen with its picture. */
+  /** A page had it on screen; of a film, with its picture. */
   wasSeen?: boolean;
   /** Where a sequence has taken the picture from it, or its own pages have failed. */
   endedOn: readonly Target[];
