@@ -1,5 +1,6 @@
 // Which corner a car is in. Places on the lap are shares of it: 0 at the line, growing in the driving direction, and
 // 1 is 0 again.
+import { type Telemetry, TRACK_SURFACES } from "../../contract/telemetry";
 import type { TrackRecord } from "../../contract/track";
 import { linePathPct, runsAgainstPath, wrapLap } from "./common/track-outline";
 
@@ -54,6 +55,16 @@ export function buildCornerZones(
     const halfSpan = Math.min(MAX_HALF_SPAN, Math.max(MIN_HALF_SPAN, SPAN_OF_SPACING * spacing));
     return { ...place, halfSpan };
   });
+}
+
+/** Null for a car that is in the pits, or nowhere. */
+export function placeOnTrack(
+  { CarIdxLapDistPct, CarIdxTrackSurface, CarIdxOnPitRoad }: Partial<Telemetry>,
+  carIdx: number,
+): number | null {
+  const lapPct = CarIdxLapDistPct?.[carIdx] ?? -1;
+  const isInWorld = CarIdxTrackSurface?.[carIdx] !== TRACK_SURFACES.NotInWorld;
+  return lapPct >= 0 && isInWorld && !CarIdxOnPitRoad?.[carIdx] ? lapPct : null;
 }
 
 /** `currentLabel` is the corner shown now: its zone is wider by `hysteresis`, so that the name doesn't flicker. */

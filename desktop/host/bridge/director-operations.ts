@@ -3,7 +3,6 @@
 import { isObject } from "../../../public/js/common/is-object";
 import { changeSection } from "../configuration/changes";
 import { refuse } from "../refusal";
-import { readOutline } from "../server/tracks";
 import type { Operations } from "./bridge";
 import type { OperationParts } from "./operations";
 
@@ -42,9 +41,8 @@ export function createDirectorOperations({
       return { ok: true, auto: auto.state };
     },
     async directorTrack(trackId) {
-      const file = await tracks.find(`/api/trackmap/${Number(trackId)}`);
-      if (!file) return refuse("director.noTrack");
-      return { ok: true, track: await readOutline(file.path) };
+      const track = await tracks.read(Number(trackId));
+      return track ? { ok: true, track } : refuse("director.noTrack");
     },
     setDirectorPlayback: (isOn) => set({ playback: isOn }),
     setDirectorCameraMix: (mix) => set({ cameraMix: mix }),

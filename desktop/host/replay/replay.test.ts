@@ -5,6 +5,7 @@ import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { NameTagPresentation } from "../../../public/js/nametag/presentation";
+import { SQUARE_CIRCUIT } from "../../../tests/support/square-circuit";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend } from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";
@@ -22,7 +23,7 @@ const playback = new Map<Region, number | undefined>();
 beforeEach(() => {
   vi.useFakeTimers();
   simulator = createSimulatedWeekend({ at: "race+600", clock: () => Date.now() });
-  replay = createReplay();
+  replay = createReplay(undefined, undefined, async () => SQUARE_CIRCUIT);
   playback.clear();
   sent = [];
   const timing = createTiming();
@@ -251,5 +252,16 @@ test("the corner of then is told only while the same car is on camera", () => {
   };
   expect(cornerSeenFrom("07")).toMatchObject({ currentLabel: "4" });
   expect(cornerSeenFrom("3")).toBeUndefined();
-  expect(replay.shown.has("corner")).toBe(true);
+});
+
+test("a corner that no page has noted is on air while the car on camera drives through one", async () => {
+  await vi.advanceTimersByTimeAsync(20_000);
+  playback.set("right", undefined);
+  seek(600);
+  const phases = new Set<string>();
+  for (let halfSeconds = 0; halfSeconds < 80; halfSeconds++) {
+    vi.advanceTimersByTime(500);
+    phases.add((replay.shown.get("corner") as { phase: string }).phase);
+  }
+  expect([...phases].sort()).toEqual(["hidden", "stable"]);
 });

@@ -21,6 +21,7 @@ import { withOneClass } from "../feed/telemetry-changes";
 import { playbackClock } from "../simulator/tape";
 import { limitToClass } from "../timing/class-order";
 import { type Moment, ROW_LAYOUT, VALUES_OF_NOW } from "./columns";
+import { createCornerWatch, type ReadTrack } from "./corner";
 import { createDocuments } from "./documents";
 import { createNameTagMemory } from "./name-tag";
 import { createPresentations } from "./presentations";
@@ -106,9 +107,6 @@ const REPEAT_MS = 1000;
 /** The order is by far the longest message, and changes little. Live pages get no more of them. */
 const ORDER_EVERY_RACE_S = 0.185;
 
-/** In the state of a corner that stands: its page says nothing of what it finds in a replay, and would have no place. */
-const FOUND_BY_ITS_PAGE = Object.freeze({ phase: "stable" });
-
 /** Of a session that is over only what happened in it still counts. */
 const EARLIER_SESSIONS_EVERY_S = 1;
 /** Order, stops, tyres and best laps are right at this pace too, and whoever winds a tape wants to see it at once. */
@@ -125,11 +123,13 @@ export type CardsOf = (
 export function createReplay(
   cardsOf: CardsOf = () => [],
   nameTagMs = () => CONFIG_FIELDS.nametag.showDuration.default * 1000,
+  readTrack: ReadTrack = async () => undefined,
 ): Replay {
   const timeline = createTimeline();
   const presentations = createPresentations();
   const documents = createDocuments();
   const nameTagAt = createNameTagMemory(timeline, nameTagMs);
+  const corner = createCornerWatch(readTrack);
   const stores = [timeline, presentations, documents];
   let live: Telemetry | undefined;
   let isBlank = false;
@@ -178,7 +178,7 @@ export function createReplay(
     session: SessionInfoRecord,
     clock: PlaybackClock,
   ): ReplayMessage[] {
-    if (region === REGION_CLIENTS.corner.region) shown.set("corner", FOUND_BY_ITS_PAGE);
+    if (region === REGION_CLIENTS.corner.region) shown.set("corner", corner.at(seen.telemetry));
     for (const [overlay, state] of Object.entries(states)) {
       shown.set(REGION_CLIENTS[overlay as RegionClientName].overlay, state);
     }
@@ -204,6 +204,7 @@ export function createReplay(
     fill(telemetry, order, session) {
       timeline.record(telemetry, order);
       documents.keep(session, telemetry.SessionNum, telemetry.SessionTime);
+      corner.follow(session);
     },
 
     forget(sessionNum) {

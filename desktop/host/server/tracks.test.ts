@@ -15,12 +15,8 @@ let told: (HostMessage | null)[];
 beforeEach(() => {
   dataFolder = mkdtempSync(join(tmpdir(), "tarvel-tracks-"));
   [logged, told] = [[], []];
-  tracks = createTracks({
-    programFolder,
-    dataFolder,
-    log: (line) => logged.push(line),
-    onMapProblem: (problem) => told.push(problem),
-  });
+  tracks = createTracks({ programFolder, dataFolder, log: (line) => logged.push(line) });
+  tracks.onMapProblem((problem) => told.push(problem));
 });
 afterEach(() => rmSync(dataFolder, { recursive: true, force: true }));
 

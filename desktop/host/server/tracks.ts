@@ -15,8 +15,11 @@ const DRAWING = /^\/data\/track-scenery\/(\d{1,9})\/([a-z-]+\.svg)$/;
 export interface Tracks {
   isTrackAddress(address: string): boolean;
   find(address: string): Promise<FoundFile | undefined>;
+  /** As the maps draw it; undefined where they stay empty. */
+  read(trackId: number): Promise<TrackRecord | undefined>;
   /** Why the maps stay empty, if they do. */
   readonly mapProblem: HostMessage | null;
+  onMapProblem(listener: (problem: HostMessage | null) => void): void;
   /** Looks again whether the maps can show the session's circuit. */
   follow(record: SessionInfoRecord): Promise<void>;
 }
@@ -25,7 +28,6 @@ export interface TrackParts {
   programFolder: string;
   dataFolder: string;
   log(line: string): void;
-  onMapProblem(problem: HostMessage | null): void;
 }
 
 /** Some editors begin an operator's file with a mark that JSON doesn't know. */
@@ -33,10 +35,11 @@ export async function readOutline(file: string): Promise<TrackRecord> {
   return JSON.parse(new TextDecoder().decode(await readFile(file)));
 }
 
-export function createTracks({ programFolder, dataFolder, log, onMapProblem }: TrackParts): Tracks {
+export function createTracks({ programFolder, dataFolder, log }: TrackParts): Tracks {
   const ours = join(programFolder, "public", "data");
   const operators = join(dataFolder, "tracks");
   let mapProblem: HostMessage | null = null;
+  const listeners: ((problem: HostMessage | null) => void)[] = [];
 
   const ownOutline = (id: number) => findFile(operators, `${id}.json`);
   const outline = async (id: number) =>
@@ -62,14 +65,19 @@ export function createTracks({ programFolder, dataFolder, log, onMapProblem }: T
       if (await ownOutline(Number(place))) return findFile(operators, `${Number(place)}/${layer}`);
       return findFile(ours, `track-scenery/${circuitOf(Number(place))}/${layer}`);
     },
+    async read(trackId) {
+      const file = await outline(trackId);
+      return file && readOutline(file.path);
+    },
     get mapProblem() {
       return mapProblem;
     },
+    onMapProblem: (listener) => void listeners.push(listener),
     async follow(record) {
       const problem = await problemOf(record);
       if (JSON.stringify(problem) === JSON.stringify(mapProblem)) return;
       mapProblem = problem;
-      onMapProblem(problem);
+      for (const listener of listeners) listener(problem);
       const { id, name, file } = problem?.params ?? {};
       if (file) log(`The maps stay empty: there is no outline in ${file}.`);
       else if (id) log(`The maps stay empty: there is no outline of track ${id}, ${name}.`);

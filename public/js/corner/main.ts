@@ -1,10 +1,15 @@
 // The corner that the car on camera drives through.
 
 import type { HostMessages } from "../../../contract/feed";
-import { TRACK_SURFACES } from "../../../contract/telemetry";
 import { dim, leanOn, openGraphic } from "../common/graphic-page";
 import type { Race } from "../common/race-source";
-import { buildCornerZones, type CornerZone, findActiveCorner, findIncidentCorner } from "../corner-logic";
+import {
+  buildCornerZones,
+  type CornerZone,
+  findActiveCorner,
+  findIncidentCorner,
+  placeOnTrack,
+} from "../corner-logic";
 import {
   advanceCornerPresentation,
   CORNER_ENTER_PHASE_MS,
@@ -98,13 +103,10 @@ function takePreview({ active = true, label, durationMs = 0 }: HostMessages["Cor
 
 function labelOnCamera({ frame, positions }: Race): string | null {
   if (preview?.label) return preview.label;
-  const carIdx = frame.CamCarIdx ?? positions?.meta.camCarIdx ?? -1;
-  const lapPct = frame.CarIdxLapDistPct?.[carIdx] ?? -1;
-  const isInWorld = frame.CarIdxTrackSurface?.[carIdx] !== TRACK_SURFACES.NotInWorld;
-  const isOnTrack = lapPct >= 0 && isInWorld && !frame.CarIdxOnPitRoad?.[carIdx];
-  if (preview) return (isOnTrack && findIncidentCorner(zones, lapPct)?.label) || SAMPLE_LABEL;
+  const lapPct = placeOnTrack(frame, frame.CamCarIdx ?? positions?.meta.camCarIdx ?? -1);
+  if (preview) return findIncidentCorner(zones, lapPct)?.label || SAMPLE_LABEL;
   const shown = replayed ? replayed.from.currentLabel : state.currentLabel;
-  return isOnTrack ? (findActiveCorner(zones, lapPct, shown)?.label ?? null) : null;
+  return findActiveCorner(zones, lapPct, shown)?.label ?? null;
 }
 
 /** A circuit that could not be loaded is asked for again with the next session document. */
