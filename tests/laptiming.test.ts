@@ -3,7 +3,7 @@ import { afterEach, expect, test } from "vitest";
 import type { HighlightSnapshot, HostMessages, RegionStateRecord } from "../contract/feed";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator } from "../desktop/host/simulator/simulator";
-import { captureLapTimingPresentation } from "../public/js/laptiming/presentation";
+import { captureLapTimingPresentation } from "../public/js/laptiming/checkpoint";
 import { type OpenedPage, openBridge, openFeed, openPage } from "./support/host";
 import { type FollowedCards, followCards } from "./support/lap-cards";
 import { startOwnHost } from "./support/own-host";

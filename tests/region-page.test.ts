@@ -14,7 +14,7 @@ import { openSource } from "./support/source";
 // Graphics that only say who they are, and keep what the region page tells them.
 const GRAPHICS = `
 import { connectWS } from "./public/js/ws-client";
-import { startRegionPage } from "./public/js/common/region-page";
+import { startRegionPage } from "./public/js/region/region-page";
 const graphic = (client) => ({
   markup: '<p style="margin: 0; width: 100px; height: 50px; background: #f01206">' + client + "</p>",
   styles: [],

@@ -3,8 +3,6 @@
 
 import type { IntroShow } from "../../contract/feed";
 import { SESSION_STATES } from "../../contract/telemetry";
-import { openGraphic } from "./common/graphic-page";
-import type { Race } from "./common/race-source";
 import { elapsedOf, FilmClock } from "./intro/film-clock";
 import { createFramePacing } from "./intro/frame-pacing";
 import { createIntroMusic, stepTowardsMusic } from "./intro/music";
@@ -15,6 +13,8 @@ import { buildIntroSessionModel, type IntroSessionModel } from "./intro/session-
 import { cleanText, openStage } from "./intro/stage";
 import { type IntroFrame, introFrame, introTimeline } from "./intro/timeline";
 import { overcastOf, type Sky } from "./intro/tyre-place";
+import { openGraphic } from "./page/graphic-page";
+import type { Race } from "./page/race-source";
 import { type MaybeClock, normalizePlaybackClock } from "./playback-clock";
 import { clamp } from "./scene/numbers";
 import { hurry } from "./scene/slices";

@@ -3,7 +3,7 @@
 
 import type { PodiumShow } from "../../contract/feed";
 import type { PlayerMessage, StateMessage } from "../podium/messages";
-import type { RegionVisibility } from "./common/region-page";
+import type { RegionVisibility } from "./page/graphic";
 import { connectWS } from "./ws-client";
 
 const PLAYER = "/podium/player.html";

@@ -1,4 +1,4 @@
-import { GRAPHIC_PAGES } from "./common/graphics";
-import { startRegionPage } from "./common/region-page";
+import { GRAPHIC_PAGES } from "./region/graphics";
+import { startRegionPage } from "./region/region-page";
 
 startRegionPage(GRAPHIC_PAGES);

@@ -5,12 +5,13 @@ import type { StandingsDriver } from "../../contract/feed";
 import { initialOf, namesOnCard } from "./common/drivers";
 import { keepReadable } from "./common/logo-on-dark";
 import { createScore } from "./common/score";
-import type { DrawnMoment } from "./common/showing";
 import { fitToWidth, surnameForms, textWidth, writeFitted } from "./common/text-fit";
 import { flagPicture } from "./driver-flag";
 import { marqueFontText, splitDriverName } from "./driver-format";
 import { driveMotionBackground } from "./motion-background";
+import type { DrawnMoment } from "./page/showing";
 import { layExit, layMotions } from "./standings/motions";
+import type { StageParts } from "./standings/stage";
 import { createStandingsDots } from "./standings-dots";
 import { EXIT_MS, type StandingsTimes, standingsPageAt, standingsTimes } from "./standings-timeline";
 
@@ -48,12 +49,6 @@ export interface StandingsView {
 export interface StandingsRow extends StandingsDriver {
   row: readonly { className: string; text: string; fontSize?: string }[];
 }
-
-export type StagePart =
-  | ("stripeTop" | "stripeBottom" | "cardTitle" | "winnerCard" | "scene" | "podium" | "table" | "series")
-  | ("scope" | "header" | "bar" | "title" | "featuredTitle" | "classification" | "hud" | "number" | "car")
-  | ("leader" | "dots");
-export type StageParts = Record<StagePart, HTMLElement>;
 
 export interface StandingsScreen {
   /** All of it is laid out at once; nothing shows yet. */

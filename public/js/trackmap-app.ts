@@ -1,11 +1,11 @@
 // The track map's page: hears where the cars are, live or replayed, and draws them on their circuit.
 import type { HostMessages } from "../../contract/feed";
 import { type DriverList, readDrivers } from "./common/drivers";
-import { dim, openGraphic } from "./common/graphic-page";
 import { changedSettings, defaultSettings } from "./common/graphic-settings";
-import type { Race } from "./common/race-source";
-import type { RegionVisibility } from "./common/region-page";
 import { driverAccentColor } from "./driver-format";
+import type { RegionVisibility } from "./page/graphic";
+import { dim, openGraphic } from "./page/graphic-page";
+import type { Race } from "./page/race-source";
 import { clearCars, drawCars, resizeCanvas } from "./trackmap/cars";
 import {
   hideCar,

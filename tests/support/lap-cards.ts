@@ -23,7 +23,7 @@ import {
   takeRunningLaps,
   timeCars,
 } from "../../public/js/laptiming/card-session";
-import { captureLapTimingPresentation } from "../../public/js/laptiming/presentation";
+import { captureLapTimingPresentation } from "../../public/js/laptiming/checkpoint";
 
 export interface FollowedCards {
   session: CardSession;

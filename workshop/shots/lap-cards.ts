@@ -1,8 +1,7 @@
 // Lap timing cards, and the last laps of two rivals.
 
 import type { Page } from "playwright-core";
-import { lapTimingFlipPosition } from "../../public/js/laptiming/card-row";
-import { LAP_TIMING_EXIT_MS } from "../../public/js/laptiming/card-selection";
+import { LAP_TIMING_EXIT_MS, lapTimingFlipPosition } from "../../public/js/laptiming-presentation";
 import { type Moment, region } from "./moment";
 import { tagStanding } from "./nametag";
 import { frameOf, inRows, showingRow } from "./takes";

@@ -1,7 +1,7 @@
 // The map's own page: its address and its controls say what would otherwise come from the host.
 
 import { ZOOM_MAX } from "../../public/js/trackmap3d/camera";
-import { createTrackMap, type TrackMap } from "../../public/js/trackmap3d/map";
+import { createTrackMap, type TrackMap } from "../../public/js/trackmap3d/main";
 import { DRIVERS, LoopbackRace, Race } from "../../public/js/trackmap3d/race";
 import { loadLayers } from "../../public/js/trackmap3d/scenery";
 import { applySettings } from "../../public/js/trackmap3d/settings";
@@ -23,7 +23,7 @@ document.body.classList.add("ready");
 
 /** The same as in the region. Its map can be had from the window once it is there. */
 async function openLive(): Promise<TrackMap> {
-  await import("../../public/js/trackmap3d/main");
+  await import("../../public/js/trackmap3d/overlay");
   while (!document.body.classList.contains("ready")) await new Promise((resolve) => setTimeout(resolve, 100));
   return (window as unknown as { __trackMap3d: { map: TrackMap } }).__trackMap3d.map;
 }

@@ -3,7 +3,7 @@
 
 import type { CameraRest } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
-import { NAMETAG_SETTLE_MS } from "../../../public/js/nametag/presentation";
+import { NAMETAG_SETTLE_MS } from "../../../public/js/nametag-presentation";
 import { isOpenPage } from "./activities";
 import type { Regions } from "./regions";
 

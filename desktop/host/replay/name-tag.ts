@@ -7,7 +7,7 @@ import {
   NAMETAG_SETTLE_MS,
   type NameTagPresentation,
   restedPresentation,
-} from "../../../public/js/nametag/presentation";
+} from "../../../public/js/nametag-presentation";
 import type { SessionMoment, Timeline } from "./timeline";
 
 export type NameTagMemory = (then: SessionMoment, carIdx: number) => NameTagPresentation;

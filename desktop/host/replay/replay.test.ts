@@ -4,7 +4,7 @@ import type { LivePositions } from "../../../contract/positions";
 import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
-import type { NameTagPresentation } from "../../../public/js/nametag/presentation";
+import type { NameTagPresentation } from "../../../public/js/nametag-presentation";
 import { SQUARE_CIRCUIT } from "../../../tests/support/square-circuit";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend } from "../simulator/simulated-weekend";

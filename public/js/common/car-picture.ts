@@ -2,7 +2,7 @@
 // host paints it when it is first asked for.
 
 import { driverAccentColor, parseDriverColors } from "../driver-format-core";
-import { dynamicField } from "../laptiming/session-info";
+import { dynamicField } from "./session-document";
 
 export const CAR_KINDS = ["gt", "single-seater", "prototype", "stock-car"] as const;
 export type CarKind = (typeof CAR_KINDS)[number];

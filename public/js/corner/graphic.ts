@@ -1,4 +1,4 @@
-import type { Graphic } from "../common/graphics";
+import type { Graphic } from "../page/graphic";
 
 export const corner: Graphic = {
   markup: `
@@ -11,5 +11,4 @@ export const corner: Graphic = {
   </div>
 </div>`,
   styles: ["/css/corner.css"],
-  load: () => import("./main"),
 };

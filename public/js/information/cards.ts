@@ -2,10 +2,10 @@
 
 import type { NoticePayloads } from "../../../contract/feed";
 import type { InformationKind } from "../../../contract/regions";
-import { placeMotions } from "../common/card-motions";
-import type { Moment } from "../common/showing";
 import { readableDriverColor } from "../driver-format";
 import { driveMotionBackground, motionBackgroundMarkup } from "../motion-background";
+import { placeMotions } from "../page/card-motions";
+import type { Moment } from "../page/showing";
 import type { MaybeClock } from "../playback-clock";
 import { truncatedClock } from "../time-format";
 import type { InformationDisplayRecord } from "./display-bundle";

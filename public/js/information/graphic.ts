@@ -1,7 +1,6 @@
-import type { Graphic } from "../common/graphics";
+import type { Graphic } from "../page/graphic";
 
 export const information: Graphic = {
   markup: `<div class="information-stage"></div>`,
   styles: ["/css/motion-background.css", "/css/information.css"],
-  load: () => import("./main"),
 };

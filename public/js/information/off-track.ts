@@ -3,8 +3,8 @@
 import type { NoticePayloads } from "../../../contract/feed";
 import { CARD, stateAt, type TimelineState } from "../../broadcast/off-track/timeline";
 import { COLOURS } from "../common/look";
-import type { Moment } from "../common/showing";
 import { buildCornerZones, type CornerZone, findIncidentCorner } from "../corner-logic";
+import type { Moment } from "../page/showing";
 import { loadTrackGeometry } from "../track-geometry";
 import { flagPart, nameParts, part } from "./parts";
 

@@ -1,5 +1,5 @@
 // What the full-screen region's page inserts before the film's script runs.
-import type { Graphic } from "../common/graphics";
+import type { Graphic } from "../page/graphic";
 
 export const intro: Graphic = {
   markup: `
@@ -15,5 +15,4 @@ export const intro: Graphic = {
   </div>
 </section>`,
   styles: ["/css/intro.css"],
-  load: () => import("../intro-app"),
 };

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
-import { cardPlaces, createCardRow, isMoving, updateCards } from "./card-row";
+import { cardPlaces } from "../laptiming-presentation";
+import { createCardRow, isMoving, updateCards } from "./card-row";
 import { type CardWishes, isLapCardEligible } from "./card-selection";
 import { applySessionInfo, carStateOf, createCardSession, createLapRecords } from "./card-session";
 import type { CarTimingState } from "./timing";

@@ -1,53 +1,22 @@
-// Where each card stands at any moment: it enters, slides when its place changes, and fades when its lap is over. All
-// moments are milliseconds of presentation time, which stands still and jumps with a replay.
+// The row of lap cards: who has one, and since when it comes, stands or leaves.
 
 import {
-  type CardOwners,
-  type CardWishes,
-  LAP_TIMING_EXIT_MS,
-  leaveRow,
-  selectDrivers,
-} from "./card-selection";
+  type CardVisual,
+  LAP_TIMING_ENTRY_MS,
+  LAP_TIMING_FLIP_MS,
+  LAP_TIMING_MAX_CARDS,
+  STEP_PX,
+  VALUE_DROP_MS,
+} from "../laptiming-presentation";
+import { type CardOwners, type CardWishes, leaveRow, selectDrivers } from "./card-selection";
 import { type CardSession, settleLaps } from "./card-session";
 
-export const LAP_TIMING_ENTRY_MS = 480;
-export const LAP_TIMING_FLIP_MS = 400;
-/** How long a value takes to drop into its place, or out of it. */
-export const VALUE_DROP_MS = 380;
-export const LAP_TIMING_CARD_WIDTH = 376;
-export const LAP_TIMING_CARD_GAP = 13;
-export const LAP_TIMING_MAX_CARDS = 3;
-
-const STEP_PX = LAP_TIMING_CARD_WIDTH + LAP_TIMING_CARD_GAP;
 const ROW_SIDES = { left: 0, center: 0.5, right: 1 } as const;
-
-/** A slide to another place. */
-export interface CardFlip {
-  fromPx: number;
-  toPx: number;
-  startedAt: number;
-}
-
-export interface CardVisual {
-  entryStartedAt: number;
-  flip: CardFlip | null;
-  /** From the left edge of the row. Null until the card has been placed. */
-  leftPx: number | null;
-}
 
 export interface CardRow extends CardOwners {
   visuals: Map<number, CardVisual>;
   /** The next cards do not come in, but have been there: a replay has jumped to this moment, or stands still. */
   isJump: boolean;
-}
-
-/** One card as it is to be drawn at one moment. */
-export interface CardPlace {
-  carIdx: number;
-  leftPx: number;
-  entryMs: number;
-  /** Null unless the card is leaving. */
-  leavingMs: number | null;
 }
 
 export function createCardRow(isJump = false): CardRow {
@@ -96,21 +65,6 @@ function endDepartures(row: CardRow, session: CardSession, now: number): void {
   }
 }
 
-/** From left to right; what leaves comes last. */
-export function cardPlaces({ activeCards, departingCards, visuals }: CardRow, now: number): CardPlace[] {
-  return [...activeCards, ...departingCards.keys()].map((carIdx) => {
-    const visual = visuals.get(carIdx);
-    const departure = departingCards.get(carIdx);
-    const restingPx = visual?.leftPx ?? 0;
-    return {
-      carIdx,
-      leftPx: visual?.flip ? flipPlace(visual.flip, now) : restingPx,
-      entryMs: passed(visual?.entryStartedAt ?? 0, LAP_TIMING_ENTRY_MS, now),
-      leavingMs: departure ? passed(departure.startedAt, LAP_TIMING_EXIT_MS, now) : null,
-    };
-  });
-}
-
 /** The next picture will differ from this one, and not only in a clock. */
 export function isMoving(
   { activeCards, departingCards, visuals }: CardRow,
@@ -131,17 +85,6 @@ export function isMoving(
   );
 }
 
-/** Between two places, with a soft start and a soft landing. */
-export function lapTimingFlipPosition(
-  fromPx: number,
-  toPx: number,
-  elapsedMs: number,
-  durationMs = LAP_TIMING_FLIP_MS,
-): number {
-  const time = Math.min(1, Math.max(0, elapsedMs / durationMs));
-  return fromPx + (toPx - fromPx) * time * time * (3 - 2 * time);
-}
-
 function placeCard({ visuals, isJump }: CardRow, carIdx: number, targetPx: number, now: number): void {
   const entryStartedAt = isJump ? now - LAP_TIMING_ENTRY_MS : now;
   const visual = visuals.get(carIdx) ?? { entryStartedAt, flip: null, leftPx: targetPx };
@@ -152,12 +95,4 @@ function placeCard({ visuals, isJump }: CardRow, carIdx: number, targetPx: numbe
     visual.flip = { fromPx: visual.leftPx, toPx: targetPx, startedAt: now };
   }
   visual.leftPx = targetPx;
-}
-
-function flipPlace({ fromPx, toPx, startedAt }: CardFlip, now: number): number {
-  return lapTimingFlipPosition(fromPx, toPx, now - startedAt);
-}
-
-function passed(startedAt: number, durationMs: number, now: number): number {
-  return Math.min(durationMs, Math.max(0, now - startedAt));
 }

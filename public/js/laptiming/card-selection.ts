@@ -5,6 +5,7 @@ import type { AlignX } from "../../../contract/configuration";
 import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
 import type { Driver } from "../common/drivers";
 import { trackSurfaceCode } from "../common/track-surface";
+import { LAP_TIMING_EXIT_MS } from "../laptiming-presentation";
 import { FINAL_SHOW_MS, isLapDisplayPhase, LAP_DELTA_SHOW_MS, type LapPhase, WHOLE_LAP } from "./card-phases";
 import { type CardSession, lapDistance } from "./card-session";
 import { judgeLaps, STAKES } from "./stakes";
@@ -44,7 +45,6 @@ export interface CardWishes {
   hasEnded?: boolean;
 }
 
-export const LAP_TIMING_EXIT_MS = 160;
 /** Who sees a card must be able to read it before it makes way for another one. */
 const READABLE_MS = 4000;
 

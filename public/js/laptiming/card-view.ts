@@ -4,9 +4,9 @@
 import { writeRunningDigits } from "../common/running-digits";
 import { surnameForms, writeFitted } from "../common/text-fit";
 import { setDriverFlag } from "../driver-flag";
+import { type CardPlace, LAP_TIMING_ENTRY_MS, VALUE_DROP_MS } from "../laptiming-presentation";
 import { motionBackgroundMarkup } from "../motion-background";
 import type { CardContent, CardSector, CardValue } from "./card-content";
-import { type CardPlace, LAP_TIMING_ENTRY_MS, VALUE_DROP_MS } from "./card-row";
 
 const ROLL_MS = 240;
 const ROLL_EASING = "cubic-bezier(.22,.8,.22,1)";

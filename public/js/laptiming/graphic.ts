@@ -1,7 +1,6 @@
-import type { Graphic } from "../common/graphics";
+import type { Graphic } from "../page/graphic";
 
 export const laptiming: Graphic = {
   markup: `<div id="lt-wrap" class="lt-wrap"></div>`,
   styles: ["/css/motion-background.css", "/css/laptiming.css"],
-  load: () => import("./main"),
 };

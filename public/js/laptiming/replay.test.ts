@@ -6,10 +6,11 @@ import type { Telemetry } from "../../../contract/telemetry";
 import { createPresentations } from "../../../desktop/host/replay/presentations";
 import { createReplay } from "../../../desktop/host/replay/replay";
 import { followCards } from "../../../tests/support/lap-cards";
+import { type CardPlace, cardPlaces } from "../laptiming-presentation";
 import { type CardContent, cardContent } from "./card-content";
-import { advanceCards, type CardPlace, type CardRow, cardPlaces, updateCards } from "./card-row";
+import { advanceCards, type CardRow, updateCards } from "./card-row";
 import { applyPositions, applySessionInfo, type CardSession } from "./card-session";
-import { captureLapTimingPresentation } from "./presentation";
+import { captureLapTimingPresentation } from "./checkpoint";
 import { createReplayedCards } from "./replay";
 
 const QUALIFYING = 1;

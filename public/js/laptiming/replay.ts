@@ -13,8 +13,8 @@ import {
   takeRunningLaps,
   timeCars,
 } from "./card-session";
+import { type LapTimingPresentation, restoreLapTimingPresentation } from "./checkpoint";
 import { type FrameClock, goOn, hearFrame, STOPPED_CLOCK, sessionTimeAt } from "./clock";
-import { type LapTimingPresentation, restoreLapTimingPresentation } from "./presentation";
 import {
   type DiscardedReplayFrame,
   LONGEST_EVEN_STEP_S,

@@ -5,8 +5,8 @@ import type { SessionRecord } from "../../../desktop/host/simulator/weekend/sess
 import { PUBLISHED_AFTER_S, standingsAt } from "../../../desktop/host/simulator/weekend/timesheet";
 import { weekendOf } from "../../../desktop/host/simulator/weekend/weekend";
 import { followCards } from "../../../tests/support/lap-cards";
+import { cardPlaces } from "../laptiming-presentation";
 import { cardContent } from "./card-content";
-import { cardPlaces } from "./card-row";
 import { timeToBeat } from "./card-session";
 
 const QUALIFYING = 1;

@@ -1,5 +1,5 @@
-import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
+import type { Graphic } from "../page/graphic";
 
 const cells = (markup: string) => markup.repeat(4);
 const ROW = `
@@ -20,5 +20,4 @@ export const last4laps: Graphic = {
   </div>
 </section>`,
   styles: ["/css/motion-background.css", "/css/last4laps.css"],
-  load: () => import("./main"),
 };

@@ -1,5 +1,5 @@
-import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
+import type { Graphic } from "../page/graphic";
 
 const moment = (name: string) => `
 <div class="live-points__moment live-points__moment--${name}" data-moment="${name}">
@@ -20,5 +20,4 @@ export const livepoints: Graphic = {
   <div class="live-points__table">${moment("top")}${moment("local")}</div>
 </section>`,
   styles: ["/css/motion-background.css", "/css/livepoints.css"],
-  load: () => import("./main"),
 };

@@ -1,13 +1,12 @@
 // What the bottom region's page inserts before the tag's script runs. The second card is for the other driver of an
 // overtake.
 
-import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
+import type { Graphic } from "../page/graphic";
 
 export const nametag: Graphic = {
   markup: nameTagMarkup(),
   styles: ["/css/motion-background.css", "/css/nametag.css"],
-  load: () => import("./main"),
 };
 
 export function nameTagMarkup(): string {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { HighlightSnapshot, ReplayedClip } from "../../../contract/feed";
-import { followRace } from "../common/race-source";
+import { followRace } from "../page/race-source";
 import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./replay";
 
 type Frame = [time: number, carIdx: number, changes?: Partial<HighlightSnapshot>];

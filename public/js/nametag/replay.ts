@@ -2,13 +2,13 @@
 // own camera, or the highlight clip, calls for.
 
 import type { HighlightSnapshot } from "../../../contract/feed";
-import { momentOf, type Race } from "../common/race-source";
 import {
   highlightWindowPresentation,
   NAMETAG_SETTLE_MS,
   type NameTagPresentation,
   normalizeNameTagPresentation,
-} from "./presentation";
+} from "../nametag-presentation";
+import { momentOf, type Race } from "../page/race-source";
 
 /** The camera of the replayed frames. */
 export interface ReplayCamera {

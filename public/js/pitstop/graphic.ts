@@ -1,7 +1,6 @@
-import type { Graphic } from "../common/graphics";
+import type { Graphic } from "../page/graphic";
 
 export const pitstop: Graphic = {
   markup: `<div class="pitstop-stage"></div>`,
   styles: ["/css/motion-background.css", "/css/pitstop.css"],
-  load: () => import("./main"),
 };

@@ -1,8 +1,7 @@
 // What the full-screen region's page inserts before the podium's script runs.
-import type { Graphic } from "../common/graphics";
+import type { Graphic } from "../page/graphic";
 
 export const podium: Graphic = {
   markup: '<div id="podiumOverlay" class="podium-overlay" hidden></div>',
   styles: ["/css/podium.css"],
-  load: () => import("../podium-app"),
 };

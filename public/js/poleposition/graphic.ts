@@ -1,5 +1,5 @@
-import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
+import type { Graphic } from "../page/graphic";
 
 const sector = (number: number) => `
 <div class="pp-sector">
@@ -30,5 +30,4 @@ export const poleposition: Graphic = {
   <div class="pp-second">${[1, 2, 3].map(sector).join("")}</div>
 </section>`,
   styles: ["/css/motion-background.css", "/css/poleposition.css"],
-  load: () => import("./main"),
 };

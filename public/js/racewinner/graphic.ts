@@ -1,5 +1,5 @@
-import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
+import type { Graphic } from "../page/graphic";
 
 export const racewinner: Graphic = {
   markup: `
@@ -19,5 +19,4 @@ export const racewinner: Graphic = {
   </div>
 </section>`,
   styles: ["/css/motion-background.css", "/css/racewinner.css"],
-  load: () => import("./main"),
 };

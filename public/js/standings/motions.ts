@@ -3,8 +3,8 @@
 
 import type { Keyframe, Score } from "../common/score";
 import { DOTS_IMPACT_MS, DOTS_OPEN_MS, dotsRing } from "../standings-dots";
-import type { StageParts } from "../standings-screen";
 import { PAGE_GAP_MS, PAGE_OUT_MS, type StandingsTimes, WINNER_CARD_AT } from "../standings-timeline";
+import type { StageParts } from "./stage";
 
 export interface Scene {
   stage: HTMLElement;

@@ -1,11 +1,17 @@
 // The stage of the full-screen tables. One film serves them all, so they differ only in what their scripts put on it.
 
-import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
+import type { Graphic } from "../page/graphic";
 
-export function standingsGraphic(load: Graphic["load"]): Graphic {
-  return {
-    markup: `
+/** The elements with a `data-part`. */
+type StagePart =
+  | ("stripeTop" | "stripeBottom" | "cardTitle" | "winnerCard" | "scene" | "podium" | "table" | "series")
+  | ("scope" | "header" | "bar" | "title" | "featuredTitle" | "classification" | "hud" | "number" | "car")
+  | ("leader" | "dots");
+export type StageParts = Record<StagePart, HTMLElement>;
+
+export const standingsStage: Graphic = {
+  markup: `
 <section class="standings-stage" aria-hidden="true">
   <div class="championship__background">${motionBackgroundMarkup()}</div>
   <div class="sm__stripe sm__stripe--top" data-part="stripeTop"></div>
@@ -35,7 +41,5 @@ export function standingsGraphic(load: Graphic["load"]): Graphic {
   </div>
   <canvas class="championship__dots" data-part="dots" hidden></canvas>
 </section>`,
-    styles: ["/css/motion-background.css", "/css/standings-screen.css"],
-    load,
-  };
-}
+  styles: ["/css/motion-background.css", "/css/standings-screen.css"],
+};

@@ -1,8 +1,8 @@
 // What the left region's page inserts before the tower's script runs. The header's classes steer the rows, so header and
 // list are siblings in this order.
 
-import type { Graphic } from "../common/graphics";
 import { motionBackgroundMarkup } from "../motion-background";
+import type { Graphic } from "../page/graphic";
 
 export const tower: Graphic = {
   markup: `
@@ -25,5 +25,4 @@ export const tower: Graphic = {
   </section>
 </div>`,
   styles: ["/css/motion-background.css", "/css/tower.css", "/css/tower-battle.css"],
-  load: () => import("./main"),
 };

@@ -1,31 +1,17 @@
-// The tower's page. It lives on the running order: with each one, and whenever a setting or a mode changes, it works out
-// what is to be shown, and draws it with the next animation frame.
+// What the tower shows. With each running order, and whenever a setting or a mode changes, its rows are worked out anew, and drawn
+// with the next animation frame.
 
-import { TOWER_STORED_NAMES } from "../../../contract/configuration";
-import { TOWER_MODES, type TowerConfigMessage, type TowerMode } from "../../../contract/feed";
-import { dim, isOverGame, openGraphic } from "../common/graphic-page";
-import { changedSettings } from "../common/graphic-settings";
-import type { Beginning, Race } from "../common/race-source";
 import { cut, surnameForms } from "../common/text-fit";
 import { loadFlagStore } from "../driver-flag";
-import { applySession, applySessionInfo, resetAdapterState } from "./adapters";
-import {
-  applyBattleConfig,
-  prepareBattle,
-  renderBattle,
-  resetBattle,
-  selectedBattleCars,
-  setBattleManual,
-  updateBattle,
-} from "./battle";
+import type { Race } from "../page/race-source";
+import { prepareBattle, renderBattle, selectedBattleCars, updateBattle } from "./battle";
 import { HEADER_PX } from "./battle-panel";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
 import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
-import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, showUntimed, startDueModes } from "./modes";
-import { captureTowerPresentation, restoreTowerPresentation } from "./presentation";
-import { flipReorder, prepareArrows, requestRender, resetRenderState } from "./render";
+import { endExpiredMode, modeRemainingMs, showUntimed, startDueModes } from "./modes";
+import { flipReorder, prepareArrows, requestRender } from "./render";
 import { buildTowerRows, currentGapMode, PB_FLASH_MS, type PositionEntry } from "./rows";
 import {
   driverByIdx,
@@ -42,17 +28,10 @@ import {
 const ROW_PX = 39.333;
 
 const rowElements = new Map<number, HTMLElement>();
-/** The race on screen has shown an order. */
-let hasBegun = false;
+let race: Race | undefined;
 /** The replayed moment says itself which mode and which battle it shows. */
 let isRestored = false;
-let hasSettings = false;
 let nextChange: ReturnType<typeof setTimeout> | undefined;
-
-const parameters = new URLSearchParams(location.search);
-state.fullNames = parameters.get("names")?.toLowerCase() !== "codes";
-const gap = parameters.get("gap")?.toLowerCase();
-if (gap === "leader" || gap === "interval") state.ownGapMode = gap;
 
 updateSeriesLogo(null);
 prepareArrows();
@@ -60,114 +39,21 @@ void loadFlagStore().then((store) => {
   showFlagsFrom(store);
   requestRender(render);
 });
-addEventListener("keydown", onKey);
-addEventListener("resize", () => update());
+addEventListener("resize", update);
 // The cars of an ended battle return to the list with the next pass.
 addEventListener("tower:battle-exit-complete", () => requestRender(render));
 document.fonts.addEventListener("loadingdone", () => requestRender(render));
 
-const page = openGraphic("tower", {
-  race: { begin: beginRace, sessionInfo: takeSessionInfo, positions: takePositions },
-  // The operator's choice ends with the session, whatever is on screen then.
-  liveRace: { begin: () => takeMode("normal") },
-  hears: {
-    TowerConfig: applySettings,
-    TowerMode: ({ mode }) => takeMode(mode),
-    RegionConfig({ regions }) {
-      els.tower!.dataset["align"] = regions.left.alignY;
-    },
-    TowerPreviewState({ collapsed }) {
-      state.replayPreview = collapsed;
-      update();
-    },
-  },
-});
-
-function onKey({ key }: KeyboardEvent): void {
-  if (key.toLowerCase() === "n") state.fullNames = !state.fullNames;
-  else if (key.toLowerCase() === "g") {
-    const shown = state.ownGapMode ?? settings.towerGapMode;
-    state.ownGapMode = shown === "leader" ? "interval" : "leader";
-  } else return;
-  update();
+export function showRace(next: Race, hasOwnState = false): void {
+  race = next;
+  isRestored = hasOwnState;
 }
 
-function takeMode(mode: TowerMode): void {
-  if (!TOWER_MODES.includes(mode)) return;
-  chooseMode(mode);
-  setBattleManual(mode === "battle");
-  update();
-}
-
-function applySettings(message: TowerConfigMessage): void {
-  const stored = Object.entries(TOWER_STORED_NAMES).map(([name, storedName]) => [
-    storedName,
-    message[name as keyof typeof TOWER_STORED_NAMES],
-  ]);
-  const gapModeBefore = settings.towerGapMode;
-  Object.assign(settings, changedSettings("standings", settings, Object.fromEntries(stored)));
-  // The last word counts: the address has it until somebody chooses another mode in the panel.
-  if (hasSettings && settings.towerGapMode !== gapModeBefore) state.ownGapMode = null;
-  hasSettings = true;
-  if (!settings.towerAutoMode) state.towerModeQueue = [];
-  applyBattleConfig(settings);
-  if (message.visible !== undefined) els.tower!.style.visibility = message.visible ? "" : "hidden";
-  dim(els.tower!, message);
-  if (message.mode) takeMode(message.mode);
-  update();
-}
-
-// ---- The race
-
-function beginRace(_: Race, why: Beginning): void {
-  hasBegun = false;
-  isRestored = false;
-  state.highlightPlayback = false;
-  state.isReplayed = false;
-  previousBestLap.clear();
-  improvedAt.clear();
-  resetAdapterState();
-  resetModes();
-  if (why !== "restart") return;
-  console.info("[tower] Session restart — clearing all data");
-  state.replayPreview = false;
-  state.rows = [];
-  update();
-}
-
-function takeSessionInfo({ sessionInfo }: Race): void {
-  applySessionInfo(sessionInfo);
-  update();
-}
-
-function takePositions(race: Race): void {
-  const { positions, meta } = race.positions!;
-  if (meta) applySession(meta);
-  // A highlight clip plays to every graphic, and so its frames name none.
-  state.isReplayed = !race.isLive;
-  state.highlightPlayback = !race.isLive && !race.frame._playbackTargets;
-  // Nobody gains or loses a place from one race to another, or where a replay is moved.
-  if (!hasBegun || race.hasJumped) {
-    resetRenderState();
-    resetBattle();
-  }
-  hasBegun = true;
-  isRestored = !race.isLive && race.stored !== undefined;
-  if (isRestored) restoreTowerPresentation(race.stored as object, positions, race.clock);
-  update();
-  // Two frames later the moves and arrows of this order have begun.
-  if (race.isLive && isOverGame) {
-    requestAnimationFrame(() => requestAnimationFrame(() => page.noteState(captureTowerPresentation())));
-  }
-}
-
-// ---- What is to be shown
-
-function update(): void {
-  const order = page.race.positions?.positions;
+export function update(): void {
+  const order = race?.positions?.positions;
   // Until a new session has its order, the tower stands as it was.
   if (order) {
-    if (!isRestored) followRace(order);
+    if (!isRestored) followOrder(order);
     state.rows = buildTowerRows(order, {
       previousBestLap,
       improvedAt,
@@ -181,14 +67,14 @@ function update(): void {
 }
 
 /** Modes that are due or over, and the battle. A replayed moment brings its own. */
-function followRace(order: readonly PositionEntry[]): void {
+function followOrder(order: readonly PositionEntry[]): void {
   const now = performance.now();
   startDueModes(now, areNamesWhole);
   endExpiredMode(now);
   if (state.mode === "RACE" && state.isCheckered && allEligibleDriversFinished(order, isRacingDriver)) {
     showUntimed("surname");
   }
-  updateBattle(order, !page.race.isLive);
+  updateBattle(order, race?.isLive === false);
 }
 
 /** Orders may stop coming: while somebody looks at the simulator's replay, for example. */
@@ -214,7 +100,7 @@ function isRacingDriver({ carIdx }: { carIdx: number }): boolean {
 // ---- Drawing
 
 function render(): void {
-  const { clock } = page.race;
+  const clock = race?.clock ?? null;
   // The clips of a reel say themselves how much of it they want.
   const isCollapsed = state.replayPreview || (settings.towerCollapsed && !state.highlightPlayback);
   els.tower!.classList.toggle("collapsed", isCollapsed);

@@ -1,5 +1,5 @@
 // What the track map region's page inserts before the map's script runs.
-import type { Graphic } from "../common/graphics";
+import type { Graphic } from "../page/graphic";
 
 export const trackmap: Graphic = {
   // The mask cuts the middle out of the band, so that the picture behind shows through between two edges.
@@ -21,5 +21,4 @@ export const trackmap: Graphic = {
   <canvas id="car-canvas"></canvas>
 </div>`,
   styles: ["/css/trackmap.css"],
-  load: () => import("../trackmap-app"),
 };

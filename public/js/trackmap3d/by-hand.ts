@@ -1,7 +1,7 @@
 // The map lies open to whoever looks at it in a browser, and to tests and measurements, which drive it by hand.
 
 import type { Stage } from "../scene/stage";
-import type { Film, TrackMap, World } from "./map";
+import type { Film, TrackMap, World } from "./main";
 import { applySettings } from "./settings";
 
 interface Controls extends Film {

@@ -1,5 +1,5 @@
 // What the 3D track map's region page inserts before the map's script runs.
-import type { Graphic } from "../common/graphics";
+import type { Graphic } from "../page/graphic";
 
 export const trackmap3d: Graphic = {
   markup: `
@@ -9,5 +9,4 @@ export const trackmap3d: Graphic = {
   <div id="loading"><strong></strong><span></span></div>
 </div>`,
   styles: ["/css/trackmap3d.css"],
-  load: () => import("./overlay"),
 };

@@ -1,13 +1,13 @@
 // The pit-stop cards: who is in the pit lane, for how long, and how long the stop took. The host says which cards stand, live
 // and for every moment of a replay.
 
-import type { PitCard, PitstopShow } from "../../../contract/feed";
-import { placeMotions } from "../common/card-motions";
-import { dim, leanOn, openGraphic } from "../common/graphic-page";
-import { GRAPHIC_HEIGHT } from "../common/region-page";
-import { createShowing, type Showing } from "../common/showing";
-import { loadFlagStore } from "../driver-flag";
-import { createPitCard, PIT_CARD_ENTER_MS, PIT_CARD_EXIT_MS } from "./card";
+import type { PitCard, PitstopShow } from "../../contract/feed";
+import { loadFlagStore } from "./driver-flag";
+import { placeMotions } from "./page/card-motions";
+import { GRAPHIC_HEIGHT } from "./page/graphic";
+import { dim, leanOn, openGraphic } from "./page/graphic-page";
+import { createShowing, type Showing } from "./page/showing";
+import { createPitCard, PIT_CARD_ENTER_MS, PIT_CARD_EXIT_MS } from "./pitstop-presentation";
 
 interface StoredCards {
   version: 1;

@@ -1,10 +1,10 @@
 // One row for each round, one column for each driver, and below them what it adds up to.
 
-import type { RoundsDriver, SeasonRound } from "../../../contract/feed";
-import { shortNames } from "../common/drivers";
-import { surnameForms, writeFittedRow } from "../common/text-fit";
-import { marqueFontText } from "../driver-format";
-import { box, flagOf, type StandingsView } from "../standings-screen";
+import type { RoundsDriver, SeasonRound } from "../../contract/feed";
+import { shortNames } from "./common/drivers";
+import { surnameForms, writeFittedRow } from "./common/text-fit";
+import { marqueFontText } from "./driver-format";
+import { box, flagOf, type StandingsView } from "./standings-screen";
 
 type Score = RoundsDriver["scores"][number];
 

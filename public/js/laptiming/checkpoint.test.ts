@@ -1,9 +1,10 @@
 import { expect, test } from "vitest";
 import { type FollowedCards, followCards } from "../../../tests/support/lap-cards";
+import { cardPlaces } from "../laptiming-presentation";
 import { cardContent } from "./card-content";
-import { cardPlaces, createCardRow, updateCards } from "./card-row";
+import { createCardRow, updateCards } from "./card-row";
 import { applyPositions, applySessionInfo, createCardSession, noteSession, timeCars } from "./card-session";
-import { captureLapTimingPresentation, restoreLapTimingPresentation } from "./presentation";
+import { captureLapTimingPresentation, restoreLapTimingPresentation } from "./checkpoint";
 
 const QUALIFYING = 1;
 const WISHES = {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { ReplayedClip } from "../../../contract/feed";
-import type { Driver } from "../common/drivers";
+import type { ReplayedClip } from "../../contract/feed";
+import type { Driver } from "./common/drivers";
 import {
   captureNameTag,
   highlightPairCars,
@@ -8,7 +8,7 @@ import {
   NAMETAG_ENTER_MS,
   normalizeNameTagPresentation,
   tagMoment,
-} from "./presentation";
+} from "./nametag-presentation";
 
 /** "showing 1200" for short. */
 const brief = (shown: { phase: string; elapsedMs: number } | null) =>

@@ -8,10 +8,10 @@ import type {
   RegionConfigEntry,
 } from "../../../contract/feed";
 import type { RegionClientName } from "../../../contract/regions";
+import { opacityIn } from "../common/graphic-settings";
 import { connectWS, type FeedClient } from "../ws-client";
-import { opacityIn } from "./graphic-settings";
+import type { RegionVisibility } from "./graphic";
 import { followRace, momentOf, type RaceListener, type RaceSource } from "./race-source";
-import type { RegionVisibility } from "./region-page";
 
 export interface GraphicParts {
   race: RaceListener;

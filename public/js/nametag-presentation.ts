@@ -1,9 +1,9 @@
 // What the name tag shows at a moment, as a small record: it travels in checkpoints, comes back in replays, and says how far
 // the card's entry or exit has come. Knows neither page nor feed.
 
-import type { ReplayedClip } from "../../../contract/feed";
-import type { Moment } from "../common/showing";
-import type { TagContent } from "./card";
+import type { ReplayedClip } from "../../contract/feed";
+import type { TagContent } from "./nametag-view";
+import type { Moment } from "./page/showing";
 
 /** The camera must rest on a car this long: nobody reads a name in a quick cut. */
 export const NAMETAG_SETTLE_MS = 3000;

@@ -8,26 +8,16 @@ import {
   type RegionClientName,
   SELF_DIMMING_CLIENTS,
 } from "../../../contract/regions";
+import { handColoursTo } from "../common/look";
+import { installRegionVisibility, regionShowing } from "../common/region-visibility";
+import { loadStyleSheet } from "../common/style-sheet";
+import { GRAPHIC_HEIGHT, type RegionVisibility } from "../page/graphic";
 import { isCanvas, type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
 import { connectWS } from "../ws-client";
-import type { Graphic, GraphicTable } from "./graphics";
-import { handColoursTo } from "./look";
+import type { GraphicEntry, GraphicTable } from "./graphics";
 import { addFrames, type GraphicFrame, makeRoomBehind, setApart } from "./region-frames";
-import { installRegionVisibility, regionShowing } from "./region-visibility";
-import { loadStyleSheet } from "./style-sheet";
-
-export interface RegionVisibility {
-  /** The region shows the graphic now. */
-  visible: boolean;
-  /** A sequence that takes the whole picture, or another graphic, has the region: this one's time stands still. */
-  suspended: boolean;
-  /** The graphic is worth drawing. */
-  active: boolean;
-}
 
 const GRAPHIC_READY = "tarvel:graphic-ready";
-/** From a graphic whose height changes while it shows. */
-export const GRAPHIC_HEIGHT = "tarvel:graphic-height";
 const SHARED_STYLES = ["/css/type.css", "/css/graphics.css"];
 const ALIGNMENT = { left: 0, top: 0, center: 0.5, right: 1, bottom: 1 };
 
@@ -43,7 +33,7 @@ export function startRegionPage(graphics: GraphicTable): void {
 
 // ---- A graphic's own frame
 
-async function mountGraphic(client: string, graphic: Graphic): Promise<void> {
+async function mountGraphic(client: string, graphic: GraphicEntry): Promise<void> {
   // Hides the bare markup until the graphic's own connection learns whether it may show.
   installRegionVisibility(client);
   handColoursTo(document.documentElement);
@@ -108,7 +98,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
 
   const besideGraphics =
     region === "fullscreen"
-      ? import("../fullscreen-page").then(({ mountBesideGraphics }) =>
+      ? import("./fullscreen-page").then(({ mountBesideGraphics }) =>
           mountBesideGraphics((...message) => feed.send(...message)),
         )
       : undefined;

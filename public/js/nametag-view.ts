@@ -1,14 +1,14 @@
 // Draws the tag for a moment of its showing. How the card moves stands in the style sheet, as stopped animations: here it is
 // only told how far they have come.
 
-import { placeMotions } from "../common/card-motions";
-import { DEFAULT_FLAIR, type Driver, namesOnCard } from "../common/drivers";
-import type { Moment } from "../common/showing";
-import { surnameForms, textWidth, writeFitted } from "../common/text-fit";
-import { setDriverFlag } from "../driver-flag";
-import { marqueFontText, readableDriverColor } from "../driver-format";
-import { driveMotionBackground } from "../motion-background";
-import type { MaybeClock } from "../playback-clock";
+import { DEFAULT_FLAIR, type Driver, namesOnCard } from "./common/drivers";
+import { surnameForms, textWidth, writeFitted } from "./common/text-fit";
+import { setDriverFlag } from "./driver-flag";
+import { marqueFontText, readableDriverColor } from "./driver-format";
+import { driveMotionBackground } from "./motion-background";
+import { placeMotions } from "./page/card-motions";
+import type { Moment } from "./page/showing";
+import type { MaybeClock } from "./playback-clock";
 
 /** One card, or the two of an overtake. */
 export interface TagContent {

@@ -1,14 +1,14 @@
 // One page for each kind of notice. The host says which notices stand, live and for every moment of a replay.
 
-import type { InformationDisplay } from "../../../contract/feed";
-import { isOverGame, leanOn, openGraphic } from "../common/graphic-page";
-import { opacityIn } from "../common/graphic-settings";
-import { createShowing, type Moment } from "../common/showing";
-import { loadFlagStore } from "../driver-flag";
-import { buildCard, type NoticeCard } from "./cards";
-import { type InformationDisplayRecord, selectInformationDisplay } from "./display-bundle";
-import { OFF_TRACK_ENTER_MS, OFF_TRACK_LEAVE_MS } from "./off-track";
-import { hasPenaltyExplanation, penaltyPageAt, penaltyPageElapsed } from "./penalty-presentation";
+import type { InformationDisplay } from "../../contract/feed";
+import { opacityIn } from "./common/graphic-settings";
+import { loadFlagStore } from "./driver-flag";
+import { buildCard, type NoticeCard } from "./information/cards";
+import { type InformationDisplayRecord, selectInformationDisplay } from "./information/display-bundle";
+import { OFF_TRACK_ENTER_MS, OFF_TRACK_LEAVE_MS } from "./information/off-track";
+import { hasPenaltyExplanation, penaltyPageAt, penaltyPageElapsed } from "./information/penalty-presentation";
+import { isOverGame, leanOn, openGraphic } from "./page/graphic-page";
+import { createShowing, type Moment } from "./page/showing";
 
 const ENTER_MS = 700;
 /** Its mark comes last. */

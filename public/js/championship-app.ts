@@ -1,9 +1,9 @@
 // The championship: who leads, by how much, and what the others need.
 
-import type { ChampionshipRow, ChampionshipShow } from "../../../contract/feed";
-import { openStandingsPage } from "../standings/page";
-import { scopeText } from "../standings/season-scope";
-import type { StandingsRow, StandingsView } from "../standings-screen";
+import type { ChampionshipRow, ChampionshipShow } from "../../contract/feed";
+import { scopeText } from "./standings/season-scope";
+import { openStandingsPage } from "./standings-presenter";
+import type { StandingsRow, StandingsView } from "./standings-screen";
 
 /** In hundredths of the picture's width: the size of dropped points, the room for them, and a character of size 1. */
 const DROPS = { size: 1.08, room: 11.1, character: 0.55 };

@@ -1,11 +1,11 @@
 // What the pages of the full-screen tables do alike: they turn what the host has to show into a film and keep it at its moment.
 
-import type { HostMessages } from "../../../contract/feed";
-import type { RegionClientName } from "../../../contract/regions";
-import type { DrawnMoment } from "../common/showing";
-import { openTimedCard } from "../common/timed-card";
-import { createStandingsScreen, type StandingsView } from "../standings-screen";
-import { EXIT_MS } from "../standings-timeline";
+import type { HostMessages } from "../../contract/feed";
+import type { RegionClientName } from "../../contract/regions";
+import type { DrawnMoment } from "./page/showing";
+import { openTimedCard } from "./page/timed-card";
+import { createStandingsScreen, type StandingsView } from "./standings-screen";
+import { EXIT_MS } from "./standings-timeline";
 
 type TableKind = "ChampionshipShow" | "RaceResultsShow" | "PointsByRoundShow";
 

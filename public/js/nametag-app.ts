@@ -1,17 +1,13 @@
 // The name tag's page: names the driver on whom the camera rests. Says whose card it is and when it comes; the card itself
 // is drawn by card.ts for each moment of its showing.
 
-import type { CameraRest, HighlightSnapshot, HostMessages } from "../../../contract/feed";
-import { REGION_SIZES } from "../../../contract/regions";
-import { type Driver, type DriverList, readDrivers } from "../common/drivers";
-import { dim, leanOn, openGraphic } from "../common/graphic-page";
-import { changedSettings, defaultSettings } from "../common/graphic-settings";
-import { hasPlace } from "../common/places";
-import type { Race } from "../common/race-source";
-import { createShowing } from "../common/showing";
-import { loadFlagStore } from "../driver-flag";
-import { hidesSpectator } from "../spectator-filter";
-import { drawTag, makeRoom, showFlagsFrom, type TagContent, wrap } from "./card";
+import type { CameraRest, HighlightSnapshot, HostMessages } from "../../contract/feed";
+import { REGION_SIZES } from "../../contract/regions";
+import { type Driver, type DriverList, readDrivers } from "./common/drivers";
+import { changedSettings, defaultSettings } from "./common/graphic-settings";
+import { hasPlace } from "./common/places";
+import { loadFlagStore } from "./driver-flag";
+import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./nametag/replay";
 import {
   captureNameTag,
   highlightPairCars,
@@ -19,8 +15,12 @@ import {
   NAMETAG_EXIT_MS,
   NAMETAG_SETTLE_MS,
   tagMoment,
-} from "./presentation";
-import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./replay";
+} from "./nametag-presentation";
+import { drawTag, makeRoom, showFlagsFrom, type TagContent, wrap } from "./nametag-view";
+import { dim, leanOn, openGraphic } from "./page/graphic-page";
+import type { Race } from "./page/race-source";
+import { createShowing } from "./page/showing";
+import { hidesSpectator } from "./spectator-filter";
 
 /** The simulator reports no car for a moment when it changes cameras. */
 const NO_CAR_GRACE_MS = 1000;

@@ -1,14 +1,14 @@
 // The relative box: the cars around the one on camera, and how far away they are.
 
-import { type DriverList, readDrivers } from "../common/drivers";
-import { leanOn, openGraphic } from "../common/graphic-page";
-import { changedSettings, defaultSettings } from "../common/graphic-settings";
-import { loadFlagStore } from "../driver-flag";
-import { playerCarIdxOf } from "../laptiming/session-info";
-import { driveMotionBackground } from "../motion-background";
-import { createRelative } from "./card";
-import { relativeSnapshot } from "./live-model";
-import { buildRelative } from "./model";
+import { type DriverList, readDrivers } from "./common/drivers";
+import { changedSettings, defaultSettings } from "./common/graphic-settings";
+import { loadFlagStore } from "./driver-flag";
+import { playerCarIdxOf } from "./laptiming/session-info";
+import { driveMotionBackground } from "./motion-background";
+import { leanOn, openGraphic } from "./page/graphic-page";
+import { createRelative } from "./relative/card";
+import { relativeSnapshot } from "./relative/live-model";
+import { buildRelative } from "./relative/model";
 
 /** Gaps that change with every frame cannot be read. */
 const NEW_VALUES_EVERY_MS = 1000;

@@ -1,13 +1,13 @@
 // Draws one pit-stop card.
 
-import type { PitCard } from "../../../contract/feed";
-import { writeRunningDigits } from "../common/running-digits";
-import type { DrawnMoment } from "../common/showing";
-import { surnameForms, writeFitted } from "../common/text-fit";
-import { setDriverFlag } from "../driver-flag";
-import { driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
-import { motionBackgroundMarkup } from "../motion-background";
-import { truncatedClock, truncatedFixed } from "../time-format";
+import type { PitCard } from "../../contract/feed";
+import { writeRunningDigits } from "./common/running-digits";
+import { surnameForms, writeFitted } from "./common/text-fit";
+import { setDriverFlag } from "./driver-flag";
+import { driverAccentColor, marqueFontText, readableDriverColor } from "./driver-format";
+import { motionBackgroundMarkup } from "./motion-background";
+import type { DrawnMoment } from "./page/showing";
+import { truncatedClock, truncatedFixed } from "./time-format";
 
 export const PIT_CARD_ENTER_MS = 700;
 export const PIT_CARD_EXIT_MS = 300;

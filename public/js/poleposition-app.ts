@@ -1,12 +1,10 @@
 // The pole sitter: first who it is and how fast, then where the lap was won. Where everybody qualified alone nobody knows that,
 // nor his tyres, and the first half stays.
 
-import type { PolePositionShow, ShownDriver } from "../../../contract/feed";
-import { previewCard, shownCard } from "../common/card-console";
-import { DEFAULT_FLAIR, namesOnCard } from "../common/drivers";
-import { surnameForms, writeFitted } from "../common/text-fit";
-import { openTimedCard } from "../common/timed-card";
-import { loadFlagStore, setDriverFlag } from "../driver-flag";
+import type { PolePositionShow, ShownDriver } from "../../contract/feed";
+import { DEFAULT_FLAIR, namesOnCard } from "./common/drivers";
+import { surnameForms, writeFitted } from "./common/text-fit";
+import { loadFlagStore, setDriverFlag } from "./driver-flag";
 import {
   driverAccentColor,
   marqueFontText,
@@ -14,9 +12,11 @@ import {
   splitDriverName,
   tyreColorFromLetter,
   tyreNameFromLetter,
-} from "../driver-format";
-import { formatSectorTime, sectorsWithinLap } from "../laptiming/timing";
-import { truncatedClock } from "../time-format";
+} from "./driver-format";
+import { formatSectorTime, sectorsWithinLap } from "./laptiming/timing";
+import { previewCard, shownCard } from "./page/card-console";
+import { openTimedCard } from "./page/timed-card";
+import { truncatedClock } from "./time-format";
 
 const ENTER_MS = 1400;
 /** The driver leaves, nothing shows for a second, and the sectors come one by one. */

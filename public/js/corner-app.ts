@@ -1,15 +1,13 @@
 // The corner that the car on camera drives through.
 
-import type { HostMessages } from "../../../contract/feed";
-import { dim, leanOn, openGraphic } from "../common/graphic-page";
-import type { Race } from "../common/race-source";
+import type { HostMessages } from "../../contract/feed";
 import {
   buildCornerZones,
   type CornerZone,
   findActiveCorner,
   findIncidentCorner,
   placeOnTrack,
-} from "../corner-logic";
+} from "./corner-logic";
 import {
   advanceCornerPresentation,
   CORNER_ENTER_PHASE_MS,
@@ -22,9 +20,11 @@ import {
   cornerPlaybackElapsedMs,
   HIDDEN_CORNER,
   normalizeCornerPresentation,
-} from "../corner-presentation";
-import type { MaybeClock } from "../playback-clock";
-import { loadTrackGeometry } from "../track-geometry";
+} from "./corner-presentation";
+import { dim, leanOn, openGraphic } from "./page/graphic-page";
+import type { Race } from "./page/race-source";
+import type { MaybeClock } from "./playback-clock";
+import { loadTrackGeometry } from "./track-geometry";
 
 /** Called up by hand where no corner is known. */
 const SAMPLE_LABEL = "23";

@@ -1,23 +1,12 @@
 // The lap-timing page: takes in what the host sends, and draws the cards of the live session or of a replay. Who has a card
 // is decided in card-selection.ts, what it says in card-content.ts, and how long each value stays in card-phases.ts.
 
-import type { AlignX } from "../../../contract/configuration";
-import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../../contract/feed";
-import { dim, isOverGame, leanOn, openGraphic } from "../common/graphic-page";
-import type { Beginning, Race } from "../common/race-source";
-import { loadFlagStore } from "../driver-flag";
-import { type CardMoment, cardContent, nextTenthMs } from "./card-content";
-import {
-  advanceCards,
-  type CardPlace,
-  type CardRow,
-  cardPlaces,
-  createCardRow,
-  isMoving,
-  LAP_TIMING_MAX_CARDS,
-  updateCards,
-} from "./card-row";
-import { resetAutoCardSelection } from "./card-selection";
+import type { AlignX } from "../../contract/configuration";
+import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../contract/feed";
+import { loadFlagStore } from "./driver-flag";
+import { type CardMoment, cardContent, nextTenthMs } from "./laptiming/card-content";
+import { advanceCards, type CardRow, createCardRow, isMoving, updateCards } from "./laptiming/card-row";
+import { resetAutoCardSelection } from "./laptiming/card-selection";
 import {
   applyPositions,
   applySessionInfo,
@@ -29,16 +18,19 @@ import {
   noteSession,
   takeRunningLaps,
   timeCars,
-} from "./card-session";
-import { type CardView, createLapTimingCard } from "./card-view";
-import { type FrameClock, hearLiveFrame, STOPPED_CLOCK, sessionTimeAt } from "./clock";
+} from "./laptiming/card-session";
+import { type CardView, createLapTimingCard } from "./laptiming/card-view";
 import {
   captureLapTimingPresentation,
   type LapTimingPresentation,
   restoreLapTimingPresentation,
-} from "./presentation";
-import { createReplayedCards, type ReplayedCards } from "./replay";
-import { SECTOR_MODEL } from "./timing";
+} from "./laptiming/checkpoint";
+import { type FrameClock, hearLiveFrame, STOPPED_CLOCK, sessionTimeAt } from "./laptiming/clock";
+import { createReplayedCards, type ReplayedCards } from "./laptiming/replay";
+import { SECTOR_MODEL } from "./laptiming/timing";
+import { type CardPlace, cardPlaces, LAP_TIMING_MAX_CARDS } from "./laptiming-presentation";
+import { dim, isOverGame, leanOn, openGraphic } from "./page/graphic-page";
+import type { Beginning, Race } from "./page/race-source";
 
 const PREVIEW_MS = 6000;
 const LONGEST_PREVIEW_MS = 30_000;

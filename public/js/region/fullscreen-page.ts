@@ -1,8 +1,8 @@
 // What the page of the whole picture does beside its graphics: it covers the cuts, and plays the music of the short reels.
 
-import { createMiniclipAudio } from "./miniclip-audio";
-import { mountReplayTransition } from "./replay-transition/player";
-import type { FeedClient, FeedEventArguments } from "./ws-client";
+import { createMiniclipAudio } from "../miniclip-audio";
+import { mountReplayTransition } from "../replay-transition/player";
+import type { FeedClient, FeedEventArguments } from "../ws-client";
 
 export type HearBesideGraphics = (event: FeedEventArguments, heardAtMs: number) => void;
 

@@ -1,8 +1,8 @@
 // The result of a session: the winner, for races the podium, and then everybody.
 
-import type { RaceResultsShow, ResultRow } from "../../../contract/feed";
-import { openStandingsPage } from "../standings/page";
-import type { StandingsRow, StandingsView } from "../standings-screen";
+import type { RaceResultsShow, ResultRow } from "../../contract/feed";
+import { openStandingsPage } from "./standings-presenter";
+import type { StandingsRow, StandingsView } from "./standings-screen";
 
 const CELLS: Record<ResultRow["cells"][number]["kind"], string> = {
   bestLap: "sm__best-lap",

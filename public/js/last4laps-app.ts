@@ -1,12 +1,12 @@
 // The last four laps of two rivals, side by side: in each lap the slower one's time, and by how much the other was faster.
 
-import type { ComparedLaps, Last4LapsShow } from "../../../contract/feed";
-import { previewCard, shownCard } from "../common/card-console";
-import { surnameForms, writeFitted } from "../common/text-fit";
-import { openTimedCard } from "../common/timed-card";
-import { loadFlagStore, setDriverFlag } from "../driver-flag";
-import { marqueFontText } from "../driver-format";
-import { truncatedClock, truncatedFixed } from "../time-format";
+import type { ComparedLaps, Last4LapsShow } from "../../contract/feed";
+import { surnameForms, writeFitted } from "./common/text-fit";
+import { loadFlagStore, setDriverFlag } from "./driver-flag";
+import { marqueFontText } from "./driver-format";
+import { previewCard, shownCard } from "./page/card-console";
+import { openTimedCard } from "./page/timed-card";
+import { truncatedClock, truncatedFixed } from "./time-format";
 
 /** The panel opens, and then the laps come one after the other. */
 const ENTER_MS = 1800;

@@ -1,12 +1,10 @@
 // The live points card: what the race is worth in the championship, if it ended now.
 
-import type { LivePointsShow, LivePointsUpdate } from "../../../contract/feed";
-import { previewCard, shownCard } from "../common/card-console";
-import { shortNames } from "../common/drivers";
-import { surnameForms, writeFitted } from "../common/text-fit";
-import { openTimedCard } from "../common/timed-card";
-import { loadFlagStore, setDriverFlag } from "../driver-flag";
-import { type DriverColors, driverAccentColor, marqueFontText, readableDriverColor } from "../driver-format";
+import type { LivePointsShow, LivePointsUpdate } from "../../contract/feed";
+import { shortNames } from "./common/drivers";
+import { surnameForms, writeFitted } from "./common/text-fit";
+import { loadFlagStore, setDriverFlag } from "./driver-flag";
+import { type DriverColors, driverAccentColor, marqueFontText, readableDriverColor } from "./driver-format";
 import {
   createRowMotion,
   type DrawnRow,
@@ -17,7 +15,9 @@ import {
   type PointsMoment,
   ranksAt,
   readLivePoints,
-} from "./points";
+} from "./livepoints/points";
+import { previewCard, shownCard } from "./page/card-console";
+import { openTimedCard } from "./page/timed-card";
 
 const NAME_ROOM_PX = 282;
 const NUMBER_ROOM_PX = 210;

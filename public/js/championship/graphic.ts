@@ -1,3 +1,0 @@
-import { standingsGraphic } from "../standings/stage";
-
-export const championship = standingsGraphic(() => import("./main"));

@@ -1,3 +1,0 @@
-import { standingsGraphic } from "../standings/stage";
-
-export const pointsbyround = standingsGraphic(() => import("./main"));

@@ -1,3 +1,0 @@
-import { standingsGraphic } from "../standings/stage";
-
-export const raceresults = standingsGraphic(() => import("./main"));

@@ -1,0 +1,122 @@
+// The tower's page: what it hears of the race, of its settings and of the operator. It lives on the running order: with each one, and
+// whenever a setting or a mode changes, `tower/main.ts` works out what is to be shown.
+
+import { TOWER_STORED_NAMES } from "../../contract/configuration";
+import { TOWER_MODES, type TowerConfigMessage, type TowerMode } from "../../contract/feed";
+import { changedSettings } from "./common/graphic-settings";
+import { dim, isOverGame, openGraphic } from "./page/graphic-page";
+import type { Beginning, Race } from "./page/race-source";
+import { applySession, applySessionInfo, resetAdapterState } from "./tower/adapters";
+import { applyBattleConfig, resetBattle, setBattleManual } from "./tower/battle";
+import { showRace, update } from "./tower/main";
+import { chooseMode, resetModes } from "./tower/modes";
+import { captureTowerPresentation, restoreTowerPresentation } from "./tower/presentation";
+import { resetRenderState } from "./tower/render";
+import { els, improvedAt, previousBestLap, settings, state } from "./tower/state";
+
+/** The race on screen has shown an order. */
+let hasBegun = false;
+let hasSettings = false;
+
+const parameters = new URLSearchParams(location.search);
+state.fullNames = parameters.get("names")?.toLowerCase() !== "codes";
+const gap = parameters.get("gap")?.toLowerCase();
+if (gap === "leader" || gap === "interval") state.ownGapMode = gap;
+
+addEventListener("keydown", onKey);
+
+const page = openGraphic("tower", {
+  race: { begin: beginRace, sessionInfo: takeSessionInfo, positions: takePositions },
+  // The operator's choice ends with the session, whatever is on screen then.
+  liveRace: { begin: () => takeMode("normal") },
+  hears: {
+    TowerConfig: applySettings,
+    TowerMode: ({ mode }) => takeMode(mode),
+    RegionConfig({ regions }) {
+      els.tower!.dataset["align"] = regions.left.alignY;
+    },
+    TowerPreviewState({ collapsed }) {
+      state.replayPreview = collapsed;
+      update();
+    },
+  },
+});
+
+function onKey({ key }: KeyboardEvent): void {
+  if (key.toLowerCase() === "n") state.fullNames = !state.fullNames;
+  else if (key.toLowerCase() === "g") {
+    const shown = state.ownGapMode ?? settings.towerGapMode;
+    state.ownGapMode = shown === "leader" ? "interval" : "leader";
+  } else return;
+  update();
+}
+
+function takeMode(mode: TowerMode): void {
+  if (!TOWER_MODES.includes(mode)) return;
+  chooseMode(mode);
+  setBattleManual(mode === "battle");
+  update();
+}
+
+function applySettings(message: TowerConfigMessage): void {
+  const stored = Object.entries(TOWER_STORED_NAMES).map(([name, storedName]) => [
+    storedName,
+    message[name as keyof typeof TOWER_STORED_NAMES],
+  ]);
+  const gapModeBefore = settings.towerGapMode;
+  Object.assign(settings, changedSettings("standings", settings, Object.fromEntries(stored)));
+  // The last word counts: the address has it until somebody chooses another mode in the panel.
+  if (hasSettings && settings.towerGapMode !== gapModeBefore) state.ownGapMode = null;
+  hasSettings = true;
+  if (!settings.towerAutoMode) state.towerModeQueue = [];
+  applyBattleConfig(settings);
+  if (message.visible !== undefined) els.tower!.style.visibility = message.visible ? "" : "hidden";
+  dim(els.tower!, message);
+  if (message.mode) takeMode(message.mode);
+  update();
+}
+
+// ---- The race
+
+function beginRace(race: Race, why: Beginning): void {
+  hasBegun = false;
+  showRace(race);
+  state.highlightPlayback = false;
+  state.isReplayed = false;
+  previousBestLap.clear();
+  improvedAt.clear();
+  resetAdapterState();
+  resetModes();
+  if (why !== "restart") return;
+  console.info("[tower] Session restart — clearing all data");
+  state.replayPreview = false;
+  state.rows = [];
+  update();
+}
+
+function takeSessionInfo({ sessionInfo }: Race): void {
+  applySessionInfo(sessionInfo);
+  update();
+}
+
+function takePositions(race: Race): void {
+  const { positions, meta } = race.positions!;
+  if (meta) applySession(meta);
+  // A highlight clip plays to every graphic, and so its frames name none.
+  state.isReplayed = !race.isLive;
+  state.highlightPlayback = !race.isLive && !race.frame._playbackTargets;
+  // Nobody gains or loses a place from one race to another, or where a replay is moved.
+  if (!hasBegun || race.hasJumped) {
+    resetRenderState();
+    resetBattle();
+  }
+  hasBegun = true;
+  const isRestored = !race.isLive && race.stored !== undefined;
+  showRace(race, isRestored);
+  if (isRestored) restoreTowerPresentation(race.stored as object, positions, race.clock);
+  update();
+  // Two frames later the moves and arrows of this order have begun.
+  if (race.isLive && isOverGame) {
+    requestAnimationFrame(() => requestAnimationFrame(() => page.noteState(captureTowerPresentation())));
+  }
+}

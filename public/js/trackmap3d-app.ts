@@ -1,0 +1,15 @@
+// The 3D track map's page waits until its region shows the map. One that is switched off costs nothing: its 3D library is never
+// even loaded.
+import type { RegionVisibility } from "./page/graphic";
+
+document.body.classList.add("tm3d-overlay");
+addEventListener("tarvel:region-visibility", startWhenShown);
+
+function startWhenShown(event: Event): void {
+  const { detail } = event as CustomEvent<RegionVisibility>;
+  if (!detail.active) return;
+  removeEventListener("tarvel:region-visibility", startWhenShown);
+  import("./trackmap3d/overlay").catch((error) =>
+    console.error("The 3D track map could not be loaded:", error),
+  );
+}
