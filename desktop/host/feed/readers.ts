@@ -2,7 +2,8 @@
 
 import type { HostMessageKind } from "../../../contract/feed";
 import type { GraphicRow } from "../../../contract/graphics";
-import { graphicOf, REGION_CLIENTS } from "../../../contract/regions";
+import { graphicOf } from "../../../contract/graphics";
+import { REGION_CLIENTS } from "../../../contract/regions";
 
 const EVERY_PAGE: readonly HostMessageKind[] = [
   "Ping",

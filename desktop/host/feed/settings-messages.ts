@@ -3,12 +3,14 @@
 
 import { type Configuration, TOWER_STORED_NAMES, type TowerPatchName } from "../../../contract/configuration";
 import type { DerivedSettings, TowerConfigMessage } from "../../../contract/feed";
-import { GRAPHICS, type GraphicName, type GraphicRow, type GraphicWith } from "../../../contract/graphics";
-import { REGION_ITEMS, type Target } from "../../../contract/regions";
+import { GRAPHICS, type GraphicName, type GraphicRow } from "../../../contract/graphics";
+import { INFORMATION_KINDS, REGION_CLIENTS, type Target } from "../../../contract/regions";
 import { soundAddress } from "../server/sounds";
 
 type Rows = typeof GRAPHICS;
-type GraphicWithSettings = GraphicWith<{ settings: string }>;
+type GraphicWithSettings = {
+  [Name in GraphicName]: Rows[Name] extends { settings: string } ? Name : never;
+}[GraphicName];
 export type SettingsKind = Rows[GraphicWithSettings]["settings"];
 
 const SECTIONS = Object.fromEntries(
@@ -41,10 +43,14 @@ function towerMessage(config: Configuration, target: Target): TowerConfigMessage
   };
 }
 
-function derivedSettings(section: GraphicName, config: Configuration, target: Target): DerivedSettings {
-  const { items, opacity } = config.regions[GRAPHICS[section].region];
+function derivedSettings(
+  section: GraphicWithSettings,
+  config: Configuration,
+  target: Target,
+): DerivedSettings {
+  const { items, opacity } = config.regions[REGION_CLIENTS[section].region];
   // The notices of the information graphic have a switch each, and no common one.
-  const ownItems = section === "information" ? REGION_ITEMS.top : [section];
+  const ownItems = section === "information" ? INFORMATION_KINDS : [section];
   return {
     visible: ownItems.some((item) => items[item]?.[target]),
     ...(target === "game" ? { opacity: opacity.game } : { obsOpacity: opacity.obs }),

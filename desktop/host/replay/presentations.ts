@@ -3,7 +3,7 @@
 import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import type { TimelinePresentation } from "../../../contract/feed";
 import type { GraphicTimes } from "../../../contract/graphics";
-import { graphicOf } from "../../../contract/regions";
+import { graphicOf } from "../../../contract/graphics";
 import { newestUntil } from "../newest-until";
 import type { Memory } from "./race-file";
 

@@ -13,7 +13,7 @@ export const COMPONENT_LABELS: Readonly<Record<string, string>> = Object.freeze(
     {},
     ...Object.entries(GRAPHICS).map(([name, row]: [string, GraphicRow]) => ({
       [name]: row.label,
-      ...row.items,
+      ...row.kinds,
     })),
   ),
 );

@@ -1,8 +1,8 @@
 // The frames in a region's page, one for each of its graphics, and how they make room for one another.
 
 import type { RegionConfigEntry } from "../../../contract/feed";
+import { graphicOf } from "../../../contract/graphics";
 import {
-  graphicOf,
   INFORMATION_KINDS,
   REGION_CLIENTS,
   type Region,
