@@ -18,8 +18,8 @@ import { createRaceWatch } from "./events/race-watch";
 import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
-import { createIntroDesk } from "./films/intro-desk";
-import { createPodiumDesk } from "./films/podium-desk";
+import { serveIntroFilm } from "./films/intro-film";
+import { servePodiumFilm } from "./films/podium-film";
 import { createCameraWatch } from "./regions/camera-rest";
 import { createOwnClass } from "./regions/own-class";
 import { regionConfig, showsPlayerClassOnly } from "./regions/region-config";
@@ -30,7 +30,7 @@ import { createReplay, type Replay } from "./replay/replay";
 import { createReplayFeed } from "./replay/replay-feed";
 import type { SessionMoment } from "./replay/timeline";
 import { openSeasonBooks } from "./results/season-books";
-import { createSeasonDesk } from "./results/season-desk";
+import { createSeasonKeeper } from "./results/season-keeper";
 import { completeWeekend } from "./results/weekend";
 import { createTracks } from "./server/tracks";
 import { withWholeLaps } from "./simulator/lap-shares";
@@ -108,7 +108,7 @@ export async function startHost(options: HostOptions): Promise<Host> {
 
 /** What a frame goes through, live or not. */
 function createRoad(parts: Parts, controlRoom: ControlRoom) {
-  const { store, session, timing, ownClass, raceLog, moments, books, seasonDesk, raceKeeper, camera } = parts;
+  const { store, session, timing, ownClass, raceLog, moments, books, seasonKeeper, raceKeeper, camera } = parts;
   const { feed, schedule, newsroom, direction, replay, replayFeed, tracks } = parts;
   const watchRace = createRaceWatch();
   const isTimeForPositions = createPositionsPace();
@@ -145,7 +145,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     camera.follow(telemetry.CamCarIdx);
     if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
     newsroom.follow();
-    seasonDesk.follow();
+    seasonKeeper.follow();
     controlRoom.showSeasonProblem(books.problemOf(session.record));
     // It is long, and must not hold up the cars.
     if (session.record !== toldRecord) {
@@ -166,7 +166,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
       ...newsRules(store.config),
       chosenRival: newsroom.rivals.chosen(),
     });
-    seasonDesk.watch(record);
+    seasonKeeper.watch(record);
   }
 
   function endSession(turn: "next" | "restarted", telemetry: Telemetry): void {
@@ -268,8 +268,8 @@ function tellPages(parts: Parts): void {
   for (const kind of SETTINGS_KINDS) {
     feed.keep(kind, ({ target }) => settingsMessage(kind, store.config, target));
   }
-  createIntroDesk({ feed, schedule, config: () => store.config, log });
-  createPodiumDesk({ feed, schedule, log });
+  serveIntroFilm({ feed, schedule, config: () => store.config, log });
+  servePodiumFilm({ feed, schedule, log });
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
   feed.keep("SessionInfo", () => session.record);
   // Pages in the middle of a highlight clip would take it for theirs.
@@ -382,7 +382,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
 
   // What outlives the race: the books of its season, and the race itself for a host that is started again.
   const books = openSeasonBooks(simulator.seasonBefore?.(), dataFolder, log);
-  const seasonDesk = createSeasonDesk({
+  const seasonKeeper = createSeasonKeeper({
     feed,
     schedule,
     books,
@@ -397,7 +397,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
     : createRaceKeeper({
         dataFolder,
         memories: { ...replay.memories, raceLog },
-        followers: { timing, raceLog, moments, seasonDesk, director: direction.director.auto },
+        followers: { timing, raceLog, moments, seasonKeeper, director: direction.director.auto },
         complain(reason) {
           log(`The race can't be kept for a restart: ${reason}`);
           store.tellAlso("race", { code: "saving.raceFailed", params: { folder: dataFolder } });
@@ -423,7 +423,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
     newsroom,
     replayFeed,
     books,
-    seasonDesk,
+    seasonKeeper,
     raceKeeper,
   };
 }

@@ -65,7 +65,7 @@ const TOLD_AFTER_FLAG_S = 10;
 const SAME_MOMENT_S = 3;
 
 /** What the next moments depend on. Times are session seconds. */
-interface Desk {
+interface SoFar {
   lastAt: number;
   greenAt: number;
   flagAt: number;
@@ -76,7 +76,7 @@ interface Desk {
   incidents: OpenIncident[];
 }
 
-const newDesk = (greenAt: number): Desk => ({
+const beginning = (greenAt: number): SoFar => ({
   lastAt: Number.NaN,
   greenAt,
   flagAt: Number.POSITIVE_INFINITY,
@@ -97,7 +97,7 @@ export function createKeyMoments(): KeyMoments & Follower {
   let all: readonly KeyMoment[] = [];
   let race: Race | undefined;
   let isRaceOn = false;
-  let desk = newDesk(Number.NEGATIVE_INFINITY);
+  let soFar = beginning(Number.NEGATIVE_INFINITY);
 
   function turnTo(next: Race): void {
     if (race?.eventId === next.eventId && race.sessionNum === next.sessionNum) return;
@@ -112,29 +112,29 @@ export function createKeyMoments(): KeyMoments & Follower {
     all = [...all.slice(0, at), moment, ...all.slice(at)];
   }
 
-  /** Begins a new desk where the race was not followed from the look before, and answers when the news happened. */
+  /** Begins afresh where the race was not followed from the look before, and answers when the news happened. */
   function takeTime({ events, live, isAfterHole }: RaceView): number {
     const { sessionTime: now } = live.meta;
     const isStart = events.some(({ kind }) => kind === "sessionStart");
-    const { lastAt, greenAt } = desk;
+    const { lastAt, greenAt } = soFar;
     const hasSeenAll = !isStart && now >= lastAt && !isAfterHole;
-    if (isStart) desk = newDesk(now);
-    else if (!hasSeenAll) desk = newDesk(greenAt <= now ? greenAt : Number.NEGATIVE_INFINITY);
-    desk.lastAt = now;
+    if (isStart) soFar = beginning(now);
+    else if (!hasSeenAll) soFar = beginning(greenAt <= now ? greenAt : Number.NEGATIVE_INFINITY);
+    soFar.lastAt = now;
     return hasSeenAll ? (lastAt + now) / 2 : now;
   }
 
   function followFlag({ events, live }: RaceView): void {
     const { sessionTime: now, isCheckered } = live.meta;
-    if (!isCheckered || desk.flagAt !== Number.POSITIVE_INFINITY) return;
+    if (!isCheckered || soFar.flagAt !== Number.POSITIVE_INFINITY) return;
     // Whoever comes later than the flag has missed the race.
     const hasSeenFlag = events.some(({ kind }) => kind === "chequeredFlag");
-    desk.flagAt = hasSeenFlag ? now : Number.NEGATIVE_INFINITY;
+    soFar.flagAt = hasSeenFlag ? now : Number.NEGATIVE_INFINITY;
   }
 
   function tellPasses(live: LivePositions): void {
-    for (const pass of desk.passes) if (fateOf(pass, live) === "holds") tell(pass);
-    desk.passes = desk.passes.filter((pass) => fateOf(pass, live) === "open");
+    for (const pass of soFar.passes) if (fateOf(pass, live) === "holds") tell(pass);
+    soFar.passes = soFar.passes.filter((pass) => fateOf(pass, live) === "open");
   }
 
   function takeEvent(event: RaceEvent, look: Look): void {
@@ -146,7 +146,7 @@ export function createKeyMoments(): KeyMoments & Follower {
         tell(momentOf("START", leader, look));
         break;
       case "restart":
-        desk.greenAt = now;
+        soFar.greenAt = now;
         tell(momentOf("RESTART", leader, look));
         break;
       case "caution":
@@ -156,11 +156,11 @@ export function createKeyMoments(): KeyMoments & Follower {
         tell(momentOf("FINISH", [event.carIdx], look));
         break;
       case "overtake":
-        if (!isFight(event, live, desk)) break;
-        desk.passes.push(momentOf("OVERTAKE", [event.carIdx, event.passedCarIdx], look));
+        if (!isFight(event, live, soFar)) break;
+        soFar.passes.push(momentOf("OVERTAKE", [event.carIdx, event.passedCarIdx], look));
         break;
       case "pitOut":
-        desk.leftPitsAt.set(event.carIdx, now);
+        soFar.leftPitsAt.set(event.carIdx, now);
         break;
       case "crash":
         takeMishap({ ...event, incident: event.kind, at: happenedAt }, look);
@@ -179,11 +179,11 @@ export function createKeyMoments(): KeyMoments & Follower {
 
   function takeMishap(mishap: Mishap, look: Look): void {
     const { carIdx, lapDistPct, incident, at } = mishap;
-    desk.incidents = desk.incidents.filter((open) => isStillOpen(open, at));
-    const open = desk.incidents.find((known) => isPartOf(known, mishap));
+    soFar.incidents = soFar.incidents.filter((open) => isStillOpen(open, at));
+    const open = soFar.incidents.find((known) => isPartOf(known, mishap));
     if (!open) {
       const moment = { ...momentOf("INCIDENT", [carIdx], { ...look, happenedAt: at }), incident };
-      desk.incidents.push({ moment, lapDistPct });
+      soFar.incidents.push({ moment, lapDistPct });
       tell(moment);
       return;
     }
@@ -213,7 +213,7 @@ export function createKeyMoments(): KeyMoments & Follower {
       turnTo({ eventId: telemetry.SessionUniqueID, sessionNum });
       const happenedAt = takeTime(view);
       followFlag(view);
-      isRaceOn = now <= desk.flagAt + TOLD_AFTER_FLAG_S;
+      isRaceOn = now <= soFar.flagAt + TOLD_AFTER_FLAG_S;
       if (!isRaceOn) return;
       tellPasses(live);
       for (const event of events) takeEvent(event, { live, session, happenedAt });
@@ -227,13 +227,13 @@ export function createKeyMoments(): KeyMoments & Follower {
       all = [];
       race = undefined;
     },
-    standing: () => ({ all, race, isRaceOn, desk }),
+    standing: () => ({ all, race, isRaceOn, soFar }),
     goOnFrom(standing) {
-      ({ all, race, isRaceOn, desk } = standing as {
+      ({ all, race, isRaceOn, soFar } = standing as {
         all: typeof all;
         race: typeof race;
         isRaceOn: typeof isRaceOn;
-        desk: typeof desk;
+        soFar: typeof soFar;
       });
     },
   };

@@ -4,7 +4,7 @@
 import type { LivePositions } from "../../../contract/positions";
 import { takesPart } from "../../../public/js/common/places";
 import { isUnderCaution } from "../timing/caution";
-import type { News, NewsDesk, NewsRules } from "./news";
+import type { News, NewsRules, NewsSoFar } from "./news";
 import type { RaceView } from "./race-watch";
 
 export interface OfficialLap {
@@ -75,20 +75,20 @@ export function rivalOf(carIdx: number, { positions }: LivePositions): number | 
 
 /** Every so many laps of the leader, as soon as the car on camera and its rival have both driven his last one. */
 export function comparisonNews(
-  desk: NewsDesk,
+  soFar: NewsSoFar,
   { live }: RaceView,
   books: LapBooks,
   { compareEveryLaps, chosenRival }: NewsRules,
 ): News[] {
   const { leaderLap, camCarIdx: carIdx, isCheckered, mode, sessionTime: at } = live.meta;
   const endLap = leaderLap - 1 - ((leaderLap - 1) % compareEveryLaps);
-  const isDue = mode === "RACE" && !isCheckered && endLap >= COMPARED_LAPS && endLap > desk.comparedLap;
+  const isDue = mode === "RACE" && !isCheckered && endLap >= COMPARED_LAPS && endLap > soFar.comparedLap;
   if (!isDue) return [];
   const rivalCarIdx = chosenRival?.carIdx === carIdx ? chosenRival.rivalCarIdx : rivalOf(carIdx, live);
   if (rivalCarIdx === undefined) return [];
   const both = [books.get(carIdx), books.get(rivalCarIdx)];
   if (both.some((book) => (book?.laps.at(-1)?.lap ?? 0) < endLap)) return [];
-  desk.comparedLap = endLap;
+  soFar.comparedLap = endLap;
   const haveFour = both.every((book) => lastFourLaps(book, endLap));
   return haveFour ? [{ at, kind: "last4laps", carIdx, rivalCarIdx, endLap }] : [];
 }

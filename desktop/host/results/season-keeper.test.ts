@@ -23,7 +23,7 @@ import { championshipOf, liveStandings, type SeasonMoment } from "./championship
 import { podiumCeremony } from "./podium";
 import type { Season } from "./season";
 import { openSeasonBooks } from "./season-books";
-import { createSeasonDesk } from "./season-desk";
+import { createSeasonKeeper } from "./season-keeper";
 import { completeWeekend } from "./weekend";
 
 beforeEach(() => vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance", "Date"] }));
@@ -32,7 +32,7 @@ afterEach(() => vi.useRealTimers());
 const OUTPUT = { target: "obs" as Target, carClassId: undefined };
 
 /** The host's road from the race to the pages, with a page that notes what it hears, and when. */
-function openDesk({
+function openKeeper({
   season = createSimulatedWeekend().seasonBefore!(),
   weekendInfo = {},
   settings = {},
@@ -61,7 +61,7 @@ function openDesk({
     SHOWINGS,
   );
   const books = openSeasonBooks(season, "", () => {});
-  const desk = createSeasonDesk({
+  const keeper = createSeasonKeeper({
     feed,
     schedule,
     books,
@@ -82,8 +82,8 @@ function openDesk({
       }
       const { CamCarIdx } = moment.telemetry;
       timing.step({ ...moment.telemetry, CamCarIdx: watched ?? CamCarIdx }, session);
-      desk.watch(session);
-      desk.follow();
+      keeper.watch(session);
+      keeper.follow();
       vi.advanceTimersByTime(frameS * 1000);
     }
   }
@@ -102,7 +102,7 @@ function openDesk({
 }
 
 test("the last live totals are the official totals after the race", () => {
-  const { schedule, play, moment } = openDesk();
+  const { schedule, play, moment } = openKeeper();
   const tables = () =>
     [9101, 9102].map((carClassId) => {
       const now = { ...moment(), carClassId };
@@ -130,7 +130,7 @@ test("the last live totals are the official totals after the race", () => {
 });
 
 test("live points come five minutes after the green flag, and keep up with the race", () => {
-  const { schedule, heard, play } = openDesk();
+  const { schedule, heard, play } = openKeeper();
   const isRacing = (time: number) => weekendMoment(2, time).telemetry.SessionState >= SESSION_STATES.racing;
   const green = Array.from({ length: 300 }, (_, time) => time).find(isRacing)!;
   play(2, green - 1, green + 330);
@@ -159,7 +159,7 @@ test("live points come five minutes after the green flag, and keep up with the r
 });
 
 test("the shortest live points card still has both moments whole", () => {
-  const { schedule, play, show } = openDesk({ settings: { livepoints: { showDuration: 6 } } });
+  const { schedule, play, show } = openKeeper({ settings: { livepoints: { showDuration: 6 } } });
   play(2, 1100, 1101);
   const card = show<LivePointsShow>("livepoints");
   schedule.stop();
@@ -170,7 +170,7 @@ test("the shortest live points card still has both moments whole", () => {
 });
 
 test("results wait for the field, and are complete then", () => {
-  const { schedule, heard, play, show } = openDesk();
+  const { schedule, heard, play, show } = openKeeper();
   play(2, 2000, 2001);
   expect(show<RaceResultsShow>("raceresults")).toMatchObject({
     cardTitle: "QUALIFYING",
@@ -209,7 +209,7 @@ test("results wait for the field, and are complete then", () => {
 });
 
 test("tables say who leads, what is needed, and which round is still to come", () => {
-  const { schedule, play, show } = openDesk();
+  const { schedule, play, show } = openKeeper();
   play(2, 1000, 1001);
   const { pages, round, featured } = show<ChampionshipShow>("championship");
   expect(round).toBe(10);
@@ -255,7 +255,7 @@ test.each<[string, { season?: Season; weekendInfo?: object; settings?: object },
     "livePoints.waitingDriverStandings",
   ],
 ])("%s has no table, and the operator is told why", (_, given, item, code) => {
-  const { schedule, play } = openDesk(given);
+  const { schedule, play } = openKeeper(given);
   play(2, 100, 101);
   expect(schedule.showNow(item)).toEqual({ ok: false, code });
   expect(schedule.regions.waiting).toEqual([]);
@@ -263,7 +263,7 @@ test.each<[string, { season?: Season; weekendInfo?: object; settings?: object },
 });
 
 test("the podium waits for the field, and then honours the first three of the class", () => {
-  const { schedule, play, moment } = openDesk();
+  const { schedule, play, moment } = openKeeper();
   const ceremony = (byHand: boolean) =>
     podiumCeremony(moment(), { byHand, today: new Date(2026, 8, 5, 23, 59) });
   play(2, 2000, 2001);
@@ -296,7 +296,7 @@ test.each<[string, { watched: number; classOf?: () => number }, boolean, string]
   ["that of the graphics, whoever is on camera", { watched: 20, classOf: () => 9101 }, true, "Proto"],
   ["the fastest one, if it comes by itself", { watched: 20 }, false, "Proto"],
 ])("the podium is for one class, and says so: %s", (_, given, byHand, className) => {
-  const { schedule, play } = openDesk({ ...given, settings: { podium: { autoStartSession: true } } });
+  const { schedule, play } = openKeeper({ ...given, settings: { podium: { autoStartSession: true } } });
   schedule.happen({ kind: "pageOpened", page: 1, item: "podium", target: "obs" });
   play(2, 3285, 3290);
   if (byHand) expect(schedule.showNow("podium")).toMatchObject({ ok: true });
@@ -307,7 +307,7 @@ test.each<[string, { watched: number; classOf?: () => number }, boolean, string]
 });
 
 test("a podium that will never be full is refused while the field is still on its way", () => {
-  const { schedule, play, moment } = openDesk();
+  const { schedule, play, moment } = openKeeper();
   play(2, 2000, 2035);
   play(2, 3080, 3081);
   schedule.stop();

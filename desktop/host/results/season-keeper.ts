@@ -16,7 +16,7 @@ import { isHeat, officialClasses } from "./race-result";
 import type { SeasonBooks } from "./season-books";
 import { provideSeasonGraphics } from "./season-graphics";
 
-export interface SeasonDeskParts {
+export interface SeasonKeeperParts {
   feed: Feed;
   schedule: Schedule;
   books: SeasonBooks;
@@ -28,14 +28,14 @@ export interface SeasonDeskParts {
   classOf(region: Region): number | undefined;
 }
 
-export interface SeasonDesk extends Follower {
+export interface SeasonKeeper extends Follower {
   /** For every frame, also those from before the host's start. */
   watch(record: SessionInfoRecord): void;
   /** For every live frame, after that. */
   follow(): void;
 }
 
-export function createSeasonDesk(parts: SeasonDeskParts): SeasonDesk {
+export function createSeasonKeeper(parts: SeasonKeeperParts): SeasonKeeper {
   const { books, session, live } = parts;
   const memory = createEventMemory();
   const seasonOf = completedSeasons(books);

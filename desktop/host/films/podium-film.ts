@@ -17,7 +17,7 @@ const STEPS = [
   "tagMs",
 ];
 
-export function createPodiumDesk({
+export function servePodiumFilm({
   feed,
   schedule,
   log,

@@ -10,14 +10,14 @@ import { isLoaded } from "../regions/activities";
 import type { Schedule } from "../regions/schedule";
 import { placeOf, preparationText } from "./film-report";
 
-export interface IntroDeskParts {
+export interface IntroFilmParts {
   feed: Feed;
   schedule: Schedule;
   config(): Configuration;
   log(line: string): void;
 }
 
-export function createIntroDesk({ feed, schedule, config, log }: IntroDeskParts): void {
+export function serveIntroFilm({ feed, schedule, config, log }: IntroFilmParts): void {
   /** By page: what it said of the film that runs. */
   const films = new Map<number, { timing: FilmReport; phases: FilmReport[] }>();
   const isIntro = ({ client }: Page) => client === "intro";

@@ -4,7 +4,7 @@ import type { Feed } from "../feed/feed";
 import { closePage, openPage } from "../regions/activities";
 import { REGIONS_AT_START, type Regions } from "../regions/regions";
 import type { Schedule } from "../regions/schedule";
-import { createIntroDesk } from "./intro-desk";
+import { serveIntroFilm } from "./intro-film";
 
 const source = openPage(REGIONS_AT_START, 1, "intro", "obs");
 
@@ -15,7 +15,7 @@ test.each<[string, Regions, boolean]>([
   ["has it to itself again", closePage(source, 1, 0), true],
 ])("the music plays over the game while that %s", (_, regions, isHeard) => {
   let settingsFor: (page: { target: string }) => { musicUrl: string };
-  createIntroDesk({
+  serveIntroFilm({
     feed: {
       keep: (_, compose) => (settingsFor = compose as never),
       on() {},
