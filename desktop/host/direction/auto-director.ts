@@ -10,6 +10,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { driversOf } from "../events/drivers";
 import type { KeyMoment, KeyMoments } from "../events/moments";
+import type { PlaybackSwitches } from "../regions/schedule";
 import type { Follower } from "../replay/race-file";
 import { isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
 import { cameraGroupsOf } from "./camera-groups";
@@ -60,7 +61,7 @@ export interface AutoDirectorParts {
   orderAt(moment: TapeMoment): LivePositions | undefined;
   /** The regions' switches between live race and replay. */
   playback: {
-    read(): HostAnswer<{ regions: Record<string, boolean> }>;
+    read(): PlaybackSwitches;
     set(region: Region, isOn: boolean): void;
   };
 }
@@ -70,7 +71,7 @@ interface Work {
   cuts: Cuts;
   withPlayback: boolean;
   /** The regions' switches as they were before. */
-  switches: Record<string, boolean>;
+  switches: PlaybackSwitches;
   /** Where the race was left for a replay, or for whoever had the desk. */
   left: TapeMoment | undefined;
   /** He was interrupted, and has not looked since. */
@@ -130,8 +131,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
   function sitDown(withPlayback: boolean): HostAnswer {
     const taken = desk.take("director", makeWay);
     if (!taken.ok) return taken;
-    const answer = playback.read();
-    const switches = answer.ok ? answer.regions : {};
+    const switches = playback.read();
     if (withPlayback) for (const region of REGIONS) playback.set(region, true);
     const cuts = createCuts({ controls: taken.controls, stingers, session });
     work = {
@@ -156,7 +156,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
     directing = interrupted(directing, now());
     succeed();
     desk.leave("director");
-    if (withPlayback) for (const region of REGIONS) playback.set(region, switches[region] === true);
+    if (withPlayback) for (const region of REGIONS) playback.set(region, switches[region]);
   }
 
   function makeWay(): void {

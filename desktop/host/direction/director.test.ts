@@ -6,6 +6,7 @@ import type { DirectorRequest } from "../../../contract/director";
 import { REGIONS } from "../../../contract/regions";
 import { readConfiguration } from "../configuration/shape";
 import type { KeyMoment } from "../events/moments";
+import type { PlaybackSwitches } from "../regions/schedule";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";
@@ -34,7 +35,7 @@ let duty: Duty;
 let source: Source;
 let auto: AutoDirector;
 let page: DirectorConsole;
-let switches: Record<string, boolean>;
+let switches: PlaybackSwitches;
 const stingers = {
   cover: vi.fn(async () => 7),
   settled: async () => {},
@@ -51,7 +52,7 @@ beforeEach(() => {
   source = "race";
   simulator = createSimulatedWeekend({ at: "race+1000", clock: () => Date.now() });
   const timing = createTiming();
-  switches = Object.fromEntries(REGIONS.map((region) => [region, region === "left"]));
+  switches = Object.fromEntries(REGIONS.map((region) => [region, region === "left"])) as PlaybackSwitches;
   desk = createReplayDesk({ simulator, session: () => session });
   const common = {
     desk,
@@ -70,7 +71,7 @@ beforeEach(() => {
     lapClocks: timing.lapClocks,
     orderAt: timing.positions,
     playback: {
-      read: () => ({ ok: true, regions: switches }),
+      read: () => switches,
       set(region, isOn) {
         switches = { ...switches, [region]: isOn };
       },

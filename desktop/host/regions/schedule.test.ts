@@ -76,8 +76,8 @@ test("whoever comes late, or has forgotten, hears of a card that came by itself 
   restart();
   vi.advanceTimersByTime(1000);
   schedule.setPicture("replay");
-  schedule.setPlayback("right", true);
-  schedule.setPlayback("right", false);
+  schedule.switchPlayback("right", true);
+  schedule.switchPlayback("right", false);
   vi.advanceTimersByTime(4000);
   const tooLate = open("racewinner", "obs");
   vi.advanceTimersByTime(3000);

@@ -4,7 +4,6 @@
 import type { HighlightSnapshot } from "../../../contract/feed";
 import type { Region } from "../../../contract/regions";
 import type { Telemetry } from "../../../contract/telemetry";
-import type { RegionActions } from "../bridge/operations";
 import { pitListFor } from "../events/pit-feed";
 import type { Feed, Page } from "../feed/feed";
 import { readsCars } from "../feed/readers";
@@ -12,7 +11,9 @@ import type { Picture, Schedule } from "../regions/schedule";
 import { isReplay } from "../simulator/tape";
 import { type Replay, type ReplayMessage, type ReplayView, viewOfReplay } from "./replay";
 
-export interface ReplayFeed extends Pick<RegionActions, "setPlayback"> {
+export interface ReplayFeed {
+  /** Lets a region follow the simulator's replay, or the live race again. */
+  setPlayback(region: Region, isOn: boolean): void;
   /** For every frame, of the live race and of its replay. */
   follow(telemetry: Telemetry): void;
   /** Another clip plays: pages hear of its moment before the next frame comes. */
@@ -98,16 +99,15 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
     },
     isAhead: (region) =>
       picture === "replay" && !isSavedReplay() && !schedule.following(picture).includes(region),
-    setPlayback(region, on) {
+    setPlayback(region, isOn) {
       const messages =
-        on && newest && picture === "replay"
+        isOn && newest && picture === "replay"
           ? messagesFor([...schedule.following(), region], viewOfReplay(newest))
           : [];
-      const answer = schedule.setPlayback(region, on);
+      schedule.switchPlayback(region, isOn);
       send(messages);
-      if (!on) feed.refresh("PitstopShow", "InformationDisplay");
+      if (!isOn) feed.refresh("PitstopShow", "InformationDisplay");
       feed.refresh("TowerPreviewState");
-      return answer;
     },
   };
 }
