@@ -20,8 +20,10 @@ export interface Moment {
   size?: { width: number; height: number };
   /** The page draws with WebGL. */
   is3d?: true;
-  /** A JPEG of the repository that this picture takes the place of. */
+  /** The file of the repository that this picture takes the place of. */
   keptAs?: string;
+  /** What the operator has put into the data folder, by its path there. */
+  files?: Readonly<Record<string, string>>;
   /** The drivers have names that are hard on graphics. */
   hasAwkwardNames?: true;
   /** The second of the qualifying whose lap timing cards the replay shows. */

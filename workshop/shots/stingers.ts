@@ -51,7 +51,10 @@ export const STINGERS: readonly Moment[] = [
 ];
 
 /** The card over a change of picture. It runs to a point that the host chooses, so any moment can be that point. */
-function stingers(moments: readonly number[], cards: readonly Partial<ReplayTransitionState>[]): Taking {
+export function stingers(
+  moments: readonly number[],
+  cards: readonly Partial<ReplayTransitionState>[],
+): Taking {
   const { prepare, feeds } = hearFeeds("region-app", 1);
   return {
     prepare,
@@ -75,7 +78,7 @@ function stingers(moments: readonly number[], cards: readonly Partial<ReplayTran
           pictures.push(await page.screenshot());
         }
       }
-      return inRows(page, pictures, size, cards.length > 1 ? moments.length : 4);
+      return inRows(page, pictures, size, cards.length > 1 ? moments.length : Math.min(4, moments.length));
     },
   };
 }

@@ -53,9 +53,9 @@ test.each<[string, Uint8Array]>([
   expect(decodeWritten(bytes)).toContain("José");
 });
 
-test("the example of the README is read as it stands", () => {
-  const readme = readFileSync(join(import.meta.dirname, "../../../README.md"), "utf8");
-  const [, example] = /```json\n(\{\n {2}"name": "Sunday League"[\s\S]*?)```/.exec(readme)!;
+test("the example in the documents is read as it stands", () => {
+  const page = readFileSync(join(import.meta.dirname, "../../../docs/seasons.md"), "utf8");
+  const [, example] = /```json\n(\{\n {2}"name": "Sunday League"[\s\S]*?)```/.exec(page)!;
   const { season, remarks } = readSeason(example!);
   expect(remarks).toEqual([]);
   expect(standingsOf(season, undefined).map(({ driver, points }) => [driver.name, points])).toEqual([
