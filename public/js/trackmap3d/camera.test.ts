@@ -1,6 +1,7 @@
 import { readFileSync } from "node:fs";
 import { PerspectiveCamera, Vector3 } from "three";
 import { expect, test } from "vitest";
+import { wrapAngle } from "../scene/numbers";
 import type { Stage } from "../scene/stage";
 import { Director } from "./camera";
 import { LoopbackRace, Race } from "./race";
@@ -52,24 +53,27 @@ test.each([345, 523, 168])("the camera glides or cuts, and not from fight to fig
 });
 
 test.each([
-  ["a third of a mile, wide", 344, 16 / 9],
-  ["a third of a mile, in a column", 344, 235 / 720],
+  ["a quarter of a mile, wide", 344, 16 / 9],
+  ["a quarter of a mile, in a column", 344, 235 / 720],
   ["Martinsville, wide", 33, 16 / 9],
-])("the whole track stays in the picture, which stands still: %s", (_, id, aspect) => {
+])("a short track doesn't turn in the picture, and the whole of it stays there: %s", (_, id, aspect) => {
   const track = trackOf(id);
   const race = new Race(track);
-  const { camera, director } = film(track, aspect, 0);
+  const { camera, director } = film(track, aspect, 0.72);
   const headings = new Set<number>();
-  for (let picture = 0; picture < 600; picture++) {
+  for (let picture = 0; picture < 1800; picture++) {
+    if (picture === 1200) director.setZoomFraction(0);
     race.step(1 / 60);
     director.updateCamera(race, 1 / 60);
-    headings.add(Number(director.heading.toFixed(3)));
+    headings.add(Number(wrapAngle(director.heading - 0.1).toFixed(3)));
   }
   expect(headings.size).toBe(1);
   for (let s = 0; s < track.length; s += 10) {
-    const { x, z } = track.point(s);
-    const place = new Vector3(x, 0, z).project(camera);
-    expect(Math.max(Math.abs(place.x), Math.abs(place.y))).toBeLessThan(1);
+    for (const edge of [-track.halfW, track.halfW]) {
+      const { x, z } = track.point(s, edge);
+      const place = new Vector3(x, 0, z).project(camera);
+      expect(Math.max(Math.abs(place.x), Math.abs(place.y))).toBeLessThan(1);
+    }
   }
 });
 
@@ -102,7 +106,7 @@ test.each<[string, { now: number; others: number; after: number }, "stays" | "le
 
 function trackOf(id: number) {
   const record = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));
-  return { ...buildTrack(record, { label: "", lengthM: record.lengthM, widthM: 14 }), id };
+  return { ...buildTrack(record, { label: "", lengthM: record.lengthM, widthM: record.widthM }), id };
 }
 
 function film(track: TrackModel, aspect: number, zoom: number) {

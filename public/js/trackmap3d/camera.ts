@@ -1,5 +1,5 @@
 // The director: finds what is worth seeing, and films it. Close by it looks along the road; from far away it stands still above
-// the whole circuit.
+// the whole circuit. On short tracks it looks the same way from everywhere.
 
 import { MathUtils, Vector3 } from "three";
 import { clamp, mix, smoothstep, wrapAngle } from "../scene/numbers";
@@ -12,6 +12,14 @@ export const ZOOM_MAX = 3;
 const ZOOM_AUTO = { low: 0.5, high: 0.9, period: 40 };
 const CLOSE_PITCH = MathUtils.degToRad(30);
 const FAR_PITCH = MathUtils.degToRad(79);
+/**
+ * Metres. A lap of less than a mile would turn the picture right round every fifteen seconds. So it never turns there, and the
+ * camera looks down a little more, over the stands in front of it.
+ */
+const SHORT_TRACK = 1500;
+const SHORT_TRACK_PITCH = MathUtils.degToRad(40);
+/** Metres from the road's edge to what stands behind its wall. */
+const WALL = 3;
 const HALF_FIELD_OF_VIEW = MathUtils.degToRad(15);
 
 /** Fast cars are shown higher in the picture, by the metres that they drive in so many seconds. */
@@ -84,10 +92,13 @@ export class Director {
     /** To 1 where the picture shows the whole circuit. */
     whole: 0,
     isTall: false,
+    /** From 0 where the picture turns with the road, to 1 where it always looks the same way. */
+    steady: 0,
   };
   /** Of the circuit. */
   private readonly middle = new Vector3();
   /** What is left of the way from the cars that were followed before. */
+  private readonly isShort: boolean;
   private readonly shift = new Vector3();
   private readonly framed = new Vector3();
   private readonly centre = new Vector3();
@@ -106,12 +117,17 @@ export class Director {
   }
 
   /** The whole circuit fits; in a tall picture it lies on its side. */
+    this.isShort = track.length < SHORT_TRACK;
   fullView(aspect = this.stage.camera.aspect): { d: number; tall: boolean } {
     const { minX, maxX, minZ, maxZ } = this.track.bounds;
-    const [wide, deep] = [maxX - minX, maxZ - minZ];
     const tall = aspect < 1;
-    const extent = tall ? Math.max(wide, deep / aspect) : Math.max(deep, wide / aspect);
-    return { d: (extent * 1.16) / (2 * Math.tan(HALF_FIELD_OF_VIEW)), tall };
+    const extentWith = (edgeM: number) => {
+      const [wide, deep] = [maxX - minX + 2 * edgeM, maxZ - minZ + 2 * edgeM];
+      return tall ? Math.max(wide, deep / aspect) : Math.max(deep, wide / aspect);
+    };
+    // On a short lap, half the road is more than the usual margin.
+    const extent = Math.max(1.16 * extentWith(0), 1.05 * extentWith(this.track.halfW + WALL));
+    return { d: extent / (2 * Math.tan(HALF_FIELD_OF_VIEW)), tall };
   }
 
   zoomMin(): number {
@@ -207,10 +223,11 @@ export class Director {
     shot.isTall = whole.tall;
   }
 
+    shot.steady = this.isShort ? 1 : shot.far;
   private chooseHeading(): number {
     const along = this.roadDirection(this.shot.anchor);
     const above = this.shot.isTall ? Math.PI / 2 : Math.PI;
-    return along + wrapAngle(above - along) * this.shot.far;
+    return along + wrapAngle(above - along) * this.shot.steady;
   }
 
   /** Gliding there would sweep across half the circuit. */
@@ -239,9 +256,9 @@ export class Director {
   /** Where the camera would stand and look if it had all the time in the world. */
   private aim(speed: number): void {
     const { centre, middle, goal } = this;
-    const { far, whole } = this.shot;
-    const pitch = mix(CLOSE_PITCH, FAR_PITCH, far);
-    const lead = Math.max(0, this.dist * 0.2 - speed * LESS_LEAD_S) * (1 - far);
+    const { far, steady, whole } = this.shot;
+    const pitch = mix(this.isShort ? SHORT_TRACK_PITCH : CLOSE_PITCH, FAR_PITCH, far);
+    const lead = Math.max(0, this.dist * 0.2 - speed * LESS_LEAD_S) * (1 - steady);
     const ahead = Math.cos(this.heading);
     const aside = Math.sin(this.heading);
     goal.set(
@@ -280,7 +297,7 @@ export class Director {
     return {
       from: track.point(shot.anchor),
       to: track.point(shot.anchor + driven),
-      turned: wrapAngle(turn) * (1 - shot.far),
+      turned: wrapAngle(turn) * (1 - shot.steady),
     };
   }
 
