@@ -87,14 +87,8 @@ test.each<[string, { now: number; others: number; after: number }, "stays" | "le
   ["a fight that is over", { now: 2.3, others: 2.1, after: 1 }, "leaves"],
   ["one lone car for another", { now: 9, others: 8.95, after: 20 }, "stays"],
 ])("the camera and %s", (_, { now, others, after }, decision) => {
-  const cars = [0, 1, 2, 3].map((idx) => ({ idx, s: 1000 - 100 * idx }) as RaceCar);
   const gaps = [0, Math.min(now, 2), 20, 20];
-  const race = {
-    order: cars,
-    time: 50,
-    timeGap: (car: RaceCar) => gaps[car.idx]!,
-    gapMeters: (from: RaceCar, to: RaceCar) => to.s - from.s,
-  } as unknown as RaceSource & { time: number };
+  const { race, cars } = raceWith(gaps);
   const { director } = film(trackOf(33), 1, 1);
   director.chooseBattle(race);
   gaps[1] = now;
@@ -103,6 +97,37 @@ test.each<[string, { now: number; others: number; after: number }, "stays" | "le
   race.time += after;
   expect(director.chooseBattle(race)!.ahead).toBe(decision === "stays" ? cars[0] : cars[2]);
 });
+
+test("the camera doesn't look at cars that only drive by one that has spun", () => {
+  const { race, cars } = raceWith([0, 9, 0.3, 9, 0.5]);
+  cars[1]!.speed = 0;
+  const { director } = film(trackOf(33), 1, 1);
+  expect(director.chooseBattle(race)!.ahead).toBe(cars[3]);
+});
+
+test("the camera doesn't look up the road for a stranger when one of a fight turns into the pits", () => {
+  const gaps = [0, 9, 0.3, 9, 0.5];
+  const { race, cars } = raceWith(gaps);
+  const { director } = film(trackOf(33), 1, 1);
+  expect(director.chooseBattle(race)!.ahead).toBe(cars[1]);
+  race.order.splice(1, 1);
+  gaps[2] = 9;
+  race.time += 7;
+  director.isBeingRead = true;
+  expect(director.chooseBattle(race)!.ahead).toBe(cars[3]);
+});
+
+/** Seconds to the car ahead. */
+function raceWith(gaps: readonly number[]) {
+  const cars = gaps.map((_, idx) => ({ idx, s: 1000 - 100 * idx, speed: 60 }) as RaceCar);
+  const race = {
+    order: [...cars],
+    time: 50,
+    timeGap: (car: RaceCar) => gaps[car.idx]!,
+    gapMeters: (from: RaceCar, to: RaceCar) => to.s - from.s,
+  } as unknown as RaceSource & { time: number; order: RaceCar[] };
+  return { race, cars };
+}
 
 function trackOf(id: number) {
   const record = JSON.parse(readFileSync(`public/data/tracks/${id}.json`, "utf8"));

@@ -36,6 +36,9 @@ const LOOSE_FIGHT = 1;
 /** By which another fight must be closer to be worth a look. Nothing is closer than two cars in one corner. */
 const CLOSER = 0.1;
 const SIDE_BY_SIDE = 0.2;
+/** Metres a second by which a car gains on another in its tow, and in each second by which it brakes later. */
+const IN_TOW = 8;
+const BRAKING = 40;
 /** Ahead of a car that it has just passed. */
 const PASSING_M = 40;
 /** It turns into a corner so long after the cars. */
@@ -89,16 +92,16 @@ export class Director {
     distance: 0,
     /** From 0 close by to 1 high above. */
     far: 0,
+    /** From 0 where the picture turns with the road, to 1 where it always looks the same way. */
+    steady: 0,
     /** To 1 where the picture shows the whole circuit. */
     whole: 0,
     isTall: false,
-    /** From 0 where the picture turns with the road, to 1 where it always looks the same way. */
-    steady: 0,
   };
+  private readonly isShort: boolean;
   /** Of the circuit. */
   private readonly middle = new Vector3();
   /** What is left of the way from the cars that were followed before. */
-  private readonly isShort: boolean;
   private readonly shift = new Vector3();
   private readonly framed = new Vector3();
   private readonly centre = new Vector3();
@@ -114,10 +117,10 @@ export class Director {
   ) {
     const { minX, maxX, minZ, maxZ } = track.bounds;
     this.middle.set((minX + maxX) / 2, 0, (minZ + maxZ) / 2);
+    this.isShort = track.length < SHORT_TRACK;
   }
 
   /** The whole circuit fits; in a tall picture it lies on its side. */
-    this.isShort = track.length < SHORT_TRACK;
   fullView(aspect = this.stage.camera.aspect): { d: number; tall: boolean } {
     const { minX, maxX, minZ, maxZ } = this.track.bounds;
     const tall = aspect < 1;
@@ -220,10 +223,10 @@ export class Director {
     shot.whole = smoothstep(0.55 * whole.d, 0.97 * whole.d, distance);
     // Half a mile is seen whole from where a longer lap is still a close-up.
     shot.far = Math.max(smoothstep(240, 620, distance), shot.whole);
+    shot.steady = this.isShort ? 1 : shot.far;
     shot.isTall = whole.tall;
   }
 
-    shot.steady = this.isShort ? 1 : shot.far;
   private chooseHeading(): number {
     const along = this.roadDirection(this.shot.anchor);
     const above = this.shot.isTall ? Math.PI / 2 : Math.PI;
@@ -319,10 +322,12 @@ export class Director {
     let closest = pairAt(1);
     for (let place = 2; place < order.length; place++) {
       const pair = pairAt(place)!;
-      if (pair.gap < closest!.gap) closest = pair;
+      if (closeness(pair) < closeness(closest!)) closest = pair;
     }
-    const held = this.pair && pairAt(placeOf(this.pair, order));
+    let held = this.pair && pairAt(placeOf(this.pair, order));
     if (held && isPassing(race, held)) held.gap = 0;
+    // One of them has turned into the pits, and the next one up the road is a stranger.
+    if (held && held.gap > FIGHT && !isIn(this.pair!, held.ahead)) held = undefined;
     this.isLeaving = !!closest && closest.behind !== held?.behind && this.isLeftFor(closest, held, race.time);
     if (this.isLeaving && !(held && this.isBeingRead)) {
       this.isLeaving = false;
@@ -337,7 +342,7 @@ export class Director {
   private isLeftFor(closest: Battle, held: Battle | undefined, time: number): boolean {
     if (!held) return true;
     const heldFor = time - this.pairSince;
-    // Whoever drives by a car that has spun is close to it for a blink.
+    // Viewers would not even see who that was.
     if (heldFor < SHORTEST_SHOT) return false;
     // A fight that is over is left at once. From one lone car to the next there is no hurry.
     if (held.gap > FIGHT && (this.pair!.gap <= FIGHT || closest.gap < FIGHT)) return true;
@@ -372,6 +377,16 @@ export class Director {
 
 function isSameShot(cars: readonly RaceCar[], before: readonly RaceCar[]): boolean {
   return cars.length === before.length && cars.every((car, i) => car === before[i]);
+}
+
+function isIn({ ahead, behind }: Battle, car: RaceCar): boolean {
+  return car === ahead || car === behind;
+}
+
+/** Whoever drives by a car that has spun, or comes out of the pits, is close to it for a blink, but fights nobody. */
+function closeness({ ahead, behind, gap }: Battle): number {
+  const isDrivingBy = Math.abs(ahead.speed - behind.speed) > IN_TOW + BRAKING * gap;
+  return isDrivingBy ? Number.POSITIVE_INFINITY : gap;
 }
 
 /** Of the one behind, also when they have changed places. */
