@@ -86,6 +86,8 @@ export interface WaitingShowing {
   sinceMs: number;
   /** It waits for this one to end. */
   after?: string;
+  /** It was cut before anybody could read this, and news is told only once. */
+  content?: object;
 }
 
 export type SessionEnd = "next" | "restarted" | "simulatorLost";

@@ -65,15 +65,14 @@ export function leaveThePicture(regions: Regions, circumstances: Circumstances, 
     const gone = goneFrom(showing).filter((target) => !showing.endedOn.includes(target));
     return gone.length === 0 ? showing : { ...showing, endedOn: [...showing.endedOn, ...gone] };
   });
-  const isMissed = ({ item, byHand, isLeaving, beganAtMs, endedOn }: Showing) =>
-    byHand &&
+  const isMissed = ({ item, isLeaving, beganAtMs, endedOn }: Showing) =>
     !isLeaving &&
     nowMs - beganAtMs < HARDLY_SEEN_MS &&
     TARGETS.every((target) => !isOn(item, target, config) || endedOn.includes(target));
-  // As if the operator had called it up a moment later.
+  // As if it had been called up a moment later.
   const wishes = showings
     .filter(isMissed)
-    .map(({ item }): WaitingShowing => ({ item, byHand: true, sinceMs: nowMs }));
+    .map(({ item, byHand, content }): WaitingShowing => ({ item, byHand, sinceMs: nowMs, content }));
   return wishes.reduce(want, { ...regions, showings: showings.filter((showing) => !isMissed(showing)) });
 }
 
