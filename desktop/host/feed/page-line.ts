@@ -11,8 +11,26 @@ const LOST_BYTES = 32 * 1024 * 1024;
 const PACKET_BYTES = 64 * 1024;
 
 /** A message as it travels: bytes, since the socket library would turn a text into bytes again for every page. */
-export function textOf(event: HostMessageKind, data: unknown): Buffer {
-  return Buffer.from(JSON.stringify({ event, data }));
+export function textOf(event: HostMessageKind, data: object): Buffer {
+  const fields = Object.entries(data).flatMap(([name, value]) => {
+    const text = writtenOnce(value);
+    return text === undefined ? [] : `${JSON.stringify(name)}:${text}`;
+  });
+  return Buffer.from(`{"event":"${event}","data":{${fields.join()}}}`);
+}
+
+/** What has been turned into text since the last frame: a replayed moment goes to each region with the same cars in it. */
+const written = new Map<unknown, string>();
+
+function writtenOnce(value: unknown): string | undefined {
+  if (typeof value !== "object" || value === null) return JSON.stringify(value);
+  const known = written.get(value);
+  if (known !== undefined) return known;
+  const text = JSON.stringify(value);
+  // Until then nobody has had a chance to change any of it.
+  if (written.size === 0) queueMicrotask(() => written.clear());
+  written.set(value, text);
+  return text;
 }
 
 const PING = textOf("Ping", {});

@@ -18,9 +18,14 @@ export interface Chunk {
   readonly isThinned: boolean;
 }
 
+/** Used again and again: large buffers that are soon left behind leave holes in the memory of a long race. */
+let scratch = new Uint8Array(0);
+
 export function packRows({ times, rows, texts }: Rows, isThinned = false): Chunk {
   const width = rows[0]?.length ?? 0;
-  const bytes = new Uint8Array(width * rows.length * 4);
+  const size = width * rows.length * 4;
+  if (scratch.length < size) scratch = new Uint8Array(size);
+  const bytes = scratch.subarray(0, size);
   const planes = planesOf(bytes);
   let cell = 0;
   for (let column = 0; column < width; column++) {

@@ -141,8 +141,16 @@ function withoutNumbers(text: string): string {
 }
 
 function packSpans(spans: Span[]): Pack {
-  const text = JSON.stringify(spans);
-  const params = { [constants.BROTLI_PARAM_QUALITY]: 4, [constants.BROTLI_PARAM_LGWIN]: 22 };
+  const text = Buffer.from(JSON.stringify(spans));
+  // It takes twice the window's size for a moment, whatever the text's, and the process never gives that back.
+  const windowBits = Math.min(
+    constants.BROTLI_MAX_WINDOW_BITS,
+    Math.max(constants.BROTLI_MIN_WINDOW_BITS, Math.ceil(Math.log2(text.length + 16))),
+  );
+  const params = {
+    [constants.BROTLI_PARAM_QUALITY]: 4,
+    [constants.BROTLI_PARAM_LGWIN]: windowBits,
+  };
   return { from: spans[0]?.from ?? 0, packed: new Uint8Array(brotliCompressSync(text, { params })) };
 }
 

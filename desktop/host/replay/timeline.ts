@@ -61,8 +61,12 @@ type Block = Rows | Chunk;
 
 export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
   const sessions = new Map<number, Block[]>();
+  // Packing takes some milliseconds: pages have their frame first.
+  let isPackingSoon = false;
   // A replay reads the same chunk again and again, and its neighbour at the seam.
   let lastRead: { chunk: Chunk; rows: Rows }[] = [];
+  /** It also glides for several frames between the same two moments. */
+  let lastMoments: { row: Int32Array; moment: Moment }[] = [];
   let lastOrder = "";
 
   function rowsOf(block: Block): Rows {
@@ -74,7 +78,15 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
 
   function momentAt(block: Block, place: number): Moment {
     const { rows, texts } = rowsOf(block);
-    return readRow(rows[place] as Int32Array, texts);
+    const row = rows[place]!;
+    const read = lastMoments.find((other) => other.row === row) ?? { row, moment: readRow(row, texts) };
+    lastMoments = [read, ...lastMoments.filter((other) => other !== read)].slice(0, 2);
+    return read.moment;
+  }
+
+  function packFull(): void {
+    isPackingSoon = false;
+    for (const blocks of sessions.values()) packOpen(blocks, ({ times }) => times.length >= ROWS_IN_CHUNK);
   }
 
   function bytesOf(counts: (block: Block) => block is Chunk): number {
@@ -118,13 +130,15 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       // Absences lie between two blocks, where others may fill them in one day.
       const goesOn = block && !isPacked(block) && sessionTime - last <= LONGEST_STEP_S;
       if (!block || isPacked(block) || !goesOn || block.times.length >= ROWS_IN_CHUNK) {
-        const open = blocks.findIndex((each) => !isPacked(each));
-        if (open >= 0) blocks[open] = packRows(blocks[open] as Rows);
+        packOpen(blocks);
         while (bytesOf(isPacked) > limitBytes) makeRoom();
         block = emptyRows();
         blocks.splice(newestUntil(blocks, sessionTime, startOf) + 1, 0, block);
       }
       addRow(block, sessionTime, { telemetry, positions, lapClocks: order.lapClocks() });
+      if (block.times.length < ROWS_IN_CHUNK || isPackingSoon) return;
+      isPackingSoon = true;
+      setImmediate(packFull);
     },
 
     at(sessionNum, sessionTime) {
@@ -167,6 +181,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
     clear() {
       sessions.clear();
       lastRead = [];
+      lastMoments = [];
     },
 
     *parts() {
@@ -190,6 +205,12 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       return bytesOf(isPacked);
     },
   };
+}
+
+function packOpen(blocks: Block[], isMeant: (block: Rows) => boolean = () => true): void {
+  blocks.forEach((block, place) => {
+    if (!isPacked(block) && isMeant(block)) blocks[place] = packRows(block);
+  });
 }
 
 function startOf({ times }: Block): number {
