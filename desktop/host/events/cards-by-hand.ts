@@ -2,8 +2,8 @@
 // take a sample for the truth, so samples are only for whoever sets his graphics up before that.
 
 import type { LivePositions } from "../../../contract/positions";
+import { regionOf } from "../../../contract/regions";
 import type { Content } from "../regions/regions";
-import { regionOf } from "../regions/showings";
 import { cardContent } from "./card-content";
 import { type News, newsRules } from "./news";
 import type { NewsroomParts } from "./newsroom";

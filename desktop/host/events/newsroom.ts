@@ -2,12 +2,12 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { LivePositions } from "../../../contract/positions";
-import type { Region } from "../../../contract/regions";
+import { type Region, regionOf } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Feed } from "../feed/feed";
 import type { Content } from "../regions/regions";
 import type { Schedule } from "../regions/schedule";
-import { regionOf, SHOWINGS } from "../regions/showings";
+import { SHOWINGS } from "../regions/showings";
 import type { CardsOf } from "../replay/replay";
 import { cardByHand } from "./cards-by-hand";
 import { GRAVITY, type News } from "./news";

@@ -2,9 +2,8 @@
 
 import type { InformationDisplay, NoticeDisplay, PlaybackClock } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
-import type { InformationKind } from "../../../contract/regions";
+import { type InformationKind, regionOf } from "../../../contract/regions";
 import { type Showing, targetsOf } from "../regions/regions";
-import { regionOf } from "../regions/showings";
 import type { CardFeed, NewsroomParts } from "./newsroom";
 
 /** A notice that its region let begin. Times are session seconds. */

@@ -7,9 +7,9 @@ import {
   REGION_ITEMS,
   type Region,
   type RegionItem,
+  regionOf,
   type Target,
 } from "../../../contract/regions";
-import { regionOf } from "./showings";
 
 export function isOn(item: RegionItem, target: Target, config: Configuration): boolean {
   const region = regionOf(item);

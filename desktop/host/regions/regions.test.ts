@@ -2,16 +2,9 @@ import { describe, expect, test } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS, type Region, type RegionItem, type Target } from "../../../contract/regions";
 import { regionState } from "./region-state";
-import {
-  type Circumstances,
-  type Content,
-  REGIONS_AT_START,
-  type RegionEvent,
-  type Regions,
-  showNow,
-  stepRegions,
-} from "./regions";
+import { type Circumstances, type Content, REGIONS_AT_START, type Regions } from "./regions";
 import { SHOWINGS, type ShowingTable } from "./showings";
+import { type RegionEvent, showNow, stepRegions } from "./steps";
 
 const SECOND = 1000;
 const CHECK_MS = 200;

@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
 import type { Feed, Page } from "../feed/feed";
-import type { RegionEvent } from "./regions";
 import { createSchedule } from "./schedule";
 import type { HostMessage, ShowingTable, ToldShowing } from "./showings";
+import type { RegionEvent } from "./steps";
 
 beforeEach(() => vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance", "Date"] }));
 afterEach(() => vi.useRealTimers());

@@ -3,9 +3,9 @@
 import type { Configuration } from "../../../contract/configuration";
 import type { RegionItem, Target } from "../../../contract/regions";
 import type { Feed, Page } from "../feed/feed";
-import { type Activity, isOpenPage } from "./activities";
+import { isOpenPage } from "./activities";
 import { isOn } from "./item-settings";
-import { leftMs, REGIONS_AT_START, type Regions, type Showing, targetsOf } from "./regions";
+import { type Activity, leftMs, REGIONS_AT_START, type Regions, type Showing, targetsOf } from "./regions";
 import type { ShowingTable, ToldShowing } from "./showings";
 
 export interface ShowingNews {
