@@ -1,9 +1,9 @@
 // The operator's settings: every section with each field's kind, bounds and default. The store checks patches and
 // imported files against this table, the panel draws its controls from it, and the types below follow from it.
 
-import { TOWER_MODES } from "./feed";
 import type { SessionMode } from "./positions";
 import type { FullscreenAspect, InformationKind, Region } from "./regions";
+import { TOWER_MODES } from "./tower-modes";
 
 /** On or off; a field that was never stored takes the default. */
 interface FlagField {

@@ -1,7 +1,7 @@
 // What the Director Cut page knows of the race, and what it may ask for.
 
-import type { CameraGroup, HostMessage } from "./bridge";
 import type { ClipEventType } from "./highlights";
+import type { PanelText } from "./panel-text";
 import type { TrackHazard } from "./positions";
 
 export type DirectorMode = "manual" | "starting" | "live" | "replay" | "waiting" | "error";
@@ -15,7 +15,7 @@ export interface DirectorSnapshot {
   /** Somebody else has the replay for now. */
   locked: boolean;
   connected: boolean;
-  unavailableReason: HostMessage | null;
+  unavailableReason: PanelText | null;
   trackName: string;
   trackId: number | null;
   monitor: DirectorMonitor;
@@ -93,13 +93,13 @@ export interface AutoDirectorState {
   mode: DirectorMode;
   /** It directs the race as it was at the replay's point, in session seconds. */
   playback: { active: boolean; clock?: number };
-  error?: HostMessage;
-  reason?: HostMessage;
+  error?: PanelText;
+  reason?: PanelText;
   /** Newest first. */
-  history: { at: number; text: HostMessage }[];
+  history: { at: number; text: PanelText }[];
   /** Replays that wait for an opening. */
   queued: number;
-  queueStatus?: HostMessage;
+  queueStatus?: PanelText;
 }
 
 /** What every page of the panel has to say of the picture on air. */
@@ -116,7 +116,7 @@ export interface RaceMoment {
   sessionTime: number;
   /** The replay begins so many seconds before. */
   preRoll: number;
-  detail: HostMessage;
+  detail: PanelText;
   carNumber: string;
   driverName: string;
   /** The name of a group. */
@@ -143,3 +143,8 @@ export interface DirectorRequest {
 }
 export const DIRECTOR_SPEEDS: readonly number[] = Object.freeze([0.5, 1, 2]);
 export const DIRECTOR_STEPS: readonly number[] = Object.freeze([5, 10]);
+
+export interface CameraGroup {
+  GroupNum: number;
+  GroupName: string;
+}

@@ -19,17 +19,20 @@ import type {
   IntroShow,
   Last4LapsShow,
   PitstopShow,
+  PlaybackClock,
   PodiumPrepared,
   PodiumShow,
   PolePositionShow,
   RaceWinnerShow,
 } from "./shows";
 import type { Telemetry, TelemetryDelta } from "./telemetry";
+import type { TowerMode } from "./tower-modes";
 
 // Whoever knows a message finds all that it holds here too.
 export type * from "./mirror";
 export type * from "./season-shows";
 export type * from "./shows";
+export * from "./tower-modes";
 
 export const DEFAULT_PORT = 8186;
 export const FEED_PATH = "/feed";
@@ -235,11 +238,6 @@ export interface RegionConfigRecord {
   regions: Record<Region, RegionConfigEntry>;
 }
 
-export interface PlaybackClock {
-  paused: boolean;
-  speed: number;
-}
-
 /** One moment of a replay: full telemetry, and what each graphic showed then. */
 export interface HighlightSnapshot extends Partial<Telemetry> {
   _playbackClock: PlaybackClock;
@@ -290,17 +288,6 @@ export interface ReplayedClip {
   /** Their places at the frame's moment, by car index. */
   pairPositions?: Record<number, number>;
 }
-
-export type TowerMode = "normal" | "tyreAge" | "pitStops" | "surname" | "bestLap" | "lastLap" | "battle";
-export const TOWER_MODES: readonly TowerMode[] = Object.freeze([
-  "normal",
-  "tyreAge",
-  "pitStops",
-  "surname",
-  "bestLap",
-  "lastLap",
-  "battle",
-]);
 
 /** Fields that every settings message carries beside the graphic's own section. Only the target's own opacity is sent. */
 export interface DerivedSettings {

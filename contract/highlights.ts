@@ -1,6 +1,6 @@
 // The clips of a highlight reel, as the host cuts them and the control panel lists and plays them.
 
-import type { HostMessage } from "./bridge";
+import type { PanelText } from "./panel-text";
 
 /** The whole race with all graphics, a reel of a minute, or every moment in a few seconds each. */
 export type HighlightMode = "extended" | "miniclip" | "dynamic";
@@ -47,9 +47,9 @@ export interface HighlightClip {
   id: string;
   mode: HighlightMode;
   type: ClipType;
-  label: HostMessage;
+  label: PanelText;
   /** Says more than the label. */
-  description: HostMessage;
+  description: PanelText;
   /** Part of the reel; the other clips are only listed. */
   included: boolean;
   sessionNum: number;
@@ -85,9 +85,9 @@ export interface HighlightsStatus {
   revision: number;
   playable: boolean;
   /** Why the clips can't be played now. */
-  reason?: HostMessage;
+  reason?: PanelText;
   /** Why the last scan stopped. */
-  scanError?: HostMessage;
+  scanError?: PanelText;
   /** Of the included clips. */
   totalSeconds: number;
   /** Moments that a reel can be cut from. */
@@ -105,7 +105,7 @@ export type PlayerPhase = "idle" | "loading" | "playing" | "paused" | "ended" | 
 export interface ReelPlayer {
   phase: PlayerPhase;
   /** In place of the phase's own text: one of the panel's, or the host's words. */
-  text?: { key: string } | { message: HostMessage };
+  text?: { key: string } | { message: PanelText };
   /** Another one whenever other clips are to be played. */
   sequenceId: number;
   /** The clip on air, within the sequence; -1 for none. */

@@ -1,8 +1,12 @@
 // What the cards, the notices and the films say: the content of their messages on the feed.
 
-import type { PlaybackClock } from "./feed";
 import type { SectorTimes } from "./positions";
 import type { InformationKind } from "./regions";
+
+export interface PlaybackClock {
+  paused: boolean;
+  speed: number;
+}
 
 /** As the driver painted the car, "#" and six digits each. */
 export interface CarColors {

@@ -1,14 +1,9 @@
 // What the operator works with: the local server with the control panel behind it, shortcuts, the mirrored pages of
 // others, and the windows over the game.
 
-import {
-  type AirTimes,
-  BRIDGE_PATH,
-  type HostMessage,
-  MIRROR_NOTICES,
-  type UpdateStatus,
-} from "../../contract/bridge";
+import { type AirTimes, BRIDGE_PATH, MIRROR_NOTICES, type UpdateStatus } from "../../contract/bridge";
 import { FEED_PATH, MIRROR_PATH } from "../../contract/feed";
+import type { PanelText } from "../../contract/panel-text";
 import type { SessionInfoRecord } from "../../contract/session-info";
 import type { Telemetry } from "../../contract/telemetry";
 import { createBridge } from "./bridge/bridge";
@@ -87,7 +82,7 @@ export interface ControlRoom {
   /** Tells them which regions follow the replay. */
   showPlayback(playback: PlaybackSwitches): void;
   /** Tells them what is wrong in the file of the season. */
-  showSeasonProblem(problem: HostMessage | null): void;
+  showSeasonProblem(problem: PanelText | null): void;
   /** Tells them that the program ends. */
   tellEnd(): void;
   close(): Promise<void>;
@@ -98,7 +93,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   const { windows = NO_WINDOWS, outsideBrowser = NO_OUTSIDE_BROWSER } = parts;
 
   // What the panel works with. Whatever changes there, the bridge tells the panel.
-  let seasonProblem: HostMessage | null = null;
+  let seasonProblem: PanelText | null = null;
   let updateStatus: UpdateStatus | null = null;
   const sounds = createSounds(programFolder, dataFolder, () => store.config);
   const listenTo = (kind: ListenerKind) =>
@@ -197,7 +192,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
   followChanges();
   const stopUpdates = parts.releases && loadUpdates(parts.releases);
 
-  function tellWhyNoWindows(reason: HostMessage | string): void {
+  function tellWhyNoWindows(reason: PanelText | string): void {
     store.tellAlso("windows", { code: "windows.none", params: { reason } });
   }
 

@@ -3,7 +3,7 @@
 
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import type { HostMessage } from "../../contract/bridge";
+import type { PanelText } from "../../contract/panel-text";
 
 interface Packages {
   koffi: {
@@ -45,7 +45,7 @@ interface OpenedHidDevice {
  * For whoever has lost one of them. Their own advice is for people who build programs, and may destroy this one. The text is
  * the operator's, under "server.".
  */
-export const INCOMPLETE: HostMessage = Object.freeze({ code: "incomplete" });
+export const INCOMPLETE: PanelText = Object.freeze({ code: "incomplete" });
 
 /** The windows stand on a library of Microsoft's that not every PC has. */
 const RUNTIME = ["vcruntime140.dll", "vcruntime140_1.dll"];
@@ -55,7 +55,7 @@ export function whyNoWindows(
   error: NodeJS.ErrnoException,
   { platform, version }: Pick<NodeJS.Process, "platform" | "version"> = process,
   isOnSystem = (file: string) => existsSync(join(process.env.SystemRoot ?? "", "System32", file)),
-): HostMessage | string {
+): PanelText | string {
   const isMissing = error.code === "ERR_MODULE_NOT_FOUND";
   // npm then leaves it out.
   if (isMissing && Number.parseInt(version.slice(1), 10) < 24) {

@@ -1,16 +1,16 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { SUPPORTED_LOCALES } from "./translator";
+import { LOCALES } from "../../contract/bridge";
 
 const folder = new URL("locales/", import.meta.url);
 const catalogues = Object.fromEntries(
-  SUPPORTED_LOCALES.map((locale) => [locale, readFileSync(new URL(`${locale}.json`, folder), "utf8")]),
+  LOCALES.map((locale) => [locale, readFileSync(new URL(`${locale}.json`, folder), "utf8")]),
 );
 const texts = (locale: string): Record<string, string> => JSON.parse(catalogues[locale] ?? "{}");
 const english = texts("en-US");
 const placeholders = (text = "") => [...text.matchAll(/\{\w+\}/g)].map(String).sort();
 
-test.each(SUPPORTED_LOCALES)("%s has every text, once, in order, with the same placeholders", (locale) => {
+test.each(LOCALES)("%s has every text, once, in order, with the same placeholders", (locale) => {
   const keys = [...catalogues[locale]!.matchAll(/^ {2}"(.+?)":/gm)].map((match) => match[1]!);
   expect(keys).toEqual(Object.keys(english).sort());
   for (const [key, text] of Object.entries(texts(locale))) {

@@ -1,12 +1,8 @@
 // Turns translation keys and the host's messages into text. Host and control panel share it, so that a refusal reads
 // the same wherever it is shown.
 
-import {
-  AUTOMATIC_LANGUAGE,
-  type LanguageSetting,
-  type Locale,
-  type MessageValue,
-} from "../../contract/bridge";
+import { AUTOMATIC_LANGUAGE, type LanguageSetting, LOCALES, type Locale } from "../../contract/bridge";
+import type { TextValue } from "../../contract/panel-text";
 
 export type Catalogue = Record<string, string>;
 export type TextValues = Record<string, unknown>;
@@ -25,12 +21,8 @@ export interface Translator {
   formatNumber(value: number, options?: Intl.NumberFormatOptions): string;
 }
 
-export const SUPPORTED_LOCALES: readonly Locale[] = Object.freeze(["pt-BR", "es", "en-US"]);
 export const FALLBACK_LOCALE: Locale = "en-US";
-export const LANGUAGE_SETTINGS: readonly LanguageSetting[] = Object.freeze([
-  AUTOMATIC_LANGUAGE,
-  ...SUPPORTED_LOCALES,
-]);
+export const LANGUAGE_SETTINGS: readonly LanguageSetting[] = Object.freeze([AUTOMATIC_LANGUAGE, ...LOCALES]);
 export const NATIVE_LANGUAGE_NAMES: Readonly<Record<Locale, string>> = Object.freeze({
   "pt-BR": "Português (Brasil)",
   es: "Español",
@@ -40,7 +32,7 @@ export const GENERIC_FAILURE_KEY = "common.unknownError";
 
 /** A setting that is no locale, such as the automatic one, follows the system. */
 export function resolveLocale(setting: unknown, systemLocale?: string | null): Locale {
-  const chosen = SUPPORTED_LOCALES.find((locale) => locale === setting);
+  const chosen = LOCALES.find((locale) => locale === setting);
   if (chosen) return chosen;
   const language = String(systemLocale ?? "")
     .toLowerCase()
@@ -146,7 +138,7 @@ function renderValue(t: Translate, value: unknown, options: RenderOptions): unkn
   return isFraction && options.formatNumber ? options.formatNumber(value) : value;
 }
 
-function isHostMessage(value: unknown): value is { code: string; params?: Record<string, MessageValue> } {
+function isHostMessage(value: unknown): value is { code: string; params?: Record<string, TextValue> } {
   const code = (value as { code?: unknown } | null)?.code;
   return typeof value === "object" && typeof code === "string" && code !== "";
 }
@@ -176,7 +168,7 @@ function asDate(value: unknown): Date {
 
 /** The whole core as one object, as the panel's page offers it to its scripts. */
 export const TarvelI18n = Object.freeze({
-  SUPPORTED_LOCALES,
+  SUPPORTED_LOCALES: LOCALES,
   FALLBACK_LOCALE,
   LANGUAGE_SETTINGS,
   NATIVE_LANGUAGE_NAMES,

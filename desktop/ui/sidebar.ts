@@ -1,6 +1,7 @@
 // The sidebar's status lines: is the simulator there, are the settings safe, and is an update on its way.
 
-import type { HostMessage, UpdateStatus } from "../../contract/bridge";
+import type { UpdateStatus } from "../../contract/bridge";
+import type { PanelText } from "../../contract/panel-text";
 import { serverText } from "./configuration";
 import { api } from "./host";
 import { t } from "./i18n";
@@ -10,7 +11,7 @@ import { $ } from "./page";
 const sidebarState = {
   sdkConnected: false,
   isSimulated: false,
-  trouble: null as HostMessage | null,
+  trouble: null as PanelText | null,
   update: null as UpdateStatus | null,
 };
 
@@ -20,7 +21,7 @@ export function setSDK(isConnected: unknown, isSimulated = sidebarState.isSimula
   renderSdkStatus();
 }
 
-export function setSettingsTrouble(trouble: HostMessage | null): void {
+export function setSettingsTrouble(trouble: PanelText | null): void {
   sidebarState.trouble = trouble;
   renderSettingsTrouble();
 }

@@ -1,7 +1,8 @@
 // A host in the middle of a full race, for the page's test, its pictures and its measuring: 64 cars in two classes.
 
-import type { BridgeOperations, HostMessage, Refusal } from "../../contract/bridge";
+import type { BridgeOperations, Refusal } from "../../contract/bridge";
 import type { DirectorDriver, DirectorSnapshot, RaceMoment } from "../../contract/director";
+import type { PanelText } from "../../contract/panel-text";
 import { CAMERA_GROUPS } from "../../desktop/host/simulator/weekend/television";
 
 const CARS = 64;
@@ -100,7 +101,7 @@ function driverAt(place: number, time: number): DirectorDriver {
 function momentAt(index: number): RaceMoment {
   const type = index === 0 ? "START" : TYPES[index % TYPES.length]!;
   const driverName = NAMES[index % NAMES.length]!;
-  const detail: HostMessage = {
+  const detail: PanelText = {
     code: `highlights.clip.${TEXTS[type]}`,
     params: { driver: driverName, other: NAMES[(index + 3) % NAMES.length]!, place: (index % 20) + 1 },
   };

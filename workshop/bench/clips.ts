@@ -3,7 +3,7 @@
 import type { ClipEventType } from "../../contract/highlights";
 import { clipsOf } from "../../desktop/host/direction/clips";
 import { planReel } from "../../desktop/host/direction/scenes";
-import type { KeyMoment } from "../../desktop/host/events/moments";
+import type { KeyMoment } from "../../desktop/host/events/key-moment";
 import { type Figure, percentile } from "./measuring";
 
 const MOMENTS = 1000;

@@ -2,9 +2,12 @@
 
 import { isObject } from "../../../public/js/common/is-object";
 import { changeSection } from "../configuration/changes";
+import type { ConfigurationStore } from "../configuration/store";
+import type { Direction } from "../direction/direction";
 import { refuse } from "../refusal";
+import type { Tracks } from "../server/tracks";
 import type { Operations } from "./bridge";
-import type { OperationParts } from "./operations";
+import type { PictureWatch } from "./picture";
 
 type DirectorOperation =
   | "getPicture"
@@ -15,12 +18,19 @@ type DirectorOperation =
   | "setDirectorPlayback"
   | "setDirectorCameraMix";
 
+export interface DirectorOperationParts {
+  store: ConfigurationStore;
+  tracks: Tracks;
+  direction: Pick<Direction, "director">;
+  picture: PictureWatch;
+}
+
 export function createDirectorOperations({
   store,
   tracks,
   direction,
   picture,
-}: OperationParts): Pick<Operations, DirectorOperation> {
+}: DirectorOperationParts): Pick<Operations, DirectorOperation> {
   const { console, auto } = direction.director;
   const set = (patch: Record<string, unknown>) =>
     store.change((config) => changeSection(config, "director", patch));

@@ -5,8 +5,8 @@ import {
   type LanguageSetting,
   type LanguageState,
   type Locale,
-  type MessageValue,
 } from "../../../contract/bridge";
+import type { TextValue } from "../../../contract/panel-text";
 import english from "../../i18n/locales/en-US.json";
 import spanish from "../../i18n/locales/es.json";
 import portuguese from "../../i18n/locales/pt-BR.json";
@@ -28,12 +28,12 @@ export function languageState(
 }
 
 /** For the log, which others read. */
-export const inEnglish = (message: MessageValue): string => textIn(FALLBACK_LOCALE, message);
+export const inEnglish = (message: TextValue): string => textIn(FALLBACK_LOCALE, message);
 
 /** For whoever can't choose a language, since Tarvel does not start. */
-export const inSystemLanguage = (message: MessageValue): string =>
+export const inSystemLanguage = (message: TextValue): string =>
   textIn(languageState(AUTOMATIC_LANGUAGE).locale, message);
 
-function textIn(locale: Locale, message: MessageValue): string {
+function textIn(locale: Locale, message: TextValue): string {
   return renderMessage(createTranslator({ catalogs: CATALOGUES, locale }).t, message);
 }

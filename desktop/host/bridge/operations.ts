@@ -1,15 +1,16 @@
 // What the control panel can ask of the host. Each operation looks at its arguments itself, and answers a refusal
 // with a message that the panel can show.
 
-import type {
-  DisplayInfo,
-  HostMessage,
-  LanguageSetting,
-  Refusal,
-  UpdateStatus,
+import {
+  AUTOMATIC_LANGUAGE,
+  type DisplayInfo,
+  type LanguageSetting,
+  LOCALES,
+  type Refusal,
+  type UpdateStatus,
 } from "../../../contract/bridge";
-import { AUTOMATIC_LANGUAGE, LOCALES } from "../../../contract/bridge";
 import type { SectionName } from "../../../contract/configuration";
+import type { PanelText } from "../../../contract/panel-text";
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { isObject } from "../../../public/js/common/is-object";
@@ -45,7 +46,7 @@ export interface OperationParts extends MirrorOperationParts {
   feed: Feed;
   sounds: Sounds;
   tracks: Tracks;
-  seasonProblem(): HostMessage | null;
+  seasonProblem(): PanelText | null;
   regions: Pick<Schedule, "showNow" | "takeOff" | "airTimes" | "playback">;
   /** Lets a region follow the simulator's replay. */
   setPlayback(region: Region, isOn: boolean): void;

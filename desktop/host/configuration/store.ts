@@ -2,14 +2,9 @@
 
 import { access, constants, mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
-import {
-  AUTOMATIC_LANGUAGE,
-  type HostMessage,
-  type LanguageSetting,
-  LOCALES,
-  type Refusal,
-} from "../../../contract/bridge";
+import { AUTOMATIC_LANGUAGE, type LanguageSetting, LOCALES, type Refusal } from "../../../contract/bridge";
 import { type Configuration, SETTINGS_FILE_VERSION } from "../../../contract/configuration";
+import type { PanelText } from "../../../contract/panel-text";
 import { isObject } from "../../../public/js/common/is-object";
 import { asideOf, createSavedFile, FRESH_ENDING, renameWhenFree, replaceFile } from "../saved-file";
 import { type Change, inOrder } from "./changes";
@@ -30,10 +25,10 @@ export interface ConfigurationStore {
   saved(): Promise<void>;
   onChange(listener: (config: Configuration, before: Configuration) => void): void;
   /** What the operator has to know about the file, for as long as it is so. */
-  readonly trouble: HostMessage | null;
-  onTrouble(listener: (trouble: HostMessage | null) => void): void;
+  readonly trouble: PanelText | null;
+  onTrouble(listener: (trouble: PanelText | null) => void): void;
   /** Of something else that the operator has to know, but which matters less than the settings. */
-  tellAlso(subject: "race" | "port" | "windows", trouble: HostMessage | null): void;
+  tellAlso(subject: "race" | "port" | "windows", trouble: PanelText | null): void;
   /** Keeps a copy of the settings as they are, to be imported again, and answers where. */
   keepCopy(): Promise<string>;
   /** Writes what is not on disk yet, and rejects when it can't. */
@@ -104,9 +99,9 @@ export async function openConfigurationStore(
 }
 
 /** The operator hears of one at a time: first of `own`, that of the settings, then of the others in the order in which they came. */
-function createTroubles(own: HostMessage | null) {
-  const others = new Map<string, HostMessage>();
-  const listeners: ((trouble: HostMessage | null) => void)[] = [];
+function createTroubles(own: PanelText | null) {
+  const others = new Map<string, PanelText>();
+  const listeners: ((trouble: PanelText | null) => void)[] = [];
   let settings = own;
   const first = () => settings ?? [...others.values()][0] ?? null;
   const tellListeners = () => {
@@ -114,12 +109,12 @@ function createTroubles(own: HostMessage | null) {
   };
   return {
     first,
-    onChange: (listener: (trouble: HostMessage | null) => void) => void listeners.push(listener),
-    tell(trouble: HostMessage | null): void {
+    onChange: (listener: (trouble: PanelText | null) => void) => void listeners.push(listener),
+    tell(trouble: PanelText | null): void {
       settings = trouble;
       tellListeners();
     },
-    tellAlso(subject: string, trouble: HostMessage | null): void {
+    tellAlso(subject: string, trouble: PanelText | null): void {
       others.delete(subject);
       if (trouble) others.set(subject, trouble);
       tellListeners();
@@ -131,7 +126,7 @@ interface FoundSettings {
   /** Where changes go. */
   path: string;
   settings: Record<string, unknown>;
-  trouble: HostMessage | null;
+  trouble: PanelText | null;
 }
 
 async function readFolder(folder: string, log: (line: string) => void): Promise<FoundSettings> {

@@ -1,15 +1,17 @@
 // The automatic director at work: looks twice a second what there is to show, puts it on air, and writes down why. Whatever gets
 // in his way only interrupts him: as long as he is on duty, he sits down again and goes on.
 
-import type { HostAnswer, HostMessage } from "../../../contract/bridge";
+import type { HostAnswer } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { AutoDirectorState, DirectorMode } from "../../../contract/director";
+import type { PanelText } from "../../../contract/panel-text";
 import type { LapClock, LivePositions } from "../../../contract/positions";
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { driversOf } from "../events/drivers";
-import type { KeyMoment, KeyMoments } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
+import type { KeyMoments } from "../events/moments";
 import type { PlaybackSwitches } from "../regions/schedule";
 import type { Follower } from "../replay/race-file";
 import { isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
@@ -38,7 +40,7 @@ export interface AutoDirector extends Follower {
   readonly isReplaying: boolean;
   start(withPlayback: boolean): HostAnswer;
   /** Only for whoever directs from now on. Everything else interrupts him, and he goes on by himself. */
-  stop(because: HostMessage): void;
+  stop(because: PanelText): void;
   follow(telemetry: Telemetry): void;
   /** The simulator has gone. */
   lose(): void;
@@ -96,11 +98,11 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
   let failures = 0;
   let newest: Telemetry | undefined;
   let mode: DirectorMode = "waiting";
-  let reason: HostMessage | undefined;
-  let error: HostMessage | undefined;
+  let reason: PanelText | undefined;
+  let error: PanelText | undefined;
   let history: AutoDirectorState["history"] = [];
 
-  function note(text: HostMessage): void {
+  function note(text: PanelText): void {
     reason = text;
     history = [{ at: Date.now(), text }, ...history].slice(0, HISTORY);
   }
@@ -120,7 +122,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
     return { ok: true };
   }
 
-  function stop(because: HostMessage): void {
+  function stop(because: PanelText): void {
     if (!duty.order) return;
     duty.give(undefined);
     getUp();
@@ -314,7 +316,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
     return { ...moment, cars };
   }
 
-  function textOf(decision: Decision): HostMessage {
+  function textOf(decision: Decision): PanelText {
     const nameOf = (carIdx: number) => driversOf(session()).get(carIdx)?.surname ?? "";
     if (decision.kind === "live") {
       const shot = decision.shot ? textOf(decision.shot) : "";

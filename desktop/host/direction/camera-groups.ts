@@ -1,6 +1,6 @@
 // The simulator's camera groups, by name: their numbers differ from one circuit to the next.
 
-import type { CameraGroup } from "../../../contract/bridge";
+import type { CameraGroup } from "../../../contract/director";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { cameraKey } from "../../camera-names";
 

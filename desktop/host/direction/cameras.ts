@@ -1,6 +1,6 @@
 // Which camera shows it. Without a mix of the operator's, each kind of picture has the cameras that tell it best.
 
-import type { CameraGroup } from "../../../contract/bridge";
+import type { CameraGroup } from "../../../contract/director";
 import { isSameGroup, isTvGroup } from "./camera-groups";
 import type { StoryKind } from "./stories";
 

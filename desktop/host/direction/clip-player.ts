@@ -2,7 +2,7 @@
 // name tags stand as they stood then. `transport.ts` decides what each button does, and `playing.ts` how a reel goes on. Here it
 // is done, one step after the other, and all that is known of the reel is one state.
 
-import type { HostAnswer, HostMessage } from "../../../contract/bridge";
+import type { HostAnswer } from "../../../contract/bridge";
 import type { ReplayedClip } from "../../../contract/feed";
 import type {
   HighlightClip,
@@ -11,6 +11,7 @@ import type {
   ReelPlayer,
   SeekRequest,
 } from "../../../contract/highlights";
+import type { PanelText } from "../../../contract/panel-text";
 import type { Telemetry } from "../../../contract/telemetry";
 import { createPlaybackHealth, isFlashMode, lapGroupKey } from "../../highlight-player-core";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
@@ -69,7 +70,7 @@ export interface ClipPlayerParts extends Omit<ClipTapeParts, "newest"> {
   /** Of the reel and beside it. */
   clips(): readonly HighlightClip[];
   /** Why none of them can be played now, such as another event. */
-  whyUnplayable(): HostMessage | undefined;
+  whyUnplayable(): PanelText | undefined;
   announcesLaps(): boolean;
   /** Another one is on air. */
   onClip(): void;

@@ -1,8 +1,9 @@
 // The simulator's replay and cameras, in the steps in which a highlight clip goes on air. Each resolves once frames show it, or
 // fails with what the operator is told.
 
-import type { HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
+import type { HostAnswer, Refusal } from "../../../contract/bridge";
 import type { HighlightClip, ReelPlayer } from "../../../contract/highlights";
+import type { PanelText } from "../../../contract/panel-text";
 import type { Position } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
@@ -98,6 +99,6 @@ async function reached(command: Command, key: string): Promise<void> {
   throw new PlayerFault(answer.code === "replay.notReached" ? { key } : { message: messageOf(answer) });
 }
 
-function messageOf({ code = "replay.notReached", params }: Refusal): HostMessage {
+function messageOf({ code = "replay.notReached", params }: Refusal): PanelText {
   return params ? { code, params } : { code };
 }

@@ -1,9 +1,9 @@
 // What the panel says of a moment of the race.
 
-import type { HostMessage } from "../../../contract/bridge";
-import type { KeyMoment, MomentCar } from "../events/moments";
+import type { PanelText } from "../../../contract/panel-text";
+import type { KeyMoment, MomentCar } from "../events/key-moment";
 
-export function labelOf({ type, cars: [car], incident }: KeyMoment): HostMessage {
+export function labelOf({ type, cars: [car], incident }: KeyMoment): PanelText {
   const params = { driver: nameOf(car) };
   switch (type) {
     case "START":
@@ -25,10 +25,10 @@ export function labelOf({ type, cars: [car], incident }: KeyMoment): HostMessage
 }
 
 /** What happened, and in which lap. */
-export function descriptionOf(moment: KeyMoment): HostMessage {
+export function descriptionOf(moment: KeyMoment): PanelText {
   const { type, lap, cars } = moment;
   const [driver, other] = cars.map(nameOf);
-  const event: HostMessage =
+  const event: PanelText =
     type === "OVERTAKE"
       ? { code: "highlights.clip.pass", params: { driver: driver!, other: other!, place: cars[0]!.place } }
       : labelOf(moment);

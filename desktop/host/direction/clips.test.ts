@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ClipEventType, HighlightMode } from "../../../contract/highlights";
-import type { KeyMoment } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
 import type { Incident } from "../events/news";
 import { clipsOf } from "./clips";
 import { planReel, type ReelRules, type Scene, withScene } from "./scenes";

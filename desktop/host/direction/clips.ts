@@ -1,6 +1,6 @@
 // The clips that the panel lists and the player plays: of each scene its seconds, whom it is about, and its cameras.
 
-import type { CameraGroup } from "../../../contract/bridge";
+import type { CameraGroup } from "../../../contract/director";
 import type {
   CameraCut,
   ClipEvent,
@@ -8,7 +8,7 @@ import type {
   HighlightClip,
   HighlightMode,
 } from "../../../contract/highlights";
-import type { KeyMoment } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
 import { isSameGroup, isTvGroup } from "./camera-groups";
 import { descriptionOf, labelOf } from "./clip-texts";
 import { LEADER } from "./desk";

@@ -1,6 +1,6 @@
 // The Director Cut page's view of the race, and what its buttons do.
 
-import type { HostAnswer, HostMessage, Refusal } from "../../../contract/bridge";
+import type { HostAnswer, Refusal } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import {
   DIRECTOR_ACTIONS,
@@ -11,11 +11,13 @@ import {
   type DirectorSnapshot,
   type RaceMoment,
 } from "../../../contract/director";
+import type { PanelText } from "../../../contract/panel-text";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
 import { driversOf } from "../events/drivers";
-import type { KeyMoment, KeyMoments } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
+import type { KeyMoments } from "../events/moments";
 import { refuse } from "../refusal";
 import { isOfTape, isReplay, isSavedReplay, playbackClock } from "../simulator/tape";
 import type { AutoDirector } from "./auto-director";
@@ -101,7 +103,7 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
 
   const isTaken = () => desk.owner === "player" || desk.owner === "scan";
 
-  function whyUnavailable(): HostMessage | null {
+  function whyUnavailable(): PanelText | null {
     if (!parts.isConnected() || !newest) return { code: "replay.notConnected" };
     if (!isTaken()) return null;
     return { code: desk.owner === "scan" ? "director.scanRunning" : "director.reelOnAir" };

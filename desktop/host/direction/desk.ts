@@ -1,7 +1,8 @@
 // The replay desk: the only place that commands the simulator's replay and cameras. One at a time may sit at it. The simulator
 // answers no command, so the desk watches the frames for the effect of each.
 
-import type { CameraGroup, ChosenShot, HostAnswer, Refusal, ReplayState } from "../../../contract/bridge";
+import type { ChosenShot, HostAnswer, Refusal, ReplayState } from "../../../contract/bridge";
+import type { CameraGroup } from "../../../contract/director";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { driversOf } from "../events/drivers";

@@ -1,9 +1,9 @@
 // What a director would do next: one decision from what can be seen of the race now and what was on air until now. It commands
 // nothing, and whoever does tells it what became of each decision.
 
-import type { CameraGroup } from "../../../contract/bridge";
+import type { CameraGroup } from "../../../contract/director";
 import type { LivePositions } from "../../../contract/positions";
-import type { KeyMoment } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
 import { chooseCamera, type Subject, suits } from "./cameras";
 import { AFTERMATH_S, causeOf, FORGOTTEN_S, missedMoments, type Seen, seenUntil, worthOf } from "./missed";
 import { type Memory, NOTHING_SEEN, remember, type Stop } from "./race-memory";

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DirectorRequest } from "../../../contract/director";
 import { REGIONS } from "../../../contract/regions";
 import { readConfiguration } from "../configuration/shape";
-import type { KeyMoment } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
 import type { PlaybackSwitches } from "../regions/schedule";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";

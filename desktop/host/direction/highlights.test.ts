@@ -2,7 +2,8 @@ import { beforeEach, expect, test } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import type { HighlightMode } from "../../../contract/highlights";
 import type { Telemetry } from "../../../contract/telemetry";
-import type { KeyMoment, KeyMoments, Race } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
+import type { KeyMoments, Race } from "../events/moments";
 import { createHighlights, type Highlights } from "./highlights";
 
 const GROUPS = [

@@ -1,10 +1,13 @@
 // The highlight reel that the control panel lists and plays: cut from the moments of the race, and changed by the operator.
 
-import type { CameraGroup, HostAnswer, HostMessage } from "../../../contract/bridge";
+import type { HostAnswer } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
+import type { CameraGroup } from "../../../contract/director";
 import type { ClipList, HighlightMode, HighlightsStatus } from "../../../contract/highlights";
+import type { PanelText } from "../../../contract/panel-text";
 import type { Telemetry } from "../../../contract/telemetry";
-import type { KeyMoment, KeyMoments, Race } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
+import type { KeyMoments, Race } from "../events/moments";
 import { refuse } from "../refusal";
 import { isSameGroup } from "./camera-groups";
 import { clipsOf } from "./clips";
@@ -26,7 +29,7 @@ export interface Highlights {
   /** Takes the last `clear` back, with all that has happened since. */
   restore(): HostAnswer;
   /** Why none of them can be played now. */
-  whyUnplayable(): HostMessage | undefined;
+  whyUnplayable(): PanelText | undefined;
   /** Cuts the reel by itself once the race is over. To be told of every frame, live or replayed. */
   follow(telemetry: Telemetry): void;
 }

@@ -1,7 +1,7 @@
 // What viewers have seen of a race, and which of its moments they have missed.
 
 import type { LivePositions } from "../../../contract/positions";
-import type { KeyMoment } from "../events/moments";
+import type { KeyMoment } from "../events/key-moment";
 import type { Memory, Win } from "./race-memory";
 import { COUNTS, stakesOfMoment } from "./stories";
 

@@ -1,7 +1,8 @@
 // Reads a race off the simulator's recording, at up to sixteen times its speed: for whoever was not there when it was driven.
 
-import type { HostAnswer, HostMessage } from "../../../contract/bridge";
+import type { HostAnswer } from "../../../contract/bridge";
 import type { HighlightsStatus } from "../../../contract/highlights";
+import type { PanelText } from "../../../contract/panel-text";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
@@ -72,7 +73,7 @@ class ScanFault extends Error {
 export function createScan({ desk, session, record, onFound, onChange }: ScanParts): Scan {
   let reading: Reading | undefined;
   let newest: Telemetry | undefined;
-  let scanError: HostMessage | undefined;
+  let scanError: PanelText | undefined;
 
   async function read(scan: Reading): Promise<void> {
     const { seek, setSpeed } = scan.controls;
@@ -117,7 +118,7 @@ export function createScan({ desk, session, record, onFound, onChange }: ScanPar
     };
   }
 
-  function end(scan: Reading, outcome: { isComplete: boolean; reason?: HostMessage }): Promise<void> {
+  function end(scan: Reading, outcome: { isComplete: boolean; reason?: PanelText }): Promise<void> {
     scan.ending ??= (async () => {
       scan.stopLooking();
       scanError = outcome.reason;

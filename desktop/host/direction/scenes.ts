@@ -1,7 +1,7 @@
 // Which scenes the moments of a race make, and which of them make the highlight reel.
 
 import type { ClipEventType, ClipType, HighlightMode } from "../../../contract/highlights";
-import type { KeyMoment, MomentCar } from "../events/moments";
+import type { KeyMoment, MomentCar } from "../events/key-moment";
 import { newestUntil } from "../newest-until";
 
 export interface ReelRules {

@@ -5,8 +5,8 @@ import type { LivePositions } from "../../../contract/positions";
 import { regionOf } from "../../../contract/regions";
 import type { Content } from "../regions/regions";
 import { cardContent } from "./card-content";
+import type { NewsroomParts } from "./card-feed";
 import { type News, newsRules } from "./news";
-import type { NewsroomParts } from "./newsroom";
 import { type LapBooks, rivalOf } from "./official-laps";
 import { SAMPLE_CARDS } from "./sample-cards";
 

@@ -1,6 +1,6 @@
 // Several cars in one accident, and one car that has trouble for long, make a single moment.
 
-import type { KeyMoment, MomentCar } from "./moments";
+import type { KeyMoment, MomentCar } from "./key-moment";
 import { GRAVITY, type Incident } from "./news";
 
 /** One car's trouble. */

@@ -8,36 +8,10 @@ import type { Follower } from "../replay/race-file";
 import { isUnderCaution } from "../timing/caution";
 import { driversOf } from "./drivers";
 import { isPartOf, isStillOpen, type Mishap, type OpenIncident, withCar } from "./incidents";
-import type { Incident } from "./news";
+import type { KeyMoment, MomentCar } from "./key-moment";
 import { fateOf, isFight } from "./passes";
 import type { RaceEvent } from "./race-events";
 import type { RaceView } from "./race-watch";
-
-export interface KeyMoment {
-  /** Stays the same as long as the moment is remembered. */
-  readonly id: string;
-  readonly type: ClipEventType;
-  readonly sessionNum: number;
-  /** Session seconds; of an incident, when it began. */
-  readonly sessionTime: number;
-  /** The one that the leader was driving, from 1. */
-  readonly lap: number;
-  /**
-   * First the car that it is about: whoever overtook, had the incident, led at the start, or won. Then the one that was
-   * overtaken, or whoever else had a part in the incident. With the places that they then had.
-   */
-  readonly cars: readonly MomentCar[];
-  /** Of an incident: the gravest thing that happened in it. */
-  readonly incident?: Incident;
-}
-
-export interface MomentCar {
-  readonly carIdx: number;
-  readonly carNum: string;
-  readonly name: string;
-  readonly place: number;
-  readonly placeInClass: number;
-}
 
 export interface Race {
   /** The simulator's own number for it. */

@@ -1,43 +1,16 @@
 // Brings news on air: asks the region of each for a place, and says what its card shows.
 
-import type { Configuration } from "../../../contract/configuration";
-import type { LivePositions } from "../../../contract/positions";
 import { type Region, regionOf } from "../../../contract/regions";
-import type { SessionInfoRecord } from "../../../contract/session-info";
-import type { Feed } from "../feed/feed";
 import type { Content } from "../regions/regions";
-import type { Schedule } from "../regions/schedule";
 import { SHOWINGS } from "../regions/showings";
-import type { CardsOf } from "../replay/replay";
+import type { CardFeed, NewsroomParts } from "./card-feed";
 import { cardByHand } from "./cards-by-hand";
 import { GRAVITY, type News } from "./news";
 import { createNoticeFeed } from "./notice-feed";
 import { createPitFeed } from "./pit-feed";
-import type { LoggedNews, RaceLog } from "./race-log";
+import type { LoggedNews } from "./race-log";
 import { createRivalChoice, type RivalChoice } from "./rival-choice";
 import { SAMPLE_CARDS } from "./sample-cards";
-
-export interface NewsroomParts {
-  feed: Feed;
-  schedule: Schedule;
-  raceLog: RaceLog;
-  config(): Configuration;
-  session(): SessionInfoRecord;
-  /** The replay stands at a moment that the host never saw, and has no cards for the regions that follow it. */
-  isReplayBlank(): boolean;
-  /** The live order as this region's viewers see it, and their class if it is limited to one. */
-  viewOf(region: Region): { live: LivePositions; carClassId: number | undefined };
-}
-
-/** Keeps pages told of cards that the host itself knows of. */
-export interface CardFeed {
-  /** For every live frame, once the log knows it. */
-  follow(): void;
-  /** What stands now. */
-  tell(): void;
-  /** For the pages of a region that follows the replay. */
-  replayed: CardsOf;
-}
 
 const CARDS = Object.keys(SAMPLE_CARDS) as News["kind"][];
 const CARD_REGIONS = new Set(CARDS.map(regionOf));

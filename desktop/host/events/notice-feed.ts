@@ -4,15 +4,8 @@ import type { InformationDisplay, NoticeDisplay, PlaybackClock } from "../../../
 import type { LivePositions } from "../../../contract/positions";
 import { type InformationKind, regionOf } from "../../../contract/regions";
 import { type Showing, targetsOf } from "../regions/regions";
-import type { CardFeed, NewsroomParts } from "./newsroom";
-
-/** A notice that its region let begin. Times are session seconds. */
-export interface AiredNotice extends Pick<NoticeDisplay, "id" | "payload"> {
-  kind: InformationKind;
-  from: number;
-  /** It may have been cut. */
-  until: number;
-}
+import type { CardFeed, NewsroomParts } from "./card-feed";
+import type { AiredNotice } from "./race-log";
 
 type Displays = InformationDisplay["displays"];
 

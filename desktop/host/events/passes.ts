@@ -2,7 +2,7 @@
 
 import type { LivePositions, Position } from "../../../contract/positions";
 import { isUnderCaution } from "../timing/caution";
-import type { KeyMoment } from "./moments";
+import type { KeyMoment } from "./key-moment";
 import type { RaceEvent } from "./race-events";
 
 /** Until then a pass may be undone. */

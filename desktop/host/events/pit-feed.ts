@@ -3,7 +3,7 @@
 import type { PitCard, PitstopShow } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
 import type { Regions } from "../regions/regions";
-import type { CardFeed, NewsroomParts } from "./newsroom";
+import type { CardFeed, NewsroomParts } from "./card-feed";
 import { newestStop, pitCardsAt } from "./pit-cards";
 import { SAMPLE_PIT_CARD } from "./sample-cards";
 

@@ -1,12 +1,13 @@
 // What happened in the running event, kept for the graphics that tell of single moments. What stands on air at a moment
 // follows from this log and the time alone: live it is asked for now, in a replay for the replayed moment.
 
+import type { NoticeDisplay } from "../../../contract/feed";
+import type { InformationKind } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Follower, Memory } from "../replay/race-file";
 import type { Timing } from "../timing/timing";
 import { type CardContents, cardContent } from "./card-content";
 import { type News, type NewsRules, type NewsSoFar, noNewsYet, raceNews } from "./news";
-import type { AiredNotice } from "./notice-feed";
 import { comparisonNews, followLaps, type LapBooks } from "./official-laps";
 import { type PitSeat, seatPitCars } from "./pit-cards";
 import { noPoleYet, type PoleSoFar, poleNews } from "./pole-position";
@@ -14,6 +15,14 @@ import type { RaceView } from "./race-watch";
 
 /** With what its card says: by the time it comes, order, drivers and tyres may be others. */
 export type LoggedNews = News & { content: CardContents[News["kind"]] };
+
+/** A notice that its region let begin. Times are session seconds. */
+export interface AiredNotice extends Pick<NoticeDisplay, "id" | "payload"> {
+  kind: InformationKind;
+  from: number;
+  /** It may have been cut. */
+  until: number;
+}
 
 /** One session, as whoever sees the whole field is told of it, or one class alone. Times are session seconds. */
 export interface SessionLog {

@@ -4,8 +4,8 @@ import type { LivePositions } from "../../../contract/positions";
 import { takesPart } from "../../../public/js/common/places";
 import type { ShortcutName } from "../shortcuts/shortcut";
 import { type CardContents, cardContent } from "./card-content";
+import type { NewsroomParts } from "./card-feed";
 import type { NewsRules } from "./news";
-import type { NewsroomParts } from "./newsroom";
 import { rivalOf } from "./official-laps";
 
 export interface RivalChoice {

@@ -3,14 +3,14 @@ import type { Configuration } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
 import type { Feed, Page } from "../feed/feed";
 import { createSchedule } from "./schedule";
-import type { HostMessage, ShowingTable, ToldShowing } from "./showings";
+import type { PageMessage, ShowingTable, ToldShowing } from "./showings";
 import type { RegionEvent } from "./steps";
 
 beforeEach(() => vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance", "Date"] }));
 afterEach(() => vi.useRealTimers());
 
 // A notice that the host shows by itself, and a film. What their pages hear is the showing itself.
-const tell = (showing: ToldShowing) => ({ event: "Ping", data: showing }) as unknown as HostMessage;
+const tell = (showing: ToldShowing) => ({ event: "Ping", data: showing }) as unknown as PageMessage;
 const showings: ShowingTable = {
   racewinner: { hasPlace: "inShowings", lastsMs: () => 8000, exitMs: 500, tell },
   podium: { hasPlace: "inShowings", prepares: "allTogether", soundsOnce: true, lastsMs: () => 54_000, tell },

@@ -59,7 +59,7 @@ export interface ShowingRules {
   standsAbove?: readonly RegionItem[];
 
   /** What its pages hear when a showing begins, changes or is over, and when they open in the middle of it. */
-  tell?(showing: ToldShowing): HostMessage;
+  tell?(showing: ToldShowing): PageMessage;
   /** Whether its stored state of a replayed moment shows something. Without it, a state that says `active` does. */
   isOnAir?(state: unknown): boolean;
 }
@@ -87,7 +87,7 @@ export interface ToldShowing {
   leftMs: number;
 }
 
-export type HostMessage = {
+export type PageMessage = {
   [Kind in HostMessageKind]: { event: Kind; data: HostMessages[Kind] };
 }[HostMessageKind];
 

@@ -3,7 +3,7 @@
 
 import { readFileSync, statSync } from "node:fs";
 import { rm } from "node:fs/promises";
-import type { HostMessage } from "../../../contract/bridge";
+import type { PanelText } from "../../../contract/panel-text";
 import { replaceFile } from "../saved-file";
 import { nextRound } from "./rounds";
 import { isSameRace, type Season, type SeasonRace, withRace } from "./season";
@@ -16,7 +16,7 @@ export interface SeasonBook {
   /** A race without a round gets the next one. */
   enter(race: SeasonRace): void;
   /** What the operator has to mend in the file. */
-  readonly problem: HostMessage | null;
+  readonly problem: PanelText | null;
   /** Writes what is not on disk yet, and rejects when it can't. */
   close(): Promise<void>;
 }
@@ -32,7 +32,7 @@ export function openSeasonBook(
 ): SeasonBook {
   const waitingPath = path.replace(/\.json$/, ".waiting.json");
   let season: Season | undefined;
-  let problem: HostMessage | null = null;
+  let problem: PanelText | null = null;
   let version: string | undefined;
   let lookedAt = Number.NEGATIVE_INFINITY;
   /** Driven, and not in the file yet. */
@@ -77,14 +77,14 @@ export function openSeasonBook(
     return true;
   }
 
-  function problemIn(text: string, error: Error, code: string): HostMessage {
+  function problemIn(text: string, error: Error, code: string): PanelText {
     if (!(error instanceof WrittenFault)) {
       return { code: "season.notOpened", params: { file: path, reason: error.message } };
     }
     return { code, params: { file: path, line: lineAt(text, error.from), fault: error.reason } };
   }
 
-  function setProblem(now: HostMessage | null): void {
+  function setProblem(now: PanelText | null): void {
     const isNews = JSON.stringify(now) !== JSON.stringify(problem);
     problem = now;
     if (now && isNews) log(`There is a mistake in ${path}. The control panel says what is wrong.`);

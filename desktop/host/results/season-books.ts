@@ -2,7 +2,7 @@
 // up its weekend brings a season of its own, and then no file is read or written.
 
 import { join } from "node:path";
-import type { HostMessage } from "../../../contract/bridge";
+import type { PanelText } from "../../../contract/panel-text";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/common/session-document";
 import { BEST_WEEKS } from "./points";
@@ -15,7 +15,7 @@ export interface SeasonBooks {
   /** A race of the loaded event, with its newest result. */
   enter(session: SessionInfoRecord, race: SeasonRace): void;
   /** What the operator has to mend in the file of the event's season. */
-  problemOf(session: SessionInfoRecord): HostMessage | null;
+  problemOf(session: SessionInfoRecord): PanelText | null;
   /** Writes what is not on disk yet. */
   close(): Promise<void>;
 }

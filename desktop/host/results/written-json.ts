@@ -1,7 +1,7 @@
 // JSON that people write by hand. What is wrong is named with its line, and each value knows where it stands in the text, so that
 // one of them can be changed while all others stay as they are.
 
-import type { HostMessage } from "../../../contract/bridge";
+import type { PanelText } from "../../../contract/panel-text";
 
 export type JsonNode = JsonValue | JsonList | JsonRecord;
 interface Place {
@@ -26,7 +26,7 @@ export interface JsonRecord extends Place {
 export class WrittenFault extends Error {
   constructor(
     readonly from: number,
-    readonly reason: HostMessage,
+    readonly reason: PanelText,
   ) {
     super(`${reason.code} at ${from}`);
   }

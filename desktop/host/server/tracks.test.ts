@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
-import type { HostMessage } from "../../../contract/bridge";
+import type { PanelText } from "../../../contract/panel-text";
 import { createTracks, readOutline, type Tracks } from "./tracks";
 
 const programFolder = process.cwd();
@@ -11,7 +11,7 @@ const [SPA, NOWHERE] = [523, 999];
 let dataFolder: string;
 let tracks: Tracks;
 let logged: string[];
-let told: (HostMessage | null)[];
+let told: (PanelText | null)[];
 beforeEach(() => {
   dataFolder = mkdtempSync(join(tmpdir(), "tarvel-tracks-"));
   [logged, told] = [[], []];

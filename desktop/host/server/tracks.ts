@@ -2,7 +2,7 @@
 
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { HostMessage } from "../../../contract/bridge";
+import type { PanelText } from "../../../contract/panel-text";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { TrackOutlines, TrackRecord } from "../../../contract/track";
 import sharedOutlines from "../../../public/data/tracks.json";
@@ -18,8 +18,8 @@ export interface Tracks {
   /** As the maps draw it; undefined where they stay empty. */
   read(trackId: number): Promise<TrackRecord | undefined>;
   /** Why the maps stay empty, if they do. */
-  readonly mapProblem: HostMessage | null;
-  onMapProblem(listener: (problem: HostMessage | null) => void): void;
+  readonly mapProblem: PanelText | null;
+  onMapProblem(listener: (problem: PanelText | null) => void): void;
   /** Looks again whether the maps can show the session's circuit. */
   follow(record: SessionInfoRecord): Promise<void>;
 }
@@ -38,14 +38,14 @@ export async function readOutline(file: string): Promise<TrackRecord> {
 export function createTracks({ programFolder, dataFolder, log }: TrackParts): Tracks {
   const ours = join(programFolder, "public", "data");
   const operators = join(dataFolder, "tracks");
-  let mapProblem: HostMessage | null = null;
-  const listeners: ((problem: HostMessage | null) => void)[] = [];
+  let mapProblem: PanelText | null = null;
+  const listeners: ((problem: PanelText | null) => void)[] = [];
 
   const ownOutline = (id: number) => findFile(operators, `${id}.json`);
   const outline = async (id: number) =>
     (await ownOutline(id)) ?? findFile(ours, `tracks/${circuitOf(id)}.json`);
 
-  async function problemOf({ WeekendInfo = {} }: SessionInfoRecord): Promise<HostMessage | null> {
+  async function problemOf({ WeekendInfo = {} }: SessionInfoRecord): Promise<PanelText | null> {
     const { TrackID: id, TrackDisplayName, TrackName = "?" } = WeekendInfo;
     if (!id) return null;
     const own = await ownOutline(id);

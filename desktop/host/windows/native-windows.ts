@@ -1,7 +1,8 @@
 // The desktop's own windows, drawn by a process beside the host.
 
 import { type ChildProcess, fork } from "node:child_process";
-import type { DisplayInfo, HostMessage } from "../../../contract/bridge";
+import type { DisplayInfo } from "../../../contract/bridge";
+import type { PanelText } from "../../../contract/panel-text";
 import { inEnglish } from "../bridge/language";
 import {
   type FromWindowProcess,
@@ -37,19 +38,19 @@ export async function openNativeWindows(parts: NativeWindowParts): Promise<Windo
   const { programFile, dataFolder, log } = parts;
   const changeListeners: (() => void)[] = [];
   const closeListeners: ((name: string) => void)[] = [];
-  const goneListeners: ((fault: HostMessage | string) => void)[] = [];
+  const goneListeners: ((fault: PanelText | string) => void)[] = [];
   const choiceListeners: ((choice: TrayChoice) => void)[] = [];
   let displays: DisplayInfo[] = [];
   let wanted: ToWindowProcess = { plans: [], isGameRunning: false };
   let child: ChildProcess | undefined;
   /** Why there are no windows, or none any more. */
-  let fault: HostMessage | string | undefined;
+  let fault: PanelText | string | undefined;
 
   /** Answers why there can be no windows, or nothing once there are. */
-  function start(): Promise<HostMessage | string | undefined> {
+  function start(): Promise<PanelText | string | undefined> {
     return new Promise((resolve) => {
       const startedAt = performance.now();
-      let lastWords: HostMessage | string = "";
+      let lastWords: PanelText | string = "";
       let isRunning = false;
       const started = fork(programFile, [dataFolder], {
         stdio: ["ignore", "ignore", "pipe", "ipc"],

@@ -1,6 +1,7 @@
 // Windows on the operator's desktop. The host says which ones there should be; whoever draws them sees to the rest.
 
-import type { DisplayInfo, HostMessage } from "../../../contract/bridge";
+import type { DisplayInfo } from "../../../contract/bridge";
+import type { PanelText } from "../../../contract/panel-text";
 
 export type Bounds = DisplayInfo["bounds"];
 
@@ -40,7 +41,7 @@ export interface Windows {
   /** False where the desktop cannot show any, or can't any more; all else does nothing then. */
   readonly areAvailable: boolean;
   /** Why it can't, for the operator. */
-  readonly fault?: HostMessage | string | undefined;
+  readonly fault?: PanelText | string | undefined;
   displays(): DisplayInfo[];
   onDisplaysChanged(listener: () => void): void;
   /** The whole set from now on: those that are not in it are closed. */
@@ -50,7 +51,7 @@ export interface Windows {
   showTray(tray: TrayPlan): void;
   onTrayChoice(listener: (choice: TrayChoice) => void): void;
   /** They were there, and won't come back. */
-  onGone(listener: (fault: HostMessage | string) => void): void;
+  onGone(listener: (fault: PanelText | string) => void): void;
   /** The operator closed an ordinary window. */
   onClosed(listener: (name: string) => void): void;
   stop(): void;
@@ -79,4 +80,4 @@ export type FromWindowProcess =
   | { displays: DisplayInfo[] }
   | { closed: string }
   | { chosen: TrayChoice }
-  | { unavailable: HostMessage | string };
+  | { unavailable: PanelText | string };

@@ -1,8 +1,8 @@
 // What the Director Cut page works out from the host's snapshot, apart from any page.
 
-import type { CameraGroup } from "../../../contract/bridge";
 import type {
   AutoDirectorState,
+  CameraGroup,
   DirectorDriver,
   DirectorMonitor,
   DirectorSnapshot,

@@ -1,12 +1,13 @@
 // What the Highlights page knows: the reel and its player as the host tells of them, and what the operator has chosen here.
 
-import type { CameraGroup, HostMessage } from "../../../contract/bridge";
+import type { CameraGroup } from "../../../contract/director";
 import type {
   HighlightClip,
   HighlightMode,
   HighlightsStatus,
   ReelPlayer,
 } from "../../../contract/highlights";
+import type { PanelText } from "../../../contract/panel-text";
 import { compareLapClips } from "../../highlight-player-core";
 import type { StateText } from "../answers";
 
@@ -30,7 +31,7 @@ export interface PageState {
   scanning: boolean;
   /** A scan has been asked for and not yet answered. */
   scanPreparing: boolean;
-  scanRequestError: Partial<HostMessage> | null;
+  scanRequestError: Partial<PanelText> | null;
   lastStatus: HighlightsStatus | null;
 }
 

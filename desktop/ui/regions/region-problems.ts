@@ -1,7 +1,7 @@
 // Says below the graphics of a region why some stay empty or may be wrong: the maps on a circuit that they can't show, and the tables
 // of a season whose file has a fault.
 
-import type { HostMessage } from "../../../contract/bridge";
+import type { PanelText } from "../../../contract/panel-text";
 import { serverText } from "../configuration";
 import { element } from "../dom";
 import { api } from "../host";
@@ -11,7 +11,7 @@ import { $ } from "../page";
 const REGIONS = { map: ["trackmap", "trackmap3d"], season: ["fullscreen", "bottom"] };
 type Cause = keyof typeof REGIONS;
 
-const problems: Record<Cause, HostMessage | null> = { map: null, season: null };
+const problems: Record<Cause, PanelText | null> = { map: null, season: null };
 
 export function buildRegionProblems(): void {
   for (const region of Object.values(REGIONS).flat()) {
@@ -33,7 +33,7 @@ export async function showRegionProblems(): Promise<void> {
   show("season", await api.getSeasonProblem().catch(() => null));
 }
 
-function show(cause: Cause, now: HostMessage | null): void {
+function show(cause: Cause, now: PanelText | null): void {
   problems[cause] = now;
   for (const region of REGIONS[cause]) {
     const line = $(`#${region}Problem`)!;
