@@ -2,15 +2,14 @@
 
 import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import type { TimelinePresentation } from "../../../contract/feed";
-import type { GraphicTimes } from "../../../contract/graphics";
-import { graphicOf } from "../../../contract/graphics";
+import { type GraphicTimes, graphicOf } from "../../../contract/graphics";
 import { newestUntil } from "../newest-until";
 import type { Memory } from "./race-file";
 
 export interface Presentations extends Memory {
   keep(presentation: TimelinePresentation): void;
-  /** The state of that moment; nothing when the page had been silent for longer than `maxAgeS` by then. */
-  at(overlay: string, sessionNum: number, sessionTime: number, maxAgeS?: number): unknown;
+  /** The state of that moment, by the name under which the graphic's pages announce themselves; nothing when the page had been silent for longer than `maxAgeS` by then. */
+  at(client: string, sessionNum: number, sessionTime: number, maxAgeS?: number): unknown;
   /** The session was started again. */
   forget(sessionNum: number): void;
   /** Another event was loaded. */
@@ -50,15 +49,15 @@ interface History {
 export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
   const histories = new Map<string, History>();
 
-  const keyOf = (overlay: string, sessionNum: number) => `${sessionNum} ${overlay}`;
+  const keyOf = (client: string, sessionNum: number) => `${sessionNum} ${client}`;
 
   function packedBytes(): number {
     return [...histories.values()].reduce((sum, history) => sum + sizeOf(history), 0);
   }
 
   return {
-    keep({ overlay, sessionNum, sessionTime, state }) {
-      const key = keyOf(overlay, sessionNum);
+    keep({ overlay: client, sessionNum, sessionTime, state }) {
+      const key = keyOf(client, sessionNum);
       const history = histories.get(key) ?? { packs: [], open: [] };
       // A tape that is wound back shows nothing new.
       if (sessionTime < (history.open.at(-1)?.until ?? 0) - MAX_AGE_S) return;
@@ -79,8 +78,8 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       while (packedBytes() > limitBytes) largestOf(histories.values()).packs.shift();
     },
 
-    at(overlay, sessionNum, sessionTime, maxAgeS = MAX_AGE_S) {
-      const history = histories.get(keyOf(overlay, sessionNum));
+    at(client, sessionNum, sessionTime, maxAgeS = MAX_AGE_S) {
+      const history = histories.get(keyOf(client, sessionNum));
       if (!history) return undefined;
       const isOpen = (history.open[0]?.from ?? Number.POSITIVE_INFINITY) <= sessionTime;
       const pack = isOpen
@@ -92,7 +91,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       // Times that stood still while the page kept reporting are not running.
       const isRunning = span.until === span.from;
       return isRunning
-        ? movedOn(JSON.parse(span.text), (sessionTime - span.from) * 1000, graphicOf(overlay)?.times ?? {})
+        ? movedOn(JSON.parse(span.text), (sessionTime - span.from) * 1000, graphicOf(client)?.times ?? {})
         : JSON.parse(span.text);
     },
 

@@ -153,8 +153,8 @@ export function createReplay(
     }
   }
 
-  function statesAt(overlays: string[], sessionNum: number, sessionTime: number): Record<string, unknown> {
-    const states = overlays.map((overlay) => [overlay, presentations.at(overlay, sessionNum, sessionTime)]);
+  function statesAt(clients: string[], sessionNum: number, sessionTime: number): Record<string, unknown> {
+    const states = clients.map((client) => [client, presentations.at(client, sessionNum, sessionTime)]);
     return Object.fromEntries(states.filter(([, state]) => state !== undefined));
   }
 
@@ -163,7 +163,7 @@ export function createReplay(
     return [...playback].map(([region, carClassId]) => {
       const seen = seenAs.get(carClassId) ?? asSeenNow(moment, view.telemetry, carClassId);
       seenAs.set(carClassId, seen);
-      const states = statesAt(overlaysOf(region), view.sessionNum, view.sessionTime);
+      const states = statesAt(clientsIn(region), view.sessionNum, view.sessionTime);
       if (region === REGION_CLIENTS.nametag.region)
         states["nametag"] ??= nameTagAt(view, moment.positions.meta.camCarIdx);
       // It was the corner of the car on camera then. For another one, the page finds it by itself.
@@ -179,15 +179,15 @@ export function createReplay(
     clock: PlaybackClock,
   ): ReplayMessage[] {
     if (region === REGION_CLIENTS.corner.region) shown.set("corner", corner.at(seen.telemetry));
-    for (const [overlay, state] of Object.entries(states)) {
-      shown.set(REGION_CLIENTS[overlay as RegionClientName].overlay, state);
+    for (const [client, state] of Object.entries(states)) {
+      shown.set(REGION_CLIENTS[client as RegionClientName].overlay, state);
     }
     const cards = cardsOf(region, seen.positions, session, clock);
     for (const item of cards.flatMap(itemsIn)) shown.set(item, { active: true });
     const messages = [snapshot, replayedOrder(region, seen, states["tower"]), ...cards];
     if (known.get(region) === session) return messages;
     known.set(region, session);
-    const sessionInfo = { targets: targetsOf(region), sessionInfo: session };
+    const sessionInfo = { targets: graphicsIn(region), sessionInfo: session };
     return [{ region, kind: "PlaybackSessionInfo", data: sessionInfo }, ...messages];
   }
 
@@ -212,13 +212,13 @@ export function createReplay(
     },
 
     keepPresentation(presentation) {
-      const { overlay, sessionNum, sessionTime } = presentation;
+      const { overlay: client, sessionNum, sessionTime } = presentation;
       // It was on its way while the session was started again.
       if (live && sessionNum === live.SessionNum && sessionTime > live.SessionTime + 1) return;
       // A page must not be able to fill the memory with graphics and sessions of its own.
       const isSession =
         Number.isInteger(sessionNum) && sessionNum >= 0 && sessionNum <= (live?.SessionNum ?? -1);
-      if (isSession && Object.hasOwn(REGION_CLIENTS, overlay)) presentations.keep(presentation);
+      if (isSession && Object.hasOwn(REGION_CLIENTS, client)) presentations.keep(presentation);
     },
 
     step(view, playback, nowMs) {
@@ -300,14 +300,13 @@ function itemsIn(message: ReplayMessage): string[] {
   return message.kind === "PitstopShow" && message.data.cards.length > 0 ? ["pitstop"] : [];
 }
 
-function overlaysOf(region: Region): string[] {
-  return Object.entries(REGION_CLIENTS).flatMap(([overlay, client]) =>
-    client.region === region ? [overlay] : [],
-  );
+function clientsIn(region: Region): string[] {
+  const names = Object.keys(REGION_CLIENTS) as RegionClientName[];
+  return names.filter((client) => REGION_CLIENTS[client].region === region);
 }
 
-function targetsOf(region: Region): Record<string, boolean> {
-  return Object.fromEntries(REGION_COMPONENTS[region].map((section) => [section, true]));
+function graphicsIn(region: Region): Record<string, boolean> {
+  return Object.fromEntries(REGION_COMPONENTS[region].map((graphic) => [graphic, true]));
 }
 
 /** The cars are those of then; the camera that looks at them is today's. */
@@ -335,7 +334,7 @@ function replayedSnapshot(
     ...telemetry,
     _playbackClock: clock,
     // Without targets it is a clip's. Pages would take an order without them for the live one.
-    ...(clip ? { _highlightClip: withPlaces(clip, positions) } : { _playbackTargets: targetsOf(region) }),
+    ...(clip ? { _highlightClip: withPlaces(clip, positions) } : { _playbackTargets: graphicsIn(region) }),
     _presentation: others,
     _camCarPosition: placeOf(telemetry.CamCarIdx, positions),
   };
@@ -363,7 +362,7 @@ function placeOf(carIdx: number, { positions }: LivePositions): number | undefin
 }
 
 function replayedOrder(region: Region, { positions }: ReplayedMoment, tower: unknown): ReplayMessage {
-  const data: LivePositions = { ...positions, _playbackTargets: targetsOf(region) };
+  const data: LivePositions = { ...positions, _playbackTargets: graphicsIn(region) };
   if (tower !== undefined) data._presentation = { tower };
   return { region, kind: "LivePositions", data };
 }

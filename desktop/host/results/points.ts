@@ -1,18 +1,14 @@
 // What a race is worth. Seasons remember places, not points: whoever changes the rules of a league, in its file, has its whole
 // season counted anew.
 
-import { type RaceClass, racesIn, type Season, type SeasonDriver, type SeasonRace } from "./season";
-
-export interface Scoring {
-  /** For the first place, the second one, and so on. */
-  points: readonly number[];
-  polePoints: number;
-  fastestLapPoints: number;
-  /** The fastest lap counts only for those who finish among so many. */
-  fastestLapWithin?: number;
-  /** Only a driver's best rounds count. */
-  countedRounds?: number;
-}
+import {
+  type RaceClass,
+  racesIn,
+  type Scoring,
+  type Season,
+  type SeasonDriver,
+  type SeasonRace,
+} from "./season";
 
 const USUAL_SCORING: Scoring = Object.freeze({
   points: Object.freeze([25, 18, 15, 12, 10, 8, 6, 4, 2, 1]),

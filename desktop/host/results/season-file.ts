@@ -2,7 +2,6 @@
 // new race is put into their text without touching the rest.
 
 import HEADS from "../../../public/broadcast/podium-3d/heads.json";
-import type { Scoring } from "./points";
 import { venueOf } from "./rounds";
 import {
   type Correction,
@@ -12,6 +11,7 @@ import {
   type PlannedRound,
   type RaceClass,
   racesIn,
+  type Scoring,
   type Season,
   type SeasonDriver,
   type SeasonRace,

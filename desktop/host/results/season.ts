@@ -1,7 +1,6 @@
 // A season: its rules, its rounds, and who came where in them.
 
 import { normalizeASCII } from "../../../public/js/driver-format-core";
-import type { Scoring } from "./points";
 
 export interface Season {
   /** Empty where nobody has given it one. */
@@ -20,6 +19,18 @@ export interface Season {
   faces?: Readonly<Record<string, string>>;
   /** In the order in which they were driven. */
   races: readonly SeasonRace[];
+}
+
+/** What a place is worth; `points.ts` counts by it. */
+export interface Scoring {
+  /** For the first place, the second one, and so on. */
+  points: readonly number[];
+  polePoints: number;
+  fastestLapPoints: number;
+  /** The fastest lap counts only for those who finish among so many. */
+  fastestLapWithin?: number;
+  /** Only a driver's best rounds count. */
+  countedRounds?: number;
 }
 
 export interface PlannedRound {
