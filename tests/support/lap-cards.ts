@@ -5,9 +5,12 @@ import type { TimelinePresentation } from "../../contract/feed";
 import type { Telemetry } from "../../contract/telemetry";
 import { pickFields, type TelemetryField } from "../../desktop/host/feed/telemetry-changes";
 import { readSessionText } from "../../desktop/host/simulator/session-text";
+import type { Circuit } from "../../desktop/host/simulator/weekend/circuit";
 import { sessionDocument } from "../../desktop/host/simulator/weekend/document";
 import { telemetryAt, type View } from "../../desktop/host/simulator/weekend/moment";
+import { isLone } from "../../desktop/host/simulator/weekend/session";
 import { shotAt } from "../../desktop/host/simulator/weekend/television";
+import { publishedLaps } from "../../desktop/host/simulator/weekend/timesheet";
 import { weekendOf } from "../../desktop/host/simulator/weekend/weekend";
 import { createTiming, type Timing } from "../../desktop/host/timing/timing";
 import { type CardRow, createCardRow, updateCards } from "../../public/js/laptiming/card-row";
@@ -38,6 +41,8 @@ export interface FollowedCards {
 
 export interface FollowOptions extends Partial<CardWishes> {
   cars?: number;
+  /** Not where the weekend usually is. */
+  circuit?: Circuit;
   /** Session time at which somebody opens the page. */
   openedAtS?: number;
   /** From when until when the simulator shows a replay. */
@@ -50,11 +55,13 @@ export function followCards(
   sessionNum: number,
   untilS: number,
   look: (cards: FollowedCards) => void = () => {},
-  { cars = 30, openedAtS = 0, replayedS = [0, 0], ...wishes }: FollowOptions = {},
+  { cars = 30, circuit, openedAtS = 0, replayedS = [0, 0], ...wishes }: FollowOptions = {},
 ): FollowedCards {
-  const weekend = weekendOf(cars);
+  const weekend = weekendOf(cars, circuit);
   const record = weekend.session(sessionNum);
-  const document = readSessionText(sessionDocument(weekend, record, 0, 1))!;
+  const documentAt = (time: number) => readSessionText(sessionDocument(weekend, record, time, 1))!;
+  let document = documentAt(0);
+  let laps = 0;
   const cards = { session: createCardSession(), row: createCardRow(), host: createTiming(), time: 0, now: 0 };
   const { session, row, host } = cards;
   const all = {
@@ -73,6 +80,12 @@ export function followCards(
       CamCarIdx: shotAt(record, cards.time).carIdx,
       SessionUniqueID: 1,
     } as View);
+    // Whoever drives alone hears of the others by their results. Everywhere else telemetry tells the same sooner.
+    if (isLone(record) && publishedLaps(record, cards.time) !== laps) {
+      laps = publishedLaps(record, cards.time);
+      document = documentAt(cards.time);
+      applySessionInfo(session, document, "all");
+    }
     host.step(telemetry, document);
     if (cards.time < openedAtS) continue;
     session.telemetry = pickFields(telemetry, Object.keys(telemetry) as TelemetryField[]) as Telemetry;

@@ -93,14 +93,15 @@ export function recordLap(
 }
 
 /**
- * False where a lap is quicker than all sectors that were measured: who drives alone hears of the others by their results, and
- * knows none of their sectors.
+ * False while nobody has seen the sectors of the best lap: who drives alone hears of the others by their results, and would have each
+ * of his own sectors for the best of all.
  */
 export function areBestSectorsKnown({
-  overallBest,
+  personalBest,
   overallBestLap,
-}: Pick<LapBests, "overallBest" | "overallBestLap">): boolean {
-  const [first, second, third] = overallBest;
+  overallBestLapCarIdx,
+}: Pick<LapBests, "personalBest" | "overallBestLap" | "overallBestLapCarIdx">): boolean {
+  const [first, second, third] = personalBest.get(overallBestLapCarIdx) ?? noTimes();
   return first + second + third <= overallBestLap + MEASURED_WITHIN_S;
 }
 

@@ -1,6 +1,8 @@
 // The cards against a whole qualifying of which everything is known.
 
 import { expect, test } from "vitest";
+import { readCircuit } from "../../../desktop/host/simulator/served-circuit";
+import { PLAYER_CAR_IDX } from "../../../desktop/host/simulator/weekend/entries";
 import type { SessionRecord } from "../../../desktop/host/simulator/weekend/session";
 import { PUBLISHED_AFTER_S, standingsAt } from "../../../desktop/host/simulator/weekend/timesheet";
 import { weekendOf } from "../../../desktop/host/simulator/weekend/weekend";
@@ -106,6 +108,25 @@ test("a qualifying: cards agree with the host, and none of them flashes up", () 
     const own = session.laps.personalBest.get(Number(carIdx));
     for (const [sector, time] of sectors.entries()) if (time) expect(own?.[sector]).toBeCloseTo(time, 3);
   }
+});
+
+test("whoever qualifies alone has no purple sector while a lap is best whose sectors nobody saw", async () => {
+  const wrong = new Set<string>();
+  const circuit = await readCircuit(process.cwd(), 366);
+  const { session } = followCards(
+    QUALIFYING,
+    500,
+    ({ session, row, time, now }) => {
+      for (const carIdx of row.activeCards) {
+        const { sectors } = cardContent(session, carIdx, { now, sessionTime: time, useFirstName: false })!;
+        const isPurple = sectors.some(({ color }) => color === "purple");
+        if (isPurple && timeToBeat(session, carIdx)!.carIdx !== carIdx) wrong.add(time.toFixed(0));
+      }
+    },
+    { circuit },
+  );
+  expect([...wrong]).toEqual([]);
+  expect([...session.laps.measuredLaps.keys()]).toEqual([PLAYER_CAR_IDX]);
 });
 
 test("after a replay each clock tells of the lap under way, and the cards come back", () => {
