@@ -42,7 +42,10 @@ const OUTLASTS_HOLE: readonly RaceEvent["kind"][] = ["penalty", "lapsToGo", "fas
 
 export function eventsBetween(before: RaceMoment, now: RaceMoment): RaceEvent[] {
   const events = changesBetween(before, now);
-  return hasHoleBetween(before, now) ? events.filter(({ kind }) => OUTLASTS_HOLE.includes(kind)) : events;
+  if (!hasHoleBetween(before, now)) return events;
+  // The last lap may have ended in the hole too, and nobody can tell so close to the line.
+  const isFlagDue = now.live.meta.sessionState >= SESSION_STATES.checkered;
+  return events.filter(({ kind }) => OUTLASTS_HOLE.includes(kind) && !(kind === "lapsToGo" && isFlagDue));
 }
 
 export function hasHoleBetween({ live: before }: RaceMoment, { live: now }: RaceMoment): boolean {

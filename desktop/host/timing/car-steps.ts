@@ -57,7 +57,8 @@ function followWay(car: Car, frame: Telemetry, { now }: SessionMoment, lapDistPc
     lapTime: classLapTime,
     crossedUnseenAt: crossingBefore(car, frame, now),
   });
-  car.hasRaced ||= progress.wholeLaps > 0 || (lapDistPct >= 0 && !car.isInPit);
+  // A host that comes late may see it at its first stop, still on its first lap.
+  car.hasRaced ||= progress.laps > 0.5 || (lapDistPct >= 0 && !car.isInPit);
 }
 
 /**
