@@ -37,6 +37,27 @@ test("the operator hears that a page can't draw the film", async () => {
     .toMatchObject({ targets: [], cantDrawOn: ["obs"] });
 });
 
+// Each preparation takes a while without a graphics card.
+test("a circuit that can't be built costs one film its view from the air, and no more", async () => {
+  const host = await startHost({ at: "practice+600" });
+  const panel = await openBridge(host);
+  const page = await openPage(host, "/fullscreen.html?target=obs", { width: 320, height: 180 });
+  const missing = "**/broadcast/intro-3/assets/camera.json";
+  await page.route(missing, (route) => route.abort());
+  await expect.poll(() => page.frames().some((each) => each.url().includes("item=intro"))).toBe(true);
+  const frame = page.frames().find((each) => each.url().includes("item=intro"))!;
+  await frame.waitForFunction(() => "__introState" in window);
+  const film = () => frame.evaluate<FilmState>("__introState()");
+
+  expect(await panel.call("showOverlayNow", "intro")).toMatchObject({ ok: true });
+  await expect.poll(film, { timeout: 180_000 }).toMatchObject({ ready: true, scene: { hasCircuit: false } });
+  await page.unroute(missing);
+  await panel.call("takeOverlayOff", "intro");
+  await expect.poll(film).toMatchObject({ active: false });
+  expect(await panel.call("showOverlayNow", "intro")).toMatchObject({ ok: true });
+  await expect.poll(film, { timeout: 180_000 }).toMatchObject({ ready: true, scene: { hasCircuit: true } });
+}, 400_000);
+
 // It draws for nearly a minute without a graphics card, and longer where others draw as well.
 test("the film has the picture from its first moment to its last, and then leaves it to the others", async () => {
   const host = await startHost({ at: "practice+600" });

@@ -14,6 +14,8 @@ const INTRO_STILLS = [
 const INTRO_CUTS = [3.3, 5.8, 16.7, 24.8, 29.8, 43.7].flatMap((from) =>
   Array.from({ length: 12 }, (_, i) => from + i / 10),
 );
+/** From the globe to the tyres, past the card that stands in for a circuit which can't be built. */
+const SUMMARY_STILLS = [16.9, 17.4, 22, 30.2];
 /** One for each shot of the podium's film. */
 const PODIUM_STILLS = [0.4, 1.55, 3.3, 4.7, 5.3, 6.7, 9, 12.5, 16, 20, 24, 27.5, 31, 34, 37, 43, 46, 53];
 const PODIUM_CUTS = SHOTS.slice(1).flatMap(({ start }) => [start - 0.01, start]);
@@ -39,9 +41,21 @@ export const FILMS: readonly Moment[] = [
   intro("stills", INTRO_STILLS, { width: 960, height: 540 }, 4),
   intro("cuts", INTRO_CUTS, { width: 480, height: 270 }, 12),
   intro("telephone", INTRO_STILLS, { width: 480, height: 270 }, 4),
+  withoutCircuit(intro("summary", SUMMARY_STILLS, { width: 960, height: 540 }, 2)),
   podium("stills", PODIUM_STILLS, { width: 960, height: 540 }, 4),
   podium("cuts", PODIUM_CUTS, { width: 480, height: 270 }, 6),
 ];
+
+/** As if a file of its part from the air never arrived. */
+function withoutCircuit(film: Moment): Moment {
+  return {
+    ...film,
+    async prepare(call, page) {
+      await page.route("**/broadcast/intro-3/assets/**", (route) => route.abort());
+      await film.prepare?.(call, page);
+    },
+  };
+}
 
 /** The opening film, as a replay that stands still at one moment of it after the other. */
 function introFilm(
