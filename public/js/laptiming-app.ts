@@ -27,10 +27,10 @@ import {
 } from "./laptiming/checkpoint";
 import { type FrameClock, hearLiveFrame, STOPPED_CLOCK, sessionTimeAt } from "./laptiming/clock";
 import { createReplayedCards, type ReplayedCards } from "./laptiming/replay";
-import { SECTOR_MODEL } from "./laptiming/timing";
 import { type CardPlace, cardPlaces, LAP_TIMING_MAX_CARDS } from "./laptiming-presentation";
 import { dim, isOverGame, leanOn, openGraphic } from "./page/graphic-page";
 import type { Beginning, Race } from "./page/race-source";
+import { SECTOR_MODEL } from "./sector-bounds";
 
 const PREVIEW_MS = 6000;
 const LONGEST_PREVIEW_MS = 30_000;

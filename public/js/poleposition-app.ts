@@ -13,7 +13,7 @@ import {
   tyreColorFromLetter,
   tyreNameFromLetter,
 } from "./driver-format";
-import { formatSectorTime, sectorsWithinLap } from "./laptiming/timing";
+import { formatSectorTime, sectorsWithinLap } from "./laptiming/lap-time-texts";
 import { previewCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
 import { truncatedClock } from "./time-format";

@@ -12,7 +12,7 @@ import type {
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
-import { sectorColor } from "../../../public/js/laptiming/timing";
+import { sectorColor } from "../../../public/js/laptiming/lap-time-texts";
 import { carPicture, driversOf } from "./drivers";
 import type { News } from "./news";
 import { type LapBooks, lastFourLaps, type OfficialLap } from "./official-laps";

@@ -8,9 +8,9 @@ import {
   recordSector,
   withOverallBests,
 } from "../../../public/js/laptiming/bests";
+import { isSameTime } from "../../../public/js/laptiming/lap-time-rules";
 import {
   createCarTimingState,
-  isSameTime,
   type LapTimingKeeper,
   settleLap,
   timeCar,

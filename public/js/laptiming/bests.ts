@@ -6,7 +6,8 @@ import {
   type SectorData,
   type SectorTimes,
 } from "../../../contract/positions";
-import { MEASURED_WITHIN_S, nextCompletedLapReference } from "./timing";
+import { nextCompletedLapReference } from "./lap-time-rules";
+import { MEASURED_WITHIN_S } from "./lap-time-texts";
 
 type Times = [number, number, number];
 

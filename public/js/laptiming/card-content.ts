@@ -6,18 +6,16 @@ import { sectorIndex } from "../sector-bounds";
 import { areBestSectorsKnown, type LapBests } from "./bests";
 import { WHOLE_LAP } from "./card-phases";
 import { bestsAround, type CardSession, lapDistance, timeToBeat } from "./card-session";
+import { catchingTimerValue, isSameTime } from "./lap-time-rules";
 import {
-  type CarTimingState,
-  catchingTimerValue,
   formatDelta,
   formatLapTime,
   formatReferenceTime,
   formatTimer,
-  isSameTime,
   type SectorColor,
   sectorColor,
-  TIMER_BUFFER,
-} from "./timing";
+} from "./lap-time-texts";
+import { type CarTimingState, TIMER_BUFFER } from "./timing";
 
 export interface CardMoment {
   /** Presentation milliseconds. */

@@ -1,5 +1,9 @@
-// Which cars have a card, and in which of the slots: in automatic mode those on a flying lap, the ones with most at stake
-// first and then the camera's; in manual mode the ones that the operator chose.
+// Which cars have a card, and in which of the slots. In manual mode it is those that the operator chose. Else, with each frame:
+//
+// 1. A card goes once its lap is over or leads nowhere, but never before it could be read.
+// 2. Laps that are driven in earnest get the free slots: those with most at stake first, as `stakes.ts` says, then the camera's, and
+//    then whoever has driven most of his lap.
+// 3. If no slot is free, a lap with something at stake, or the camera's, takes that of a card which is there for a lesser reason.
 
 import type { AlignX } from "../../../contract/configuration";
 import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
@@ -124,6 +128,15 @@ export function selectManualDriverIndexes(
 
 // ---- Selection
 
+/** One look at the row of cards and the cars on track. */
+interface Look {
+  cards: CardOwners;
+  session: CardSession;
+  wishes: CardWishes;
+  /** Presentation milliseconds. */
+  now: number;
+}
+
 /** The cars with a card now, from left to right. */
 export function selectDrivers(
   cards: CardOwners,
@@ -134,9 +147,19 @@ export function selectDrivers(
   const isKnown = (carIdx: number) => session.drivers.has(carIdx) && session.laps.carState.has(carIdx);
   const previewed = wishes.previewCars?.find((carIdx) => isKnown(Number(carIdx ?? -1)));
   if (typeof previewed === "number") return [previewed];
-  return wishes.isManual && wishes.manualDrivers.length > 0
-    ? selectChosen(session, wishes)
-    : selectFlyingLaps(cards, session, wishes, now);
+  if (wishes.isManual && wishes.manualDrivers.length > 0) return selectChosen(session, wishes);
+
+  const look = { cards, session, wishes, now };
+  dismissOwners(look);
+  if (!wishes.hasEnded) admitClaimants(look);
+  return [...cards.autoCardOwners].sort((a, b) => slotOf(session, a) - slotOf(session, b));
+}
+
+function selectChosen(session: CardSession, { manualDrivers, maxCards }: CardWishes): number[] {
+  return selectManualDriverIndexes(manualDrivers, session.drivers, maxCards).filter((carIdx) => {
+    const phase = session.laps.carState.get(carIdx)?.phase ?? "timing";
+    return phase === "timing" ? isValidHotLapCar(session, carIdx) : phase !== "done";
+  });
 }
 
 export function resetAutoCardSelection(cards: CardOwners, { laps }: CardSession): void {
@@ -159,57 +182,52 @@ export function leaveRow(
   cards.departingCards.set(carIdx, { reason, blocksSlot: false, slot, startedAt: now, until });
 }
 
+// ---- 1. Whose card goes
+
+function dismissOwners(look: Look): void {
+  for (const carIdx of look.cards.autoCardOwners) {
+    const reason = reasonToLeave(look, carIdx);
+    if (reason) beginCardDeparture(look, carIdx, reason);
+  }
+}
+
+function reasonToLeave(look: Look, carIdx: number): CardDeparture["reason"] | undefined {
+  const { session, wishes } = look;
+  const state = session.laps.carState.get(carIdx);
+  const slot = slotOf(session, carIdx);
+  const isOnCamera = carIdx === session.telemetry.CamCarIdx;
+  if (!session.drivers.has(carIdx)) return "no-flying-lap";
+  // Slots are those of a session, and a card of the last one has none any more.
+  if (!state || slot < 0 || slot >= wishes.maxCards) return "fewer-cards";
+  if (state.phase === "done") {
+    // The camera's car would be back in a moment with its next lap.
+    const staysForNextLap = isOnCamera && !wishes.hasEnded && state.lapStart <= session.timeIsUpAt;
+    return staysForNextLap ? undefined : "completed";
+  }
+  if (isLapDisplayPhase(state) || !isReadable(look, carIdx)) return undefined;
+  const hasGivenUp = !isOnCamera && state.phase === "timing" && isCoolingDown(session, carIdx);
+  return hasGivenUp || !isValidHotLapCar(session, carIdx, isOnCamera) ? "no-flying-lap" : undefined;
+}
+
 function beginCardDeparture(
-  cards: CardOwners,
-  session: CardSession,
+  { cards, session, now }: Look,
   carIdx: number,
   reason: CardDeparture["reason"],
-  now: number,
 ): void {
   leaveRow(cards, session, carIdx, reason, now);
   cards.autoCardOwners = cards.autoCardOwners.filter((owner) => owner !== carIdx);
 }
 
-function selectChosen(session: CardSession, { manualDrivers, maxCards }: CardWishes): number[] {
-  return selectManualDriverIndexes(manualDrivers, session.drivers, maxCards).filter((carIdx) => {
-    const phase = session.laps.carState.get(carIdx)?.phase ?? "timing";
-    return phase === "timing" ? isValidHotLapCar(session, carIdx) : phase !== "done";
-  });
-}
-
-function selectFlyingLaps(
-  cards: CardOwners,
-  session: CardSession,
-  wishes: CardWishes,
-  now: number,
-): number[] {
-  dismissOwners(cards, session, wishes, now);
-  if (!wishes.hasEnded) admitClaimants(cards, session, wishes, now);
-  return ownersInRow(cards, session);
-}
-
-function admitClaimants(cards: CardOwners, session: CardSession, wishes: CardWishes, now: number): void {
-  const reasonOf = reasonsIn(session, now);
-  for (const carIdx of claimants(cards, session, reasonOf, now)) {
-    if (firstFreeSlot(cards, session, wishes) === undefined) makeRoom(cards, session, carIdx, reasonOf, now);
-    const slot = firstFreeSlot(cards, session, wishes);
-    if (slot === undefined) continue;
-    session.laps.carState.get(carIdx)!._fixedSlot = slot;
-    cards.autoCardOwners = [...cards.autoCardOwners, carIdx];
-  }
-}
-
-function ownersInRow({ autoCardOwners }: CardOwners, session: CardSession): number[] {
-  return [...autoCardOwners].sort((a, b) => slotOf(session, a) - slotOf(session, b));
-}
+// ---- 2. Who gets one
 
 /** Why a car has a card, the best reason first. A result that viewers have read is worth least. */
 const REASONS = Object.freeze([...STAKES, "onCamera", "flyingLap", "hasBeenRead"] as const);
 type Reason = (typeof REASONS)[number];
+type Reasons = (carIdx: number) => Reason;
 
 const isBetter = (one: Reason, other: Reason) => REASONS.indexOf(one) < REASONS.indexOf(other);
 
-function reasonsIn(session: CardSession, now: number): (carIdx: number) => Reason {
+function reasonsIn({ session, now }: Look): Reasons {
   const stakeOf = judgeLaps(session);
   return (carIdx) => {
     const { phase, phaseTs } = session.laps.carState.get(carIdx)!;
@@ -218,50 +236,27 @@ function reasonsIn(session: CardSession, now: number): (carIdx: number) => Reaso
   };
 }
 
-function dismissOwners(cards: CardOwners, session: CardSession, wishes: CardWishes, now: number): void {
-  for (const carIdx of cards.autoCardOwners) {
-    const reason = reasonToLeave(cards, session, carIdx, wishes, now);
-    if (reason) beginCardDeparture(cards, session, carIdx, reason, now);
+function admitClaimants(look: Look): void {
+  const { cards, session } = look;
+  const reasonOf = reasonsIn(look);
+  for (const carIdx of claimants(look, reasonOf)) {
+    if (firstFreeSlot(look) === undefined) makeRoom(look, carIdx, reasonOf);
+    const slot = firstFreeSlot(look);
+    if (slot === undefined) continue;
+    session.laps.carState.get(carIdx)!._fixedSlot = slot;
+    cards.autoCardOwners = [...cards.autoCardOwners, carIdx];
   }
-}
-
-/** The lap is over, or goes nowhere. */
-function reasonToLeave(
-  cards: CardOwners,
-  session: CardSession,
-  carIdx: number,
-  { maxCards, hasEnded = false }: CardWishes,
-  now: number,
-): CardDeparture["reason"] | undefined {
-  const state = session.laps.carState.get(carIdx);
-  const slot = slotOf(session, carIdx);
-  const isOnCamera = carIdx === session.telemetry.CamCarIdx;
-  if (!session.drivers.has(carIdx)) return "no-flying-lap";
-  // Slots are those of a session, and a card of the last one has none any more.
-  if (!state || slot < 0 || slot >= maxCards) return "fewer-cards";
-  if (state.phase === "done") {
-    // The camera's car would be back in a moment with its next lap.
-    const staysForNextLap = isOnCamera && !hasEnded && state.lapStart <= session.timeIsUpAt;
-    return staysForNextLap ? undefined : "completed";
-  }
-  if (isLapDisplayPhase(state) || !isReadable(cards, carIdx, now)) return undefined;
-  const hasGivenUp = !isOnCamera && state.phase === "timing" && isCoolingDown(session, carIdx);
-  return hasGivenUp || !isValidHotLapCar(session, carIdx, isOnCamera) ? "no-flying-lap" : undefined;
 }
 
 /** Cars that should have a card, the best reason first; with the same one, whoever is furthest in his lap. */
-function claimants(
-  cards: CardOwners,
-  session: CardSession,
-  reasonOf: (carIdx: number) => Reason,
-  now: number,
-): number[] {
+function claimants(look: Look, reasonOf: Reasons): number[] {
+  const { cards, session } = look;
   const claims: { carIdx: number; reason: Reason }[] = [];
   for (const carIdx of session.drivers.keys()) {
     const isMeasured = session.laps.carState.has(carIdx);
     if (!isMeasured || cards.autoCardOwners.includes(carIdx)) continue;
     const reason = reasonOf(carIdx);
-    if (deservesCard(cards, session, carIdx, reason, now)) claims.push({ carIdx, reason });
+    if (deservesCard(look, carIdx, reason)) claims.push({ carIdx, reason });
   }
   claims.sort(
     (a, b) =>
@@ -273,13 +268,7 @@ function claimants(
 }
 
 /** A special lap gets one as long as its result can still be read, any other only while it is being driven in earnest. */
-function deservesCard(
-  cards: CardOwners,
-  session: CardSession,
-  carIdx: number,
-  reason: Reason,
-  now: number,
-): boolean {
+function deservesCard({ cards, session, now }: Look, carIdx: number, reason: Reason): boolean {
   const state = session.laps.carState.get(carIdx)!;
   const isSpecial = isBetter(reason, "flyingLap");
   if (!isValidHotLapCar(session, carIdx, isSpecial)) return false;
@@ -288,20 +277,17 @@ function deservesCard(
   return !isLeaving && !isLapDisplayPhase(state) && !isCoolingDown(session, carIdx);
 }
 
-/** Somebody makes way who has a card for a lesser reason, and has had it for long enough. */
-function makeRoom(
-  cards: CardOwners,
-  session: CardSession,
-  carIdx: number,
-  reasonOf: (carIdx: number) => Reason,
-  now: number,
-): void {
+// ---- 3. Who makes way
+
+/** Somebody who has a card for a lesser reason, and has had it for long enough. */
+function makeRoom(look: Look, carIdx: number, reasonOf: Reasons): void {
+  const { cards, session } = look;
   const reason = reasonOf(carIdx);
   if (!isBetter(reason, "flyingLap")) return;
   const states = session.laps.carState;
   const mayLeave = cards.autoCardOwners.filter((owner) => {
     const awaitsReaders = isLapDisplayPhase(states.get(owner)) && reasonOf(owner) !== "hasBeenRead";
-    return isReadable(cards, owner, now) && !awaitsReaders && isBetter(reason, reasonOf(owner));
+    return isReadable(look, owner) && !awaitsReaders && isBetter(reason, reasonOf(owner));
   });
   const leastReason = mayLeave
     .map(reasonOf)
@@ -309,14 +295,12 @@ function makeRoom(
   const victims = mayLeave.filter((owner) => reasonOf(owner) === leastReason);
   const distances = new Map(victims.map((owner) => [owner, lapDistance(session, owner)]));
   const victim = cameraPriorityVictim(victims, carIdx, { states, distances });
-  if (victim !== undefined) beginCardDeparture(cards, session, victim, "camera-priority", now);
+  if (victim !== undefined) beginCardDeparture(look, victim, "camera-priority");
 }
 
-function firstFreeSlot(
-  cards: CardOwners,
-  session: CardSession,
-  { maxCards }: CardWishes,
-): number | undefined {
+// ---- Slots and cards
+
+function firstFreeSlot({ cards, session, wishes: { maxCards } }: Look): number | undefined {
   const owned = cards.autoCardOwners.map((owner) => slotOf(session, owner));
   const occupied = occupiedAutoCardSlots(owned, cards.departingCards.values(), maxCards);
   return Array.from({ length: maxCards }, (_, slot) => slot).find((slot) => !occupied.has(slot));
@@ -326,8 +310,8 @@ function slotOf({ laps }: CardSession, carIdx: number): number {
   return laps.carState.get(carIdx)?._fixedSlot ?? -1;
 }
 
-function isReadable({ visuals }: CardOwners, carIdx: number, now: number): boolean {
-  return now - (visuals.get(carIdx)?.entryStartedAt ?? now) >= READABLE_MS;
+function isReadable({ cards, now }: Look, carIdx: number): boolean {
+  return now - (cards.visuals.get(carIdx)?.entryStartedAt ?? now) >= READABLE_MS;
 }
 
 /** Endless for a lap that goes on. */
@@ -336,6 +320,8 @@ function resultEndsInMs({ phase, phaseTs, deltaSector }: CarTimingState, now: nu
   const isResult = phase === "delta" && deltaSector === WHOLE_LAP;
   return isResult ? phaseTs + LAP_DELTA_SHOW_MS + FINAL_SHOW_MS - now : Number.POSITIVE_INFINITY;
 }
+
+// ---- Laps
 
 function isValidHotLapCar(session: CardSession, carIdx: number, camera = false): boolean {
   const { drivers, telemetry, laps } = session;

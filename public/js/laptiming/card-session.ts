@@ -15,6 +15,7 @@ import { type Driver, type DriverList, readDrivers } from "../common/drivers";
 import { hasPlace } from "../common/places";
 import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../common/session-document";
 import { buildTyreMap, resolveTyreLetter, type TyreMap } from "../driver-format";
+import { SECTOR_MODEL } from "../sector-bounds";
 import {
   createLapBests,
   isFaster,
@@ -24,6 +25,7 @@ import {
   recordSector,
   withOverallBests,
 } from "./bests";
+import { nextCompletedLapReference } from "./lap-time-rules";
 import {
   findBestLapCarIdx,
   type LapReferenceContext,
@@ -37,8 +39,6 @@ import {
   createCarTimingState,
   type LapTimingFrame,
   type LapTimingKeeper,
-  nextCompletedLapReference,
-  SECTOR_MODEL,
   settleLap,
   timeCar,
 } from "./timing";

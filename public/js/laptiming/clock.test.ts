@@ -2,7 +2,8 @@ import { expect, test } from "vitest";
 import { nextTenthMs } from "./card-content";
 import { createCardSession } from "./card-session";
 import { hearLiveFrame, STOPPED_CLOCK, sessionTimeAt } from "./clock";
-import { createCarTimingState, formatTimer } from "./timing";
+import { formatTimer } from "./lap-time-texts";
+import { createCarTimingState } from "./timing";
 
 test("clocks show every tenth once, however unevenly the frames come", () => {
   const session = createCardSession();

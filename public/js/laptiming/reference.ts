@@ -2,7 +2,8 @@
 
 import type { SectorData, SectorTimes } from "../../../contract/positions";
 import type { LapBests } from "./bests";
-import { type CarTimingState, isSameTime } from "./timing";
+import { isSameTime } from "./lap-time-rules";
+import type { CarTimingState } from "./timing";
 
 /** Everybody who may know the best lap. Each part may be missing. */
 export interface LapReferenceContext

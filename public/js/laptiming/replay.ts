@@ -17,10 +17,10 @@ import { type LapTimingPresentation, restoreLapTimingPresentation } from "./chec
 import { type FrameClock, goOn, hearFrame, STOPPED_CLOCK, sessionTimeAt } from "./clock";
 import {
   type DiscardedReplayFrame,
-  LONGEST_EVEN_STEP_S,
   shouldHydrateReplayTiming,
   shouldResetDiscardedReplaySectorState,
-} from "./timing";
+} from "./replay-rules";
+import { LONGEST_EVEN_STEP_S } from "./timing";
 
 export interface ReplayedCards {
   session: CardSession;

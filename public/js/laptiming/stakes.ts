@@ -2,7 +2,7 @@
 
 import { isLapDisplayPhase } from "./card-phases";
 import { type CardSession, lapDistance, timeToBeat } from "./card-session";
-import { isSameTime } from "./timing";
+import { isSameTime } from "./lap-time-rules";
 
 /**
  * The greatest first: a lap that comes to its end now and decides about one of the next three, or misses it by a little; then

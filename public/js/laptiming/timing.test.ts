@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { sectorsWithinLap } from "./lap-time-texts";
 import {
   type CarTimingState,
   catchingTimerValue,
@@ -16,7 +17,6 @@ import {
   processCar,
   SECTOR_BOUNDS,
   sectorColor,
-  sectorsWithinLap,
   settleLap,
   shouldHydrateReplayTiming,
   shouldResetDiscardedReplaySectorState,

@@ -17,11 +17,30 @@ import {
   validateOfficialLap,
 } from "./lap-time-rules";
 
-// Other rooms know all of these by this module's name.
+// Whoever reads laps from outside looks for these here. In this house each is taken from the module that it stands in.
 export { SECTOR_BOUNDS, SECTOR_MODEL, sectorIndex } from "../sector-bounds";
-export * from "./lap-time-rules";
-export * from "./lap-time-texts";
-export * from "./replay-rules";
+export { isLapDisplayPhase } from "./card-phases";
+export {
+  catchingTimerValue,
+  completedLapPresentation,
+  hasFreshOfficialLap,
+  nextCompletedLapReference,
+  officialLapPresentationReady,
+  validateOfficialLap,
+} from "./lap-time-rules";
+export {
+  formatDelta,
+  formatLapTime,
+  formatReferenceTime,
+  formatSectorTime,
+  formatTimer,
+  sectorColor,
+} from "./lap-time-texts";
+export {
+  PLAYBACK_SECTOR_MAX_CONTIGUOUS_SECONDS,
+  shouldHydrateReplayTiming,
+  shouldResetDiscardedReplaySectorState,
+} from "./replay-rules";
 
 /** Seconds that the running clock stays behind, so that it never passes the official time. */
 export const TIMER_BUFFER = 1;
