@@ -3,6 +3,7 @@
 
 import type { IntroShow } from "../../contract/feed";
 import { SESSION_STATES } from "../../contract/telemetry";
+import { regionShowing } from "./common/region-visibility";
 import { elapsedOf, FilmClock } from "./intro/film-clock";
 import { createFramePacing } from "./intro/frame-pacing";
 import { createIntroMusic, stepTowardsMusic } from "./intro/music";
@@ -30,6 +31,8 @@ interface Showing {
   isCalledOff?: boolean;
   /** The first pictures take long, and the film must not lose its beginning: with each of so many, its clock starts anew. */
   slowPictures: number;
+  /** The request for the next one; 0 while there is none. */
+  nextPicture: number;
   frameStats?: IntroPerformance;
 }
 
@@ -51,19 +54,15 @@ const keeper = createSceneKeeper(stage, {
   hasTime: () => !showing && config.enabled && session.trackId !== 0 && !isRaceUnderWay(),
 });
 let config = { enabled: true, musicUrl: "", musicVolume: 70 };
-let region = { isListed: false, isByHand: false, isOn: false };
-let wasAvailable = false;
+let isInRegion = false;
 let session: IntroSessionModel = buildIntroSessionModel();
 let showing: Showing | null = null;
-/** Somebody has called the film up. Replays are remembered meanwhile, and nothing more. */
-let isCalledUp = false;
 /** The replayed film that could not be prepared. Each of the replay's frames would try it again, and say so in the log. */
 let brokenFilm = "";
-let animationFrame = 0;
 
 const page = openGraphic("intro", {
   // The session is lost, also while a replay is shown.
-  liveRace: { begin: (_, why) => why === "restart" && endAtOnce() },
+  liveRace: { begin: (_, why) => why === "restart" && takeOff() },
   race: {
     begin(race) {
       if (race.isLive && showing?.source === "playback") takeOff();
@@ -74,7 +73,7 @@ const page = openGraphic("intro", {
     frame(race) {
       followSession();
       if (!race.isLive) {
-        if (!isCalledUp) followReplay(race);
+        if (!isCalledUp()) followReplay(race);
       } else if (!showing || showing.clock.hasStarted) {
         // A film that is still being prepared would freeze the replay on its first picture.
         page.noteState(filmToStore());
@@ -93,52 +92,41 @@ const page = openGraphic("intro", {
         void music.load(config.musicUrl);
         keeper.prepareAhead();
       } else {
-        endAtOnce();
+        takeOff();
         keeper.release();
       }
     },
     IntroShow: takeShow,
     IntroPreview: takeShow,
-    RegionConfig({ regions }) {
-      region = { ...region, isOn: regions.fullscreen?.visible !== false };
-      followRegion();
-    },
-    RegionState({ regions }) {
-      const { visible = [], manual = [] } = regions.fullscreen ?? {};
-      region = { ...region, isListed: visible.includes("intro"), isByHand: manual.includes("intro") };
-      followRegion();
-    },
+    RegionState: ({ regions }) => followRegion(regionShowing(regions.fullscreen, "intro")?.visible === true),
   },
 });
 
 // ---- Who has the page
 
-function isAvailable(): boolean {
-  return region.isListed && (region.isOn || region.isByHand);
+/** Somebody wants to see the film. Replays are remembered meanwhile, and nothing more. */
+function isCalledUp(): boolean {
+  return showing?.source === "preview";
 }
 
-function followRegion(): void {
-  if (isAvailable() === wasAvailable) return;
-  wasAvailable = isAvailable();
-  if (wasAvailable) followWithMusic();
-  else if (showing) endAtOnce();
+function followRegion(isNowInRegion: boolean): void {
+  if (isNowInRegion === isInRegion) return;
+  isInRegion = isNowInRegion;
+  if (isInRegion) followWithMusic();
+  else if (showing) takeOff();
   // The region is given back as soon as the film is over, while its music fades.
   else if (!music.isFading) music.stop();
 }
 
 function takeShow(show: IntroShow): void {
   if (show.active) void callUp(show);
-  else if (isCalledUp) callOff();
+  else if (isCalledUp()) callOff();
 }
 
 async function callUp(show: Partial<IntroShow>): Promise<boolean> {
-  isCalledUp = true;
   const hasBegun = await showFilm(show, "preview");
   // Refused or failed: nobody has the page now, and the replay may show its film again.
-  if (!hasBegun && !showing) {
-    isCalledUp = false;
-    returnToReplay();
-  }
+  if (!hasBegun && !showing) returnToReplay();
   return hasBegun;
 }
 
@@ -156,18 +144,11 @@ function callOff(): void {
 
 /** The film that was called up is over: a replay has its say again. */
 function endCall({ fadesMusic = false } = {}): void {
-  isCalledUp = false;
   showing?.frameStats?.finish();
   page.reportActivity(false);
   if (returnToReplay()) return;
   takeOff({ fadesMusic });
   page.noteState(filmToStore());
-}
-
-/** Whoever had it shown. */
-function endAtOnce(): void {
-  isCalledUp = false;
-  takeOff();
 }
 
 // ---- Replays
@@ -227,7 +208,7 @@ function rateOf(clock: MaybeClock): number {
 /** Answers whether the film has begun. */
 async function showFilm(show: Partial<IntroShow>, source: Showing["source"], rate = 1): Promise<boolean> {
   const isReported = source === "preview";
-  if (!config.enabled || !isAvailable()) {
+  if (!config.enabled || !isInRegion) {
     if (isReported) page.reportActivity(false);
     return false;
   }
@@ -266,6 +247,7 @@ function showingOf(show: Partial<IntroShow>, source: Showing["source"], rate: nu
     clock: new FilmClock(elapsedOf(show, durationMs), durationMs, rate),
     askedAt: performance.now(),
     slowPictures: source === "preview" ? 2 : 0,
+    nextPicture: 0,
   };
 }
 
@@ -302,13 +284,14 @@ function begin({ clock }: Showing): void {
 }
 
 function requestPicture(): void {
-  if (showing?.clock.hasStarted) animationFrame ||= requestAnimationFrame(drawNext);
+  if (showing?.clock.hasStarted) showing.nextPicture ||= requestAnimationFrame(drawNext);
 }
 
 function drawNext(timestamp: number): void {
-  animationFrame = 0;
   const own = showing;
-  if (!own?.clock.hasStarted || !keeper.scene || !keeper.isReady) return;
+  if (!own) return;
+  own.nextPicture = 0;
+  if (!own.clock.hasStarted || !keeper.scene || !keeper.isReady) return;
   const { clock } = own;
   const isRunning = clock.rate > 0;
   if (isRunning && !pacing.frameDue(timestamp)) {
@@ -364,8 +347,7 @@ function finish({ source, isCalledOff }: Showing): void {
 
 /** Nothing of the film is seen any more, and its music ends or fades. */
 function takeOff({ isReported = true, fadesMusic = false } = {}): void {
-  cancelAnimationFrame(animationFrame);
-  animationFrame = 0;
+  if (showing) cancelAnimationFrame(showing.nextPicture);
   showing?.frameStats?.finish();
   showing = null;
   if (fadesMusic) music.fadeOut();
@@ -387,7 +369,7 @@ function followWithMusic(): void {
     const { clock, slowPictures, isCalledOff } = showing;
     // It begins when the film's clock does.
     if (slowPictures > 0) return;
-    if (!isCalledOff && clock.rate > 0 && musicUrl && isAvailable()) {
+    if (!isCalledOff && clock.rate > 0 && musicUrl && isInRegion) {
       music.play(musicUrl, musicVolume / 100, clock.elapsedMs());
       return;
     }
@@ -459,7 +441,7 @@ globalThis.__introState = () => {
     source: showing?.source ?? "idle",
     playbackEnabled: !isLive && frame._playbackTargets !== undefined,
     highlightPlaybackActive: !isLive && frame._playbackTargets === undefined,
-    liveOverrideActive: isCalledUp,
+    liveOverrideActive: isCalledUp(),
     trackId,
     trackName,
     hasCoordinates,

@@ -1,154 +1,151 @@
 // The podium in the full-screen region. The ceremony itself plays in a frame, which is there only for as long as it takes; this
 // page passes on what the host says, and shows the frame once its picture is there.
 
-import type { PodiumShow } from "../../contract/feed";
+import type { PodiumPrepared, PodiumShow } from "../../contract/feed";
 import type { PlayerMessage, StateMessage } from "../podium/messages";
-import type { RegionVisibility } from "./page/graphic";
-import { connectWS } from "./ws-client";
+import { regionShowing } from "./common/region-visibility";
+import { openGraphic } from "./page/graphic-page";
+
+/** The frame in which the ceremony plays. */
+interface Player {
+  frame: HTMLIFrameElement;
+  openedAt: number;
+  /** How long it took to load. Until then it hears nothing. */
+  loadMs?: number;
+  /** What it told of its preparation, once there is a picture for every moment. */
+  timing?: PodiumPrepared["timing"];
+}
 
 const PLAYER = "/podium/player.html";
 const LEAVE_MS = 450;
 
 const stage = document.querySelector<HTMLElement>("#podiumOverlay")!;
-let frame: HTMLIFrameElement | null = null;
-let payload: PodiumShow | null = null;
-/** When `payload` came. */
-let anchor = 0;
-let outputEnabled = false;
-let visible = false;
-let suspended = false;
-let childReady = false;
-let prepared = false;
-let frameCreatedAt = 0;
-let frameLoadMs: number | null = null;
-let preparedTiming: Record<string, number> | null = null;
+/** How the region shows this page. */
+const place = { isOn: false, isVisible: false, isSuspended: false };
+/** What the host said of it last, and when. */
+let ceremony: (PodiumShow & { heardAt: number }) | null = null;
+let player: Player | null = null;
 
-const control = connectWS({
-  client: "podium",
-  onEvent(...event) {
-    const [kind, message] = event;
-    if (kind === "RegionState") {
-      outputEnabled = message.enabled["podium"] !== false;
-      visible = message.regions.fullscreen?.visible?.includes("podium") === true;
-      render();
-    } else if (kind === "PodiumShow") show(message);
-    else if (kind === "PodiumConfig" && message.visible === false) stop();
-    else if (kind === "Disconnected" || kind === "SessionRestart") stop();
+const page = openGraphic("podium", {
+  race: {},
+  // The session is lost.
+  liveRace: { begin: (_, why) => why === "restart" && stop() },
+  region: ({ visible, suspended }) => follow({ isVisible: visible, isSuspended: suspended }),
+  hears: {
+    RegionState({ regions, enabled }) {
+      const isVisible = regionShowing(regions.fullscreen, "podium")?.visible === true;
+      follow({ isOn: enabled["podium"] !== false, isVisible });
+    },
+    PodiumShow: show,
+    PodiumConfig: ({ visible }) => visible === false && stop(),
   },
 });
 
-addEventListener("tarvel:region-visibility", (event) => {
-  const { detail } = event as CustomEvent<RegionVisibility>;
-  suspended = detail.suspended === true;
-  visible = detail.visible === true;
-  render();
-});
 addEventListener("message", ({ origin, source, data }: MessageEvent<PlayerMessage | null>) => {
-  if (origin !== location.origin || !frame || source !== frame.contentWindow) return;
+  if (origin !== location.origin || !player || source !== player.frame.contentWindow) return;
   if (data?.type === "podium-child-ready") {
-    childReady = true;
-    frameLoadMs = Math.round(performance.now() - frameCreatedAt);
-    send();
-  } else if (data?.type === "podium-ready" && data.eventId === payload?.eventId) {
-    takeReport(data.error ?? null, data.timing);
+    player.loadMs = Math.round(performance.now() - player.openedAt);
+    tellPlayer();
+  } else if (data?.type === "podium-ready" && data.eventId === ceremony?.eventId) {
+    takeReport(player, data);
   }
 });
-addEventListener("pagehide", () => {
-  stop();
-  control.close();
-});
+addEventListener("pagehide", stop);
+
+function follow(news: Partial<typeof place>): void {
+  Object.assign(place, news);
+  render();
+}
+
+// ---- The ceremony
 
 function show(next: PodiumShow): void {
   if (!next.active) {
     leave();
     return;
   }
-  const wasPreload = payload?.eventId === next.eventId && payload.preload;
-  if (payload?.eventId !== next.eventId) stop();
-  payload = next;
-  anchor = performance.now();
+  const isSame = ceremony?.eventId === next.eventId;
+  const wasAhead = isSame && ceremony?.preload;
+  if (!isSame) stop();
+  ceremony = { ...next, heardAt: performance.now() };
   render();
-  if (wasPreload && !next.preload && prepared) report(null);
+  // What was prepared ahead is reported again when it is wanted.
+  if (wasAhead && !next.preload && player?.timing) report(player.timing);
 }
 
 /** Called off in the middle, it fades with its sound. Its region keeps the place for so long. */
 function leave(): void {
-  const ceremony = payload;
+  const { eventId } = ceremony ?? {};
   if (!ceremony || !stage.classList.contains("is-ready")) {
     stop();
     return;
   }
-  payload = { ...ceremony, muted: true };
-  send();
+  ceremony.muted = true;
+  tellPlayer();
   stage.animate({ opacity: [1, 0] }, LEAVE_MS).onfinish = () => {
-    if (payload?.eventId === ceremony.eventId) stop();
+    if (ceremony?.eventId === eventId) stop();
   };
+}
+
+function stop(): void {
+  closePlayer();
+  ceremony = null;
 }
 
 function render(): void {
-  if (!outputEnabled || !payload?.visible) {
-    releaseFrame();
+  if (!place.isOn || !ceremony?.visible) {
+    closePlayer();
     return;
   }
+  const isPrepared = player?.timing !== undefined;
+  const isShown = isPrepared && ceremony.ready === true && place.isVisible && !place.isSuspended;
   stage.hidden = false;
-  stage.classList.toggle("is-ready", prepared && payload.ready === true && visible && !suspended);
-  if (!frame) {
-    frame = document.createElement("iframe");
-    frame.title = "Podium";
-    frame.allow = "autoplay";
-    frame.src = PLAYER;
-    frameCreatedAt = performance.now();
-    frameLoadMs = null;
-    stage.append(frame);
-  }
-  send();
+  stage.classList.toggle("is-ready", isShown);
+  player ??= openPlayer();
+  tellPlayer();
 }
 
-function send(): void {
-  if (!frame?.contentWindow || !childReady) return;
-  const message: StateMessage = {
-    type: "podium-state",
-    state: current(),
-    suspended: suspended || !visible,
-    audio: true,
-  };
-  frame.contentWindow.postMessage(message, location.origin);
+// ---- Its player
+
+function openPlayer(): Player {
+  const frame = document.createElement("iframe");
+  Object.assign(frame, { title: "Podium", allow: "autoplay", src: PLAYER });
+  stage.append(frame);
+  return { frame, openedAt: performance.now() };
 }
 
-/** The ceremony as it stands at this moment. */
-function current(): PodiumShow | null {
-  if (!payload) return null;
-  const running = payload.ready && !payload.paused ? performance.now() - anchor : 0;
-  return { ...payload, elapsedMs: payload.elapsedMs + running };
-}
-
-function takeReport(error: string | null, timing: Record<string, number>): void {
-  prepared = error === null;
-  preparedTiming = { ...timing, ...(frameLoadMs !== null && { frameLoadMs }) };
-  report(error);
-  if (error !== null) {
-    console.warn("[podium] The ceremony can't be shown:", error);
-    stop();
-  } else render();
-}
-
-function report(error: string | null): void {
-  if (payload)
-    control.send("PodiumPrepared", { eventId: payload.eventId, error, timing: preparedTiming ?? {} });
-}
-
-/** The ceremony stays known: once the podium is switched on again, a new frame joins it. */
-function releaseFrame(): void {
-  frame?.remove();
-  frame = null;
-  childReady = prepared = false;
+/** The ceremony stays known: once the podium is switched on again, a new player joins it. */
+function closePlayer(): void {
+  player?.frame.remove();
+  player = null;
   stage.classList.remove("is-ready");
   stage.hidden = true;
 }
 
-function stop(): void {
-  releaseFrame();
-  payload = null;
+/** The ceremony as it stands at this moment. */
+function tellPlayer(): void {
+  if (!ceremony || player?.loadMs === undefined) return;
+  const { heardAt, ...state } = ceremony;
+  if (state.ready && !state.paused) state.elapsedMs += performance.now() - heardAt;
+  const suspended = place.isSuspended || !place.isVisible;
+  const message: StateMessage = { type: "podium-state", state, suspended, audio: true };
+  player.frame.contentWindow?.postMessage(message, location.origin);
+}
+
+function takeReport(from: Player, { timing, error }: Extract<PlayerMessage, { type: "podium-ready" }>): void {
+  const whole = { ...timing, frameLoadMs: from.loadMs! };
+  report(whole, error);
+  if (error === undefined) {
+    from.timing = whole;
+    render();
+  } else {
+    console.warn("[podium] The ceremony can't be shown:", error);
+    stop();
+  }
+}
+
+function report(timing: PodiumPrepared["timing"], error: string | null = null): void {
+  if (ceremony) page.send("PodiumPrepared", { eventId: ceremony.eventId, error, timing });
 }
 
 declare global {
@@ -157,11 +154,11 @@ declare global {
 
 /** For whoever looks at the page in a browser. */
 globalThis.__podiumState = () => ({
-  active: payload !== null,
-  hasFrame: frame !== null,
-  childReady,
-  prepared,
-  suspended,
-  outputEnabled,
-  visible,
+  active: ceremony !== null,
+  hasFrame: player !== null,
+  childReady: player?.loadMs !== undefined,
+  prepared: player?.timing !== undefined,
+  suspended: place.isSuspended,
+  outputEnabled: place.isOn,
+  visible: place.isVisible,
 });
