@@ -56,6 +56,21 @@ export function advancePresentationMs(
   return Math.max(0, finiteNumber(baseMs)) + step;
 }
 
+/** A place on a line of time, which runs on from there as its clock does. */
+export interface RunningTime {
+  elapsedMs: number;
+  /** When it was there, by the page's own clock. */
+  atMs: number;
+  /** A replay's. */
+  clock?: MaybeClock;
+}
+
+/** A replay says again and again where it is: without news it runs on for a moment only. */
+export function elapsedAt({ elapsedMs, atMs, clock }: RunningTime, nowMs: number): number {
+  const longestMs = clock ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY;
+  return advancePresentationMs(elapsedMs, nowMs - atMs, clock, longestMs);
+}
+
 export function remainingPresentationMs(durationMs: number, elapsedMs: number): number {
   return Math.max(0, finiteNumber(durationMs) - Math.max(0, finiteNumber(elapsedMs)));
 }

@@ -1,12 +1,7 @@
 // Between two frames of the simulator the clocks of the cards run on by themselves. Frames come in fits and starts, and a
 // clock that took each one's time at once would step back or skip a tenth every now and then.
 
-import {
-  advancePresentationMs,
-  LIVE_CLOCK,
-  normalizePlaybackClock,
-  type PlaybackClock,
-} from "../playback-clock";
+import { elapsedAt, LIVE_CLOCK, normalizePlaybackClock, type PlaybackClock } from "../playback-clock";
 
 export interface FrameClock {
   /** Session time of the last frame. */
@@ -36,7 +31,7 @@ const LONGEST_DRIFT_S = 0.3;
 export function sessionTimeAt(clock: FrameClock, wallMs: number): number {
   const { sessionTime, heardAt, playback, catchUp } = clock;
   const running = { ...playback, speed: playback.speed + catchUp };
-  return advancePresentationMs(sessionTime * 1000, wallMs - heardAt, running) / 1000;
+  return elapsedAt({ elapsedMs: sessionTime * 1000, atMs: heardAt, clock: running }, wallMs) / 1000;
 }
 
 export function hearFrame(

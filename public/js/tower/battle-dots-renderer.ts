@@ -4,11 +4,12 @@
 import type { PlaybackClock } from "../../../contract/feed";
 import { COLOURS } from "../common/look";
 import {
-  advancePresentationMs,
   animationTimingForPresentation,
   DEFAULT_PRESENTATION_CAP_MS,
+  elapsedAt,
   LIVE_CLOCK,
   playbackRate,
+  type RunningTime,
 } from "../playback-clock";
 import {
   BATTLE_DOTS_DURATION_MS,
@@ -27,14 +28,9 @@ export interface BattleDotsOptions {
   playback?: boolean;
 }
 
-interface DotsPhase {
-  elapsedMs: number;
+interface DotsPhase extends RunningTime {
   durationMs: number;
   direction: "entry" | "exit";
-  /** Monotonic clock at the start. */
-  anchorAt: number;
-  clock: PlaybackClock;
-  playback: boolean;
 }
 interface GapBox extends HTMLElement {
   _battleDotsPhase?: DotsPhase | null;
@@ -95,15 +91,14 @@ function startCloud(
     elapsedMs: Math.min(Math.max(0, Number(elapsedMs) || 0), durationMs),
     durationMs,
     direction,
-    anchorAt: performance.now(),
-    clock,
-    playback: battleDotsUsesPlaybackClock(options),
+    atMs: performance.now(),
+    clock: battleDotsUsesPlaybackClock(options) ? clock : null,
   };
   if (direction === "entry") placeNumberReveal(box, phase);
   box._battleDotsPhase = phase;
   drawCloud(box, canvas, phase, phase.elapsedMs);
   if (phase.elapsedMs >= durationMs) finishCloud(box, phase);
-  else if (playbackRate(clock) > 0) requestCloudFrame(box, canvas, phase);
+  else if (playbackRate(phase.clock) > 0) requestCloudFrame(box, canvas, phase);
 }
 
 function requestCloudFrame(box: GapBox, canvas: HTMLCanvasElement, phase: DotsPhase): void {
@@ -113,7 +108,7 @@ function requestCloudFrame(box: GapBox, canvas: HTMLCanvasElement, phase: DotsPh
     const elapsedMs = dotsElapsed(box, now);
     drawCloud(box, canvas, phase, elapsedMs);
     if (elapsedMs >= phase.durationMs) finishCloud(box, phase);
-    else if (!phase.playback || elapsedMs < phase.elapsedMs + DEFAULT_PRESENTATION_CAP_MS) {
+    else if (!phase.clock || elapsedMs < phase.elapsedMs + DEFAULT_PRESENTATION_CAP_MS) {
       requestCloudFrame(box, canvas, phase);
     }
   });
@@ -135,13 +130,7 @@ function finishCloud(box: GapBox, phase: DotsPhase): void {
 
 function dotsElapsed(box: GapBox, now: number): number {
   const phase = box._battleDotsPhase;
-  if (!phase) return BATTLE_DOTS_DURATION_MS;
-  const capMs = phase.playback ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY;
-  const wallElapsedMs = Math.max(0, now - phase.anchorAt);
-  return Math.min(
-    phase.durationMs,
-    advancePresentationMs(phase.elapsedMs, wallElapsedMs, phase.clock, capMs),
-  );
+  return phase ? Math.min(phase.durationMs, elapsedAt(phase, now)) : BATTLE_DOTS_DURATION_MS;
 }
 
 /** The number opens on the cloud's time line. */

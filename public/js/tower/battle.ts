@@ -5,11 +5,10 @@ import type { ConfigSections } from "../../../contract/configuration";
 import type { PlaybackClock } from "../../../contract/feed";
 import { takesPart } from "../common/places";
 import {
-  advancePresentationMs,
-  DEFAULT_PRESENTATION_CAP_MS,
-  LIVE_CLOCK,
+  elapsedAt,
   type MaybeClock,
   normalizePlaybackClock,
+  type RunningTime,
   remainingPresentationMs,
   wallDelayForPresentation,
 } from "../playback-clock";
@@ -44,16 +43,6 @@ import type { PositionEntry } from "./rows";
 import { state } from "./state";
 
 const MIN_VISIBLE_MS = 10_000;
-
-/** An entry or an exit that runs by a clock of its own, from a moment that was true at `anchorAt`. */
-interface Phase {
-  /** Already played. */
-  elapsedMs: number;
-  /** Monotonic clock. */
-  anchorAt: number;
-  clock: PlaybackClock;
-  playback: boolean;
-}
 
 /** What a replay needs to show the battle of a moment again. */
 export interface BattlePresentation {
@@ -106,8 +95,8 @@ function noBattle() {
     /** The reference's completed laps when the last battle ended: it starts no other on that lap. */
     suppressedLap: null as number | null,
     /** Only of a restored battle. Otherwise the entry began with the battle. */
-    entry: null as Phase | null,
-    exit: null as Phase | null,
+    entry: null as RunningTime | null,
+    exit: null as RunningTime | null,
     exitTimer: undefined as ReturnType<typeof setTimeout> | undefined,
     /** How far the dust in a restored gap box has come, by the box's key. */
     dotsPhaseByKey: new Map<string, number>(),
@@ -296,7 +285,7 @@ function endBattle(): void {
   if (battle.stage !== "standing") return;
   stopFollowing();
   battle.stage = "leaving";
-  battle.exit = phaseFrom(0);
+  battle.exit = runFrom(0);
   scheduleExit();
 }
 
@@ -352,23 +341,20 @@ function forgetBattle(): void {
 
 // ---- How far its entry and its exit have come
 
-function phaseFrom(elapsedMs: number, clock = LIVE_CLOCK, playback = false): Phase {
-  return { elapsedMs, anchorAt: performance.now(), clock, playback };
-}
-
-function phaseElapsed({ elapsedMs, anchorAt, clock, playback }: Phase): number {
-  const capMs = playback ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY;
-  return advancePresentationMs(elapsedMs, performance.now() - anchorAt, clock, capMs);
+function runFrom(elapsedMs: number, clock?: MaybeClock): RunningTime {
+  return { elapsedMs, atMs: performance.now(), clock };
 }
 
 function entryElapsed(now = performance.now()): number {
-  if (battle.entry) return Math.min(ENTRY_ANIMATION_MS, phaseElapsed(battle.entry));
+  if (battle.entry) return Math.min(ENTRY_ANIMATION_MS, elapsedAt(battle.entry, performance.now()));
   if (!battle.startedAt) return ENTRY_ANIMATION_MS;
   return Math.min(ENTRY_ANIMATION_MS, Math.max(0, now - battle.startedAt));
 }
 
 function exitRemaining(): number {
-  return battle.exit ? remainingPresentationMs(EXIT_ANIMATION_MS, phaseElapsed(battle.exit)) : 0;
+  return battle.exit
+    ? remainingPresentationMs(EXIT_ANIMATION_MS, elapsedAt(battle.exit, performance.now()))
+    : 0;
 }
 
 // ---- Drawing
@@ -401,8 +387,8 @@ function battleView(): BattleView {
     isExiting: battle.stage === "leaving",
     entryMs: entryElapsed(),
     exitMs: EXIT_ANIMATION_MS - exitRemaining(),
-    entryKey: `${battle.startedAt}:${battle.entry?.anchorAt ?? 0}`,
-    exitKey: `${battle.exit?.anchorAt ?? 0}`,
+    entryKey: `${battle.startedAt}:${battle.entry?.atMs ?? 0}`,
+    exitKey: `${battle.exit?.atMs ?? 0}`,
     playbackClock,
     dotsPhaseByKey: battle.dotsPhaseByKey,
   };
@@ -456,26 +442,22 @@ function restoreEntry(elapsedMs: number): void {
   const playedMs = Math.max(0, elapsedMs);
   battle.stage = "standing";
   battle.startedAt = Math.max(1, performance.now() - playedMs);
-  battle.entry = restoredPhase(playedMs);
+  battle.entry = runFrom(playedMs, playbackClock);
 }
 
 function restoreExit(remainingMs: number): void {
   battle.stage = "leaving";
-  battle.exit = restoredPhase(EXIT_ANIMATION_MS - Math.max(0, remainingMs));
+  battle.exit = runFrom(EXIT_ANIMATION_MS - Math.max(0, remainingMs), playbackClock);
   scheduleExit();
-}
-
-function restoredPhase(elapsedMs: number): Phase {
-  return phaseFrom(elapsedMs, playbackClock ?? LIVE_CLOCK, playbackClock !== null);
 }
 
 /** A battle that a replay left behind, perhaps on a paused clock, runs on by itself once new ones are looked for. */
 function returnToWallClock(): void {
   if (!playbackClock) return;
   playbackClock = null;
-  if (battle.entry) battle.entry = phaseFrom(entryElapsed());
+  if (battle.entry) battle.entry = runFrom(entryElapsed());
   if (battle.exit) {
-    battle.exit = phaseFrom(phaseElapsed(battle.exit));
+    battle.exit = runFrom(elapsedAt(battle.exit, performance.now()));
     scheduleExit();
   }
 }

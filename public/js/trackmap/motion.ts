@@ -2,7 +2,7 @@
 // there. Whatever was not driven, such as a jump in the replay or a tow, puts them there at once.
 import type { HighlightSnapshot, PlaybackClock } from "../../../contract/feed";
 import { type TelemetryDelta, TRACK_SURFACES } from "../../../contract/telemetry";
-import { playbackClockSignature, playbackRate } from "../playback-clock";
+import { normalizePlaybackClock, playbackClockSignature, playbackRate } from "../playback-clock";
 import { hidesSpectator } from "../spectator-filter";
 import {
   advanceLiveTrackMapCar,
@@ -197,7 +197,7 @@ function anchorPlaybackMotion(frame: MapFrame, takenMs: number): boolean {
       _playbackMotionClockKey: clockKey,
     });
   }
-  return checkpointChanged && clockKey.startsWith("paused:");
+  return checkpointChanged && normalizePlaybackClock(clock).paused;
 }
 
 /** How far the replay has come since the last picture, `wallMs` ago. */
