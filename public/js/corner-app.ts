@@ -1,6 +1,7 @@
 // The corner that the car on camera drives through.
 
 import type { HostMessages } from "../../contract/feed";
+import { setText } from "./common/write";
 import {
   buildCornerZones,
   type CornerZone,
@@ -156,7 +157,7 @@ function draw(): void {
   graphic.className = phase === "stable" ? "corner-graphic" : `corner-graphic is-${phase}`;
   graphic.ariaHidden = String(phase === "hidden");
   graphic.style.setProperty("--moved", `${movedMs}ms`);
-  if (currentLabel !== null && number.textContent !== currentLabel) number.textContent = currentLabel;
+  if (currentLabel !== null) setText(number, currentLabel);
   if (isMoving) picture = requestAnimationFrame(draw);
   page.reportActivity(page.race.isLive && !preview && !stage.hidden && phase !== "hidden");
 }

@@ -2,6 +2,7 @@
 
 import type { ComparedLaps, Last4LapsShow } from "../../contract/feed";
 import { surnameForms, writeFitted } from "./common/text-fit";
+import { setText } from "./common/write";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
 import { marqueFontText } from "./driver-format";
 import { previewCard, shownCard } from "./page/card-console";
@@ -49,14 +50,14 @@ Object.assign(window, {
 
 function write({ rows = [], laps: numbers = [] }: Last4LapsShow): void {
   written = rows;
-  for (const [at, lap] of laps.entries()) setText(lap, numbers[at] ? `LAP ${numbers[at]}` : "");
+  for (const [at, lap] of laps.entries()) renew(lap, numbers[at] ? `LAP ${numbers[at]}` : "");
   rows.forEach(writeDriver);
   for (const [at, cell] of cells.entries()) {
     const { type = "time", value = 0 } = rows[at < laps.length ? 0 : 1]?.cells[at % laps.length] ?? {};
     cell.dataset["kind"] = type;
     // A hyphen is too short beside digits.
     const text = type === "delta" ? truncatedFixed(value, 3).replace("-", "−") : lapTimeText(value);
-    setText(cell.firstElementChild!, text);
+    renew(cell.firstElementChild!, text);
   }
 }
 
@@ -65,7 +66,7 @@ function writeDriver({ carIdx, position, surname, flairName }: ComparedLaps, row
   const [place, flag, name] = [...driver.children] as HTMLElement[];
   driver.dataset["carIdx"] = String(carIdx);
   driver.classList.toggle("is-leader", position === 1);
-  setText(place!, String(position));
+  renew(place!, String(position));
   writeFitted(name!, surnameForms(marqueFontText(surname).toUpperCase()), SURNAME_ROOM_PX);
   if (flags) setDriverFlag(flag!, flairName, flags);
 }
@@ -75,8 +76,7 @@ function lapTimeText(seconds: number): string {
 }
 
 /** The operator may choose another rival while the card stands. */
-function setText(element: Element, text: string): void {
-  if (element.textContent === text) return;
-  element.textContent = text;
-  if (showing.moment) element.animate([{ opacity: 0 }, { opacity: 1 }], NEW_TEXT_MS);
+function renew(element: Element, text: string): void {
+  if (setText(element, text) && showing.moment)
+    element.animate([{ opacity: 0 }, { opacity: 1 }], NEW_TEXT_MS);
 }

@@ -3,6 +3,7 @@
 import type { LivePointsShow, LivePointsUpdate } from "../../contract/feed";
 import { shortNames } from "./common/drivers";
 import { surnameForms, writeFitted } from "./common/text-fit";
+import { setText } from "./common/write";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
 import { type DriverColors, driverAccentColor, marqueFontText, readableDriverColor } from "./driver-format";
 import {
@@ -134,7 +135,7 @@ function writeList(container: Element, texts: readonly string[]): void {
   while (container.children.length > texts.length) container.lastElementChild!.remove();
   for (const [at, text] of texts.entries()) {
     const cell = container.children[at] ?? container.appendChild(cellOf("live-points__rank"));
-    if (cell.textContent !== text) cell.textContent = text;
+    setText(cell, text);
     cell.classList.toggle("is-leader", text === "1");
   }
 }
@@ -177,5 +178,5 @@ function writeRow(
     [gainCell!.firstElementChild!, gainText(gain)],
     [points!, String(total)],
   ];
-  for (const [cell, text] of texts) if (cell.textContent !== text) cell.textContent = text;
+  for (const [cell, text] of texts) setText(cell, text);
 }

@@ -3,6 +3,7 @@
 
 import { DEFAULT_FLAIR, type Driver, namesOnCard } from "./common/drivers";
 import { surnameForms, textWidth, writeFitted } from "./common/text-fit";
+import { setText } from "./common/write";
 import { setDriverFlag } from "./driver-flag";
 import { marqueFontText, readableDriverColor } from "./driver-format";
 import { driveMotionBackground } from "./motion-background";
@@ -112,8 +113,7 @@ function setNameTagNumber(card: HTMLElement, number: string): void {
 }
 
 function write(card: HTMLElement, name: string, text: string): void {
-  const part = partOf(card, name);
-  if (part.textContent !== text) part.textContent = text;
+  setText(partOf(card, name), text);
 }
 
 function partOf(card: HTMLElement, name: string): HTMLElement {

@@ -3,6 +3,7 @@
 import type { PitCard } from "../../contract/feed";
 import { writeRunningDigits } from "./common/running-digits";
 import { surnameForms, writeFitted } from "./common/text-fit";
+import { setText } from "./common/write";
 import { setDriverFlag } from "./driver-flag";
 import { driverAccentColor, marqueFontText, readableDriverColor } from "./driver-format";
 import { motionBackgroundMarkup } from "./motion-background";
@@ -48,14 +49,14 @@ export function createPitCard() {
       element.style.setProperty("--slot", String(card.slot));
       element.style.setProperty("--pit-driver-color", readableDriverColor(card.colors, CARD_BACKGROUND));
       element.style.setProperty("--pit-accent-color", driverAccentColor(card.colors));
-      write(position!, card.position > 0 ? String(card.position) : "–");
+      setText(position!, card.position > 0 ? String(card.position) : "–");
       position!.classList.toggle("pit-card__position--leader", card.position === 1);
       position!.classList.toggle("pit-card__position--camera", card.position !== 1 && card.isCamTarget);
       if (flags) setDriverFlag(flag!, card.flairName, flags);
       writeFitted(name!, surnameForms(marqueFontText(card.name || "driver").toUpperCase()), NAME_ROOM_PX);
       element.classList.toggle("service-result", card.phase === "service");
       element.classList.toggle("lane-final", card.phase === "final" || card.phase === "driveThrough");
-      write(label!, card.phase === "service" ? "STOP" : "PIT LANE");
+      setText(label!, card.phase === "service" ? "STOP" : "PIT LANE");
       const runsOnMs = isLive ? Math.min(sinceNewsMs, LIVE_CLOCK_RUNS_ON_MS) : sinceNewsMs;
       writeRunningDigits(value!, timeOn(card, runsOnMs / 1000));
     },
@@ -74,8 +75,4 @@ export function createPitCard() {
 
 function stopwatch(seconds: number): string {
   return seconds < 60 ? truncatedFixed(Math.max(0, seconds), 1) : truncatedClock(seconds, 1);
-}
-
-function write(element: HTMLElement, text: string): void {
-  if (element.textContent !== text) element.textContent = text;
 }

@@ -3,6 +3,7 @@
 
 import { writeRunningDigits } from "../common/running-digits";
 import { surnameForms, writeFitted } from "../common/text-fit";
+import { setClass, setText, setVariable } from "../common/write";
 import { setDriverFlag } from "../driver-flag";
 import { type CardPlace, LAP_TIMING_ENTRY_MS, VALUE_DROP_MS } from "../laptiming-presentation";
 import { motionBackgroundMarkup } from "../motion-background";
@@ -69,9 +70,9 @@ export function createLapTimingCard(carIdx: number): CardView {
     move({ leftPx, entryMs, leavingMs }) {
       element.classList.toggle("entering", leavingMs === null && entryMs < LAP_TIMING_ENTRY_MS);
       element.classList.toggle("exiting", leavingMs !== null);
-      setVariable(element, "--left", leftPx);
-      setVariable(element, "--entry", entryMs);
-      setVariable(element, "--exit", leavingMs ?? 0);
+      setNumber(element, "--left", leftPx);
+      setNumber(element, "--entry", entryMs);
+      setNumber(element, "--exit", leavingMs ?? 0);
     },
 
     write(content, flags) {
@@ -112,7 +113,7 @@ export function createLapTimingCard(carIdx: number): CardView {
 }
 
 function setSince(element: HTMLElement, { sinceMs }: CardValue): void {
-  setVariable(element, "--since", Math.min(VALUE_DROP_MS, Math.max(0, sinceMs)));
+  setNumber(element, "--since", Math.min(VALUE_DROP_MS, Math.max(0, sinceMs)));
 }
 
 function writeSector(element: HTMLElement, { label, color, isActive }: CardSector, isFresh: boolean): void {
@@ -146,17 +147,6 @@ function setLapTimingPosition(box: HTMLElement, position: string, isFresh: boole
   roll(leaving, 0, height).onfinish = () => leaving.remove();
 }
 
-function setText(element: Element, text: string): boolean {
-  if (element.textContent === text) return false;
-  element.textContent = text;
-  return true;
-}
-
-function setClass(element: HTMLElement, classes: string): void {
-  if (element.className !== classes) element.className = classes;
-}
-
-function setVariable(element: HTMLElement, name: string, value: string | number): void {
-  const text = typeof value === "number" ? String(Math.round(value * 1000) / 1000) : value;
-  if (element.style.getPropertyValue(name) !== text) element.style.setProperty(name, text);
+function setNumber(element: HTMLElement, name: `--${string}`, value: number): void {
+  setVariable(element, name, String(Math.round(value * 1000) / 1000));
 }

@@ -1,5 +1,6 @@
 // Draws the relative box. Its rows stay, and only what has changed is written.
 
+import { setClass, setText } from "../common/write";
 import { setDriverFlag } from "../driver-flag";
 import { marqueFontText } from "../driver-format";
 import { motionBackgroundMarkup } from "../motion-background";
@@ -86,10 +87,10 @@ function writeRow(
     element.ariaHidden = String(row === null);
   }
   element.ariaLabel = row && spokenRow(row, side);
-  write(position!, row ? String(row.position) : "");
-  write(name!, row ? marqueFontText(row.displayName).toUpperCase() : "");
-  write(gap!, row ? formatRelative(row.relativeSeconds, { reference: side === 0 }) : "");
-  write(tyre!, row?.tyreLetter ?? "");
+  setText(position!, row ? String(row.position) : "");
+  setText(name!, row ? marqueFontText(row.displayName).toUpperCase() : "");
+  setText(gap!, row ? formatRelative(row.relativeSeconds, { reference: side === 0 }) : "");
+  setText(tyre!, row?.tyreLetter ?? "");
   setClass(tyre!, `relative-tyre${row?.tyreLetter ? ` tyre--${row.tyreLetter}` : ""}`);
   if (row && flags) setDriverFlag(flag!, row.flairName, flags);
   else if (!row) flag!.replaceChildren();
@@ -105,14 +106,4 @@ function spokenRow({ position, surname, flairName, relativeSeconds }: RelativeRo
         : `${Math.abs(relativeSeconds).toFixed(3)} segundos ${where}`;
   }
   return `P${position}, ${surname}, ${flairName}, ${gap}`;
-}
-
-function setClass(element: HTMLElement, className: string): void {
-  if (element.className !== className) element.className = className;
-}
-
-function write(element: HTMLElement, text: string): void {
-  const node = element.firstChild as Text | null;
-  if (!node) element.textContent = text;
-  else if (node.data !== text) node.data = text;
 }

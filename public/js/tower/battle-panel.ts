@@ -3,6 +3,7 @@
 // changes place inside the panel takes them as they are, and no redraw starts anything anew.
 
 import type { PlaybackClock } from "../../../contract/feed";
+import { setVariable } from "../common/write";
 import { readableDriverColor } from "../driver-format";
 import { animationTimingForPresentation, LIVE_CLOCK } from "../playback-clock";
 import { truncatedFixed } from "../time-format";
@@ -371,9 +372,9 @@ function battleGap(box: HTMLElement, ahead: PositionEntry, behind: PositionEntry
   return box;
 }
 
-function setColour(box: HTMLElement, name: string, carIdx: number): void {
+function setColour(box: HTMLElement, name: `--${string}`, carIdx: number): void {
   const colour = readableDriverColor(driverByIdx.get(carIdx)?.colors, undefined, undefined, LEAST_CONTRAST);
-  if (box.style.getPropertyValue(name) !== colour) box.style.setProperty(name, colour);
+  setVariable(box, name, colour);
 }
 
 function drawExit({ exitMs, playbackClock }: BattleView): void {

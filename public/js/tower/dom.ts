@@ -1,6 +1,7 @@
 // One row of the tower: its element, and its filling. Rows are refilled several times a second, so nothing is written
 // that already stands there: an unchanged row costs no style and no layout.
 
+import { setClass, setText } from "../common/write";
 import { setDriverFlag } from "../driver-flag";
 import { tyreClass } from "./helpers";
 import { driverByIdx, type TowerRow } from "./state";
@@ -154,14 +155,6 @@ function showPenalty(row: HTMLElement, badge: HTMLElement | null, penalty: Tower
   if ((badge.getAttribute("aria-label") ?? "") === notice) return;
   badge.setAttribute("aria-label", notice);
   badge.title = notice;
-}
-
-function setText(element: HTMLElement, text: string): void {
-  if (element.textContent !== text) element.textContent = text;
-}
-
-function setClass(element: HTMLElement, classes: string): void {
-  if (element.className !== classes) element.className = classes;
 }
 
 function setColour(element: HTMLElement, colour: string): void {

@@ -1,6 +1,7 @@
 // Draws the arrow of a car that changed place, where its number stands otherwise. The arrow goes on when its row moves between
 // the list and the battle panel, and when a replay takes it up.
 
+import { setClass, setText } from "../common/write";
 import type { MaybeClock } from "../playback-clock";
 import { drawPositionChangeIcon } from "./battle-effects";
 import { ARROW_BOX, rowParts } from "./dom";
@@ -98,7 +99,7 @@ function renderArrowPhase(row: HTMLElement, carIdx: number): void {
   num.classList.toggle("pos-num--up", direction === "up");
   num.classList.toggle("pos-num--down", direction === "down");
   // Neither the leader's nor the camera's colour stands behind an arrow.
-  if (pos.className !== "pos") pos.className = "pos";
+  setClass(pos, "pos");
 
   if (startedAnchor.get(icon) !== anchorAt) {
     startedAnchor.set(icon, anchorAt);
@@ -164,7 +165,7 @@ function finishArrow(carIdx: number): void {
     const { pos, num } = rowParts(row);
     clearArrowVisual(row);
     const text = latest ? (latest.posText ?? String(latest.pos)) : "";
-    if (num.textContent !== text) num.textContent = text;
+    setText(num, text);
     pos.className = latest?.posClass ?? "pos";
   }
   if (Number.isFinite(latest?.pos)) arrows.previousPositions.set(carIdx, latest!.pos);
