@@ -9,10 +9,10 @@ import { hasPlace } from "./common/places";
 import { loadFlagStore } from "./driver-flag";
 import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./nametag/replay";
 import {
-  captureNameTag,
+  captureNameTagPresentation,
   highlightPairCars,
-  NAMETAG_ENTER_MS,
-  NAMETAG_EXIT_MS,
+  NAMETAG_ENTER_PHASE_MS,
+  NAMETAG_EXIT_PHASE_MS,
   NAMETAG_SETTLE_MS,
   tagMoment,
 } from "./nametag-presentation";
@@ -48,8 +48,8 @@ let lapCards = 3;
 let replayCamera: ReplayCamera | null = null;
 
 const showing = createShowing<TagContent>({
-  enterMs: NAMETAG_ENTER_MS,
-  leaveMs: NAMETAG_EXIT_MS,
+  enterMs: NAMETAG_ENTER_PHASE_MS,
+  leaveMs: NAMETAG_EXIT_PHASE_MS,
   identityOf: ({ cards }) => cards.map(({ driver }) => driver.carIdx).join(),
   draw: (moment) => drawTag(moment, page.race.clock),
   onChange(isOnScreen) {
@@ -102,7 +102,7 @@ function takeDrivers({ sessionInfo }: Race): void {
 function takeFrame(race: Race): void {
   if (race.isLive) {
     takeCamera(race);
-    page.noteState(captureNameTag(showing.moment, named?.carIdx));
+    page.noteState(captureNameTagPresentation(showing.moment, named?.carIdx));
   } else {
     showReplayed(race);
     showWanted();

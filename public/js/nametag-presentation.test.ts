@@ -2,10 +2,10 @@ import { expect, test } from "vitest";
 import type { ReplayedClip } from "../../contract/feed";
 import type { Driver } from "./common/drivers";
 import {
-  captureNameTag,
+  captureNameTagPresentation,
   highlightPairCars,
   highlightWindowPresentation,
-  NAMETAG_ENTER_MS,
+  NAMETAG_ENTER_PHASE_MS,
   normalizeNameTagPresentation,
   tagMoment,
 } from "./nametag-presentation";
@@ -28,14 +28,15 @@ test.each<[string, unknown, unknown]>([
 test("what the card shows comes back as it was stored", () => {
   const content = { cards: [{ driver: { carIdx: 4 } as Driver, position: 2 }] };
   const there = { content, elapsedMs: 1500, leavingMs: null };
-  const leaving = { content, elapsedMs: NAMETAG_ENTER_MS + 200, leavingMs: 200 };
-  expect([there, leaving, null].map((moment) => brief(captureNameTag(moment)))).toEqual([
+  const leaving = { content, elapsedMs: NAMETAG_ENTER_PHASE_MS + 200, leavingMs: 200 };
+  expect([there, leaving, null].map((moment) => brief(captureNameTagPresentation(moment)))).toEqual([
     "showing 1500",
     "hiding 200",
     "hidden 0",
   ]);
-  expect(captureNameTag(null, 4)).toMatchObject({ carIdx: 4, phase: "hidden" });
-  for (const moment of [there, leaving]) expect(tagMoment(content, captureNameTag(moment))).toEqual(moment);
+  expect(captureNameTagPresentation(null, 4)).toMatchObject({ carIdx: 4, phase: "hidden" });
+  for (const moment of [there, leaving])
+    expect(tagMoment(content, captureNameTagPresentation(moment))).toEqual(moment);
 });
 
 const pair = { pairCars: [3, 8], startTime: 200 };

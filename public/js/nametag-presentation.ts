@@ -8,8 +8,8 @@ import type { Moment } from "./page/showing";
 /** The camera must rest on a car this long: nobody reads a name in a quick cut. */
 export const NAMETAG_SETTLE_MS = 3000;
 /** Until the last part of the card has come to rest. */
-export const NAMETAG_ENTER_MS = 950;
-export const NAMETAG_EXIT_MS = 350;
+export const NAMETAG_ENTER_PHASE_MS = 950;
+export const NAMETAG_EXIT_PHASE_MS = 350;
 
 const PHASES = ["showing", "hiding", "hidden"] as const;
 export type NameTagPhase = (typeof PHASES)[number];
@@ -31,7 +31,10 @@ export function normalizeNameTagPresentation(value: unknown): NameTagPresentatio
 }
 
 /** `named`: who had the card last while the camera is still on him. A replay must not give him another one. */
-export function captureNameTag(moment: Moment<TagContent> | null, named = -1): NameTagPresentation {
+export function captureNameTagPresentation(
+  moment: Moment<TagContent> | null,
+  named = -1,
+): NameTagPresentation {
   if (!moment) return presentation(named, "hidden", 0);
   const { content, elapsedMs, leavingMs } = moment;
   const carIdx = content.cards[0]!.driver.carIdx;
@@ -47,7 +50,7 @@ export function tagMoment(
 ): Moment<TagContent> | null {
   if (phase === "hidden") return null;
   if (phase === "showing") return { content, elapsedMs, leavingMs: null };
-  return { content, elapsedMs: NAMETAG_ENTER_MS + elapsedMs, leavingMs: elapsedMs };
+  return { content, elapsedMs: NAMETAG_ENTER_PHASE_MS + elapsedMs, leavingMs: elapsedMs };
 }
 
 /** How the card stands once the live camera has rested on this car for so long. */
@@ -89,7 +92,7 @@ export function highlightWindowPresentation(
   if (time < to) return presentation(carIdx, "showing", (time - from) * 1000);
   // Session times are no round numbers: 106.35 - 106 falls just short of the exit's end.
   const sinceEndMs = (time - to) * 1000 + 0.000001;
-  const isLeaving = sinceEndMs < NAMETAG_EXIT_MS;
+  const isLeaving = sinceEndMs < NAMETAG_EXIT_PHASE_MS;
   return presentation(carIdx, isLeaving ? "hiding" : "hidden", (time - to) * 1000);
 }
 
@@ -102,7 +105,7 @@ export function highlightPairCars(clip: ReplayedClip | null | undefined): [numbe
 
 function presentation(carIdx: number, phase: NameTagPhase, elapsedMs: number): NameTagPresentation {
   const elapsed = Math.max(0, elapsedMs);
-  const isGone = phase === "hidden" || (phase === "hiding" && elapsed >= NAMETAG_EXIT_MS);
+  const isGone = phase === "hidden" || (phase === "hiding" && elapsed >= NAMETAG_EXIT_PHASE_MS);
   if (isGone) return { carIdx, phase: "hidden", visible: false, elapsedMs: 0 };
   return { carIdx, phase, visible: phase === "showing", elapsedMs: elapsed };
 }

@@ -1,13 +1,10 @@
 // The points of each round, for a few drivers side by side.
 
 import type { PointsByRoundShow } from "../../contract/feed";
-import { roundsGrid } from "./pointsbyround-view";
+import { DENSE_FROM, roundsGrid } from "./pointsbyround-view";
 import { scopeText } from "./standings/season-scope";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsView } from "./standings-screen";
-
-/** From here on the frame gives some of its height to the rows. */
-const DENSE_FROM = 18;
 
 openStandingsPage("pointsbyround", {
   show: "PointsByRoundShow",

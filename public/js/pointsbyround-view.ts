@@ -8,6 +8,9 @@ import { box, flagOf, type StandingsView } from "./standings-screen";
 
 type Score = RoundsDriver["scores"][number];
 
+/** From so many rounds on, the frame gives some of its height to the rows. */
+export const DENSE_FROM = 18;
+
 export function roundsGrid(
   rounds: readonly SeasonRound[],
   drivers: readonly RoundsDriver[],

@@ -3,7 +3,7 @@
 
 import { LONGEST_STEP_S } from "../../../contract/telemetry";
 import {
-  NAMETAG_EXIT_MS,
+  NAMETAG_EXIT_PHASE_MS,
   NAMETAG_SETTLE_MS,
   type NameTagPresentation,
   restedPresentation,
@@ -23,7 +23,7 @@ export function createNameTagMemory(
 
   /** Since when the live camera had been on its car, looking back as far as a card can have come. */
   function restedSince({ sessionNum, sessionTime }: SessionMoment): number {
-    const longestS = (NAMETAG_SETTLE_MS + showMs() + NAMETAG_EXIT_MS) / 1000 + LONGEST_STEP_S;
+    const longestS = (NAMETAG_SETTLE_MS + showMs() + NAMETAG_EXIT_PHASE_MS) / 1000 + LONGEST_STEP_S;
     const from = { sessionNum, sessionTime: sessionTime - longestS };
     let camera = { carIdx: -1, since: sessionTime };
     for (const { SessionNum, SessionTime, CamCarIdx } of timeline.telemetry(() => 0, from)) {
