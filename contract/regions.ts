@@ -61,6 +61,15 @@ export function regionOf(item: RegionItem): Region {
   return REGION_OF.get(item)!;
 }
 
+/**
+ * What the name tag stands above when both show: the edge of the region is theirs. For lap cards it makes way like any other, but it
+ * finishes above those that come while it stands.
+ */
+export const BELOW_NAMETAG = frozen({
+  comingLater: ["laptiming"],
+  always: ["last4laps", "poleposition"],
+}) satisfies Record<string, readonly RegionItem[]>;
+
 export interface RegionClient {
   /** The graphic. */
   overlay: string;

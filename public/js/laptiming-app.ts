@@ -29,6 +29,7 @@ import { type FrameClock, hearLiveFrame, STOPPED_CLOCK, sessionTimeAt } from "./
 import { createReplayedCards, type ReplayedCards } from "./laptiming/replay";
 import { type CardPlace, cardPlaces, LAP_TIMING_MAX_CARDS } from "./laptiming-presentation";
 import { dim, isOverGame, leanOn, openGraphic } from "./page/graphic-page";
+import { tellLapCards } from "./page/neighbours";
 import type { Beginning, Race } from "./page/race-source";
 import { SECTOR_MODEL } from "./sector-bounds";
 
@@ -68,7 +69,6 @@ let previewTimer: ReturnType<typeof setTimeout> | undefined;
 
 let stateNotedAt = 0;
 let isInRegion = false;
-let toldCards = 0;
 
 console.info("[laptiming] Init");
 void loadFlagStore().then((store) => {
@@ -270,7 +270,7 @@ function drawMoment(): void {
   document.documentElement.classList.toggle("playback-motion-paused", replay?.isPaused === true);
   wrap.classList.toggle("is-off", !settings.isVisible);
   page.reportActivity(places.length > 0);
-  tellNameTag(row.activeCards.length);
+  tellLapCards(row.activeCards.length);
 
   nextPicture = 0;
   if (places.length === 0 || replay?.isPaused) return;
@@ -298,13 +298,6 @@ function untilNextTenthMs(session: CardSession, places: readonly CardPlace[], se
   if (isStanding) return 100;
   const dueMs = Math.min(...places.map(({ carIdx }) => nextTenthMs(session, carIdx, sessionTime)));
   return Math.ceil(dueMs / (page.race.clock?.speed || 1));
-}
-
-/** It stands above the cards, and takes their edges. */
-function tellNameTag(cards: number): void {
-  if (cards === toldCards) return;
-  toldCards = cards;
-  parent.dispatchEvent(new CustomEvent("tarvel:lap-cards", { detail: cards }));
 }
 
 /** Milliseconds, by the page's clock or by the replay's. */

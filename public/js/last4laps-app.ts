@@ -1,10 +1,10 @@
 // The last four laps of two rivals, side by side: in each lap the slower one's time, and by how much the other was faster.
 
 import type { ComparedLaps, Last4LapsShow } from "../../contract/feed";
+import { inCapitals } from "./common/drivers";
 import { surnameForms, writeFitted } from "./common/text-fit";
 import { setText } from "./common/write";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
-import { marqueFontText } from "./driver-format";
 import { previewCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
 import { truncatedClock, truncatedFixed } from "./time-format";
@@ -67,7 +67,7 @@ function writeDriver({ carIdx, position, surname, flairName }: ComparedLaps, row
   driver.dataset["carIdx"] = String(carIdx);
   driver.classList.toggle("is-leader", position === 1);
   renew(place!, String(position));
-  writeFitted(name!, surnameForms(marqueFontText(surname).toUpperCase()), SURNAME_ROOM_PX);
+  writeFitted(name!, surnameForms(inCapitals(surname)), SURNAME_ROOM_PX);
   if (flags) setDriverFlag(flag!, flairName, flags);
 }
 

@@ -1,11 +1,11 @@
 // The live points card: what the race is worth in the championship, if it ended now.
 
 import type { LivePointsShow, LivePointsUpdate } from "../../contract/feed";
-import { shortNames } from "./common/drivers";
+import { inCapitals, shortNames } from "./common/drivers";
 import { surnameForms, writeFitted } from "./common/text-fit";
 import { setText } from "./common/write";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
-import { type DriverColors, driverAccentColor, marqueFontText, readableDriverColor } from "./driver-format";
+import { type DriverColors, driverAccentColor, readableDriverColor } from "./driver-format";
 import {
   createRowMotion,
   type DrawnRow,
@@ -80,9 +80,7 @@ function draw(content: LivePointsShow, elapsedMs: number): void {
 function namesOf({ rows = [], topLiveRows = [], localBaseRows = [], localRows = [] }: LivePointsShow) {
   const all = [...rows, ...topLiveRows, ...localBaseRows, ...localRows];
   const drivers = [...new Map(all.map((row) => [row.name, row])).values()];
-  return new Map(
-    shortNames(drivers).map((name, at) => [drivers[at]!.name, marqueFontText(name).toUpperCase()]),
-  );
+  return new Map(shortNames(drivers).map((name, at) => [drivers[at]!.name, inCapitals(name)]));
 }
 
 function writeHead({ title, mode, featured }: LivePoints): void {

@@ -2,7 +2,7 @@
 // is drawn by card.ts for each moment of its showing.
 
 import type { CameraRest, HighlightSnapshot, HostMessages } from "../../contract/feed";
-import { REGION_SIZES } from "../../contract/regions";
+import { BELOW_NAMETAG, REGION_SIZES } from "../../contract/regions";
 import { type Driver, type DriverList, readDrivers } from "./common/drivers";
 import { changedSettings, defaultSettings } from "./common/graphic-settings";
 import { hasPlace } from "./common/places";
@@ -18,6 +18,7 @@ import {
 } from "./nametag-presentation";
 import { drawTag, makeRoom, showFlagsFrom, type TagContent, wrap } from "./nametag-view";
 import { dim, leanOn, openGraphic } from "./page/graphic-page";
+import { hearLapCards } from "./page/neighbours";
 import type { Race } from "./page/race-source";
 import { createShowing } from "./page/showing";
 import { hidesSpectator } from "./spectator-filter";
@@ -25,8 +26,7 @@ import { hidesSpectator } from "./spectator-filter";
 /** The simulator reports no car for a moment when it changes cameras. */
 const NO_CAR_GRACE_MS = 1000;
 
-/** The edge of the region is theirs. */
-const STAND_BELOW: ReadonlySet<string> = new Set(["laptiming", "last4laps", "poleposition"]);
+const STAND_BELOW: ReadonlySet<string> = new Set(Object.values(BELOW_NAMETAG).flat());
 
 /** One card alone is too narrow for a name. */
 const TWO_CARDS_PX = 636;
@@ -74,9 +74,8 @@ const page = openGraphic("nametag", {
     },
   },
 });
-// The lap timing cards have a frame beside this one.
-parent.addEventListener("tarvel:lap-cards", (event) => {
-  lapCards = (event as CustomEvent<number>).detail;
+hearLapCards((count) => {
+  lapCards = count;
   makeRoomBelow();
 });
 

@@ -1,11 +1,12 @@
 // Draws one pit-stop card.
 
 import type { PitCard } from "../../contract/feed";
+import { inCapitals } from "./common/drivers";
 import { writeRunningDigits } from "./common/running-digits";
 import { surnameForms, writeFitted } from "./common/text-fit";
 import { setText } from "./common/write";
 import { setDriverFlag } from "./driver-flag";
-import { driverAccentColor, marqueFontText, readableDriverColor } from "./driver-format";
+import { driverAccentColor, readableDriverColor } from "./driver-format";
 import { motionBackgroundMarkup } from "./motion-background";
 import type { DrawnMoment } from "./page/showing";
 import { truncatedClock, truncatedFixed } from "./time-format";
@@ -53,7 +54,7 @@ export function createPitCard() {
       position!.classList.toggle("pit-card__position--leader", card.position === 1);
       position!.classList.toggle("pit-card__position--camera", card.position !== 1 && card.isCamTarget);
       if (flags) setDriverFlag(flag!, card.flairName, flags);
-      writeFitted(name!, surnameForms(marqueFontText(card.name || "driver").toUpperCase()), NAME_ROOM_PX);
+      writeFitted(name!, surnameForms(inCapitals(card.name || "driver")), NAME_ROOM_PX);
       element.classList.toggle("service-result", card.phase === "service");
       element.classList.toggle("lane-final", card.phase === "final" || card.phase === "driveThrough");
       setText(label!, card.phase === "service" ? "STOP" : "PIT LANE");

@@ -1,9 +1,8 @@
 // One row for each round, one column for each driver, and below them what it adds up to.
 
 import type { RoundsDriver, SeasonRound } from "../../contract/feed";
-import { shortNames } from "./common/drivers";
+import { inCapitals, shortNames } from "./common/drivers";
 import { surnameForms, writeFittedRow } from "./common/text-fit";
-import { marqueFontText } from "./driver-format";
 import { box, flagOf, type StandingsView } from "./standings-screen";
 
 type Score = RoundsDriver["scores"][number];
@@ -62,18 +61,17 @@ export function roundsGrid(
     fit() {
       writeFittedRow(
         names,
-        shortNames(drivers).map((name) => surnameForms(capitals(name))),
+        shortNames(drivers).map((name) => surnameForms(inCapitals(name))),
       );
       writeFittedRow(
         tracks,
-        rounds.map(({ track }) => capitals(track)),
+        rounds.map(({ track }) => inCapitals(track)),
       );
     },
   };
 }
 
 const row = (look: string, ...cells: HTMLElement[]) => box(`points-by-round__row ${look}`, ...cells);
-const capitals = (text: string) => marqueFontText(text).toUpperCase();
 
 function placeOf(label: string, flag: HTMLElement, text: HTMLElement): HTMLElement {
   const bold = document.createElement("b");

@@ -3,7 +3,7 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { CeremonyContent, HostMessageKind, HostMessages, TimedShow } from "../../../contract/feed";
-import type { InformationKind, RegionItem } from "../../../contract/regions";
+import { BELOW_NAMETAG, type InformationKind, type RegionItem } from "../../../contract/regions";
 import { DURATION as PODIUM_S } from "../../../public/broadcast/podium-cinematic/timeline";
 
 export type SessionEnd = "next" | "restarted" | "simulatorLost";
@@ -119,8 +119,8 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     lastsMs: ({ nametag }) => nametag.showDuration * 1000,
     exitMs: 500,
     endsWithItsPages: true,
-    finishesAbove: ["laptiming"],
-    standsAbove: ["last4laps", "poleposition"],
+    finishesAbove: BELOW_NAMETAG.comingLater,
+    standsAbove: BELOW_NAMETAG.always,
     tell: ({ active, leftMs }) => ({ event: "NametagRequest", data: { durationMs: active ? leftMs : 0 } }),
   },
   // The host's list of cars says when there is something to show, and when a card called up by hand is over.

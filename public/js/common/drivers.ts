@@ -85,6 +85,11 @@ export function shortNames(drivers: readonly { name: string; carNumber?: string 
   return forms.map((own) => own.find((form) => uses.get(form.toUpperCase()) === 1) ?? own.at(-1)!);
 }
 
+/** As every graphic writes the names of drivers and places. First names alone are written by hand, or as they are. */
+export function inCapitals(name: string): string {
+  return marqueFontText(name).toUpperCase();
+}
+
 /** "A." */
 export function initialOf(firstName: string): string {
   const [initial] = firstName.normalize("NFC");
@@ -136,7 +141,7 @@ export function namesOnCard(
 ): [above: string, below: string] {
   if (!isWritten(surname) && carNumber) return ["", `#${carNumber}`];
   const isOneName = firstName.toUpperCase() === surname.toLocaleUpperCase();
-  return [isOneName ? "" : inHandwriting(firstName), marqueFontText(surname).toUpperCase()];
+  return [isOneName ? "" : inHandwriting(firstName), inCapitals(surname)];
 }
 
 /** First names are written by hand, and that typeface lacks the letters of some languages. One from another face would stand out. */

@@ -1,6 +1,7 @@
 // What a card says at one moment: texts, colours, and since when each value has been in its place or out of it.
 
 import type { SectorTimes } from "../../../contract/positions";
+import { inCapitals } from "../common/drivers";
 import { driverAccentColor } from "../driver-format";
 import { sectorIndex } from "../sector-bounds";
 import { areBestSectorsKnown, type LapBests } from "./bests";
@@ -69,7 +70,7 @@ export function cardContent(
   const bests = bestsAround(session, carIdx);
   const nameOf = (index: number) => {
     const { firstName, shortName } = drivers.get(index) ?? { firstName: "", shortName: "" };
-    return moment.useFirstName ? firstName : shortName.toUpperCase();
+    return moment.useFirstName ? firstName : inCapitals(shortName);
   };
   return {
     position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || "—"),

@@ -2,7 +2,7 @@
 // that wants a driver's flair to outlive a document without it passes the flair cache on.
 import type { SessionMode } from "../../../contract/positions";
 import type { SessionEntry, SessionInfoRecord } from "../../../contract/session-info";
-import { DEFAULT_FLAIR, readDrivers } from "../common/drivers";
+import { DEFAULT_FLAIR, inCapitals, readDrivers } from "../common/drivers";
 import {
   dynamicField,
   listIn,
@@ -46,7 +46,7 @@ export function parseSessionDrivers(
   const drivers = [...readDrivers(root).values()].map((driver): [number, SessionDriver] => {
     const { carIdx, name, firstName, carNumber, carClassId, isPaceCar } = driver;
     if (driver.flairName) flairs.set(carIdx, driver.flairName);
-    const surname = driver.shortName.toUpperCase();
+    const surname = inCapitals(driver.shortName);
     const flairName = flairs.get(carIdx) ?? DEFAULT_FLAIR;
     const color = driverAccentColor(driver.colors);
     return [carIdx, { name, surname, firstName, flairName, carNumber, carClassId, isPaceCar, color }];

@@ -1,8 +1,8 @@
 // Draws the relative box. Its rows stay, and only what has changed is written.
 
+import { inCapitals } from "../common/drivers";
 import { setClass, setText } from "../common/write";
 import { setDriverFlag } from "../driver-flag";
-import { marqueFontText } from "../driver-format";
 import { motionBackgroundMarkup } from "../motion-background";
 import { formatRelative, type RelativeModel, type RelativeRow } from "./model";
 
@@ -88,7 +88,7 @@ function writeRow(
   }
   element.ariaLabel = row && spokenRow(row, side);
   setText(position!, row ? String(row.position) : "");
-  setText(name!, row ? marqueFontText(row.displayName).toUpperCase() : "");
+  setText(name!, row ? inCapitals(row.displayName) : "");
   setText(gap!, row ? formatRelative(row.relativeSeconds, { reference: side === 0 }) : "");
   setText(tyre!, row?.tyreLetter ?? "");
   setClass(tyre!, `relative-tyre${row?.tyreLetter ? ` tyre--${row.tyreLetter}` : ""}`);

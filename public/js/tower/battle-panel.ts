@@ -3,6 +3,7 @@
 // changes place inside the panel takes them as they are, and no redraw starts anything anew.
 
 import type { PlaybackClock } from "../../../contract/feed";
+import { inCapitals } from "../common/drivers";
 import { setVariable } from "../common/write";
 import { readableDriverColor } from "../driver-format";
 import { animationTimingForPresentation, LIVE_CLOCK } from "../playback-clock";
@@ -281,7 +282,7 @@ function battleRow(car: PositionEntry, isJoining: boolean): HTMLElement {
 }
 
 function surname(carIdx: number): string {
-  return driverByIdx.get(carIdx)?.shortName.toUpperCase() || "DRV";
+  return inCapitals(driverByIdx.get(carIdx)?.shortName || "DRV");
 }
 
 /** Back in the list, a car's row turns dark again instead of changing from one picture to the next. */

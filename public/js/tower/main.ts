@@ -1,6 +1,7 @@
 // What the tower shows. With each running order, and whenever a setting or a mode changes, its rows are worked out anew, and drawn
 // with the next animation frame.
 
+import { inCapitals } from "../common/drivers";
 import { cut, surnameForms } from "../common/text-fit";
 import { loadFlagStore } from "../driver-flag";
 import type { Race } from "../page/race-source";
@@ -169,7 +170,7 @@ function shortened(
 function fullName(carIdx: number): string {
   const driver = driverByIdx.get(carIdx);
   if (!driver) return "DRV";
-  return settings.towerUseFirstName ? driver.firstName : driver.shortName.toUpperCase();
+  return settings.towerUseFirstName ? driver.firstName : inCapitals(driver.shortName);
 }
 
 function areNamesWhole(): boolean {
