@@ -43,8 +43,8 @@ const state: CornerState = {
 let closingSinceMs = 0;
 let replayed: { from: CornerPresentation; clock: MaybeClock; atMs: number } | null = null;
 /** Called up by hand; without a label of its own it shows the corner on camera, or the last one passed. */
-let preview: { label: string | null } | null = null;
-let previewTimer: ReturnType<typeof setTimeout> | undefined;
+let byHand: { label: string | null } | null = null;
+let byHandTimer: ReturnType<typeof setTimeout> | undefined;
 let picture = 0;
 
 let track = "";
@@ -53,7 +53,7 @@ let zones: CornerZone[] = [];
 const page = openGraphic("corner", {
   race: { begin: beginRace, sessionInfo: loadZones, frame: follow, positions: follow },
   hears: {
-    CornerPreview: takePreview,
+    CornerPreview: callUp,
     CornerConfig(settings) {
       dim(stage, settings);
       stage.hidden = settings.visible === false;
@@ -69,7 +69,7 @@ declare global {
     __cornerPreview(isOn: unknown): void;
   }
 }
-window.__cornerPreview = (isOn) => takePreview({ active: Boolean(isOn), label: SAMPLE_LABEL });
+window.__cornerPreview = (isOn) => callUp({ active: Boolean(isOn), label: SAMPLE_LABEL });
 
 function beginRace({ isLive }: Race, why: string): void {
   replayed = null;
@@ -80,22 +80,22 @@ function beginRace({ isLive }: Race, why: string): void {
 
 function follow(race: Race): void {
   const label = labelOnCamera(race);
-  if (race.isLive || preview) request(label);
+  if (race.isLive || byHand) request(label);
   else {
     // Without a page over the game nobody has noted how the label came.
     const from = normalizeCornerPresentation(race.stored ?? { phase: "stable", currentLabel: label });
     replayed = { from: from ?? HIDDEN_CORNER, clock: race.clock, atMs: performance.now() };
   }
   draw();
-  if (!preview) page.noteState(captureCornerPresentation(state, performance.now()));
+  if (!byHand) page.noteState(captureCornerPresentation(state, performance.now()));
 }
 
-function takePreview({ active = true, label, durationMs = 0 }: HostMessages["CornerPreview"]): void {
-  clearTimeout(previewTimer);
-  if (active && !preview) change(HIDDEN_CORNER);
-  preview = active ? { label: cornerLabel(label) } : null;
+function callUp({ active = true, label, durationMs = 0 }: HostMessages["CornerPreview"]): void {
+  clearTimeout(byHandTimer);
+  if (active && !byHand) change(HIDDEN_CORNER);
+  byHand = active ? { label: cornerLabel(label) } : null;
   if (active && durationMs > 0) {
-    previewTimer = setTimeout(() => takePreview({ active: false }), durationMs);
+    byHandTimer = setTimeout(() => callUp({ active: false }), durationMs);
   }
   follow(page.race);
 }
@@ -103,9 +103,9 @@ function takePreview({ active = true, label, durationMs = 0 }: HostMessages["Cor
 // ---- Which corner
 
 function labelOnCamera({ frame, positions }: Race): string | null {
-  if (preview?.label) return preview.label;
+  if (byHand?.label) return byHand.label;
   const lapPct = placeOnTrack(frame, frame.CamCarIdx ?? positions?.meta.camCarIdx ?? -1);
-  if (preview) return findIncidentCorner(zones, lapPct)?.label || SAMPLE_LABEL;
+  if (byHand) return findIncidentCorner(zones, lapPct)?.label || SAMPLE_LABEL;
   const shown = replayed ? replayed.from.currentLabel : state.currentLabel;
   return findActiveCorner(zones, lapPct, shown)?.label ?? null;
 }
@@ -152,14 +152,14 @@ function draw(): void {
   cancelAnimationFrame(picture);
   moveOn();
   const nowMs = performance.now();
-  const isReplayed = replayed !== null && !preview;
+  const isReplayed = replayed !== null && !byHand;
   const { phase, currentLabel, movedMs, isMoving } = isReplayed ? replayedAt(nowMs) : liveAt(nowMs);
   graphic.className = phase === "stable" ? "corner-graphic" : `corner-graphic is-${phase}`;
   graphic.ariaHidden = String(phase === "hidden");
   graphic.style.setProperty("--moved", `${movedMs}ms`);
   if (currentLabel !== null) setText(number, currentLabel);
   if (isMoving) picture = requestAnimationFrame(draw);
-  page.reportActivity(page.race.isLive && !preview && !stage.hidden && phase !== "hidden");
+  page.reportActivity(page.race.isLive && !byHand && !stage.hidden && phase !== "hidden");
 }
 
 function liveAt(nowMs: number) {

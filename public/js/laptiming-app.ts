@@ -33,8 +33,8 @@ import { tellLapCards } from "./page/neighbours";
 import type { Beginning, Race } from "./page/race-source";
 import { SECTOR_MODEL } from "./sector-bounds";
 
-const PREVIEW_MS = 6000;
-const LONGEST_PREVIEW_MS = 30_000;
+const CALL_MS = 6000;
+const LONGEST_CALL_MS = 30_000;
 /** With sixty cars a state has 65 kB, and the host keeps four a second. */
 const STATE_EVERY_MS = 240;
 
@@ -63,9 +63,8 @@ const live = { session: createCardSession(), row: createCardRow() };
 let liveClock: FrameClock = STOPPED_CLOCK;
 let replay: ReplayedCards | null = null;
 
-let previewEndsAt = 0;
-let previewCar: number | null = null;
-let previewTimer: ReturnType<typeof setTimeout> | undefined;
+/** The operator has called up one card, whatever the settings say. */
+let byHand: { carIdx: number | null; endsAt: number; timer: ReturnType<typeof setTimeout> } | null = null;
 
 let stateNotedAt = 0;
 let isInRegion = false;
@@ -95,7 +94,7 @@ const page = openGraphic("laptiming", {
     LivePresentationBaseline: joinSession,
     RegionConfig: ({ regions }) => takeRegion(regions.bottom),
     LaptimingConfig: applyConfig,
-    LaptimingPreview: showPreview,
+    LaptimingPreview: callUp,
   },
   region({ visible }) {
     // The host lists the graphic once it has cards. Nobody has seen those come in yet.
@@ -131,7 +130,7 @@ function forgetLive(_: Race, why: Beginning): void {
   const known = { classFilter, ownClassId, drivers, everybody, classes, document, tyreMap };
   live.session = { ...createCardSession(), ...known, laps: createLapRecords(true) };
   live.row = createCardRow();
-  endPreview();
+  endCall();
   draw();
 }
 
@@ -223,27 +222,21 @@ function limitToClass(classFilter: "all" | "playerClass"): void {
 }
 
 /** Shows one card whatever the settings say, but for a graphic that is switched off. */
-function showPreview({
-  _controlRemainingMs,
-  previewDurationMs,
-  previewCarIdx,
-}: HostMessages["LaptimingPreview"]) {
-  const asked = Number(_controlRemainingMs ?? previewDurationMs ?? PREVIEW_MS);
-  const durationMs = Math.max(0, Math.min(LONGEST_PREVIEW_MS, Number.isFinite(asked) ? asked : PREVIEW_MS));
-  endPreview();
-  previewEndsAt = performance.now() + durationMs;
-  previewCar = previewCarIdx ?? null;
-  previewTimer = setTimeout(() => {
-    endPreview();
+function callUp({ _controlRemainingMs, previewDurationMs, previewCarIdx }: HostMessages["LaptimingPreview"]) {
+  const asked = Number(_controlRemainingMs ?? previewDurationMs ?? CALL_MS);
+  const durationMs = Math.max(0, Math.min(LONGEST_CALL_MS, Number.isFinite(asked) ? asked : CALL_MS));
+  endCall();
+  const timer = setTimeout(() => {
+    endCall();
     draw();
   }, durationMs);
+  byHand = { carIdx: previewCarIdx ?? null, endsAt: performance.now() + durationMs, timer };
   draw();
 }
 
-function endPreview(): void {
-  clearTimeout(previewTimer);
-  previewEndsAt = 0;
-  previewCar = null;
+function endCall(): void {
+  clearTimeout(byHand?.timer);
+  byHand = null;
 }
 
 // ---- Drawing
@@ -312,23 +305,23 @@ function bringUpToDate({ row, session }: { row: CardRow; session: CardSession },
   if (session === replay?.session && replay.isPaused) row.isJump = true;
   // Whoever jumps to the end sees the cards that stand there.
   const hasEnded = session === replay?.session && replay.hasEnded && !row.isJump;
-  updateCards(row, session, { ...settings, maxCards, previewCars: previewCars(session), hasEnded }, now);
+  updateCards(row, session, { ...settings, maxCards, carsByHand: carsByHand(session), hasEnded }, now);
   // Whoever was on camera when the card was called up keeps it when the picture changes.
-  if (isPreviewing()) previewCar = row.activeCards[0] ?? previewCar;
+  if (byHand && isCalledUp()) byHand.carIdx = row.activeCards[0] ?? byHand.carIdx;
 }
 
 function isOn({ mode }: CardSession): boolean {
-  if (isPreviewing()) return true;
+  if (isCalledUp()) return true;
   return settings.isVisible && mode !== "" && settings.sessionFilter[mode] !== false;
 }
 
-function isPreviewing(): boolean {
-  return performance.now() < previewEndsAt;
+function isCalledUp(): boolean {
+  return byHand !== null && performance.now() < byHand.endsAt;
 }
 
-function previewCars(session: CardSession): (number | null | undefined)[] | null {
-  if (!isPreviewing()) return null;
-  return [previewCar, live.session.telemetry.CamCarIdx, ...session.drivers.keys()];
+function carsByHand(session: CardSession): (number | null | undefined)[] | null {
+  if (!isCalledUp()) return null;
+  return [byHand?.carIdx, live.session.telemetry.CamCarIdx, ...session.drivers.keys()];
 }
 
 function viewOf(carIdx: number): CardView {

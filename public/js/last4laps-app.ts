@@ -5,7 +5,7 @@ import { inCapitals } from "./common/drivers";
 import { surnameForms, writeFitted } from "./common/text-fit";
 import { setText } from "./common/write";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
-import { previewCard, shownCard } from "./page/card-console";
+import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
 import { truncatedClock, truncatedFixed } from "./time-format";
 
@@ -26,7 +26,7 @@ let written: Last4LapsShow["rows"];
 const showing = openTimedCard("last4laps", {
   card,
   show: "Last4LapsShow",
-  preview: "Last4LapsPreview",
+  byHand: "Last4LapsPreview",
   enterMs: ENTER_MS,
   leaveMs: LEAVE_MS,
   draw(moment) {
@@ -44,7 +44,7 @@ void loadFlagStore().then((store) => {
 });
 Object.assign(window, {
   __last4LapsPreview: (given?: Partial<Last4LapsShow>) =>
-    previewCard(showing, LEAVE_MS, { durationMs: 8000, ...given }),
+    callUpCard(showing, LEAVE_MS, { durationMs: 8000, ...given }),
   __last4LapsState: () => shownCard(showing),
 });
 

@@ -17,7 +17,7 @@ import {
   ranksAt,
   readLivePoints,
 } from "./livepoints/points";
-import { previewCard, shownCard } from "./page/card-console";
+import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
 
 const NAME_ROOM_PX = 282;
@@ -33,7 +33,7 @@ let flags: ParentNode | null = null;
 const showing = openTimedCard("livepoints", {
   card,
   show: "LivePointsShow",
-  preview: "LivePointsPreview",
+  byHand: "LivePointsPreview",
   enterMs: ENTER_MS,
   leaveMs: LEAVE_MS,
   isMoving: () => true,
@@ -55,7 +55,7 @@ function update({ eventId, manual: _, ...news }: LivePointsUpdate): void {
 Object.assign(window, {
   __livePointsPreview(payload: Partial<LivePointsShow>): boolean {
     if (!payload?.rows?.length) return false;
-    previewCard(showing, LEAVE_MS, { durationMs: 8000, ...payload });
+    callUpCard(showing, LEAVE_MS, { durationMs: 8000, ...payload });
     return true;
   },
   __livePointsState: () => shownCard(showing),

@@ -14,7 +14,7 @@ import {
   tyreNameFromLetter,
 } from "./driver-format";
 import { formatSectorTime, sectorsWithinLap } from "./laptiming/lap-time-texts";
-import { previewCard, shownCard } from "./page/card-console";
+import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
 import { truncatedClock } from "./time-format";
 
@@ -37,7 +37,7 @@ let written = "";
 const showing = openTimedCard("poleposition", {
   card,
   show: "PolePositionShow",
-  preview: "PolePositionPreview",
+  byHand: "PolePositionPreview",
   enterMs: ENTER_MS,
   movesAgain: [SECTORS_MOVE],
   leaveMs: LEAVE_MS,
@@ -71,7 +71,7 @@ Object.assign(window, {
     const driver = { ...SAMPLE_DRIVER, ...(given.driver ?? given) };
     const { first: firstName, last: lastName } = splitDriverName(driver.name);
     const named = { firstName, lastName, ...driver };
-    previewCard(showing, LEAVE_MS, { ...SAMPLE_LAP, ...given, durationMs: 21_000, driver: named });
+    callUpCard(showing, LEAVE_MS, { ...SAMPLE_LAP, ...given, durationMs: 21_000, driver: named });
   },
   __polePositionState: () => ({
     displaySource: showing.moment ? showing.source : "idle",

@@ -5,7 +5,7 @@ import { GRAPHICS } from "../../contract/graphics";
 import { namesOnCard } from "./common/drivers";
 import { surnameForms, writeFitted } from "./common/text-fit";
 import { driverAccentColor, readableDriverColor } from "./driver-format";
-import { previewCard, shownCard } from "./page/card-console";
+import { callUpCard, shownCard } from "./page/card-console";
 import { openTimedCard } from "./page/timed-card";
 
 const ENTER_MS = 2000;
@@ -26,7 +26,7 @@ let shown: RaceWinnerShow["driver"];
 const showing = openTimedCard("racewinner", {
   card,
   show: "RaceWinnerShow",
-  preview: "RaceWinnerPreview",
+  byHand: "RaceWinnerPreview",
   // A picture that comes late still rolls in.
   enterMs: 2 * ENTER_MS,
   leaveMs: LEAVE_MS,
@@ -48,7 +48,7 @@ const SAMPLE = {
 
 Object.assign(window, {
   __raceWinnerPreview(options: Partial<typeof SAMPLE> = {}) {
-    previewCard(showing, LEAVE_MS, { durationMs: 15_000, driver: { ...SAMPLE, ...options } });
+    callUpCard(showing, LEAVE_MS, { durationMs: 15_000, driver: { ...SAMPLE, ...options } });
   },
   __raceWinnerState: () => shownCard(showing),
 });

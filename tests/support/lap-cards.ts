@@ -69,7 +69,7 @@ export function followCards(
     alignX: "center" as const,
     isManual: false,
     manualDrivers: [],
-    previewCars: null,
+    carsByHand: null,
     ...wishes,
   };
   applySessionInfo(session, document, "all");

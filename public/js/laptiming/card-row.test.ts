@@ -41,7 +41,7 @@ function startRow(distances: number[], wishes: Partial<CardWishes> = {}) {
     alignX: "center",
     isManual: false,
     manualDrivers: [],
-    previewCars: null,
+    carsByHand: null,
     ...wishes,
   };
   let now = 1000;
@@ -169,10 +169,10 @@ describe("automatic cards", () => {
   test("fewer cards, and a look at one of them", () => {
     const { cardsAfter, look, wishes } = startRow([0.5, 0.2, 0.9, 0.7]);
     cardsAfter(0);
-    wishes.previewCars = [null, 17, 0];
+    wishes.carsByHand = [null, 17, 0];
     expect(cardsAfter(10)).toBe("0@778 -2@0 -3@389");
     expect(cardsAfter(400)).toBe("0@389");
-    wishes.previewCars = null;
+    wishes.carsByHand = null;
     expect(cardsAfter(0)).toBe("2@0 3@389 0@389");
     expect(cardsAfter(400)).toBe("2@0 3@389 0@778");
     wishes.maxCards = 1;
@@ -189,10 +189,10 @@ test("while a replay stands still, a card that is called up is there at once, an
   cardsAfter(0);
   expect(cardsAfter(500)).toBe("2@0 3@389 0@778");
   standStill();
-  wishes.previewCars = [0];
+  wishes.carsByHand = [0];
   expect([cardsAfter(0), isStill()]).toEqual(["0@389", true]);
   standStill();
-  wishes.previewCars = null;
+  wishes.carsByHand = null;
   expect([cardsAfter(0), isStill()]).toEqual(["2@0 3@389 0@778", true]);
 });
 

@@ -60,7 +60,7 @@ function endDepartures(row: CardRow, session: CardSession, now: number): void {
     row.departingCards.delete(carIdx);
     row.visuals.delete(carIdx);
     const state = session.laps.carState.get(carIdx);
-    // Cards that only made way for a preview come back to their own slots.
+    // Cards that only made way for one that was called up come back to their own slots.
     if (state?._fixedSlot === slot && !row.autoCardOwners.includes(carIdx)) state._fixedSlot = null;
   }
 }

@@ -44,7 +44,7 @@ export interface CardWishes {
   /** Car numbers, from left to right. */
   manualDrivers: readonly string[];
   /** While the operator looks at a card: the cars that it may be of, the best first. */
-  previewCars: readonly (number | null | undefined)[] | null;
+  carsByHand: readonly (number | null | undefined)[] | null;
   /** A saved replay has come to its end: results are still read, and no lap goes on. */
   hasEnded?: boolean;
 }
@@ -145,8 +145,8 @@ export function selectDrivers(
   now: number,
 ): number[] {
   const isKnown = (carIdx: number) => session.drivers.has(carIdx) && session.laps.carState.has(carIdx);
-  const previewed = wishes.previewCars?.find((carIdx) => isKnown(Number(carIdx ?? -1)));
-  if (typeof previewed === "number") return [previewed];
+  const calledUp = wishes.carsByHand?.find((carIdx) => isKnown(Number(carIdx ?? -1)));
+  if (typeof calledUp === "number") return [calledUp];
   if (wishes.isManual && wishes.manualDrivers.length > 0) return selectChosen(session, wishes);
 
   const look = { cards, session, wishes, now };

@@ -12,7 +12,7 @@ const WISHES = {
   alignX: "center" as const,
   isManual: false,
   manualDrivers: [],
-  previewCars: null,
+  carsByHand: null,
 };
 /** The clock of the page that joins has nothing to do with that of the other one. */
 const OTHER_CLOCK_MS = 4e9;

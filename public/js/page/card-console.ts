@@ -4,7 +4,7 @@ import type { TimedShow } from "../../../contract/feed";
 import type { Showing } from "./showing";
 
 /** As if the operator had called it up. */
-export function previewCard<Content extends TimedShow>(
+export function callUpCard<Content extends TimedShow>(
   showing: Showing<Content>,
   leaveMs: number,
   given: Omit<Content, "active" | "eventId" | "elapsedMs"> & Partial<Content>,

@@ -58,7 +58,7 @@ export function followRace(
   shown: RaceListener,
   always: RaceListener = {},
 ): RaceSource {
-  const section = REGION_CLIENTS[client].overlay;
+  const graphic = REGION_CLIENTS[client].overlay;
   // Frames come more often than orders, and bring what all the others have shown.
   const isStoredInOrder = client === "tower";
   const live = emptyRace(true);
@@ -68,7 +68,7 @@ export function followRace(
   let isInHighlights = false;
   let race = live;
 
-  const isMine = (targets: Record<string, boolean> | undefined) => !targets || targets[section] === true;
+  const isMine = (graphics: Record<string, boolean> | undefined) => !graphics || graphics[graphic] === true;
   const listeners = (of: Race) => [of === race && shown, of === live && always].filter((each) => !!each);
 
   function changeOver(why: Beginning = "other race"): void {
@@ -126,12 +126,12 @@ export function followRace(
   }
 
   function takePositions(positions: LivePositions): void {
-    const { _playbackTargets: targets, meta } = positions;
-    // During highlights the order without targets is theirs.
-    const of = targets || isInHighlights ? replayed : live;
+    const { _playbackTargets: graphics, meta } = positions;
+    // During highlights the order without graphics is theirs.
+    const of = graphics || isInHighlights ? replayed : live;
     // The last order of a replay that has just ended.
     const isLate = of === replayed && race === live;
-    if (!isMine(targets) || isLate) return;
+    if (!isMine(graphics) || isLate) return;
     noteSession(of, meta?.sessionNum);
     of.positions = positions;
     if (isStoredInOrder) of.stored = positions._presentation?.[client];
@@ -167,7 +167,7 @@ export function followRace(
           takePositions(payload);
           break;
         case "PlaybackModeState":
-          followsReplay = payload[section] === true;
+          followsReplay = payload[graphic] === true;
           changeOver();
           break;
         case "HighlightSnapshot":

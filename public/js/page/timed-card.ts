@@ -18,7 +18,7 @@ export interface TimedCardParts<Kind extends ShowKind> {
   card?: HTMLElement;
   /** The message that announces it, and the one by which the operator calls it up, unless the first one says that itself. */
   show: Kind;
-  preview?: Kind;
+  byHand?: Kind;
   /** Until nothing on the card moves any more. */
   enterMs: number;
   movesAgain?: ShowingParts<unknown>["movesAgain"];
@@ -35,17 +35,7 @@ export interface TimedCardParts<Kind extends ShowKind> {
 
 export function openTimedCard<Kind extends ShowKind>(
   client: RegionClientName,
-  {
-    card,
-    show,
-    preview,
-    leaveMs,
-    draw,
-    hears,
-    isLiveOnly,
-    comesBeforeReplay,
-    ...parts
-  }: TimedCardParts<Kind>,
+  { card, show, byHand, leaveMs, draw, hears, isLiveOnly, comesBeforeReplay, ...parts }: TimedCardParts<Kind>,
 ): Showing<HostMessages[Kind]> {
   type Content = HostMessages[Kind];
   const showing = createShowing<Content>({
@@ -62,15 +52,19 @@ export function openTimedCard<Kind extends ShowKind>(
   /** What the operator called up last. He may only have tried it out, and no replay is to show it again. */
   let triedOut: string | undefined;
 
-  function take(content: Content, byHand: boolean): void {
-    if (byHand) triedOut = content.eventId;
+  function take(content: Content, isByHand: boolean): void {
+    if (isByHand) triedOut = content.eventId;
     const isShown = showing.moment?.content.eventId === content.eventId;
     if (!content.active) {
       if (isShown) showing.leave();
     } else if (isShown) showing.update(content);
     else {
       const { durationMs, elapsedMs } = content;
-      showing.show(content, { forMs: durationMs - leaveMs, elapsedMs, byHand: byHand || comesBeforeReplay });
+      showing.show(content, {
+        forMs: durationMs - leaveMs,
+        elapsedMs,
+        byHand: isByHand || comesBeforeReplay,
+      });
     }
   }
 
@@ -96,7 +90,7 @@ export function openTimedCard<Kind extends ShowKind>(
       ...(card && { RegionConfig: ({ regions }) => leanOn(card, regions[REGION_CLIENTS[client].region]) }),
       ...hears,
       [show]: (content: Content) => take(content, "preview" in content && content.preview === true),
-      ...(preview && { [preview]: (content: Content) => take(content, true) }),
+      ...(byHand && { [byHand]: (content: Content) => take(content, true) }),
     },
   });
   return showing;

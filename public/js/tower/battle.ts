@@ -62,7 +62,7 @@ export interface BattlePresentation {
 const wishes = {
   enabled: false,
   /** Chosen by hand as the tower's mode. */
-  manual: false,
+  byHand: false,
   scope: "camera" as BattleSettings["scope"],
   /** Seconds. */
   distance: 1,
@@ -118,12 +118,12 @@ export function applyBattleConfig(settings: ConfigSections["standings"]): void {
 
 /** The operator has chosen the battle as the tower's mode. */
 export function setBattleManual(isOn: boolean): void {
-  wishes.manual = isOn;
+  wishes.byHand = isOn;
   if (!isSwitchedOn()) closeBattle();
 }
 
 function isSwitchedOn(): boolean {
-  return wishes.enabled || (wishes.manual && !isReplayed && !playbackClock);
+  return wishes.enabled || (wishes.byHand && !isReplayed && !playbackClock);
 }
 
 // ---- With each running order
