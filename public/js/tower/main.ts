@@ -9,11 +9,12 @@ import { prepareBattle, renderBattle, selectedBattleCars, updateBattle } from ".
 import { HEADER_PX } from "./battle-panel";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
+import { currentGapMode } from "./gap-cell";
 import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
 import { endExpiredMode, modeRemainingMs, showUntimed, startDueModes } from "./modes";
 import { flipReorder, prepareArrows, requestRender } from "./render";
-import { buildTowerRows, currentGapMode, PB_FLASH_MS, type PositionEntry } from "./rows";
+import { buildTowerRows, PB_FLASH_MS, type PositionEntry } from "./rows";
 import {
   driverByIdx,
   els,

@@ -1,0 +1,154 @@
+// What the gap column says in each row: a gap, a lap time, a count, or why there is none. `helpers.ts` writes the times.
+
+import { resolveTowerGapMode } from "./gap-mode-logic";
+import {
+  fmtGapOther,
+  fmtGapRace,
+  fmtLapTimeSeconds,
+  isTime,
+  tyreColorFromLetter,
+  tyreLetterFrom,
+  tyreNameFromLetter,
+} from "./helpers";
+import type { PositionEntry, RowBuildOptions } from "./rows";
+import { settings, state, type TowerDisplayMode, type TowerRow } from "./state";
+
+export interface RowPlace {
+  entry: PositionEntry;
+  /** In the row above. */
+  ahead: PositionEntry | null;
+  lapsToAhead: number;
+  /** It has not finished, and neither has the race. */
+  isRunning: boolean;
+}
+
+/** New personal bests flash for a while. */
+export type LapFlashes = RowBuildOptions & Required<Pick<RowBuildOptions, "pbFlashMs" | "pbGreen" | "now">>;
+
+type GapCell = Pick<TowerRow, "gap"> &
+  Partial<Pick<TowerRow, "gapColor" | "gapCenter" | "gapIsOut" | "useFullName">>;
+
+const GAP_LABELS = Object.freeze({ leader: "Leader", interval: "Interval" });
+const KEEP_GAP_ON_OUT_LAP: readonly TowerDisplayMode[] = [
+  "pitStops",
+  "tyreAge",
+  "surname",
+  "bestLap",
+  "lastLap",
+];
+
+export function gapCellOf(place: RowPlace, flashes: LapFlashes): GapCell {
+  const cell = state.mode === "RACE" ? raceGapCell(place) : timedGapCell(place, flashes);
+  return { ...cell, ...gapOverride(place.entry, place.isRunning) };
+}
+
+export function currentGapMode() {
+  return resolveTowerGapMode({
+    mode: state.ownGapMode ?? settings.towerGapMode,
+    sessionMode: state.mode,
+    cycleUnit: settings.towerGapCycleUnit,
+    cycleValue: settings.towerGapCycleValue,
+    leaderLap: state.leaderLaps,
+    sessionTime: state.sessionTime,
+  });
+}
+
+function raceGapCell({ entry, ahead, lapsToAhead }: RowPlace): GapCell {
+  if (state.preStart) {
+    const letter = tyreLetterFrom(entry.tyre);
+    return {
+      gap: tyreNameFromLetter(letter),
+      gapColor: tyreColorFromLetter(letter) || null,
+      gapCenter: true,
+    };
+  }
+  const lapCell = chosenLapCell(entry);
+  if (lapCell) return lapCell;
+  if (state.towerMode === "surname") return { gap: "", useFullName: true };
+  if (!state.showGaps) return { gap: "" };
+  const count = countCell(entry);
+  if (count) return count;
+
+  const gapMode = currentGapMode();
+  if (!ahead) return { gap: GAP_LABELS[gapMode], gapCenter: true };
+  const laps = gapMode === "leader" ? Math.floor(Number(entry.lapsBehind) || 0) : lapsToAhead;
+  if (laps > 0) return { gap: laps === 1 ? "+1 LAP" : `+${laps} LAPS` };
+  return { gap: fmtGapRace(gapMode === "leader" ? entry.gapToLeader : intervalBetween(ahead, entry)) };
+}
+
+/** Practice and qualifying: best laps, and how far they are apart. */
+function timedGapCell({ entry, ahead }: RowPlace, flashes: LapFlashes): GapCell {
+  const lapCell = chosenLapCell(entry);
+  if (lapCell) return lapCell;
+  const improvedLap = notePersonalBest(entry, flashes);
+  const count = countCell(entry);
+  if (count) return count;
+  if (state.towerMode === "surname") return { gap: "", useFullName: true };
+
+  const best = lapTime(entry.bestLapTime);
+  if (!best) return { gap: "No Time" };
+  if (improvedLap) return { gap: fmtLapTimeSeconds(improvedLap), gapColor: flashes.pbGreen };
+  const behind = ahead ? fmtGapOther(entry.gapToLeader) : "";
+  return { gap: behind || fmtLapTimeSeconds(best) };
+}
+
+function chosenLapCell(entry: PositionEntry): GapCell | null {
+  if (state.towerMode !== "bestLap" && state.towerMode !== "lastLap") return null;
+  const lap = state.towerMode === "bestLap" ? entry.bestLapTime : entry.lastLapTime;
+  return { gap: fmtLapTimeSeconds(lap) || "No Time" };
+}
+
+function countCell(entry: PositionEntry): GapCell | null {
+  if (state.towerMode === "tyreAge") return { gap: wholeText(entry.tyreAge) };
+  if (state.towerMode === "pitStops") return { gap: wholeText(entry.pitStops) };
+  return null;
+}
+
+/** What a car that has gone or is on its out lap says instead of its gap. */
+function gapOverride(entry: PositionEntry, isRunning: boolean): GapCell | null {
+  // It may have been towed, or its driver may come back. Until that is known, viewers see at least why it loses places.
+  if (entry.pitStatus === "gone" && state.towerMode === "normal") return { gap: "Gone", gapIsOut: true };
+  if (isOutOfSession(entry)) {
+    if (state.mode !== "RACE" || state.towerMode === "surname") return null;
+    return { gap: "Out", gapColor: null, gapCenter: state.preStart, gapIsOut: true };
+  }
+  const isOutLap = isRunning && (entry.isOutLap === true || entry.pitStatus === "outlap");
+  if (!isOutLap || KEEP_GAP_ON_OUT_LAP.includes(state.towerMode)) return null;
+  return { gap: "OUT LAP", gapCenter: false };
+}
+
+/** The car's improved lap while it flashes, else null. */
+function notePersonalBest(entry: PositionEntry, flashes: LapFlashes): number | null {
+  const { previousBestLap, improvedAt, pbFlashMs, now } = flashes;
+  const best = lapTime(entry.bestLapTime);
+  if (best) {
+    const previous = previousBestLap?.get(entry.carIdx) ?? 0;
+    if (previous > 0 && previous - best > 0.0005) improvedAt?.set(entry.carIdx, { ts: now, lapTime: best });
+    previousBestLap?.set(entry.carIdx, best);
+  }
+  const improved = improvedAt?.get(entry.carIdx);
+  if (!improved) return null;
+  return flashes.playbackPresentationActive || now - improved.ts < pbFlashMs ? improved.lapTime : null;
+}
+
+function intervalBetween(ahead: PositionEntry, entry: PositionEntry): number | undefined {
+  if (isTime(entry.interval)) return entry.interval;
+  if (!isTime(entry.gapToLeader) || !isTime(ahead.gapToLeader)) return undefined;
+  return Math.max(0, entry.gapToLeader - ahead.gapToLeader);
+}
+
+/** Outside a race most drivers sit in their garages, and their times count on. */
+export function isOutOfSession({ pitStatus, isFinished, bestLapTime }: PositionEntry): boolean {
+  return pitStatus === "out" && !isFinished && (state.mode === "RACE" || !lapTime(bestLapTime));
+}
+
+/** 0 for "no time". */
+export function lapTime(seconds: unknown): number {
+  return isTime(seconds) && seconds > 0 ? seconds : 0;
+}
+
+function wholeText(count: unknown): string {
+  // The host was not there to count.
+  if (count === undefined) return "";
+  return String(Math.trunc(Number(count)) || 0);
+}
