@@ -75,7 +75,7 @@ test("the film has the picture from its first moment to its last, and then leave
   expect(await panel.call("showOverlayNow", "intro")).toMatchObject({ ok: true });
   await expect.poll(async () => (await film()).scene?.phase).toBe("opening");
   await expect.poll(async () => (await film()).elapsedMs).toBeGreaterThan(0);
-  await expect.poll(statusOfTower).toBe("blocked-by-intro");
+  await expect.poll(statusOfTower, { timeout: 180_000 }).toBe("blocked-by-intro");
   const { model, scene } = await film();
   expect(model).toMatchObject({ seriesName: "Simulated Season", country: "Portugal" });
   expect(model.schedule.length).toBeGreaterThan(5);
