@@ -5,7 +5,7 @@ import { type Stage, startStage } from "./support/stage";
 
 const PATIENTLY = { timeout: 60_000 };
 /** Shares of the lap at the usual circuit's first corners, and on the straight behind the second. */
-const [TURN_1, TURN_2, STRAIGHT] = [0.0905, 0.1215, 0.145];
+const [TURN_1, BEHIND_IT, TURN_2, STRAIGHT] = [0.0905, 0.106, 0.1215, 0.145];
 let stage: Stage;
 afterEach(() => stage.stop());
 
@@ -52,6 +52,22 @@ test("a corner's number closes before the next one opens", async () => {
   await expect.poll(() => shown(page), PATIENTLY).toBe("is-exiting 2 at 0");
   await page.clock.runFor(400);
   expect(await shown(page)).toBe("is-hidden");
+});
+
+test("a number can be read, also where the car is through the corner sooner", async () => {
+  const page = await openCorner();
+  drive(TURN_1);
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-entering 1 at 0");
+  await page.clock.runFor(500);
+  drive(BEHIND_IT);
+  // It arrives after that frame.
+  stage.send("CornerConfig", { visible: true, opacity: 50 });
+  const opacity = () => page.locator(".corner-stage").evaluate((stage) => getComputedStyle(stage).opacity);
+  await expect.poll(opacity, PATIENTLY).toBe("0.5");
+  expect(await shown(page)).toBe("stands 1");
+  await page.clock.runFor(1200);
+  drive(BEHIND_IT);
+  await expect.poll(() => shown(page), PATIENTLY).toBe("is-exiting 1 at 0");
 });
 
 test("called up between two corners it shows the last one, for as long as it was asked to", async () => {

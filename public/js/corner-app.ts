@@ -29,6 +29,8 @@ import { loadTrackGeometry } from "./track-geometry";
 
 /** Called up by hand where no corner is known. */
 const SAMPLE_LABEL = "23";
+/** On a short oval a car is through a corner before anybody could read its number. */
+const READ_MS = 1200;
 
 const stage = document.querySelector<HTMLElement>(".corner-stage")!;
 const graphic = stage.querySelector<HTMLElement>(".corner-graphic")!;
@@ -80,7 +82,7 @@ function beginRace({ isLive }: Race, why: string): void {
 
 function follow(race: Race): void {
   const label = labelOnCamera(race);
-  if (race.isLive || byHand) request(label);
+  if (race.isLive || byHand) request(label ?? labelBeingRead(race));
   else {
     // Without a page over the game nobody has noted how the label came.
     const from = normalizeCornerPresentation(race.stored ?? { phase: "stable", currentLabel: label });
@@ -102,12 +104,24 @@ function callUp({ active = true, label, durationMs = 0 }: HostMessages["CornerPr
 
 // ---- Which corner
 
-function labelOnCamera({ frame, positions }: Race): string | null {
+function labelOnCamera(race: Race): string | null {
   if (byHand?.label) return byHand.label;
-  const lapPct = placeOnTrack(frame, frame.CamCarIdx ?? positions?.meta.camCarIdx ?? -1);
+  const lapPct = placeOnCamera(race);
   if (byHand) return findIncidentCorner(zones, lapPct)?.label || SAMPLE_LABEL;
   const shown = replayed ? replayed.from.currentLabel : state.currentLabel;
   return findActiveCorner(zones, lapPct, shown)?.label ?? null;
+}
+
+/** Of the corner that the car has just left, until it or another car is anywhere else. */
+function labelBeingRead(race: Race): string | null {
+  const { phase, currentLabel, transitionStartedAt } = state;
+  const isRead = phase === "stable" && performance.now() - transitionStartedAt >= READ_MS;
+  if (isRead || phase === "exiting") return null;
+  return findIncidentCorner(zones, placeOnCamera(race))?.label === currentLabel ? currentLabel : null;
+}
+
+function placeOnCamera({ frame, positions }: Race): number | null {
+  return placeOnTrack(frame, frame.CamCarIdx ?? positions?.meta.camCarIdx ?? -1);
 }
 
 /** A circuit that could not be loaded is asked for again with the next session document. */
