@@ -8,8 +8,8 @@ import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-week
 import { createOutsideBrowser } from "../desktop/host/windows/outside/outside-browser";
 import {
   type AnyWindowPlan,
+  type GameWindowPlan,
   NO_WINDOWS,
-  type OverlayPlan,
   type Windows,
 } from "../desktop/host/windows/windows";
 import { findBrowser, root } from "../workshop/setup.mjs";
@@ -60,7 +60,7 @@ const browserState = async () => (await panel.call("getBrowserStatus")).state;
 const chatState = async () => (await panel.call("getStreamlabsStatus")).state;
 
 /** As the host has it stand over the game. */
-const browserWindow = () => plans.find(({ name }) => name === "browser") as OverlayPlan | undefined;
+const browserWindow = () => plans.find(({ name }) => name === "browser") as GameWindowPlan | undefined;
 /** What the page over the game has been told of the operator's mouse. */
 const mouseUse = (overTheGame: OpenedPage) => overTheGame.locator("body").getAttribute("data-mouse");
 

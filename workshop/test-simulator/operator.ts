@@ -61,7 +61,7 @@ const [APPLICATION_WINDOW, TOOL_WINDOW, NEVER_ACTIVE, EXTENDED_STYLE] = [0x40000
 const desktop = await openWindowsDesktop();
 const overlay = createWindow(APPLICATION_WINDOW, "STATIC", "", 0, 0, 0, 9, 9, 0, 0, 0, null);
 for (const takesInput of [false, true]) {
-  desktop.makeOverlay(BigInt(overlay), takesInput);
+  desktop.putOverGame(BigInt(overlay), takesInput);
   const style = Number(styleOf(overlay, EXTENDED_STYLE));
   const expected = takesInput ? TOOL_WINDOW : TOOL_WINDOW | NEVER_ACTIVE;
   const isRight = (style & (APPLICATION_WINDOW | TOOL_WINDOW | NEVER_ACTIVE)) === expected;

@@ -20,7 +20,7 @@ const FASTEST = 16;
 
 export function createClipOperations(player: ClipPlayer): Pick<Operations, ClipOperation> {
   return {
-    getReelPlayer: () => ({ ...player.state, sequence: [...player.sequence] }),
+    getReelPlayer: () => ({ ...player.state, sequence: [...player.reel] }),
     hlPlaybackStart(request) {
       const { clipId, again } = isObject(request) ? request : {};
       return player.play({ ...(typeof clipId === "string" && { clipId }), again: again === true });

@@ -387,7 +387,7 @@ test.each(cells)("%s, and somebody presses %s: %s", async (state, button, result
   await done(PRESS[button]!());
   const { phase, currentIdx, clipElapsed } = player.state;
   if (!result.startsWith("live")) {
-    expect(`${phase} ${player.sequence[currentIdx]!.id} ${Math.round(clipElapsed)}`).toBe(result);
+    expect(`${phase} ${player.reel[currentIdx]!.id} ${Math.round(clipElapsed)}`).toBe(result);
     return;
   }
   await pass(3);

@@ -41,7 +41,7 @@ import { type ButtonStep, isReelOnAir, stepFor, type Wish } from "./transport";
 export interface ClipPlayer {
   /** The same for every panel, and told to `onChange` whenever it is another one. */
   readonly state: ReelPlayer;
-  readonly sequence: readonly HighlightClip[];
+  readonly reel: readonly HighlightClip[];
   onChange(tell: (state: ReelPlayer) => void): void;
 
   play(request?: PlayRequest): Promise<HostAnswer>;
@@ -128,7 +128,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
 
   const tape = createClipTape({ ...parts, newest: () => newest! });
   const steps = createPlayerSteps(giveUp);
-  const currentClip = () => state.playing.sequence[state.playing.at];
+  const currentClip = () => state.playing.reel[state.playing.at];
 
   /** Panels hear of it, and the pages of a short reel. */
   function become(changes: Partial<PlayerState>): void {
@@ -157,7 +157,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
       case "clip":
         return cutTo(step);
       case "join":
-        await tape.pointCamera(playing.sequence[step.at]!, 0);
+        await tape.pointCamera(playing.reel[step.at]!, 0);
         return land({ at: step.at, offsetS: 0 }, step.dueMs);
       case "camera":
         return tape.pointCamera(currentClip()!, playing.elapsedS);
@@ -214,7 +214,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   }
 
   function playableClip(at: number): HighlightClip {
-    const clip = state.playing.sequence[at];
+    const clip = state.playing.reel[at];
     if (!clip) throw new PlayerFault({ message: { code: "highlights.unknownClip" } });
     const reason = parts.whyUnplayable();
     if (reason) throw new PlayerFault({ message: reason });
@@ -255,13 +255,13 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
 
   function land(place: Place, dueMs: number, isHeld = false): void {
     const playing = landed(state.playing, place, instant(), dueMs);
-    const { sequence, at, goesOn } = playing;
+    const { reel: clips, at, goesOn } = playing;
     health = createPlaybackHealth({ maxInvalidSamples: 6, stallTimeoutMs: 3000 });
     become({
       phase: isHeld ? "paused" : "playing",
       text: undefined,
       playing,
-      clip: replayedClip(sequence[at]!, sequence[at - 1], goesOn ? sequence[at + 1] : undefined),
+      clip: replayedClip(clips[at]!, clips[at - 1], goesOn ? clips[at + 1] : undefined),
       run: state.run && { ...state.run, hasScene: true },
       hasRecovered: false,
     });
@@ -352,8 +352,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     get state() {
       return report();
     },
-    get sequence() {
-      return state.playing.sequence;
+    get reel() {
+      return state.playing.reel;
     },
     onChange(tell) {
       tellPanels = tell;

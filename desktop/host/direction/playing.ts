@@ -15,7 +15,7 @@ import type { StingerCard } from "./stinger-room";
 
 export interface Playing {
   /** As it was when it began: what the operator changes meanwhile waits for the next time. */
-  readonly sequence: readonly HighlightClip[];
+  readonly reel: readonly HighlightClip[];
   /** The clip that plays, or played last. */
   readonly at: number;
   /** The next one follows by itself. */
@@ -42,7 +42,7 @@ export type NextStep =
 export interface ClipStep {
   kind: "clip";
   to: Place;
-  /** Another sequence is played from now on. */
+  /** Another reel is played from now on. */
   playing?: Playing;
   /** Its music begins again too. */
   isNewRun?: boolean;
@@ -88,7 +88,7 @@ const ALMOST_OVER_S = 0.05;
 const SHORT_OF_TAPE_END_S = 1.5;
 
 export const NOTHING_PLAYED: Playing = Object.freeze({
-  sequence: [],
+  reel: [],
   at: -1,
   goesOn: false,
   elapsedS: 0,
@@ -99,15 +99,15 @@ export const NOTHING_PLAYED: Playing = Object.freeze({
 
 /** From the clip that played last, if it still belongs to the reel. */
 export function wholeReel(clips: readonly HighlightClip[], last: Playing = NOTHING_PLAYED): Playing {
-  const sequence = clips.filter(({ included }) => included).sort(compareLapClips);
-  const at = sequence.findIndex(({ id }) => id === last.sequence[last.at]?.id);
-  return { ...NOTHING_PLAYED, sequence, goesOn: true, at: Math.max(0, at) };
+  const reel = clips.filter(({ included }) => included).sort(compareLapClips);
+  const at = reel.findIndex(({ id }) => id === last.reel[last.at]?.id);
+  return { ...NOTHING_PLAYED, reel, goesOn: true, at: Math.max(0, at) };
 }
 
 /** Among those of the reel, also if it is none of them. */
 export function oneClip(clips: readonly HighlightClip[], clipId: string): Playing {
-  const sequence = clips.filter(({ id, included }) => included || id === clipId).sort(compareLapClips);
-  return { ...NOTHING_PLAYED, sequence, at: sequence.findIndex(({ id }) => id === clipId) };
+  const reel = clips.filter(({ id, included }) => included || id === clipId).sort(compareLapClips);
+  return { ...NOTHING_PLAYED, reel, at: reel.findIndex(({ id }) => id === clipId) };
 }
 
 /** To be asked at every frame while the clip runs. */
@@ -116,11 +116,11 @@ export function follow(
   { sessionTime, speed, nowMs }: Instant,
   announcesLaps: boolean,
 ): { playing: Playing; next?: NextStep } {
-  const { sequence, at, endTime, goesOn, cameraIndex } = playing;
-  const clip = sequence[at]!;
+  const { reel, at, endTime, goesOn, cameraIndex } = playing;
+  const clip = reel[at]!;
   const elapsedS = within(sessionTime - startOf(clip), clip.duration);
   const now = { ...playing, elapsedS };
-  const following = goesOn ? sequence[at + 1] : undefined;
+  const following = goesOn ? reel[at + 1] : undefined;
   const isJoined =
     following !== undefined && joins(clip, following) && !isNewLap(now, following, announcesLaps);
   const card = following ? cardInto(now, following, announcesLaps) : ({ kind: "live" } as const);
@@ -165,7 +165,7 @@ export function landed(
   { sessionTime, speed, tapeEnd, nowMs }: Instant,
   dueMs: number,
 ): Playing {
-  const clip = playing.sequence[at]!;
+  const clip = playing.reel[at]!;
   const start = startOf(clip);
   const elapsedS = within(sessionTime - start, clip.duration);
   const behindS = speed > 0 ? ((nowMs - dueMs) / 1000) * speed - (elapsedS - offsetS) : 0;
@@ -182,31 +182,31 @@ export function landed(
 }
 
 /** Of the whole reel, or of its one clip. */
-export function secondsLeft({ sequence, at, elapsedS, goesOn }: Playing): number {
-  const [clip, ...others] = sequence.slice(at);
+export function secondsLeft({ reel, at, elapsedS, goesOn }: Playing): number {
+  const [clip, ...others] = reel.slice(at);
   return (clip?.duration ?? 0) - elapsedS + (goesOn ? lengthOf(others) : 0);
 }
 
 /** Where the operator wants to go; nothing beyond the end, or without clips. */
 export function placeSought(playing: Playing, request: SeekRequest): Place | undefined {
-  const { sequence, at, elapsedS, goesOn } = playing;
-  if (sequence.length === 0) return undefined;
-  if ("share" in request) return placeAt(sequence, request.share);
-  if ("clips" in request) return { at: within(at + request.clips, sequence.length - 1), offsetS: 0 };
+  const { reel, at, elapsedS, goesOn } = playing;
+  if (reel.length === 0) return undefined;
+  if ("share" in request) return placeAt(reel, request.share);
+  if ("clips" in request) return { at: within(at + request.clips, reel.length - 1), offsetS: 0 };
   const offsetS = Math.max(0, elapsedS + request.seconds);
-  if (offsetS < (sequence[at]?.duration ?? 0)) return { at, offsetS };
-  return goesOn && sequence[at + 1] ? { at: at + 1, offsetS: 0 } : undefined;
+  if (offsetS < (reel[at]?.duration ?? 0)) return { at, offsetS };
+  return goesOn && reel[at + 1] ? { at: at + 1, offsetS: 0 } : undefined;
 }
 
 /** The moment at this share of the whole length. */
-function placeAt(sequence: readonly HighlightClip[], share: number): Place {
-  let leftS = within(share, 1) * lengthOf(sequence);
-  for (const [at, { duration }] of sequence.entries()) {
+function placeAt(reel: readonly HighlightClip[], share: number): Place {
+  let leftS = within(share, 1) * lengthOf(reel);
+  for (const [at, { duration }] of reel.entries()) {
     if (leftS < duration) return { at, offsetS: leftS };
     leftS -= duration;
   }
-  const last = sequence.length - 1;
-  return { at: last, offsetS: Math.max(0, (sequence[last]?.duration ?? 0) - ALMOST_OVER_S) };
+  const last = reel.length - 1;
+  return { at: last, offsetS: Math.max(0, (reel[last]?.duration ?? 0) - ALMOST_OVER_S) };
 }
 
 function joins(one: HighlightClip, other: HighlightClip): boolean {

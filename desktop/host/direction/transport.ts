@@ -52,7 +52,7 @@ function play(
   clips: readonly HighlightClip[],
 ): ClipStep | undefined {
   const playing = clipId === undefined ? wholeReel(clips, last) : oneClip(clips, clipId);
-  if (playing.sequence.length === 0) return undefined;
+  if (playing.reel.length === 0) return undefined;
   const isFromStart = clipId === undefined && (again || phase === "ended");
   const to = { at: isFromStart ? 0 : playing.at, offsetS: 0 };
   return { kind: "clip", playing, to, isNewRun: true };
@@ -69,7 +69,7 @@ function moveAnew(playing: Playing, request: SeekRequest): ClipStep | undefined 
 }
 
 function moveWithin(playing: Playing, request: SeekRequest, isHeld: boolean): ButtonStep | undefined {
-  if (!playing.sequence[playing.at]) return undefined;
+  if (!playing.reel[playing.at]) return undefined;
   const step = moveTo(playing, request, isHeld);
   if (!step) return { kind: "end", phase: "ended" };
   return step.to.at === playing.at ? { ...step, failure: "highlights.seekFailed" } : step;

@@ -1,5 +1,5 @@
-// Where the overlays lie among all other windows: over the game, and never over what lies over the game itself, such as the
-// control panel or the streaming software.
+// Where the windows over the game lie among all others: never over what lies over the game itself, such as the control panel or
+// the streaming software.
 
 /** Windows are told by their handles. */
 export interface Desktop {

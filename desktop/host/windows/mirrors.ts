@@ -9,7 +9,7 @@ import { createMirrorViewers, type MirrorViewers } from "./mirror-viewers";
 import { createMirrorWindow, type MirrorWindow } from "./mirror-window";
 import type { PageToShow } from "./outside/kept-page";
 import type { OutsideBrowser } from "./outside/outside-browser";
-import type { OverlayPlan } from "./windows";
+import type { GameWindowPlan } from "./windows";
 
 export interface MirrorParts {
   browser: OutsideBrowser;
@@ -27,7 +27,7 @@ export interface Mirrors extends Readonly<Record<MirrorKind, MirrorWindow>> {
   viewers: MirrorViewers;
   /** Takes up changed settings. */
   update(): void;
-  windows(origin: string): OverlayPlan[];
+  windows(origin: string): GameWindowPlan[];
   close(): void;
 }
 
@@ -66,13 +66,13 @@ export function createMirrors(parts: MirrorParts): Mirrors {
       for (const kind of KINDS) mirrors[kind].update(config()[kind], pageToShow(kind, parts));
     },
     windows: (origin) =>
-      KINDS.flatMap((kind): OverlayPlan[] => {
+      KINDS.flatMap((kind): GameWindowPlan[] => {
         const { bounds, mouse, status } = mirrors[kind];
         if (!bounds) return [];
         const address = `${origin}/${kind}.html?target=game`;
         const takesInput = mouse !== undefined;
         const needsGame = !takesInput && status.state !== "preview";
-        return [{ kind: "overlay", name: kind, address, bounds, takesInput, needsGame }];
+        return [{ kind: "overGame", name: kind, address, bounds, takesInput, needsGame }];
       }),
     close() {
       for (const kind of KINDS) mirrors[kind].close();

@@ -13,7 +13,7 @@ import {
   regionSize,
   resolveDisplay,
 } from "../../region-geometry";
-import type { Bounds, OverlayPlan } from "./windows";
+import type { Bounds, GameWindowPlan } from "./windows";
 
 const EMPTY_PAGE = "about:blank";
 
@@ -21,12 +21,12 @@ export function regionWindows(
   config: Configuration,
   displays: readonly DisplayInfo[],
   origin: string,
-): OverlayPlan[] {
+): GameWindowPlan[] {
   const hasOutput = (region: Region, ...targets: Target[]) =>
     Object.values(config.regions[region].items).some((outputs) => targets.some((target) => outputs[target]));
   // The last one lies above the others: the full picture's cards cover the cuts.
   return REGIONS.toReversed().map((region) => ({
-    kind: "overlay",
+    kind: "overGame",
     name: region,
     address: hasOutput(region, ...TARGETS) ? `${origin}/${region}.html?target=game` : EMPTY_PAGE,
     bounds: {

@@ -6,7 +6,7 @@ import type { Desktop, Layer } from "./layers";
 
 export interface WindowsDesktop {
   /** For the operator a picture in the game, not a window. One that takes input must still get the keyboard. */
-  makeOverlay(handle: bigint, takesInput: boolean): void;
+  putOverGame(handle: bigint, takesInput: boolean): void;
   /** The monitor's own path, from the number of the output that it is plugged into, such as "\\\\.\\DISPLAY1". */
   monitorPath(output: string): string | undefined;
   /** The simulator's window. */
@@ -81,7 +81,7 @@ export async function openWindowsDesktop(): Promise<WindowsDesktop> {
         if (isOrdinary) place(handle, below, 0, 0, 0, 0, ORDER_ALONE);
       }
     },
-    makeOverlay(handle, takesInput) {
+    putOverGame(handle, takesInput) {
       const kept = BigInt(readStyle(handle, EXTENDED_STYLE) as number | bigint);
       const style = (kept & ~APPLICATION_WINDOW & ~NEVER_ACTIVE) | TOOL_WINDOW;
       writeStyle(handle, EXTENDED_STYLE, takesInput ? style : style | NEVER_ACTIVE);

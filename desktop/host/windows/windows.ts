@@ -11,8 +11,8 @@ interface WindowPlan {
   address: string;
 }
 /** Frameless and transparent, over the game and nothing else. */
-export interface OverlayPlan extends WindowPlan {
-  kind: "overlay";
+export interface GameWindowPlan extends WindowPlan {
+  kind: "overGame";
   /** Real pixels of the desktop. */
   bounds: Bounds;
   /** How many of its own pixels the page has across the window; the display's own scaling without it. */
@@ -27,7 +27,7 @@ export interface PanelPlan extends WindowPlan {
   kind: "panel";
   title: string;
 }
-export type AnyWindowPlan = OverlayPlan | PanelPlan;
+export type AnyWindowPlan = GameWindowPlan | PanelPlan;
 
 /** What the operator finds beside the clock, where a program without any window still has an icon. */
 export interface TrayPlan {
@@ -46,7 +46,7 @@ export interface Windows {
   onDisplaysChanged(listener: () => void): void;
   /** The whole set from now on: those that are not in it are closed. */
   show(plans: readonly AnyWindowPlan[]): void;
-  /** Without the simulator there is nothing that overlays could lie over. */
+  /** Without the simulator there is nothing that they could lie over. */
   setGameRunning(isRunning: boolean): void;
   showTray(tray: TrayPlan): void;
   onTrayChoice(listener: (choice: TrayChoice) => void): void;

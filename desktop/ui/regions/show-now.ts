@@ -19,15 +19,15 @@ const NEEDS_OFFICIAL_RESULTS: ReadonlySet<string> = new Set([
 ]);
 const FEEDBACK_MS = 1500;
 
-export async function handleShowOverlayNow({ region, key }: ItemChoice): Promise<void> {
-  keepAnswer(key, null);
-  if (canTakeOff(key)) {
-    await api.takeOverlayOff(key).catch(() => keepAnswer(key, () => t("connection.missed")));
+export async function handleShowOverlayNow({ region, key: item }: ItemChoice): Promise<void> {
+  keepAnswer(item, null);
+  if (canTakeOff(item)) {
+    await api.takeOverlayOff(item).catch(() => keepAnswer(item, () => t("connection.missed")));
     return;
   }
 
   const button = $<HTMLButtonElement>(
-    `.overlay-order-item[data-region="${region}"][data-key="${key}"] .overlay-show-now-btn`,
+    `.overlay-order-item[data-region="${region}"][data-key="${item}"] .overlay-show-now-btn`,
   );
   const say = (state: string, isBusy: boolean, reason = "") => {
     if (!button) return;
@@ -35,21 +35,21 @@ export async function handleShowOverlayNow({ region, key }: ItemChoice): Promise
     button.title = reason;
     button.disabled = isBusy;
   };
-  say(NEEDS_OFFICIAL_RESULTS.has(key) ? "waitingOfficial" : "showing", true);
-  const answer = await api.showOverlayNow(key).catch((failure) => {
+  say(NEEDS_OFFICIAL_RESULTS.has(item) ? "waitingOfficial" : "showing", true);
+  const answer = await api.showOverlayNow(item).catch((failure) => {
     console.warn(`[panel] [${region}]`, failure);
     return undefined;
   });
   if (answer?.ok) {
     const unseen = () => t("regions.order.unseen", { region: t(REGION_NAME_KEYS[region]) });
-    if (answer.unseen) keepAnswer(key, unseen);
+    if (answer.unseen) keepAnswer(item, unseen);
     say(answer.unseen ? "showNow" : answer.queued ? "waiting" : "shown", true);
     setTimeout(() => say("showNow", false), FEEDBACK_MS);
     return;
   }
   const reason = () => reasonText(answer);
   say("retry", false, reason());
-  keepAnswer(key, reason);
+  keepAnswer(item, reason);
 }
 
 function reasonText(refusal: Refusal | undefined): string {
