@@ -1,12 +1,12 @@
 // The automatic director's panel: what it does and why, the switch that hands the broadcast over, and its cameras.
 
-import { element } from "../dom";
+import { element, write } from "../dom";
 import { countText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { isRace, modeText, SEPARATOR } from "./console-core";
 import { type ConsoleState, canCommand, type View } from "./console-state";
-import { createRowKeeper, write } from "./rows";
+import { createRowKeeper } from "./rows";
 
 export interface AutoActions {
   toggle(): void;

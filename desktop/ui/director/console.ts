@@ -5,7 +5,7 @@ import type { DirectorRequest, DirectorSnapshot } from "../../../contract/direct
 import { handColoursTo } from "../../../public/js/common/look";
 import { accepted, hostText, type StateText } from "../answers";
 import { onRedraw, panel } from "../configuration";
-import { element } from "../dom";
+import { element, write } from "../dom";
 import { api } from "../host";
 import { i18n } from "../i18n";
 import { $, keepFocus } from "../page";
@@ -17,7 +17,6 @@ import { createDesk } from "./desk-view";
 import { createMapPanel } from "./map-view";
 import { createMixList } from "./mix-view";
 import { createMomentList } from "./moments-view";
-import { write } from "./rows";
 import { createStandings } from "./standings-view";
 
 const POLL_MS = 250;

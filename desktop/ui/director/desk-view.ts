@@ -1,15 +1,14 @@
 // The control desk: what is on air, and every button that changes it.
 
-import type { DirectorAction } from "../../../contract/director";
-import { DIRECTOR_SPEEDS, DIRECTOR_STEPS } from "../../../contract/director";
+import { DIRECTOR_SPEEDS, DIRECTOR_STEPS, type DirectorAction } from "../../../contract/director";
 import { writeRunningDigits } from "../../../public/js/common/running-digits";
-import { element } from "../dom";
+import { element, write } from "../dom";
 import { speedText, stateText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { cameraRows, clockText, driverText, isRace, SEPARATOR } from "./console-core";
 import { airOf, type ConsoleState, canCommand, hasSnapshot, type View } from "./console-state";
-import { createRowKeeper, write } from "./rows";
+import { createRowKeeper } from "./rows";
 
 export interface DeskActions {
   selectCar(carIdx: number): void;

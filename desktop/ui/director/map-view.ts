@@ -2,13 +2,13 @@
 
 import type { TrackRecord } from "../../../contract/track";
 import { accepted } from "../answers";
-import { element } from "../dom";
+import { element, write } from "../dom";
 import { api } from "../host";
 import { t } from "../i18n";
 import { i18nElement } from "../page";
 import { classesOf, clockText, hexColor } from "./console-core";
 import { hasSnapshot, type View } from "./console-state";
-import { createRowKeeper, write } from "./rows";
+import { createRowKeeper } from "./rows";
 import { createTrackMap } from "./track-map";
 
 type Status = "waiting" | "loading" | "missing" | "shown";

@@ -1,12 +1,12 @@
 // The cameras that the automatic director may use, each with its share of the air time.
 
-import { element } from "../dom";
+import { element, write } from "../dom";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { type CameraMix, setCameraShare, toggleCamera, totalShare } from "./camera-mix";
 import { findCamera, mixCandidates } from "./console-core";
 import type { ConsoleState, View } from "./console-state";
-import { createRowKeeper, write } from "./rows";
+import { createRowKeeper } from "./rows";
 
 export interface MixActions {
   /** While a slider moves, the mix changes on the page alone. */

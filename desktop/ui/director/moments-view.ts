@@ -1,13 +1,13 @@
 // The moments of the race, each with "Show" beside it.
 
 import type { RaceMoment } from "../../../contract/director";
-import { element } from "../dom";
+import { element, write } from "../dom";
 import { eventTypeKey } from "../highlights/clip-table";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { clockText, DEFAULT_CAMERA, findCamera, isRace, pageOfMoments, SEPARATOR } from "./console-core";
 import { type ConsoleState, canCommand, hasSnapshot, type View } from "./console-state";
-import { createRowKeeper, write } from "./rows";
+import { createRowKeeper } from "./rows";
 
 const TYPES = ["INCIDENT", "YELLOW", "OVERTAKE", "START", "RESTART", "FINISH"];
 

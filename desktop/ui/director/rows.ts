@@ -26,8 +26,3 @@ export function createRowKeeper(list: HTMLElement): (rows: readonly Row[]) => vo
     kept = drawn;
   };
 }
-
-/** Writing the same again would still cost the browser a look. */
-export function write(node: Element, text: string): void {
-  if (node.textContent !== text) node.textContent = text;
-}

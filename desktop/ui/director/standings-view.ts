@@ -3,13 +3,13 @@
 import type { DirectorDriver, DirectorSnapshot } from "../../../contract/director";
 import { surnameOf } from "../../../public/js/driver-format-core";
 import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
-import { element } from "../dom";
+import { element, write } from "../dom";
 import { countText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { classesOf, hexColor, isRace, sessionText, weatherText } from "./console-core";
 import { hasSnapshot, type View } from "./console-state";
-import { createRowKeeper, type Row, write } from "./rows";
+import { createRowKeeper, type Row } from "./rows";
 
 const COLUMNS = ["position", "number", "driver", "license", "rating", "gap", "interval", "last", "best"];
 const FIGHT_S = 1;
