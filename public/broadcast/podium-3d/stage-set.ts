@@ -134,7 +134,8 @@ function buildFrame(group: Group, { wall, dark, metal, white }: SetMaterials): v
 }
 
 function buildRailing(group: Group, { metal }: SetMaterials): void {
-  for (let x = -9; x <= 9; x += 1.5) rod(group, [x, 2.6, 3.61], [x, 3.52, 3.61], 0.035, metal);
+  // None stands before a step's number.
+  for (let x = -7.7; x < 9; x += 2.2) rod(group, [x, 2.6, 3.61], [x, 3.52, 3.61], 0.035, metal);
   for (const y of [2.66, 3.52]) rod(group, [-9.1, y, 3.61], [9.1, y, 3.61], 0.045, metal);
   lattice(group);
 }
