@@ -2,7 +2,7 @@
 
 import type { Page } from "playwright-core";
 import type { CeremonyContent, CeremonyDriver, PodiumPrepared, PodiumShow } from "../../contract/feed";
-import { carAddress } from "../../public/js/common/car-picture";
+import { type CarKind, carAddress } from "../../public/js/common/car-picture";
 import type { PlayerMessage, StateMessage } from "../../public/podium/messages";
 
 const ADDRESS = "/podium-page.html";
@@ -86,12 +86,13 @@ export async function openPodium(page: Page, content: CeremonyContent): Promise<
   };
 }
 
-const driver = (
+export const ceremonyDriver = (
   rank: number,
   name: string,
   flairName: string,
   number: string,
   colors: readonly [string, string, string],
+  kind: CarKind = "prototype",
 ): CeremonyDriver => {
   const [color, accent, trim] = colors.map((hex) => `#${hex}`);
   return {
@@ -102,7 +103,7 @@ const driver = (
     color,
     accent,
     trim,
-    carImage: carAddress({ kind: "prototype", colors, number }, "podium"),
+    carImage: carAddress({ kind, colors, number }, "podium"),
     ...[
       { x: 0, height: 1, handOnChest: true },
       { x: -2.2, height: 0.6 },
@@ -111,20 +112,19 @@ const driver = (
   };
 };
 
+/** By their countries alone. */
+export function behindThem(...countries: string[]): CeremonyContent["flagDrivers"] {
+  return countries.map((flairName, i) => ({ rank: i + 4, name: flairName, flairName }));
+}
+
 /** As after the simulated race, whose winner has an anthem. */
 export const CEREMONY: CeremonyContent = {
   drivers: [
-    driver(1, "Kenji Morikawa", "Japan", "51", ["E8E8EE", "D6002A", "111111"]),
-    driver(2, "Callum Strathearn", "Scotland", "44", ["1D4FA3", "FFFFFF", "8AD1FF"]),
-    driver(3, "Léa Fontvieille", "France", "27", ["5B2DD6", "FFFFFF", "FF4F7B"]),
+    ceremonyDriver(1, "Kenji Morikawa", "Japan", "51", ["E8E8EE", "D6002A", "111111"]),
+    ceremonyDriver(2, "Callum Strathearn", "Scotland", "44", ["1D4FA3", "FFFFFF", "8AD1FF"]),
+    ceremonyDriver(3, "Léa Fontvieille", "France", "27", ["5B2DD6", "FFFFFF", "FF4F7B"]),
   ],
-  flagDrivers: ["Türkiye", "Portugal", "Netherlands", "Nigeria", "Finland", "Ukraine"].map(
-    (flairName, i) => ({
-      rank: i + 4,
-      name: flairName,
-      flairName,
-    }),
-  ),
+  flagDrivers: behindThem("Türkiye", "Portugal", "Netherlands", "Nigeria", "Finland", "Ukraine"),
   seriesName: "Simulated Season",
   seriesLogo: "/assets/branding/tarvel-logo-light.png",
   track: "Spa-Francorchamps",
