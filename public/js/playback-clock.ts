@@ -66,8 +66,11 @@ export interface RunningTime {
 }
 
 /** A replay says again and again where it is: without news it runs on for a moment only. */
-export function elapsedAt({ elapsedMs, atMs, clock }: RunningTime, nowMs: number): number {
-  const longestMs = clock ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY;
+export function elapsedAt(
+  { elapsedMs, atMs, clock }: RunningTime,
+  nowMs: number,
+  longestMs = clock ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY,
+): number {
   return advancePresentationMs(elapsedMs, nowMs - atMs, clock, longestMs);
 }
 

@@ -2,6 +2,7 @@
 // fast as the replay that shows the film again.
 
 import type { IntroShow } from "../../../contract/feed";
+import { elapsedAt } from "../playback-clock";
 import { clamp } from "../scene/numbers";
 
 export class FilmClock {
@@ -39,8 +40,8 @@ export class FilmClock {
 
   elapsedMs(now = performance.now()): number {
     if (!this.isRunning) return this.setToMs;
-    const sinceMs = Math.max(0, now - this.setAt) * this.rate;
-    return Math.min(this.durationMs, this.setToMs + sinceMs);
+    const time = { elapsedMs: this.setToMs, atMs: this.setAt, clock: { speed: this.rate } };
+    return Math.min(this.durationMs, elapsedAt(time, now, Number.POSITIVE_INFINITY));
   }
 }
 

@@ -2,28 +2,25 @@
 // another graphic has the region; in a replay it runs as the replay does.
 
 import {
-  boundedPlaybackElapsedMs,
   DEFAULT_PRESENTATION_CAP_MS,
+  elapsedAt,
   type MaybeClock,
   normalizePlaybackClock,
+  type PlaybackClock,
+  type RunningTime,
 } from "../playback-clock";
 import type { DrawnMoment, Moment } from "./showing";
 
-/** Its time is that of one moment, and what has passed since then. */
-export interface Run<Content> {
+export interface Run<Content> extends RunningTime {
   content: Content;
-  elapsedMs: number;
-  /** When that was, by the page's clock. */
-  atMs: number;
   /** Of the showing's own time; endless when only a later frame can tell. */
   leavesAtMs: number;
   /** Of the showing's own time: when its content came. */
   newsAtMs: number;
-  replay?: {
-    clock: MaybeClock;
-    /** It must not run on for long when no frame confirms it. By the page's clock. */
-    pausesAtMs: number;
-  };
+  /** A replay's. */
+  clock?: PlaybackClock;
+  /** In a replay it must not run on for long when no frame confirms it. By the page's clock. */
+  pausesAtMs?: number;
 }
 
 /** The page's clock, and since when live time stands still, if it does. */
@@ -51,12 +48,13 @@ export function replayedRun<Content>(
 ): Run<Content> {
   const leavesAtMs = moment.elapsedMs - (moment.leavingMs ?? Number.NEGATIVE_INFINITY);
   const run = liveRun(moment.content, { elapsedMs, leavesAtMs, nowMs });
-  return { ...run, replay: { clock, pausesAtMs: nowMs + DEFAULT_PRESENTATION_CAP_MS } };
+  const pausesAtMs = nowMs + DEFAULT_PRESENTATION_CAP_MS;
+  return { ...run, clock: normalizePlaybackClock(clock), pausesAtMs };
 }
 
 export function momentOf<Content>(run: Run<Content>, time: PageTime): DrawnMoment<Content> {
   const { content, leavesAtMs, newsAtMs } = run;
-  const elapsedMs = run.elapsedMs + passedMs(run, time);
+  const elapsedMs = elapsedAt(run, lastMovedAt(run, time), Number.POSITIVE_INFINITY);
   return {
     content,
     elapsedMs,
@@ -66,14 +64,14 @@ export function momentOf<Content>(run: Run<Content>, time: PageTime): DrawnMomen
   };
 }
 
-function passedMs({ atMs, replay }: Run<unknown>, { nowMs, heldSinceMs }: PageTime): number {
-  if (!replay) return Math.max(0, (heldSinceMs ?? nowMs) - atMs);
-  return boundedPlaybackElapsedMs(replay.clock, Math.min(nowMs, replay.pausesAtMs) - atMs);
+/** Until when it has run. */
+function lastMovedAt({ pausesAtMs }: Run<unknown>, { nowMs, heldSinceMs }: PageTime): number {
+  return pausesAtMs === undefined ? (heldSinceMs ?? nowMs) : Math.min(nowMs, pausesAtMs);
 }
 
-function speedOf({ replay }: Run<unknown>, { nowMs, heldSinceMs }: PageTime): number {
-  if (!replay) return heldSinceMs === null ? 1 : 0;
-  return nowMs < replay.pausesAtMs ? normalizePlaybackClock(replay.clock).speed : 0;
+function speedOf({ clock, pausesAtMs }: Run<unknown>, { nowMs, heldSinceMs }: PageTime): number {
+  if (!clock) return heldSinceMs === null ? 1 : 0;
+  return nowMs < pausesAtMs! ? clock.speed : 0;
 }
 
 export function isWorthReturning(run: Run<unknown>, time: PageTime): boolean {

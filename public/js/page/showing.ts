@@ -120,7 +120,7 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     const endsInMs = leavingMs === null ? run.leavesAtMs - elapsedMs : parts.leaveMs - leavingMs;
     const changesInMs = stillForMs > 0 ? Math.min(stillForMs, endsInMs) : endsInMs;
     // Without another frame a replay stands still by then.
-    const drawsInMs = run.replay ? run.replay.pausesAtMs - nowMs : changesInMs;
+    const drawsInMs = run.pausesAtMs === undefined ? changesInMs : run.pausesAtMs - nowMs;
     if (Number.isFinite(drawsInMs)) timer = setTimeout(draw, Math.ceil(drawsInMs));
   }
 
