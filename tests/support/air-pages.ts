@@ -133,6 +133,7 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
     if (item === "intro" && !page.isListed) return;
     const afterMs = PREPARATION_MS[target];
     const forMs = item === "podium" ? Number.POSITIVE_INFINITY : FILM_MS - (Date.now() - startedAt);
+    if (forMs <= 0) return;
     first = runFor(eventId, forMs, afterMs);
     const { untilMs: endsAtMs } = first;
     setTimeout(() => first?.id === eventId && voice.prepared(page, { eventId, endsAtMs }), afterMs);

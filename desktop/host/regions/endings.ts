@@ -3,7 +3,7 @@
 
 import { leaveMsOf } from "../../../contract/graphics";
 import type { RegionItem } from "../../../contract/regions";
-import { isOpenPage } from "./activities";
+import { isOpenPage, mayBeReloading } from "./activities";
 import { hasBeenPlayed } from "./films";
 import { type Circumstances, type Regions, type Showing, targetsOf } from "./regions";
 import { endAll } from "./sequences";
@@ -19,10 +19,10 @@ export function endShowings(regions: Regions, circumstances: Circumstances, nowM
   const over = regions.showings.filter((showing) => isOver(showing, regions, circumstances, nowMs));
   const ended = over.filter(({ next = [] }) => next.length === 0);
   const missed = ended.filter(
-    (film) => circumstances.showings[film.item]?.prepares && isStillToBeSeen(film, regions),
+    (film) => circumstances.showings[film.item]?.prepares && isStillToBeSeen(film, regions, nowMs),
   );
   const rest = endAll(continueAfter(regions, over, nowMs), ended, circumstances, nowMs);
-  return missed.reduce((next, { item }) => want(next, { item, byHand: true, sinceMs: nowMs }), rest);
+  return missed.reduce((next, { item, byHand }) => want(next, { item, byHand, sinceMs: nowMs }), rest);
 }
 
 function isOver(showing: Showing, regions: Regions, circumstances: Circumstances, nowMs: number): boolean {
@@ -64,9 +64,16 @@ function continueAfter(regions: Regions, over: readonly Showing[], nowMs: number
   return { ...regions, showings, begun };
 }
 
-/** Its pages were hidden before they had a picture. It waits for them as if it had been called up by then. */
-function isStillToBeSeen({ item, byHand, isLeaving, wasSeen }: Showing, { activities }: Regions): boolean {
-  return byHand && !isLeaving && !wasSeen && activities.some((page) => page.item === item && page.isHidden);
+/** Its pages were hidden or reloaded before they had a picture. It waits for them as if it had been called up by then. */
+function isStillToBeSeen(
+  { item, byHand, isLeaving, wasSeen }: Showing,
+  { activities }: Regions,
+  nowMs: number,
+): boolean {
+  if (isLeaving || wasSeen) return false;
+  const pages = activities.filter((page) => page.item === item);
+  const isReloading = !pages.some(isOpenPage) && pages.some((page) => mayBeReloading(page, nowMs));
+  return isReloading || (byHand && pages.some(({ isHidden }) => isHidden));
 }
 
 // ---- Somebody ends it
