@@ -238,7 +238,7 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
   }
   if (meta) {
     session.mode = meta.mode ?? session.mode;
-    session.timeIsUpAt = timeIsUp(meta, session.timeIsUpAt);
+    session.timeIsUpAt = timeIsUp(meta);
     if (meta.rawReplay) session.isReplay = session.isRawReplay = true;
     const { sessionBestLapTime: time = 0, sessionBestLapCarIdx: carIdx = -1 } = meta;
     if (time > 0) {
@@ -250,13 +250,10 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
   if (sectorData?.model === SECTOR_MODEL) applySectorData(session, sectorData);
 }
 
-/** Race control may also end a session early, and a page may be opened after that. */
-function timeIsUp(meta: PositionsMeta, known: number): number {
-  const { mode, isCheckered, sessionTime, sessionTimeRemain, timeIsUpAt = sessionTime } = meta;
+/** The host says since when it is. Until then it is what the clock promises. */
+function timeIsUp({ mode, timeIsUpAt, sessionTime, sessionTimeRemain }: PositionsMeta): number {
   if (mode === "RACE") return Number.POSITIVE_INFINITY;
-  return isCheckered || sessionTimeRemain <= 0
-    ? Math.min(known, timeIsUpAt)
-    : sessionTime + sessionTimeRemain;
+  return timeIsUpAt ?? sessionTime + Math.max(0, sessionTimeRemain);
 }
 
 /** What the host has measured, where it is better than what this page has seen. */
