@@ -37,11 +37,6 @@ export function element<Tag extends keyof HTMLElementTagNameMap>(
   return made;
 }
 
-/** Writing the same again would still cost the browser a look. */
-export function write(node: Element, text: string): void {
-  if (node.textContent !== text) node.textContent = text;
-}
-
 export function clear<Container extends Element | null | undefined>(container: Container): Container {
   container?.replaceChildren();
   return container;

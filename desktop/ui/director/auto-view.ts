@@ -1,6 +1,7 @@
 // The automatic director's panel: what it does and why, the switch that hands the broadcast over, and its cameras.
 
-import { element, write } from "../dom";
+import { setText } from "../../../public/js/common/write";
+import { element } from "../dom";
 import { countText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
@@ -46,22 +47,22 @@ export function createAutoPanel(actions: AutoActions, mixList: View): View {
     draw(state) {
       const { snapshot } = state;
       const { auto } = snapshot;
-      write(mode, modeText(auto, t));
+      setText(mode, modeText(auto, t));
       mode.dataset["mode"] = panel.dataset["mode"] = auto.mode;
       const said = auto.error ?? auto.reason;
-      write(
+      setText(
         reason,
         said ? i18n.message(said) : t(`director.auto.hint.${isRace(snapshot) ? "race" : "timed"}`),
       );
       reason.title = reason.textContent;
       playback.checked = state.playback;
       playback.disabled = state.isBusy;
-      write(toggle, t(auto.active ? "director.auto.stop" : "director.auto.start"));
+      setText(toggle, t(auto.active ? "director.auto.stop" : "director.auto.start"));
       toggle.classList.toggle("active", auto.active);
       // The way out stays open, whatever else fails.
       toggle.disabled = auto.active ? state.isBusy : !canCommand(state);
-      write(queue, queueText(state));
-      write(cameras, camerasText(state));
+      setText(queue, queueText(state));
+      setText(cameras, camerasText(state));
       decisions.hidden = auto.history.length === 0;
       keepHistory(
         auto.history.map(({ at, text }, index) => {

@@ -3,9 +3,10 @@
 import type { HostAnswer } from "../../../contract/bridge";
 import type { DirectorRequest, DirectorSnapshot } from "../../../contract/director";
 import { handColoursTo } from "../../../public/js/common/look";
+import { setText } from "../../../public/js/common/write";
 import { accepted, hostText, type StateText } from "../answers";
 import { onRedraw, panel } from "../configuration";
-import { element, write } from "../dom";
+import { element } from "../dom";
 import { api } from "../host";
 import { i18n } from "../i18n";
 import { $, keepFocus } from "../page";
@@ -98,8 +99,8 @@ function createHeading(): View {
   return {
     element: element("header", { className: "dc-heading" }, [track, connection]),
     draw({ snapshot: { trackName, connected } }) {
-      write(track, trackName || i18n.t("director.waitingForSession"));
-      write(connection, i18n.t(connected ? "director.connected" : "director.disconnected"));
+      setText(track, trackName || i18n.t("director.waitingForSession"));
+      setText(connection, i18n.t(connected ? "director.connected" : "director.disconnected"));
       connection.classList.toggle("connected", connected);
     },
   };

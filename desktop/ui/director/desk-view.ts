@@ -2,7 +2,8 @@
 
 import { DIRECTOR_SPEEDS, DIRECTOR_STEPS, type DirectorAction } from "../../../contract/director";
 import { writeRunningDigits } from "../../../public/js/common/running-digits";
-import { element, write } from "../dom";
+import { setText } from "../../../public/js/common/write";
+import { element } from "../dom";
 import { speedText, stateText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
@@ -81,10 +82,10 @@ export function createDesk(actions: DeskActions): View {
 
   function drawAir(state: ConsoleState): void {
     const air = airOf(state);
-    write(output, t(`director.desk.output.${air}`));
-    write(picture, pictureText(state));
+    setText(output, t(`director.desk.output.${air}`));
+    setText(picture, pictureText(state));
     writeRunningDigits(clock, pictureClock(state));
-    write(live, t(state.snapshot.replay.onAir ? "director.desk.backToLive" : "director.desk.live"));
+    setText(live, t(state.snapshot.replay.onAir ? "director.desk.backToLive" : "director.desk.live"));
     live.dataset["live"] = String(air === "live");
   }
 
@@ -118,11 +119,11 @@ export function createDesk(actions: DeskActions): View {
 
   function drawButtons(state: ConsoleState, canAct: boolean): void {
     for (const [index, step] of steps.entries()) {
-      write(step, t("director.desk.back", { seconds: DIRECTOR_STEPS[index] }));
+      setText(step, t("director.desk.back", { seconds: DIRECTOR_STEPS[index] }));
       step.disabled = !canAct || !isRace(state.snapshot);
     }
     for (const [index, speed] of speeds.entries()) {
-      write(speed, speedText(DIRECTOR_SPEEDS[index]));
+      setText(speed, speedText(DIRECTOR_SPEEDS[index]));
       speed.setAttribute("aria-pressed", String(DIRECTOR_SPEEDS[index] === state.speed));
     }
     for (const other of [pause, play, ...speeds]) other.disabled = !canAct;
@@ -134,8 +135,8 @@ export function createDesk(actions: DeskActions): View {
     const text = stateText(state.message.text);
     message.hidden = !text;
     message.classList.toggle("error", state.message.isError);
-    write(message, text);
-    write(hint, hintText(state));
+    setText(message, text);
+    setText(hint, hintText(state));
     // A line of its own height would push the buttons from under the pointer.
     hint.title = hint.textContent;
     message.title = text;

@@ -1,8 +1,9 @@
 // The map's panel: asks for the circuit once it is known, and says what it shows.
 
 import type { TrackRecord } from "../../../contract/track";
+import { setText } from "../../../public/js/common/write";
 import { accepted } from "../answers";
-import { element, write } from "../dom";
+import { element } from "../dom";
 import { api } from "../host";
 import { t } from "../i18n";
 import { i18nElement } from "../page";
@@ -52,7 +53,7 @@ export function createMapPanel(options: { onSelect(carIdx: number): void; isVisi
 
   function drawNote(): void {
     note.hidden = status === "shown";
-    write(note, status === "shown" ? "" : t(`director.map.${status}`));
+    setText(note, status === "shown" ? "" : t(`director.map.${status}`));
   }
 
   return {
@@ -61,8 +62,8 @@ export function createMapPanel(options: { onSelect(carIdx: number): void; isVisi
       const { connected, monitor, replay, drivers, trackId } = state.snapshot;
       const shown = !connected ? "disconnected" : monitor.frozen ? "frozen" : "live";
       panel.dataset["mode"] = shown;
-      write(mode, t(`director.map.${shown}`));
-      write(clock, hasSnapshot(state) ? clockText(monitor.sessionTime) : "--");
+      setText(mode, t(`director.map.${shown}`));
+      setText(clock, hasSnapshot(state) ? clockText(monitor.sessionTime) : "--");
       map.canvas.setAttribute("aria-label", t("director.map.title"));
       if (trackId !== asked) load(trackId);
       drawNote();

@@ -1,6 +1,7 @@
 // The cameras that the automatic director may use, each with its share of the air time.
 
-import { element, write } from "../dom";
+import { setText } from "../../../public/js/common/write";
+import { element } from "../dom";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { type CameraMix, setCameraShare, toggleCamera, totalShare } from "./camera-mix";
@@ -66,7 +67,7 @@ export function createMixList(actions: MixActions): View {
       slider!.setAttribute("aria-label", t("director.mix.share", { camera }));
       row.querySelector("small")!.hidden =
         snapshot.cameras.length === 0 || findCamera(snapshot.cameras, camera) !== undefined;
-      write(row.querySelector("output")!, `${mix[camera] ?? 0}%`);
+      setText(row.querySelector("output")!, `${mix[camera] ?? 0}%`);
     }
   }
 
@@ -82,7 +83,7 @@ export function createMixList(actions: MixActions): View {
       drawn = shown;
       keepRows(candidates.map((camera) => ({ key: camera, shows: camera, build: () => row(camera) })));
       drawShares(state);
-      write(total, t("director.mix.total", { percent: totalShare(mix) }));
+      setText(total, t("director.mix.total", { percent: totalShare(mix) }));
     },
   };
 }

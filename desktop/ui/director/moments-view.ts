@@ -1,7 +1,8 @@
 // The moments of the race, each with "Show" beside it.
 
 import type { RaceMoment } from "../../../contract/director";
-import { element, write } from "../dom";
+import { setText } from "../../../public/js/common/write";
+import { element } from "../dom";
 import { eventTypeKey } from "../highlights/clip-table";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
@@ -112,8 +113,8 @@ export function createMomentList(actions: MomentActions): View {
       const found = pageOfMoments(snapshot.moments, state.moments, textOf);
       page = found.page;
       types.value = state.moments.type;
-      write(count, `${found.found} / ${snapshot.moments.length}`);
-      write(pageNumber, `${found.page} / ${found.pages}`);
+      setText(count, `${found.found} / ${snapshot.moments.length}`);
+      setText(pageNumber, `${found.page} / ${found.pages}`);
       pager.hidden = found.pages === 1;
       previous.disabled = state.isLost || found.page === 1;
       next.disabled = state.isLost || found.page === found.pages;
@@ -126,7 +127,7 @@ export function createMomentList(actions: MomentActions): View {
       );
       for (const button of body.querySelectorAll("button")) button.disabled = !canShow;
       empty.hidden = found.shown.length > 0;
-      write(empty, t(emptyKey(state)));
+      setText(empty, t(emptyKey(state)));
     },
   };
 }

@@ -1,9 +1,10 @@
 // The running order beside the map: who leads each class, who fights, and who is on the picture.
 
 import type { DirectorDriver, DirectorSnapshot } from "../../../contract/director";
+import { setText } from "../../../public/js/common/write";
 import { surnameOf } from "../../../public/js/driver-format-core";
 import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
-import { element, write } from "../dom";
+import { element } from "../dom";
 import { countText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
@@ -56,9 +57,9 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
     draw(state) {
       const { snapshot, carIdx } = state;
       const { drivers, monitor, replay } = snapshot;
-      write(count, countText("director.standings.drivers", drivers.length));
-      write(session, hasSnapshot(state) ? sessionText(snapshot, t) : "");
-      write(weather, weatherText(monitor, t));
+      setText(count, countText("director.standings.drivers", drivers.length));
+      setText(session, hasSnapshot(state) ? sessionText(snapshot, t) : "");
+      setText(weather, weatherText(monitor, t));
       frozen.hidden = !monitor.frozen;
       waiting.hidden = drivers.length > 0;
       // Gaps that run on with every frame can't be read.
