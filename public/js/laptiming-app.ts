@@ -1,5 +1,5 @@
-// The lap-timing page: takes in what the host sends, and draws the cards of the live session or of a replay. Who has a card
-// is decided in card-selection.ts, what it says in card-content.ts, and how long each value stays in card-phases.ts.
+// The lap-timing page: takes in what the host sends, and draws the cards of the live session or of a replay. In its folder,
+// card-selection.ts decides who has a card, card-content.ts what it says, and card-phases.ts how long each value stays.
 
 import type { AlignX } from "../../contract/configuration";
 import type { HighlightSnapshot, HostMessages, RegionConfigEntry } from "../../contract/feed";

@@ -1,12 +1,12 @@
 // The name tag's page: names the driver on whom the camera rests. Says whose card it is and when it comes; the card itself
-// is drawn by card.ts for each moment of its showing.
+// is drawn by nametag-view.ts for each moment of its showing.
 
 import type { CameraRest, HighlightSnapshot, HostMessages } from "../../contract/feed";
-import { BELOW_NAMETAG, REGION_SIZES } from "../../contract/regions";
 import { type Driver, type DriverList, readDrivers } from "./common/drivers";
 import { changedSettings, defaultSettings } from "./common/graphic-settings";
 import { hasPlace } from "./common/places";
 import { loadFlagStore } from "./driver-flag";
+import { followCardsBelow } from "./nametag/cards-below";
 import { followReplayCamera, type ReplayCamera, replayedPresentation } from "./nametag/replay";
 import {
   captureNameTagPresentation,
@@ -18,18 +18,12 @@ import {
 } from "./nametag-presentation";
 import { drawTag, makeRoom, showFlagsFrom, type TagContent, wrap } from "./nametag-view";
 import { dim, leanOn, openGraphic } from "./page/graphic-page";
-import { hearLapCards } from "./page/neighbours";
 import type { Race } from "./page/race-source";
 import { createShowing } from "./page/showing";
 import { hidesSpectator } from "./spectator-filter";
 
 /** The simulator reports no car for a moment when it changes cameras. */
 const NO_CAR_GRACE_MS = 1000;
-
-const STAND_BELOW: ReadonlySet<string> = new Set(Object.values(BELOW_NAMETAG).flat());
-
-/** One card alone is too narrow for a name. */
-const TWO_CARDS_PX = 636;
 
 let settings = defaultSettings("nametag");
 let drivers: DriverList = new Map();
@@ -42,9 +36,6 @@ let named: Driver | null = null;
 /** Called up by the operator, and put off until the driver is known. */
 let wanted: { carIdx: number | undefined; untilMs: number } | null = null;
 let isByHand = false;
-/** The graphic on the region's edge. */
-let below: string | undefined;
-let lapCards = 3;
 let replayCamera: ReplayCamera | null = null;
 
 const showing = createShowing<TagContent>({
@@ -58,6 +49,8 @@ const showing = createShowing<TagContent>({
   },
 });
 
+const followRegion = followCardsBelow(makeRoom);
+
 console.info("[nametag] Initializing...");
 void loadFlagStore().then(showFlagsFrom);
 const page = openGraphic("nametag", {
@@ -68,21 +61,9 @@ const page = openGraphic("nametag", {
     NametagRequest: callUp,
     NametagConfig: applySettings,
     RegionConfig: ({ regions }) => leanOn(wrap, regions.bottom),
-    RegionState({ regions }) {
-      below = regions.bottom.visible.find((item) => STAND_BELOW.has(item));
-      makeRoomBelow();
-    },
+    RegionState: ({ regions }) => followRegion(regions.bottom),
   },
 });
-hearLapCards((count) => {
-  lapCards = count;
-  makeRoomBelow();
-});
-
-function makeRoomBelow(): void {
-  const isShortRow = below === "laptiming" && lapCards < 3;
-  makeRoom(below === undefined ? 0 : isShortRow ? TWO_CARDS_PX : REGION_SIZES.bottom.width);
-}
 
 function beginRace({ isLive }: Race): void {
   camera = null;
