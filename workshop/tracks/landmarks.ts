@@ -42,6 +42,7 @@ const LEAST_AWAY_M = 9;
 /** Long stands are built in blocks. */
 const BLOCK_M = 96;
 const STEP_M = 6;
+const END_M = 1;
 /** The direction of the road is taken over so many steps, since measured points tremble. */
 const STEADY = 3;
 
@@ -108,20 +109,29 @@ function bandsAlong(
   { group, widthM = 0, roadM }: Pick<Landmark, "group" | "widthM"> & { roadM: number },
 ): Point[][] {
   const road = pointsEvery(STEP_M, [...line, line[0]!]);
+  // The last point may lie on the first one, and a band would fold there.
+  const [first, last] = [road[0]!, road.at(-1)!];
+  if (Math.hypot(last.x - first.x, last.y - first.y) < STEP_M / 2) road.pop();
   const awayM = side * (roadM / 2 + (AWAY_M[group] ?? 0) + widthM / 2);
-  const placeAt = (i: number) => {
+  const placeAt = (i: number, aheadM = 0) => {
     const at = (step: number) => road[(step + 2 * road.length) % road.length]!;
     const [before, after] = [at(i - STEADY), at(i + STEADY)];
-    return movedPoint({ ...at(i), heading: Math.atan2(after.y - before.y, after.x - before.x) }, awayM);
+    return movedPoint(
+      { ...at(i), heading: Math.atan2(after.y - before.y, after.x - before.x) },
+      awayM,
+      aheadM,
+    );
   };
   const [from, to] = [fromM, toM].map((metres) => Math.round(metres / STEP_M)) as [number, number];
   const steps = group === "stand" ? BLOCK_M / STEP_M : to - from;
   const blocks = Math.max(1, Math.round((to - from) / steps));
   const edge = (block: number) => Math.round(from + (block * (to - from)) / blocks);
   return Array.from({ length: blocks }, (_, block) => {
-    const length = edge(block + 1) - edge(block);
+    const [first, last] = [edge(block), edge(block + 1)];
     // Neither a wheel nor a tower follows the bend that it stands at.
-    if (group === "wheel" || group === "tower") return [placeAt(edge(block)), placeAt(edge(block + 1))];
-    return Array.from({ length: length + 1 }, (_, i) => placeAt(edge(block) + i));
+    if (group === "wheel" || group === "tower") return [placeAt(first), placeAt(last)];
+    const between = Array.from({ length: last - first - 1 }, (_, i) => placeAt(first + 1 + i));
+    // Both ends lie square to the road, so that no gap opens towards the next block in a bend.
+    return [placeAt(first), placeAt(first, END_M), ...between, placeAt(last, -END_M), placeAt(last)];
   });
 }

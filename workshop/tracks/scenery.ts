@@ -206,7 +206,8 @@ function runOff(shape: CircuitShape, corner: Placed<Bend>, halfM: number, beyond
     corner.fromM - 25,
     corner.toM + exitM,
     () => outside * (halfM - 1),
-    (share) => outside * (halfM + (widestM + beyondM) * swell(share)),
+    // Gravel and barrier begin almost where the run-off area does.
+    (share) => outside * (halfM + widestM * swell(share) + beyondM * Math.min(1, 4 * swell(share))),
   );
 }
 

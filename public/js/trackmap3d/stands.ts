@@ -38,7 +38,7 @@ const SHARP = 0.6;
 
 const PARAPET = 1.4;
 /** Deeper ones lie open to the sky, as they do around ovals, and rise by so much for each metre, in several tiers. */
-const OPEN_FROM = 22;
+const OPEN_FROM = 22.5;
 const OPEN_RISE = 0.5;
 const TIER = { depth: 14, wall: 1.6 };
 const ROOF = { above: 3.2, rise: 0.9, thickness: 0.5, from: 0.5, to: 1.05 };
