@@ -37,6 +37,7 @@ import { withWholeLaps } from "./simulator/lap-shares";
 import { createLiveSession, type SessionTurn } from "./simulator/live-session";
 import type { SessionSoFar, Simulator, SimulatorFrame } from "./simulator/simulator";
 import { isSavedReplay } from "./simulator/tape";
+import { keepHeapSmall } from "./small-heap";
 import { createQueue, inSlices } from "./taking-turns";
 import { createTiming } from "./timing/timing";
 
@@ -55,6 +56,7 @@ export interface Host {
 }
 
 export async function startHost(options: HostOptions): Promise<Host> {
+  keepHeapSmall();
   const { simulator, dataFolder, log } = options;
 
   const store = await openConfigurationStore(dataFolder, log);
