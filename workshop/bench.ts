@@ -179,7 +179,9 @@ async function firstCarOn(port: number): Promise<void> {
     await pause(Math.min(5000, 500 * 2 ** attempt));
     const socket = new WebSocket(`ws://127.0.0.1:${port}${FEED_PATH}`);
     const hasCars = new Promise<boolean>((answer) => {
+      // Without the second one, a host that is killed while it greets the page would be waited for without end.
       socket.on("error", () => answer(false));
+      socket.on("close", () => answer(false));
       socket.on("open", () =>
         socket.send(
           JSON.stringify({ event: "ClientReady", data: { client: "tower", target: "obs", path: "/" } }),

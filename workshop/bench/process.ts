@@ -93,6 +93,7 @@ async function playLive(): Promise<void> {
 /** A highlights reel over the running race. */
 async function playClip(): Promise<void> {
   const weekend = createSimulatedWeekend({ at: `race+${LIVE_S}`, cars: CARS });
+  const cameraOf = createCamera();
   let camera = {};
   let from: { atMs: number; sessionTime: number } | undefined;
   const simulator: Simulator = {
@@ -118,18 +119,18 @@ async function playClip(): Promise<void> {
   report(await shareOfCore());
 }
 
-/** Which car is on camera, and through which group. */
-function cameraOf({ carNumber, group }: Extract<SimulatorCommand, { kind: "camera" }>): Partial<Telemetry> {
-  return { CamCarIdx: driverByNumber().get(carNumber) ?? 0, CamGroupNumber: group };
-}
+type CameraCommand = Extract<SimulatorCommand, { kind: "camera" }>;
 
-function driverByNumber(): Map<string, number> {
+/** Which car is on camera, and through which group. A real simulator needs none of the host's time to find it. */
+function createCamera(): (command: CameraCommand) => Partial<Telemetry> {
   const { DriverInfo } = readSessionText(weekendMoment(RACE, LIVE_S, CARS).sessionText)!;
-  return new Map(DriverInfo!.Drivers!.map(({ CarNumber = "", CarIdx = 0 }) => [CarNumber, CarIdx]));
+  const cars = new Map(DriverInfo!.Drivers!.map(({ CarNumber = "", CarIdx = 0 }) => [CarNumber, CarIdx]));
+  return ({ carNumber, group }) => ({ CamCarIdx: cars.get(carNumber) ?? 0, CamGroupNumber: group });
 }
 
 /** The automatic director at work, with its page open. */
 async function playDirector(): Promise<void> {
+  const cameraOf = createCamera();
   let camera = {};
   const simulator: Simulator = {
     ...simulatorOf(framesFrom(LIVE_S), () => camera),
