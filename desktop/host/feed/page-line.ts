@@ -3,6 +3,7 @@
 import type { Duplex } from "node:stream";
 import type { WebSocket } from "ws";
 import type { HostMessageKind } from "../../../contract/feed";
+import { shortText } from "../short-numbers";
 
 /** A page that has more than this still to read is behind. */
 const BEHIND_BYTES = 128 * 1024;
@@ -10,10 +11,14 @@ const BEHIND_BYTES = 128 * 1024;
 const LOST_BYTES = 32 * 1024 * 1024;
 const PACKET_BYTES = 64 * 1024;
 
+/** The host works these out frame by frame, with more digits than anybody reads. */
+const RECKONED: ReadonlySet<HostMessageKind> = new Set(["LivePositions", "HighlightSnapshot"]);
+
 /** A message as it travels: bytes, since the socket library would turn a text into bytes again for every page. */
 export function textOf(event: HostMessageKind, data: object): Buffer {
+  const write = RECKONED.has(event) ? shortText : JSON.stringify;
   const fields = Object.entries(data).flatMap(([name, value]) => {
-    const text = writtenOnce(value);
+    const text = writtenOnce(value, write);
     return text === undefined ? [] : `${JSON.stringify(name)}:${text}`;
   });
   return Buffer.from(`{"event":"${event}","data":{${fields.join()}}}`);
@@ -22,11 +27,11 @@ export function textOf(event: HostMessageKind, data: object): Buffer {
 /** What has been turned into text since the last frame: a replayed moment goes to each region with the same cars in it. */
 const written = new Map<unknown, string>();
 
-function writtenOnce(value: unknown): string | undefined {
-  if (typeof value !== "object" || value === null) return JSON.stringify(value);
+function writtenOnce(value: unknown, write: (value: unknown) => string | undefined): string | undefined {
+  if (typeof value !== "object" || value === null) return write(value);
   const known = written.get(value);
   if (known !== undefined) return known;
-  const text = JSON.stringify(value);
+  const text = write(value)!;
   // Until then nobody has had a chance to change any of it.
   if (written.size === 0) queueMicrotask(() => written.clear());
   written.set(value, text);

@@ -1,6 +1,7 @@
 // Pages get the simulator's values once in full, and then only those that changed.
 
 import type { Telemetry, TelemetryDelta } from "../../../contract/telemetry";
+import { shortNumber } from "../short-numbers";
 import { readsOnlyTime } from "./readers";
 
 export type TelemetryField = keyof Telemetry;
@@ -62,11 +63,6 @@ function isSame(before: Telemetry[TelemetryField], now: Telemetry[TelemetryField
   return before.length === now.length && before.every((value, car) => Object.is(value, now[car]));
 }
 
-// The simulator's numbers have more digits than truth in them. A millionth of a lap is a few millimetres.
 function shortened(value: Telemetry[TelemetryField]): unknown {
   return Array.isArray(value) ? value.map(shortNumber) : shortNumber(value);
-}
-
-function shortNumber(value: unknown): unknown {
-  return typeof value === "number" ? Math.round(value * 1e6) / 1e6 : value;
 }

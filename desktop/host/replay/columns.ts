@@ -11,6 +11,7 @@ import {
   SESSION_MODES,
 } from "../../../contract/positions";
 import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
+import { shortText } from "../short-numbers";
 
 /** The camera, the replay itself and the weather belong to the moment of watching, not to the one that is watched. */
 export const VALUES_OF_NOW = Object.freeze([
@@ -287,7 +288,7 @@ function toWhole(rule: Rule, value: unknown, texts: string[]): number {
     return Math.max(-LARGEST, Math.min(LARGEST, Math.round(value * rule)));
   }
   if (rule === "text") {
-    const text = JSON.stringify(value);
+    const text = shortText(value)!;
     const known = texts.indexOf(text);
     return known < 0 ? texts.push(text) - 1 : known;
   }

@@ -4,6 +4,7 @@ import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import type { TimelinePresentation } from "../../../contract/feed";
 import { type GraphicTimes, graphicOf } from "../../../contract/graphics";
 import { newestUntil } from "../newest-until";
+import { shortText } from "../short-numbers";
 import type { Memory } from "./race-file";
 
 export interface Presentations extends Memory {
@@ -23,7 +24,9 @@ const MAX_AGE_S = 1;
 const EVERY_S = 0.25;
 // States of one graphic differ little, but each can be longer than a deflate window; brotli sees them all at once.
 const STATES_IN_PACK = 16;
-const LIMIT_BYTES = 32 * 2 ** 20;
+/** Two of the longest states: it finds nothing more beyond, and takes much more memory for it. */
+const WINDOW_BITS = 17;
+const LIMIT_BYTES = 24 * 2 ** 20;
 
 interface Span {
   from: number;
@@ -65,7 +68,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
 
       const { open, packs } = history;
       const last = open.at(-1);
-      const text = JSON.stringify(state) ?? "null";
+      const text = shortText(state) ?? "null";
       if (last?.text === text && sessionTime - last.until <= MAX_AGE_S) {
         last.until = Math.max(last.until, sessionTime);
         return;
@@ -140,17 +143,12 @@ function withoutNumbers(text: string): string {
 }
 
 function packSpans(spans: Span[]): Pack {
-  const text = Buffer.from(JSON.stringify(spans));
-  // It takes twice the window's size for a moment, whatever the text's, and the process never gives that back.
-  const windowBits = Math.min(
-    constants.BROTLI_MAX_WINDOW_BITS,
-    Math.max(constants.BROTLI_MIN_WINDOW_BITS, Math.ceil(Math.log2(text.length + 16))),
-  );
   const params = {
-    [constants.BROTLI_PARAM_QUALITY]: 4,
-    [constants.BROTLI_PARAM_LGWIN]: windowBits,
+    [constants.BROTLI_PARAM_QUALITY]: 5,
+    [constants.BROTLI_PARAM_LGWIN]: WINDOW_BITS,
   };
-  return { from: spans[0]?.from ?? 0, packed: new Uint8Array(brotliCompressSync(text, { params })) };
+  const packed = new Uint8Array(brotliCompressSync(JSON.stringify(spans), { params }));
+  return { from: spans[0]?.from ?? 0, packed };
 }
 
 function spansOf(history: History, pack: Pack): Span[] {

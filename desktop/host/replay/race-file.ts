@@ -80,8 +80,8 @@ interface Standing {
 const SAVE_EVERY_MS = 5_000;
 /** From there on the race is followed once more, which takes a moment. */
 const STANDINGS_EVERY = 6;
-/** A few megabytes: writing them down must not hold up a frame, however much has gathered while the disk was full. */
-const PARTS_AT_ONCE = 60;
+/** Under a megabyte: writing them down must not hold up a frame, however much has gathered while the disk was full. */
+const PARTS_AT_ONCE = 12;
 const LENGTH_BYTES = 4;
 /** Memories hold less than a hundred megabytes; beyond this the file is written anew, without the parts that have gone. */
 const FILE_BYTES = 250 * 2 ** 20;
