@@ -21,12 +21,12 @@ export function createReplayOperations(
     replayState: desk.state,
     replayGoto(sessionNum, sessionTimeMs, frameNum, options) {
       const { afterSeconds, timeoutMs } = isObject(options) ? options : {};
-      const target =
+      const place =
         typeof frameNum === "number"
           ? { frameNum }
           : { sessionNum: numberFrom(sessionNum), sessionTimeMs: numberFrom(sessionTimeMs) };
       return command(({ seek }) =>
-        seek(target, { afterSeconds: optionalNumber(afterSeconds), timeoutMs: optionalNumber(timeoutMs) }),
+        seek(place, { afterSeconds: optionalNumber(afterSeconds), timeoutMs: optionalNumber(timeoutMs) }),
       );
     },
     replayPlay: () => command(({ setSpeed }) => setSpeed(1)),

@@ -29,7 +29,7 @@ export interface ReplayDesk {
 
 /** They refuse once their owner has left the desk, even if he comes back. */
 export interface ReplayControls {
-  seek(target: ReplayTarget, options?: SeekOptions): Command;
+  seek(place: PlaceOnTape, options?: SeekOptions): Command;
   /** 0 pauses, 0.5 is half speed. */
   setSpeed(speed: number): Command;
   pointCamera(shot: Shot): Command<ChosenShot>;
@@ -37,10 +37,10 @@ export interface ReplayControls {
   returnToLive(): Command;
 }
 
-export type ReplayTarget = { sessionNum: number; sessionTimeMs: number } | { frameNum: number };
+export type PlaceOnTape = { sessionNum: number; sessionTimeMs: number } | { frameNum: number };
 
 export interface SeekOptions {
-  /** So far beyond the target a replay that runs on may be, and still have landed. */
+  /** So far beyond that place a replay that runs on may be, and still have landed. */
   afterSeconds?: number | undefined;
   timeoutMs?: number | undefined;
 }
@@ -67,7 +67,7 @@ export interface DeskParts {
 /** Commands of different kinds run side by side; of the same kind only the newest counts. */
 type CommandKind = "position" | "speed" | "camera";
 
-/** Whether a replay that stands so far beyond its target has landed. */
+/** Whether a replay that stands so far beyond the place that was sought has landed. */
 type Landing = (offsetS: number, now: Telemetry) => boolean;
 
 interface Pending {
@@ -126,18 +126,18 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
   }
 
   function seek(
-    target: ReplayTarget,
+    place: PlaceOnTape,
     { afterSeconds, timeoutMs = SEEK_DEADLINE_MS }: SeekOptions = {},
   ): Command {
-    if (!Object.values(target).every((value) => Number.isFinite(value) && value >= 0))
+    if (!Object.values(place).every((value) => Number.isFinite(value) && value >= 0))
       return refused(refuse("config.invalidValue"));
     const isThere = (offsetS: number, now: Telemetry) => {
       const after = afterSeconds ?? SEEK_TOLERANCE_S + playbackClock(now).speed * LANDS_WITHIN_S;
       return offsetS >= -SEEK_TOLERANCE_S && offsetS <= after;
     };
-    return "frameNum" in target
-      ? seekFrame(target.frameNum, isThere, timeoutMs)
-      : seekMoment(target, isThere, timeoutMs);
+    return "frameNum" in place
+      ? seekFrame(place.frameNum, isThere, timeoutMs)
+      : seekMoment(place, isThere, timeoutMs);
   }
 
   function seekFrame(frameNum: number, isThere: Landing, timeoutMs: number): Command {
@@ -146,7 +146,7 @@ export function createReplayDesk({ simulator, session }: DeskParts): ReplayDesk 
   }
 
   function seekMoment(
-    { sessionNum, sessionTimeMs }: Extract<ReplayTarget, { sessionNum: number }>,
+    { sessionNum, sessionTimeMs }: Extract<PlaceOnTape, { sessionNum: number }>,
     isThere: Landing,
     timeoutMs: number,
   ): Command {

@@ -1,5 +1,5 @@
 // Decides when showings begin and end. State, one event and the time go in; the next state comes out. What a region shows
-// can be asked for at any moment in between.
+// can be asked for at any moment in between: `places.ts` says who has it.
 
 import type { HostAnswer } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";

@@ -40,10 +40,10 @@ export function normalizedOrder(order: unknown, labels: Record<string, string>):
   return [...new Set([...stored, ...known])];
 }
 
-/** Takes the place that the target had: dragged down it lands behind the target, dragged up before it. */
-export function movedTo(order: readonly string[], dragged: string, target: string): string[] | null {
+/** Takes the place that the other one had: dragged down it lands behind it, dragged up before it. */
+export function movedTo(order: readonly string[], dragged: string, other: string): string[] | null {
   const from = order.indexOf(dragged);
-  const to = order.indexOf(target);
+  const to = order.indexOf(other);
   if (from < 0 || to < 0 || from === to) return null;
   const moved = order.filter((key) => key !== dragged);
   moved.splice(to, 0, dragged);
@@ -223,8 +223,8 @@ function followArrowKeys<Item extends OrderItem>(list: OrderList<Item>, row: HTM
   });
 }
 
-function move<Item extends OrderItem>(list: OrderList<Item>, dragged: string, target: string): void {
-  const moved = movedTo(list.order, dragged, target);
+function move<Item extends OrderItem>(list: OrderList<Item>, dragged: string, other: string): void {
+  const moved = movedTo(list.order, dragged, other);
   if (moved) list.onChange?.({ region: list.region, order: moved });
 }
 

@@ -100,9 +100,9 @@ export function keepPage({ browser, show, size, onChange, onPicture }: KeptPageP
     else enter("error", "styleFailed");
   }
 
-  async function applyStyle(target: OutsidePage): Promise<boolean> {
+  async function applyStyle(loaded: OutsidePage): Promise<boolean> {
     try {
-      if (style) await target.run(style);
+      if (style) await loaded.run(style);
       return true;
     } catch {
       return false;
