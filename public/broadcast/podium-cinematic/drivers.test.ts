@@ -90,6 +90,8 @@ test.each([
   ["over the head", [0, 1.99, 0.1]],
 ] as const)("both hands hold a cup %s, from either side", (_, place) => {
   for (const { root, arms, hands } of standing.slice(0, 3)) {
+    root.updateMatrixWorld(true);
+    const before = pointsOf(hands);
     hold(arms!, place, 0.25);
     root.updateMatrixWorld(true);
     const palms = pointsOf(hands).map((point) => root.worldToLocal(point));
@@ -102,7 +104,11 @@ test.each([
       expect(Math.min(...up)).toBeLessThan(place[1]);
       expect(Math.max(...up)).toBeGreaterThan(place[1]);
     }
+    // A film that is wound back finds the hand on the heart again.
     wave(arms!, 0, 0);
+    root.updateMatrixWorld(true);
+    const strayed = pointsOf(hands).map((point, i) => point.distanceTo(before[i]!));
+    expect(Math.max(...strayed)).toBeLessThan(1e-4);
   }
 });
 
