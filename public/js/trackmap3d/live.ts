@@ -6,8 +6,9 @@ import { MAX_CARS, type TelemetryDelta, TRACK_SURFACES } from "../../../contract
 import { type Driver, type DriverList, readDrivers } from "../common/drivers";
 import { type DriverColors, relativeLuminance } from "../driver-format";
 import type { FeedEventKind, FeedEvents } from "../ws-client";
-import { LateralEstimator, type LateralMode, type SpotterReport } from "./estimator";
+import { LateralEstimator, type LateralMode } from "./estimator";
 import type { Livery, RaceCar, RaceSource } from "./race-car";
+import type { SpotterReport } from "./sides";
 import type { TrackModel } from "./track";
 
 /** A car of the feed, with its latest sample. */

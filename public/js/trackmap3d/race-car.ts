@@ -1,5 +1,6 @@
 // What camera, cars and tags read of a race, whoever drives it: the live feed, a replay or the demo.
-import type { LateralMode, LateralState, SideCar } from "./estimator";
+import type { LateralMode, LateralState } from "./estimator";
+import type { SideCar } from "./side-car";
 
 export interface Livery {
   /** "#" and six hex digits, like the others. */

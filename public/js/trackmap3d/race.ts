@@ -2,9 +2,10 @@
 // good the estimate across the road is.
 
 import { clamp, rng, smoothstep } from "../scene/numbers";
-import { BESIDE, CLR, LateralEstimator, type LateralMode, slipstreamPull } from "./estimator";
+import { CLR, LateralEstimator, type LateralMode, slipstreamPull } from "./estimator";
 import { LiveRace } from "./live";
 import type { LateralStats, Livery, RaceCar, RaceSource } from "./race-car";
+import { BESIDE } from "./sides";
 import { MARGIN } from "./spacing";
 import type { TrackModel } from "./track";
 

@@ -1,7 +1,7 @@
 // How much room cars need beside each other, and how they get it: neither is ever in the other's place.
 
 import { clamp, smoothstep, wrap } from "../scene/numbers";
-import type { SideCar } from "./estimator";
+import type { SideCar } from "./side-car";
 import type { TrackModel } from "./track";
 
 /** From the edge of the road to the middle of a car. */
