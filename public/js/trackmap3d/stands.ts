@@ -193,6 +193,11 @@ function standGeometry(stands: readonly Stand[]): BufferGeometry {
     /** `depth` is 0 at the front and 1 at the back. */
     const at = (i: number, depth: number, y: number) =>
       new Vector3(mix(front[i]!.x, back[i]!.x, depth), y, mix(front[i]!.z, back[i]!.z, depth));
+    const rise = (heightM - PARAPET - (tiers - 1) * TIER.wall) / tiers;
+    const rows = Array.from({ length: tiers }, (_, tier) => {
+      const foot = PARAPET + tier * (rise + TIER.wall);
+      return { from: (0.96 * tier) / tiers, to: (0.96 * (tier + 1)) / tiers, foot, top: foot + rise };
+    });
     let along = 0;
     /** Corners as the viewer sees them: lower left, lower right, upper right, upper left. */
     const face = (strip: Strip, metres: number, ...corners: [Vector3, Vector3, Vector3, Vector3]) => {
@@ -222,12 +227,9 @@ function standGeometry(stands: readonly Stand[]): BufferGeometry {
           at(i, toDepth, toY),
         );
       slope(WALL, 0, 0, 0, PARAPET);
-      const rise = (heightM - PARAPET - (tiers - 1) * TIER.wall) / tiers;
-      for (let tier = 0; tier < tiers; tier++) {
-        const [from, to] = [(0.96 * tier) / tiers, (0.96 * (tier + 1)) / tiers];
-        const foot = PARAPET + tier * (rise + TIER.wall);
-        if (tier > 0) slope(WALL, from, foot - TIER.wall, from, foot);
-        slope(SEATS, from, foot, to, foot + rise);
+      for (const { from, foot, to, top } of rows) {
+        if (from > 0) slope(WALL, from, foot - TIER.wall, from, foot);
+        slope(SEATS, from, foot, to, top);
       }
       slope(WALL, 0.96, heightM, 0.96, under);
       face(WALL, metres, at(j, 1, 0), at(i, 1, 0), at(i, 1, under), at(j, 1, under));
@@ -238,10 +240,16 @@ function standGeometry(stands: readonly Stand[]): BufferGeometry {
       }
       along += metres;
     }
+    // Both ends follow the seats: whatever stood above them would show between two blocks.
     const end = front.length - 1;
     const depth = apart(front[0]!, back[0]!);
-    face(WALL, depth, at(0, 1, 0), at(0, 0, 0), at(0, 0, PARAPET), at(0, 1, heightM));
-    face(WALL, depth, at(end, 0, 0), at(end, 1, 0), at(end, 1, heightM), at(end, 0, PARAPET));
+    const side = (from: number, fromY: number, to: number, toY: number) => {
+      const metres = (to - from) * depth;
+      face(WALL, metres, at(0, to, 0), at(0, from, 0), at(0, from, fromY), at(0, to, toY));
+      face(WALL, metres, at(end, from, 0), at(end, to, 0), at(end, to, toY), at(end, from, fromY));
+    };
+    for (const { from, foot, to, top } of rows) side(from, foot, to, top);
+    side(0.96, heightM, 1, heightM);
   }
   const geometry = new BufferGeometry();
   geometry.setAttribute("position", new Float32BufferAttribute(positions, 3));
