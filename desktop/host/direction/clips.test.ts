@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ClipEventType, HighlightMode } from "../../../contract/highlights";
+import type { Incident } from "../events/incident-news";
 import type { KeyMoment } from "../events/key-moment";
-import type { Incident } from "../events/news";
 import { clipsOf } from "./clips";
 import { planReel, type ReelRules, type Scene, withScene } from "./scenes";
 

@@ -7,11 +7,11 @@ import { SESSION_STATES } from "../../../contract/telemetry";
 import type { Follower } from "../replay/race-file";
 import { isUnderCaution } from "../timing/caution";
 import { driversOf } from "./drivers";
-import { isPartOf, isStillOpen, type Mishap, type OpenIncident, withCar } from "./incidents";
 import type { KeyMoment, MomentCar } from "./key-moment";
 import { fateOf, isFight } from "./passes";
 import type { RaceEvent } from "./race-events";
 import type { RaceView } from "./race-watch";
+import { isPartOf, isStillOpen, type Mishap, type OpenIncident, withCar } from "./same-incident";
 
 export interface Race {
   /** The simulator's own number for it. */

@@ -1,7 +1,7 @@
 // Several cars in one accident, and one car that has trouble for long, make a single moment.
 
+import { GRAVITY, type Incident } from "./incident-news";
 import type { KeyMoment, MomentCar } from "./key-moment";
-import { GRAVITY, type Incident } from "./news";
 
 /** One car's trouble. */
 export interface Mishap {

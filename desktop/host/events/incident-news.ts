@@ -1,0 +1,103 @@
+// Whether a car that leaves the track, spins or crashes gets a notice, and when.
+
+import type { NoticePayloads } from "../../../contract/feed";
+import { TRACK_SURFACES } from "../../../contract/telemetry";
+import { isUnderCaution } from "../timing/caution";
+import type { RaceView } from "./race-watch";
+
+export type Incident = NoticePayloads["offTrack"]["incident"];
+
+/** Times are session seconds. */
+export interface IncidentNews {
+  at: number;
+  kind: "offTrack";
+  carIdx: number;
+  incident: Incident;
+  /** Where it began. */
+  lapDistPct: number;
+}
+
+export interface IncidentsSoFar {
+  /** By car. */
+  excursions: Map<number, { since: number; until: number; lapDistPct: number }>;
+  incidents: Map<number, { at: number; incident: Incident }>;
+  offTrackToldAt: number;
+}
+
+export const GRAVITY: Readonly<Record<Incident, number>> = { offTrack: 0, spin: 1, crash: 2 };
+
+const SHORTEST_EXCURSION_S = 1;
+/** A spin is not called "off track" first. Who is still beside the road by then may be about to stop. */
+const JUDGED_AFTER_S = 3;
+const JUDGED_OFF_ROAD_AFTER_S = 5;
+const SAME_CAR_AGAIN_S = 20;
+const OFF_TRACK_AGAIN_S = 30;
+
+export function noIncidentsYet(): IncidentsSoFar {
+  return { excursions: new Map(), incidents: new Map(), offTrackToldAt: Number.NEGATIVE_INFINITY };
+}
+
+export function incidentNews(soFar: IncidentsSoFar, view: RaceView): IncidentNews[] {
+  const news: IncidentNews[] = [];
+  for (const mishap of [...spinsAndCrashes(soFar, view), ...judgedExcursions(soFar, view)]) {
+    if (!isWorthTelling(soFar, view, mishap)) continue;
+    soFar.incidents.set(mishap.carIdx, mishap);
+    if (mishap.incident === "offTrack") soFar.offTrackToldAt = mishap.at;
+    news.push(mishap);
+  }
+  return news;
+}
+
+/** These are plain at once. An excursion that ends in one is no news of its own. */
+function spinsAndCrashes({ excursions }: IncidentsSoFar, { live, events }: RaceView): IncidentNews[] {
+  const { sessionTime: at } = live.meta;
+  const incidents: IncidentNews[] = [];
+  for (const event of events) {
+    if (event.kind === "offTrack" && !excursions.has(event.carIdx)) {
+      excursions.set(event.carIdx, { since: at, until: at, lapDistPct: event.lapDistPct });
+    }
+    // Whoever breaks down, runs out of fuel or parks is no news by that alone.
+    if (event.kind === "crash" || (event.kind === "standing" && event.isSudden)) {
+      const { kind, carIdx } = event;
+      const incident = kind === "crash" ? "crash" : "spin";
+      const lapDistPct = excursions.get(carIdx)?.lapDistPct ?? event.lapDistPct;
+      incidents.push({ at, kind: "offTrack", carIdx, incident, lapDistPct });
+      excursions.delete(carIdx);
+    }
+  }
+  return incidents;
+}
+
+/** The cars that left the road some seconds ago, and did no more than that. */
+function judgedExcursions({ excursions }: IncidentsSoFar, { live, telemetry }: RaceView): IncidentNews[] {
+  const { sessionTime: at } = live.meta;
+  const incidents: IncidentNews[] = [];
+  for (const [carIdx, excursion] of excursions) {
+    const isOffTrack = telemetry.CarIdxTrackSurface[carIdx] === TRACK_SURFACES.OffTrack;
+    if (isOffTrack) excursion.until = at;
+    const judgedAfterS = isOffTrack ? JUDGED_OFF_ROAD_AFTER_S : JUDGED_AFTER_S;
+    if (at - excursion.since < judgedAfterS) continue;
+    excursions.delete(carIdx);
+    const { since, until, lapDistPct } = excursion;
+    if (until - since < SHORTEST_EXCURSION_S) continue;
+    incidents.push({ at, kind: "offTrack", carIdx, incident: "offTrack", lapDistPct });
+  }
+  return incidents;
+}
+
+function isWorthTelling(
+  soFar: IncidentsSoFar,
+  { live }: RaceView,
+  { at, carIdx, incident }: IncidentNews,
+): boolean {
+  const { sessionFlags, camCarIdx } = live.meta;
+  const told = soFar.incidents.get(carIdx);
+  const isToldAlready =
+    told && at - told.at < SAME_CAR_AGAIN_S && GRAVITY[incident] <= GRAVITY[told.incident];
+  if (isToldAlready) return false;
+  if (incident === "crash") return true;
+  if (isUnderCaution(sessionFlags)) return false;
+  if (incident === "spin") return true;
+  // Cars leave the road all the time, but viewers wonder about the one on camera.
+  return carIdx === camCarIdx || at - soFar.offTrackToldAt >= OFF_TRACK_AGAIN_S;
+}
