@@ -113,7 +113,7 @@ async function measureLive(): Promise<Figure[]> {
       name: "host: frame to last page, 99th percentile",
       value: percentile(delays, 0.99),
       unit: "ms",
-      limit: 10,
+      limit: 6,
     },
     { name: "host: the socket library alone, likewise", value: percentile(bareDelays, 0.99), unit: "ms" },
     { name: "host: frame to last page, median", value: percentile(delays, 0.5), unit: "ms" },
@@ -168,7 +168,7 @@ async function measureRace(): Promise<Figure[]> {
   (await next).end("SIGKILL");
   rmSync(dataFolder, { recursive: true, force: true });
   return [
-    { name: "host: memory after a race of two hours", value: megabytes, unit: "MB", limit: 300 },
+    { name: "host: memory after a race of two hours", value: megabytes, unit: "MB", limit: 250 },
     { name: "host: from a kill after that to the first car", value: seconds, unit: "s", limit: 3 },
   ];
 }

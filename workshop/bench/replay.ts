@@ -43,9 +43,9 @@ export function benchReplay(): Figure[] {
   let playing = 1000;
   const nextMoment = () => timeline.at(0, (playing += 0.1));
   return [
-    { name: "two hours of 64 cars", value: timeline.bytes / 2 ** 20, limit: 60, unit: "MB" },
-    { name: "what their graphics showed", value: presentations.bytes / 2 ** 20, limit: 60, unit: "MB" },
-    { name: "memory in use for both", value: memory, limit: 120, unit: "MB" },
+    { name: "two hours of 64 cars", value: timeline.bytes / 2 ** 20, limit: 30, unit: "MB" },
+    { name: "what their graphics showed", value: presentations.bytes / 2 ** 20, limit: 10, unit: "MB" },
+    { name: "memory in use for both", value: memory, limit: 70, unit: "MB" },
     { name: "recording them, of one core", value: recordingMs / RECORDED_S / 10, limit: 2, unit: "%" },
     { name: "any moment of them", value: typicalMs(anyMoment), limit: 5, unit: "ms" },
     { name: "the next moment of a replay", value: typicalMs(nextMoment), limit: 5, unit: "ms" },
