@@ -23,7 +23,8 @@ export type ContentOf<Show extends TimedShow> = Omit<
   keyof TimedShow | "preview" | "seriesName" | "logo"
 >;
 
-const PAGE_ROWS = 10;
+/** Of the championship and of results. They fill the picture: in `standings-screen.css`, more rows have to be lower. */
+export const PAGE_ROWS = 10;
 const MOST_ROUNDS = 24;
 
 export function standingsTable(

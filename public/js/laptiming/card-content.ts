@@ -56,6 +56,9 @@ export interface CardContent {
 }
 
 const LONGEST_CLOCK_S = 600;
+const SECTOR_NAMES = ["S1", "S2", "S3"] as const;
+/** While its time is compared. */
+const LONG_SECTOR_NAMES = ["SECTOR 1", "SECTOR 2", "SECTOR 3"] as const;
 
 /** Undefined for a car without a driver. */
 export function cardContent(
@@ -205,11 +208,14 @@ function sectorsOf(
   const { overallBest, overallBestHolder, personalBest } = bests;
   const sessionBest = areBestSectorsKnown(bests) ? overallBest : [];
   const driving = phase === "timing" && !state._initLap ? currentSector(session, carIdx) : -1;
-  return shown.map((time, sector) => ({
-    label: time && phase === "delta" && sector === deltaSector ? `SECTOR ${sector + 1}` : `S${sector + 1}`,
-    color: sectorColor({ carIdx, sector, time, overallBest: sessionBest, overallBestHolder, personalBest }),
-    isActive: !time && sector === driving,
-  }));
+  return shown.map((time, sector) => {
+    const names = time && phase === "delta" && sector === deltaSector ? LONG_SECTOR_NAMES : SECTOR_NAMES;
+    return {
+      label: names[sector]!,
+      color: sectorColor({ carIdx, sector, time, overallBest: sessionBest, overallBestHolder, personalBest }),
+      isActive: !time && sector === driving,
+    };
+  });
 }
 
 /** The host may have seen a bound that this page has missed, and tells the sectors of every car's best lap. */
