@@ -14,8 +14,9 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sectorColor } from "../../../public/js/laptiming/lap-time-texts";
 import { carPicture, driversOf } from "./drivers";
+import { lastFourLaps } from "./last-four-laps";
 import type { News } from "./news";
-import { type LapBooks, lastFourLaps, type OfficialLap } from "./official-laps";
+import type { LapBooks, OfficialLap } from "./official-laps";
 
 type NewsOf<Kind extends News["kind"]> = Extract<News, { kind: Kind }>;
 /** What stays the same for as long as it shows. */

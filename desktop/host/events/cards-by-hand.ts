@@ -6,8 +6,9 @@ import { regionOf } from "../../../contract/regions";
 import type { Content } from "../regions/regions";
 import { cardContent } from "./card-content";
 import type { NewsroomParts } from "./card-feed";
+import { rivalOf } from "./last-four-laps";
 import { type News, newsRules } from "./news";
-import { type LapBooks, rivalOf } from "./official-laps";
+import type { LapBooks } from "./official-laps";
 import { SAMPLE_CARDS } from "./sample-cards";
 
 /** Why a session that runs has nothing of this kind to tell. */

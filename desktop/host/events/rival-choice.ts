@@ -5,8 +5,8 @@ import { takesPart } from "../../../public/js/common/places";
 import type { ShortcutName } from "../shortcuts/shortcut";
 import { type CardContents, cardContent } from "./card-content";
 import type { NewsroomParts } from "./card-feed";
+import { rivalOf } from "./last-four-laps";
 import type { NewsRules } from "./news";
-import { rivalOf } from "./official-laps";
 
 export interface RivalChoice {
   /** Changes the card that stands; without one, it is for the next. */

@@ -14,16 +14,13 @@ import { PACE_CAR_CLASS_ID, PACE_CAR_IDX, PLAYER_CAR_IDX } from "./entries";
 import { PLACE } from "./field";
 import { HOME_LAP, type Lap, wrap } from "./lap";
 import { placeAt } from "./pit-lane";
-import { isLone, longerOn, markAt, RACE, type SessionRecord } from "./session";
+import { isLone, markAt, type SessionRecord, timeOfDayAtStart } from "./session";
 import { type Standing, standingsAt } from "./timesheet";
 import { asideAt, progressAt, stepAt, type Trace } from "./trace";
 
 /** The simulator computes 60 times a second, and replay frames count those steps. */
 export const TICKS_PER_SECOND = 60;
 
-/** Whoever sees it for the first time sees it in good light. The sun is low when the race ends. */
-const RACE_TIME_OF_DAY_S = 59_400;
-const BETWEEN_SESSIONS_S = 3600;
 /** Steering for each unit of curvature, more at speed as the front tyres slide. */
 const STEERING_GAIN = 45;
 const UNDERSTEER = 0.00002;
@@ -55,7 +52,7 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
     SessionTimeRemain:
       session.seconds === undefined ? UNLIMITED_SECONDS : Math.max(0, session.seconds - time),
     SessionTimeTotal: session.seconds ?? UNLIMITED_SECONDS,
-    SessionTimeOfDay: beganAtTimeOfDay(session) + time,
+    SessionTimeOfDay: timeOfDayAtStart(session) + time,
     // The sun goes down on it, and a wind comes up now and then.
     AirTemp: 24.1 - time / 1800,
     TrackTempCrew: 36.5 - time / 600,
@@ -106,10 +103,6 @@ export function telemetryAt(session: SessionRecord, time: number, view: View): T
     if (flag === SESSION_FLAG_BITS.repair && to <= time) telemetry.CarIdxFastRepairsUsed[carIdx]!++;
   }
   return telemetry;
-}
-
-function beganAtTimeOfDay({ num, lap }: SessionRecord): number {
-  return RACE_TIME_OF_DAY_S - (RACE.num - num) * BETWEEN_SESSIONS_S * longerOn(lap);
 }
 
 function list(value: number): number[] {

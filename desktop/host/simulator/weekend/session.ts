@@ -19,6 +19,10 @@ export const QUALIFYING = { num: 1, type: "Open Qualify", name: "QUALIFY", secon
 export const RACE = { num: 2, type: "Race", name: "RACE", laps: 32 };
 export type Timetable = readonly [typeof PRACTICE, typeof QUALIFYING, typeof RACE];
 
+/** Half past four: whoever sees it for the first time sees it in good light. The sun is low when the race ends. */
+const RACE_TIME_OF_DAY_S = 16.5 * 3600;
+const BETWEEN_SESSIONS_S = 3600;
+
 const LONE_QUALIFYING = "Lone Qualify";
 
 /**
@@ -44,6 +48,11 @@ export const lapInRaceOf = (laps: number, usualLap: number): number =>
 
 /** How many times longer than usual a car needs to come home. */
 export const longerOn = ({ stretch }: Lap): number => Math.max(1, stretch);
+
+/** Seconds since midnight. */
+export function timeOfDayAtStart({ num, lap }: Pick<SessionRecord, "num" | "lap">): number {
+  return RACE_TIME_OF_DAY_S - (RACE.num - num) * BETWEEN_SESSIONS_S * longerOn(lap);
+}
 
 /** What race control did in a session. */
 export interface Course extends ScheduledSession {

@@ -1,0 +1,47 @@
+// When the last four laps of two rivals are compared, whose, and which laps count.
+
+import type { LivePositions } from "../../../contract/positions";
+import { takesPart } from "../../../public/js/common/places";
+import type { News, NewsRules, NewsSoFar } from "./news";
+import type { LapBook, LapBooks, OfficialLap } from "./official-laps";
+import type { RaceView } from "./race-watch";
+
+const COMPARED_LAPS = 4;
+
+/** Those up to this lap; nothing when one of the four does not count. */
+export function lastFourLaps(book: LapBook | undefined, endLap: number): OfficialLap[] | undefined {
+  const isCompared = ({ lap, isClean }: OfficialLap) =>
+    isClean && lap <= endLap && lap > endLap - COMPARED_LAPS;
+  const laps = book?.laps.filter(isCompared);
+  return laps?.length === COMPARED_LAPS ? laps : undefined;
+}
+
+/** The next car of the class, ahead if there is one. */
+export function rivalOf(carIdx: number, { positions }: LivePositions): number | undefined {
+  const carClassId = positions.find((position) => position.carIdx === carIdx)?.carClassId;
+  const classmates = positions.filter(
+    (position) => position.carClassId === carClassId && takesPart(position),
+  );
+  const place = classmates.findIndex((position) => position.carIdx === carIdx);
+  return place < 0 ? undefined : (classmates[place - 1] ?? classmates[place + 1])?.carIdx;
+}
+
+/** Every so many laps of the leader, as soon as the car on camera and its rival have both driven his last one. */
+export function comparisonNews(
+  soFar: NewsSoFar,
+  { live }: RaceView,
+  books: LapBooks,
+  { compareEveryLaps, chosenRival }: NewsRules,
+): News[] {
+  const { leaderLap, camCarIdx: carIdx, isCheckered, mode, sessionTime: at } = live.meta;
+  const endLap = leaderLap - 1 - ((leaderLap - 1) % compareEveryLaps);
+  const isDue = mode === "RACE" && !isCheckered && endLap >= COMPARED_LAPS && endLap > soFar.comparedLap;
+  if (!isDue) return [];
+  const rivalCarIdx = chosenRival?.carIdx === carIdx ? chosenRival.rivalCarIdx : rivalOf(carIdx, live);
+  if (rivalCarIdx === undefined) return [];
+  const both = [books.get(carIdx), books.get(rivalCarIdx)];
+  if (both.some((book) => (book?.laps.at(-1)?.lap ?? 0) < endLap)) return [];
+  soFar.comparedLap = endLap;
+  const haveFour = both.every((book) => lastFourLaps(book, endLap));
+  return haveFour ? [{ at, kind: "last4laps", carIdx, rivalCarIdx, endLap }] : [];
+}
