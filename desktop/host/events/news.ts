@@ -45,6 +45,8 @@ export interface NewsRules {
 
 const TOLD_LAPS_TO_GO: readonly number[] = [10, 5, 3, 2, 1];
 const LEADS_FOR_S = 3;
+/** In the leader's first laps everybody improves, one after the other. */
+const FASTEST_LAPS_AFTER_LAP = 3;
 const WINNER_AFTER_S = 2;
 
 export function noNewsYet(): NewsSoFar {
@@ -68,14 +70,14 @@ export function newsRules({ information, last4laps }: Configuration): NewsRules 
 }
 
 export function raceNews(soFar: NewsSoFar, view: RaceView, rules: NewsRules): News[] {
-  const { mode, sessionState, sessionTime: at, isCheckered } = view.live.meta;
+  const { mode, sessionState, sessionTime: at, leaderLap, isCheckered } = view.live.meta;
   if (mode !== "RACE" || sessionState < SESSION_STATES.racing) return [];
   // Nobody knows how those went on.
   if (view.isAfterHole) soFar.excursions.clear();
   const news = view.events.flatMap((event): News[] => {
     switch (event.kind) {
       case "fastestLap":
-        return [{ at, ...event }];
+        return leaderLap > FASTEST_LAPS_AFTER_LAP ? [{ at, ...event }] : [];
       case "penalty": {
         const isDisqualified = event.penalty === "disqualified";
         return event.penalty === "slowdown"

@@ -84,12 +84,6 @@ test.each<[string, Change, Change, RaceEvent[]]>([
     [{ kind: "fastestLap", carIdx: 12, lapTime: 89.5 }],
   ],
   [
-    "faster laps while everybody gets going",
-    { meta: { leaderLap: 3, sessionBestLapTime: 95 } },
-    { meta: { leaderLap: 3, sessionBestLapTime: 90, sessionBestLapCarIdx: 10 } },
-    [],
-  ],
-  [
     "the last lap begins",
     { meta: { leaderLap: 19 } },
     { meta: { leaderLap: 20 } },

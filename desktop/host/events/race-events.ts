@@ -102,9 +102,7 @@ function sessionEvents(before: LivePositions, now: LivePositions): RaceEvent[] {
 
   const { sessionBestLapTime: lapTime, sessionBestLapCarIdx: carIdx } = now.meta;
   const bestBefore = before.meta.sessionBestLapTime;
-  // In the first laps of a race everybody improves, one after the other.
-  const isNews = !isRace || now.meta.leaderLap > 3;
-  if (isNews && lapTime !== undefined && carIdx !== undefined && bestBefore && lapTime < bestBefore) {
+  if (lapTime !== undefined && carIdx !== undefined && bestBefore && lapTime < bestBefore) {
     events.push({ kind: "fastestLap", carIdx, lapTime });
   }
   return events;
