@@ -11,7 +11,7 @@ import type { Follower } from "../replay/race-file";
 import { raceToday, type SeasonMoment } from "./championship";
 import { createEventMemory } from "./event-memory";
 import { completedSeasons } from "./known-drivers";
-import { createLivePointsCard } from "./live-points-card";
+import { createLivePointsCard } from "./live-points-on-air";
 import { isHeat, officialClasses } from "./race-result";
 import type { SeasonBooks } from "./season-books";
 import { provideSeasonGraphics } from "./season-graphics";
