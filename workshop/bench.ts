@@ -179,7 +179,6 @@ async function firstCarOn(port: number): Promise<void> {
     await pause(Math.min(5000, 500 * 2 ** attempt));
     const socket = new WebSocket(`ws://127.0.0.1:${port}${FEED_PATH}`);
     const hasCars = new Promise<boolean>((answer) => {
-      // Without the second one, a host that is killed while it greets the page would be waited for without end.
       socket.on("error", () => answer(false));
       socket.on("close", () => answer(false));
       socket.on("open", () =>
@@ -189,6 +188,8 @@ async function firstCarOn(port: number): Promise<void> {
       );
       socket.on("message", (data: Buffer) => {
         if (data.includes('"LivePositions"') && data.includes('"raceDistance"')) answer(true);
+        // On a busy machine the race takes longer than that, and a page that answers no ping is thought to sleep.
+        if (data.includes('"Ping"')) socket.send('{"event":"Pong","data":{}}');
       });
     });
     if (await hasCars) return;
