@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
 import type { BridgeOperations, OperationName } from "../../contract/bridge";
 import type { Region } from "../../contract/regions";
 import { SESSION_FLAG_BITS, SESSION_STATES } from "../../contract/telemetry";
+import { CARS } from "../../desktop/host/simulator/weekend/entries";
 import { weekendOf } from "../../desktop/host/simulator/weekend/weekend";
 
 export interface Moment {
@@ -50,7 +51,6 @@ export const PICTURE = { width: 1920, height: 1080 };
 /** The page of a region, as a source in the stream. */
 export const region = (name: Region) => `/${name}.html?target=obs`;
 
-const CARS = 30;
 const race = weekendOf(CARS).session(2);
 /** Session time at which race control first showed this. */
 const raceTime = (isIt: (mark: (typeof race.marks)[number]) => boolean) => race.marks.find(isIt)!.time;

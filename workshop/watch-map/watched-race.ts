@@ -6,6 +6,7 @@ import { TRACKMAP3D_SIZES } from "../../contract/regions";
 import { readCircuit } from "../../desktop/host/simulator/served-circuit";
 import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { sessionDocument } from "../../desktop/host/simulator/weekend/document";
+import { CARS } from "../../desktop/host/simulator/weekend/entries";
 import { telemetryAt, type View } from "../../desktop/host/simulator/weekend/moment";
 import { RACE } from "../../desktop/host/simulator/weekend/session";
 import { weekendOf } from "../../desktop/host/simulator/weekend/weekend";
@@ -39,7 +40,6 @@ const RACE_STEPS = 4;
 /** The formation lap, and the seconds before it that timing needs. */
 const FROM_S = 55;
 const WARM_UP_S = 40;
-const CARS = 30;
 /** Metres in one picture. */
 const CUT_M = 60;
 /** Pixels. */

@@ -14,6 +14,7 @@ import type {
 } from "./simulator";
 import type { Circuit } from "./weekend/circuit";
 import { sessionDocument } from "./weekend/document";
+import { CARS } from "./weekend/entries";
 import { TICKS_PER_SECOND, telemetryAt } from "./weekend/moment";
 import { createPicture, liveView, type Picture } from "./weekend/picture";
 import { seasonBefore } from "./weekend/season";
@@ -21,7 +22,6 @@ import { RACE, type SessionRecord } from "./weekend/session";
 import { publishedLaps } from "./weekend/timesheet";
 import { type Weekend, type WeekendTime, weekendOf, weekendTime } from "./weekend/weekend";
 
-const CARS = 30;
 const FRAME_MS = 62;
 /** Sector times still come out right to a thousandth. */
 const PAST_FRAME_S = 0.25;

@@ -103,6 +103,9 @@ const TOURERS: readonly Row[] = [
   ["Jordan Blackwater", "Two Rivers Racing", "199", "United States", ["8f5cff", "0e0e12", "c8ff3d"], 1.7, 0],
 ];
 
+/** How many race, unless somebody asks for another number. The pace car comes on top. */
+export const CARS = 30;
+
 /** The field in the order of its indexes. More cars than there are people here borrow their names crosswise. */
 export function entryList(cars: number): Entry[] {
   const rows = [
