@@ -8,7 +8,10 @@ export type StingerKind = ReplayTransitionState["kind"];
 export interface StingerTimes {
   /** From the entry until nothing of the old picture shows. */
   coversMs: number;
-  /** How far it runs by itself. */
+  /**
+   * How far it runs by itself, and where it rests until the new picture is there. Its motions are drawn for this moment: to
+   * keep a card longer, let it rest longer, in `stepStinger`.
+   */
   holdMs: number;
   durationMs: number;
 }
