@@ -33,8 +33,6 @@ import { benchTrackMap } from "./bench/trackmap";
 import { benchTrackMap3d } from "./bench/trackmap3d";
 import { bundleScript } from "./bundle.mjs";
 
-const SAVING_MS = 40_000;
-
 interface Heard {
   atMs: number;
   bytes: number;
@@ -158,8 +156,6 @@ async function measureRace(): Promise<Figure[]> {
   // Over the game, pages report what they show with every message. These two have the most to say.
   for (const client of ["tower", "laptiming"]) openPage(host.port, client, "game", FRAME_MARK, true);
   const megabytes = await host.ask({ measure: true });
-  // A race that was driven in a minute is still being written.
-  await pause(SAVING_MS);
   host.end("SIGKILL");
   const killedMs = now();
   const next = startChild("raceGoesOn", dataFolder, host.port);
@@ -168,7 +164,7 @@ async function measureRace(): Promise<Figure[]> {
   (await next).end("SIGKILL");
   rmSync(dataFolder, { recursive: true, force: true });
   return [
-    { name: "host: memory after a race of two hours", value: megabytes, unit: "MB", limit: 250 },
+    { name: "host: memory after a race of two hours", value: megabytes, unit: "MB", limit: 200 },
     { name: "host: from a kill after that to the first car", value: seconds, unit: "s", limit: 3 },
   ];
 }

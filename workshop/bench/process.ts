@@ -13,12 +13,14 @@ import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorCommand, SimulatorFrame } from "../../desktop/host/simulator/simulator";
 import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./process-talk";
-import { HEAT_S, RECORDED_S, raceFrames } from "./replay";
+import { FRAMES_A_SECOND, HEAT_S, RECORDED_S, raceFrames } from "./replay";
 
 const CARS = 63; // The pace car is the 64th.
 const RACE = 2;
 const FRAME_MS = 62;
 const LIVE_S = 1800;
+/** As long as the host needs to write down two hours that were driven in a minute. */
+const SAVING_S = 40;
 
 const nextRequest = () => new Promise<Request>((resolve) => process.once("message", resolve));
 const report = (value: number) => process.send?.(value);
@@ -177,7 +179,9 @@ async function playRace(): Promise<void> {
       const isNew = SessionTime % 4 < 0.1;
       const sessionText = isNew ? weekendMoment(RACE, SessionTime, CARS).sessionText : undefined;
       onFrame({ telemetry: { ...telemetry, SessionNum: heat }, sessionText });
-      await new Promise(setImmediate);
+      // The end is driven at its own pace: no race leaves the host so much to write at once.
+      const isEnd = heat * HEAT_S + SessionTime > RECORDED_S - SAVING_S;
+      await (isEnd ? pause(1000 / FRAMES_A_SECOND) : new Promise(setImmediate));
     }
   }
   globalThis.gc?.();

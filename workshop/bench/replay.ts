@@ -19,7 +19,7 @@ const RACE = 2;
 export const HEAT_S = 3600 * 0.9;
 export const RECORDED_S = 7200;
 /** Every third frame of the simulator; the recording takes no more. */
-const FRAMES_A_SECOND = 16 / 3;
+export const FRAMES_A_SECOND = 16 / 3;
 
 export function benchReplay(): Figure[] {
   const timeline = createTimeline();

@@ -2,6 +2,7 @@
 // steps from row to row, all low bytes first: nearly everything is zeros.
 
 import { deflateRawSync, inflateRawSync } from "node:zlib";
+import { bytesOf, type PartBytes } from "./part-bytes";
 
 export interface Rows {
   /** The session time of each row, rising. */
@@ -12,8 +13,8 @@ export interface Rows {
 
 export interface Chunk {
   readonly times: readonly number[];
-  readonly packed: Uint8Array;
-  readonly packedTexts: Uint8Array;
+  readonly packed: PartBytes;
+  readonly packedTexts: PartBytes;
   /** Rows were left out to save memory. */
   readonly isThinned: boolean;
 }
@@ -47,13 +48,13 @@ export function packRows({ times, rows, texts }: Rows, isThinned = false): Chunk
 }
 
 export function unpackRows(chunk: Chunk): Rows {
-  const texts = JSON.parse(inflateRawSync(chunk.packedTexts).toString());
+  const texts = JSON.parse(inflateRawSync(bytesOf(chunk.packedTexts)).toString());
   return { times: [...chunk.times], rows: unpackColumns(chunk), texts };
 }
 
 /** Of each row the first so many, without the texts: together they take most of the time. */
 export function unpackColumns({ times, packed }: Chunk, count = Number.POSITIVE_INFINITY): Int32Array[] {
-  const [lowest, low, high, highest] = planesOf(inflateRawSync(packed));
+  const [lowest, low, high, highest] = planesOf(inflateRawSync(bytesOf(packed)));
   const width = Math.min(count, lowest.length / times.length);
   const rows = times.map(() => new Int32Array(width));
   let cell = 0;

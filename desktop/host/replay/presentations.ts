@@ -5,6 +5,7 @@ import type { TimelinePresentation } from "../../../contract/feed";
 import { type GraphicTimes, graphicOf } from "../../../contract/graphics";
 import { newestUntil } from "../newest-until";
 import { shortText } from "../short-numbers";
+import { bytesOf, type PartBytes, unlessLost } from "./part-bytes";
 import type { Memory } from "./race-file";
 
 export interface Presentations extends Memory {
@@ -15,7 +16,7 @@ export interface Presentations extends Memory {
   forget(sessionNum: number): void;
   /** Another event was loaded. */
   clear(): void;
-  /** Memory taken by what is packed. */
+  /** What is packed, in memory and in the race file. */
   readonly bytes: number;
 }
 
@@ -37,7 +38,7 @@ interface Span {
 
 interface Pack {
   from: number;
-  packed: Uint8Array;
+  packed: PartBytes;
 }
 
 interface History {
@@ -88,7 +89,7 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       const pack = isOpen
         ? undefined
         : history.packs[newestUntil(history.packs, sessionTime, ({ from }) => from)];
-      const spans = pack ? spansOf(history, pack) : isOpen ? history.open : [];
+      const spans = pack ? (unlessLost(() => spansOf(history, pack)) ?? []) : isOpen ? history.open : [];
       const span = spans[newestUntil(spans, sessionTime, ({ from }) => from)];
       if (!span || sessionTime - span.until > maxAgeS) return undefined;
       // Times that stood still while the page kept reporting are not running.
@@ -153,7 +154,7 @@ function packSpans(spans: Span[]): Pack {
 
 function spansOf(history: History, pack: Pack): Span[] {
   if (history.lastRead?.pack !== pack) {
-    history.lastRead = { pack, spans: JSON.parse(brotliDecompressSync(pack.packed).toString()) };
+    history.lastRead = { pack, spans: JSON.parse(brotliDecompressSync(bytesOf(pack.packed)).toString()) };
   }
   return history.lastRead.spans;
 }

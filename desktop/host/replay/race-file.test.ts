@@ -1,7 +1,19 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
+import { FiledBytes } from "./part-bytes";
+import { createPresentations } from "./presentations";
 import { createRaceFile } from "./race-file";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-race-file-"));
@@ -73,4 +85,84 @@ test("what a full disk does not take is told once, and kept as soon as there is 
   await again.open("alone-7", () => true);
   expect(again.seen()).toEqual(host.seen());
   await again.close();
+});
+
+/** A host that remembers what the tower showed, each second something else. */
+async function openTower(name: string, fileBytes?: number) {
+  const presentations = createPresentations();
+  const file = createRaceFile({
+    folder,
+    mark: () => ({ eventId: 1, sessionNum: 0, sessionTime: 0, wallMs: 0 }),
+    followers: {},
+    saveEveryMs: 20,
+    fileBytes,
+    recover() {},
+    complain: (reason) => expect.fail(reason),
+    memories: { presentations },
+  });
+  await file.open(name, () => true);
+  const packs = () => [...presentations.parts()].flatMap(([part]) => ("packed" in part ? [part.packed] : []));
+  return {
+    close: file.close,
+    show(from: number, until: number) {
+      for (let second = from; second < until; second++) {
+        const state = { leader: `car ${second}` };
+        presentations.keep({ overlay: "tower", sessionNum: 0, sessionTime: second, state });
+      }
+    },
+    shownAt: (second: number) => presentations.at("tower", 0, second),
+    hasLeftMemory: () => packs().length > 0 && packs().every((packed) => packed instanceof FiledBytes),
+  };
+}
+
+const OLD = { leader: "car 5" };
+
+test.each<[string, number | undefined, (path: string) => void, object | undefined]>([
+  ["as it was written", undefined, () => {}, OLD],
+  ["written anew again and again", 1, () => {}, OLD],
+  [
+    "gone, and another race has its name",
+    undefined,
+    (path) => {
+      renameSync(path, `${path}.gone`);
+      writeFileSync(path, "another race".repeat(1000));
+    },
+    OLD,
+  ],
+  ["emptied", undefined, (path) => truncateSync(path), undefined],
+  [
+    "nothing but zeros",
+    undefined,
+    (path) => {
+      const { size } = statSync(path);
+      truncateSync(path);
+      truncateSync(path, size);
+    },
+    undefined,
+  ],
+])("an old moment that has left memory is read from the file: %s", async (_, fileBytes, change, shown) => {
+  const name = `${Math.random()}`;
+  const host = await openTower(name, fileBytes);
+  host.show(0, 100);
+  await expect.poll(host.hasLeftMemory).toBe(true);
+  change(join(folder, `${name}.race`));
+  expect(host.shownAt(5)).toEqual(shown);
+  host.show(100, 200);
+  await expect.poll(host.hasLeftMemory).toBe(true);
+  expect(host.shownAt(5)).toEqual(shown);
+  expect(host.shownAt(105)).toEqual({ leader: "car 105" });
+  await host.close();
+  expect(readdirSync(folder).filter((file) => file.endsWith(".new"))).toEqual([]);
+  // Its file may be another one's by now.
+  expect(host.shownAt(5)).toBeUndefined();
+});
+
+test("a host that is started again finds old moments in the file", async () => {
+  const first = await openTower("again");
+  first.show(0, 100);
+  await first.close();
+  const second = await openTower("again");
+  expect(second.hasLeftMemory()).toBe(true);
+  expect([second.shownAt(5), second.shownAt(99)]).toEqual([OLD, { leader: "car 99" }]);
+  await second.close();
 });

@@ -14,6 +14,7 @@ import {
   writeRow,
 } from "./columns";
 import { momentBetween } from "./glide";
+import { unlessLost } from "./part-bytes";
 import type { Memory } from "./race-file";
 
 export interface Timeline extends Memory {
@@ -32,7 +33,7 @@ export interface Timeline extends Memory {
   forget(sessionNum: number): void;
   /** Another event was loaded. */
   clear(): void;
-  /** Memory taken by what is packed. */
+  /** What is packed, in memory and in the race file. */
   readonly bytes: number;
 }
 
@@ -106,7 +107,8 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
     const place = blocks.findIndex(isWhole);
     const whole = blocks.slice(place, place + THINNED_BY).filter(isWhole);
     // Together again as many rows as before, since a chunk's first row is by far its largest.
-    blocks.splice(place, whole.length, packRows(thinned(whole.map(unpackRows)), true));
+    const known = whole.flatMap((chunk) => unlessLost(() => unpackRows(chunk)) ?? []);
+    blocks.splice(place, whole.length, ...(known.length > 0 ? [packRows(thinned(known), true)] : []));
   }
 
   return {
@@ -153,9 +155,11 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       const nextPlace = isLastOfBlock ? 0 : place + 1;
       const nextTime = nextBlock?.times[nextPlace];
       if (nextBlock && nextTime !== undefined && nextTime - time <= LONGEST_STEP_S) {
-        return momentBetween(momentAt(block, place), momentAt(nextBlock, nextPlace), sessionTime);
+        return unlessLost(() =>
+          momentBetween(momentAt(block, place), momentAt(nextBlock, nextPlace), sessionTime),
+        );
       }
-      return sessionTime - time <= LASTS_S ? momentAt(block, place) : undefined;
+      return sessionTime - time <= LASTS_S ? unlessLost(() => momentAt(block, place)) : undefined;
     },
 
     *telemetry(everyS, since) {
@@ -164,7 +168,10 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
         let next = sessionNum === since?.sessionNum ? since.sessionTime : Number.NEGATIVE_INFINITY;
         for (const block of blocks) {
           if (block.times.at(-1)! < next) continue;
-          const rows = isPacked(block) ? unpackColumns(block, TELEMETRY_LENGTH) : block.rows;
+          const rows = isPacked(block)
+            ? unlessLost(() => unpackColumns(block, TELEMETRY_LENGTH))
+            : block.rows;
+          if (!rows) continue;
           for (const [place, time] of block.times.entries()) {
             if (time < next) continue;
             next = time + everyS(sessionNum);
