@@ -108,6 +108,8 @@ const STANDINGS_EVERY = 6;
 /** Under a megabyte: writing them down must not hold up a frame, however much has gathered while the disk was full. */
 const PARTS_AT_ONCE = 12;
 const LENGTH_BYTES = 4;
+/** Each piece waits for its turn, and a host that is started again has no time for thousands. */
+const UNPACKED_AT_ONCE = 64 * 2 ** 10;
 /** Memories have less than a hundred megabytes in it that still count. */
 const FILE_BYTES = 250 * 2 ** 20;
 /** Of events that are over. With the running one, and while that is written anew, a gigabyte is never reached. */
@@ -280,7 +282,7 @@ function packed(content: unknown): Promise<Buffer> {
 }
 
 async function unpacked(content: Uint8Array): Promise<unknown> {
-  return deserialize(await inflate(content));
+  return deserialize(await inflate(content, { chunkSize: UNPACKED_AT_ONCE }));
 }
 
 function packedIn(part: object): [name: string, bytes: PartBytes][] {
