@@ -148,6 +148,22 @@ test("a film whose length only its page knows has its time left too", () => {
   schedule.stop();
 });
 
+test("a film that is called up again while it still leaves comes once more", () => {
+  const { schedule, open } = openHouse();
+  const heard = open("podium", "obs");
+  const prepared = () => schedule.happen({ kind: "filmPrepared", item: "podium", page: 1, succeeded: true });
+  schedule.showNow("podium");
+  prepared();
+  vi.advanceTimersByTime(5000);
+  schedule.takeOff("podium");
+  vi.advanceTimersByTime(100);
+  expect(schedule.showNow("podium")).toMatchObject({ ok: true, queued: true });
+  vi.advanceTimersByTime(2000);
+  prepared();
+  schedule.stop();
+  expect(heard.at(-1)).toBe("podium-2 from 0 s");
+});
+
 test("the operator hears which output can't draw a film, until it tries again or its page is gone", () => {
   const { schedule, open, close } = openHouse();
   const failure = () => schedule.airTimes().podium?.cantDrawOn;
