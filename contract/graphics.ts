@@ -16,6 +16,8 @@ export interface GraphicRow {
    * its card comes whole from the host.
    */
   follows?: "cars" | "order" | "time";
+  /** It also needs the simulator's results, which change with every lap that anybody finishes. */
+  readsResults?: true;
   /** Messages that no other graphic reads. */
   hears?: readonly HostMessageKind[];
   times?: GraphicTimes;
@@ -146,6 +148,7 @@ export const GRAPHICS = Object.freeze({
     label: "Lap Timing",
     settings: "LaptimingConfig",
     follows: "cars",
+    readsResults: true,
     hears: ["LaptimingPreview", "LivePresentationBaseline"],
     times: {
       elapsed: ["elapsedMs", "phaseElapsedMs", "entryElapsedMs"],

@@ -17,6 +17,7 @@ import { createRaceLog } from "./events/race-log";
 import { createRaceWatch } from "./events/race-watch";
 import { createFeed } from "./feed/feed";
 import { createPositionsPace } from "./feed/positions-pace";
+import { withoutResults } from "./feed/resultless";
 import { SETTINGS_KINDS, settingsMessage } from "./feed/settings-messages";
 import { serveIntroFilm } from "./films/intro-film";
 import { servePodiumFilm } from "./films/podium-film";
@@ -140,7 +141,8 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
   /** The race on air: through timing, events and regions to the pages. */
   function followLive({ telemetry }: SimulatorFrame, turn: SessionTurn): void {
     timing.step(telemetry, session.record);
-    followRace(telemetry, session.record);
+    // Regions that are limited to it must not show the others, not even for one frame.
+    ownClass.follow(telemetry, session.record);
     const { mode, raceOver } = timing.positions().meta;
     if (turn !== "same") schedule.happen({ kind: "sessionBegan", mode });
     else if (!isFollowing && mode === "RACE" && !raceOver) schedule.happen({ kind: "raceJoined" });
@@ -148,17 +150,24 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     feed.sendTelemetry({ ...telemetry, _watchedSince: timing.positions().meta.watchedSince });
     camera.follow(telemetry.CamCarIdx);
     if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
+    replay.record(telemetry, timing, session.record);
+    replayFeed.follow(telemetry);
+    // Cars are shown with their drivers. Of all else that a new document says, only results are news.
+    if (session.record.DriverInfo !== toldRecord?.DriverInfo) tellSession();
+    // What follows takes its time, and must not hold up the cars.
+    feed.deliver();
+    followRace(telemetry, session.record);
     newsroom.follow();
     seasonKeeper.follow();
     controlRoom.showSeasonProblem(books.problemOf(session.record));
-    // It is long, and must not hold up the cars.
-    if (session.record !== toldRecord) {
-      toldRecord = session.record;
-      feed.refresh("SessionInfo");
-      void tracks.follow(session.record);
-    }
-    replay.record(telemetry, timing, session.record);
-    replayFeed.follow(telemetry);
+    tellSession();
+  }
+
+  function tellSession(): void {
+    if (session.record === toldRecord) return;
+    toldRecord = session.record;
+    feed.refresh("SessionInfo");
+    void tracks.follow(session.record);
   }
 
   /** What happens in the race, for whoever tells of it: highlights, cards and notices, and the season. */
@@ -275,7 +284,9 @@ function tellPages(parts: Parts): void {
   serveIntroFilm({ feed, schedule, config: () => store.config, log });
   servePodiumFilm({ feed, schedule, log });
   feed.keep("TowerMode", () => ({ mode: store.config.standings.towerMode }));
-  feed.keep("SessionInfo", () => session.record);
+  feed.keep("SessionInfo", ({ readsResults }) =>
+    readsResults ? session.record : withoutResults(session.record),
+  );
   // Pages in the middle of a highlight clip would take it for theirs.
   feed.keep("LivePositions", ({ carClassId }) =>
     schedule.regions.isClipOn ? undefined : orderOf(carClassId),

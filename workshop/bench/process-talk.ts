@@ -1,7 +1,7 @@
 // What the bench and the processes that it measures agree on.
 
 export const WARM_UP_MS = 4_000;
-export const MEASURED_MS = 15_000;
+export const MEASURED_MS = 30_000;
 
 /** The frames carry the time at which they were given in a field that no page of this bench needs. */
 export const FRAME_MARK = '"SessionTimeOfDay":';

@@ -18,7 +18,8 @@ import { FRAMES_A_SECOND, HEAT_S, RECORDED_S, raceFrames } from "./replay";
 const CARS = 63; // The pace car is the 64th.
 const RACE = 2;
 const FRAME_MS = 62;
-const LIVE_S = 1800;
+/** Most of the field finishes a lap while it is measured, each car with a new session document. */
+const LIVE_S = 1810;
 /** As long as the host needs to write down two hours that were driven in a minute. */
 const SAVING_S = 40;
 

@@ -9,7 +9,7 @@ import type { LapClock, LivePositions } from "../../../contract/positions";
 import { REGIONS, type Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
-import { driversOf } from "../events/drivers";
+import { driversOf } from "../drivers";
 import type { KeyMoment } from "../events/key-moment";
 import type { KeyMoments } from "../events/moments";
 import type { PlaybackSwitches } from "../regions/schedule";

@@ -8,7 +8,7 @@ import type { Position } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
 import { cameraAtOffset } from "../../highlight-player-core";
-import { driversOf } from "../events/drivers";
+import { driversOf } from "../drivers";
 import { isSavedReplay, playbackClock } from "../simulator/tape";
 import { type Command, LEADER, type ReplayControls, type ReplayDesk } from "./desk";
 import { startOf } from "./replayed-clip";

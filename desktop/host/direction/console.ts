@@ -15,7 +15,7 @@ import type { PanelText } from "../../../contract/panel-text";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
-import { driversOf } from "../events/drivers";
+import { driversOf } from "../drivers";
 import type { KeyMoment } from "../events/key-moment";
 import type { KeyMoments } from "../events/moments";
 import { refuse } from "../refusal";

@@ -2,7 +2,7 @@
 
 import type { HostAnswer } from "../../../contract/bridge";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { driversOf } from "../events/drivers";
+import { driversOf } from "../drivers";
 import { refuse } from "../refusal";
 import type { ReplayControls } from "./desk";
 import type { StingerCard, StingerRoom } from "./stinger-room";

@@ -5,7 +5,7 @@ import type { ChosenShot, HostAnswer, Refusal, ReplayState } from "../../../cont
 import type { CameraGroup } from "../../../contract/director";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
-import { driversOf } from "../events/drivers";
+import { driversOf } from "../drivers";
 import { refuse } from "../refusal";
 import type { Simulator, SimulatorCommand } from "../simulator/simulator";
 import { isReplay, isSavedReplay, playbackClock } from "../simulator/tape";

@@ -5,7 +5,7 @@ import type { ReplayTransitionState } from "../../../contract/feed";
 import { TARGETS } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { namesOnCard } from "../../../public/js/common/drivers";
-import { carPicture, driversOf } from "../events/drivers";
+import { carPicture, driversOf } from "../drivers";
 import type { Feed, Page } from "../feed/feed";
 import { REGION_PAGE } from "../feed/readers";
 import { isOn } from "../regions/item-settings";

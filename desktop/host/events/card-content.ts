@@ -13,7 +13,7 @@ import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sectorColor } from "../../../public/js/laptiming/lap-time-texts";
-import { carPicture, driversOf } from "./drivers";
+import { carPicture, driversOf } from "../drivers";
 import { lastFourLaps } from "./last-four-laps";
 import type { News } from "./news";
 import type { LapBooks, OfficialLap } from "./official-laps";

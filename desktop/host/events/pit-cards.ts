@@ -4,8 +4,8 @@ import type { PitCard } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { FALTERS_S, SESSION_STATES } from "../../../contract/telemetry";
+import { driversOf } from "../drivers";
 import type { PitVisit } from "../timing/pit-visit";
-import { driversOf } from "./drivers";
 
 /** For how long a car has a card. Times are session seconds, and seats stand in the order in which they were taken. */
 export interface PitSeat {

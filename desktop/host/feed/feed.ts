@@ -14,7 +14,7 @@ import type { Telemetry } from "../../../contract/telemetry";
 import type { SocketRoad } from "../server/server";
 import { openLine, type PageLine, textOf } from "./page-line";
 import { type PagePayloadKind, type PagePayloads, readPageMessage } from "./page-messages";
-import { reads } from "./readers";
+import { reads, readsResults } from "./readers";
 import { changedFields, type TelemetryField, telemetryFor, telemetryViewOf } from "./telemetry-changes";
 
 const PING_MS = 5_000;
@@ -49,6 +49,8 @@ export interface Audience {
   target: Target;
   /** The pages' region shows this class alone. */
   carClassId: number | undefined;
+  /** The simulator's, as its document lists them. */
+  readsResults?: boolean;
 }
 export type Compose<Kind extends HostMessageKind> = (audience: Audience) => HostMessages[Kind] | undefined;
 
@@ -76,6 +78,8 @@ export interface Feed extends SocketRoad {
   refresh(...kinds: HostMessageKind[]): void;
   /** Sends what changed since the last record. */
   sendTelemetry(record: Telemetry): void;
+  /** Pages have what they were sent until now before anything long follows. */
+  deliver(): void;
   /** Pages forget the session, and learn everything about the new one. */
   startSession(): void;
   /** After pages have forgotten one. */
@@ -138,6 +142,9 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       path: "",
       target: DEFAULT_TARGET,
       region: undefined,
+      get readsResults() {
+        return readsResults(this.client);
+      },
       get carClassId() {
         return this.region && classOf(this.region);
       },
@@ -224,7 +231,8 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     const textsByRecord = new Map<object, Buffer>();
     for (const reader of readers) {
       if (!reads(reader.client, kind) || !isMeant(reader)) continue;
-      const audience = `${reader.target} ${reader.carClassId}`;
+      const hasResults = kind === "SessionInfo" && reader.readsResults;
+      const audience = `${reader.target} ${reader.carClassId} ${hasResults}`;
       if (!textsByAudience.has(audience)) {
         const record = compose(reader);
         const text = record && (textsByRecord.get(record) ?? textOf(kind, record));
@@ -327,6 +335,9 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     keep: (kind, compose) => kept.set(kind, compose as Compose<HostMessageKind>),
     refresh,
     sendTelemetry,
+    deliver() {
+      for (const { line } of readers) line.sendGathered();
+    },
     startSession,
     caughtUp,
     on(kind, listener) {

@@ -42,6 +42,8 @@ const PING = textOf("Ping", {});
 
 export interface PageLine {
   send(text: Buffer): void;
+  /** What was sent until now leaves at once, and not with all that follows. */
+  sendGathered(): void;
   /** From time to time, since the socket of a page that sleeps goes on taking messages for long. */
   ping(): void;
   isBehind(): boolean;
@@ -82,6 +84,7 @@ export function openLine(socket: WebSocket, connection?: Duplex): PageLine {
       // What waits here must not count as what the page has still to read.
       if (connection && connection.writableLength > PACKET_BYTES) sendGathered();
     },
+    sendGathered,
     ping() {
       unansweredPings += 1;
       socket.send(PING, { binary: false });

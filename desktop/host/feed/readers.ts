@@ -39,6 +39,10 @@ export function readsCars(client: string): boolean {
   return graphicOf(client)?.follows === "cars";
 }
 
+export function readsResults(client: string): boolean {
+  return graphicOf(client)?.readsResults === true;
+}
+
 export function reads(client: string, kind: HostMessageKind): boolean {
   return (readBy.get(client) ?? EVERY_PAGE).includes(kind);
 }

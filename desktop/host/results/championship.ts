@@ -4,7 +4,7 @@ import type { ConfigSections } from "../../../contract/configuration";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/common/session-document";
-import { driversOf } from "../events/drivers";
+import { driversOf } from "../drivers";
 import { type Entrant, entrantsOf } from "./entrants";
 import { pointsToCome } from "./points";
 import { liveClasses } from "./race-result";

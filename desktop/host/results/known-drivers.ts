@@ -1,19 +1,18 @@
 // People write a race down with names alone, while the simulator also knows each driver's number, flag and car. What is known of a
 // driver from one race or from tonight counts for all of them, so that nobody stands in the table twice.
 
-import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type Entrant, entrantsOf } from "./entrants";
 import { nameKey, type RaceClass, type Season, type SeasonDriver } from "./season";
 import type { SeasonBooks } from "./season-books";
 
 /** The season of an event, with its known drivers. That takes long to work out, and is asked for every second. */
 export function completedSeasons(books: SeasonBooks): SeasonBooks["seasonOf"] {
-  let known: { record: SessionInfoRecord; season?: Season; completed?: Season } | undefined;
+  let known: { entrants?: ReadonlyMap<number, Entrant>; season?: Season; completed?: Season } = {};
   return (record) => {
     const season = books.seasonOf(record);
-    if (known?.record !== record || known.season !== season) {
-      const entrants = [...entrantsOf(record).values()];
-      known = { record, season, completed: season && withKnownDrivers(season, entrants) };
+    const entrants = entrantsOf(record);
+    if (known.entrants !== entrants || known.season !== season) {
+      known = { entrants, season, completed: season && withKnownDrivers(season, [...entrants.values()]) };
     }
     return known.completed;
   };

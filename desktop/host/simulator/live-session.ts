@@ -4,7 +4,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
-import { readSessionText } from "./session-text";
+import { createSessionReader } from "./session-text";
 import type { SimulatorFrame } from "./simulator";
 import { isOfTape, isReplay, isSavedReplay } from "./tape";
 
@@ -47,13 +47,31 @@ export function createLiveSession(
     hasSkipped = true;
   }
 
+  const read = createSessionReader(tellOfSkipped);
+  /** What has changed within a session, most often a lap that somebody finished. It can wait until the frame has left. */
+  let news: string | undefined;
+
+  function readNews(): void {
+    const document = news === undefined ? undefined : read(news);
+    news = undefined;
+    if (!document) return;
+    if (held) held = complete(document);
+    else record = complete(document);
+  }
+
   return {
     get record() {
       return record;
     },
     take({ telemetry, sessionText }, isPlayed = false) {
+      readNews();
+      const goesOn = last && turnBetween(last, telemetry) === "same";
+      if (goesOn && sessionText !== undefined) {
+        news = sessionText;
+        setImmediate(readNews);
+      }
       // A document that can't be read leaves the last one in force.
-      const document = sessionText === undefined ? undefined : readSessionText(sessionText, tellOfSkipped);
+      const document = goesOn || sessionText === undefined ? undefined : read(sessionText);
       const newest = document ? complete(document) : (held ?? record);
       const isSaved = isSavedReplay(newest);
       const isSameEvent = last?.SessionUniqueID === telemetry.SessionUniqueID;

@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
-import { readSessionText } from "./session-text";
+import { withoutResults } from "../feed/resultless";
+import { createSessionReader, readSessionText } from "./session-text";
+import { weekendMoment } from "./simulated-weekend";
 
 test("names, numbers and colours stay text, whatever they look like", () => {
   const record = readSessionText(`---
@@ -78,4 +80,12 @@ test.each([
   ["a cut-off document", "WeekendInfo:\n TrackID: 9001\n   TrackName: x\n- 3"],
 ])("unreadable text has no record: %s", (_, text) => {
   expect(readSessionText(text)).toBeUndefined();
+});
+
+test("a finished lap changes the results and nothing else", () => {
+  const read = createSessionReader();
+  const [before, after] = [1500, 1560].map((time) => read(weekendMoment(2, time).sessionText)!);
+  expect(after!.SessionInfo).not.toEqual(before!.SessionInfo);
+  expect(after!.DriverInfo).toBe(before!.DriverInfo);
+  expect(withoutResults(after!)).toEqual(withoutResults(before!));
 });

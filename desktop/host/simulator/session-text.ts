@@ -6,6 +6,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 /** A key in its column, counted behind the dash that begins a list's entry. Pasted names hold line breaks of other kinds. */
 const LINE = /^( *)(- )?([A-Za-z]\w*):(?: (.*))?$/s;
 const START = /^( *)(- )?/;
+const BETWEEN_SECTIONS = /\n(?=[A-Za-z]\w*:)/;
 const FRAME = /^(---|\.\.\.)?\s*$/;
 
 /** Fields that are text whatever they look like: "07" is no 7, a driver may be called Null, a colour may be all digits. */
@@ -19,11 +20,32 @@ interface Line {
   value: string;
 }
 
+/**
+ * Reads one document after the other. A finished lap changes the results alone: sections that read as before stay the very
+ * same records, so that whatever was worked out of them still holds.
+ */
+export function createSessionReader(
+  onSkip?: (line: string) => void,
+): (text: string) => SessionInfoRecord | undefined {
+  let known = new Map<string, SessionInfoRecord | undefined>();
+  return (text) => {
+    const sections = text.split(BETWEEN_SECTIONS);
+    known = new Map(sections.map((one) => [one, known.has(one) ? known.get(one) : readSection(one, onSkip)]));
+    const records = [...known.values()];
+    const record = Object.assign({}, ...records);
+    return records.includes(undefined) || Object.keys(record).length === 0 ? undefined : record;
+  };
+}
+
 /** The document as a record, or undefined when it can't be read. A single line that can't be is left out. */
 export function readSessionText(
   text: string,
   onSkip?: (line: string) => void,
 ): SessionInfoRecord | undefined {
+  return createSessionReader(onSkip)(text);
+}
+
+function readSection(text: string, onSkip?: (line: string) => void): SessionInfoRecord | undefined {
   const lines = linesOf(text, onSkip);
   let next = 0;
 
@@ -46,7 +68,8 @@ export function readSessionText(
     return entries;
   }
 
-  if (lines.length === 0) return undefined;
+  // What stands before the first section.
+  if (lines.length === 0) return {};
   const record = readRecord(0);
   const isWhole =
     next === lines.length && Object.values(record).every((section) => typeof section === "object");

@@ -6,10 +6,9 @@ import { MAX_CARS } from "../../../contract/telemetry";
 import {
   dynamicField,
   extractSessionBestLaps,
-  parseSessionDrivers,
   sessionModeForTiming,
 } from "../../../public/js/laptiming/session-info";
-import { isSpectatorFlag } from "../../../public/js/spectator-filter";
+import { driversOf } from "../drivers";
 
 export interface Entrant {
   carIdx: number;
@@ -47,40 +46,38 @@ const USUAL_TRACK_M = 5000;
 const USUAL_LAP_S = 90;
 
 export function readRoster(session: SessionInfoRecord, sessionNum: number): Roster {
-  const { drivers, root } = parseSessionDrivers(session);
-  const rows = resultRowsOf(root, sessionNum);
-  const entries = new Map((root.DriverInfo?.Drivers ?? []).map((entry, at) => fieldsOf(entry, at + 1)));
+  const rows = resultRowsOf(session, sessionNum);
   return {
     mode: sessionModeForTiming(session, sessionNum),
-    trackLengthM: Number.parseFloat(String(root.WeekendInfo?.TrackLength)) * 1000 || USUAL_TRACK_M,
-    entrants: drivers
-      .filter(([carIdx, driver]) => carIdx in CAR_INDEXES && driver.name !== "" && !driver.isPaceCar)
-      .map(([carIdx, { name, carClassId }]) => ({
+    trackLengthM: Number.parseFloat(String(session.WeekendInfo?.TrackLength)) * 1000 || USUAL_TRACK_M,
+    entrants: [...driversOf(session).values()]
+      .filter(({ carIdx, name, isPaceCar }) => carIdx in CAR_INDEXES && name !== "" && !isPaceCar)
+      .map(({ carIdx, name, carClassId, isSpectator, classLapTime }) => ({
         carIdx,
         name,
         carClassId: Number(carClassId) || 0,
-        isSpectator: isSpectatorFlag(entries.get(carIdx)?.("IsSpectator")),
-        classLapTime: Number(entries.get(carIdx)?.("CarClassEstLapTime")) || USUAL_LAP_S,
+        isSpectator,
+        classLapTime: classLapTime || USUAL_LAP_S,
       })),
     tyreNames: new Map(
-      (root.DriverInfo?.DriverTires ?? []).map((tyre) => [
+      (session.DriverInfo?.DriverTires ?? []).map((tyre) => [
         Number(dynamicField(tyre, "TireIndex")),
         String(dynamicField(tyre, "TireCompoundType") ?? ""),
       ]),
     ),
-    results: resultsOf(rows, new Map(extractSessionBestLaps(root, sessionNum))),
-    places: placesIn(rows.length > 0 ? rows : gridOf(root)),
+    results: resultsOf(rows, new Map(extractSessionBestLaps(session, sessionNum))),
+    places: placesIn(rows.length > 0 ? rows : gridOf(session)),
   };
 }
 
-function gridOf(root: SessionInfoRecord): readonly ResultEntry[] {
-  const { Results: qualified } = (root.QualifyResultsInfo ?? {}) as { Results?: ResultEntry[] };
+function gridOf(session: SessionInfoRecord): readonly ResultEntry[] {
+  const { Results: qualified } = (session.QualifyResultsInfo ?? {}) as { Results?: ResultEntry[] };
   return qualified ?? [];
 }
 
-function resultRowsOf(root: SessionInfoRecord, sessionNum: number): readonly ResultEntry[] {
-  const session = root.SessionInfo?.Sessions?.find((entry) => Number(entry.SessionNum) === sessionNum);
-  return session?.ResultsPositions ?? [];
+function resultRowsOf(session: SessionInfoRecord, sessionNum: number): readonly ResultEntry[] {
+  const running = session.SessionInfo?.Sessions?.find((entry) => Number(entry.SessionNum) === sessionNum);
+  return running?.ResultsPositions ?? [];
 }
 
 function placesIn(rows: readonly ResultEntry[]): number[] {
@@ -103,9 +100,4 @@ function resultsOf(rows: readonly ResultEntry[], bestLaps: ReadonlyMap<number, n
       },
     ]),
   );
-}
-
-function fieldsOf(entry: unknown, index: number): [carIdx: number, field: (key: string) => unknown] {
-  const field = (key: string) => dynamicField(entry, key, index);
-  return [Number(field("CarIdx")), field];
 }
