@@ -39,7 +39,7 @@ import { createLiveSession, type SessionTurn } from "./simulator/live-session";
 import type { SessionSoFar, Simulator, SimulatorFrame } from "./simulator/simulator";
 import { isSavedReplay } from "./simulator/tape";
 import { keepHeapSmall } from "./small-heap";
-import { createQueue, inSlices } from "./taking-turns";
+import { betweenFrames, createQueue, inSlices } from "./taking-turns";
 import { createTiming } from "./timing/timing";
 
 export interface HostOptions extends ControlRoomOptions {
@@ -160,7 +160,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     newsroom.follow();
     seasonKeeper.follow();
     controlRoom.showSeasonProblem(books.problemOf(session.record));
-    tellSession();
+    if (session.record !== toldRecord) betweenFrames(tellSession);
   }
 
   function tellSession(): void {

@@ -1,4 +1,5 @@
-// For work that takes seconds while a race is on: pages and panel are answered in between, and frames wait their turn.
+// For work that must not hold up a frame. What takes seconds is done in pieces: pages and panel are answered in between, and frames
+// wait their turn.
 
 /** Shorter than the time between two frames, so that nobody notices. */
 const SLICE_MS = 20;
@@ -12,6 +13,13 @@ export async function inSlices(work: Iterable<unknown>, pause: () => void): Prom
     await new Promise(setImmediate);
     sliceEndsMs = performance.now() + SLICE_MS;
   }
+}
+
+const BETWEEN_FRAMES_MS = 20;
+
+/** For what can wait. Pages that have just been sent a frame may need this very core to read it. */
+export function betweenFrames(work: () => void): void {
+  setTimeout(work, BETWEEN_FRAMES_MS).unref();
 }
 
 type Step = () => void | Promise<void>;

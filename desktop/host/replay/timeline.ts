@@ -2,6 +2,7 @@
 
 import { LONGEST_STEP_S, type Telemetry } from "../../../contract/telemetry";
 import { newestUntil } from "../newest-until";
+import { betweenFrames } from "../taking-turns";
 import type { Timing } from "../timing/timing";
 import { type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
 import {
@@ -140,7 +141,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       addRow(block, sessionTime, { telemetry, positions, lapClocks: order.lapClocks() });
       if (block.times.length < ROWS_IN_CHUNK || isPackingSoon) return;
       isPackingSoon = true;
-      setImmediate(packFull);
+      betweenFrames(packFull);
     },
 
     at(sessionNum, sessionTime) {

@@ -4,6 +4,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
+import { betweenFrames } from "../taking-turns";
 import { createSessionReader } from "./session-text";
 import type { SimulatorFrame } from "./simulator";
 import { isOfTape, isReplay, isSavedReplay } from "./tape";
@@ -68,7 +69,7 @@ export function createLiveSession(
       const goesOn = last && turnBetween(last, telemetry) === "same";
       if (goesOn && sessionText !== undefined) {
         news = sessionText;
-        setImmediate(readNews);
+        betweenFrames(readNews);
       }
       // A document that can't be read leaves the last one in force.
       const document = goesOn || sessionText === undefined ? undefined : read(sessionText);
