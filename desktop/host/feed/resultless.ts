@@ -6,12 +6,14 @@ import type { SessionEntry, SessionInfoRecord } from "../../../contract/session-
 const known = new WeakMap<SessionInfoRecord, SessionInfoRecord>();
 
 export function withoutResults(session: SessionInfoRecord): SessionInfoRecord {
-  const Sessions = session.SessionInfo?.Sessions;
-  if (!Sessions) return session;
-  const SessionInfo = { ...session.SessionInfo, Sessions: Sessions.map(withoutItsResults) };
-  const rest = known.get(session) ?? { ...session, SessionInfo };
+  const rest = known.get(session) ?? stripped(session);
   known.set(session, rest);
   return rest;
+}
+
+function stripped(session: SessionInfoRecord): SessionInfoRecord {
+  const Sessions = session.SessionInfo?.Sessions?.map(withoutItsResults);
+  return Sessions ? { ...session, SessionInfo: { ...session.SessionInfo, Sessions } } : session;
 }
 
 function withoutItsResults(session: SessionEntry): SessionEntry {
