@@ -30,7 +30,8 @@ export async function flagsFor(
     driver.countryName = uppercase(driver.flairName || known?.name || NO_COUNTRY.name);
     if (Object.hasOwn(flags.pictures, country)) continue;
     const names = [driver.flairName, known?.name, NO_COUNTRY.flag].map(normalizeCountry);
-    const drawing = names.map((name) => store.get(name)).find(Boolean);
+    const entry = names.map((name) => store.get(name)).find(Boolean);
+    const drawing = entry && drawingIn(entry);
     if (!drawing) throw new Error("Bandeira padrão indisponível.");
     flags.markup[country] = drawing.outerHTML;
     flags.pictures[country] = await pictureOf(drawing);
@@ -38,16 +39,18 @@ export async function flagsFor(
   return flags;
 }
 
-async function loadStore(): Promise<ReadonlyMap<string, Element>> {
+/** Each entry is a line of its own. A ceremony needs ten of them, and the page would stand still while it reads them all. */
+async function loadStore(): Promise<ReadonlyMap<string, string>> {
   const response = await fetch(STORE);
   if (!response.ok) throw new Error(`The flags could not be loaded (${response.status}).`);
-  const store = document.createElement("template");
-  store.innerHTML = await response.text();
-  const entries = [...store.content.querySelectorAll(".flag[FlairName]")].flatMap((flag) => {
-    const drawing = flag.querySelector("svg");
-    return drawing ? [[normalizeCountry(flag.getAttribute("FlairName")), drawing] as const] : [];
-  });
-  return new Map(entries);
+  const entries = (await response.text()).matchAll(/^<div class="flag" FlairName="([^"]*)">.*$/gm);
+  return new Map(Array.from(entries, ([entry, name]) => [normalizeCountry(name), entry]));
+}
+
+function drawingIn(entry: string): Element | null {
+  const flag = document.createElement("template");
+  flag.innerHTML = entry;
+  return flag.content.querySelector("svg");
 }
 
 async function pictureOf(drawing: Element): Promise<ImageBitmap> {

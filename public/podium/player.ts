@@ -7,6 +7,8 @@ import type { PodiumDriver } from "../broadcast/podium-sequence/ceremony";
 import { createPodiumTag, type PodiumTag } from "../broadcast/podium-tag";
 import { type AnthemTrack, loadAnthemCatalog, resolveAnthem } from "../js/anthem-catalog";
 import { PodiumAnthemAudio } from "../js/podium-anthem-audio";
+import { loadPicture } from "../js/scene/pictures";
+import { breathe } from "../js/scene/slices";
 import { Film } from "./film";
 import { flagsFor } from "./flags";
 import type { FilmPlan, PictureSize, PlayerMessage, StateMessage } from "./messages";
@@ -96,6 +98,8 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
     if (hasAudio) {
       await prepareAnthem(anthem?.track);
       mark("anthemMs");
+      // The recording has just been copied into the page, which takes long enough by itself.
+      await breathe();
       if (disposed) return;
     }
     tag = createPodiumTag(tagStage, {
@@ -169,18 +173,23 @@ function eventOf(
   };
 }
 
-/** A worker can't paint drawings, so the page does. Without a logo of its own the series comes under ours. */
+/** Without a logo of its own the series comes under ours. */
 async function loadLogo(address: string | undefined): Promise<ImageBitmap | undefined> {
   if (!address) return undefined;
   try {
-    const picture = new Image();
-    picture.src = address;
-    await picture.decode();
-    return await createImageBitmap(picture);
+    return await loadPicture(address).catch(() => paintDrawing(address));
   } catch {
     console.warn(`[podium] Goes on without ${address}: it can't be painted.`);
     return undefined;
   }
+}
+
+/** Only image elements read drawings. With photographs they would hold the page up. */
+async function paintDrawing(address: string): Promise<ImageBitmap> {
+  const picture = new Image();
+  picture.src = address;
+  await picture.decode();
+  return createImageBitmap(picture);
 }
 
 function pictureSize(): PictureSize {

@@ -9,12 +9,13 @@ declare global {
 export function countGraphicsMemory(): void {
   const sizes = new Map<object, number>();
   Object.assign(globalThis, { graphicsMemory: sizes });
-  const WIDE_FORMATS = new Map([
+  const BYTES = new Map([
     [WebGL2RenderingContext.RGBA16F, 8],
     [WebGL2RenderingContext.RGBA32F, 16],
     [WebGL2RenderingContext.R8, 1],
+    [WebGL2RenderingContext.DEPTH_COMPONENT16, 2],
   ]);
-  const bytesOf = (format: number) => WIDE_FORMATS.get(format as never) ?? 4;
+  const bytesOf = (format: number) => BYTES.get(format as never) ?? 4;
   const bound = new Map<string, object | null>();
   const calls = WebGL2RenderingContext.prototype as unknown as Record<string, (...given: never[]) => unknown>;
   const watch = (name: string, note: (...given: never[]) => void) => {

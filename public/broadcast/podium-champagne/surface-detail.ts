@@ -1,6 +1,6 @@
 // Velvet, cloth and foil from close by.
 
-import { type CanvasTexture, NoColorSpace, RepeatWrapping, type Texture } from "three";
+import { type CanvasTexture, NoColorSpace, RedFormat, RepeatWrapping, type Texture } from "three";
 import { ImprovedNoise } from "three/addons/math/ImprovedNoise.js";
 import { canvasMap, seeded } from "../podium-3d/materials";
 
@@ -58,9 +58,10 @@ function greys(size: number, greyAt: (x: number, y: number) => number): CanvasTe
   return texture;
 }
 
-/** Heights are no colours. */
+/** Heights are no colours, and one channel holds them. */
 function relief(texture: Texture): Texture {
   texture.colorSpace = NoColorSpace;
+  texture.format = RedFormat;
   texture.needsUpdate = true;
   return texture;
 }

@@ -11,7 +11,7 @@ import {
   type Scene,
   type SpotLight,
   type Texture,
-  UnsignedIntType,
+  UnsignedShortType,
   WebGLCubeRenderTarget,
   type WebGLRenderer,
   WebGLRenderTarget,
@@ -50,9 +50,9 @@ export function shareShadowMaps(scenes: readonly Scene[]): void {
   }
 }
 
-/** As the library makes them, but for the colours, which nobody looks at. */
+/** As the library makes them, but for the colours, which nobody looks at, and with as many steps of depth as a stage needs. */
 function shadowMap(size: number): WebGLRenderTarget {
-  const depthTexture = new DepthTexture(size, size, UnsignedIntType);
+  const depthTexture = new DepthTexture(size, size, UnsignedShortType);
   depthTexture.compareFunction = LessEqualCompare;
   depthTexture.minFilter = depthTexture.magFilter = LinearFilter;
   return new WebGLRenderTarget(size, size, { depthTexture, format: RedFormat });
