@@ -150,12 +150,14 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     feed.sendTelemetry({ ...telemetry, _watchedSince: timing.positions().meta.watchedSince });
     camera.follow(telemetry.CamCarIdx);
     if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
-    replay.record(telemetry, timing, session.record);
+    // A saved replay shows what was just recorded. Otherwise nothing that takes its time holds up the cars.
+    const isSaved = isSavedReplay(session.record);
+    if (isSaved) replay.record(telemetry, timing, session.record);
     replayFeed.follow(telemetry);
     // Cars are shown with their drivers. Of all else that a new document says, only results are news.
     if (session.record.DriverInfo !== toldRecord?.DriverInfo) tellSession();
-    // What follows takes its time, and must not hold up the cars.
     feed.deliver();
+    if (!isSaved) replay.record(telemetry, timing, session.record);
     followRace(telemetry, session.record);
     newsroom.follow();
     seasonKeeper.follow();

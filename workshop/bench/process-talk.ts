@@ -1,6 +1,7 @@
 // What the bench and the processes that it measures agree on.
 
-export const WARM_UP_MS = 4_000;
+/** In its first seconds a host is slower than in all the hours after them, since its code has only just been read. */
+export const WARM_UP_MS = 14_000;
 export const MEASURED_MS = 30_000;
 
 /** The frames carry the time at which they were given in a field that no page of this bench needs. */

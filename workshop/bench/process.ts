@@ -19,7 +19,7 @@ const CARS = 63; // The pace car is the 64th.
 const RACE = 2;
 const FRAME_MS = 62;
 /** Most of the field finishes a lap while it is measured, each car with a new session document. */
-const LIVE_S = 1825;
+const LIVE_S = 1815;
 /** As long as the host needs to write down two hours that were driven in a minute. */
 const SAVING_S = 40;
 
