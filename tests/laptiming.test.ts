@@ -167,7 +167,7 @@ test("cards come on air by themselves, by hand, and again in a replay", async ()
 
   expect(await panel.call("showOverlayNow", "laptiming")).toMatchObject({ ok: true });
   // What is left of its six seconds when the message goes out.
-  const preview = { previewDurationMs: expect.any(Number) };
+  const preview = { previewDurationMs: expect.any(Number), eventId: expect.any(String) };
   await expect.poll(() => feed.last("LaptimingPreview"), PATIENTLY).toEqual(preview);
   await expect.poll(() => countCards(inStream), PATIENTLY).toBe(1);
   // A replay that begins meanwhile would show that one card, too.

@@ -48,13 +48,16 @@ export function closePage(regions: Regions, page: number, nowMs: number, isHidde
   return { ...regions, activities };
 }
 
-export function setActive(regions: Regions, { from, item, target, active, sinceMs }: Activity): Regions {
+export function setActive(
+  regions: Regions,
+  { from, item, target, active, sinceMs, eventId }: Activity,
+): Regions {
   const isSame = (each: Activity) => each.from === from && each.item === item && each.target === target;
   const before = regions.activities.find(isSame);
   // Every page says so when it has loaded. It has left no place that could be kept.
   if ((before?.active ?? false) === active) return regions;
   const others = regions.activities.filter((each) => !isSame(each));
-  const next: Activity = { from, item, target, active, sinceMs };
+  const next: Activity = { from, item, target, active, sinceMs, eventId };
   // It holds until the page tries again.
   if (!active && before?.cantDraw) next.cantDraw = true;
   return { ...regions, activities: [...others, next] };

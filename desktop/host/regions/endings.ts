@@ -39,13 +39,13 @@ function isOver(showing: Showing, regions: Regions, circumstances: Circumstances
 }
 
 function haveItsPagesEnded(
-  { item, beganAtMs, wasSeen }: Showing,
+  { id, item, beganAtMs, wasSeen }: Showing,
   { activities }: Regions,
   nowMs: number,
 ): boolean {
   const pages = activities.filter((activity) => activity.item === item && typeof activity.from === "number");
   if (pages.some(({ active }) => active)) return false;
-  const changedSince = pages.filter(({ sinceMs }) => sinceMs > beganAtMs);
+  const changedSince = pages.filter(({ sinceMs, eventId = id }) => sinceMs > beganAtMs && eventId === id);
   // Pages that were closed in the middle may be reloading, and join in once they are back.
   if (changedSince.length === 0) return !wasSeen && nowMs - beganAtMs >= SILENT_MS;
   return changedSince.some(isOpenPage) && nowMs - beganAtMs >= ANSWERED_MS;

@@ -36,6 +36,8 @@ export interface Activity {
   /** The page has tried, mostly without a graphics card. */
   cantDraw?: boolean;
   sinceMs: number;
+  /** The showing that the page knew of when it said so. Older pages don't tell. */
+  eventId?: string | undefined;
 }
 
 export interface Showing {

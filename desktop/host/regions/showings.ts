@@ -107,9 +107,9 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     lastsMs: () => 6000,
     exitMs: 160,
     endsWithItsPages: true,
-    tell: ({ active, leftMs }) => ({
+    tell: ({ active, leftMs, eventId }) => ({
       event: "LaptimingPreview",
-      data: { previewDurationMs: active ? leftMs : 0 },
+      data: { previewDurationMs: active ? leftMs : 0, eventId },
     }),
   },
   nametag: {
@@ -121,7 +121,10 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     endsWithItsPages: true,
     finishesAbove: BELOW_NAMETAG.comingLater,
     standsAbove: BELOW_NAMETAG.always,
-    tell: ({ active, leftMs }) => ({ event: "NametagRequest", data: { durationMs: active ? leftMs : 0 } }),
+    tell: ({ active, leftMs, eventId }) => ({
+      event: "NametagRequest",
+      data: { durationMs: active ? leftMs : 0, eventId },
+    }),
   },
   // The host's list of cars says when there is something to show, and when a card called up by hand is over.
   pitstop: { hasPlace: "whileActive", isOfPicture: true, lastsMs: () => 10_000 },

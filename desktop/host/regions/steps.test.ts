@@ -292,6 +292,16 @@ describe("name tag and lap cards want the bottom of the picture", () => {
       ],
     ],
     [
+      "what a page reports late of its last tag is not the end of the next one",
+      [],
+      [
+        [1, says("nametag", true)],
+        [2, "nametag"],
+        [3.5, { ...(says("nametag", false) as RegionEvent & { kind: "pageActivity" }), eventId: "before" }],
+      ],
+      [[4, "open nametag by hand"]],
+    ],
+    [
       "the graphic called up last wins",
       [],
       [
