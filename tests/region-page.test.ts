@@ -72,6 +72,30 @@ test("a region shows what the host lists, and nothing before", async () => {
   expect(await told(page, "nametag")).toEqual({ visible: false, suspended: true, active: false });
 });
 
+test("a graphic fades in whole, not with those parts first that set their own visibility", async () => {
+  const host = await startPageHost();
+  host.show(regionState({}));
+  const page = await host.open("/left.html");
+  const tower = graphicFrames(page)[0]!;
+  const isGone = () => getComputedStyle(document.documentElement).visibility === "hidden";
+  await eventually(async () => expect(await tower.evaluate(isGone)).toBe(true));
+  const fading = tower.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const root = document.documentElement;
+        new MutationObserver(() => {
+          if (root.matches(".overlay-region-hidden, .overlay-region-pending")) return;
+          resolve(root.getAnimations().map((fade) => (fade as CSSTransition).transitionProperty));
+        }).observe(root, { attributeFilter: ["class"] });
+      }),
+  );
+  // The page takes both in turn.
+  await page.evaluate("0");
+  host.show(regionState({ left: ["standings"] }));
+  // Else all that has no visibility of its own would wait for the next picture.
+  expect(await fading).toEqual(["opacity"]);
+});
+
 test("each kind of notice has a frame of its own, and the tower one for its two names", async () => {
   const host = await startPageHost();
   host.show(regionState({ top: ["penalty"], left: ["standings"] }));

@@ -93,9 +93,15 @@ export function clearPageSwitches(): void {
 
 // Opacity does the hiding, since parts of a graphic may set their own visibility. Hidden graphics keep their layout:
 // they measure texts and prepare pictures.
+// A graphic is visible from the first moment in which it fades in: else the parts that set their own visibility would stand
+// on the footage alone until the next picture has the rest.
 const hiding = (...classes: string[]) =>
-  `${classes.map((name) => `html.${name}`).join(", ")} { opacity: 0 !important; visibility: hidden; }`;
-const REGION_STYLE = `html { transition: opacity 160ms ease-out, visibility 160ms; }
+  `${classes.map((name) => `html.${name}`).join(", ")} {
+    opacity: 0 !important;
+    visibility: hidden;
+    transition: opacity 160ms ease-out, visibility 0s 160ms;
+  }`;
+const REGION_STYLE = `html { transition: opacity 160ms ease-out; }
 ${hiding("overlay-region-pending", "overlay-region-hidden")}`;
 const SWITCH_STYLE = hiding("overlays-hidden", "miniclip-hidden");
 
