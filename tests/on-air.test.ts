@@ -21,7 +21,7 @@ const happeningWith = (graphic: fc.Arbitrary<Graphic>) =>
     { weight: 8, arbitrary: fc.tuple(is("press"), graphic) },
     { weight: 3, arbitrary: fc.tuple(is("call"), is("penalty", "racewinner", "last4laps", "livepoints")) },
     { weight: 2, arbitrary: fc.tuple(is("rest", "stop")) },
-    { weight: 2, arbitrary: fc.tuple(is("hide", "open", "close", "switchOutput"), graphic, target) },
+    { weight: 2, arbitrary: fc.tuple(is("hide", "hang", "open", "close", "switchOutput"), graphic, target) },
     fc.tuple(is("pin", "moveUp"), graphic),
     { weight: 2, arbitrary: fc.tuple(is("reload"), graphic) },
     fc.tuple(is("follow"), sequence, graphic),
