@@ -178,14 +178,18 @@ function takeReplayedSession({ sessionInfo, isRawReplay }: Race): void {
 function takeReplayedFrame({ frame }: Race): void {
   if (!replay) return;
   replay.take(frame as HighlightSnapshot, performance.now());
-  draw();
+  // Until then, what stands there stays.
+  if (replay.awaitsOrder) holdPicture();
+  else draw();
 }
 
 function takeReplayedOrder({ positions }: Race): void {
   if (!replay) return;
-  applyPositions(replay.session, positions!);
+  const isAwaited = replay.awaitsOrder;
+  replay.takeOrder(positions!);
   // While the replay stands still, nothing else would show the new places.
-  drawMoment();
+  if (isAwaited) draw();
+  else drawMoment();
 }
 
 // ---- Settings
@@ -247,10 +251,14 @@ function draw(): void {
   drawMoment();
 }
 
-/** Goes on by itself as long as there are cards. */
-function drawMoment(): void {
+function holdPicture(): void {
   cancelAnimationFrame(nextPicture);
   clearTimeout(nextTenth);
+}
+
+/** Goes on by itself as long as there are cards. */
+function drawMoment(): void {
+  holdPicture();
   const wallMs = performance.now();
   const { session, row } = replay ?? live;
   const now = presentationNow();

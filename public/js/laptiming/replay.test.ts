@@ -9,7 +9,7 @@ import { followCards } from "../../../tests/support/lap-cards";
 import { type CardPlace, cardPlaces } from "../laptiming-presentation";
 import { type CardContent, cardContent } from "./card-content";
 import { advanceCards, type CardRow, updateCards } from "./card-row";
-import { applyPositions, applySessionInfo, type CardSession } from "./card-session";
+import { applySessionInfo, type CardSession } from "./card-session";
 import { captureLapTimingPresentation } from "./checkpoint";
 import { createReplayedCards } from "./replay";
 
@@ -82,8 +82,11 @@ function startReplay({ isStored = true } = {}) {
       if (isStored) frame._presentation = { laptiming: stored.at("laptiming", QUALIFYING, time) };
       else frame._playbackSectorData = { model: SECTOR_MODEL, cars: structuredClone(lapClocks) };
       replay.take(frame, wallMs);
-      updateCards(replay.row, replay.session, WISHES, replay.now(wallMs));
-      applyPositions(replay.session, positions);
+      const choose = () => updateCards(replay.row, replay.session, WISHES, replay.now(wallMs));
+      const isChosen = !replay.awaitsOrder;
+      if (isChosen) choose();
+      replay.takeOrder(positions);
+      if (!isChosen) choose();
       return cards();
     },
   };
@@ -129,6 +132,15 @@ test("where no page was open over the game, laps that end in the replay still sh
     expect.arrayContaining(["4 WU +0.438 purple green green", "4 WU 1:25.040 purple green green"]),
   );
 });
+
+test.each([285, 290, 295])(
+  "a jump to %s s finds the laps that were worth a card then, where no page was open",
+  (time) => {
+    const cards = startReplay({ isStored: false }).show(time, { paused: true, speed: 0 });
+    const onAir = moments.get(time)!.onAir.map((text) => text.split(" ")[2]);
+    expect(cards.map(({ name }) => name).sort()).toEqual(onAir.sort());
+  },
+);
 
 test("a pause holds the clocks and every motion, and another speed goes on from there", () => {
   const isEntering = (time: number) =>

@@ -2,10 +2,11 @@
 // least tells how far each car was in its lap.
 
 import type { HighlightSnapshot } from "../../../contract/feed";
-import { SECTOR_MODEL } from "../../../contract/positions";
+import { type LivePositions, SECTOR_MODEL } from "../../../contract/positions";
 import { normalizePlaybackClock } from "../playback-clock";
 import { type CardRow, createCardRow } from "./card-row";
 import {
+  applyPositions,
   type CardSession,
   createCardSession,
   createLapRecords,
@@ -26,6 +27,12 @@ export interface ReplayedCards {
   session: CardSession;
   row: CardRow;
   take(frame: HighlightSnapshot, wallMs: number): void;
+  takeOrder(order: LivePositions): void;
+  /**
+   * Only the order tells who comes from the pits, and whose lap is slow. It follows a jump's first frame at once, and cards are to
+   * be chosen with it.
+   */
+  readonly awaitsOrder: boolean;
   /** The frames come from a file that the simulator plays. */
   takeRawReplay(): void;
   sessionTime(wallMs: number): number;
@@ -49,6 +56,7 @@ export function createReplayedCards(): ReplayedCards {
   let discarded: DiscardedReplayFrame | null = null;
   let epoch: number | undefined;
   let isHydrated = false;
+  let awaitsOrder = false;
   /** When the last stored moment was measured, in session time. */
   let restoredAt = Number.NaN;
   let hasEnded = false;
@@ -57,6 +65,7 @@ export function createReplayedCards(): ReplayedCards {
     session.laps = createLapRecords();
     row = createCardRow(true);
     isHydrated = false;
+    awaitsOrder = true;
   }
 
   function takeRawReplay(): void {
@@ -114,6 +123,7 @@ export function createReplayedCards(): ReplayedCards {
     const stored = frame._presentation?.["laptiming"] as LapTimingPresentation | undefined;
     if (stored?.sectorModel === SECTOR_MODEL) {
       session.telemetry.CamCarIdx = stored.cameraCar;
+      awaitsOrder = false;
       restore(stored, isNext && !clock.playback.paused, now(wallMs));
       return;
     }
@@ -137,10 +147,21 @@ export function createReplayedCards(): ReplayedCards {
     sessionTime,
     now,
 
+    get awaitsOrder() {
+      return awaitsOrder;
+    },
+
+    takeOrder(order) {
+      applyPositions(session, order);
+      awaitsOrder = false;
+    },
+
     take(frame, wallMs) {
       const sessionNum = frame._playbackSessionNum ?? frame.SessionNum;
       const frameTime = frame._playbackSessionTime ?? frame.SessionTime ?? 0;
       const playback = normalizePlaybackClock(frame._playbackClock);
+      // It may never come.
+      awaitsOrder = false;
       noteBeginning(frame);
 
       const id = [sessionNum, frameTime, frame.CarIdxLapDistPct].join();
