@@ -45,9 +45,10 @@ export function showFlagsFrom(store: ParentNode): void {
 }
 
 /** Lap times of one kind or another stand in the same region. */
-export function makeRoom(widthPx: number): void {
+export function makeRoom(widthPx: number, isNew: boolean): void {
   rowBelowPx = widthPx;
-  arrange(mainCard.classList.contains("show"), !pairCard.hidden);
+  // Another graphic may have covered it in the middle of its time.
+  arrange(!isNew && mainCard.classList.contains("show"), !pairCard.hidden);
 }
 
 /** A tag on screen makes room for cards that come, but does not follow those that leave. */
@@ -56,6 +57,7 @@ function arrange(isOnScreen: boolean, isPair: boolean): void {
   const rowPx = isOnScreen ? Math.max(aboveRowPx, rowBelowPx) : rowBelowPx;
   const hasChanged = rowPx !== aboveRowPx || isPair === pairCard.hidden;
   aboveRowPx = rowPx;
+  classList.toggle("is-standing", isOnScreen && mainCard.classList.contains("show"));
   classList.toggle("is-above-cards", rowPx > 0);
   wrap.style.setProperty("--nt-row-width", `${rowPx}px`);
   classList.toggle("is-pair", isPair);

@@ -10,22 +10,33 @@ const WHOLE_ROW = 3;
 /** One card alone is too narrow for a name. */
 const TWO_CARDS_PX = 636;
 
-/** `makeRoom` hears how wide the row is; 0 for none. Hand the result all that is news of the region. */
-export function followCardsBelow(makeRoom: (widthPx: number) => void): (region: RegionStatus) => void {
+/**
+ * `makeRoom` hears how wide the row is, 0 for none, and whether the tag has only now got its place. Hand the result all that is news
+ * of the region.
+ */
+export function followCardsBelow(
+  makeRoom: (widthPx: number, isNew: boolean) => void,
+): (region: RegionStatus) => void {
   let below: string | undefined;
   let lapCards = WHOLE_ROW;
+  let hasPlace = false;
 
-  function tell(): void {
+  // A tag that has lost its place fades where it stood.
+  function tell(hadPlace: boolean): void {
+    if (!hasPlace) return;
     const isShortRow = below === "laptiming" && lapCards < WHOLE_ROW;
-    makeRoom(below === undefined ? 0 : isShortRow ? TWO_CARDS_PX : REGION_SIZES.bottom.width);
+    const widthPx = isShortRow ? TWO_CARDS_PX : REGION_SIZES.bottom.width;
+    makeRoom(below === undefined ? 0 : widthPx, !hadPlace);
   }
 
   hearLapCards((count) => {
     lapCards = count;
-    tell();
+    tell(hasPlace);
   });
   return ({ visible }) => {
+    const hadPlace = hasPlace;
+    hasPlace = visible.includes("nametag");
     below = visible.find((item) => STAND_BELOW.has(item));
-    tell();
+    tell(hadPlace);
   };
 }
