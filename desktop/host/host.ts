@@ -129,7 +129,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     // The race on air goes on from where it was once the simulator is back at the live moment.
     if (turn === "replayed") {
       // Name tags begin anew once their region is back from the replay.
-      if (schedule.following().includes("bottom")) camera.follow(-1);
+      if (schedule.following().includes("bottom")) camera.forget();
       return replayFeed.follow(telemetry);
     }
     if (turn === "wound") return followWound(frame);
@@ -148,7 +148,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     else if (!isFollowing && mode === "RACE" && !raceOver) schedule.happen({ kind: "raceJoined" });
     isFollowing = true;
     feed.sendTelemetry({ ...telemetry, _watchedSince: timing.positions().meta.watchedSince });
-    camera.follow(telemetry.CamCarIdx);
+    camera.follow(telemetry.CamCarIdx, schedule.regions);
     if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
     // A saved replay shows what was just recorded. Otherwise nothing that takes its time holds up the cars.
     const isSaved = isSavedReplay(session.record);
@@ -196,7 +196,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
   function endShowings(by: SessionEnd): void {
     schedule.happen({ kind: "sessionEnded", by });
     // Name tags begin anew with the session.
-    camera.follow(-1);
+    camera.forget();
     endTowerMode();
   }
 

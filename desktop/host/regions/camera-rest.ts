@@ -9,7 +9,9 @@ import type { Regions } from "./regions";
 
 export interface CameraWatch {
   /** For every live frame. */
-  follow(carIdx: number): void;
+  follow(carIdx: number, regions: Regions): void;
+  /** Whoever is in the picture next is named anew. */
+  forget(): void;
   /** For a page of this output. */
   restFor(target: Target, regions: Regions): CameraRest;
 }
@@ -18,11 +20,17 @@ export interface CameraWatch {
 const TOLD_MS = 1000;
 
 export function createCameraWatch(): CameraWatch {
-  let camera = { carIdx: -1, sinceMs: 0 };
+  let camera = restOn(-1);
 
   return {
-    follow(carIdx) {
-      if (carIdx !== camera.carIdx) camera = { carIdx, sinceMs: performance.now() };
+    follow(carIdx, { showings }) {
+      if (carIdx !== camera.carIdx) camera = restOn(carIdx);
+      camera.isCalledUp ||= showings.some(
+        ({ item, beganAtMs }) => item === "nametag" && beganAtMs >= camera.sinceMs,
+      );
+    },
+    forget() {
+      camera = restOn(-1);
     },
     restFor(target, { activities }) {
       const restedMs = performance.now() - camera.sinceMs;
@@ -33,8 +41,13 @@ export function createCameraWatch(): CameraWatch {
       return {
         carIdx: camera.carIdx,
         restedMs,
-        isNamed: isOver && restedMs > NAMETAG_SETTLE_MS + TOLD_MS,
+        // The operator may have seen enough of the tag before it would have come by itself.
+        isNamed: camera.isCalledUp || (isOver && restedMs > NAMETAG_SETTLE_MS + TOLD_MS),
       };
     },
   };
+}
+
+function restOn(carIdx: number) {
+  return { carIdx, sinceMs: performance.now(), isCalledUp: false };
 }
