@@ -16,19 +16,18 @@ import { planeLight } from "../intro-3/daylight";
 import { planeProjection } from "../intro-3/geometry";
 import type { SceneUniforms } from "../intro-3/scene-uniforms";
 import { WIDTH } from "../intro-3/timeline";
-import { type Block, type Bodies, createBodies, type Seat, type Tone } from "./terrain-bodies";
+import { type Bodies, createBodies, type Tone } from "./terrain-bodies";
 import type { SceneryBuilding, TrackScenery } from "./terrain-layers";
 import {
   type BuildingKind,
   placeIn,
-  polylineDistance,
   rectanglePoints,
   type TerrainLayout,
   type VenueBuilding,
   venueBuildings,
 } from "./terrain-layout";
+import { madeUpStand, rowsOf } from "./terrain-stands";
 import { CROWNS, paintCrowns, type TreePlace } from "./terrain-trees";
-import type { PlanePoint } from "./track-layout";
 
 /** After the ground, and before everything that is drawn on it. */
 const ORDER = 3;
@@ -42,7 +41,7 @@ export function createTerrainScenery(
   if (scenery) {
     const buildings = venueBuildings(scenery, layout);
     if (buildings.length > 0) {
-      group.add(officialBuildings(buildings, uniforms, { distance: layout.distance, pit: scenery.pit }));
+      group.add(officialBuildings(buildings, uniforms));
     }
     group.userData = { buildings: buildings.length, batches: group.children.length, official: true };
   } else {
@@ -71,77 +70,17 @@ function grey(tone: number): Tone {
   return [tone, 1.01 * tone, 0.985 * tone];
 }
 
-interface Lookout {
-  /** From the middle of the circuit's road. */
-  distance: TerrainLayout["distance"];
-  pit: TrackScenery["pit"];
-}
-
-/** Where it is known what they look at, long buildings beside the circuit become grandstands. */
+/** Neighbours are not quite alike. */
 export function officialBuildings(
   buildings: readonly SceneryBuilding[],
   uniforms: SceneUniforms,
-  lookout?: Lookout,
 ): Mesh<BufferGeometry, ShaderMaterial> {
   const bodies = createBodies();
-  for (const [i, building] of buildings.entries()) {
-    const { outline, holes, height } = building;
-    const stand = lookout && seatingOf(building, lookout);
-    // Neighbours are not quite alike.
-    bodies.addBlock({ outline, holes, to: height, tone: grey(0.9 + ((37 * i) % 9) * 0.009), ...stand });
+  for (const [i, { outline, holes, height, stand }] of buildings.entries()) {
+    const tone = grey(0.9 + ((37 * i) % 9) * 0.009);
+    bodies.addBlock(stand ? { ...rowsOf(stand, height), tone } : { outline, holes, to: height, tone });
   }
   return bodies.mesh("buildings", uniforms);
-}
-
-const STAND = { furthest: 34, slimmest: 2.4, mostCorners: 24 };
-
-/** What makes a building a grandstand: for each corner its seat, and how high the rows are there. */
-function seatingOf(
-  { outline, height }: Pick<SceneryBuilding, "outline" | "height">,
-  { distance, pit }: Lookout,
-): (Required<Pick<Block, "seats" | "roof">> & { to: number[] }) | undefined {
-  const half = outline.length / 2;
-  if (!Number.isInteger(half) || half < 2 || outline.length > STAND.mostCorners) return undefined;
-  // Rectangles may begin with a short side. Bent stands have their two long sides one after the other.
-  const first = half === 2 && apart(outline[0]!, outline[1]!) < apart(outline[1]!, outline[2]!) ? 1 : 0;
-  const at = (i: number) => outline[(first + i) % outline.length]!;
-  const steps = Array.from({ length: half }, (_, i) => i);
-  const along = steps.map((i) => steps.slice(0, i).reduce((sum, k) => sum + apart(at(k), at(k + 1)), 0));
-  const depth = steps.reduce((sum, i) => sum + apart(at(i), at(outline.length - 1 - i)), 0) / half;
-  if (along.at(-1)! < STAND.slimmest * depth) return undefined;
-
-  const middles = [(half - 1) / 2, half + (half - 1) / 2].map((middle): PlanePoint => {
-    const [one, other] = [at(Math.floor(middle)), at(Math.ceil(middle))];
-    return [(one[0] + other[0]) / 2, (one[1] + other[1]) / 2];
-  });
-  const away = middles.map((middle) => distance(...middle)) as [number, number];
-  const nearest = Math.min(...away);
-  // People look at the road, and not at one that only passes the short side.
-  if (nearest > Math.max(STAND.furthest, 1.5 * depth) || Math.abs(away[0] - away[1]) < 0.5 * depth)
-    return undefined;
-  const front = away[0] < away[1] ? 0 : 1;
-  // Behind the pit lane stand garages.
-  if (pit.some((lane) => polylineDistance(...middles[front]!, lane) < nearest)) return undefined;
-
-  const seats: Seat[] = [];
-  const to: number[] = [];
-  for (let i = 0; i < outline.length; i++) {
-    const corner = (first + i) % outline.length;
-    const isFront = (i < half ? 0 : 1) === front;
-    seats[corner] = [along[i < half ? i : outline.length - 1 - i]!, isFront ? 0 : 1, depth];
-    to[corner] = isFront ? 0.35 * height : Math.max(height, 0.3 * depth);
-  }
-  const roof = steps.slice(1).flatMap((i) => {
-    const [left, right, behindRight, behindLeft] = [i - 1, i, outline.length - 1 - i, outline.length - i];
-    return [left, right, behindRight, left, behindRight, behindLeft].map(
-      (corner) => (first + corner) % outline.length,
-    );
-  });
-  return { seats, to, roof };
-}
-
-function apart([x, y]: PlanePoint, [otherX, otherY]: PlanePoint): number {
-  return Math.hypot(otherX - x, otherY - y);
 }
 
 const WITH_ROOF_UNITS = new Set<BuildingKind>(["garages", "hall"]);
@@ -171,7 +110,7 @@ function plannedBuildings({ buildings, distance }: TerrainLayout, uniforms: Scen
       into("roofs").addPitchedRoof(eaves, z, z + 0.26 * Math.min(w, h), TILES[i % TILES.length]!);
       continue;
     }
-    const stand = kind === "stand" && seatingOf({ outline, height: z + 2 }, { distance, pit: [] });
+    const stand = kind === "stand" && rowsOf(madeUpStand(building, distance), z + 2);
     const roof = rectanglePoints(building, 0.5);
     const tone: Tone = [1.03 * shade, 1.04 * shade, shade];
     into("details").addBlock({ outline: roof, from: z, to: z + 0.7, tone, ...stand });
