@@ -167,6 +167,14 @@ test("opens in its place, whatever lap times have cut it short, and moves only t
   await callUp("Joost");
   expect([await placeOfTag(), ...(await moves.jsonValue())]).toEqual(["12px"]);
 
+  stage.show("bottom", []);
+  stage.show("bottom", ["last4laps", "nametag"]);
+  await callUp("Aino");
+  expect([await placeOfTag(), ...(await moves.jsonValue())]).toEqual(["131px"]);
+
+  stage.show("bottom", []);
+  stage.show("bottom", ["nametag"]);
+  await expect.poll(placeOfTag, PATIENTLY).toBe("12px");
   stage.show("bottom", ["last4laps", "nametag"]);
   await expect.poll(placeOfTag, PATIENTLY).toBe("131px");
   expect(await moves.jsonValue()).toContain("bottom");

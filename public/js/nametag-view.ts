@@ -49,6 +49,8 @@ export function makeRoom(widthPx: number, isNew: boolean): void {
   rowBelowPx = widthPx;
   // Another graphic may have covered it in the middle of its time.
   arrange(!isNew && mainCard.classList.contains("show"), !pairCard.hidden);
+  // Its next picture may follow before the page's style is asked for, and would let it move there.
+  if (isNew) void getComputedStyle(wrap).bottom;
 }
 
 /** A tag on screen makes room for cards that come, but does not follow those that leave. */
