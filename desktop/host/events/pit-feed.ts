@@ -58,7 +58,9 @@ export function createPitFeed({
     const list = isReplayed()
       ? { cards: cardByHand(), playback: true }
       : { cards: inLane.length > 0 ? inLane : cardByHand() };
-    return pitListFor(target, list, schedule.regions);
+    const told = pitListFor(target, list, schedule.regions);
+    if (told.cards.length > 0) stoodAtMs[target] = performance.now();
+    return told;
   }
 
   schedule.provide("pitstop", () => (newestCard() ? { ready: {} } : { refused: "show.noPitStop" }));
@@ -78,11 +80,9 @@ export function createPitFeed({
       );
       if (isUp !== wasUp) schedule.happen({ kind: "raceActivity", item: "pitstop", active: isUp });
       if (!isTold()) return;
-      const nowMs = performance.now();
       feed.send("PitstopShow", ({ target }) => {
         const list = listFor(target, inLane);
-        if (list.cards.length > 0) stoodAtMs[target] = nowMs;
-        return nowMs - stoodAtMs[target] < EMPTY_FOR_MS ? list : undefined;
+        return performance.now() - stoodAtMs[target] < EMPTY_FOR_MS ? list : undefined;
       });
     },
     replayed(region, then, record, clock) {
