@@ -249,6 +249,15 @@ test.each<[string, KnownSession, Hole?]>([
     { from: 6, until: 65.11 },
   ],
   [
+    "the host comes back just when somebody crosses the line after a stop",
+    {
+      type: "Race",
+      laps: 3,
+      cars: grid({}, { lapTimes: [29] }, { lapTimes: [32.6, 29], stop: { lap: 1, seconds: 17 } }),
+    },
+    { from: 9, until: 55 },
+  ],
+  [
     "a host joins while somebody stops on the first lap",
     {
       type: "Race",

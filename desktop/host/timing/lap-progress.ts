@@ -17,6 +17,8 @@ export interface LapProgress {
   /** Session time at which the line was last crossed, read off between two frames. */
   crossedLineAt: number;
   isAway: boolean;
+  /** It came back right on the line, where the counter may be that of either lap. */
+  isOnLine: boolean;
   /** Brought to the pits, not driven there. */
   isSetDown: boolean;
   /** Since when the simulator's counter has said something else than ours. */
@@ -58,6 +60,7 @@ export function createLapProgress(): LapProgress {
     lapsPerS: 0,
     crossedLineAt: Number.NaN,
     isAway: true,
+    isOnLine: false,
     isSetDown: false,
     disagreesSince: Number.NaN,
   };
@@ -93,8 +96,10 @@ export function followLap(progress: LapProgress, now: number, reading: LapReadin
   const elapsedS = now - progress.at;
   const step = shortWay(reading.lapDistPct - progress.lapDistPct);
   if (progress.isAway || elapsedS > LONGEST_STEP_S) {
-    // Right on the line the counter may be that of either lap. The next frame tells.
-    if (reading.lapDistPct > JUST_BEFORE_LINE && !reading.isInPit) return;
+    // The next frame tells which lap it is on, unless its stall lies there.
+    const isOnLine = reading.lapDistPct > JUST_BEFORE_LINE && !(reading.isInPit && progress.isOnLine);
+    progress.isOnLine = isOnLine;
+    if (isOnLine) return;
     appear(progress, now, reading);
   } else if (
     Math.abs(step) >
