@@ -99,8 +99,8 @@ async function measureLive(): Promise<Figure[]> {
   bare.end();
 
   // A busy machine delays both alike.
-  const delays = quietestDelays(heard);
-  const bareDelays = quietestDelays(barePages);
+  const delays = frameDelays(heard);
+  const bareDelays = frameDelays(barePages);
   const megabytes = heard.flat().reduce((sum, { bytes }) => sum + bytes, 0) / 2 ** 20;
   return [
     { name: `host: 64 cars, ${pages.length} pages`, value: hostShare * 100, unit: "% of a core", limit: 10 },
@@ -124,7 +124,7 @@ async function measureClip(): Promise<Figure[]> {
   await pause(WARM_UP_MS);
   for (const heard of pages) heard.length = 0;
   const share = await host.ask({ measure: true });
-  const delays = quietestDelays(pages);
+  const delays = frameDelays(pages);
   host.end();
   return [
     { name: "highlight clip: 64 cars, as many pages", value: share * 100, unit: "% of a core", limit: 10 },
@@ -234,17 +234,13 @@ function frameTime(data: Buffer, mark: string): number | undefined {
   return whole ? Number(whole[0]) : undefined;
 }
 
-/** From each frame to the last page, in the quietest third of the time: what else the machine does can only add to it. */
-function quietestDelays(heard: Heard[][]): number[] {
+/** From each frame to the last page. */
+function frameDelays(heard: Heard[][]): number[] {
   const delays = new Map<number, number>();
   for (const { atMs, frameMs } of heard.flat()) {
     if (frameMs !== undefined) delays.set(frameMs, Math.max(delays.get(frameMs) ?? 0, atMs - frameMs));
   }
-  const inOrder = [...delays].sort(([one], [other]) => one - other).map(([, delayMs]) => delayMs);
-  const thirds = [0, 1, 2].map((third) =>
-    inOrder.slice((inOrder.length * third) / 3, (inOrder.length * (third + 1)) / 3),
-  );
-  return thirds.sort((one, other) => percentile(one, 0.99) - percentile(other, 0.99))[0]!;
+  return [...delays.values()];
 }
 
 async function startChild(role: string, ...former: (string | number)[]) {
