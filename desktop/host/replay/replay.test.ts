@@ -213,6 +213,7 @@ test.each<[string, number, string, number]>([
 });
 
 test("the two drivers of a highlight clip have the places of each moment, not those that they end up with", () => {
+  vi.advanceTimersByTime(2_000);
   playback.set("bottom", undefined);
   const cars = liveOrder.positions.slice(3, 5).map(({ carIdx }) => carIdx);
   const [message] = replay
@@ -223,6 +224,7 @@ test("the two drivers of a highlight clip have the places of each moment, not th
 });
 
 test("pages hear of the next highlight clip at once: a card stands over the picture until they have", () => {
+  vi.advanceTimersByTime(2_000);
   playback.set("bottom", undefined);
   const nowMs = Date.now() + 1000;
   const [first, second] = [{ startTime: 600 }, { startTime: 700 }];

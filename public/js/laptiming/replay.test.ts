@@ -162,7 +162,7 @@ test("a pause holds the clocks and every motion, and another speed goes on from 
 });
 
 test("after a saved replay the last lap's result is still read, also on camera, and no card comes any more", () => {
-  const endS = FROM_S + 8;
+  const endS = FROM_S + 9;
   const tape = createReplay();
   followCards(QUALIFYING, endS, ({ session, host }) =>
     tape.fill(session.telemetry as Telemetry, host, live.document as SessionInfoRecord),

@@ -30,6 +30,7 @@ const NEUTRAL: ReadTelemetry = {
   CamCameraNumber: 0,
   PlayerCarIdx: -1,
   CarLeftRight: CAR_LEFT_RIGHT.Off,
+  IsOnTrack: false,
   IsReplayPlaying: false,
   ReplaySessionNum: 0,
   ReplaySessionTime: 0,
