@@ -47,7 +47,7 @@ test.each<[string, Row[], string[]]>([
   [
     "whoever is disqualified has neither place nor fastest lap",
     [
-      [0, 90, 10, "Disqualified"],
+      [0, 90, 10, "DQ"],
       [1, 92, 10],
       [2, 91, 10],
     ],

@@ -43,6 +43,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     progress: createLapProgress(),
     passed: createPassingTimes(trackLengthM),
     surface: TRACK_SURFACES.NotInWorld,
+    estTime: 0,
     seenAt: Number.NaN,
     awaySince: Number.NaN,
     isOut: false,
