@@ -95,7 +95,10 @@ export function clearCars(): void {
 
 export function drawCars(ts: number): void {
   const matrix = state.pathPoints.length > 0 && screenMatrix();
-  if (!matrix) return;
+  if (!matrix) {
+    clearCars();
+    return;
+  }
   const elapsedMs = Math.min(100, Math.max(0, ts - lastTs));
   lastTs = ts;
   const unit = (innerWidth / BASE_W) * state.enlarged;
