@@ -84,8 +84,8 @@ test("a command without effect is sent once more, and then refused", async () =>
   expect(sent.map(({ kind }) => kind)).toEqual([
     "replayToSessionTime",
     "replaySpeed",
-    "replayToSessionTime",
     "replaySpeed",
+    "replayToSessionTime",
   ]);
 });
 

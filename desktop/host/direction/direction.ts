@@ -104,7 +104,7 @@ export function createDirection(parts: DirectionParts): Direction {
       isSavedReplay(session()) ? "recording" : simulator.seasonBefore ? "demonstration" : "race",
     isWinnerTold: parts.isWinnerTold,
     lapClocks: timing.lapClocks,
-    orderAt: ({ sessionNum, sessionTime }) => replay.orderAt(sessionNum, sessionTime),
+    orderAt: replay.orderAt,
     playback: parts.playback,
   });
   const worksTape = () => desk.owner === "player" || desk.owner === "scan" || auto.isReplaying;
