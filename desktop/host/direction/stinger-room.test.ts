@@ -27,8 +27,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** A region's page that gets every card ready at once. */
-function open(path = "/fullscreen.html", target: Target = "obs") {
+/** A region's page that gets every card ready at once. While nobody sees it, its browser draws nothing. */
+function open(path = "/fullscreen.html", target: Target = "obs", isHidden = false) {
   const heard: ReplayTransitionState[] = [];
   const say = (event: string, fields: object) =>
     socket.emit("message", Buffer.from(JSON.stringify({ event, ...fields })), false);
@@ -40,11 +40,13 @@ function open(path = "/fullscreen.html", target: Target = "obs") {
       heard.push(data);
       const { id, phase, coversMs } = data;
       if (phase === "prepare") queueMicrotask(() => say("ReplayTransitionReady", { id }));
-      if (phase === "enter") setTimeout(() => say("ReplayTransitionReady", { id, covers: true }), coversMs);
+      if (phase === "enter" && !isHidden)
+        setTimeout(() => say("ReplayTransitionReady", { id, covers: true }), coversMs);
     },
   });
   feed.accept(socket as unknown as WebSocket);
   say("ClientReady", { data: { client: "region-app", target, path } });
+  if (isHidden) say("OverlayActivity", { active: false, hidden: true });
   return heard;
 }
 const phases = (heard: readonly ReplayTransitionState[]) => heard.map(({ phase }) => phase);
@@ -117,4 +119,20 @@ test.each([
   void room.uncover(await second);
   await vi.advanceTimersByTimeAsync(2000);
   expect(phases(stream).slice(-2)).toEqual(["exiting", "release"]);
+});
+
+test("the picture doesn't wait for a scene that nobody sees", async () => {
+  const changesAfter = async () => {
+    const since = Date.now();
+    const covered = room.cover({ kind: "cut" }).then((id) => {
+      void room.uncover(id);
+      return Date.now() - since;
+    });
+    await vi.advanceTimersByTimeAsync(2000);
+    return covered;
+  };
+  open();
+  const alone = await changesAfter();
+  open("/fullscreen.html", "obs", true);
+  expect(await changesAfter()).toBe(alone);
 });

@@ -62,6 +62,8 @@ type Content = Pick<ReplayTransitionState, "imageUrl" | "lap" | "driver" | "audi
 
 export function createStingerRoom({ feed, dataFolder, config, session }: StingerRoomParts): StingerRoom {
   const stages = new Map<number, Page>();
+  /** Sources that no scene shows, and tabs behind others. They hear of each card and join it once they are seen. */
+  const hiddenStages = new Set<number>();
   // Another card may begin only after the last one's pages have been told of its end, so there is never more than one.
   let stinger: Stinger | undefined;
   let content: Content | undefined;
@@ -79,7 +81,8 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
     const id = ++lastId;
     content = next;
     audience = TARGETS.filter((target) => isWanted && isOn("replay", target, config()));
-    const pages = [...stages.values()].filter(isMeant).map((page) => page.id);
+    const isAwaited = (page: Page) => isMeant(page) && !hiddenStages.has(page.id);
+    const pages = [...stages.values()].filter(isAwaited).map((page) => page.id);
     stinger = begin(id, card.kind, pages, clock());
     tell();
     const covered = until(id, (now) => mayPictureChange(now, clock()));
@@ -153,6 +156,7 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
   }
 
   feed.on("ReplayTransitionReady", ({ id, error, covers }, page) => {
+    if (hiddenStages.has(page.id)) return;
     if (covers) happen({ kind: "pageCovers", page: page.id, id });
     else happen({ kind: "pageReady", page: page.id, id, failed: error !== undefined });
   });
@@ -162,7 +166,15 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
     // It joins in the middle.
     tell((other) => other.id === page.id && isMeant(other));
   });
+  feed.on("OverlayActivity", ({ hidden }, { id }) => {
+    if (!hidden) hiddenStages.delete(id);
+    else if (stages.has(id)) {
+      hiddenStages.add(id);
+      happen({ kind: "pageGone", page: id });
+    }
+  });
   feed.onGone(({ id }) => {
+    hiddenStages.delete(id);
     if (stages.delete(id)) happen({ kind: "pageGone", page: id });
   });
 
