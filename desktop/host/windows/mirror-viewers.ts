@@ -12,6 +12,7 @@ interface Viewer {
   kind: MirrorKind;
   target: Target;
   toldSettings?: string;
+  isLooking: boolean;
   isSending: boolean;
   /** The newest picture, when the one before is still on its way. */
   next?: Buffer;
@@ -51,11 +52,9 @@ export function createMirrorViewers({ settingsFor, onAudience, onInput }: Mirror
     const kind = KINDS.get(data.client);
     if (!kind) return undefined;
     const target = data.target === "game" ? "game" : DEFAULT_TARGET;
-    const viewer: Viewer = { socket, kind, target, isSending: false };
+    const viewer: Viewer = { socket, kind, target, isLooking: false, isSending: false };
     viewers.add(viewer);
     sendSettings(viewer);
-    const picture = pictures.get(kind);
-    if (picture && looksAt(viewer)) sendPicture(viewer, picture);
     countAudience(kind);
     return viewer;
   }
@@ -65,6 +64,11 @@ export function createMirrorViewers({ settingsFor, onAudience, onInput }: Mirror
     const text = JSON.stringify({ event: "ExternalOverlayConfig", data: settingsFor(kind, target) });
     if (text !== toldSettings) socket.send(text);
     viewer.toldSettings = text;
+    // A page on which nothing moves sends no other picture.
+    const picture = pictures.get(kind);
+    const isLooking = looksAt(viewer);
+    if (picture && isLooking && !viewer.isLooking) sendPicture(viewer, picture);
+    viewer.isLooking = isLooking;
   }
 
   /** A page that cannot keep up skips pictures, and always ends with the newest. */
