@@ -47,11 +47,9 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
     const isNew = (target: Target) => isLoaded || !before[kind].outputs[target];
     const obstacle = wanted.some(isNew) ? whyNotShown(kind, change.config, wanted) : undefined;
     if (obstacle) return refuse(obstacle);
-    const wasOpen = mirrors[kind].isOpen;
+    // It may have changed since, or have failed, and the operator may have gone on to another page: the window opens anew.
+    if (isLoaded) mirrors[kind].close();
     store.change(() => change);
-    // The page may have changed since, or have failed.
-    if (isLoaded && wasOpen && sourceOf(before, kind) === sourceOf(store.config, kind))
-      mirrors[kind].reload();
     return { ok: true, [kind]: store.config[kind] } as HostAnswer<Pick<Configuration, Kind>>;
   }
 
