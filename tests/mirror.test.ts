@@ -108,6 +108,12 @@ test("a web page shows in the stream as it is, and takes the operator's mouse an
   await panel.call("setBrowserInteractive", false);
   await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,255,0,255");
 
+  // Nothing moves on the page any more, and the stream shows it again all the same.
+  await panel.call("setBrowserConfig", { outputs: { game: true, obs: false } });
+  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,0,0,0");
+  await panel.call("setBrowserConfig", { outputs: both });
+  await expect.poll(() => colourAt(inStream, 50, 50), PATIENTLY).toBe("0,255,0,255");
+
   // It has had time enough to ask for everything.
   expect(world.askedOfOwn).toEqual([]);
 });
@@ -205,6 +211,17 @@ test("the window is dragged over the game and stays where it was left", async ()
   await panel.call("finishBrowserDragMode");
   expect((await panel.call("getConfig")).browser).toMatchObject({ posX: 300, posY: 150 });
   expect(browserWindow()?.bounds).toMatchObject({ x: 300, y: 150 });
+});
+
+test("whoever closes the panel gives the mouse back to the game", async () => {
+  await panel.call("setBrowserConfig", { url: world.dashboard, outputs: both });
+  for (const use of ["enterBrowserDragMode", "setBrowserInteractive"] as const) {
+    await panel.call(use, true);
+    expect(browserWindow()).toMatchObject({ takesInput: true });
+    panel.close();
+    await expect.poll(() => browserWindow()?.takesInput, PATIENTLY).toBe(false);
+    panel = await openBridge(hostAddress);
+  }
 });
 
 test("what cannot be done is refused with its reason, and changes nothing", async () => {

@@ -111,42 +111,44 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     port: () => server.port,
     chatFonts: await readChatFonts(programFolder),
     config: () => store.config,
+    displays: windows.displays,
     onStatus: (kind, status) => bridge.notify(MIRROR_NOTICES[kind], status),
     onPlansChange: () => arrangement.arrange(),
   });
 
   // The panel's own road to the host, and the server that all pages come from.
   const access = createPanelAccess(parts.panelToken);
+  const operations = createOperations({
+    store,
+    mirrors,
+    hasBrowser: outsideBrowser.isInstalled,
+    hasWindows: () => windows.areAvailable,
+    sampleMessages: () => sampleMessages(languageState(store.language).messages),
+    displays: windows.displays,
+    feed,
+    sounds,
+    tracks,
+    regions: parts.regions,
+    setPlayback: parts.setPlayback,
+    direction: parts.direction,
+    picture,
+    entryList,
+    shortcuts,
+    session: parts.session,
+    isConnected: parts.isConnected,
+    isSimulated: parts.isSimulated,
+    updateStatus: () => updateStatus,
+    quit: parts.quit,
+    seasonProblem: () => seasonProblem,
+    onLanguageChange() {
+      bridge.notify("i18n.onChange", languageState(store.language));
+      arrangement.showTray();
+    },
+    port: () => server.port,
+    version: parts.version,
+  });
   const bridge = createBridge({
-    operations: createOperations({
-      store,
-      mirrors,
-      hasBrowser: outsideBrowser.isInstalled,
-      hasWindows: () => windows.areAvailable,
-      sampleMessages: () => sampleMessages(languageState(store.language).messages),
-      displays: windows.displays,
-      feed,
-      sounds,
-      tracks,
-      regions: parts.regions,
-      setPlayback: parts.setPlayback,
-      direction: parts.direction,
-      picture,
-      entryList,
-      shortcuts,
-      session: parts.session,
-      isConnected: parts.isConnected,
-      isSimulated: parts.isSimulated,
-      updateStatus: () => updateStatus,
-      quit: parts.quit,
-      seasonProblem: () => seasonProblem,
-      onLanguageChange() {
-        bridge.notify("i18n.onChange", languageState(store.language));
-        arrangement.showTray();
-      },
-      port: () => server.port,
-      version: parts.version,
-    }),
+    operations,
     settings: store,
     admits: access.hasToken,
     log,
@@ -211,7 +213,13 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     windows.onDisplaysChanged(() => bridge.notify("onDisplaysChanged", undefined));
     parts.direction.player.onChange((state) => bridge.notify("onReelPlayer", state));
     tracks.onMapProblem((problem) => bridge.notify("onMapProblem", problem));
-    bridge.onDeserted(shortcuts.cancelCapture);
+    bridge.onDeserted(() => {
+      shortcuts.cancelCapture();
+      // Nobody is left to give the mouse back to the game.
+      operations.finishBrowserDragMode();
+      operations.finishStreamlabsDragMode();
+      operations.setBrowserInteractive(false);
+    });
   }
 
   function loadUpdates(releases: Releases): () => void {
