@@ -62,6 +62,16 @@ export function alignmentFactor(align: unknown): number {
   return align === "right" || align === "bottom" ? 1 : 0.5;
 }
 
+/** How far the anchor may go along one axis so that the whole frame stays on the display. */
+export function dragAxisLimits(size: unknown, align: unknown = "center"): { min: number; max: number } {
+  const length = Math.max(0, Number(size) || 0);
+  const factor = alignmentFactor(align);
+  const min = factor * length;
+  const max = 1 - (1 - factor) * length;
+  // A frame larger than the display is held at the edge, or the middle, that it is aligned to.
+  return min > max ? { min: factor, max: factor } : { min, max };
+}
+
 export function displayBounds(display: unknown): DisplayInfo["bounds"] {
   const { x, y, width, height } = recordOf(recordOf(display).bounds);
   return {

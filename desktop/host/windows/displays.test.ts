@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { displaysOf, type Monitor } from "./displays";
+import { displaysOf, type Monitor, onSomeDisplay } from "./displays";
 
 const monitor = (name: string, x: number, width = 1920): Monitor => ({
   name,
@@ -35,4 +35,16 @@ test("a display goes by its own path, whichever output it is plugged into", () =
     ["AOC2701#5", ""],
     ["GSM5B09#7", ""],
   ]);
+});
+
+test.each([
+  ["where it was put", [300, 200], [300, 200]],
+  ["across the edge of one that is there", [1400, 700], [1400, 700]],
+  ["on the nearest one, when its own was unplugged", [2400, 200], [1120, 200]],
+  ["and whole, also in height", [2400, 3000], [1120, 480]],
+])("a window stands %s", (_, [x = 0, y = 0], place) => {
+  const [display] = displaysOf([monitor("AOC 27", 0)], null);
+  const window = onSomeDisplay({ x, y, width: 800, height: 600 }, [display!]);
+  expect([window.x, window.y]).toEqual(place);
+  expect(onSomeDisplay({ x, y, width: 800, height: 600 }, [])).toMatchObject({ x, y });
 });

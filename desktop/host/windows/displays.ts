@@ -37,3 +37,28 @@ export function displaysOf(
 
 const isSamePlace = (one: Monitor, other: Monitor) =>
   one.position.x === other.position.x && one.position.y === other.position.y;
+
+/**
+ * Where a window stands while its own monitor is unplugged: whole on the nearest one. Once most of it lies on some monitor it stays where
+ * the operator has put it, also across an edge.
+ */
+export function onSomeDisplay(
+  window: DisplayInfo["bounds"],
+  displays: readonly DisplayInfo[],
+): DisplayInfo["bounds"] {
+  const middle = { x: window.x + window.width / 2, y: window.y + window.height / 2 };
+  const places = displays.map(({ bounds }) => ({
+    x: within(window.x, bounds.x, bounds.x + bounds.width - window.width),
+    y: within(window.y, bounds.y, bounds.y + bounds.height - window.height),
+    awayBy: Math.hypot(
+      middle.x - within(middle.x, bounds.x, bounds.x + bounds.width),
+      middle.y - within(middle.y, bounds.y, bounds.y + bounds.height),
+    ),
+  }));
+  const [nearest] = places.sort((one, other) => one.awayBy - other.awayBy);
+  if (!nearest || nearest.awayBy === 0) return window;
+  return { ...window, x: nearest.x, y: nearest.y };
+}
+
+/** A window that is too large begins at the monitor's own corner. */
+const within = (value: number, min: number, max: number) => Math.max(min, Math.min(value, max));

@@ -1,10 +1,11 @@
 // One of the two windows that show an outside page over the game and in the stream: where it stands, what it shows, and
 // what the operator is doing with it.
 
-import type { MirrorState, MirrorStatus } from "../../../contract/bridge";
+import type { DisplayInfo, MirrorState, MirrorStatus } from "../../../contract/bridge";
 import type { Outputs } from "../../../contract/configuration";
 import type { MirrorInput, MirrorKind, MirrorSettings, MouseUse } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
+import { onSomeDisplay } from "./displays";
 import { type KeptPage, keepPage, type PageToShow } from "./outside/kept-page";
 import type { OutsideBrowser } from "./outside/outside-browser";
 import type { OutsidePage, PageSize } from "./outside/outside-page";
@@ -25,8 +26,6 @@ export interface MirrorConfig {
 
 export interface MirrorWindow {
   readonly status: MirrorStatus;
-  /** There is a page to show, and somewhere to show it. */
-  readonly isOpen: boolean;
   /** Where it stands over the game, if it shows there. */
   readonly bounds: Bounds | undefined;
   readonly mouse: MouseUse | undefined;
@@ -47,6 +46,7 @@ export interface MirrorWindowParts {
   kind: MirrorKind;
   browser: OutsideBrowser;
   config: MirrorConfig;
+  displays(): readonly DisplayInfo[];
   onChange(): void;
   onPicture(picture: Buffer): void;
 }
@@ -56,7 +56,7 @@ const SMALLEST_SCALE = 25;
 const MOUSE_STATES: Record<MouseUse, MirrorState> = { usesPage: "interactive", movesWindow: "moving" };
 
 export function createMirrorWindow(parts: MirrorWindowParts): MirrorWindow {
-  const { kind, browser, onChange, onPicture } = parts;
+  const { kind, browser, displays, onChange, onPicture } = parts;
   let { config } = parts;
   let kept: KeptPage | undefined;
   let address = "";
@@ -92,13 +92,10 @@ export function createMirrorWindow(parts: MirrorWindowParts): MirrorWindow {
       if (state !== "ready") return { state, ...inUse };
       return { state: mouse ? MOUSE_STATES[mouse] : isPreviewing ? "preview" : "ready", ...inUse };
     },
-    get isOpen() {
-      return kept !== undefined;
-    },
     get bounds() {
       if (!kept || !config.outputs.game) return undefined;
       const { posX, posY, width, height } = config;
-      return { x: posX + dragged.x, y: posY + dragged.y, width, height };
+      return onSomeDisplay({ x: posX + dragged.x, y: posY + dragged.y, width, height }, displays());
     },
     get mouse() {
       return mouse;

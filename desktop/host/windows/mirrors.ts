@@ -1,6 +1,6 @@
 // The two windows with outside pages, kept in step with the operator's settings.
 
-import type { MirrorStatus } from "../../../contract/bridge";
+import type { DisplayInfo, MirrorStatus } from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { MirrorKind } from "../../../contract/feed";
 import { besidePort } from "../server/server";
@@ -14,6 +14,7 @@ import type { GameWindowPlan } from "./windows";
 export interface MirrorParts {
   browser: OutsideBrowser;
   config(): Configuration;
+  displays(): readonly DisplayInfo[];
   onStatus(kind: MirrorKind, status: MirrorStatus): void;
   /** The windows over the game are to stand or act differently. */
   onPlansChange(): void;
@@ -34,7 +35,7 @@ export interface Mirrors extends Readonly<Record<MirrorKind, MirrorWindow>> {
 const KINDS: readonly MirrorKind[] = ["browser", "streamlabs"];
 
 export function createMirrors(parts: MirrorParts): Mirrors {
-  const { browser, config, onStatus, onPlansChange } = parts;
+  const { browser, config, displays, onStatus, onPlansChange } = parts;
   const told: Partial<Record<MirrorKind, string>> = {};
   const viewers = createMirrorViewers({
     settingsFor: (kind, target) => mirrors[kind].settingsFor(target),
@@ -46,6 +47,7 @@ export function createMirrors(parts: MirrorParts): Mirrors {
       kind,
       browser,
       config: config()[kind],
+      displays,
       onPicture: (picture) => viewers.showPicture(kind, picture),
       onChange() {
         viewers.refresh(kind);

@@ -33,6 +33,12 @@ test.each<[string, Region, Patch, number[]]>([
   ["the tower on another display", "left", { displayKey: "large" }, [1920, -200, 480, 1440, 480]],
   ["on a display that was unplugged", "left", { displayKey: "gone" }, [0, 0, 480, 1080, 480]],
   [
+    "brought from the lower edge of a larger display",
+    "trackmap3d",
+    { position: { x: 0.9, y: 0.6, alignX: "left", alignY: "top" } },
+    [1685, 360, 235, 720, 235],
+  ],
+  [
     "filling a display that is larger than its page",
     "fullscreen",
     { displayKey: "large" },

@@ -2,11 +2,13 @@
 // replays show again, but out of the picture, where it costs the game nothing.
 
 import type { DisplayInfo } from "../../../contract/bridge";
-import type { AlignY, Configuration } from "../../../contract/configuration";
+import type { AlignX, AlignY, Configuration } from "../../../contract/configuration";
 import { REGIONS, type Region, TARGETS, type Target } from "../../../contract/regions";
 import {
   alignmentFactor,
+  clamp,
   displayBounds,
+  dragAxisLimits,
   fillsDisplay,
   groupFrameMetrics,
   normalizeAlignment,
@@ -53,12 +55,21 @@ function regionBounds(config: Configuration, region: Region, displays: readonly 
   const { alignX, alignY } = normalizeAlignment(fillsDisplay(region, settings) ? {} : settings.position);
   // The tower has as many rows as the display has room for.
   if (region === "left") frame.height = Math.max(frame.height, roomAround(frame.y, alignY));
+  // It may come from a larger display, or have grown since it was put there.
+  else frame.y = inside(frame.y, frame.height, alignY);
+  frame.x = inside(frame.x, frame.width, alignX);
   return {
     x: Math.round(bounds.x + (frame.x - alignmentFactor(alignX) * frame.width) * bounds.width),
     y: Math.round(bounds.y + (frame.y - alignmentFactor(alignY) * frame.height) * bounds.height),
     width: Math.round(frame.width * bounds.width),
     height: Math.round(frame.height * bounds.height),
   };
+}
+
+/** The nearest anchor with which the whole frame stays on the display. */
+function inside(anchor: number, length: number, align: AlignX | AlignY): number {
+  const { min, max } = dragAxisLimits(length, align);
+  return clamp(anchor, min, max);
 }
 
 /** The share of the display's height that is free on the aligned side of a point. */

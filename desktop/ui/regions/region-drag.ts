@@ -1,13 +1,6 @@
 // Moving a region over the panel's picture of a monitor: from where the pointer is to where the region's anchor comes to lie.
 
-import {
-  alignmentFactor,
-  clamp,
-  clampUnit,
-  normalizePoint,
-  type Point,
-  type Size,
-} from "../../region-geometry";
+import { clamp, clampUnit, normalizePoint, type Point, type Size } from "../../region-geometry";
 
 export interface DragSession {
   pointerId?: number;
@@ -71,16 +64,6 @@ export function withinLimits({ x, y }: Point, limits?: Partial<DragLimits>): Poi
     x: clamp(x, limit("minX", 0), limit("maxX", 1)),
     y: clamp(y, limit("minY", 0), limit("maxY", 1)),
   };
-}
-
-/** How far the anchor may go along one axis so that the whole frame stays on the display. */
-export function dragAxisLimits(size: unknown, align: unknown = "center"): { min: number; max: number } {
-  const length = Math.max(0, Number(size) || 0);
-  const factor = alignmentFactor(align);
-  const min = factor * length;
-  const max = 1 - (1 - factor) * length;
-  // A frame larger than the display is held at the edge, or the middle, that it is aligned to.
-  return min > max ? { min: factor, max: factor } : { min, max };
 }
 
 const isGiven = (value: unknown): boolean => value !== undefined && value !== null;

@@ -15,12 +15,13 @@ import {
   clamp,
   clampUnit,
   displayBounds,
+  dragAxisLimits,
   groupFrameMetrics,
   normalizeAlignment,
   normalizePoint,
   resolveDisplay,
 } from "../../region-geometry";
-import { createDragSession, dragAxisLimits, dragPoint, pointerPoint } from "./region-drag";
+import { createDragSession, dragPoint, pointerPoint } from "./region-drag";
 import { COMPONENT_LABELS, REGION_NAME_KEYS, regionItemLabels } from "./region-labels";
 import { createController, type RegionControllerOptions } from "./region-view";
 
