@@ -177,6 +177,9 @@ function withFrontStraightBelow(shape: CircuitShape): CircuitShape {
   return { ...shape, line, aslant };
 }
 
+/** A bend that goes on for so long after its numbered corner is the next one too, such as an oval's banking, which has no number. */
+const FAR_FROM_MIDDLE_M = 200;
+
 /** All bends, with the numbers and names of those that are marked. */
 function cornersOf(lap: Lap, bends: readonly Placed<Bend>[], marks: readonly Mark[]): Placed<Bend>[] {
   const corners = marks.filter(({ number }) => number !== undefined);
@@ -192,6 +195,12 @@ function cornersOf(lap: Lap, bends: readonly Placed<Bend>[], marks: readonly Mar
   const numbered = [...bends, ...kinks].flatMap((bend) => {
     const within = corners.filter((corner) => isWithin(bend, corner));
     if (within.length === 0) return [bend];
+    const [only] = within;
+    const endM = 2 * only!.atM - bend.fromM;
+    if (within.length === 1 && bend.toM - endM > 2 * FAR_FROM_MIDDLE_M) {
+      const { number, name } = only!;
+      return [{ ...bendBetween(lap, bend.fromM, endM), number, name }, bendBetween(lap, endM, bend.toM)];
+    }
     return within.map(({ atM, number, name }, i) => {
       const fromM = i ? (within[i - 1]!.atM + atM) / 2 : bend.fromM;
       const toM = i < within.length - 1 ? (atM + within[i + 1]!.atM) / 2 : bend.toM;
