@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { signatureDate, trackSignature, uppercase } from "./presentation";
+import { capitalized, signatureDate, trackSignature, uppercase } from "./presentation";
 
 test.each([
   [uppercase, "São Paulo", "SAO PAULO"],
@@ -13,4 +13,11 @@ test.each([
   [signatureDate, "2024-7-21", ""],
 ])("%o writes %j as %j", (write, value, written) => {
   expect(write(value)).toBe(written);
+});
+
+test.each([
+  ["JEAN-ERIC", "Jean-Eric"],
+  ["DeShawn", "DeShawn"],
+])("%s signs as %s", (name, signed) => {
+  expect(capitalized(name)).toBe(signed);
 });

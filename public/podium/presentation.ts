@@ -13,9 +13,13 @@ export function trackSignature(value: unknown): string {
   return capitalized(uppercase(value));
 }
 
-/** "Jean-Eric" */
+/** "Jean-Eric" for "jean-eric" and "JEAN-ERIC"; "DeShawn" is written as he writes it. */
 export function capitalized(text: string): string {
-  return text.toLowerCase().replace(/\p{L}+/gu, (word) => word.charAt(0).toUpperCase() + word.slice(1));
+  return text.replace(/\p{L}+/gu, (word) => {
+    const small = word.toLowerCase();
+    const isOfOneCase = word === small || word === word.toUpperCase();
+    return isOfOneCase ? small.charAt(0).toUpperCase() + small.slice(1) : word;
+  });
 }
 
 /** "2024-07-21T14:00:00Z" becomes "21-07-2024", and anything that is no date becomes nothing. */
