@@ -88,7 +88,8 @@ function simulatorOf(
 }
 
 async function playLive(): Promise<void> {
-  await hostWith(simulatorOf(framesFrom(LIVE_S), () => ({ SessionTimeOfDay: now() })));
+  // In the car no frame waits for the picture.
+  await hostWith(simulatorOf(framesFrom(LIVE_S), () => ({ SessionTimeOfDay: now(), IsOnTrack: true })));
   await nextRequest();
   report(await shareOfCore());
 }

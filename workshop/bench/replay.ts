@@ -3,11 +3,11 @@
 import { performance } from "node:perf_hooks";
 import { setFlagsFromString } from "node:v8";
 import { runInNewContext } from "node:vm";
-import { VALUES_OF_NOW } from "../../desktop/host/replay/columns";
 import { createPresentations } from "../../desktop/host/replay/presentations";
 import { createTimeline } from "../../desktop/host/replay/timeline";
 import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
+import { VALUES_OF_NOW } from "../../desktop/host/simulator/tape";
 import { telemetryAt, type View } from "../../desktop/host/simulator/weekend/moment";
 import { weekendOf } from "../../desktop/host/simulator/weekend/weekend";
 import { createTiming } from "../../desktop/host/timing/timing";

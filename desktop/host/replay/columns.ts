@@ -10,29 +10,9 @@ import {
   SECTOR_MODEL,
   SESSION_MODES,
 } from "../../../contract/positions";
-import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
+import { MAX_CARS } from "../../../contract/telemetry";
 import { shortText } from "../short-numbers";
-
-/** The camera, the replay itself and the weather belong to the moment of watching, not to the one that is watched. */
-export const VALUES_OF_NOW = Object.freeze([
-  "CamCarIdx",
-  "CamGroupNumber",
-  "CamCameraNumber",
-  "IsOnTrack",
-  "IsReplayPlaying",
-  "ReplaySessionNum",
-  "ReplaySessionTime",
-  "ReplayFrameNum",
-  "ReplayFrameNumEnd",
-  "ReplayPlaySpeed",
-  "ReplayPlaySlowMotion",
-  "AirTemp",
-  "TrackTempCrew",
-  "WindVel",
-  "_watchedSince",
-] as const satisfies (keyof Telemetry)[]);
-
-export type PastTelemetry = Omit<Telemetry, (typeof VALUES_OF_NOW)[number]>;
+import type { PastTelemetry } from "../simulator/tape";
 
 export interface Moment {
   telemetry: PastTelemetry;

@@ -1,7 +1,8 @@
 // The moment between two recorded ones, so that a slow replay glides instead of stepping.
 
 import type { Position } from "../../../contract/positions";
-import type { Moment, PastTelemetry } from "./columns";
+import type { PastTelemetry } from "../simulator/tape";
+import type { Moment } from "./columns";
 
 /** More of a lap than any car drives between two recorded moments: it was towed, and does not fly there. */
 const TOWED = 0.1;

@@ -2,18 +2,11 @@
 
 import { LONGEST_STEP_S, type Telemetry } from "../../../contract/telemetry";
 import { newestUntil } from "../newest-until";
+import type { PastTelemetry } from "../simulator/tape";
 import { betweenFrames } from "../taking-turns";
 import type { Timing } from "../timing/timing";
 import { type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
-import {
-  type Moment,
-  type PastTelemetry,
-  ROW_LENGTH,
-  readRow,
-  readTelemetry,
-  TELEMETRY_LENGTH,
-  writeRow,
-} from "./columns";
+import { type Moment, ROW_LENGTH, readRow, readTelemetry, TELEMETRY_LENGTH, writeRow } from "./columns";
 import { momentBetween } from "./glide";
 import { unlessLost } from "./part-bytes";
 import type { Memory } from "./race-file";
