@@ -395,6 +395,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
     session: () => session.record,
     isReplayBlank: () => replay.isBlank,
     viewOf: (region) => ({ live: orderOf(classOf(region)), carClassId: classOf(region) }),
+    race: timing.positions,
   });
   const replayFeed = createReplayFeed({
     feed,

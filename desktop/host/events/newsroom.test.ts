@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { InformationDisplay, Last4LapsShow, PitstopShow } from "../../../contract/feed";
+import type { Configuration } from "../../../contract/configuration";
+import type { InformationDisplay, Last4LapsShow, PitstopShow, TimedShow } from "../../../contract/feed";
 import type { InformationKind, Region, Target } from "../../../contract/regions";
 import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
@@ -10,7 +11,7 @@ import { weekendMoment } from "../simulator/simulated-weekend";
 import { createTiming } from "../timing/timing";
 import { newsRules } from "./news";
 import { createNewsroom } from "./newsroom";
-import { createRaceLog } from "./race-log";
+import { createRaceLog, type LoggedNews } from "./race-log";
 import { createRaceWatch } from "./race-watch";
 
 beforeEach(() => vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "performance", "Date"] }));
@@ -59,6 +60,7 @@ function openNewsroom() {
     session: () => session,
     isReplayBlank: () => false,
     viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
+    race: timing.positions,
   });
 
   function play(from: number, until: number, frameS = FRAME_S): void {
@@ -80,7 +82,7 @@ function openNewsroom() {
     const [message] = newsroom.replayed(region, then, session, { paused: false, speed: 1 });
     return message!.data as Data;
   }
-  return { config, schedule, newsroom, heard, play, replayed };
+  return { config, schedule, newsroom, raceLog, heard, play, replayed };
 }
 
 test("notices come one after the other, and a replay has them again at the same moment", () => {
@@ -179,6 +181,17 @@ test("the winner's card comes after a table that took the whole picture for long
   expect(winners[0]!.time).toBeGreaterThan(3063);
 });
 
+test("a winner's card that was called up just before its time comes once", () => {
+  const { schedule, heard, play } = openNewsroom();
+  let time = 3020;
+  play(3000, time);
+  while (!schedule.showNow("racewinner").ok) play(time, (time += 0.5));
+  play(time, time + 25);
+  schedule.stop();
+  const shown = heard.filter(({ kind, data }) => kind.startsWith("RaceWinner") && (data as TimedShow).active);
+  expect(shown.map(({ kind }) => kind)).toEqual(["RaceWinnerPreview"]);
+});
+
 test("the operator steps through those who can be compared, on the card that stands and for the next", () => {
   const { schedule, newsroom, heard, play } = openNewsroom();
   play(2330, 2689, 1 / 2);
@@ -216,4 +229,76 @@ test("stepping back finds the first rival again, though the camera has cut to th
   );
   const drivers = cards.map(({ rows }) => rows!.map(({ surname }) => surname).join(" – "));
   expect(drivers).toEqual(["Monteverde – Strathearn", "Strathearn – Åkerhielm", "Monteverde – Strathearn"]);
+});
+
+/** Seconds, with what the race has news of, what the operator calls up, or what he changes. */
+type Story = Record<number, object[] | InformationKind | "racewinner" | ((config: Configuration) => void)>;
+
+/** Whose cards come, one after the other. */
+function shownIn(story: Story): string[] {
+  const { config, schedule, newsroom, raceLog, play } = openNewsroom();
+  play(1700, 1701);
+  const news = raceLog.of(2)!.news;
+  const shown: string[] = [];
+  let last = "";
+  for (let second = 0; second < 60; second++) {
+    const happening = story[second];
+    if (typeof happening === "string") schedule.showNow(happening);
+    else if (typeof happening === "function") happening(config);
+    else if (happening)
+      news.push(...happening.map((one) => ({ at: 1701, ...one, content: one }) as unknown as LoggedNews));
+    newsroom.follow();
+    // The race itself stands still: this moment's news are told once.
+    for (const one of news) one.at = Math.min(one.at, 1700);
+    const [showing] = schedule.regions.showings;
+    if (showing && showing.id !== last) shown.push((showing.content as { name: string }).name);
+    last = showing?.id ?? "";
+    vi.advanceTimersByTime(1000);
+  }
+  schedule.stop();
+  return shown;
+}
+
+const penalty = (name: string) => ({ kind: "penalty", name });
+const mishap = (incident: string, name: string) => ({ kind: "offTrack", incident, name });
+
+test.each<[string, Story, string[]]>([
+  ["every penalty", { 1: [penalty("Ann"), penalty("Bea"), penalty("Cy")] }, ["Ann", "Bea", "Cy"]],
+  [
+    "first what stands first in the operator's order",
+    {
+      0: ({ layout }) => {
+        layout.top.order = ["offTrack", "penalty"];
+      },
+      1: [penalty("Ann"), mishap("crash", "Bea")],
+    },
+    ["Bea", "Ann"],
+  ],
+  [
+    "the gravest incident first, of equal ones that of the first in the race",
+    { 1: [mishap("spin", "Ann"), mishap("crash", "Bea"), mishap("crash", "Cy")] },
+    ["Bea", "Cy", "Ann"],
+  ],
+  [
+    "no spin that was switched off while it had to wait",
+    {
+      1: [penalty("Ann"), mishap("spin", "Bea")],
+      3: ({ information }) => {
+        information.items.offTrack.spin = false;
+      },
+    },
+    ["Ann"],
+  ],
+  [
+    "no leader who was passed meanwhile",
+    { 1: [penalty("Ann"), { kind: "newRaceLeader", carIdx: 63 }] },
+    ["Ann"],
+  ],
+  [
+    "once what the operator calls up in its place",
+    { 1: [penalty("Ann"), penalty("Bea")], 2: "penalty" },
+    ["Ann", "Bea"],
+  ],
+])("of one moment the notices tell %s", (_, story, expected) => {
+  expect(shownIn(story)).toEqual(expected);
 });

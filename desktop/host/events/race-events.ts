@@ -108,14 +108,19 @@ function sessionEvents(before: LivePositions, now: LivePositions): RaceEvent[] {
   return events;
 }
 
-function lapsToGo({ meta: before }: LivePositions, { meta }: LivePositions): number | undefined {
-  if (meta.raceIsLapBased) {
-    const laps = meta.sessionLapsTotal - meta.leaderLap + 1;
-    return meta.leaderLap > before.leaderLap && laps > 0 ? laps : undefined;
-  }
-  // Nobody knows how many laps a timed race has, until the white flag.
-  const isWhite = (flags: number) => (flags & SESSION_FLAG_BITS.white) !== 0;
-  return isWhite(meta.sessionFlags) && !isWhite(before.sessionFlags) ? 1 : undefined;
+function lapsToGo(before: LivePositions, now: LivePositions): number | undefined {
+  const laps = lapsLeft(now);
+  const isNews = now.meta.raceIsLapBased
+    ? now.meta.leaderLap > before.meta.leaderLap
+    : laps !== lapsLeft(before);
+  return isNews ? laps : undefined;
+}
+
+/** Nobody knows how many laps a timed race has, until the white flag. */
+export function lapsLeft({ meta }: LivePositions): number | undefined {
+  if (!meta.raceIsLapBased) return meta.sessionFlags & SESSION_FLAG_BITS.white ? 1 : undefined;
+  const laps = meta.sessionLapsTotal - meta.leaderLap + 1;
+  return laps > 0 ? laps : undefined;
 }
 
 function overtakeOf(

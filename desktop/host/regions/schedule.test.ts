@@ -70,7 +70,7 @@ function openHouse() {
 test("whoever comes late, or has forgotten, hears of a card that came by itself from where it stands", () => {
   const { schedule, open, restart } = openHouse();
   const early = open("racewinner", "obs");
-  schedule.happen({ kind: "show", item: "racewinner", byHand: false });
+  schedule.happen({ kind: "show", items: ["racewinner"], byHand: false });
   vi.advanceTimersByTime(2000);
   const late = open("racewinner", "game");
   restart();
@@ -209,7 +209,7 @@ test("the host says what there is to show, when it begins", () => {
   const heard = open("racewinner", "obs");
   let isKnown = false;
   schedule.provide("racewinner", () => (isKnown ? { ready: {} } : "notYet"));
-  schedule.happen({ kind: "show", item: "racewinner", byHand: false });
+  schedule.happen({ kind: "show", items: ["racewinner"], byHand: false });
   vi.advanceTimersByTime(3000);
   expect(heard).toEqual([]);
   isKnown = true;

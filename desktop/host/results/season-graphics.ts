@@ -9,6 +9,7 @@ import type { Provider, Schedule } from "../regions/schedule";
 import type { BestLapTyres } from "./best-lap-tyres";
 import { type Championship, championshipOf, classesToday, type SeasonMoment } from "./championship";
 import { classHeadline, seriesHeadline } from "./headline";
+import type { LivePointsCard } from "./live-points-on-air";
 import { podiumCeremony } from "./podium";
 import { raceResults } from "./results-table";
 import { pointsByRound, standingsTable } from "./tables";
@@ -24,14 +25,14 @@ export interface SeasonGraphicsParts {
   /** Of one class, or of the fastest. */
   momentOf(carClassId: number | undefined): SeasonMoment;
   tyres: BestLapTyres;
-  livePoints(moment: SeasonMoment): Content;
+  livePoints: Pick<LivePointsCard, "isDue" | "contentOf">;
 }
 
 /** Viewers who see one class in the tower expect the same of the full-screen tables. */
 const TOWER = "left";
 
 export function provideSeasonGraphics(parts: SeasonGraphicsParts): void {
-  const { schedule, dataFolder, config, session, live, classOf, momentOf } = parts;
+  const { schedule, dataFolder, config, session, live, classOf, momentOf, livePoints } = parts;
 
   const withCars =
     (contentOf: Provider): Provider =>
@@ -91,7 +92,11 @@ export function provideSeasonGraphics(parts: SeasonGraphicsParts): void {
   schedule.provide("raceresults", withCars(results));
   schedule.provide(
     "livepoints",
-    withCars(() => forEachClass("bottom", parts.livePoints)),
+    withCars(({ byHand }) =>
+      byHand || livePoints.isDue()
+        ? forEachClass("bottom", livePoints.contentOf)
+        : { refused: "show.nothingToShow" },
+    ),
   );
   schedule.provide("podium", (asked) =>
     asked.byHand && !asked.hasPages ? { refused: "show.noPage" } : ceremony(asked),

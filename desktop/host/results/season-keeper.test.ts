@@ -305,7 +305,7 @@ test.each<[string, { watched: number; classOf?: () => number }, boolean, string]
   schedule.happen({ kind: "pageOpened", page: 1, item: "podium", target: "obs" });
   play(2, 3285, 3290);
   if (byHand) expect(schedule.showNow("podium")).toMatchObject({ ok: true });
-  else schedule.happen({ kind: "show", item: "podium", byHand });
+  else schedule.happen({ kind: "show", items: ["podium"], byHand });
   schedule.stop();
   const [showing] = schedule.regions.showings;
   expect(showing?.content).toMatchObject({ className });
