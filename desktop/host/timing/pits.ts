@@ -1,8 +1,17 @@
 // Follows a car through the pits, and doubts its stops when it may have been there while nobody looked.
 
+import { FALTERS_S } from "../../../contract/telemetry";
 import { type Car, isAway, isFinished, metresPerS, placeOnTrack, type SessionMoment } from "./car";
 import type { LapProgress } from "./lap-progress";
-import { beginVisit, countStop, followVisit, loseSight, type PitPlace, pitPlaceOf } from "./pit-visit";
+import {
+  beginVisit,
+  countStop,
+  followVisit,
+  loseSight,
+  type PitPlace,
+  type PitVisit,
+  pitPlaceOf,
+} from "./pit-visit";
 
 /** What it was at the frame before. */
 export interface Before {
@@ -20,7 +29,9 @@ export function followPits(car: Car, before: Before, moment: SessionMoment, chan
   const place = pitPlaceOf(car, metresPerS(car, moment));
   const isTimed = moment.unseenS <= LONGEST_TIMED_STEP_S;
   if (before.pitPlace === "road" && car.isInPit) {
-    car.pitVisit = isTimed ? beginVisit(car.entrant.carIdx, changedAt) : undefined;
+    // Whoever is in his stall without a way there was towed.
+    const hasDrivenIn = isTimed && place === "lane";
+    car.pitVisit = hasDrivenIn ? enterLane(car, changedAt) : undefined;
   } else if (car.pitVisit) {
     if (!isTimed && !hasStayed(car, before, place)) loseSight(car.pitVisit, before.progress.at);
     followVisit(car.pitVisit, place, changedAt);
@@ -31,6 +42,13 @@ export function followPits(car: Car, before: Before, moment: SessionMoment, chan
   // Whoever starts from the pits has not stopped there.
   const isRacing = moment.isRace && car.hasRaced;
   countStop(car, place, placeOnTrack(car), isRacing);
+}
+
+/** Nobody is back within a second: then the simulator has only taken him out of the lane for a moment. */
+function enterLane({ pitVisit, entrant }: Car, at: number): PitVisit {
+  if (!pitVisit || !(at - pitVisit.leftAt < FALTERS_S)) return beginVisit(entrant.carIdx, at);
+  pitVisit.leftAt = Number.NaN;
+  return pitVisit;
 }
 
 /** It stands where it stood, or is still on its way out. */

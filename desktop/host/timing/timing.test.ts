@@ -292,6 +292,27 @@ test.each<[string, hole: [from: number, to: number], expected: object | undefine
   expect(times).toEqual(expected);
 });
 
+test.each<[string, Drive, object[]]>([
+  [
+    "is none for a car that was towed there",
+    (time) => (time < 95 ? { laps: time / LAP_S } : { laps: 1.98, surface: "InPitStall" }),
+    [],
+  ],
+  [
+    "goes on when the simulator leaves the car out of the lane for a moment",
+    (time) => {
+      const isLeftOut = time > 97 && time < 97.3;
+      return {
+        laps: time / LAP_S,
+        surface: time > 95 && time < 110 && !isLeftOut ? "AproachingPits" : "OnTrack",
+      };
+    },
+    [{ enteredAt: 95.03125, leftAt: 109.96875 }],
+  ],
+])("a way through the pit lane %s", (_, drive, visits) => {
+  expect(play({ drives: [steady(0), drive] }, -1, 130, () => {}).pitVisits()).toMatchObject(visits);
+});
+
 test("stops and tyres that nobody saw are unknown until the next stop", () => {
   const stopsAt =
     (...starts: number[]): Drive =>
