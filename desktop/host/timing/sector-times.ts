@@ -18,7 +18,7 @@ import {
 import type { Car } from "./car";
 
 export interface SectorTiming {
-  step(frame: Telemetry, cars: readonly Car[]): void;
+  step(frame: Telemetry, cars: readonly Car[], isRace: boolean): void;
   /** Nobody has seen how the running laps went on. Bests stay. */
   beginAfresh(): void;
   data(cars: readonly Car[]): SectorData;
@@ -40,6 +40,7 @@ export function createSectorTiming(measured = nothingMeasured()): SectorTiming {
   const keeper: LapTimingKeeper = {
     presentationNow: 0,
     rawReplay: false,
+    isRace: false,
     outLapCars,
     lapResultReferenceTime: null,
     bestLapOf: (carIdx) => bests.personalBestLap.get(carIdx) ?? null,
@@ -62,7 +63,8 @@ export function createSectorTiming(measured = nothingMeasured()): SectorTiming {
 
   return {
     measured,
-    step(frame, cars) {
+    step(frame, cars, isRace) {
+      keeper.isRace = isRace;
       keeper.presentationNow = frame.SessionTime * 1000;
       for (const { entrant } of cars) {
         const state = states[entrant.carIdx]!;
