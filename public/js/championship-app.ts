@@ -1,7 +1,7 @@
 // The championship: who leads, by how much, and what the others need.
 
 import type { ChampionshipRow, ChampionshipShow } from "../../contract/feed";
-import { scopeText } from "./standings/season-scope";
+import { placeTitle, scopeText } from "./standings/season-scope";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsRow, StandingsView } from "./standings-screen";
 
@@ -21,7 +21,7 @@ function viewOf(show: ChampionshipShow): StandingsView | null {
     series: seriesName,
     scope: scopeText(show),
     title: "DRIVERS' CHAMPIONSHIP",
-    featuredTitle: "LEADER",
+    featuredTitle: placeTitle(featured),
     featured,
     columns: ["POS", "", "DRIVER", "POINTS", "DROPPED", "TO GAIN"],
     pages: pages.map((rows) => rows.map(rowOf)),

@@ -2,7 +2,7 @@
 
 import type { PointsByRoundShow } from "../../contract/feed";
 import { DENSE_FROM, roundsGrid } from "./pointsbyround-view";
-import { scopeText } from "./standings/season-scope";
+import { placeTitle, scopeText } from "./standings/season-scope";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsView } from "./standings-screen";
 
@@ -27,7 +27,7 @@ function viewOf(show: PointsByRoundShow): StandingsView | null {
     series: seriesName,
     scope: [scopeText(show), counted].filter(Boolean).join(" · "),
     title: "POINTS BY ROUND",
-    featuredTitle: featured && featured.rank > 1 ? `P${featured.rank}` : "LEADER",
+    featuredTitle: placeTitle(featured),
     featured,
     grid: roundsGrid(rounds, drivers),
   };

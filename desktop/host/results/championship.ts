@@ -4,14 +4,24 @@ import type { ConfigSections } from "../../../contract/configuration";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/common/session-document";
+import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { driversOf } from "../drivers";
 import { type Entrant, entrantsOf } from "./entrants";
-import { pointsToCome } from "./points";
-import { liveClasses } from "./race-result";
-import { nextRound } from "./rounds";
-import { identityOf, isSameRace, type Season, type SeasonDriver, type SeasonRace, withRace } from "./season";
-import { isSeries } from "./season-books";
+import { bestOf } from "./points";
+import { isHeat, liveClasses } from "./race-result";
+import { eveningOf, nextRound } from "./rounds";
+import {
+  findRace,
+  identityOf,
+  isSameRace,
+  type Season,
+  type SeasonDriver,
+  type SeasonRace,
+  withRace,
+} from "./season";
+import { eventOf, isSeries } from "./season-books";
 import { type Standing, standingsOf } from "./standings";
+import { type RoundToCome, roundsToCome, type Tonight } from "./to-gain";
 
 /** What is known of the moment. */
 export interface SeasonMoment {
@@ -38,8 +48,10 @@ export interface Championship {
   /** 0 for all. */
   division: number;
   isUndivided: boolean;
-  /** The most that anybody can still score. */
-  pointsToCome: number;
+  /** Only so many rounds count for each driver. */
+  best: { counted: number; of: number } | undefined;
+  /** Where points can still be had. */
+  toCome: readonly RoundToCome[];
   isListed(driver: SeasonDriver): boolean;
 }
 
@@ -78,18 +90,18 @@ export function championshipOf(
     carClassId: tableClassId,
     className,
     division: scope === "playerDivision" || scope === "specificDivision" ? shownDivision[scope] : 0,
-    pointsToCome: pointsToCome(withToday(season, session), { id: carClassId, name: className }),
+    best: bestOf(season, { id: carClassId, name: className }),
+    toCome: roundsToCome(season, { id: carClassId, name: className }, tonightIn(season, session)),
     isUndivided: standings.every(({ driver }) => driver.division === 0),
     isListed,
   };
 }
 
-/** An event that nobody has planned is driven all the same. */
-function withToday(season: Season, session: SessionInfoRecord): Season {
-  const { calendar = [] } = season;
-  const today = raceToday(season, session);
-  const isPlanned = calendar.length === 0 || calendar.some(({ round }) => round === today.round);
-  return isPlanned ? season : { ...season, calendar: [...calendar, today] };
+function tonightIn(season: Season, session: SessionInfoRecord): Tonight {
+  const { event, round } = raceToday(season, session);
+  const isScoring = ({ SessionNum = -1 }) =>
+    sessionModeForTiming(session, SessionNum) === "RACE" && !isHeat(session, SessionNum);
+  return { event, round, races: (session.SessionInfo?.Sessions ?? []).filter(isScoring).length };
 }
 
 /** The classes of the event, the fastest first. */
@@ -141,15 +153,18 @@ export function raceToday(
 ): SeasonRace {
   const weekend = session.WeekendInfo ?? {};
   const race: SeasonRace = {
-    event: numberIn(weekend.SubSessionID) || 0,
+    event: eventOf(session),
     session: sessionNum,
     round: isSeries(session) ? (numberIn(weekend.RaceWeek) || 0) + 1 : 0,
     track: String(weekend.TrackDisplayShortName || weekend.TrackDisplayName || ""),
     country: String(weekend.TrackCountryName ?? ""),
+    date: eveningOf(new Date()),
     classes: [],
   };
-  const ofEvent = season?.races.filter(({ event }) => event > 0 && event === race.event) ?? [];
-  const { worth } = ofEvent.find((each) => isSameRace(each, race)) ?? {};
-  if (ofEvent[0]) return { ...race, round: ofEvent[0].round, worth };
-  return season && race.round === 0 ? { ...race, round: nextRound(season, race) } : race;
+  if (!season) return race;
+  const ofEvent = [...season.races, ...(season.voided ?? [])].find(
+    ({ event }) => event > 0 && event === race.event,
+  );
+  const { worth } = findRace(season, race) ?? {};
+  return { ...race, worth, round: ofEvent?.round ?? (race.round || nextRound(season, race)) };
 }

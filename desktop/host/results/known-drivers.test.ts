@@ -37,8 +37,21 @@ test.each<[string, string, Entrant[], string[]]>([
     [],
     ["5 José Ruiz 50", "0 Bo 18"],
   ],
-  ["a race by hand, and tonight's drivers", byHand, [entrant("Jose Ruiz", 5)], ["5 José Ruiz 25", "0 Bo 18"]],
+  ["a race by hand, and tonight's drivers", byHand, [entrant("Jose Ruiz", 5)], ["5 Jose Ruiz 25", "0 Bo 18"]],
   ["a driver with a new name", `${seen(["Ann", 3])}, ${seen(["Ann Berg", 3])}`, [], ["3 Ann Berg 50"]],
+  [
+    "namesakes whom the simulator numbers, by hand and in an older file that left the numbers out",
+    `${seen(["Jim Ostler", 3], ["Jim Ostler", 4], ["Cy White", 5])},
+     { "round": 3, "track": "Imola", "drivers": ["Cy White5", "Jim Ostler", "Jim Ostler7"] }`,
+    [entrant("Jim Ostler7", 3), entrant("Jim Ostler", 4)],
+    ["5 Cy White5 40", "3 Jim Ostler7 40", "4 Jim Ostler 36"],
+  ],
+  [
+    "made-up drivers, whose numbers belong to their cars",
+    `${seen(["Gus", 9700], ["Dan", 9701])}, ${seen(["Dan", 9700], ["Bo", 9701])}`,
+    [entrant("Gus", 0)],
+    ["0 Dan 43", "0 Gus 25", "0 Bo 18"],
+  ],
   [
     "two drivers of one name",
     seen(["Bo", 1], ["Bo", 2]),
@@ -47,6 +60,16 @@ test.each<[string, string, Entrant[], string[]]>([
   ],
 ])("nobody stands in a table twice: %s", (_, races, entrants, table) => {
   expect(tableOf(races, entrants)).toEqual(table);
+});
+
+test("a driver has the number and the car of tonight, also where he drove with others", () => {
+  const { season } = readSeason(`{ "races": [${seen(["Ann", 3], ["Bo", 4])}] }`);
+  const [ann, bo] = standingsOf(
+    withKnownDrivers(season, [{ ...entrant("Ann", 3), car: "Mirada" }]),
+    undefined,
+  );
+  expect(ann!.driver).toMatchObject({ carNumber: "7", car: "Mirada" });
+  expect(bo!.driver).toMatchObject({ carNumber: "", car: "" });
 });
 
 test("a class is known by its name, and who changes it has points in both", () => {

@@ -1,8 +1,9 @@
 // People write a race down with names alone, while the simulator also knows each driver's number, flag and car. What is known of a
-// driver from one race or from tonight counts for all of them, so that nobody stands in the table twice.
+// driver from one race or from tonight counts for all of them, so that nobody stands in the table twice. Classes are known alike.
 
+import { classFinder } from "./class-names";
 import { type Entrant, entrantsOf } from "./entrants";
-import { nameKey, type RaceClass, type Season, type SeasonDriver } from "./season";
+import { identityOf, nameKey, plainNameKey, type Season, type SeasonDriver } from "./season";
 import type { SeasonBooks } from "./season-books";
 
 /** The season of an event, with its known drivers. That takes long to work out, and is asked for every second. */
@@ -20,38 +21,61 @@ export function completedSeasons(books: SeasonBooks): SeasonBooks["seasonOf"] {
 
 export function withKnownDrivers(season: Season, entrants: readonly Entrant[]): Season {
   const drivers = season.races.flatMap(({ classes }) => classes.flatMap((carClass) => carClass.drivers));
-  const byId = new Map<number, SeasonDriver>();
-  /** Undefined for a name that two of them share. */
-  const idOf = new Map<string, number | undefined>();
+  const idOf = idsByName(drivers, entrants);
+  const known = new Map<number | string, SeasonDriver>();
   for (const driver of [...drivers, ...entrants]) {
-    const { customerId, name } = driver;
-    if (!(customerId > 0)) continue;
-    byId.set(customerId, completed(driver, byId.get(customerId)));
-    const key = nameKey(name);
-    idOf.set(key, idOf.has(key) && idOf.get(key) !== customerId ? undefined : customerId);
+    const identity = identityOf({ ...driver, customerId: idOf(driver) });
+    known.set(identity, completed(driver, known.get(identity)));
   }
-  const known = (driver: SeasonDriver) => {
-    const id = driver.customerId > 0 ? driver.customerId : idOf.get(nameKey(driver.name));
-    return completed(driver, id === undefined ? undefined : byId.get(id));
-  };
+  const tonight = new Set(entrants.map(identityOf));
 
-  const classIds = new Map<string, number>();
-  const classes = season.races.flatMap((race) => race.classes);
-  for (const { id, name } of classes) if (id > 0) classIds.set(name, id);
-  for (const { carClassId, className } of entrants) classIds.set(className, carClassId);
-  const classId = ({ id, name }: RaceClass) => (name === "" ? id : (classIds.get(name) ?? id));
+  function withWhatIsKnown(driver: SeasonDriver): SeasonDriver {
+    const himself = { ...driver, customerId: idOf(driver) };
+    const identity = identityOf(himself);
+    // He sits in another car tonight, and may have another number.
+    if (!tonight.has(identity)) return completed(himself, known.get(identity));
+    const { name, country, division, carNumber, car, carDesign } = known.get(identity)!;
+    return { ...himself, name, country, division, carNumber, car, carDesign };
+  }
 
+  const classIdOf = classFinder(season, entrants);
   return {
     ...season,
+    classes: season.classes?.map((rules) => ({ ...rules, id: rules.id || (classIdOf(rules.name) ?? 0) })),
     races: season.races.map((race) => ({
       ...race,
       classes: race.classes.map((carClass) => ({
         ...carClass,
-        id: classId(carClass),
-        drivers: carClass.drivers.map(known),
+        id: classIdOf(carClass.name) ?? carClass.id,
+        drivers: carClass.drivers.map(withWhatIsKnown),
       })),
     })),
   };
+}
+
+/** Of a driver who stands somewhere with his name alone; 0 for one whom the simulator has never numbered, or who may be one of two. */
+function idsByName(drivers: readonly SeasonDriver[], entrants: readonly Entrant[]) {
+  // Tonight each of them has another name. Older races may have left out what tells namesakes apart.
+  const lists = [
+    { keyOf: nameKey, ids: idsBy(nameKey, entrants) },
+    { keyOf: nameKey, ids: idsBy(nameKey, drivers) },
+    { keyOf: plainNameKey, ids: idsBy(plainNameKey, [...drivers, ...entrants]) },
+  ];
+  return ({ customerId, name }: SeasonDriver): number => {
+    if (customerId > 0) return customerId;
+    const list = lists.find(({ keyOf, ids }) => ids.has(keyOf(name)));
+    return list?.ids.get(list.keyOf(name)) ?? 0;
+  };
+}
+
+/** 0 for a name that two of them share. */
+function idsBy(keyOf: (name: string) => string, drivers: readonly SeasonDriver[]): Map<string, number> {
+  const ids = new Map<string, number>();
+  for (const { customerId, name } of drivers) {
+    const key = keyOf(name);
+    if (customerId > 0) ids.set(key, (ids.get(key) ?? customerId) === customerId ? customerId : 0);
+  }
+  return ids;
 }
 
 /** With what an earlier record says and his own leaves out. */

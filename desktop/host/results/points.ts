@@ -1,14 +1,7 @@
 // What a race is worth. Seasons remember places, not points: whoever changes the rules of a league, in its file, has its whole
 // season counted anew.
 
-import {
-  type RaceClass,
-  racesIn,
-  type Scoring,
-  type Season,
-  type SeasonDriver,
-  type SeasonRace,
-} from "./season";
+import type { RaceClass, Scoring, Season, SeasonDriver, SeasonRace } from "./season";
 
 const USUAL_SCORING: Scoring = Object.freeze({
   points: Object.freeze([25, 18, 15, 12, 10, 8, 6, 4, 2, 1]),
@@ -74,17 +67,4 @@ export function scoresOf(
 /** Thirds of points must not end in a row of nines. */
 export function roundedPoints(points: number): number {
   return Math.round(100 * points) / 100;
-}
-
-/** The most that a driver can still score in the rounds to come. Unknown, and so without an end, where nobody wrote them down. */
-export function pointsToCome(season: Season, carClass: ClassName): number {
-  const { calendar = [], races } = season;
-  if (calendar.length === 0) return Number.POSITIVE_INFINITY;
-  const { points, polePoints, fastestLapPoints } = scoringOf(season, carClass);
-  const most = Math.max(0, ...points) + polePoints + fastestLapPoints;
-  const perRound = Math.max(1, ...races.map(({ round }) => racesIn(season, round).length));
-  return calendar.reduce((sum, { round, worth = 1 }) => {
-    const left = Math.max(0, perRound - racesIn(season, round).length);
-    return sum + left * worth * most;
-  }, 0);
 }

@@ -1,18 +1,21 @@
 import { expect, test } from "vitest";
-import { nextRound } from "./rounds";
+import { eveningOf, nextRound } from "./rounds";
 import type { PlannedRound, SeasonRace } from "./season";
 
 const planned = (round: number, track: string): PlannedRound => ({ round, track, country: "" });
-const driven = (round: number, track: string): SeasonRace => ({
+const TONIGHT = "2026-09-20";
+const driven = (round: number, track: string, date = "2026-09-13"): SeasonRace => ({
   ...planned(round, track),
   event: round,
+  date,
   classes: [],
 });
 
 test.each<[string, string, SeasonRace[], PlannedRound[], number]>([
   ["the first race", "Spa", [], [], 1],
   ["the next one", "Monza", [driven(4, "Spa")], [], 5],
-  ["a second race on the same evening", "Spa", [driven(4, "Spa")], [], 4],
+  ["a second race on the same evening", "Spa", [driven(4, "Spa", TONIGHT)], [], 4],
+  ["the same circuit two weeks running", "Spa", [driven(4, "Spa")], [], 5],
   ["the round that is planned there", "Monza", [], [planned(1, "Spa"), planned(2, "Monza")], 2],
   ["the same circuit by another name", "Circuit de Spa-Francorchamps", [], [planned(3, "Spa")], 3],
   [
@@ -25,11 +28,16 @@ test.each<[string, string, SeasonRace[], PlannedRound[], number]>([
   [
     "a second race where the season comes back later",
     "Spa",
-    [driven(1, "Spa")],
+    [driven(1, "Spa", TONIGHT)],
     [planned(1, "Spa"), planned(2, "Monza"), planned(3, "Spa")],
     1,
   ],
   ["a race that nobody has planned", "Imola", [driven(2, "Spa")], [planned(3, "Monza")], 3],
 ])("which round a race of a league is: %s", (_, track, races, calendar, round) => {
-  expect(nextRound({ races, calendar }, { track, country: "" })).toBe(round);
+  expect(nextRound({ races, calendar }, { track, country: "", date: TONIGHT })).toBe(round);
+});
+
+test("an evening goes on after midnight", () => {
+  const evenings = [new Date(2026, 8, 20, 23, 50), new Date(2026, 8, 21, 0, 40), new Date(2026, 8, 21, 14)];
+  expect(evenings.map(eveningOf)).toEqual(["2026-09-20", "2026-09-20", "2026-09-21"]);
 });

@@ -1,13 +1,24 @@
 // One season and its file. The operator writes into that file too, at any time: what he changes counts at once, and a race that has
-// just been driven is added to his text. While the text can't be read, new races wait in a file beside it.
+// just been driven is added to his text. Until it is there, it waits in a file beside it. What the simulator last said of the races
+// of the newest event is kept as well: whatever differs from that in the season's file is the operator's, and stays.
 
 import { readFileSync, statSync } from "node:fs";
 import { rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 import type { PanelText } from "../../../contract/panel-text";
 import { replaceFile } from "../saved-file";
+import { classesLeftOver, classFinder } from "./class-names";
+import type { Entrant } from "./entrants";
 import { nextRound } from "./rounds";
-import { isSameRace, type Season, type SeasonRace, withRace } from "./season";
-import { EMPTY_SEASON, raceText, readSeason, textWithRace } from "./season-file";
+import { findRace, isSameRace, type Season, type SeasonRace, withRace } from "./season";
+import {
+  classesText,
+  EMPTY_SEASON,
+  findUnknownClass,
+  readSeason,
+  seasonText,
+  textWithRace,
+} from "./season-file";
 import { decodeWritten, lineAt, WrittenFault } from "./written-json";
 
 export interface SeasonBook {
@@ -15,8 +26,8 @@ export interface SeasonBook {
   season(): Season | undefined;
   /** A race without a round gets the next one. */
   enter(race: SeasonRace): void;
-  /** What the operator has to mend in the file. */
-  readonly problem: PanelText | null;
+  /** What the operator has to mend in the file, for an event with these drivers. */
+  problemFor(entrants: ReadonlyMap<number, Entrant>): PanelText | null;
   /** Writes what is not on disk yet, and rejects when it can't. */
   close(): Promise<void>;
 }
@@ -31,24 +42,23 @@ export function openSeasonBook(
   { best, log }: { best: Season["best"]; log(line: string): void },
 ): SeasonBook {
   const waitingPath = path.replace(/\.json$/, ".waiting.json");
+  const reportedPath = join(dirname(path), "reported", basename(path));
   let season: Season | undefined;
+  /** Of that season. */
+  let text = "";
   let problem: PanelText | null = null;
   let version: string | undefined;
   let lookedAt = Number.NEGATIVE_INFINITY;
   /** Driven, and not in the file yet. */
-  let waiting = readWaiting();
-  let entered = "";
+  let waiting = readRaces(waitingPath);
+  /** As they went into the file. */
+  let reported = readRaces(reportedPath);
   let triedAt = Number.NEGATIVE_INFINITY;
   let writing = Promise.resolve();
   let failure: Error | undefined;
-
-  function readWaiting(): readonly SeasonRace[] {
-    try {
-      return readSeason(readText(waitingPath)).season.races;
-    } catch {
-      return [];
-    }
-  }
+  let checked: { season?: Season; entrants?: ReadonlyMap<number, Entrant>; problem: PanelText | null } = {
+    problem: null,
+  };
 
   function lookAtFile(): void {
     if (performance.now() - lookedAt < LOOK_MS) return;
@@ -60,19 +70,20 @@ export function openSeasonBook(
   function readFile(): boolean {
     lookedAt = performance.now();
     const before = version;
-    let text = "";
+    let newest = "";
     try {
       const { mtimeMs, size } = statSync(path, { throwIfNoEntry: false }) ?? {};
       // The operator finds it, and can write into it before the first race.
       if (version === undefined && size === undefined) saveSoon();
       version = `${mtimeMs} ${size}`;
       if (version === before) return false;
-      text = readText(path);
-      const { season: now, remarks } = readSeason(text);
+      newest = readText(path);
+      const { season: now, remarks } = readSeason(newest);
       season = { ...now, best };
+      text = newest;
       setProblem(remarks[0] ? problemIn(text, remarks[0], "season.remark") : null);
     } catch (error) {
-      setProblem(problemIn(text, error as Error, season ? "season.asBefore" : "season.notReadable"));
+      setProblem(problemIn(newest, error as Error, season ? "season.asBefore" : "season.notReadable"));
     }
     return true;
   }
@@ -82,6 +93,23 @@ export function openSeasonBook(
       return { code: "season.notOpened", params: { file: path, reason: error.message } };
     }
     return { code, params: { file: path, line: lineAt(text, error.from), fault: error.reason } };
+  }
+
+  /** Results and rules of a class that nobody finds count for nothing. */
+  function classProblem(entrants: ReadonlyMap<number, Entrant>): PanelText | null {
+    if (checked.season === season && checked.entrants === entrants) return checked.problem;
+    checked = { season, entrants, problem: null };
+    const drivers = [...entrants.values()];
+    const leftOver = season ? classesLeftOver(season, drivers) : [];
+    if (leftOver.length === 0) return null;
+    const find = classFinder(season!, drivers);
+    const unknown = findUnknownClass(text, (name) => find(name) !== undefined);
+    if (!unknown) return null;
+    const { from, name } = unknown;
+    const params = { name, classes: leftOver.join(", ") };
+    const fault = new WrittenFault(from, { code: "season.unknownClass", params });
+    checked.problem = problemIn(text, fault, "season.remark");
+    return checked.problem;
   }
 
   function setProblem(now: PanelText | null): void {
@@ -98,17 +126,46 @@ export function openSeasonBook(
   async function write(): Promise<void> {
     const races = waiting;
     try {
+      // Whoever is stopped in the middle of this begins it anew.
+      if (races.length > 0) await replaceFile(waitingPath, seasonText(races));
       // Whatever the operator has written by now stays in it.
-      await replaceFile(path, races.reduce(withNext, readText(path)));
+      await replaceFile(path, races.reduce(withReport, readText(path)));
       waiting = waiting.filter((race) => !races.includes(race));
       readFile();
+      if (races.length > 0) await keepReports(races);
       await rm(waitingPath, { force: true });
       failure = undefined;
     } catch (error) {
       if (!(error instanceof WrittenFault)) reportFailure(error as Error);
-      if (races.length === 0) return;
-      await replaceFile(waitingPath, races.reduce(textWithRace, EMPTY_SEASON)).catch(reportFailure);
     }
+  }
+
+  function withTaken(season: Season, race: SeasonRace): Season {
+    const taken = takenInto(season, race);
+    return taken ? withRace(season, taken) : season;
+  }
+
+  function withReport(text: string, race: SeasonRace): string {
+    const { season } = readSeason(text);
+    const taken = takenInto(season, race);
+    return taken === findRace(season, race) ? text : textWithRace(text, taken!);
+  }
+
+  /** As it belongs into the season, or nothing where the operator has taken it out. */
+  function takenInto(season: Season, race: SeasonRace): SeasonRace | undefined {
+    const known = findRace(season, race);
+    const before = reported.find((each) => isSameRace(each, race));
+    if (!known) return before ? undefined : numbered(race, season);
+    const isAsReported = before && classesText(before) === classesText(known);
+    return isAsReported ? { ...known, classes: race.classes } : known;
+  }
+
+  /** Of an event that is no longer loaded, the simulator says nothing more. */
+  async function keepReports(races: readonly SeasonRace[]): Promise<void> {
+    const { event } = races.at(-1)!;
+    const others = reported.filter((each) => !races.some((race) => isSameRace(each, race)));
+    reported = [...others, ...races].filter((each) => each.event === event);
+    await replaceFile(reportedPath, seasonText(reported));
   }
 
   function reportFailure(error: Error): void {
@@ -119,21 +176,19 @@ export function openSeasonBook(
   return {
     season() {
       lookAtFile();
-      return season && waiting.reduce(withNumbered, season);
+      return season && waiting.reduce(withTaken, season);
     },
     enter(race) {
       lookAtFile();
-      const text = raceText(race);
-      const known = season?.races.find((each) => isSameRace(each, race));
-      // What the operator has mended in it since stays as it is.
-      if (text === entered || (known && raceText(known) === text)) return;
-      entered = text;
-      waiting = [...waiting.filter((each) => !isSameRace(each, race)), race];
+      const isSame = (each: SeasonRace) => isSameRace(each, race);
+      const newest = waiting.find(isSame) ?? reported.find(isSame);
+      if (newest && classesText(newest) === classesText(race)) return;
+      waiting = [...waiting.filter((each) => !isSame(each)), race];
       saveSoon();
     },
-    get problem() {
+    problemFor(entrants) {
       lookAtFile();
-      return problem;
+      return problem ?? classProblem(entrants);
     },
     async close() {
       await writing;
@@ -143,19 +198,17 @@ export function openSeasonBook(
   };
 }
 
-function withNext(text: string, race: SeasonRace): string {
-  return textWithRace(text, numbered(race, readSeason(text).season));
-}
-
-function withNumbered(season: Season, race: SeasonRace): Season {
-  return withRace(season, numbered(race, season));
-}
-
 /** The season may have been unreadable when the race was driven. */
 function numbered(race: SeasonRace, season: Season): SeasonRace {
-  if (race.round > 0) return race;
-  const known = season.races.find((each) => isSameRace(each, race));
-  return { ...race, round: known?.round ?? nextRound(season, race) };
+  return race.round > 0 ? race : { ...race, round: nextRound(season, race) };
+}
+
+function readRaces(path: string): readonly SeasonRace[] {
+  try {
+    return readSeason(readText(path)).season.races;
+  } catch {
+    return [];
+  }
 }
 
 function readText(path: string): string {

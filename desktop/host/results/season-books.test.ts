@@ -162,5 +162,83 @@ test("a season that can't be read is used again once it is mended, and the race 
   expect(next.seasonOf(league(9))?.races).toMatchObject([{ round: 1 }, { round: 2, track: "Monza" }]);
   await next.close();
   expect(await readFile(path, "utf8")).toContain("Monza");
-  expect(await readdir(join(folder, "seasons"))).toEqual(["league-77-5.json"]);
+  expect(await readdir(join(folder, "seasons"))).toEqual(["league-77-5.json", "reported"]);
+});
+
+test.each<[string, (text: string) => string, string[]]>([
+  ["changed", (text) => text.replace('"Ann"', '"Zoe"'), ["Zoe", "Bo"]],
+  ["taken out", () => '{ "races": [] }', []],
+])(
+  "a race that the operator has %s stays so, also when the host is started again",
+  async (_, edit, names) => {
+    const path = await writeSeason("{}");
+    const namesIn = (books: SeasonBooks) =>
+      books.seasonOf(league(9))!.races.flatMap(({ classes }) => classes[0]!.drivers.map(({ name }) => name));
+    const before = open();
+    before.enter(league(9), race(9, 1, "Ann", "Bo"));
+    await before.close();
+    await writeFile(path, edit(await readFile(path, "utf8")));
+
+    // The document comes again, and later one with a correction.
+    for (const result of [race(9, 1, "Ann", "Bo"), race(9, 1, "Bo", "Ann")]) {
+      const again = open();
+      again.enter(league(9), result);
+      expect(namesIn(again)).toEqual(names);
+      await again.close();
+      expect(namesIn(open())).toEqual(names);
+    }
+  },
+);
+
+test("the operator's own words for a race stay while its results change", async () => {
+  const path = await writeSeason("{}");
+  const books = open();
+  books.enter(league(9), race(9, 1, "Ann", "Bo"));
+  await books.close();
+  const text = await readFile(path, "utf8");
+  await writeFile(path, text.replace('"track":"Spa"', '"track":"Spa by night", "worth": 2, "note": "wet"'));
+  const again = open();
+  again.enter(league(9), race(9, 1, "Bo", "Ann"));
+  await again.close();
+  expect(await readFile(path, "utf8")).toContain('"track":"Spa by night", "worth": 2, "note": "wet"');
+  const [known] = open().seasonOf(league(9))!.races;
+  expect(known).toMatchObject({ worth: 2, classes: [{ drivers: [{ name: "Bo" }, { name: "Ann" }] }] });
+});
+
+test("in a saved replay the season is that of its evening, and nobody writes into it", async () => {
+  const races = [1, 2, 3].map((round) => ({ event: round, round, track: "Spa", drivers: ["Ann"] }));
+  const path = await writeSeason(JSON.stringify({ races }));
+  const books = open();
+  const saved = (event: number) => league(event, { SimMode: "replay" });
+  expect(books.seasonOf(saved(2))?.races.map(({ round }) => round)).toEqual([1, 2]);
+  expect(books.seasonOf(saved(99))).toBeUndefined();
+  books.enter(saved(2), race(2, 2, "Bo"));
+  await books.close();
+  expect(JSON.parse(await readFile(path, "utf8"))).toEqual({ races });
+});
+
+test("the panel names a class that no car of tonight belongs to", async () => {
+  const drivers = (...classes: string[]) => ({
+    ...league(9),
+    DriverInfo: {
+      Drivers: classes.map((CarClassShortName, CarIdx) => ({
+        CarIdx,
+        UserName: "Ann",
+        CarClassID: CarIdx + 1,
+        CarClassShortName,
+      })),
+    },
+  });
+  await writeSeason(
+    '{ "classes": [\n { "name": "GT", "points": [9] },\n { "name": "Cup", "points": [3] }] }',
+  );
+  const books = open();
+  expect(books.problemOf(drivers("GT3 Class", "Porsche Cup"))).toBeNull();
+  // The cup isn't here tonight.
+  expect(books.problemOf(drivers("GT3 Class"))).toBeNull();
+  expect(books.problemOf(drivers("GT3 Class", "LMP2"))).toMatchObject({
+    code: "season.remark",
+    params: { line: 3, fault: { code: "season.unknownClass", params: { name: "Cup", classes: "LMP2" } } },
+  });
+  await books.close();
 });

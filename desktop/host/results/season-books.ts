@@ -1,10 +1,13 @@
 // The books of the season to which the loaded event belongs: one readable file each in the data folder. A simulator that makes
 // up its weekend brings a season of its own, and then no file is read or written.
 
+import { existsSync } from "node:fs";
 import { join } from "node:path";
 import type { PanelText } from "../../../contract/panel-text";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/common/session-document";
+import { isSavedReplay } from "../simulator/tape";
+import { entrantsOf } from "./entrants";
 import { BEST_WEEKS } from "./points";
 import { type Season, type SeasonRace, withRace } from "./season";
 import { openSeasonBook, type SeasonBook } from "./season-book";
@@ -35,20 +38,34 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
     const name = seasonNameOf(session);
     if (name === undefined) return undefined;
     const path = join(dataFolder, "seasons", `${name}.json`);
+    const known = books.get(name);
+    // Nobody wants to write a season's file because he looks at an old race.
+    if (known || (isSavedReplay(session) && !existsSync(path))) return known;
     const best = isSeries(session) ? BEST_WEEKS : undefined;
-    const book = books.get(name) ?? openSeasonBook(path, { best, log });
+    const book = openSeasonBook(path, { best, log });
     books.set(name, book);
     return book;
   }
 
   return {
-    seasonOf: (session) => bookOf(session)?.season(),
-    enter: (session, race) => bookOf(session)?.enter(race),
-    problemOf: (session) => bookOf(session)?.problem ?? null,
+    seasonOf(session) {
+      const season = bookOf(session)?.season();
+      return season && isSavedReplay(session) ? seasonUntil(season, eventOf(session)) : season;
+    },
+    enter(session, race) {
+      if (!isSavedReplay(session)) bookOf(session)?.enter(race);
+    },
+    problemOf: (session) => bookOf(session)?.problemFor(entrantsOf(session)) ?? null,
     async close() {
       await Promise.all([...books.values()].map((book) => book.close()));
     },
   };
+}
+
+/** As it stood on the evening of an event; nothing where nobody knows of it. */
+function seasonUntil(season: Season, event: number): Season | undefined {
+  const last = season.races.findLastIndex((race) => race.event === event);
+  return last < 0 ? undefined : { ...season, races: season.races.slice(0, last + 1) };
 }
 
 /** A made-up season begins afresh with each weekend. */
@@ -70,13 +87,17 @@ function openSimulatedSeason(before: Season): SeasonBooks {
   };
 }
 
-/** Saved replays, offline races and single events belong to no season. */
+/** Offline races and single events belong to no season. */
 function seasonNameOf(session: SessionInfoRecord): string | undefined {
-  const { SimMode, SubSessionID } = session.WeekendInfo ?? {};
-  if (SimMode === "replay" || !(numberIn(SubSessionID) > 0)) return undefined;
+  if (eventOf(session) === 0) return undefined;
   const [league, series, season] = ["LeagueID", "SeriesID", "SeasonID"].map((name) => idIn(session, name));
   if (league) return `league-${league}-${season}`;
   return series ? `series-${series}-${season}` : undefined;
+}
+
+/** 0 for none. */
+export function eventOf(session: SessionInfoRecord): number {
+  return idIn(session, "SubSessionID");
 }
 
 /** Not of a league. */

@@ -5,11 +5,13 @@ import HEADS from "../../../public/broadcast/podium-3d/heads.json";
 import { venueOf } from "./rounds";
 import {
   type Correction,
-  isMeant,
+  driverMeant,
   isSameRace,
   NO_PLACE,
+  ownNumber,
   type PlannedRound,
   type RaceClass,
+  type Round,
   racesIn,
   type Scoring,
   type Season,
@@ -30,17 +32,23 @@ export function readSeason(text: string): ReadSeason {
   const remarks: WrittenFault[] = [];
   const remark = (fault: WrittenFault) => void remarks.push(fault);
   const file = parseWritten(text, remark);
-  const season = writtenIn(file, "{", remark).record(
-    (fields): Season => ({
+  const season = writtenIn(file, "{", remark).record((fields): Season => {
+    const driven = fields.list("races", (item) =>
+      item.record((race) => ({ isVoid: race.flag("void"), race: readRace(race) })),
+    );
+    const racesThat = (areVoid: boolean) =>
+      driven.filter(({ isVoid = false }) => isVoid === areVoid).map(({ race }) => race);
+    return {
       name: fields.text("name", ""),
       scoring: readScoring(fields),
       classes: fields.list("classes", (item) => item.record(readClassRules)),
-      calendar: fields.list("calendar", (item) => item.record(readRound)),
+      calendar: fields.list("calendar", (item) => item.record(readPlannedRound)),
       corrections: fields.list("corrections", (item) => item.record(readCorrection)),
       faces: fields.texts("faces"),
-      races: fields.list("races", (item) => item.record(readRace)),
-    }),
-  );
+      races: racesThat(false),
+      voided: racesThat(true),
+    };
+  });
   for (const [at, planned] of season.calendar!.entries()) {
     const { from } = itemsIn(file, "calendar")[at]!;
     if (venueOf(planned)) continue;
@@ -64,8 +72,8 @@ export function readSeason(text: string): ReadSeason {
 /** Points are given and taken in any round, a place only in a race that he drove. */
 function isAboutSomebody({ round, race, driver, points }: Correction, season: Season): boolean {
   const races = points === undefined ? [racesIn(season, round)[race - 1]] : season.races;
-  const drivers = races.flatMap((each) => each?.classes.flatMap((carClass) => carClass.drivers) ?? []);
-  return drivers.some((each) => isMeant(each, driver));
+  const classes = races.flatMap((each) => each?.classes ?? []);
+  return classes.some(({ drivers }) => driverMeant(drivers, driver));
 }
 
 /** Only what the file says, so that the rest stays as usual. */
@@ -82,13 +90,17 @@ function readClassRules(fields: Fields) {
   return { id: fields.number("id", 0), name: fields.text("name", ""), scoring: readScoring(fields) };
 }
 
-function readRound(fields: Fields): PlannedRound {
+function readRound(fields: Fields): Round {
   return {
     round: fields.number("round"),
     track: fields.text("track"),
     country: fields.text("country", ""),
     worth: fields.optionalNumber("worth"),
   };
+}
+
+function readPlannedRound(fields: Fields): PlannedRound {
+  return { ...readRound(fields), races: fields.optionalNumber("races") };
 }
 
 function readCorrection(fields: Fields): Correction {
@@ -108,6 +120,7 @@ function readRace(fields: Fields): SeasonRace {
     event: fields.number("event", 0),
     session: fields.optionalNumber("session"),
     ...readRound(fields),
+    date: fields.text("date", "") || undefined,
     // Where all drive in one class, nobody needs to name it.
     classes: fields.has("drivers") ? [readDrivers(fields, 0, ""), ...classes] : classes,
   };
@@ -125,7 +138,7 @@ function readDrivers(fields: Fields, id: number, name: string): RaceClass {
 function readDriver(item: Written): SeasonDriver {
   if (typeof item.plain === "string") return { ...UNKNOWN_DRIVER, name: item.plain };
   return item.record((fields) => ({
-    customerId: fields.number("customerId", 0),
+    customerId: ownNumber(fields.number("customerId", 0)),
     name: fields.text("name"),
     country: fields.text("country", ""),
     division: fields.number("division", 0),
@@ -147,6 +160,21 @@ const UNKNOWN_DRIVER = Object.freeze({
   carDesign: "",
 });
 
+/** The first class in the file that has no meaning for `finds`. */
+export function findUnknownClass(
+  text: string,
+  finds: (name: string) => boolean,
+): { from: number; name: string } | undefined {
+  const file = parseWritten(text, () => {});
+  const classes = [file, ...itemsIn(file, "races")].flatMap((node) => itemsIn(node, "classes"));
+  for (const each of classes) {
+    const field = each.kind === "record" ? each.fields.get("name") : undefined;
+    const name = field?.kind === "value" ? field.value : undefined;
+    if (typeof name === "string" && name !== "" && !finds(name)) return { from: field!.from, name };
+  }
+  return undefined;
+}
+
 // ---- Writing
 
 export const EMPTY_SEASON = `{
@@ -155,18 +183,24 @@ export const EMPTY_SEASON = `{
 }
 `;
 
+/** Races that no person writes into. */
+export function seasonText(races: readonly SeasonRace[]): string {
+  return `{ "races": [\n${races.map(raceText).join(",\n")}\n] }\n`;
+}
+
 /** The same text with this race, or with its newest result. */
 export function textWithRace(text: string, race: SeasonRace): string {
-  const { season } = readSeason(text);
   const file = parseWritten(text, () => {}) as JsonRecord;
   const items = itemsIn(file, "races");
-  const known = items[season.races.findIndex((each) => isSameRace(each, race))];
-  const written = raceText(race);
   const put = (from: number, until: number, part: string) => {
     const lineEnd = text.includes("\r\n") ? "\r\n" : "\n";
     return text.slice(0, from) + part.replaceAll("\n", lineEnd) + text.slice(until);
   };
-  if (known) return put(known.from, known.until, written);
+  const isKnown = (item: JsonNode) => isSameRace(writtenIn(item, "races", () => {}).record(readRace), race);
+  const known = items.find(isKnown) as JsonRecord | undefined;
+  const result = known?.fields.get("classes");
+  if (result) return put(result.from, result.until, classesText(race));
+  const written = raceText(race);
   const last = items.at(-1);
   if (last) return put(last.until, last.until, `,\n    ${written}`);
   const list = file.fields.get("races");
@@ -176,14 +210,22 @@ export function textWithRace(text: string, race: SeasonRace): string {
   return put(before, before, `${lastField ? "," : ""}\n  "races": [\n    ${written}\n  ]`);
 }
 
+function raceText({ classes, ...race }: SeasonRace): string {
+  return `${opened(race)}, "classes": ${classesText({ classes })}}`;
+}
+
 /** One driver a line. */
-export function raceText({ classes, ...race }: SeasonRace): string {
-  const opened = (fields: object) => JSON.stringify(fields).slice(0, -1);
+export function classesText({ classes }: Pick<SeasonRace, "classes">): string {
   const classTexts = classes.map(({ drivers, ...carClass }) => {
     const lines = drivers.map((driver) => `\n        ${JSON.stringify(driverFields(driver))}`);
     return `\n      ${opened(carClass)}, "drivers": [${lines}\n      ]}`;
   });
-  return `${opened(race)}, "classes": [${classTexts}\n    ]}`;
+  return `[${classTexts}\n    ]`;
+}
+
+/** A record that goes on. */
+function opened(fields: object): string {
+  return JSON.stringify(fields).slice(0, -1);
 }
 
 /** Without what only tonight's event knows of him. */

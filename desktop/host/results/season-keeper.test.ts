@@ -214,14 +214,20 @@ test("results wait for the field, and are complete then", () => {
 });
 
 test("tables say who leads, what is needed, and which round is still to come", () => {
-  const { schedule, play, show } = openKeeper();
+  const { schedule, play, show, moment } = openKeeper();
   play(2, 1000, 1001);
   const { pages, round, featured } = show<ChampionshipShow>("championship");
   expect(round).toBe(10);
   expect(featured).toEqual(pages![0]![0]);
   expect(pages![1]![0]).toEqual(featured);
-  for (const [ahead, behind] of pages![0]!.slice(1).map((row, at) => [pages![0]![at]!, row] as const)) {
-    expect(behind.points + behind.minToGain!).toBe(ahead.points + 1);
+  const standings = standingsOf(moment().season!, 9101);
+  for (const [at, { points, minToGain }] of pages![0]!.entries()) {
+    const scores = [...standings[at]!.scores.values()].map((score) => score.points);
+    // With so many points in the two rounds to come, his best eight are worth more than those of the driver ahead.
+    const toCome = [Math.min(25, minToGain ?? 0), Math.max(0, (minToGain ?? 0) - 25)];
+    const bestEight = [...scores, ...toCome].sort((one, other) => other - one).slice(0, 8);
+    const total = bestEight.reduce((sum, score) => sum + score, 0);
+    expect(total).toBe(at === 0 ? points : pages![0]![at - 1]!.points + 1);
   }
   play(2, 1001, 1100);
   const { rounds, drivers, best, drops } = show<PointsByRoundShow>("pointsbyround");

@@ -1,6 +1,7 @@
 // A season: its rules, its rounds, and who came where in them.
 
-import { normalizeASCII } from "../../../public/js/driver-format-core";
+import { MAX_CARS } from "../../../contract/telemetry";
+import { normalizeASCII, safeDriverName } from "../../../public/js/driver-format-core";
 
 export interface Season {
   /** Empty where nobody has given it one. */
@@ -19,6 +20,8 @@ export interface Season {
   faces?: Readonly<Record<string, string>>;
   /** In the order in which they were driven. */
   races: readonly SeasonRace[];
+  /** Race control ended them, and they were driven again: they count for nothing. */
+  voided?: readonly SeasonRace[];
 }
 
 /** What a place is worth; `points.ts` counts by it. */
@@ -33,7 +36,7 @@ export interface Scoring {
   countedRounds?: number;
 }
 
-export interface PlannedRound {
+export interface Round {
   round: number;
   track: string;
   /** As flags call it. */
@@ -42,11 +45,18 @@ export interface PlannedRound {
   worth?: number;
 }
 
-export interface SeasonRace extends PlannedRound {
+export interface PlannedRound extends Round {
+  /** How many there are, where somebody has written it down. */
+  races?: number;
+}
+
+export interface SeasonRace extends Round {
   /** The simulator's number of the event; 0 for what was written down by hand. */
   event: number;
   /** The simulator's number of the race within its event. */
   session?: number;
+  /** The evening on which it was driven, as "2026-09-20". */
+  date?: string;
   classes: readonly RaceClass[];
 }
 
@@ -60,6 +70,7 @@ export interface RaceClass {
 export interface SeasonDriver {
   /** 0 or less for drivers without one, who are told apart by their names. */
   customerId: number;
+  /** As the simulator writes it, which adds a number to the names of those who share one. Pages leave it out. */
   name: string;
   /** His flag; empty for none. */
   country: string;
@@ -91,12 +102,28 @@ export interface Correction {
   points?: number;
 }
 
-export function identityOf({ customerId, name }: Pick<SeasonDriver, "customerId" | "name">): number | string {
-  return customerId > 0 ? customerId : name;
+/** Drivers whom the simulator makes up are numbered by their cars, where somebody else sits the next time. */
+const MADE_UP_FROM = 9700;
+
+export function ownNumber(customerId: number): number {
+  const isMadeUp = customerId >= MADE_UP_FROM && customerId < MADE_UP_FROM + MAX_CARS;
+  return isMadeUp ? 0 : customerId;
 }
 
-export function isMeant(driver: SeasonDriver, who: string | number): boolean {
-  return typeof who === "number" ? driver.customerId === who : nameKey(driver.name) === nameKey(who);
+export function identityOf({ customerId, name }: Pick<SeasonDriver, "customerId" | "name">): number | string {
+  return customerId > 0 ? customerId : nameKey(name);
+}
+
+/** Whom somebody means who writes a name or a customer id. The simulator's number is left out where that leaves no doubt. */
+export function driverMeant<Driver extends SeasonDriver>(
+  drivers: readonly Driver[],
+  who: string | number,
+): Driver | undefined {
+  if (typeof who === "number") return drivers.find(({ customerId }) => customerId === who);
+  const exact = drivers.find(({ name }) => nameKey(name) === nameKey(who));
+  if (exact) return exact;
+  const similar = drivers.filter(({ name }) => plainNameKey(name) === plainNameKey(who));
+  return similar.length === 1 ? similar[0] : undefined;
 }
 
 /** People leave out accents, and capitals. */
@@ -104,20 +131,31 @@ export function nameKey(name: string): string {
   return normalizeASCII(name).toLowerCase();
 }
 
+/** The name alone, without what the simulator adds to tell namesakes apart. */
+export function plainNameKey(name: string): string {
+  return nameKey(safeDriverName(name));
+}
+
 export function isSameRace(one: SeasonRace, other: SeasonRace): boolean {
   const { event, session = other.session } = one;
   return event > 0 && event === other.event && session === (other.session ?? session);
 }
 
+/** The race as the season has it, be it voided. */
+export function findRace({ races, voided = [] }: Season, race: SeasonRace): SeasonRace | undefined {
+  return [...races, ...voided].find((known) => isSameRace(known, race));
+}
+
+export function isVoided({ voided = [] }: Season, race: SeasonRace): boolean {
+  return voided.some((known) => isSameRace(known, race));
+}
+
 /** With this race, or with its newest result. */
 export function withRace(season: Season, race: SeasonRace): Season {
-  const isKnown = season.races.some((known) => isSameRace(known, race));
-  return {
-    ...season,
-    races: isKnown
-      ? season.races.map((known) => (isSameRace(known, race) ? race : known))
-      : [...season.races, race],
-  };
+  const renewed = (races: readonly SeasonRace[] = []) =>
+    races.map((known) => (isSameRace(known, race) ? race : known));
+  if (!findRace(season, race)) return { ...season, races: [...season.races, race] };
+  return { ...season, races: renewed(season.races), voided: renewed(season.voided) };
 }
 
 /** Some rounds have several. */
@@ -138,7 +176,7 @@ export function correctedRaces({ races, corrections = [] }: Season): readonly Se
 }
 
 function withCorrection(carClass: RaceClass, { driver: who, place, disqualified }: Correction): RaceClass {
-  const driver = carClass.drivers.find((each) => isMeant(each, who));
+  const driver = driverMeant(carClass.drivers, who);
   if (!driver || (place === undefined && !disqualified)) return carClass;
   const others = carClass.drivers.filter((each) => each !== driver);
   if (disqualified) return { ...carClass, drivers: [...others, { ...driver, result: "DSQ" }] };

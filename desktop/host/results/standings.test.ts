@@ -133,12 +133,12 @@ test.each<[string, Partial<Season>, string[]]>([
   ).toEqual(expected);
 });
 
-test("ranks and points to gain are those among the drivers that are listed", () => {
+test("a place is that in the championship, also where some are not listed", () => {
   const season = seasonOf(undefined, [1, "Ann", "Bo", "Cy"]);
   const rows = standingsOf(season, GT, ({ name }) => name !== "Bo");
-  expect(rows.map(({ driver, rank, minToGain }) => [driver.name, rank, minToGain])).toEqual([
+  expect(rows.map(({ driver, rank, pointsAhead }) => [driver.name, rank, pointsAhead])).toEqual([
     ["Ann", 1, null],
-    ["Cy", 2, 11],
+    ["Cy", 3, 18],
   ]);
   expect(standingsOf(season, 2)).toEqual([]);
 });

@@ -1,7 +1,14 @@
 // Who leads a season, by how much, and which results count.
 
 import { bestOf, type RaceScore, roundedPoints, scoresOf, scoringOf, worthOf } from "./points";
-import { correctedRaces, identityOf, isMeant, type NoPlace, type Season, type SeasonDriver } from "./season";
+import {
+  correctedRaces,
+  driverMeant,
+  identityOf,
+  type NoPlace,
+  type Season,
+  type SeasonDriver,
+} from "./season";
 
 export interface Standing {
   /** As he was in the newest race. */
@@ -11,8 +18,8 @@ export interface Standing {
   points: number;
   /** By round. */
   scores: ReadonlyMap<number, Score>;
-  /** Points that take him past the driver ahead; null for the leader. */
-  minToGain: number | null;
+  /** Of the driver ahead, be he listed or not; null for the leader. */
+  pointsAhead: number | null;
 }
 
 export interface Score {
@@ -38,10 +45,7 @@ interface Book {
   placeIn: Map<number, number>;
 }
 
-/**
- * The standings of one class, or of everybody where all drive in one. Ranks and gaps are those among the drivers that are
- * `listed`.
- */
+/** The standings of one class, or of everybody where all drive in one. Whoever is not listed keeps his place all the same. */
 export function standingsOf(
   season: Season,
   carClassId: number | undefined,
@@ -49,9 +53,7 @@ export function standingsOf(
 ): Standing[] {
   const { books, counted } = openBooks(season, carClassId);
   const newestRounds = [...new Set(season.races.map(({ round }) => round))].sort((one, other) => other - one);
-  const rows = [...books.values()]
-    .filter(({ driver }) => isListed(driver))
-    .map((book) => rowOf(book, newestRounds, counted));
+  const rows = [...books.values()].map((book) => rowOf(book, newestRounds, counted));
   rows.sort(
     (one, other) =>
       compare(one, other) ||
@@ -59,13 +61,13 @@ export function standingsOf(
       byFirstDifference(one.newestFirst, other.newestFirst),
   );
   let rank = 0;
-  return rows.map((row, at) => {
+  const standings = rows.map((row, at) => {
     const ahead = rows[at - 1];
     if (!ahead || compare(ahead, row) !== 0) rank = at + 1;
     const { driver, points, scores } = row;
-    const minToGain = ahead ? Math.floor(ahead.points - points) + 1 : null;
-    return { driver, rank, points, scores, minToGain };
+    return { driver, rank, points, scores, pointsAhead: ahead?.points ?? null };
   });
+  return standings.filter(({ driver }) => isListed(driver));
 }
 
 function openBooks(season: Season, carClassId: number | undefined) {
@@ -84,12 +86,13 @@ function openBooks(season: Season, carClassId: number | undefined) {
       }
     }
   }
-  for (const { round, driver: who, points = 0 } of season.corrections ?? []) {
-    for (const { driver, scores } of points ? books.values() : []) {
-      if (!isMeant(driver, who)) continue;
-      const score = scores.get(round) ?? { points: 0, isDropped: false, correction: 0, result: "DNS" };
-      scores.set(round, { ...score, correction: score.correction + points });
-    }
+  const drivers = [...books.values()].map(({ driver }) => driver);
+  for (const { round, driver: who, points } of season.corrections ?? []) {
+    const driver = points ? driverMeant(drivers, who) : undefined;
+    if (!driver) continue;
+    const { scores } = books.get(identityOf(driver))!;
+    const score = scores.get(round) ?? { points: 0, isDropped: false, correction: 0, result: "DNS" };
+    scores.set(round, { ...score, correction: score.correction + points! });
   }
   return { books, counted };
 }

@@ -8,6 +8,7 @@ import { pointsByRound, standingsTable } from "./tables";
 function leagueOf(driven: number, planned: number, more = ""): Championship {
   const rounds = (count: number) => Array.from({ length: count }, (_, at) => at + 1);
   const races = rounds(driven).map((round) => ({
+    event: round,
     round,
     track: `Circuit ${round}`,
     drivers: round % 2 === 0 ? ["Ann", "Bo"] : ["Bo", "Ann", "Cy"],
@@ -24,12 +25,15 @@ function leagueOf(driven: number, planned: number, more = ""): Championship {
     className: "",
     division: 0,
     isUndivided: true,
-    pointsToCome: 25 * (planned - driven),
+    best: undefined,
+    toCome: rounds(planned)
+      .slice(driven)
+      .map((round) => ({ round, mostPoints: 25 })),
     isListed: () => true,
   };
 }
 const SETTINGS = { scope: "allDivisions", driverCount: 5, highlight: "leader" } as const;
-const today = (round: number) => ({ WeekendInfo: { TrackDisplayShortName: `Circuit ${round}` } });
+const today = (round: number) => ({ WeekendInfo: { SubSessionID: round } });
 
 test.each<[string, number, number, string[]]>([
   ["rounds to come", 2, 4, ["1", "2", "3 to come", "4 to come"]],

@@ -13,9 +13,10 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Championship } from "./championship";
 import { raceToday } from "./championship";
 import { pictureOf } from "./entrants";
-import { bestOf, roundedPoints } from "./points";
-import { identityOf, type PlannedRound, type Season, type SeasonDriver, type SeasonRace } from "./season";
+import { roundedPoints } from "./points";
+import { identityOf, type Round, type Season, type SeasonDriver, type SeasonRace } from "./season";
 import type { Score, Standing } from "./standings";
+import { pointsToPass } from "./to-gain";
 
 /** The schedule adds when, and for how long. */
 export type ContentOf<Show extends TimedShow> = Omit<
@@ -39,7 +40,7 @@ export function standingsTable(
     return {
       ...driverOf(standing, highlightPlayer ? camera : undefined),
       points,
-      minToGain: gainWithin(standing, championship),
+      minToGain: minToGain(standing, championship),
       dropPoints,
     };
   });
@@ -67,10 +68,9 @@ export function pointsByRound(
   { scope, driverCount, highlight }: RoundsSettings,
   session: SessionInfoRecord,
 ): ContentOf<PointsByRoundShow> {
-  const { standings, season, camera, division, isUndivided, carClassId = 0, className } = championship;
+  const { standings, season, camera, division, isUndivided, best } = championship;
   const ownAt = highlight === "camera" ? standings.findIndex(({ driver }) => isSame(driver, camera)) : 0;
   const featured = standings[Math.max(0, ownAt)]!;
-  const best = bestOf(season, { id: carClassId, name: className });
   const hasResults = ({ classes }: SeasonRace) => classes.some(({ drivers }) => drivers.length > 0);
   const driven = new Set(season.races.filter(hasResults).map(({ round }) => round));
   const rows = roundsShown(season, session);
@@ -79,7 +79,7 @@ export function pointsByRound(
       ...driverOf(standing, camera),
       isFeatured: highlight !== "none" && standing === featured,
       points: standing.points,
-      minToGain: gainWithin(standing, championship),
+      minToGain: minToGain(standing, championship),
       scores: rows.map((rounds) => cellOf(standing, rounds, driven)),
     }),
   );
@@ -96,20 +96,20 @@ export function pointsByRound(
 }
 
 /** The rounds of each row. When there are more than fit, the first ones share a row, so that every column still adds up. */
-function roundsShown(season: Season, session: SessionInfoRecord): PlannedRound[][] {
+function roundsShown(season: Season, session: SessionInfoRecord): Round[][] {
   const { calendar = [], races } = season;
   const today = raceToday(season, session);
-  const all = new Map<number, PlannedRound>([...calendar, today, ...races].map((each) => [each.round, each]));
+  const all = new Map<number, Round>([...calendar, today, ...races].map((each) => [each.round, each]));
   const inOrder = [...all.values()].sort((one, other) => one.round - other.round);
   const newest = Math.max(today.round, ...races.map(({ round }) => round));
-  const isNeeded = ({ round }: PlannedRound, at: number) => round <= newest || at < MOST_ROUNDS;
+  const isNeeded = ({ round }: Round, at: number) => round <= newest || at < MOST_ROUNDS;
   const rounds = inOrder.filter(isNeeded);
   const shared = rounds.length > MOST_ROUNDS ? rounds.length - MOST_ROUNDS + 1 : 0;
   const others = rounds.slice(shared).map((round) => [round]);
   return shared > 0 ? [rounds.slice(0, shared), ...others] : others;
 }
 
-function headOf(rounds: readonly PlannedRound[], driven: ReadonlySet<number>): SeasonRound {
+function headOf(rounds: readonly Round[], driven: ReadonlySet<number>): SeasonRound {
   const { round: number, track, country } = rounds[0]!;
   const isPending = !driven.has(number);
   const last = rounds.at(-1)!.round;
@@ -119,7 +119,7 @@ function headOf(rounds: readonly PlannedRound[], driven: ReadonlySet<number>): S
 
 function cellOf(
   standing: Standing,
-  rounds: readonly PlannedRound[],
+  rounds: readonly Round[],
   driven: ReadonlySet<number>,
 ): RoundsDriver["scores"][number] {
   const scores = rounds.flatMap(({ round }) => standing.scores.get(round) ?? []);
@@ -139,8 +139,9 @@ function scoredCell(scores: readonly Score[]): RoundsDriver["scores"][number] {
 }
 
 /** Nothing where he can't gain a place any more. */
-function gainWithin({ minToGain }: Standing, { pointsToCome }: Championship): number | null {
-  return minToGain !== null && minToGain <= pointsToCome ? minToGain : null;
+function minToGain(standing: Standing, { best, toCome }: Championship): number | null {
+  const { pointsAhead } = standing;
+  return pointsAhead === null ? null : pointsToPass(pointsAhead, standing, toCome, best?.counted);
 }
 
 function driverOf({ driver, rank }: Standing, camera: SeasonDriver | undefined): StandingsDriver {

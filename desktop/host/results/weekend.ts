@@ -16,13 +16,16 @@ export function completeWeekend(
   if (!weekend) return record;
   const country = catalog.find(({ id }) => id === weekend.TrackID)?.country;
   const TrackCountryName = country || weekend.TrackCountryName || weekend.TrackCountry;
-  const known = { ...record, WeekendInfo: { ...weekend, TrackCountryName } };
+  const isLeague = numberIn(weekend.LeagueID) > 0;
+  // The simulator counts the weeks of a series, and calls every race of a league the first.
+  const RaceWeek = isLeague ? undefined : weekend.RaceWeek;
+  const known = { ...record, WeekendInfo: { ...weekend, TrackCountryName, RaceWeek } };
   const season = seasonOf(known);
   if (!season) return known;
   const { round } = raceToday(season, known);
   Object.assign(known.WeekendInfo, {
     SeriesName: weekend["SeriesName"] || season.name,
-    ...(numberIn(weekend.LeagueID) > 0 && { LeagueName: weekend["LeagueName"] || season.name }),
+    ...(isLeague && { LeagueName: weekend["LeagueName"] || season.name }),
     RaceWeek: round - 1,
     SeasonSchedule: scheduleOf(season, known),
   });

@@ -1,0 +1,50 @@
+// Classes as a league calls them, and as the simulator does: "GT" may be its "GT3 Class".
+
+import type { Entrant } from "./entrants";
+import { nameKey, type Season } from "./season";
+
+interface NamedClass {
+  id: number;
+  name: string;
+}
+
+/** The simulator's id of the class that somebody means. Its ids change, and so it is that of tonight, if the class is there. */
+export function classFinder(
+  { races }: Pick<Season, "races">,
+  entrants: readonly Entrant[],
+): (name: string) => number | undefined {
+  const tonight = classesOf(entrants);
+  const before = races.flatMap(({ classes }) => classes.filter(({ id }) => id > 0)).reverse();
+  const isCalled = (key: string) => (each: NamedClass) => nameKey(each.name) === key;
+  const isLike = (key: string) => (each: NamedClass) => nameKey(each.name).includes(key);
+  const known = new Map([["", undefined as number | undefined]]);
+  return (name) => {
+    const key = nameKey(name);
+    if (known.has(key)) return known.get(key);
+    const found = [isCalled(key), isLike(key)].flatMap((isMeant) => [
+      tonight.filter(isMeant),
+      before.filter(isMeant),
+    ]);
+    known.set(key, onlyIdIn(found.find(({ length }) => length > 0)));
+    return known.get(key);
+  };
+}
+
+function onlyIdIn(classes: readonly NamedClass[] = []): number | undefined {
+  const [first, ...others] = classes;
+  // A class may have had another id on each evening, and still be one.
+  return others.every(({ name }) => name === first!.name) ? first?.id : undefined;
+}
+
+/** Classes of tonight that nobody means, where a name in the season's file means none. */
+export function classesLeftOver(season: Season, entrants: readonly Entrant[]): string[] {
+  const find = classFinder(season, entrants);
+  const written = [season.classes ?? [], ...season.races.map(({ classes }) => classes)].flat();
+  const meant = new Set(written.map(({ id, name }) => find(name) ?? id));
+  return classesOf(entrants).flatMap(({ id, name }) => (meant.has(id) || name === "" ? [] : [name]));
+}
+
+function classesOf(entrants: readonly Entrant[]): NamedClass[] {
+  const names = new Map(entrants.map(({ carClassId, className }) => [carClassId, className]));
+  return [...names].map(([id, name]) => ({ id, name }));
+}
