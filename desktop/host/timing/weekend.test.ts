@@ -39,8 +39,9 @@ const orderOf = ({ positions }: LivePositions) => positions.map(({ carIdx }) => 
 
 test("a race: order, gaps, stops and result", () => {
   const lapsAt = (carIdx: number, time: number) => progressAt(race.traces[carIdx]!, time) / LAP_S;
-  let worstGapError = 0;
-  let worstMisplacement = 0;
+  const worstGapErrorS = { racing: 0, paced: 0 };
+  const worstMisplacementM = { racing: 0, paced: 0 };
+  let pacedUntil = Number.NEGATIVE_INFINITY;
   const swappedAt = new Map<string, number>();
   const flickers: string[] = [];
   let before: number[] = [];
@@ -57,21 +58,28 @@ test("a race: order, gaps, stops and result", () => {
     if (!live.meta.showGaps || live.meta.isCheckered) return;
 
     const [leader, ...others] = live.positions;
+    if (live.meta.sessionFlags & CAUTION) pacedUntil = time;
+    // Behind the pace car, and for a moment after it, a car that noses ahead has won no place.
+    const phase = time - pacedUntil < 10 ? "paced" : "racing";
     let ahead = leader!;
     for (const position of others) {
       if (position.lapDistPct < 0) continue;
       const laps = lapsAt(position.carIdx, time);
-      worstMisplacement = Math.max(worstMisplacement, laps - lapsAt(ahead.carIdx, time));
+      const aheadM = (laps - lapsAt(ahead.carIdx, time)) * LAP_LENGTH_M;
+      worstMisplacementM[phase] = Math.max(worstMisplacementM[phase], aheadM);
       ahead = position;
       if (position.lapsBehind > 1 || time % 0.5 > 0) continue;
       const passedAt = timeAtProgress(race.traces[leader!.carIdx]!, laps * LAP_S);
-      worstGapError = Math.max(worstGapError, Math.abs(position.gapToLeader! - (time - passedAt)));
+      const errorS = Math.abs(position.gapToLeader! - (time - passedAt));
+      worstGapErrorS[phase] = Math.max(worstGapErrorS[phase], errorS);
     }
   });
 
-  expect(worstMisplacement * LAP_LENGTH_M).toBeLessThan(2);
+  expect(worstMisplacementM.racing).toBeLessThan(2);
+  expect(worstMisplacementM.paced).toBeLessThan(12);
   // Two cars side by side are told apart by a metre, which a car drives in that time.
-  expect(worstGapError).toBeLessThan(0.015);
+  expect(worstGapErrorS.racing).toBeLessThan(0.015);
+  expect(worstGapErrorS.paced).toBeLessThan(0.2);
   expect(flickers).toEqual([]);
   const { positions } = timing.positions();
   expect(orderOf(timing.positions())).toEqual(officialOrder(race));
