@@ -203,11 +203,13 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     schedule.happen({ kind: "sessionEnded", by });
     // Name tags begin anew with the session.
     camera.forget();
-    endTowerMode();
+    if (by !== "wound") endTowerMode();
   }
 
   function clearPages(): void {
     feed.startSession();
+    // Towers go back to the usual one by themselves.
+    feed.refresh("TowerMode");
     replay.beginAfresh();
   }
 
@@ -222,6 +224,7 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     followRace(telemetry, session.record);
     newsroom.passOver();
     endShowings("wound");
+    if (shown.meta.sessionNum !== telemetry.SessionNum) endTowerMode();
     clearPages();
     followLive(frame);
   }
