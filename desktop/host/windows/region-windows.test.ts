@@ -30,6 +30,7 @@ test.each<[string, Region, Patch, number[]]>([
   ["half as large", "bottom", { scale: { game: 50, obs: 100 } }, [720, 970, 480, 110, 480]],
   ["the tower at half the size", "left", { scale: { game: 50, obs: 100 } }, [0, 0, 240, 1080, 240]],
   ["the tower lower down", "left", { position: { y: 0.25 }, scale: { game: 50 } }, [0, 270, 240, 810, 240]],
+  ["the tower enlarged", "left", { position: { y: 0.05 }, scale: { game: 125 } }, [0, 54, 600, 1026, 600]],
   ["the tower on another display", "left", { displayKey: "large" }, [1920, -200, 480, 1440, 480]],
   ["on a display that was unplugged", "left", { displayKey: "gone" }, [0, 0, 480, 1080, 480]],
   [

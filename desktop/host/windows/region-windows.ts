@@ -17,6 +17,8 @@ import {
 } from "../../region-geometry";
 import type { Bounds, GameWindowPlan } from "./windows";
 
+/** So much of the display's height it has at least, wherever it stands. */
+const LEAST_TOWER = 0.4;
 const EMPTY_PAGE = "about:blank";
 
 export function regionWindows(
@@ -54,9 +56,10 @@ function regionBounds(config: Configuration, region: Region, displays: readonly 
   const frame = groupFrameMetrics(region, settings, display, scale, regionSize(config, region));
   const { alignX, alignY } = normalizeAlignment(fillsDisplay(region, settings) ? {} : settings.position);
   // The tower has as many rows as the display has room for.
-  if (region === "left") frame.height = Math.max(frame.height, roomAround(frame.y, alignY));
+  const leastHeight = region === "left" ? Math.min(LEAST_TOWER, frame.height) : frame.height;
   // It may come from a larger display, or have grown since it was put there.
-  else frame.y = inside(frame.y, frame.height, alignY);
+  frame.y = inside(frame.y, leastHeight, alignY);
+  if (region === "left") frame.height = roomAround(frame.y, alignY);
   frame.x = inside(frame.x, frame.width, alignX);
   return {
     x: Math.round(bounds.x + (frame.x - alignmentFactor(alignX) * frame.width) * bounds.width),
