@@ -9,7 +9,7 @@ import type { Beginning, Race } from "./page/race-source";
 import { applySession, applySessionInfo, resetAdapterState } from "./tower/adapters";
 import { applyBattleConfig, resetBattle, setBattleManual } from "./tower/battle";
 import { showRace, update } from "./tower/main";
-import { chooseMode, resetModes } from "./tower/modes";
+import { chooseMode, dropSwitchedOffModes, resetModes } from "./tower/modes";
 import { captureTowerPresentation, restoreTowerPresentation } from "./tower/presentation";
 import { resetRenderState } from "./tower/render";
 import { els, improvedAt, previousBestLap, settings, state } from "./tower/state";
@@ -68,7 +68,7 @@ function applySettings(message: TowerConfigMessage): void {
   // The last word counts: the address has it until somebody chooses another mode in the panel.
   if (hasSettings && settings.towerGapMode !== gapModeBefore) state.ownGapMode = null;
   hasSettings = true;
-  if (!settings.towerAutoMode) state.towerModeQueue = [];
+  dropSwitchedOffModes();
   applyBattleConfig(settings);
   if (message.visible !== undefined) els.tower!.style.visibility = message.visible ? "" : "hidden";
   dim(els.tower!, message);

@@ -3,7 +3,6 @@
 // changes place inside the panel takes them as they are, and no redraw starts anything anew.
 
 import type { PlaybackClock } from "../../../contract/feed";
-import { inCapitals } from "../common/drivers";
 import { setVariable } from "../common/write";
 import { readableDriverColor } from "../driver-format";
 import { animationTimingForPresentation, LIVE_CLOCK } from "../playback-clock";
@@ -28,7 +27,7 @@ import {
   reconcileChildren,
 } from "./row-motion";
 import type { PositionEntry } from "./rows";
-import { driverByIdx, els, state } from "./state";
+import { driverByIdx, els, state, wholeName } from "./state";
 
 export const ENTRY_ANIMATION_MS = 2000;
 export const EXIT_ANIMATION_MS = 1400;
@@ -47,6 +46,12 @@ const LIST_ROW_PX = 31;
 const TITLE_PX = 46;
 const BATTLE_ROW_PX = 30;
 const GAP_BOX_PX = 67;
+
+/** As many fit below each other, whatever else the tower has to say meanwhile. */
+export function carsInPicture(): number {
+  const room = innerHeight - HEADER_PX - INFO_LINE_PX - HAZARD_PX - TITLE_PX;
+  return Math.max(2, Math.floor((room + GAP_BOX_PX) / (BATTLE_ROW_PX + GAP_BOX_PX)));
+}
 
 export interface BattleView {
   /** In running order; none while no panel shows. */
@@ -277,12 +282,12 @@ function battleRow(car: PositionEntry, isJoining: boolean): HTMLElement {
     isFinished: false,
     isCamTarget: carIdx === state.camCarIdx,
   };
-  doUpdateAndArrow(row, carIdx, record, (element, filled) => updateRowDOM(element, filled, surname));
+  doUpdateAndArrow(row, carIdx, record, (element, filled) => updateRowDOM(element, filled, nameOf));
   return row;
 }
 
-function surname(carIdx: number): string {
-  return inCapitals(driverByIdx.get(carIdx)?.shortName || "DRV");
+function nameOf(carIdx: number): string {
+  return wholeName(driverByIdx.get(carIdx));
 }
 
 /** Back in the list, a car's row turns dark again instead of changing from one picture to the next. */

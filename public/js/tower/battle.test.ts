@@ -32,6 +32,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   vi.advanceTimersByTime(20_000);
   vi.stubGlobal("dispatchEvent", left.mockReset());
+  vi.stubGlobal("innerHeight", 1080);
   Object.assign(state, { mode: "RACE", leaderLaps: 5, isYellow: false, towerMode: "normal", camCarIdx: 1 });
   applyBattleConfig({ ...settings, towerBattleEnabled: true });
 });
@@ -106,6 +107,19 @@ test.each<[string, Record<number, Moment>, string[]]>([
       },
     },
     ["0: 1 2 3", "5.8: 1 2 3 4"],
+  ],
+  [
+    "has no more of them than the picture has room for",
+    {
+      0: {
+        close: [1, 2, 3, 4, 5],
+        change: () => {
+          vi.stubGlobal("innerHeight", 720);
+          applyBattleConfig({ ...settings, towerBattleEnabled: true, towerBattleMaxCars: 8 });
+        },
+      },
+    },
+    ["0: 0 1 2 3"],
   ],
   [
     "lets a car from the pits fall through it, and replaces its own that pits",

@@ -33,6 +33,7 @@ import {
 import {
   type BattleView,
   captureDots,
+  carsInPicture,
   drawBattlePanel,
   ENTRY_ANIMATION_MS,
   EXIT_ANIMATION_MS,
@@ -189,7 +190,13 @@ function canLeadBattle(car: PositionEntry): boolean {
 
 function searchSettings(): BattleSettings {
   const { referenceCarIdx, suppressedLap, departedLaps } = battle;
-  return { ...wishes, referenceCarIdx, suppressedLap, departedLaps };
+  return { ...wishes, maxCars: mostRivals(), referenceCarIdx, suppressedLap, departedLaps };
+}
+
+/** On each side. A panel that is higher than the picture would hide the last of them. */
+function mostRivals(): number {
+  const rivals = carsInPicture() - 1;
+  return Math.min(wishes.maxCars, wishes.direction === "both" ? Math.floor(rivals / 2) : rivals);
 }
 
 /** Another car's battle is another battle, without an exit of the old one. */
@@ -226,7 +233,7 @@ function follow(sight: BattleSight, isNewReference: boolean): void {
   if (hasRivals) {
     battle.exitCandidateAt = 0;
     letCarsLeave(battle, sight, isOldEnough(now));
-    letCarsJoin(battle, sight, wishes.maxCars);
+    letCarsJoin(battle, sight, mostRivals());
   } else {
     letBattleFade(lap, now);
   }

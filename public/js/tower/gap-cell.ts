@@ -1,5 +1,6 @@
 // What the gap column says in each row: a gap, a lap time, a count, or why there is none. `helpers.ts` writes the times.
 
+import { columnShown, isStatColumn, type TowerColumn } from "./column";
 import { resolveTowerGapMode } from "./gap-mode-logic";
 import {
   fmtGapOther,
@@ -11,7 +12,7 @@ import {
   tyreNameFromLetter,
 } from "./helpers";
 import type { PositionEntry, RowBuildOptions } from "./rows";
-import { settings, state, type TowerDisplayMode, type TowerRow } from "./state";
+import { settings, state, type TowerRow } from "./state";
 
 export interface RowPlace {
   entry: PositionEntry;
@@ -29,13 +30,7 @@ type GapCell = Pick<TowerRow, "gap"> &
   Partial<Pick<TowerRow, "gapColor" | "gapCenter" | "gapIsOut" | "useFullName">>;
 
 const GAP_LABELS = Object.freeze({ leader: "Leader", interval: "Interval" });
-const KEEP_GAP_ON_OUT_LAP: readonly TowerDisplayMode[] = [
-  "pitStops",
-  "tyreAge",
-  "surname",
-  "bestLap",
-  "lastLap",
-];
+const KEEP_GAP_ON_OUT_LAP: readonly TowerColumn[] = ["pitStops", "tyreAge", "surname", "bestLap", "lastLap"];
 
 export function gapCellOf(place: RowPlace, flashes: LapFlashes): GapCell {
   const cell = state.mode === "RACE" ? raceGapCell(place) : timedGapCell(place, flashes);
@@ -54,7 +49,7 @@ export function currentGapMode() {
 }
 
 function raceGapCell({ entry, ahead, lapsToAhead }: RowPlace): GapCell {
-  if (state.preStart) {
+  if (columnShown() === "startingTyres") {
     const letter = tyreLetterFrom(entry.tyre);
     return {
       gap: tyreNameFromLetter(letter),
@@ -64,7 +59,7 @@ function raceGapCell({ entry, ahead, lapsToAhead }: RowPlace): GapCell {
   }
   const lapCell = chosenLapCell(entry);
   if (lapCell) return lapCell;
-  if (state.towerMode === "surname") return { gap: "", useFullName: true };
+  if (columnShown() === "surname") return { gap: "", useFullName: true };
   if (!state.showGaps) return { gap: "" };
   const count = countCell(entry);
   if (count) return count;
@@ -83,7 +78,7 @@ function timedGapCell({ entry, ahead }: RowPlace, flashes: LapFlashes): GapCell 
   const improvedLap = notePersonalBest(entry, flashes);
   const count = countCell(entry);
   if (count) return count;
-  if (state.towerMode === "surname") return { gap: "", useFullName: true };
+  if (columnShown() === "surname") return { gap: "", useFullName: true };
 
   const best = lapTime(entry.bestLapTime);
   if (!best) return { gap: "No Time" };
@@ -93,27 +88,29 @@ function timedGapCell({ entry, ahead }: RowPlace, flashes: LapFlashes): GapCell 
 }
 
 function chosenLapCell(entry: PositionEntry): GapCell | null {
-  if (state.towerMode !== "bestLap" && state.towerMode !== "lastLap") return null;
-  const lap = state.towerMode === "bestLap" ? entry.bestLapTime : entry.lastLapTime;
+  const column = columnShown();
+  if (column !== "bestLap" && column !== "lastLap") return null;
+  const lap = column === "bestLap" ? entry.bestLapTime : entry.lastLapTime;
   return { gap: fmtLapTimeSeconds(lap) || "No Time" };
 }
 
 function countCell(entry: PositionEntry): GapCell | null {
-  if (state.towerMode === "tyreAge") return { gap: wholeText(entry.tyreAge) };
-  if (state.towerMode === "pitStops") return { gap: wholeText(entry.pitStops) };
-  return null;
+  const column = columnShown();
+  if (!isStatColumn(column)) return null;
+  return { gap: wholeText(column === "tyreAge" ? entry.tyreAge : entry.pitStops) };
 }
 
 /** What a car that has gone or is on its out lap says instead of its gap. */
 function gapOverride(entry: PositionEntry, isRunning: boolean): GapCell | null {
+  const column = columnShown();
   // It may have been towed, or its driver may come back. Until that is known, viewers see at least why it loses places.
-  if (entry.pitStatus === "gone" && state.towerMode === "normal") return { gap: "Gone", gapIsOut: true };
+  if (entry.pitStatus === "gone" && column === "normal") return { gap: "Gone", gapIsOut: true };
   if (isOutOfSession(entry)) {
-    if (state.mode !== "RACE" || state.towerMode === "surname") return null;
-    return { gap: "Out", gapColor: null, gapCenter: state.preStart, gapIsOut: true };
+    if (state.mode !== "RACE" || column === "surname") return null;
+    return { gap: "Out", gapColor: null, gapCenter: column === "startingTyres", gapIsOut: true };
   }
   const isOutLap = isRunning && (entry.isOutLap === true || entry.pitStatus === "outlap");
-  if (!isOutLap || KEEP_GAP_ON_OUT_LAP.includes(state.towerMode)) return null;
+  if (!isOutLap || KEEP_GAP_ON_OUT_LAP.includes(column)) return null;
   return { gap: "OUT LAP", gapCenter: false };
 }
 

@@ -16,19 +16,26 @@ test.each<[string, Partial<TowerState>, string, string]>([
   ["between sessions", { mode: "PRACTICE", sessionState: 2, sessionTimeRemain: 60 }, "", ""],
   ["cut, never rounded up", { mode: "RACE", sessionState: 4, sessionTimeRemain: 59.9 }, "RACE 0:59", ""],
   ["formation lap", { ...LAPS, sessionState: 3, preStart: true, towerMode: "bestLap" }, "STARTING TYRES", ""],
+  ["names alone on the grid", { ...LAPS, preStart: true, towerMode: "surname" }, "RACE", ""],
   ["first lap", { ...LAPS, sessionLapsRemainEx: 20, towerMode: "pitStops" }, "LAP 1 / 20", "PIT STOPS"],
   ["no count from the simulator yet", { ...LAPS, leaderLaps: 4 }, "LAP 5 / 20", ""],
   ["no total either", { ...LAPS, sessionLapsTotal: 0, leaderLaps: 4 }, "RACE", ""],
   ["last lap", { ...LAPS, sessionLapsRemainEx: 1 }, "FINAL LAP", ""],
-  ["white flag", { ...LAPS, sessionLapsRemainEx: 3, isWhite: true, towerMode: "tyreAge" }, "FINAL LAP", ""],
-  ["flag", { ...LAPS, isCheckered: true, isWhite: true, towerMode: "lastLap" }, "RACE FINISHED", ""],
+  [
+    "white flag",
+    { ...LAPS, sessionLapsRemainEx: 3, isWhite: true, towerMode: "tyreAge" },
+    "FINAL LAP",
+    "TYRE AGE",
+  ],
+  ["flag", { ...LAPS, isCheckered: true, isWhite: true, towerMode: "lastLap" }, "RACE FINISHED", "LAST LAP"],
   ["stops mean nothing in practice", { mode: "TESTING", towerMode: "pitStops" }, "TESTING", ""],
+  ["the age of tyres does", { mode: "TESTING", towerMode: "tyreAge" }, "TESTING", "TYRE AGE"],
   ["last laps do", { mode: "TESTING", towerMode: "lastLap" }, "TESTING", "LAST LAP"],
 ])("header: %s", (_, session, line, title) => {
   Object.assign(state, session);
-  const shown = sessionLine().pieces.map((piece) => (typeof piece === "string" ? piece : piece.text));
+  const shown = sessionLine().map((piece) => (typeof piece === "string" ? piece : piece.text));
   expect(shown.join("")).toBe(line);
-  expect(sessionLine().allowsTitle ? listTitle() : "").toBe(title);
+  expect(listTitle()).toBe(title);
 });
 
 test.each<[string, Partial<TowerState>, string]>([

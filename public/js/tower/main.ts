@@ -1,29 +1,29 @@
 // What the tower shows. With each running order, and whenever a setting or a mode changes, its rows are worked out anew, and drawn
 // with the next animation frame.
 
-import { inCapitals } from "../common/drivers";
 import { cut, surnameForms } from "../common/text-fit";
 import { loadFlagStore } from "../driver-flag";
 import type { Race } from "../page/race-source";
 import { prepareBattle, renderBattle, selectedBattleCars, updateBattle } from "./battle";
 import { HEADER_PX } from "./battle-panel";
+import { columnShown, isCollapsed, isStatColumn } from "./column";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
 import { currentGapMode } from "./gap-cell";
 import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
-import { endExpiredMode, modeRemainingMs, showUntimed, startDueModes } from "./modes";
+import { endExpiredMode, modeRemainingMs, showAfterRace, startDueModes } from "./modes";
 import { flipReorder, prepareArrows, requestRender } from "./render";
 import { buildTowerRows, PB_FLASH_MS, type PositionEntry } from "./rows";
 import {
   driverByIdx,
   els,
   improvedAt,
-  isStatMode,
   previousBestLap,
   settings,
   state,
   type TowerRow,
+  wholeName,
 } from "./state";
 
 /** As the style sheet draws it without a second line in the header. */
@@ -74,7 +74,7 @@ function followOrder(order: readonly PositionEntry[]): void {
   startDueModes(now, areNamesWhole);
   endExpiredMode(now);
   if (state.mode === "RACE" && state.isCheckered && allEligibleDriversFinished(order, isRacingDriver)) {
-    showUntimed("surname");
+    showAfterRace();
   }
   updateBattle(order, race?.isLive === false);
 }
@@ -89,9 +89,9 @@ function scheduleNextChange(): void {
   if (Number.isFinite(nextMs)) nextChange = setTimeout(update, nextMs);
 }
 
-/** The page is as high as the picture allows, and no less than 1080 lines. */
+/** The page is as high as the picture allows. */
 function rowsInPicture(): number {
-  return Math.floor((Math.max(1080, innerHeight) - HEADER_PX) / ROW_PX);
+  return Math.floor((innerHeight - HEADER_PX) / ROW_PX);
 }
 
 function isRacingDriver({ carIdx }: { carIdx: number }): boolean {
@@ -103,9 +103,7 @@ function isRacingDriver({ carIdx }: { carIdx: number }): boolean {
 
 function render(): void {
   const clock = race?.clock ?? null;
-  // The clips of a reel say themselves how much of it they want.
-  const isCollapsed = state.replayPreview || (settings.towerCollapsed && !state.highlightPlayback);
-  els.tower!.classList.toggle("collapsed", isCollapsed);
+  els.tower!.classList.toggle("collapsed", isCollapsed());
   els.tower!.classList.toggle("playback--paused", clock?.paused === true);
   const inBattle = selectedBattleCars();
   const rows = state.rows
@@ -122,23 +120,22 @@ function render(): void {
     playbackClock: clock,
   });
   const drawnRows = rows.map((entry) => ({ row: rowElements.get(entry.carIdx)!, entry }));
-  const showsStartingTyres = state.mode === "RACE" && state.preStart;
-  styleGaps(drawnRows, { fixedColumn: isStatMode() || showsStartingTyres });
+  styleGaps(drawnRows, { fixedColumn: isStatColumn() || columnShown() === "startingTyres" });
 }
 
 /** Differs whenever a row's columns show another kind of thing. */
 function columnsOf({ useFullName }: TowerRow): string {
-  const { towerMode, preStart } = state;
-  return [towerMode, currentGapMode(), preStart, showsCode(useFullName), settings.towerUseFirstName].join();
+  return [columnShown(), currentGapMode(), showsCode(useFullName), settings.towerUseFirstName].join();
 }
 
 /** Whoever has finished is called by his full name. */
 function wantsFullName(row: TowerRow): boolean {
-  return state.towerMode === "surname" || (state.towerMode === "normal" && row.isFinished);
+  const column = columnShown();
+  return column === "surname" || (column === "normal" && row.isFinished);
 }
 
 function showsCode(useFullName: boolean): boolean {
-  return isStatMode() || !(useFullName || state.fullNames);
+  return isStatColumn() || !(useFullName || state.fullNames);
 }
 
 function displayName(carIdx: number, useFullName: boolean): string {
@@ -146,7 +143,7 @@ function displayName(carIdx: number, useFullName: boolean): string {
   if (driver && showsCode(useFullName)) {
     return settings.towerUseFirstName ? driver.code3First : driver.code3;
   }
-  return state.towerMode === "surname" ? shortened(carIdx, fitsAlone, fitsAlone) : nameBesideGap(carIdx);
+  return columnShown() === "surname" ? shortened(carIdx, fitsAlone, fitsAlone) : nameBesideGap(carIdx);
 }
 
 function nameBesideGap(carIdx: number): string {
@@ -169,9 +166,7 @@ function shortened(
 }
 
 function fullName(carIdx: number): string {
-  const driver = driverByIdx.get(carIdx);
-  if (!driver) return "DRV";
-  return settings.towerUseFirstName ? driver.firstName : inCapitals(driver.shortName);
+  return wholeName(driverByIdx.get(carIdx));
 }
 
 function areNamesWhole(): boolean {

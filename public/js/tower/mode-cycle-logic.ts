@@ -31,6 +31,10 @@ export function towerModesDue(leaderLap: number, intervals: Partial<ModeInterval
   }).map(([mode]) => mode);
 }
 
+export function isTowerModeSwitchedOn(mode: TowerDisplayMode, intervals: Partial<ModeIntervals>): boolean {
+  return INTERVAL_OF.some(([timed, name]) => timed === mode && wholeAboveZero(intervals[name]) > 0);
+}
+
 export function appendUniqueTowerModes(
   queue: readonly TowerDisplayMode[] | null | undefined,
   currentMode: TowerDisplayMode,

@@ -1,6 +1,14 @@
 import { beforeEach, expect, test } from "vitest";
 import type { TowerMode } from "../../../contract/feed";
-import { chooseMode, endExpiredMode, modeRemainingMs, resetModes, startDueModes } from "./modes";
+import {
+  chooseMode,
+  endExpiredMode,
+  modeRemainingMs,
+  resetModes,
+  restoreMode,
+  showAfterRace,
+  startDueModes,
+} from "./modes";
 import { settings, state } from "./state";
 
 const unchanged = { ...state };
@@ -86,4 +94,24 @@ test("another race has the operator's mode, not the timed one of the last", () =
   chooseMode("pitStops");
   resetModes();
   expect(state.towerMode).toBe("pitStops");
+});
+
+test.each<[string, TowerMode, string]>([
+  ["names", "normal", "surname"],
+  ["what the operator has chosen", "lastLap", "lastLap"],
+])("once everybody is home the tower shows %s", (_, chosen, shown) => {
+  chooseMode(chosen);
+  showAfterRace();
+  expect(state.towerMode).toBe(shown);
+});
+
+test.each<[string, TowerMode, boolean, string]>([
+  ["as it was", "normal", true, "tyreAge"],
+  ["without a mode that is switched off by now", "normal", false, "normal"],
+  ["in the mode that the operator wants to see now", "bestLap", true, "bestLap"],
+])("a replayed moment is shown %s", (_, chosen, isAutomatic, shown) => {
+  settings.towerAutoMode = isAutomatic;
+  chooseMode(chosen);
+  restoreMode({ towerMode: "tyreAge", towerModeTs: 3000, towerModeQueue: [] });
+  expect(state.towerMode).toBe(shown);
 });

@@ -2,8 +2,14 @@
 // timed modes' queue stand in `mode-cycle-logic`.
 
 import type { TowerMode } from "../../../contract/feed";
-import { appendUniqueTowerModes, takeNextTowerMode, towerModesDue } from "./mode-cycle-logic";
-import { settings, state, type TowerDisplayMode } from "./state";
+import {
+  appendUniqueTowerModes,
+  isTowerModeSwitchedOn,
+  type ModeIntervals,
+  takeNextTowerMode,
+  towerModesDue,
+} from "./mode-cycle-logic";
+import { settings, state, type TowerDisplayMode, type TowerState } from "./state";
 
 /** No timed mode starts so close to the end of a race. */
 const LAST_LAPS = 1;
@@ -21,15 +27,28 @@ export function startDueModes(now: number, areNamesWhole: () => boolean): void {
   if (isNearFinish(lap) && state.towerModeTs > 0) showUntimed("normal");
   if (isFirstSight || lap <= 1 || isNearFinish(lap)) return;
 
-  const due = towerModesDue(lap, {
-    tyreInterval: settings.towerTyreInterval,
-    pitInterval: settings.towerPitInterval,
-    nameInterval: areNamesWhole() ? 0 : settings.towerNameInterval,
-    bestLapInterval: settings.towerBestLapInterval,
-    lastLapInterval: settings.towerLastLapInterval,
-  });
+  const due = towerModesDue(lap, { ...intervals(), ...(areNamesWhole() && { nameInterval: 0 }) });
   state.towerModeQueue = appendUniqueTowerModes(state.towerModeQueue, state.towerMode, due);
   if (state.towerMode === "normal" && state.towerModeQueue.length > 0) showNextMode(now);
+}
+
+function intervals(): ModeIntervals {
+  return {
+    tyreInterval: settings.towerTyreInterval,
+    pitInterval: settings.towerPitInterval,
+    nameInterval: settings.towerNameInterval,
+    bestLapInterval: settings.towerBestLapInterval,
+    lastLapInterval: settings.towerLastLapInterval,
+  };
+}
+
+function isSwitchedOn(mode: TowerDisplayMode): boolean {
+  return settings.towerAutoMode && isTowerModeSwitchedOn(mode, intervals());
+}
+
+/** The operator has changed the settings: what waits may not come any more. */
+export function dropSwitchedOffModes(): void {
+  state.towerModeQueue = state.towerModeQueue.filter(isSwitchedOn);
 }
 
 export function endExpiredMode(now: number): void {
@@ -47,6 +66,23 @@ export function showUntimed(mode: TowerDisplayMode): void {
   state.towerMode = mode;
   state.towerModeTs = 0;
   state.towerModeQueue = [];
+}
+
+/** Everybody is home: names alone, unless the operator wants to see something else. */
+export function showAfterRace(): void {
+  if (!isChosen()) showUntimed("surname");
+}
+
+/** What the operator has chosen is for whatever is on screen, and what he has switched off since doesn't come back with its moment. */
+export function restoreMode(stored: Pick<TowerState, "towerMode" | "towerModeTs" | "towerModeQueue">): void {
+  const { towerMode, towerModeTs } = stored;
+  if (isChosen()) showUntimed(state.chosenMode as TowerDisplayMode);
+  else if (towerModeTs > 0 && !isSwitchedOn(towerMode)) showUntimed("normal");
+  else Object.assign(state, stored);
+}
+
+function isChosen(): boolean {
+  return state.chosenMode !== "normal" && state.chosenMode !== "battle";
 }
 
 /** By the operator's hand. A battle shows in the normal mode, once the timed one that is running has ended. */

@@ -2,6 +2,7 @@
 
 import type { PlaybackClock } from "../../../contract/feed";
 import { type BattlePresentation, captureBattlePresentation, restoreBattlePresentation } from "./battle";
+import { restoreMode } from "./modes";
 import type { PositionArrowState } from "./position-arrow-logic";
 import { captureArrowPresentation, restoreArrowPresentation } from "./position-arrows";
 import { type CapturedMotion, captureRowMotion, restoreRowMotion } from "./row-motion";
@@ -47,9 +48,11 @@ export function restoreTowerPresentation(
 ): void {
   const now = performance.now();
   const { towerModeElapsedMs = 0, prevLeaderLap = -1, improved = [] } = stored;
-  state.towerMode = stored.towerMode ?? "normal";
-  state.towerModeTs = towerModeElapsedMs > 0 ? Math.max(1, now - towerModeElapsedMs) : 0;
-  state.towerModeQueue = [...(stored.towerModeQueue ?? [])];
+  restoreMode({
+    towerMode: stored.towerMode ?? "normal",
+    towerModeTs: towerModeElapsedMs > 0 ? Math.max(1, now - towerModeElapsedMs) : 0,
+    towerModeQueue: [...(stored.towerModeQueue ?? [])],
+  });
   state._prevLeaderLap = prevLeaderLap;
   refill(previousBestLap, stored.previousBestLap ?? []);
   refill(

@@ -3,6 +3,7 @@
 
 import type { MaybeClock } from "../playback-clock";
 import { coverChanges, dropCovers } from "./change-over";
+import { columnShown, isStatColumn } from "./column";
 import { fitExpandedNames } from "./name-fit";
 import { doUpdateAndArrow, forgetArrows } from "./position-arrows";
 import {
@@ -15,7 +16,7 @@ import {
   resetRowMotion,
   STANDINGS_SWAP_MS,
 } from "./row-motion";
-import { els, isStatMode, state, type TowerRow } from "./state";
+import { els, state, type TowerRow } from "./state";
 
 export {
   captureArrowPresentation,
@@ -83,12 +84,12 @@ function looksOf({ rows, domByCarIdx, lookOf = () => "" }: TowerPass) {
 }
 
 function setModeClasses(tower: HTMLElement): void {
-  const mode = state.towerMode;
+  const column = columnShown();
   for (const [name, isOn] of [
     ["no-tyre", state.hideTyreColumn],
-    ["full-name-mode", mode === "surname"],
-    ["stat-mode", isStatMode()],
-    ["pit-stops-mode", mode === "pitStops"],
+    ["full-name-mode", column === "surname"],
+    ["stat-mode", isStatColumn(column)],
+    ["pit-stops-mode", column === "pitStops"],
   ] as const) {
     tower.classList.toggle(name, isOn);
   }

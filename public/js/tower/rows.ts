@@ -1,8 +1,10 @@
 // Turns a positions frame into the rows that the tower draws: who gets one, in which order, and what its columns say.
+
 import type { Position } from "../../../contract/positions";
 import { COLOURS } from "../common/look";
 import { hasPlace } from "../common/places";
 import { hidesSpectator } from "../spectator-filter";
+import { columnShown } from "./column";
 import { gapCellOf, isOutOfSession, lapTime } from "./gap-cell";
 import { tyreLetterFrom } from "./helpers";
 import { driverByIdx, settings, state, type TowerRow } from "./state";
@@ -40,7 +42,8 @@ export function buildTowerRows(
   const entries = positions.map(withPosition).sort((one, other) => one.pos - other.pos);
   const fastestCar = isRace && state.showGaps && !state.raceOver ? fastestCarIdx(positions) : -1;
   const limit = rowLimit(options);
-  const hideTyre = state.towerMode === "surname" || state.towerMode === "pitStops";
+  const column = columnShown();
+  const hideTyre = column === "surname" || column === "pitStops";
   const flashes = { pbFlashMs: PB_FLASH_MS, pbGreen: PB_GREEN, now: performance.now(), ...options };
 
   const rows: TowerRow[] = [];
@@ -72,7 +75,7 @@ export function buildTowerRows(
     });
     ahead = entry;
   }
-  state.hideTyreColumn = hideTyre || (isRace && state.preStart);
+  state.hideTyreColumn = hideTyre || column === "startingTyres";
   return rows;
 }
 

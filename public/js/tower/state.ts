@@ -3,7 +3,7 @@
 import type { ConfigSections } from "../../../contract/configuration";
 import type { TowerMode } from "../../../contract/feed";
 import type { PenaltyFlag, SessionMode, TrackHazard } from "../../../contract/positions";
-import type { Driver } from "../common/drivers";
+import { type Driver, inCapitals } from "../common/drivers";
 import { defaultSettings } from "../common/graphic-settings";
 import type { TyreMap } from "../driver-format";
 
@@ -92,13 +92,14 @@ export const state = {
 };
 export type TowerState = typeof state;
 
-/** A count stands in the column of the gaps. */
-export function isStatMode(): boolean {
-  return state.towerMode === "tyreAge" || state.towerMode === "pitStops";
-}
-
 /** By car index. */
 export const driverByIdx = new Map<number, Driver>();
+
+/** As the operator wants drivers to be called, in the list and in the battle panel. */
+export function wholeName(driver: Driver | undefined): string {
+  if (!driver) return "DRV";
+  return settings.towerUseFirstName ? driver.firstName : inCapitals(driver.shortName);
+}
 
 // Personal bests, kept from frame to frame: they flash while they are new.
 export const previousBestLap = new Map<number, number>();
