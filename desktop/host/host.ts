@@ -343,7 +343,7 @@ type Parts = ReturnType<typeof putTogether>;
 function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions, store: ConfigurationStore) {
   // The race: its session, its order, and what happens in it.
   const session = createLiveSession(log, (record) => completeWeekend(record, books.seasonOf));
-  const timing = createTiming();
+  const timing = createTiming((...race) => seasonKeeper.decidedOrder(...race));
   const ownClass = createOwnClass();
   const tracks = createTracks({ programFolder, dataFolder, log });
   const camera = createCameraWatch();

@@ -53,6 +53,7 @@ export function openSeasonBook(
   let waiting = readRaces(waitingPath);
   /** As they went into the file. */
   let reported = readRaces(reportedPath);
+  let whole: { season?: Season; waiting?: readonly SeasonRace[]; withWaiting?: Season } = {};
   let triedAt = Number.NEGATIVE_INFINITY;
   let writing = Promise.resolve();
   let failure: Error | undefined;
@@ -176,7 +177,11 @@ export function openSeasonBook(
   return {
     season() {
       lookAtFile();
-      return season && waiting.reduce(withTaken, season);
+      // Who is asked for every frame must not answer anew each time.
+      if (whole.season !== season || whole.waiting !== waiting) {
+        whole = { season, waiting, withWaiting: season && waiting.reduce(withTaken, season) };
+      }
+      return whole.withWaiting;
     },
     enter(race) {
       lookAtFile();

@@ -33,6 +33,8 @@ export function openSeasonBooks(
 
 function openSeasonFiles(dataFolder: string, log: (line: string) => void): SeasonBooks {
   const books = new Map<string, SeasonBook>();
+  /** Of the replay that is loaded. */
+  let past: { season?: Season; event?: number; until?: Season } = {};
 
   function bookOf(session: SessionInfoRecord): SeasonBook | undefined {
     const name = seasonNameOf(session);
@@ -50,7 +52,12 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
   return {
     seasonOf(session) {
       const season = bookOf(session)?.season();
-      return season && isSavedReplay(session) ? seasonUntil(season, eventOf(session)) : season;
+      if (!season || !isSavedReplay(session)) return season;
+      const event = eventOf(session);
+      if (past.season !== season || past.event !== event) {
+        past = { season, event, until: seasonUntil(season, event) };
+      }
+      return past.until;
     },
     enter(session, race) {
       if (!isSavedReplay(session)) bookOf(session)?.enter(race);

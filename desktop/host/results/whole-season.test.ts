@@ -1,0 +1,347 @@
+// A league's whole season, driven race by race, beside a sheet that was reckoned by hand. All graphics have to agree with it.
+
+import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type {
+  CeremonyContent,
+  ChampionshipShow,
+  LivePointsModel,
+  PointsByRoundShow,
+  RaceResultsShow,
+} from "../../../contract/feed";
+import type { SessionEntry, SessionInfoRecord } from "../../../contract/session-info";
+import { tellSession } from "../../../tests/support/known-session";
+import { inOrder } from "../configuration/changes";
+import { readConfiguration } from "../configuration/shape";
+import type { Feed } from "../feed/feed";
+import type { Provider, Schedule } from "../regions/schedule";
+import { createTiming } from "../timing/timing";
+import { openSeasonBooks } from "./season-books";
+import { createSeasonKeeper } from "./season-keeper";
+import { completeWeekend } from "./weekend";
+
+/** The simulator numbers one of the namesakes. Gus, Ana and Lou are made up by it, and numbered by their cars. */
+const DRIVERS = {
+  Ann: { UserName: "Ann Berg", UserID: 101, CarNumber: "1" },
+  Jim: { UserName: "Jim Ostler", UserID: 102, CarNumber: "2" },
+  Jim7: { UserName: "Jim Ostler7", UserID: 103, CarNumber: "3" },
+  Cy: { UserName: "Cy White", UserID: 104, CarNumber: "4" },
+  Di: { UserName: "Di Dorn", UserID: 105, CarNumber: "5" },
+  Gus: { UserName: "Gus Wester", CarIsAI: 1, CarNumber: "6" },
+  Ana: { UserName: "Ana Ruiz", CarIsAI: 1, CarNumber: "7" },
+  Lou: { UserName: "Lou Pask", CarIsAI: 1, CarNumber: "8" },
+};
+type Name = keyof typeof DRIVERS;
+
+const SEASON = {
+  points: [10, 8, 6, 5, 4, 3, 2],
+  countedRounds: 5,
+  calendar: [
+    { round: 1, track: "Spa" },
+    { round: 2, track: "Spa" },
+    { round: 3, track: "Monza", races: 2 },
+    { round: 4, track: "Imola" },
+    { round: 5, track: "Silverstone" },
+    { round: 6, track: "Suzuka", races: 2 },
+    { round: 7, track: "Sebring" },
+    { round: 8, track: "Spa" },
+  ],
+};
+
+interface Race {
+  event: number;
+  /** As they cross the line. */
+  driven: string;
+}
+
+interface Round {
+  evening: string;
+  track: string;
+  races: Race[];
+  /** What the operator writes into the file afterwards. */
+  corrections?: object[];
+  /** The race of this event was stopped. */
+  voided?: number;
+  /** The last race, as everybody has to show it: who is disqualified stands last, in brackets. */
+  result: string;
+  pointsOfRace: number[];
+  /** Place, driver, points, and what he needs to gain a place. */
+  table: string[];
+}
+
+const ROUNDS: Round[] = [
+  {
+    evening: "2026-03-01",
+    track: "Spa",
+    races: [{ event: 1, driven: "Ann Jim Jim7 Cy Di" }],
+    result: "Ann Jim Jim7 Cy Di",
+    pointsOfRace: [10, 8, 6, 5, 4],
+    table: ["1 Ann 10 -", "2 Jim 8 3", "3 Jim7 6 3", "4 Cy 5 2", "5 Di 4 2"],
+  },
+  {
+    evening: "2026-03-08",
+    track: "Spa",
+    races: [{ event: 2, driven: "Jim Ann Cy Jim7 Di" }],
+    corrections: [{ round: 2, driver: "Jim Ostler7", place: 3 }],
+    result: "Jim Ann Jim7 Cy Di",
+    pointsOfRace: [10, 8, 6, 5, 4],
+    // A win and a second place each.
+    table: ["1 Jim 18 -", "1 Ann 18 1", "3 Jim7 12 7", "4 Cy 10 3", "5 Di 8 3"],
+  },
+  {
+    evening: "2026-03-15",
+    track: "Monza",
+    // While the second race is on, the simulator disqualifies the winner of the first.
+    races: [
+      { event: 3, driven: "Di Ann Jim Jim7 Cy" },
+      { event: 3, driven: "Cy Jim7 Di Ann Jim" },
+    ],
+    result: "Cy Jim7 Di Ann Jim",
+    pointsOfRace: [10, 8, 6, 5, 4],
+    table: ["1 Ann 33 -", "2 Jim 30 4", "3 Jim7 26 5", "4 Cy 25 2", "5 Di 14 12"],
+  },
+  {
+    evening: "2026-03-22",
+    track: "Imola",
+    races: [{ event: 4, driven: "Gus Ann Ana Jim Cy Jim7 Di" }],
+    result: "Gus Ann Ana Jim Cy Jim7 Di",
+    pointsOfRace: [10, 8, 6, 5, 4, 3, 2],
+    // Cy has won a race.
+    table: ["1 Ann 41 -", "2 Jim 35 7", "3 Cy 29 7", "4 Jim7 29 1", "5 Di 16 14", "6 Gus 10 7", "7 Ana 6 5"],
+  },
+  {
+    evening: "2026-03-29",
+    track: "Silverstone",
+    races: [{ event: 5, driven: "Ann Cy Jim Di Jim7" }],
+    corrections: [{ round: 5, driver: 101, disqualified: true }],
+    result: "Cy Jim Di Jim7 (Ann)",
+    pointsOfRace: [10, 8, 6, 5, 0],
+    // From here on, a new round replaces the worst one.
+    table: ["1 Jim 43 -", "2 Ann 41 3", "3 Cy 39 7", "4 Jim7 34 9", "5 Di 22 15", "6 Gus 10 13", "7 Ana 6 5"],
+  },
+  {
+    evening: "2026-04-05",
+    track: "Suzuka",
+    races: [
+      { event: 6, driven: "Jim7 Jim Ann Cy Di" },
+      { event: 7, driven: "Cy Ann Jim7 Jim Di" },
+    ],
+    result: "Cy Ann Jim7 Jim Di",
+    pointsOfRace: [10, 8, 6, 5, 4],
+    // Two wins would replace two rounds of 8 points, and leave Jim one short of Ann.
+    table: ["1 Ann 55 -", "2 Jim 51 -", "3 Cy 50 7", "4 Jim7 47 9", "5 Di 28 -", "6 Gus 10 19", "7 Ana 6 5"],
+  },
+  {
+    evening: "2026-04-12",
+    track: "Sebring",
+    races: [
+      { event: 8, driven: "Jim Jim7 Ann Cy Di" },
+      { event: 9, driven: "Di Cy Ann Jim7 Jim" },
+    ],
+    voided: 8,
+    corrections: [{ round: 7, driver: "di dorn", points: -2 }],
+    result: "Di Cy Ann Jim7 Jim",
+    pointsOfRace: [8, 8, 6, 5, 4],
+    table: ["1 Ann 55 -", "2 Cy 53 8", "3 Jim 51 -", "4 Jim7 47 10", "5 Di 32 -", "6 Gus 10 -", "7 Ana 6 5"],
+  },
+  {
+    evening: "2026-04-19",
+    track: "Spa",
+    // Lou has the car, and so the number, that Gus had.
+    races: [{ event: 10, driven: "Ann Jim7 Jim Cy Di Lou" }],
+    result: "Ann Jim7 Jim Cy Di Lou",
+    pointsOfRace: [10, 8, 6, 5, 4, 3],
+    table: [
+      "1 Ann 57 -",
+      "2 Cy 53 -",
+      "3 Jim 51 -",
+      "4 Jim7 50 -",
+      "5 Di 32 -",
+      "6 Gus 10 -",
+      "7 Ana 6 -",
+      "8 Lou 3 -",
+    ],
+  },
+];
+
+let folder: string;
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ["performance", "Date"] });
+  folder = await mkdtemp(join(tmpdir(), "tarvel-season-"));
+});
+afterAll(async () => {
+  vi.useRealTimers();
+  await rm(folder, { recursive: true });
+});
+
+/** The host's road from the race to what its graphics show. */
+function openHost() {
+  const config = inOrder(readConfiguration({ livepoints: { scope: "allDivisions" } }));
+  const providers = new Map<string, Provider>();
+  const schedule = {
+    provide: (item: string, provider: Provider) => void providers.set(item, provider),
+    happen() {},
+    regions: { showings: [] },
+  } as unknown as Schedule;
+  const books = openSeasonBooks(undefined, folder, () => {});
+  const timing = createTiming((...race) => keeper.decidedOrder(...race));
+  let session: SessionInfoRecord = {};
+  const keeper = createSeasonKeeper({
+    feed: { send() {} } as unknown as Feed,
+    schedule,
+    books,
+    dataFolder: folder,
+    config: () => config,
+    session: () => session,
+    live: timing.positions,
+    classOf: () => undefined,
+  });
+  const completed = new Map<SessionInfoRecord, SessionInfoRecord>();
+  return {
+    books,
+    timing,
+    take(frame: Parameters<typeof timing.step>[0], record: SessionInfoRecord): void {
+      session = completed.get(record) ?? completeWeekend(record, books.seasonOf);
+      completed.set(record, session);
+      timing.step(frame, session);
+      keeper.watch(session);
+      keeper.follow();
+    },
+    show<Show>(item: string): Show {
+      const content = providers.get(item)!({ byHand: true, hasPages: true } as Parameters<Provider>[0]);
+      expect(content).toHaveProperty("ready");
+      return (content as unknown as { ready: Show }).ready;
+    },
+  };
+}
+type Host = ReturnType<typeof openHost>;
+
+/** Whoever is further back needs longer for each of the two laps. */
+function drive(host: Host, { event, driven }: Race, { track, evening }: Round, before: SessionEntry[]) {
+  const names = driven.split(" ") as Name[];
+  // Everybody has his own car, in whatever order they arrive.
+  const entries = (Object.keys(DRIVERS) as Name[]).filter((name) => names.includes(name));
+  const cars = entries.map((name, at) => ({
+    lapTimes: [20 + names.indexOf(name) / 2],
+    behind: 0.002 * at,
+  }));
+  const race = tellSession({ type: "Race", cars, laps: 2 });
+  const sessionNum = before.length;
+  const Drivers = entries.map((name, at) => ({
+    CarIdx: at + 1,
+    UserID: 9700 + at,
+    CarClassID: 1,
+    ...DRIVERS[name],
+    // He has a new one from the fifth evening on.
+    ...(name === "Cy" && evening > "2026-03-25" && { CarNumber: "44" }),
+  }));
+  const documents = new Map<SessionInfoRecord, SessionInfoRecord>();
+  const documentAt = (time: number): SessionInfoRecord => {
+    const told = race.documentAt(time);
+    const own = { ...told.SessionInfo!.Sessions![0]!, SessionNum: sessionNum, SessionName: "RACE" };
+    const document = documents.get(told) ?? {
+      ...told,
+      WeekendInfo: {
+        ...told.WeekendInfo,
+        ...{ LeagueID: 9, SeasonID: 3, SubSessionID: event },
+        TrackDisplayShortName: track,
+      },
+      SessionInfo: { Sessions: [...(time < 20 ? before : before.map(withoutWinner)), own] },
+      DriverInfo: { Drivers },
+    };
+    documents.set(told, document);
+    return document;
+  };
+  const take = (time: number, by = host) =>
+    by.take({ ...race.telemetryAt(time), SessionNum: sessionNum, SessionUniqueID: event }, documentAt(time));
+  for (let time = 0; time < race.endsAt; time += 0.25) take(time);
+  return {
+    last: (by: Host) => take(race.endsAt, by),
+    entry: documentAt(race.endsAt).SessionInfo!.Sessions!.at(-1)!,
+  };
+}
+
+function withoutWinner(session: SessionEntry): SessionEntry {
+  const [winner, ...others] = session.ResultsPositions!;
+  return { ...session, ResultsPositions: [{ ...winner!, ReasonOutStr: "DQ" }, ...others] };
+}
+
+/** As people and their editors do, who care for no layout. */
+async function editSeason(change: (season: Record<string, object[]>) => void): Promise<void> {
+  const path = join(folder, "seasons", "league-9-3.json");
+  const season = JSON.parse(await readFile(path, "utf8"));
+  change(season);
+  await writeFile(path, JSON.stringify(season, null, 4));
+}
+
+const nameOf = ({ name }: { name: string }) =>
+  (Object.keys(DRIVERS) as Name[]).find((key) => DRIVERS[key].UserName === name);
+
+test("all tables agree with a sheet that was reckoned by hand, after every round", async () => {
+  let host = openHost();
+  for (const round of ROUNDS) {
+    vi.setSystemTime(new Date(`${round.evening}T21:00:00`));
+    const sessions: SessionEntry[] = [];
+    let race: ReturnType<typeof drive>;
+    for (const [at, each] of round.races.entries()) {
+      const isSameEvent = each.event === round.races[at - 1]?.event;
+      race = drive(host, each, round, isSameEvent ? sessions : []);
+      sessions.push(race.entry);
+      await host.books.close();
+    }
+    const { corrections = [], voided } = round;
+    await editSeason((season) => {
+      if (round === ROUNDS[0]) Object.assign(season, SEASON);
+      season["corrections"] = [...(season["corrections"] ?? []), ...corrections];
+      for (const driven of season["races"]!) {
+        if ("event" in driven && driven.event === voided) Object.assign(driven, { void: true });
+      }
+    });
+    if (round.track === "Silverstone") host = openHost();
+    vi.advanceTimersByTime(1001);
+    race!.last(host);
+    race!.last(host);
+
+    const { pages, featured } = host.show<ChampionshipShow>("championship");
+    const [rows] = pages!;
+    expect(
+      rows!.map((row) => `${row.rank} ${nameOf(row)} ${row.points} ${row.minToGain ?? "-"}`),
+      `championship after ${round.evening}`,
+    ).toEqual(round.table);
+    expect(rows!.find((row) => nameOf(row) === "Cy")!.carNumber).toBe(
+      round.evening > "2026-03-25" ? "44" : "4",
+    );
+    expect(featured).toEqual(rows![0]);
+
+    const { rounds, drivers } = host.show<PointsByRoundShow>("pointsbyround");
+    expect(rounds!.filter(({ isPending }) => !isPending)).toHaveLength(ROUNDS.indexOf(round) + 1);
+    for (const { customerId, name, rank, points, scores } of drivers!) {
+      expect(rows!.find((row) => row.name === name)).toMatchObject({ customerId, rank, points });
+      const counting = scores.filter(({ state }) => state === "scored");
+      expect(counting.reduce((sum, score) => sum + score.points, 0)).toBe(points);
+    }
+
+    const live = host.show<LivePointsModel>("livepoints");
+    expect(live.rows!.map(({ rank, name, totalPoints }) => [rank, name, totalPoints])).toEqual(
+      rows!.slice(0, 4).map(({ rank, name, points }) => [rank, name, points]),
+    );
+
+    const result = host.show<RaceResultsShow>("raceresults").pages![0]!;
+    const told = result.map((row) => (row.cells[1]!.text === "DSQ" ? `(${nameOf(row)})` : nameOf(row)));
+    expect(told.join(" ")).toBe(round.result);
+    expect(result.map(({ cells }) => Number(cells.at(-1)!.text))).toEqual(round.pointsOfRace);
+    const podium = host.show<CeremonyContent>("podium").drivers.map(({ name }) => name);
+    expect(podium).toEqual(result.slice(0, 3).map(({ name }) => name));
+    const tower = host.timing.positions().positions.map(({ carIdx }) => carIdx);
+    expect(tower).toEqual(result.map(({ carNumber }) => carIdxOf(carNumber, round)));
+  }
+  await host.books.close();
+});
+
+function carIdxOf(carNumber: string, { races }: Round): number {
+  const names = races.at(-1)!.driven.split(" ");
+  const entries = (Object.keys(DRIVERS) as Name[]).filter((name) => names.includes(name));
+  return 1 + entries.findIndex((name) => DRIVERS[name].CarNumber === carNumber.slice(0, 1));
+}
