@@ -32,6 +32,8 @@ import { standingsAt } from "./timesheet";
 
 const GRID_S = 40;
 const WARM_UP_S = 10;
+/** Of a lap at racing speed. */
+const GREEN_HELD_FROM_S = 15;
 const TO_FIRST_CORNER_S = 10;
 const QUEUE_RATE = 0.62;
 /** Whoever is not yet in the queue behind the pace car. */
@@ -343,7 +345,10 @@ function stateName(race: Race): keyof typeof SESSION_STATES {
 
 function flagsOf(race: Race): number {
   const { time } = race.field;
-  if (race.stage === "formation") return FLAG.startHidden | FLAG.oneLapToGreen;
+  if (race.stage === "formation") {
+    const isHeld = race.runners[0]!.progress > -GREEN_HELD_FROM_S;
+    return FLAG.startHidden | FLAG.oneLapToGreen | (isHeld ? FLAG.greenHeld : 0);
+  }
   if (race.stage === "finished") return FLAG.startHidden | FLAG.checkered;
   let flags = time - race.greenAt < 6 ? FLAG.startGo : FLAG.startHidden;
   if (time >= race.greenAt && time - race.greenAt < 20) flags |= FLAG.green;
