@@ -3,11 +3,13 @@ import type { LivePositions, PositionsMeta } from "../../../contract/positions";
 import { beginVisit, type PitVisit } from "../timing/pit-visit";
 import { type PitSeat, pitCardsAt, seatPitCars } from "./pit-cards";
 
-const ORDER = [1, 2, 3, 4, 5];
+const ORDER = [1, 2, 3, 4, 5, 6];
+const DAMAGED = 6;
 const session = { DriverInfo: { Drivers: ORDER.map((CarIdx) => ({ CarIdx, UserName: "Max Alt" })) } };
 
 function live(sessionTime: number, meta: Partial<PositionsMeta>): LivePositions {
-  const positions = ORDER.map((carIdx, at) => ({ carIdx, pos: at + 1 }));
+  const penaltyFlag = (carIdx: number) => (carIdx === DAMAGED ? "repair" : null);
+  const positions = ORDER.map((carIdx, at) => ({ carIdx, pos: at + 1, penaltyFlag: penaltyFlag(carIdx) }));
   const usual = { mode: "RACE", sessionNum: 2, sessionState: 4, camCarIdx: 0 };
   return { positions, meta: { ...usual, sessionTime, ...meta } } as unknown as LivePositions;
 }
@@ -62,6 +64,32 @@ test.each<[string, PitVisit[], (time: number) => Partial<PositionsMeta>, string[
     [visit(2, 1), visit(5, 1), visit(3, 1), visit(4, 2)],
     (time) => ({ camCarIdx: time < 10 ? 1 : 4 }),
     ["1: 2 lane, 3 lane, 5 lane", "10: 2 lane, 3 lane, -", "11: 2 lane, 3 lane, 4 lane"],
+  ],
+  [
+    "repairs make way for better placed cars, and usual stops don't",
+    [
+      visit(4, 1, { stoodFrom: 9 }),
+      visit(5, 1, { stoodFrom: 9, leftStallAt: 20 }),
+      visit(DAMAGED, 1),
+      visit(2, 10),
+      visit(3, 12),
+    ],
+    () => ({}),
+    [
+      "1: 4 lane, 5 lane, 6 lane",
+      "10: 4 lane, 5 lane, -",
+      "11: 4 lane, 5 lane, 2 lane",
+      "20: 4 lane, 5 service, 2 lane",
+      "24: 4 lane, 5 lane, 2 lane",
+      "30: -, 5 lane, 2 lane",
+      "31: 5 lane, 2 lane, 3 lane",
+    ],
+  ],
+  [
+    "whoever has parked is told of again when he drives off",
+    [visit(1, -60, { stoodFrom: -55, leftStallAt: 38 })],
+    () => ({}),
+    ["0: 1 lane, -, -", "36: ", "38: 1 service, -, -"],
   ],
   [
     "the whole field comes in after the flag",

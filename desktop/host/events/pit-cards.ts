@@ -19,6 +19,10 @@ const STOP_SHOWN_S = 4;
 const LANE_TIME_SHOWN_S = 5;
 /** The cards above one that leaves wait until it is gone, and only then come down. */
 const EXIT_S = 0.3;
+/** Whoever stands for longer is under repair. */
+const USUAL_STOP_S = 20;
+/** After that he has parked. When he drives off all the same, he has a card again. */
+const LONGEST_STOP_S = 90;
 /** The next card comes onto a stack that is at rest. */
 const COMES_DOWN_S = 0.4;
 
@@ -35,20 +39,26 @@ export function seatPitCars(seats: PitSeat[], visits: readonly PitVisit[], live:
   const rankOf = ({ carIdx }: PitVisit) => (carIdx === camCarIdx ? -1 : order.indexOf(carIdx));
   const hasCard = (visit: PitVisit) => open.some((seat) => seat.visit === visit);
   const waiting = visits
-    .filter((visit) => isInLane(visit, now) && !hasCard(visit) && order.includes(visit.carIdx))
+    .filter((visit) => isInLane(visit, now) && !isParked(visit, now))
+    .filter((visit) => !hasCard(visit) && order.includes(visit.carIdx))
     .sort((one, other) => rankOf(one) - rankOf(other));
   const taken = seats.filter(({ until }) => now < until + EXIT_S + COMES_DOWN_S);
   for (const visit of waiting.splice(0, MOST_CARDS - taken.length)) {
     seats.push({ visit, from: now, until: Number.POSITIVE_INFINITY });
   }
 
-  const isCameraWaiting = waiting[0]?.carIdx === camCarIdx;
+  const next = waiting[0];
   const standing = open.filter(({ until }) => now < until);
-  if (!isCameraWaiting || standing.length < MOST_CARDS) return;
-  // The last one in the race makes room for the car on camera, but nobody's result is cut short.
-  const running = standing.filter(({ visit }) => phaseAt(visit, now) === "lane");
-  running.sort((one, other) => rankOf(other.visit) - rankOf(one.visit));
-  if (running[0]) running[0].until = now;
+  if (!next || standing.length < MOST_CARDS) return;
+  const isRepaired = (visit: PitVisit) =>
+    (now - visit.stoodFrom > USUAL_STOP_S && !(now >= visit.leftStallAt)) ||
+    live.positions.some(({ carIdx, penaltyFlag }) => carIdx === visit.carIdx && penaltyFlag === "repair");
+  // The last one in the race makes room for the car on camera, and repairs for better placed cars. But nobody's result is cut short.
+  const mayLeave = ({ visit }: PitSeat) =>
+    phaseAt(visit, now) === "lane" &&
+    (next.carIdx === camCarIdx || (isRepaired(visit) && rankOf(visit) > rankOf(next)));
+  const [last] = standing.filter(mayLeave).sort((one, other) => rankOf(other.visit) - rankOf(one.visit));
+  if (last) last.until = now;
 }
 
 /** From the lowest up, with nothing where no card stands; an empty list when there is none at all. */
@@ -111,6 +121,16 @@ function isInLane({ enteredAt, leftAt, vanishedAt }: PitVisit, now: number): boo
   return now >= enteredAt && !(now >= leftAt) && !(now >= vanishedAt + FALTERS_S);
 }
 
-function isOver({ leftAt, vanishedAt }: PitVisit, now: number): boolean {
-  return now >= leftAt + LANE_TIME_SHOWN_S || now >= vanishedAt + FALTERS_S;
+function isOver(visit: PitVisit, now: number): boolean {
+  const { leftAt, vanishedAt } = visit;
+  return now >= leftAt + LANE_TIME_SHOWN_S || now >= vanishedAt + FALTERS_S || isParked(visit, now);
+}
+
+function isParked(visit: PitVisit, now: number): boolean {
+  return isInLane(visit, now) && hasBeenFor(visit, now) > LONGEST_STOP_S;
+}
+
+/** Seconds in its stall, or on the way there or from there. */
+function hasBeenFor({ enteredAt, stoodFrom, leftStallAt }: PitVisit, now: number): number {
+  return now - Math.max(...[enteredAt, stoodFrom, leftStallAt].filter((at) => now >= at));
 }
