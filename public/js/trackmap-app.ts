@@ -2,6 +2,7 @@
 import type { HostMessages } from "../../contract/feed";
 import { type DriverList, readDrivers } from "./common/drivers";
 import { changedSettings, defaultSettings } from "./common/graphic-settings";
+import { hasPlace } from "./common/places";
 import { driverAccentColor } from "./driver-format";
 import type { RegionVisibility } from "./page/graphic";
 import { dim, openGraphic } from "./page/graphic-page";
@@ -104,7 +105,8 @@ function takeOrder({ positions: order }: Race): void {
   state.trackHazard = meta?.trackHazard ?? NO_HAZARD;
   renderTrackHazards();
   state.camCarIdx = meta?.camCarIdx ?? state.camCarIdx;
-  const places = new Map(positions.map(({ carIdx, pos }) => [carIdx, pos]));
+  const placed = positions.filter((position) => hasPlace(position, meta?.mode));
+  const places = new Map(placed.map(({ carIdx, pos }) => [carIdx, pos]));
   for (const car of state.cars) car.position = places.get(car.carIdx) ?? 0;
 }
 

@@ -87,7 +87,7 @@ function writeRow(
     element.ariaHidden = String(row === null);
   }
   element.ariaLabel = row && spokenRow(row, side);
-  setText(position!, row ? String(row.position) : "");
+  setText(position!, row ? String(row.position || "—") : "");
   setText(name!, row ? inCapitals(row.displayName) : "");
   setText(gap!, row ? formatRelative(row.relativeSeconds, { reference: side === 0 }) : "");
   setText(tyre!, row?.tyreLetter ?? "");
@@ -105,5 +105,6 @@ function spokenRow({ position, surname, flairName, relativeSeconds }: RelativeRo
         ? "tempo indisponível"
         : `${Math.abs(relativeSeconds).toFixed(3)} segundos ${where}`;
   }
-  return `P${position}, ${surname}, ${flairName}, ${gap}`;
+  const place = position > 0 ? `P${position}` : "sem posição";
+  return `${place}, ${surname}, ${flairName}, ${gap}`;
 }

@@ -3,6 +3,7 @@
 import type { ConfigSections } from "../../../contract/configuration";
 import type { LivePositions, Position } from "../../../contract/positions";
 import type { Driver, DriverList } from "../common/drivers";
+import { hasPlace } from "../common/places";
 import { tyreLetterFromType } from "../driver-format";
 import type { RelativeRow, RelativeSnapshot } from "./model";
 
@@ -36,7 +37,7 @@ export function relativeSnapshot(
   if (!position || !driver?.name || !isOnTrack(position)) return null;
   const reference = { position, driver, lapTime: lapTimeOf(position, driver, meta.sessionBestLapTime) };
 
-  const places = placesInClass(positions, drivers);
+  const places = placesInClass(live, drivers);
   const rows = positions.flatMap((position): RelativeRow[] => {
     const driver = drivers.get(position.carIdx);
     if (!driver?.name || driver.isPaceCar || !isWanted(position, reference, settings)) return [];
@@ -45,7 +46,7 @@ export function relativeSnapshot(
     return [
       {
         carIdx: position.carIdx,
-        position: places.get(position.carIdx)!,
+        position: places.get(position.carIdx) ?? 0,
         surname: driver.surname || driver.name,
         displayName: nameOf(driver, settings.nameMode),
         tyreLetter: tyreLetterFromType(position.tyreCompound),
@@ -69,11 +70,12 @@ function lapTimeOf(
 }
 
 /** By car. */
-function placesInClass(positions: readonly Position[], drivers: DriverList): Map<number, number> {
+function placesInClass({ positions, meta }: LivePositions, drivers: DriverList): Map<number, number> {
   const places = new Map<number, number>();
   const counts = new Map<number, number>();
-  for (const { carIdx, carClassId } of positions) {
-    if (drivers.get(carIdx)?.isPaceCar) continue;
+  for (const position of positions) {
+    const { carIdx, carClassId } = position;
+    if (drivers.get(carIdx)?.isPaceCar || !hasPlace(position, meta.mode)) continue;
     const place = (counts.get(carClassId) ?? 0) + 1;
     counts.set(carClassId, place);
     places.set(carIdx, place);

@@ -8,7 +8,7 @@ const MOST_NEIGHBORS = 15;
 
 export interface RelativeRow {
   carIdx: number;
-  /** Within the car's class. */
+  /** Within the car's class; 0 while it has none. */
   position: number;
   surname: string;
   displayName: string;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { LivePositions, Position } from "../../../contract/positions";
+import type { LivePositions, Position, SessionMode } from "../../../contract/positions";
 import { readDrivers } from "../common/drivers";
 import { defaultSettings } from "../common/graphic-settings";
 import { relativeSnapshot } from "./live-model";
@@ -20,13 +20,14 @@ const drivers = readDrivers({ DriverInfo: { Drivers } });
 function boxOf(
   cars: Partial<Position>[],
   changes: Partial<ReturnType<typeof defaultSettings<"relative">>> = {},
+  mode: SessionMode = "RACE",
 ) {
   const positions = cars.map((car) => ({
     carClassId: drivers.get(car.carIdx!)!.carClassId,
     estTime: 0,
     ...car,
   }));
-  const live = { positions, meta: { camCarIdx: 0 } } as LivePositions;
+  const live = { positions, meta: { camCarIdx: 0, mode } } as LivePositions;
   const settings = { ...defaultSettings("relative"), aheadCount: 1, behindCount: 1, ...changes };
   const snapshot = relativeSnapshot(live, drivers, settings);
   const rows = snapshot && buildRelative(snapshot)?.rows;
@@ -78,6 +79,18 @@ test.each<[string, Parameters<typeof boxOf>, unknown]>([
       { classFilter: "referenceClass", nameMode: "code3" },
     ],
     [null, "1 LEH +0.000", "2 MON +9.000"],
+  ],
+  [
+    "and no place for whoever has no time",
+    [
+      [
+        { ...camera(0.05), bestLapTime: 90 },
+        { carIdx: 1, lapDistPct: 0.95 },
+      ],
+      {},
+      "PRACTICE",
+    ],
+    [null, "1 Lehtovaara +0.000", "0 Monteverde +9.000"],
   ],
   ["nobody on camera", [[{ carIdx: 1, lapDistPct: 0.4 }]], null],
 ])("the cars around the one on camera: %s", (_, given, rows) => {
