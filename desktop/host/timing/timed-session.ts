@@ -15,6 +15,7 @@ import {
   isFinishUnseen,
   isFlagOut,
 } from "./chequered-flag";
+import { followGrid } from "./grid";
 import { type Roster, readRoster } from "./roster";
 import {
   applyOfficialResult,
@@ -36,6 +37,8 @@ export interface TimedSession {
   frame: Telemetry;
   /** In running order, leader first. */
   order: Car[];
+  /** Places from 1, by car index, as the cars stood there before they drove off. */
+  grid: readonly number[];
   /** Session time at which the racing began, or the first frame of it that was seen; NaN before. */
   startedAt: number;
   /** Session time of the last frame behind the pace car; -Infinity before. */
@@ -58,6 +61,7 @@ export function beginSession(
     mode: modeBefore,
     frame,
     order: [],
+    grid: [],
     startedAt: Number.NaN,
     pacedUntil: Number.NEGATIVE_INFINITY,
     watchedSince: frame.SessionTime,
@@ -124,6 +128,7 @@ export function stepSession(session: TimedSession, frame: Telemetry): void {
     session.showGaps = true;
     return;
   }
+  if (Number.isNaN(session.startedAt)) followGrid(session);
   if (Number.isNaN(session.startedAt) || isFirstRacingFrame) sortByOfficialPlace(session);
   if (Number.isNaN(session.startedAt)) return;
 

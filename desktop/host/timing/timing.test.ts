@@ -363,6 +363,23 @@ test.each([
   expect(orders.at(-1)).toBe("1,2,0");
 });
 
+test("without a qualifying the grid is as the cars stand, and nobody wins a place on the formation lap", () => {
+  // They stand on both sides of the line. On the way round car 1 runs past car 2 and lets it by again.
+  const starts = (laps: number, runsPastAt = Number.NaN): Drive => {
+    return (time) => ({
+      laps: laps + Math.max(0, time) / LAP_S + (Math.abs(time - runsPastAt) < 5 ? 0.01 : 0),
+    });
+  };
+  const story = {
+    drives: [starts(-0.002), starts(0.003, 40), starts(0.006), starts(0)],
+    places: [0, 0, 0, 0],
+    state: (time: number) => (time < 0 ? SESSION_STATES.warmup : SESSION_STATES.paradelaps),
+  };
+  const orders = new Set<string>();
+  play(story, -5, 80, (timing) => orders.add(order(timing).join()));
+  expect([...orders]).toEqual(["2,1,3,0"]);
+});
+
 test("after the flag everyone finishes at the line, and the official result holds", () => {
   const flagAt = 4 * LAP_S;
   const story = {
