@@ -65,6 +65,14 @@ test.each<[string, (Frame | "…")[], number[]]>([
     [-0.01, -0.001, 0.001],
   ],
   [
+    "on the out lap, from a stall past the line",
+    [
+      [-1, 0.02, "pits"],
+      [-1, 0.021],
+    ],
+    [-0.98, -0.979],
+  ],
+  [
     "a single frame with a wrong place",
     [
       [4, 0.3],
