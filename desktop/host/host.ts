@@ -368,6 +368,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
     replay,
     config: () => store.config,
     session: () => session.record,
+    document: () => session.document,
     timing,
     playback: {
       read: () => schedule.playback(),

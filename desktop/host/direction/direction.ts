@@ -19,7 +19,7 @@ import { createReplayDesk, type ReplayDesk } from "./desk";
 import { openDuty } from "./duty";
 import { createHighlights, type Highlights } from "./highlights";
 import { createReel } from "./reel";
-import { createScan, type Scan } from "./scan";
+import { createScan, type Scan, type ScanParts } from "./scan";
 import { createStingerRoom } from "./stinger-room";
 
 export interface Direction {
@@ -48,6 +48,7 @@ export interface DirectionParts {
   replay: Replay;
   config(): Configuration;
   session(): SessionInfoRecord;
+  document: ScanParts["document"];
   timing: Pick<Timing, "positions" | "positionsOfClass" | "lapClocks">;
   /** The regions' switches between live race and replay. */
   playback: AutoDirectorParts["playback"];
@@ -72,7 +73,7 @@ export function createDirection(parts: DirectionParts): Direction {
   });
   const scan = createScan({
     desk,
-    session,
+    document: parts.document,
     record: replay.fill,
     onFound: highlights.takeScan,
     onChange: () => feed.refresh("OverlaysHiddenState"),

@@ -3,6 +3,7 @@ import type { LivePositions } from "../../../contract/positions";
 import type { KeyMoments } from "../events/moments";
 import { createReplay, type Replay } from "../replay/replay";
 import { createLiveSession } from "../simulator/live-session";
+import { repaired } from "../simulator/repairs";
 import { readSessionText } from "../simulator/session-text";
 import {
   createSimulatedWeekend,
@@ -33,7 +34,7 @@ function open(options: SimulatedWeekendOptions): void {
   desk = createReplayDesk({ simulator, session: () => session.record });
   scan = createScan({
     desk,
-    session: () => session.record,
+    document: () => session.document,
     record: replay.fill,
     onFound: (moments, isComplete) => {
       found = { moments, isComplete };
@@ -43,8 +44,9 @@ function open(options: SimulatedWeekendOptions): void {
   simulator.start({
     onFrame(frame) {
       session.take(frame, desk.owner === "scan");
-      desk.follow(frame.telemetry);
-      scan.follow(frame.telemetry);
+      const telemetry = repaired(frame.telemetry, session.record);
+      desk.follow(telemetry);
+      scan.follow(telemetry);
     },
     onConnection: () => {},
   });
@@ -91,9 +93,10 @@ function carsAt(sessionTime: number) {
   return tellCars(timing.positions());
 }
 
+/** Without their tyres: of those a recording only knows the last ones. */
 function tellCars({ positions }: LivePositions) {
-  return positions.map(({ carIdx, pitStops, tyre, tyreAge, bestLapTime }) => {
-    return { carIdx, pitStops, tyre, tyreAge, bestLapTime: bestLapTime?.toFixed(3) };
+  return positions.map(({ carIdx, pitStops, tyreAge, bestLapTime }) => {
+    return { carIdx, pitStops, tyreAge, bestLapTime: bestLapTime?.toFixed(3) };
   });
 }
 

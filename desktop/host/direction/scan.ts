@@ -10,6 +10,7 @@ import { createKeyMoments, type KeyMoments } from "../events/moments";
 import { createRaceWatch, type RaceWatch } from "../events/race-watch";
 import { refuse } from "../refusal";
 import type { RunningOrder } from "../replay/timeline";
+import { createResultsSoFar } from "../results-so-far";
 import { isOfTape, isReplay } from "../simulator/tape";
 import { createTiming, type Timing } from "../timing/timing";
 import type { Command, ReplayControls, ReplayDesk } from "./desk";
@@ -29,7 +30,8 @@ export interface Scan {
 
 export interface ScanParts {
   desk: ReplayDesk;
-  session(): SessionInfoRecord;
+  /** With all results, also those that lie ahead of the picture. */
+  document(): SessionInfoRecord;
   /** Takes a moment of the tape in for later replays. */
   record(telemetry: Telemetry, order: RunningOrder, session: SessionInfoRecord): void;
   /** `isComplete`: the race was read to its end. */
@@ -70,7 +72,7 @@ class ScanFault extends Error {
   }
 }
 
-export function createScan({ desk, session, record, onFound, onChange }: ScanParts): Scan {
+export function createScan({ desk, document, record, onFound, onChange }: ScanParts): Scan {
   let reading: Reading | undefined;
   let newest: Telemetry | undefined;
   let scanError: PanelText | undefined;
@@ -80,7 +82,7 @@ export function createScan({ desk, session, record, onFound, onChange }: ScanPar
     const now = newest!;
     const tapeEnd = { frameNum: now.ReplayFrameNum + now.ReplayFrameNumEnd };
     if (isReplay(now)) await reached(scan, seek(tapeEnd, { timeoutMs: PATIENCE_MS }));
-    const race = lastRace(session(), newest!.ReplaySessionNum);
+    const race = lastRace(document(), newest!.ReplaySessionNum);
     if (race === undefined) throw new ScanFault("highlights.scan.noRace");
 
     scan.phase = "locating-start";
@@ -99,7 +101,7 @@ export function createScan({ desk, session, record, onFound, onChange }: ScanPar
   }
 
   function readerOf({ speed, timing, watch, found }: Reading, race: number): Look {
-    const documentAt = createDocumentReader();
+    const resultsSoFar = createResultsSoFar();
     let lastTime = Number.NEGATIVE_INFINITY;
     let hasRun = false;
     return (telemetry) => {
@@ -107,11 +109,11 @@ export function createScan({ desk, session, record, onFound, onChange }: ScanPar
       if (SessionNum !== race || !isReplay(telemetry)) return "done";
       if (SessionTime <= lastTime) return "still";
       lastTime = SessionTime;
-      const document = documentAt(session(), telemetry);
+      const session = resultsSoFar(document(), telemetry);
       // Nobody chose this picture for viewers, and no name tag went with it.
-      timing.step({ ...telemetry, CamCarIdx: -1 }, document);
-      found.follow(watch(telemetry, timing, undefined)[0]!, document);
-      record(telemetry, speed > FASTEST_FOR_SECTORS ? withoutSectors(timing) : timing, document);
+      timing.step({ ...telemetry, CamCarIdx: -1 }, session);
+      found.follow(watch(telemetry, timing, undefined)[0]!, session);
+      record(telemetry, speed > FASTEST_FOR_SECTORS ? withoutSectors(timing) : timing, session);
       if (hasRun && !found.isRaceOn) return "done";
       hasRun ||= found.isRaceOn;
       return "moved";
@@ -220,24 +222,4 @@ function lastRace(session: SessionInfoRecord, until: number): number | undefined
 function withoutSectors(timing: Timing): RunningOrder {
   const { sectorData: _, ...order } = timing.positions();
   return { positions: () => order, lapClocks: () => ({}) };
-}
-
-/** A simulator may list the final result while its tape plays the race's beginning. */
-function createDocumentReader(): (session: SessionInfoRecord, telemetry: Telemetry) => SessionInfoRecord {
-  let last: { from: SessionInfoRecord; isOfLater: boolean; document: SessionInfoRecord } | undefined;
-  return (session, { SessionNum, CarIdxLapCompleted }) => {
-    const sessions = session.SessionInfo?.Sessions ?? [];
-    const results = sessions.find((each) => each.SessionNum === SessionNum)?.ResultsPositions ?? [];
-    const laps = Math.max(...CarIdxLapCompleted);
-    const isOfLater = results.some(({ LapsComplete = 0 }) => LapsComplete > laps + 1);
-    if (last?.from === session && last.isOfLater === isOfLater) return last.document;
-    const stripped = sessions.map((each) =>
-      each.SessionNum === SessionNum ? { ...each, ResultsPositions: null } : each,
-    );
-    const document = isOfLater
-      ? { ...session, SessionInfo: { ...session.SessionInfo, Sessions: stripped } }
-      : session;
-    last = { from: session, isOfLater, document };
-    return document;
-  };
 }
