@@ -10,12 +10,14 @@ let desk: ReplayDesk;
 let sent: SimulatorCommand[];
 /** A simulator that is busy with something else. */
 let isDeaf: boolean;
+let isPictureTaken: boolean;
 let stop: () => void;
 
 beforeEach(() => {
   vi.useFakeTimers();
   sent = [];
   isDeaf = false;
+  isPictureTaken = false;
   const simulator = createSimulatedWeekend({ at: "race+1000", clock: () => Date.now() });
   const send = (command: SimulatorCommand) => {
     sent.push(command);
@@ -29,6 +31,7 @@ beforeEach(() => {
       send,
     },
     session: () => session,
+    isPictureTaken: () => isPictureTaken,
   });
   simulator.start({ onFrame: ({ telemetry }) => desk.follow(telemetry), onConnection: () => {} });
   stop = () => simulator.stop();
@@ -118,6 +121,18 @@ test.each([
 ])("seek: %s moves nothing", (_, target, code) => {
   expect(takeFor("player").seek(target).sent).toEqual({ ok: false, code });
   expect(sent).toEqual([]);
+});
+
+test("neither reel nor scan begins beneath a full-screen table, and whoever has the picture keeps it", () => {
+  isPictureTaken = true;
+  expect(desk.take("scan")).toMatchObject({ ok: false, code: "replay.pictureTaken" });
+  expect(desk.take("player").ok).toBe(false);
+  // He waits by himself.
+  expect(desk.take("director").ok).toBe(true);
+  isPictureTaken = false;
+  takeFor("player");
+  isPictureTaken = true;
+  expect(desk.take("player").ok).toBe(true);
 });
 
 test("one at a time sits at the desk, and only the director makes way", async () => {

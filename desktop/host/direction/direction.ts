@@ -2,7 +2,7 @@
 // by hand or by himself. They share one desk.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { RegionItem } from "../../../contract/regions";
+import type { RegionItem, Target } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { KeyMoments } from "../events/moments";
@@ -58,13 +58,21 @@ export interface DirectionParts {
   nextMoment(): Promise<void>;
   /** The tower shows the live race over a replay. */
   isTowerAhead(): boolean;
+  /** A film or a full-screen table. */
+  sequence: {
+    /** It has the picture, or gets ready to take it. */
+    isNear(): boolean;
+    /** Nobody sees there what is beneath it. */
+    covers(target: Target): boolean;
+  };
   isWinnerTold: AutoDirectorParts["isWinnerTold"];
   log(line: string): void;
 }
 
 export function createDirection(parts: DirectionParts): Direction {
   const { feed, simulator, dataFolder, moments, replay, config, session, timing } = parts;
-  const desk = createReplayDesk({ simulator, session });
+  const { sequence } = parts;
+  const desk = createReplayDesk({ simulator, session, isPictureTaken: sequence.isNear });
   const highlights = createHighlights({
     moments,
     config,
@@ -78,7 +86,7 @@ export function createDirection(parts: DirectionParts): Direction {
     onFound: highlights.takeScan,
     onChange: () => feed.refresh("OverlaysHiddenState"),
   });
-  const stingers = createStingerRoom({ feed, dataFolder, config, session });
+  const stingers = createStingerRoom({ feed, dataFolder, config, session, isCovered: sequence.covers });
   const reel = createReel(feed, config);
   const player = createClipPlayer({
     desk,
@@ -104,6 +112,7 @@ export function createDirection(parts: DirectionParts): Direction {
     source: () =>
       isSavedReplay(session()) ? "recording" : simulator.seasonBefore ? "demonstration" : "race",
     isWinnerTold: parts.isWinnerTold,
+    isPictureTaken: sequence.isNear,
     lapClocks: timing.lapClocks,
     orderAt: replay.orderAt,
     playback: parts.playback,

@@ -14,12 +14,20 @@ const session = {
 let config: Configuration;
 let feed: Feed;
 let room: StingerRoom;
+let isCovered: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers();
   config = readConfiguration({});
   feed = createFeed({ classOf: () => undefined, log: () => {} });
-  room = createStingerRoom({ feed, dataFolder: "", config: () => config, session: () => session });
+  isCovered = false;
+  room = createStingerRoom({
+    feed,
+    dataFolder: "",
+    config: () => config,
+    session: () => session,
+    isCovered: () => isCovered,
+  });
 });
 afterEach(() => {
   room.stop();
@@ -86,6 +94,13 @@ test.each<[string, () => Parameters<StingerRoom["cover"]>[0]]>([
     "it is switched off for this output",
     () => {
       config.regions.fullscreen.items["replay"] = { game: true, obs: false };
+      return { kind: "live" };
+    },
+  ],
+  [
+    "a full-screen table hides the cut",
+    () => {
+      isCovered = true;
       return { kind: "live" };
     },
   ],

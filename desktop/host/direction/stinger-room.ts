@@ -2,7 +2,7 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { ReplayTransitionState } from "../../../contract/feed";
-import { TARGETS } from "../../../contract/regions";
+import { TARGETS, type Target } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { namesOnCard } from "../../../public/js/common/drivers";
 import { carPicture, driversOf } from "../drivers";
@@ -42,6 +42,8 @@ export interface StingerRoomParts {
   dataFolder: string;
   config(): Configuration;
   session(): SessionInfoRecord;
+  /** A film or a full-screen table hides the picture there, and with it whatever changes. */
+  isCovered(target: Target): boolean;
 }
 
 const STAGE = "/fullscreen.html";
@@ -60,7 +62,13 @@ const SILENT: ReplayTransitionState["audio"] = {
 
 type Content = Pick<ReplayTransitionState, "imageUrl" | "lap" | "driver" | "audio">;
 
-export function createStingerRoom({ feed, dataFolder, config, session }: StingerRoomParts): StingerRoom {
+export function createStingerRoom({
+  feed,
+  dataFolder,
+  config,
+  session,
+  isCovered,
+}: StingerRoomParts): StingerRoom {
   const stages = new Map<number, Page>();
   /** Sources that no scene shows, and tabs behind others. They hear of each card and join it once they are seen. */
   const hiddenStages = new Set<number>();
@@ -80,7 +88,7 @@ export function createStingerRoom({ feed, dataFolder, config, session }: Stinger
     clearInterval(timer);
     const id = ++lastId;
     content = next;
-    audience = TARGETS.filter((target) => isWanted && isOn("replay", target, config()));
+    audience = TARGETS.filter((target) => isWanted && isOn("replay", target, config()) && !isCovered(target));
     const isAwaited = (page: Page) => isMeant(page) && !hiddenStages.has(page.id);
     const pages = [...stages.values()].filter(isAwaited).map((page) => page.id);
     stinger = begin(id, card.kind, pages, clock());

@@ -60,6 +60,9 @@ function openStream(wishes: { readonly [Item in BlockingItem]?: Wish }) {
 
   return {
     came,
+    circumstances,
+    isOnAir: (item: BlockingItem) =>
+      regions.showings.some((showing) => showing.item === item && !showing.isPreparing),
     happen,
     pass,
     /** The session stands there from now on. */
@@ -138,6 +141,19 @@ test.each<[string, Parameters<typeof openStream>[0], string[]]>([
   ],
 ])("by itself: %s", (_, wishes, expected) => {
   expect(evening(openStream(wishes))).toEqual(expected);
+});
+
+test("nobody cuts a replay that somebody shows, but the operator", () => {
+  const stream = openStream({ championship: { sessions: ["RACE"] }, podium: { sessions: ["RACE"] } });
+  stream.circumstances.isTapeWorked = true;
+  stream.go("RACE", "closing");
+  stream.pass(20);
+  // It has got ready by then.
+  expect(stream.came).toEqual(["podium: RACE closing"]);
+  expect(stream.isOnAir("podium")).toBe(false);
+  stream.circumstances.isTapeWorked = false;
+  stream.pass(1);
+  expect(stream.isOnAir("podium")).toBe(true);
 });
 
 test("a table that the green flag would cut does not begin, and a shorter one does", () => {
