@@ -323,7 +323,9 @@ function bringUpToDate({ row, session }: { row: CardRow; session: CardSession },
 
 function isOn({ mode }: CardSession): boolean {
   if (isCalledUp()) return true;
-  return settings.isVisible && mode !== "" && settings.sessionFilter[mode] !== false;
+  // The boxes are about cards that come by themselves. Whom the operator has chosen has his in every session.
+  const isChosen = settings.isManual && settings.manualDrivers.length > 0;
+  return settings.isVisible && mode !== "" && (isChosen || settings.sessionFilter[mode] !== false);
 }
 
 function isCalledUp(): boolean {
