@@ -1,0 +1,48 @@
+// What the operator can call up of the car on camera: its driver's name, and the corner that it drives through. Where there is
+// neither, the panel must not say that it is on air.
+
+import type { Configuration } from "../../../contract/configuration";
+import type { LivePositions, Position } from "../../../contract/positions";
+import { type RegionItem, regionOf } from "../../../contract/regions";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { hidesSpectator } from "../../../public/js/spectator-filter";
+import { driversOf } from "../drivers";
+import type { Schedule } from "./schedule";
+
+export interface CameraCardsParts {
+  schedule: Pick<Schedule, "provide" | "following">;
+  live(): LivePositions;
+  session(): SessionInfoRecord;
+  config(): Configuration;
+  /** The maps know the circuit. */
+  isCircuitKnown(): boolean;
+}
+
+export function provideCameraCards(parts: CameraCardsParts): void {
+  const { schedule, live, session, config, isCircuitKnown } = parts;
+
+  function provide(
+    item: RegionItem,
+    why: string,
+    isThere: (carIdx: number, car?: Position) => boolean,
+  ): void {
+    schedule.provide(item, () => {
+      const { positions, meta } = live();
+      if (positions.length === 0) return { refused: "show.nothingToShow" };
+      // The replay's camera looks at a car of another moment.
+      const isReplayed = schedule.following().includes(regionOf(item));
+      const car = positions.find(({ carIdx }) => carIdx === meta.camCarIdx);
+      return isReplayed || isThere(meta.camCarIdx, car) ? { ready: {} } : { refused: why };
+    });
+  }
+
+  provide("nametag", "show.noNameTag", (carIdx) => {
+    const driver = driversOf(session()).get(carIdx);
+    return (
+      driver !== undefined && !driver.isPaceCar && !hidesSpectator(driver, config().nametag.showSpectators)
+    );
+  });
+  provide("corner", "show.noCorner", (_, car) =>
+    Boolean(car && car.lapDistPct >= 0 && !car.isInPit && isCircuitKnown()),
+  );
+}
