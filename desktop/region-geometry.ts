@@ -3,7 +3,14 @@
 
 import type { DisplayInfo } from "../contract/bridge";
 import type { AlignX, AlignY, Configuration } from "../contract/configuration";
-import { FULLSCREEN_ASPECTS, REGION_SIZES, type Region, TRACKMAP3D_SIZES } from "../contract/regions";
+import { heightOf } from "../contract/graphics";
+import {
+  FULLSCREEN_ASPECTS,
+  REGION_ITEMS,
+  REGION_SIZES,
+  type Region,
+  TRACKMAP3D_SIZES,
+} from "../contract/regions";
 import { isObject } from "../public/js/common/is-object";
 import { relativeBoxSize } from "../public/js/relative/model";
 
@@ -116,7 +123,21 @@ export function regionSize(config: Partial<Configuration>, region: Region): Size
   }
   // One row for each car that the operator asks for.
   if (region === "extra" && config.relative) return relativeBoxSize(config.relative);
-  return REGION_SIZES[region];
+  const { width, height } = REGION_SIZES[region];
+  return { width, height: Math.max(height, heightTogether(region, config)) };
+}
+
+/** Pinned graphics may all show at once. */
+function heightTogether(region: Region, { layout, regions }: Partial<Configuration>): number {
+  const pinned = REGION_ITEMS[region].filter(
+    (item) =>
+      layout?.[region].fixed[item] && Object.values(regions?.[region].items[item] ?? {}).includes(true),
+  );
+  const heights = pinned.map((item) => heightOf(item) ?? 0);
+  // Notices in the middle of their region stand on both sides of the first one, and there as many on each.
+  const isCentred = region === "top" && regions?.top.position.alignY === "center";
+  if (isCentred && heights.length % 2 === 0) heights.push(heights[0] ?? 0);
+  return heights.reduce((sum, height) => sum + height, 0);
 }
 
 // Smaller ones could not be seen, let alone grabbed.

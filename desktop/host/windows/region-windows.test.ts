@@ -28,6 +28,7 @@ test.each<[string, Region, Patch, number[]]>([
   ["a region at its corner", "left", {}, [0, 0, 480, 1080, 480]],
   ["aligned to its other edges", "right", {}, [1440, 470, 480, 610, 480]],
   ["half as large", "bottom", { scale: { game: 50, obs: 100 } }, [720, 970, 480, 110, 480]],
+  ["at a size for which the display is too low", "right", { scale: { game: 200 } }, [960, 0, 960, 1080, 960]],
   ["the tower at half the size", "left", { scale: { game: 50, obs: 100 } }, [0, 0, 240, 1080, 240]],
   ["the tower lower down", "left", { position: { y: 0.25 }, scale: { game: 50 } }, [0, 270, 240, 810, 240]],
   ["the tower enlarged", "left", { position: { y: 0.05 }, scale: { game: 125 } }, [0, 54, 600, 1026, 600]],

@@ -54,6 +54,11 @@ function regionBounds(config: Configuration, region: Region, displays: readonly 
   const bounds = displayBounds(display);
   const scale = settings.scale.game / 100;
   const frame = groupFrameMetrics(region, settings, display, scale, regionSize(config, region));
+  // Its page shrinks what a window has no room for.
+  if (region !== "fullscreen") {
+    frame.width = Math.min(1, frame.width);
+    frame.height = Math.min(1, frame.height);
+  }
   const { alignX, alignY } = normalizeAlignment(fillsDisplay(region, settings) ? {} : settings.position);
   // The tower has as many rows as the display has room for.
   const leastHeight = region === "left" ? Math.min(LEAST_TOWER, frame.height) : frame.height;

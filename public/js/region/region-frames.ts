@@ -1,8 +1,9 @@
 // The frames in a region's page, one for each of its graphics, and how they make room for one another.
 
 import type { RegionConfigEntry } from "../../../contract/feed";
-import { graphicOf } from "../../../contract/graphics";
+import { graphicOf, STRIP_HEIGHT } from "../../../contract/graphics";
 import {
+  BELOW_NAMETAG,
   INFORMATION_KINDS,
   REGION_CLIENTS,
   type Region,
@@ -27,6 +28,8 @@ export interface GraphicFrame extends FramePlan {
   hasPlace: boolean;
   /** Pixels from the region's edge. */
   inset: number;
+  /** Of the name tag: its page has made room for lap times, and stays there until it leaves. */
+  isAboveRow?: boolean;
   height: number;
 }
 
@@ -72,18 +75,32 @@ function planFrames(region: Region, graphics: GraphicTable): FramePlan[] {
 
 // ---- Room for several graphics
 
-/**
- * Graphics that show together stand behind one another, from the region's edge inwards. None moves while it shows, unless one before
- * it grows.
- */
-export function setApart(frames: readonly GraphicFrame[], listed: readonly string[], edge: Edge): void {
+/** The region as its page is drawn. */
+export interface Room {
+  /** From which its graphics stand on one another. Only notices can stand in the middle, on both sides of the first one. */
+  edge: Edge;
+  height: number;
+}
+
+/** The name tag stands above all others. For one row of lap times below it, it makes room itself. */
+const TOPMOST = "nametag";
+const MAKES_ROOM_FOR: readonly string[] = Object.values(BELOW_NAMETAG).flat();
+
+/** Graphics that show together stand behind one another, from the region's edge inwards. None moves while it shows, if it can. */
+export function setApart(frames: readonly GraphicFrame[], listed: readonly string[], room: Room): void {
   for (const frame of frames) frame.hasPlace &&= listed.includes(frame.item);
   for (const frame of frames) {
     if (frame.hasPlace || !listed.includes(frame.item)) continue;
-    frame.inset = firstFreeInset(frames, frame.height);
+    if (frame.item !== TOPMOST) {
+      if (firstFreeInset(frames, frame.height) + frame.height > room.height) closeUp(frames, room);
+      place(frame, firstFreeInset(frames, frame.height), room);
+    } else {
+      frame.isAboveRow = false;
+      place(frame, 0, room);
+    }
     frame.hasPlace = true;
-    frame.element.style.top = topOf(frame, edge);
   }
+  liftTopmost(frames, room);
 }
 
 function firstFreeInset(frames: readonly GraphicFrame[], height: number): number {
@@ -95,26 +112,51 @@ function firstFreeInset(frames: readonly GraphicFrame[], height: number): number
   return free;
 }
 
-export function makeRoomBehind(grown: GraphicFrame, frames: readonly GraphicFrame[], edge: Edge): void {
+/** Others have left gaps, none of which is large enough. */
+function closeUp(frames: readonly GraphicFrame[], room: Room): void {
+  let free = 0;
+  for (const frame of fromTheEdge(frames)) {
+    place(frame, free, room);
+    free += frame.height;
+  }
+}
+
+export function makeRoomBehind(grown: GraphicFrame, frames: readonly GraphicFrame[], room: Room): void {
   if (!grown.hasPlace) return;
   let free = grown.inset + grown.height;
   for (const frame of fromTheEdge(frames)) {
     if (frame.inset <= grown.inset) continue;
-    if (frame.inset < free) {
-      const from = topOf(frame, edge);
-      frame.inset = free;
-      const to = topOf(frame, edge);
-      frame.element.style.top = to;
-      frame.element.animate({ top: [from, to] }, MAKES_ROOM);
-    }
+    place(frame, Math.max(free, frame.inset), room);
     free = frame.inset + frame.height;
   }
 }
 
-function fromTheEdge(frames: readonly GraphicFrame[]): GraphicFrame[] {
-  return frames.filter(({ hasPlace }) => hasPlace).sort((one, other) => one.inset - other.inset);
+function liftTopmost(frames: readonly GraphicFrame[], room: Room): void {
+  const topmost = frames.find(({ item }) => item === TOPMOST);
+  if (!topmost?.hasPlace) return;
+  const below = fromTheEdge(frames);
+  topmost.isAboveRow ||= below.some(({ item }) => MAKES_ROOM_FOR.includes(item));
+  const free = Math.max(0, ...below.map(({ inset, height }) => inset + height));
+  place(topmost, Math.max(topmost.inset, free - (topmost.isAboveRow ? STRIP_HEIGHT : 0)), room);
 }
 
-function topOf({ inset }: GraphicFrame, edge: Edge): string {
-  return `${edge === "bottom" ? -inset : inset}px`;
+function fromTheEdge(frames: readonly GraphicFrame[]): GraphicFrame[] {
+  return frames
+    .filter(({ hasPlace, item }) => hasPlace && item !== TOPMOST)
+    .sort((one, other) => one.inset - other.inset);
+}
+
+/** One that shows already glides there. */
+function place(frame: GraphicFrame, inset: number, room: Room): void {
+  const from = topOf(frame, room);
+  frame.inset = inset;
+  const to = topOf(frame, room);
+  frame.element.style.top = to;
+  if (frame.hasPlace && from !== to) frame.element.animate({ top: [from, to] }, MAKES_ROOM);
+}
+
+function topOf({ inset, height }: GraphicFrame, { edge }: Room): string {
+  if (edge !== "center") return `${edge === "bottom" ? -inset : inset}px`;
+  const place = inset / height;
+  return `${(place % 2 === 0 ? -0.5 * place : 0.5 * (place + 1)) * height}px`;
 }

@@ -15,7 +15,7 @@ import { GRAPHIC_HEIGHT, type RegionVisibility } from "../page/graphic";
 import { isCanvas, type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
 import { connectWS } from "../ws-client";
 import type { GraphicEntry, GraphicTable } from "./graphics";
-import { addFrames, type GraphicFrame, makeRoomBehind, setApart } from "./region-frames";
+import { addFrames, type GraphicFrame, makeRoomBehind, type Room, setApart } from "./region-frames";
 
 const GRAPHIC_READY = "tarvel:graphic-ready";
 const SHARED_STYLES = ["/css/type.css", "/css/graphics.css"];
@@ -60,7 +60,10 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
   const frames = addFrames(stage, region, graphics);
   let config: RegionConfigEntry | undefined;
   let state: RegionStateRecord | undefined;
-  const edge = () => config?.alignY ?? "top";
+  const room = (): Room => {
+    const { alignY, height } = config ?? { ...DEFAULT_REGION_POSITIONS[region], ...REGION_SIZES[region] };
+    return { edge: alignY === "center" && region !== "top" ? "bottom" : alignY, height };
+  };
 
   for (const frame of frames) {
     frame.element.addEventListener(GRAPHIC_READY, () => {
@@ -71,7 +74,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
     });
     frame.element.addEventListener(GRAPHIC_HEIGHT, (event) => {
       frame.height = (event as CustomEvent<number>).detail;
-      makeRoomBehind(frame, frames, edge());
+      makeRoomBehind(frame, frames, room());
     });
   }
 
@@ -92,7 +95,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
   function follow(next: RegionStateRecord | undefined): void {
     state = next;
     const status = state?.regions[region];
-    setApart(frames, status?.visible ?? [], edge());
+    setApart(frames, status?.visible ?? [], room());
     for (const frame of frames) tellShowing(frame, status);
   }
 
