@@ -86,6 +86,13 @@ test.each<[string, number[], Parameters<typeof watch>[1], string[]]>([
   expect(watch(laps, story)).toEqual(modes);
 });
 
+test("no mode comes on the last lap of a race against the clock, however long it takes", () => {
+  Object.assign(state, { raceIsLapBased: false, sessionTimeRemain: 400 });
+  expect(watch([4, 5])).toEqual(["normal", "tyreAge"]);
+  state.isWhite = true;
+  expect(watch([6, 10])).toEqual(["normal", "normal"]);
+});
+
 test("another race has the operator's mode, not the timed one of the last", () => {
   watch([4, 5]);
   expect(modeRemainingMs(120_000)).toBe(10_000);

@@ -108,6 +108,8 @@ function showNextMode(now: number): void {
 }
 
 function isNearFinish(leaderLap: number): boolean {
+  // On a long circuit the last lap begins minutes before the time is up.
+  if (state.isWhite) return true;
   if (state.raceIsLapBased) {
     return state.sessionLapsTotal > 0 && leaderLap >= state.sessionLapsTotal - LAST_LAPS;
   }
