@@ -187,6 +187,7 @@ export function openWorld(cast: readonly Graphic[]) {
       } as unknown as RaceLog,
       config: () => config,
       session: () => session,
+      bestLapDriverOf: () => undefined,
       isReplayBlank: () => stored === null,
       viewOf: () => ({ live: liveAt(sessionTime), carClassId: undefined }),
       race: () => liveAt(sessionTime),

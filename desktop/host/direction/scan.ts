@@ -112,7 +112,7 @@ export function createScan({ desk, document, record, onFound, onChange }: ScanPa
       const session = resultsSoFar(document(), telemetry);
       // Nobody chose this picture for viewers, and no name tag went with it.
       timing.step({ ...telemetry, CamCarIdx: -1 }, session);
-      found.follow(watch(telemetry, timing, undefined)[0]!, session);
+      found.follow(watch(telemetry, timing)[0]!, session);
       record(telemetry, speed > FASTEST_FOR_SECTORS ? withoutSectors(timing) : timing, session);
       if (hasRun && !found.isRaceOn) return "done";
       hasRun ||= found.isRaceOn;
@@ -221,5 +221,5 @@ function lastRace(session: SessionInfoRecord, until: number): number | undefined
 
 function withoutSectors(timing: Timing): RunningOrder {
   const { sectorData: _, ...order } = timing.positions();
-  return { positions: () => order, lapClocks: () => ({}) };
+  return { positions: () => order, classRaces: timing.classRaces, lapClocks: () => ({}) };
 }

@@ -11,9 +11,11 @@ import type {
 } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { Driver } from "../../../public/js/common/drivers";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sectorColor } from "../../../public/js/laptiming/lap-time-texts";
 import { carPicture, driversOf } from "../drivers";
+import type { Timing } from "../timing/timing";
 import { lastFourLaps } from "./last-four-laps";
 import type { News } from "./news";
 import type { LapBooks, OfficialLap } from "./official-laps";
@@ -33,6 +35,7 @@ export interface CardMoment {
   session: SessionInfoRecord;
   live: LivePositions;
   laps: LapBooks;
+  bestLapDriverOf?: Timing["bestLapDriverOf"];
 }
 
 /** Nothing when the session does not list the driver. */
@@ -57,8 +60,8 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
     const stewards = isDisqualified ? { explained: true, detail: { bottomLine: "DISQUALIFIED" } } : {};
     return driver && { ...driver, ...stewards };
   },
-  fastestLap({ carIdx, lapTime }, { session }) {
-    const driver = shownDriver(carIdx, session);
+  fastestLap({ carIdx, lapTime }, moment) {
+    const driver = fastestDriver(carIdx, moment);
     return driver && { ...driver, lapTime };
   },
   newRaceLeader({ carIdx }, { session }) {
@@ -91,9 +94,9 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
     });
     return { sessionNum: live.meta.sessionNum, endLap, laps: upper.map(({ lap }) => lap), rows };
   },
-  poleposition({ carIdx, lapTime, tyreCompound }, { session, live }) {
-    const driver = shownDriver(carIdx, session);
-    const { cars = {}, overallBest = [], overallBestHolder = [] } = live.sectorData ?? {};
+  poleposition({ carIdx, lapTime, tyreCompound }, moment) {
+    const driver = fastestDriver(carIdx, moment);
+    const { cars = {}, overallBest = [], overallBestHolder = [] } = moment.live.sectorData ?? {};
     const sectors = cars[carIdx]?.bestLapSectors ?? [null, null, null];
     const personalBest = new Map([[carIdx, cars[carIdx]?.sectors ?? []]]);
     const sectorStatuses = sectors.map((time, sector) =>
@@ -113,12 +116,17 @@ function comparedCells(own: readonly OfficialLap[], others: readonly OfficialLap
   });
 }
 
-function shownDriver(
-  carIdx: number,
-  session: SessionInfoRecord,
-): (ShownDriver & { carNumber: string }) | undefined {
-  const driver = driversOf(session).get(carIdx);
+function shownDriver(carIdx: number, session: SessionInfoRecord) {
+  return asShown(driversOf(session).get(carIdx));
+}
+
+/** A team may have changed drivers since. */
+function fastestDriver(carIdx: number, { session, bestLapDriverOf }: CardMoment) {
+  return asShown(bestLapDriverOf?.(carIdx) ?? driversOf(session).get(carIdx));
+}
+
+function asShown(driver: Driver | undefined): (ShownDriver & { carNumber: string }) | undefined {
   if (!driver || driver.name === "") return undefined;
-  const { name, firstName, surname: lastName, flairName, colors, carNumber } = driver;
+  const { carIdx, name, firstName, surname: lastName, flairName, colors, carNumber } = driver;
   return { carIdx, name, firstName, lastName, flairName, colors, carNumber };
 }

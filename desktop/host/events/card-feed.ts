@@ -7,6 +7,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Feed } from "../feed/feed";
 import type { Schedule } from "../regions/schedule";
 import type { CardsOf } from "../replay/replay";
+import type { Timing } from "../timing/timing";
 import type { RaceLog } from "./race-log";
 
 export interface NewsroomParts {
@@ -15,6 +16,7 @@ export interface NewsroomParts {
   raceLog: RaceLog;
   config(): Configuration;
   session(): SessionInfoRecord;
+  bestLapDriverOf: Timing["bestLapDriverOf"];
   /** The replay stands at a moment that the host never saw, and has no cards for the regions that follow it. */
   isReplayBlank(): boolean;
   /** The live order as this region's viewers see it, and their class if it is limited to one. */

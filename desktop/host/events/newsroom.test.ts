@@ -58,6 +58,7 @@ function openNewsroom() {
     raceLog,
     config: () => config,
     session: () => session,
+    bestLapDriverOf: timing.bestLapDriverOf,
     isReplayBlank: () => false,
     viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
     race: timing.positions,
@@ -68,7 +69,7 @@ function openNewsroom() {
     for (time = from; time < until; time += frameS) {
       const { telemetry } = weekendMoment(2, time);
       timing.step(telemetry, session);
-      raceLog.follow(watch(telemetry, timing, undefined), timing, session, {
+      raceLog.follow(watch(telemetry, timing), timing, session, {
         ...newsRules(config),
         chosenRival: newsroom.rivals.chosen(),
       });

@@ -94,7 +94,7 @@ function cardOf(
   session: SessionInfoRecord,
 ): PitCard | null {
   const { carIdx, enteredAt, leftAt, stoodFrom, stoodUntil } = visit;
-  const driver = driversOf(session).get(carIdx);
+  const driver = visit.driver ?? driversOf(session).get(carIdx);
   if (!driver) return null;
   const phase = phaseAt(visit, now);
   return {

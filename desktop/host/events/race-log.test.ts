@@ -3,7 +3,6 @@
 import { beforeAll, expect, test } from "vitest";
 import type { PitCard } from "../../../contract/feed";
 import type { LivePositions } from "../../../contract/positions";
-import { playerClassOf } from "../simulator/live-session";
 import { readSessionText } from "../simulator/session-text";
 import { CIRCUIT } from "../simulator/weekend/circuit";
 import { sessionDocument } from "../simulator/weekend/document";
@@ -43,7 +42,7 @@ function play(
     const view = { CamCarIdx: shotAt(session, time).carIdx, SessionUniqueID: 1 } as View;
     const telemetry = telemetryAt(session, time, view);
     timing.step(telemetry, record);
-    log.follow(watch(telemetry, timing, playerClassOf(record)), timing, record, RULES);
+    log.follow(watch(telemetry, timing), timing, record, RULES);
     look(log, timing.positions());
   }
   return log;
@@ -136,12 +135,16 @@ test.each<[time: number, Partial<News>]>([
   expect(soon).toContainEqual(expect.objectContaining(expected));
 });
 
-test("a class has its own leaders, and everybody's laps to go", () => {
-  const own = newsOf(log, playerClassOf(document));
-  const lapCounts = (news: readonly News[]) => news.filter(({ kind }) => kind === "lapsToGo");
-  expect(lapCounts(own)).toEqual(lapCounts(newsOf(log)));
+test("each class has news of its own race alone, to its own end", () => {
   const classOf = new Map(race.entries.map(({ carIdx, carClass }) => [carIdx, carClass.id]));
-  for (const one of own) if ("carIdx" in one) expect(classOf.get(one.carIdx)).toBe(playerClassOf(document));
+  for (const carClassId of new Set(classOf.values())) {
+    const own = newsOf(log, carClassId);
+    const winner = standingsAt(race, race.durationS).find(({ carIdx }) => classOf.get(carIdx) === carClassId);
+    expect(own.filter(({ kind }) => kind === "racewinner")).toMatchObject([{ carIdx: winner!.carIdx }]);
+    const lapsToGo = own.flatMap((one) => (one.kind === "lapsToGo" ? one.laps : []));
+    expect(lapsToGo).toEqual([10, 5, 3, 2, 1]);
+    for (const one of own) if ("carIdx" in one) expect(classOf.get(one.carIdx)).toBe(carClassId);
+  }
 });
 
 test("sixty cars that queue behind the pace car are no news", () => {

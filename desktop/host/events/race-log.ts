@@ -39,7 +39,7 @@ export interface RaceLog extends Memory, Follower {
   /** Takes the live moment in that `timing` stands at, the view of the whole field first. */
   follow(
     views: readonly RaceView[],
-    timing: Pick<Timing, "pitVisits" | "lapClocks">,
+    timing: Pick<Timing, "pitVisits" | "lapClocks" | "bestLapDriverOf">,
     session: SessionInfoRecord,
     rules: NewsRules,
   ): void;
@@ -92,7 +92,12 @@ export function createRaceLog(): RaceLog {
           ...poleNews(log.poleSoFar, view.live, timing.lapClocks, session),
         ];
         for (const one of news) {
-          const content = cardContent(one, { session, live: view.live, laps });
+          const content = cardContent(one, {
+            session,
+            live: view.live,
+            laps,
+            bestLapDriverOf: timing.bestLapDriverOf,
+          });
           if (content) log.news.push({ ...one, content });
         }
       }

@@ -1,6 +1,7 @@
 // Finds race events once a frame, for everybody who needs them.
 
 import type { Telemetry } from "../../../contract/telemetry";
+import { classesIn } from "../timing/class-order";
 import type { Timing } from "../timing/timing";
 import { eventsBetween, hasHoleBetween, type RaceEvent, type RaceMoment } from "./race-events";
 
@@ -14,19 +15,20 @@ export interface RaceView extends RaceMoment {
   isAfterHole: boolean;
 }
 
-/** Takes the moment that `timing` stands at, which must be a live one. The first view is that of the whole field. */
+/**
+ * Takes the moment that `timing` stands at, which must be a live one. The first view is that of the whole field, and each class has
+ * one, whether or not anybody looks at it: a region may be limited to it at any time, and is right at once.
+ */
 export type RaceWatch = (
   telemetry: Telemetry,
   timing: Pick<Timing, "positions" | "positionsOfClass">,
-  playerClassId: number | undefined,
 ) => RaceView[];
 
 export function createRaceWatch(): RaceWatch {
   let before: RaceView[] = [];
 
-  return (telemetry, timing, playerClassId) => {
-    // A region may be limited to the player's class at any time, and is right at once.
-    const views = [...new Set([undefined, playerClassId])].map((carClassId): RaceView => {
+  return (telemetry, timing) => {
+    const views = [undefined, ...classesIn(timing.positions())].map((carClassId): RaceView => {
       const live = carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
       const now = { live, telemetry };
       const last = before.find((view) => view.carClassId === carClassId);
@@ -38,11 +40,6 @@ export function createRaceWatch(): RaceWatch {
         events: last && isLater(last, now) ? eventsBetween(last, now) : [],
       };
     });
-    // A slower class is lapped and drives fewer laps, but its race ends with everybody's.
-    const isLapCount = ({ kind }: RaceEvent) => kind === "lapsToGo";
-    const lapCounts = views[0]!.events.filter(isLapCount);
-    for (const view of views)
-      view.events = [...view.events.filter((event) => !isLapCount(event)), ...lapCounts];
     before = views;
     return views;
   };

@@ -54,3 +54,15 @@ test.each<[string, boolean, [sessionNum: number, onCamera: number][], number | u
     own.follow({ SessionUniqueID: 7, SessionNum, CamCarIdx }, recordFor(isSpectator));
   expect(own.id).toBe(expected);
 });
+
+test("a host that is started again goes on with the class that was chosen in mid-race", () => {
+  const session = { SessionUniqueID: 7, SessionNum: RACE };
+  const own = createOwnClass();
+  own.follow({ ...session, CamCarIdx: PROTOTYPE }, recordFor(true));
+  own.chooseAnew();
+  own.follow({ ...session, CamCarIdx: GT }, recordFor(true));
+  const after = createOwnClass();
+  after.goOnFrom(own.standing());
+  after.follow({ ...session, CamCarIdx: PROTOTYPE }, recordFor(true));
+  expect(after.id).toBe(22);
+});

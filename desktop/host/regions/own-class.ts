@@ -3,12 +3,13 @@
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
+import type { Follower } from "../replay/race-file";
 import { playerClassOf } from "../simulator/live-session";
 
-export interface OwnClass {
+export interface OwnClass extends Follower {
   /** Nothing until there is a car to look at. */
   readonly id: number | undefined;
-  /** For every moment of the race. After a restart the past ones lead to the same class again. */
+  /** For every moment of the race. */
   follow(
     moment: Pick<Telemetry, "SessionUniqueID" | "SessionNum" | "CamCarIdx">,
     record: SessionInfoRecord,
@@ -36,6 +37,11 @@ export function createOwnClass(): OwnClass {
     },
     chooseAnew() {
       watched = undefined;
+    },
+    // Who chose it in mid-race had another car on camera than at its start.
+    standing: () => ({ watched, session }),
+    goOnFrom(standing) {
+      ({ watched, session } = (standing ?? {}) as { watched?: number; session?: string });
     },
   };
 }

@@ -13,11 +13,13 @@ import {
 import { MAX_CARS } from "../../../contract/telemetry";
 import { shortText } from "../short-numbers";
 import type { PastTelemetry } from "../simulator/tape";
+import type { ClassGaps, ClassRaces } from "../timing/class-order";
 
 export interface Moment {
   telemetry: PastTelemetry;
   positions: LivePositions;
   lapClocks: Record<number, LapClock>;
+  classRaces: ClassRaces;
 }
 
 /**
@@ -104,6 +106,11 @@ const POSITION_RULES: Record<Exclude<keyof Position, "carIdx">, Rule> = {
   estTime: MILLISECONDS,
 };
 
+const CLASS_GAP_RULES: Record<keyof ClassGaps, Rule> = {
+  gapToLeader: MILLISECONDS,
+  interval: MILLISECONDS,
+};
+
 const CLOCK_RULES: Record<keyof LapClock, Rule> = {
   ls: LAP_TIME,
   ss: LAP_TIME,
@@ -148,28 +155,37 @@ const META_RULES: Record<keyof PositionsMeta, Rule> = {
 
 /** Changes with every rule: a host of another version would read wrong values from the rows that this one has kept. */
 export const ROW_LAYOUT = createHash("sha256")
-  .update(JSON.stringify([SESSION_RULES, META_RULES, CAR_RULES, POSITION_RULES, CLOCK_RULES]))
+  .update(
+    JSON.stringify([SESSION_RULES, META_RULES, CAR_RULES, POSITION_RULES, CLASS_GAP_RULES, CLOCK_RULES]),
+  )
   .digest("hex")
   .slice(0, 8);
+
+type Values = Record<string, unknown>;
+type Columns = readonly [key: string, rule: Rule][];
 
 const SESSION_COLUMNS = Object.entries(SESSION_RULES);
 const META_COLUMNS = Object.entries(META_RULES);
 const CAR_COLUMNS = Object.entries(CAR_RULES);
 const POSITION_COLUMNS = Object.entries(POSITION_RULES);
+const CLASS_GAP_COLUMNS = Object.entries(CLASS_GAP_RULES);
 const CLOCK_COLUMNS = Object.entries(CLOCK_RULES);
+
+const TEXT_COLUMNS: Columns = [
+  ["sectorData", "text"],
+  ["races", "text"],
+];
 
 /** So much of a row is all that `readTelemetry` reads. */
 export const TELEMETRY_LENGTH =
-  SESSION_COLUMNS.length + META_COLUMNS.length + 1 + CAR_COLUMNS.length * MAX_CARS;
-export const ROW_LENGTH = TELEMETRY_LENGTH + (POSITION_COLUMNS.length + CLOCK_COLUMNS.length) * MAX_CARS;
-
-type Values = Record<string, unknown>;
-type Columns = readonly [key: string, rule: Rule][];
+  SESSION_COLUMNS.length + META_COLUMNS.length + TEXT_COLUMNS.length + CAR_COLUMNS.length * MAX_CARS;
+export const ROW_LENGTH =
+  TELEMETRY_LENGTH + (POSITION_COLUMNS.length + CLASS_GAP_COLUMNS.length + CLOCK_COLUMNS.length) * MAX_CARS;
 
 /** `texts` collects what no number can hold; the row keeps its place there. */
 export function writeRow(
   row: Int32Array,
-  { telemetry, positions, lapClocks }: Moment,
+  { telemetry, positions, lapClocks, classRaces }: Moment,
   texts: string[],
 ): void {
   let at = 0;
@@ -188,9 +204,10 @@ export function writeRow(
 
   writeRecord(telemetry, SESSION_COLUMNS);
   writeRecord(positions.meta, META_COLUMNS);
-  write("text", positions.sectorData);
+  writeRecord({ sectorData: positions.sectorData, races: classRaces.races }, TEXT_COLUMNS);
   writeCars(CAR_COLUMNS, (key, carIdx) => telemetry[key as ListKey]?.[carIdx]);
   writeCars(POSITION_COLUMNS, (key, carIdx) => (byCar.get(carIdx) as Values | undefined)?.[key]);
+  writeCars(CLASS_GAP_COLUMNS, (key, carIdx) => classRaces.gaps[carIdx]?.[key as keyof ClassGaps]);
   writeCars(CLOCK_COLUMNS, (key, carIdx) => lapClocks[carIdx]?.[key as keyof LapClock]);
 }
 
@@ -202,7 +219,7 @@ export function readTelemetry(row: Int32Array): PastTelemetry & { CamCarIdx: num
   });
   const camera = SESSION_COLUMNS.length + META_COLUMNS.findIndex(([key]) => key === "camCarIdx");
   telemetry.CamCarIdx = row[camera];
-  let at = SESSION_COLUMNS.length + META_COLUMNS.length + 1;
+  let at = SESSION_COLUMNS.length + META_COLUMNS.length + TEXT_COLUMNS.length;
   for (const [key, rule] of CAR_COLUMNS) {
     telemetry[key] = readCarList(row, at, rule);
     at += MAX_CARS;
@@ -229,7 +246,7 @@ export function readRow(row: Int32Array, texts: readonly string[]): Moment {
 
   const telemetry = readRecord(SESSION_COLUMNS);
   const meta = readRecord(META_COLUMNS) as unknown as PositionsMeta;
-  const { sectorData } = readRecord([["sectorData", "text"]]);
+  const { sectorData, races } = readRecord(TEXT_COLUMNS);
   for (const [key, rule] of CAR_COLUMNS) {
     telemetry[key] = readCarList(row, at, rule);
     at += MAX_CARS;
@@ -238,11 +255,13 @@ export function readRow(row: Int32Array, texts: readonly string[]): Moment {
     .map((position, carIdx) => ({ carIdx, ...position }) as Position)
     .filter((position) => position.pos !== undefined)
     .sort((one, other) => one.pos - other.pos);
+  const gaps: ClassRaces["gaps"] = readCars(CLASS_GAP_COLUMNS);
   const clocks = readCars(CLOCK_COLUMNS).flatMap((clock, carIdx) => ("s" in clock ? [[carIdx, clock]] : []));
   return {
     telemetry: telemetry as unknown as PastTelemetry,
     positions: { positions, meta, ...(isSectorData(sectorData) && { sectorData }) },
     lapClocks: Object.fromEntries(clocks),
+    classRaces: { gaps, races: races as ClassRaces["races"] },
   };
 }
 

@@ -312,12 +312,12 @@ function graphicsIn(region: Region): Record<string, boolean> {
 function replayedMoment(moment: Moment, now: Telemetry, carClassId: number | undefined): ReplayedMoment {
   const telemetry = asSeenNow(moment.telemetry, now);
   const meta = { ...moment.positions.meta, camCarIdx: now.CamCarIdx };
-  const whole = { telemetry, positions: { ...moment.positions, meta }, lapClocks: moment.lapClocks };
+  const whole = { ...moment, telemetry, positions: { ...moment.positions, meta } };
   if (carClassId === undefined) return whole;
   return {
     ...whole,
     telemetry: withOneClass(telemetry, carClassId),
-    positions: limitToClass(whole.positions, carClassId),
+    positions: limitToClass(whole.positions, carClassId, moment.classRaces),
   };
 }
 

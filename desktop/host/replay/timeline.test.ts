@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { LapClock, LivePositions, Position } from "../../../contract/positions";
 import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
-import { createTimeline } from "./timeline";
+import { createTimeline, type RunningOrder } from "./timeline";
 
 const cars = <Value>(value: (carIdx: number) => Value) =>
   Array.from({ length: MAX_CARS }, (_, carIdx) => value(carIdx));
@@ -48,10 +48,21 @@ function frame(sessionTime: number, sessionNum = 2): { telemetry: Telemetry; pos
 
 const clock: LapClock = { ls: 12.5, ss: 42.25, s: 1, st: [29.75, null, null], iv: false, il: true };
 
+const classRaces = {
+  gaps: { 3: { gapToLeader: 0 }, 5: { gapToLeader: 2.5, interval: 2.5 } },
+  races: { 7: { laps: 42, isLastLap: true, bestLapDriver: "Ada Abel" } },
+};
+
+const orderOf = (positions: LivePositions, lapClocks: Record<number, LapClock> = {}): RunningOrder => ({
+  positions: () => positions,
+  lapClocks: () => lapClocks,
+  classRaces: () => classRaces,
+});
+
 function recorded(from: number, to: number, timeline = createTimeline()) {
   for (let tick = from * 16; tick < to * 16; tick++) {
     const { telemetry, positions } = frame(tick / 16);
-    timeline.record(telemetry, { positions: () => positions, lapClocks: () => ({ 3: clock }) });
+    timeline.record(telemetry, orderOf(positions, { 3: clock }));
   }
   return timeline;
 }
@@ -79,6 +90,7 @@ test("a moment comes back as it was", () => {
     { carIdx: 5, pos: 2, gapToLeader: 1.234, tyreCompound: "Wet", pitStatus: "pit", penaltyFlag: "black" },
   ]);
   expect(moment?.lapClocks).toEqual({ 3: clock });
+  expect(moment?.classRaces).toMatchObject(classRaces);
   // An interval was never known; a made-up 0 would read as a car alongside.
   expect(moment?.positions.positions[1]).not.toHaveProperty("interval");
 });
@@ -96,6 +108,20 @@ test("cars glide between recorded moments, over the line too", () => {
   }
 });
 
+test("the light goes on through midnight", () => {
+  const timeline = createTimeline();
+  for (const [sessionTime, SessionTimeOfDay] of [
+    [10, 86_399.9],
+    [10.2, 0.1],
+  ] as const) {
+    const { telemetry, positions } = frame(sessionTime);
+    timeline.record({ ...telemetry, SessionTimeOfDay }, orderOf(positions));
+  }
+  const hourAt = (time: number) => timeline.at(2, time)!.telemetry.SessionTimeOfDay;
+  expect(hourAt(10.05)).toBeCloseTo(86_399.95, 3);
+  expect(hourAt(10.15)).toBeCloseTo(0.05, 3);
+});
+
 test("cars change places at the moment in which they did", () => {
   const timeline = createTimeline();
   for (let tick = 0; tick < 32; tick++) {
@@ -104,7 +130,7 @@ test("cars change places at the moment in which they did", () => {
     positions.positions.forEach((position, at) => {
       position.pos = at + 1;
     });
-    timeline.record(telemetry, { positions: () => positions, lapClocks: () => ({}) });
+    timeline.record(telemetry, orderOf(positions));
   }
   const leaderAt = (tick: number) => timeline.at(2, tick / 16)?.positions.positions[0]?.carIdx;
   expect([leaderAt(16), leaderAt(16.9), leaderAt(17), leaderAt(18)]).toEqual([3, 3, 5, 5]);
@@ -143,7 +169,7 @@ test("a tape that is read later fills what the host missed, and changes nothing 
     positions.positions.reverse().forEach((position, at) => {
       position.pos = at + 1;
     });
-    timeline.record(telemetry, { positions: () => positions, lapClocks: () => ({}) });
+    timeline.record(telemetry, orderOf(positions));
   }
   const leaderAt = (time: number) => timeline.at(2, time)?.positions.positions[0]?.carIdx;
   expect([1, 98, 101, 199, 202, 298, 301, 309, 312].map(leaderAt)).toEqual([5, 5, 3, 3, 5, 5, 3, 3, 5]);

@@ -36,7 +36,7 @@ export interface SessionMoment {
   sessionTime: number;
 }
 
-export type RunningOrder = Pick<Timing, "positions" | "lapClocks">;
+export type RunningOrder = Pick<Timing, "positions" | "classRaces" | "lapClocks">;
 
 /** Seconds between two recorded moments; what lies between them glides. A change of places is recorded at once. */
 const EVERY_S = 0.18;
@@ -131,7 +131,8 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
         block = emptyRows();
         blocks.splice(newestUntil(blocks, sessionTime, startOf) + 1, 0, block);
       }
-      addRow(block, sessionTime, { telemetry, positions, lapClocks: order.lapClocks() });
+      const moment = { telemetry, positions, lapClocks: order.lapClocks(), classRaces: order.classRaces() };
+      addRow(block, sessionTime, moment);
       if (block.times.length < ROWS_IN_CHUNK || isPackingSoon) return;
       isPackingSoon = true;
       betweenFrames(packFull);

@@ -29,7 +29,7 @@ export interface SessionMoment {
   /** When the last hole between two frames ended. */
   watchedSince: number;
   sessionState: number;
-  /** From the green flag to the chequered one. */
+  /** From the green flag until the time is up, or in a race until everybody is home. */
   isUnderWay: boolean;
   isRace: boolean;
   /** The session's clock when its racing began; before that NaN. */
@@ -61,6 +61,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     finishedAt: Number.NaN,
     bestLapTime: undefined,
     lastLapTime: undefined,
+    bestLapBy: undefined,
   };
 }
 

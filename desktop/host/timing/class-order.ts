@@ -1,32 +1,43 @@
-// The running order of one class, for regions that show the player's class only. It is made from the record of the
-// whole field, so that recorded moments can be limited afterwards too.
+// The race of one class, for regions that show the player's class only: its order, leader, laps and flag. It is made from the record of
+// the whole field, so that recorded moments can be limited afterwards too.
 
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositions, Position, PositionsMeta } from "../../../contract/positions";
+import { SESSION_FLAG_BITS } from "../../../contract/telemetry";
 import { withOverallBests } from "../../../public/js/laptiming/bests";
-import { canBeCaught, type GapOf, lapOf, placeInOrder, sessionBestLap } from "./places";
+import { type GapOf, lapOf, placeInOrder, sessionBestLap } from "./places";
 
-/** What the record itself doesn't hold. Recorded moments have to do without. */
-export interface LiveKnowledge {
-  gapOf: GapOf;
-  nameOf(carIdx: number): string | undefined;
+/** What the record of the whole field doesn't say. Without it, a class has neither gaps nor a number of laps. */
+export interface ClassRaces {
+  /** By car index. */
+  gaps: Record<number, ClassGaps>;
+  /** By class. */
+  races: Record<number, ClassRace>;
 }
 
-export function limitToClass(
-  live: LivePositions,
-  carClassId: number,
-  knowledge?: LiveKnowledge,
-): LivePositions {
-  const classmates = live.positions
-    .filter((position) => position.carClassId === carClassId)
-    .map((position) => ({ ...position }));
-  const leader = classmates[0];
-  if (!leader) return { ...live, positions: [] };
-  placeInOrder(classmates, live.meta.mode, knowledge?.gapOf ?? gapsOfRecord(live));
+/** Behind the first of the class, and behind the next one. */
+export type ClassGaps = Pick<Position, "gapToLeader" | "interval">;
+
+export interface ClassRace {
+  /** That its winner will have driven; 0 for a race that the clock ends. */
+  laps: number;
+  isLastLap: boolean;
+  bestLapDriver: string | undefined;
+}
+
+export const NO_CLASS_RACES: ClassRaces = { gaps: {}, races: {} };
+
+export function limitToClass(live: LivePositions, carClassId: number, own = NO_CLASS_RACES): LivePositions {
+  const classmates = classmatesOf(live, carClassId);
+  if (classmates.length === live.positions.length) return live;
+  if (classmates.length === 0) return { ...live, positions: [] };
+  placeInOrder(classmates, live.meta.mode, (ahead, { carIdx }) =>
+    ahead === classmates[0] ? own.gaps[carIdx]?.gapToLeader : own.gaps[carIdx]?.interval,
+  );
 
   const limited: LivePositions = {
     ...live,
     positions: classmates,
-    meta: { ...live.meta, leaderLap: lapOf(leader), ...sessionBestLap(classmates, knowledge?.nameOf) },
+    meta: metaOfClass(live.meta, classmates, own.races[carClassId]),
   };
   if (live.sectorData) {
     const { cars } = live.sectorData;
@@ -37,25 +48,51 @@ export function limitToClass(
   return limited;
 }
 
-/**
- * The record knows how far each car is behind the next one, and behind the overall leader. From the latter's gaps those
- * between two cars of the class can be told, but at the leader's pace, which may be that of a quicker class.
- */
-function gapsOfRecord({ positions, meta }: LivePositions): GapOf {
-  const recorded = new Map(positions.map((position) => [position.carIdx, position]));
-  const carAhead = new Map<number, number>();
-  let next = -1;
-  for (const position of positions) {
-    carAhead.set(position.carIdx, next);
-    if (canBeCaught(position, meta.mode)) next = position.carIdx;
+/** The gaps within each class. */
+export function gapsInClasses(live: LivePositions, gapOf: GapOf): ClassRaces["gaps"] {
+  const gaps: ClassRaces["gaps"] = {};
+  for (const carClassId of classesIn(live)) {
+    const classmates = classmatesOf(live, carClassId);
+    placeInOrder(classmates, live.meta.mode, gapOf);
+    for (const { carIdx, gapToLeader, interval } of classmates) gaps[carIdx] = { gapToLeader, interval };
   }
-  const leadersLap = positions[0]?.bestLapTime;
-  return (ahead, { carIdx }) => {
-    const { interval, gapToLeader, bestLapTime } = recorded.get(carIdx)!;
-    if (carAhead.get(carIdx) === ahead.carIdx) return interval;
-    const aheadGap = recorded.get(ahead.carIdx)!.gapToLeader;
-    if (gapToLeader === undefined || aheadGap === undefined) return undefined;
-    const pace = meta.mode === "RACE" && bestLapTime && leadersLap ? bestLapTime / leadersLap : 1;
-    return Math.max(0, (gapToLeader - aheadGap) * pace);
+  return gaps;
+}
+
+export function classesIn({ positions }: LivePositions): Set<number> {
+  return new Set(positions.map(({ carClassId }) => carClassId));
+}
+
+function classmatesOf({ positions }: LivePositions, carClassId: number): Position[] {
+  return positions
+    .filter((position) => position.carClassId === carClassId)
+    .map((position) => ({ ...position }));
+}
+
+function metaOfClass(
+  meta: PositionsMeta,
+  classmates: Position[],
+  race: ClassRace | undefined,
+): PositionsMeta {
+  const leaderLap = lapOf(classmates[0]!);
+  const limited = { ...meta, leaderLap, ...sessionBestLap(classmates, () => race?.bestLapDriver) };
+  if (meta.mode !== "RACE") return limited;
+  const isWon = meta.raceOver || (meta.isCheckered && isWinnerHome(classmates));
+  const isLastLap = !isWon && (race?.isLastLap ?? false);
+  const flags = (isWon ? SESSION_FLAG_BITS.checkered : 0) | (isLastLap ? SESSION_FLAG_BITS.white : 0);
+  const laps = meta.sessionLapsTotal && (race?.laps || meta.sessionLapsTotal);
+  return {
+    ...limited,
+    isCheckered: isWon,
+    sessionFlags: (meta.sessionFlags & ~FINISH_FLAGS) | flags,
+    sessionLapsTotal: laps,
+    sessionLapsRemainEx: laps ? laps - leaderLap + 1 : meta.sessionLapsRemainEx,
   };
+}
+
+const FINISH_FLAGS = SESSION_FLAG_BITS.white | SESSION_FLAG_BITS.checkered;
+
+/** Whoever is a lap ahead of his class and retires on the last one keeps his place, and never comes home. */
+function isWinnerHome(classmates: readonly Position[]): boolean {
+  return classmates.find(({ isOut }) => !isOut)?.isFinished ?? true;
 }

@@ -1,10 +1,13 @@
 // One car's way through the pit lane: its times, for whoever shows them, and whether it was a pit stop.
 
 import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
+import type { Driver } from "../../../public/js/common/drivers";
 
 /** Session seconds, NaN for as long as it has not happened. What changes between two frames happened halfway. */
 export interface PitVisit {
   readonly carIdx: number;
+  /** Who brought the car in. A team-mate may take over. */
+  readonly driver?: Driver | undefined;
   readonly enteredAt: number;
   /** In its own stall, where it may roll a little between two halts. */
   stoodFrom: number;
@@ -15,9 +18,10 @@ export interface PitVisit {
   vanishedAt: number;
 }
 
-export function beginVisit(carIdx: number, enteredAt: number): PitVisit {
+export function beginVisit(carIdx: number, enteredAt: number, driver?: Driver): PitVisit {
   return {
     carIdx,
+    driver,
     enteredAt,
     stoodFrom: Number.NaN,
     stoodUntil: Number.NaN,

@@ -3,6 +3,7 @@
 import type { SessionMode } from "../../../contract/positions";
 import type { ResultEntry, SessionInfoRecord } from "../../../contract/session-info";
 import { MAX_CARS } from "../../../contract/telemetry";
+import type { Driver } from "../../../public/js/common/drivers";
 import {
   dynamicField,
   extractSessionBestLaps,
@@ -13,9 +14,10 @@ import { type OfficialResult, officialResults } from "../official-results";
 
 export interface Entrant {
   carIdx: number;
-  name: string;
   carClassId: number;
   isSpectator: boolean;
+  /** Who sits in the car now. Teams take turns. */
+  driver: Driver;
   /** Seconds that a car of this class needs for a lap. */
   classLapTime: number;
 }
@@ -54,12 +56,12 @@ export function readRoster(session: SessionInfoRecord, sessionNum: number): Rost
     trackLengthM: Number.parseFloat(String(session.WeekendInfo?.TrackLength)) * 1000 || USUAL_TRACK_M,
     entrants: [...driversOf(session).values()]
       .filter(({ carIdx, name, isPaceCar }) => carIdx in CAR_INDEXES && name !== "" && !isPaceCar)
-      .map(({ carIdx, name, carClassId, isSpectator, classLapTime }) => ({
-        carIdx,
-        name,
-        carClassId: Number(carClassId) || 0,
-        isSpectator,
-        classLapTime: classLapTime || USUAL_LAP_S,
+      .map((driver) => ({
+        carIdx: driver.carIdx,
+        carClassId: Number(driver.carClassId) || 0,
+        isSpectator: driver.isSpectator,
+        driver,
+        classLapTime: driver.classLapTime || USUAL_LAP_S,
       })),
     tyreNames: new Map(
       (session.DriverInfo?.DriverTires ?? []).map((tyre) => [

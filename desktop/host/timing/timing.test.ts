@@ -10,7 +10,6 @@ import {
   UNLIMITED_LAPS,
   UNLIMITED_SECONDS,
 } from "../../../contract/telemetry";
-import { limitToClass } from "./class-order";
 import { createTiming, type Timing } from "./timing";
 
 const LAP_S = 90;
@@ -517,10 +516,26 @@ test("a class has its own places, gaps, laps and bests", () => {
   ]);
   expect(positions[1]!.gapToLeader).toBeCloseTo(3, 2);
   expect(positions[1]!.interval).toBeCloseTo(3, 2);
-  const recorded = limitToClass(structuredClone(timing.positions()), 2);
-  expect(recorded.positions[1]!.gapToLeader).toBeCloseTo(3, 2);
   expect(meta).toMatchObject({ leaderLap: 10, sessionBestLapCarIdx: 3, sessionBestLapTime: 100.1 });
   expect(sectorData).toMatchObject({ overallBestLapCarIdx: 3 });
   expect([2, 3]).toContain(sectorData!.overallBestHolder[0]);
   expect(timing.positions().positions[2]).toMatchObject({ carIdx: 2, pos: 3, lapsBehind: 2 });
+});
+
+test("a best lap and a stop belong to whoever drove, though a team-mate has taken over", () => {
+  const stops: Drive = (time) => {
+    const laps = Math.min(time, 200) / LAP_S + Math.max(0, time - 230) / LAP_S;
+    if (time < 195 || time > 235) return { laps };
+    return { laps, surface: time < 199 ? "AproachingPits" : "InPitStall" };
+  };
+  const story = { drives: [stops], bestLapTimes: () => [90.1] };
+  const timing = createTiming();
+  const before = documentOf(story);
+  const after = documentOf(story);
+  after.DriverInfo!.Drivers![0]!.UserName = "Driver Zz";
+  for (let time = -1; time < 300; time += FRAME_S)
+    timing.step(frameAt(story, time), time < 215 ? before : after);
+  expect(timing.bestLapDriverOf(0)?.name).toBe("Driver Aa");
+  expect(timing.positions().meta.sessionBestLapDriver).toBe("Driver Aa");
+  expect(timing.pitVisits()[0]?.driver?.name).toBe("Driver Aa");
 });
