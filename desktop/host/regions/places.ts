@@ -118,8 +118,8 @@ function canBegin(waiting: WaitingShowing, comesFirst: boolean, view: View): boo
 
 /** A table that began now would be over before anybody saw it. The ceremony gets ready meanwhile, and stands still. */
 function isSeenAboveReplay({ item, byHand }: WaitingShowing, { regions, circumstances }: View): boolean {
-  const { comesBeforeReplay, waitsForReplay } = circumstances.showings[item] ?? {};
-  return byHand || comesBeforeReplay || waitsForReplay || !regions.replayed.includes(regionOf(item));
+  const { waitsForReplay } = circumstances.showings[item] ?? {};
+  return byHand || waitsForReplay || !regions.replayed.includes(regionOf(item));
 }
 
 /** Whether a graphic would have a place at once. One that comes first has only showings in its way, and not the order. */

@@ -71,7 +71,9 @@ function automation(section: Sequence, boxes?: SessionsControl["boxes"]): Row[] 
       hint: section === "intro" ? "overlays.intro.autoHint" : undefined,
     }),
     sessions(boxes ?? { attribute: `data-${section}-session` }, "overlays.common.allowedSessions"),
-    list(`select${name}StartAfter`, "startAfter", "overlays.common.startAfter"),
+    list(`select${name}StartAfter`, "startAfter", "overlays.common.startAfter", undefined, {
+      hint: "overlays.common.startAfterHint",
+    }),
   ];
 }
 
