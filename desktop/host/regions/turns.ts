@@ -70,6 +70,7 @@ function turnOf(
   if (news === "notYet") return notNow;
   const content = "refused" in news && waiting.content ? { ready: waiting.content } : news;
   if ("refused" in content) return "never";
+  const contents = 1 + (content.next?.length ?? 0);
   return {
     id: `${item}-${regions.begun + 1}`,
     item,
@@ -77,7 +78,7 @@ function turnOf(
     content: content.ready,
     next: content.next,
     beganAtMs: nowMs,
-    lastsMs: rules.lastsMs(config),
+    lastsMs: rules.lastsMs(config) / (rules.isTotal ? contents : 1),
     isPreparing: rules.prepares === "allTogether",
     readyOn: rules.prepares ? [] : TARGETS,
     endedOn: wantedOn.filter((target) => !freeOn.includes(target)),

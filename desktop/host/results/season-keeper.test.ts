@@ -175,7 +175,7 @@ test("the shortest live points card still has both moments whole", () => {
 });
 
 test("results wait for the field, and are complete then", () => {
-  const { schedule, heard, play, show } = openKeeper();
+  const { schedule, heard, play, show } = openKeeper({ settings: { raceresults: { showDuration: 40 } } });
   play(2, 2000, 2001);
   expect(show<RaceResultsShow>("raceresults")).toMatchObject({
     cardTitle: "QUALIFYING",
@@ -305,7 +305,7 @@ test("the podium waits for the field, and then honours the first three of the cl
 test.each<[string, { watched: number; classOf?: () => number }, boolean, string]>([
   ["that of the car on camera", { watched: 20 }, true, "GT"],
   ["that of the graphics, whoever is on camera", { watched: 20, classOf: () => 9101 }, true, "Proto"],
-  ["the fastest one, if it comes by itself", { watched: 20 }, false, "Proto"],
+  ["the same if it comes by itself", { watched: 20 }, false, "GT"],
 ])("the podium is for one class, and says so: %s", (_, given, byHand, className) => {
   const { schedule, play } = openKeeper({ ...given, settings: { podium: { autoStartSession: true } } });
   schedule.happen({ kind: "pageOpened", page: 1, item: "podium", target: "obs" });
