@@ -10,15 +10,7 @@ import { type Entrant, entrantsOf } from "./entrants";
 import { bestOf } from "./points";
 import { isHeat, liveClasses } from "./race-result";
 import { eveningOf, nextRound } from "./rounds";
-import {
-  findRace,
-  identityOf,
-  isSameRace,
-  type Season,
-  type SeasonDriver,
-  type SeasonRace,
-  withRace,
-} from "./season";
+import { findRace, identityOf, type Season, type SeasonDriver, type SeasonRace, withRace } from "./season";
 import { eventOf, isSeries } from "./season-books";
 import { type Standing, standingsOf } from "./standings";
 import { type RoundToCome, roundsToCome, type Tonight } from "./to-gain";
@@ -124,12 +116,16 @@ export function classShown({ session, carClassId: chosen }: SeasonMoment) {
   return { carClassId, className: classes.length > 1 ? className : "" };
 }
 
-/** A race belongs to the official table once the field is home, or another one is loaded. */
+/** A race belongs to the official table once the field is home, or another one is loaded. A saved replay also has those that follow. */
 function countedSeason(season: Season, { session, live }: SeasonMoment): Season {
-  const { mode, raceOver, sessionNum } = live.meta;
-  if (mode === "RACE" && raceOver) return season;
-  const now = raceToday(season, session, sessionNum);
-  return { ...season, races: season.races.filter((race) => !isSameRace(race, now)) };
+  const { mode, raceOver, sessionNum: now } = live.meta;
+  const event = eventOf(session);
+  const isOver = mode === "RACE" && raceOver;
+  const counts = (race: SeasonRace) => {
+    const { session: sessionNum = now } = race;
+    return race.event !== event || sessionNum < now || (sessionNum === now && isOver);
+  };
+  return { ...season, races: season.races.filter((race) => race.event === 0 || counts(race)) };
 }
 
 /** The standings if the race ended now. */

@@ -11,6 +11,8 @@ import { ownNumber, type SeasonDriver } from "./season";
 
 export interface Entrant extends SeasonDriver {
   carIdx: number;
+  /** Without the number that tells namesakes apart. */
+  plainName: string;
   carClassId: number;
   className: string;
   /** The face that the driver has chosen in the simulator: odd ones are women's. */
@@ -44,6 +46,7 @@ function readEntrants(session: SessionInfoRecord, isTeamEvent: boolean): Entrant
       carIdx: driver.carIdx,
       customerId: team ? 0 : customerId,
       name: team || nameToKeep(text("UserName"), driver),
+      plainName: team || driver.name,
       country: driver.flairName,
       division: divisionOf(text("DivisionName")),
       carNumber: driver.carNumber,

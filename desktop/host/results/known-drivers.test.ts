@@ -6,6 +6,7 @@ import { standingsOf } from "./standings";
 
 const entrant = (name: string, customerId: number, carClassId = 1, className = "GT"): Entrant => ({
   name,
+  plainName: name,
   customerId,
   carClassId,
   className,

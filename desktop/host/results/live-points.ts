@@ -4,8 +4,8 @@ import type { LivePointsModel, LivePointsRow } from "../../../contract/feed";
 import { parseDriverColors } from "../../../public/js/driver-format";
 import { ENTER_MS, LEAVE_MS, REVEAL_MS, SWITCH_MS } from "../../../public/js/livepoints/points";
 import { type Championship, liveStandings, type SeasonMoment } from "./championship";
+import { isScoring } from "./decided-race";
 import { entrantsOf, pictureOf } from "./entrants";
-import { isHeat } from "./race-result";
 import { identityOf } from "./season";
 import type { Standing } from "./standings";
 import { windowAround } from "./tables";
@@ -51,7 +51,8 @@ function timesOf(durationMs: number, showLocalMoment: boolean) {
 /** The first four, and those around the driver who was on camera when the card came. */
 export function pointsRows(championship: Championship, moment: SeasonMoment) {
   const { mode, preStart, raceOver, sessionNum } = moment.live.meta;
-  const hasGains = mode === "RACE" && !preStart && !raceOver && !isHeat(moment.session, sessionNum);
+  const isRacing = mode === "RACE" && !preStart && !raceOver;
+  const hasGains = isRacing && isScoring(championship.season, moment.session, sessionNum);
   const official = championship.standings;
   const live = hasGains ? liveStandings(championship, moment) : official;
   const officialOf = byIdentity(official);

@@ -9,7 +9,7 @@ import { numberIn } from "../../../public/js/common/session-document";
 import { isSavedReplay } from "../simulator/tape";
 import { entrantsOf } from "./entrants";
 import { BEST_WEEKS } from "./points";
-import { type Season, type SeasonRace, withRace } from "./season";
+import { racesIn, type Season, type SeasonRace, withRace } from "./season";
 import { openSeasonBook, type SeasonBook } from "./season-book";
 
 export interface SeasonBooks {
@@ -72,7 +72,12 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
 /** As it stood on the evening of an event; nothing where nobody knows of it. */
 function seasonUntil(season: Season, event: number): Season | undefined {
   const last = season.races.findLastIndex((race) => race.event === event);
-  return last < 0 ? undefined : { ...season, races: season.races.slice(0, last + 1) };
+  if (last < 0) return undefined;
+  const races = season.races.slice(0, last + 1);
+  const isYetToCome = (round: number) =>
+    racesIn(season, round).length > 0 && racesIn({ races }, round).length === 0;
+  const corrections = season.corrections?.filter(({ round }) => !isYetToCome(round));
+  return { ...season, races, corrections };
 }
 
 /** A made-up season begins afresh with each weekend. */

@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import type {
   CeremonyContent,
+  ChampionshipRow,
   ChampionshipShow,
   LivePointsModel,
   PointsByRoundShow,
@@ -219,7 +220,13 @@ function openHost() {
 type Host = ReturnType<typeof openHost>;
 
 /** Whoever is further back needs longer for each of the two laps. */
-function drive(host: Host, { event, driven }: Race, { track, evening }: Round, before: SessionEntry[]) {
+function drive(
+  host: Host,
+  { event, driven }: Race,
+  { track, evening }: Round,
+  before: SessionEntry[],
+  { until = Number.POSITIVE_INFINITY, SimMode = "full" } = {},
+) {
   const names = driven.split(" ") as Name[];
   // Everybody has his own car, in whatever order they arrive.
   const entries = (Object.keys(DRIVERS) as Name[]).filter((name) => names.includes(name));
@@ -245,7 +252,7 @@ function drive(host: Host, { event, driven }: Race, { track, evening }: Round, b
       ...told,
       WeekendInfo: {
         ...told.WeekendInfo,
-        ...{ LeagueID: 9, SeasonID: 3, SubSessionID: event },
+        ...{ LeagueID: 9, SeasonID: 3, SubSessionID: event, SimMode },
         TrackDisplayShortName: track,
       },
       SessionInfo: { Sessions: [...(time < 20 ? before : before.map(withoutWinner)), own] },
@@ -256,7 +263,7 @@ function drive(host: Host, { event, driven }: Race, { track, evening }: Round, b
   };
   const take = (time: number, by = host) =>
     by.take({ ...race.telemetryAt(time), SessionNum: sessionNum, SessionUniqueID: event }, documentAt(time));
-  for (let time = 0; time < race.endsAt; time += 0.25) take(time);
+  for (let time = 0; time < Math.min(until, race.endsAt); time += 0.25) take(time);
   return {
     last: (by: Host) => take(race.endsAt, by),
     entry: documentAt(race.endsAt).SessionInfo!.Sessions!.at(-1)!,
@@ -306,10 +313,7 @@ test("all tables agree with a sheet that was reckoned by hand, after every round
 
     const { pages, featured } = host.show<ChampionshipShow>("championship");
     const [rows] = pages!;
-    expect(
-      rows!.map((row) => `${row.rank} ${nameOf(row)} ${row.points} ${row.minToGain ?? "-"}`),
-      `championship after ${round.evening}`,
-    ).toEqual(round.table);
+    expect(tableOf(rows!), `championship after ${round.evening}`).toEqual(round.table);
     expect(rows!.find((row) => nameOf(row) === "Cy")!.carNumber).toBe(
       round.evening > "2026-03-25" ? "44" : "4",
     );
@@ -333,12 +337,22 @@ test("all tables agree with a sheet that was reckoned by hand, after every round
     expect(told.join(" ")).toBe(round.result);
     expect(result.map(({ cells }) => Number(cells.at(-1)!.text))).toEqual(round.pointsOfRace);
     const podium = host.show<CeremonyContent>("podium").drivers.map(({ name }) => name);
-    expect(podium).toEqual(result.slice(0, 3).map(({ name }) => name));
+    // The simulator's number must not be signed by the winner.
+    expect(podium).toEqual(result.slice(0, 3).map(({ name }) => name.replace(/\d/, "")));
     const tower = host.timing.positions().positions.map(({ carIdx }) => carIdx);
     expect(tower).toEqual(result.map(({ carNumber }) => carIdxOf(carNumber, round)));
   }
+
+  // Somebody looks at the first race of that double evening again.
+  const [, before, evening] = ROUNDS;
+  drive(host, evening!.races[0]!, evening!, [], { until: 20, SimMode: "replay" });
+  const { pages, round } = host.show<ChampionshipShow>("championship");
+  expect({ round, table: tableOf(pages![0]!) }).toEqual({ round: 2, table: before!.table });
   await host.books.close();
 });
+
+const tableOf = (rows: readonly ChampionshipRow[]) =>
+  rows.map((row) => `${row.rank} ${nameOf(row)} ${row.points} ${row.minToGain ?? "-"}`);
 
 function carIdxOf(carNumber: string, { races }: Round): number {
   const names = races.at(-1)!.driven.split(" ");
