@@ -36,12 +36,19 @@ function onlyIdIn(classes: readonly NamedClass[] = []): number | undefined {
   return others.every(({ name }) => name === first!.name) ? first?.id : undefined;
 }
 
-/** Classes of tonight that nobody means, where a name in the season's file means none. */
-export function classesLeftOver(season: Season, entrants: readonly Entrant[]): string[] {
+/** Tells of names in the season's file whether results and rules of that class count for nobody tonight, and which classes there are. */
+export function lostClasses(season: Season, entrants: readonly Entrant[]) {
   const find = classFinder(season, entrants);
-  const written = [season.classes ?? [], ...season.races.map(({ classes }) => classes)].flat();
-  const meant = new Set(written.map(({ id, name }) => find(name) ?? id));
-  return classesOf(entrants).flatMap(({ id, name }) => (meant.has(id) || name === "" ? [] : [name]));
+  const tonight = classesOf(entrants);
+  const byHand = season.races.flatMap(({ classes }) => classes.filter(({ id }) => id === 0));
+  const meant = new Set([...(season.classes ?? []), ...byHand].map(({ id, name }) => find(name) ?? id));
+  const leftOver = tonight.filter(({ id, name }) => !meant.has(id) && name !== "");
+  return {
+    // A league may have classes that aren't there tonight. Where all drive in one, nobody needs to name it.
+    isLost: (name: string) =>
+      name === "" ? tonight.length > 1 : leftOver.length > 0 && find(name) === undefined,
+    namesOf: (lost: string) => (lost === "" ? tonight : leftOver).map(({ name }) => name).join(", "),
+  };
 }
 
 function classesOf(entrants: readonly Entrant[]): NamedClass[] {

@@ -7,14 +7,14 @@ import { rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { PanelText } from "../../../contract/panel-text";
 import { replaceFile } from "../saved-file";
-import { classesLeftOver, classFinder } from "./class-names";
+import { lostClasses } from "./class-names";
 import type { Entrant } from "./entrants";
 import { nextRound } from "./rounds";
 import { findRace, isSameRace, type Season, type SeasonRace, withRace } from "./season";
 import {
   classesText,
   EMPTY_SEASON,
-  findUnknownClass,
+  findLostClass,
   readSeason,
   seasonText,
   textWithRace,
@@ -100,15 +100,13 @@ export function openSeasonBook(
   function classProblem(entrants: ReadonlyMap<number, Entrant>): PanelText | null {
     if (checked.season === season && checked.entrants === entrants) return checked.problem;
     checked = { season, entrants, problem: null };
-    const drivers = [...entrants.values()];
-    const leftOver = season ? classesLeftOver(season, drivers) : [];
-    if (leftOver.length === 0) return null;
-    const find = classFinder(season!, drivers);
-    const unknown = findUnknownClass(text, (name) => find(name) !== undefined);
-    if (!unknown) return null;
-    const { from, name } = unknown;
-    const params = { name, classes: leftOver.join(", ") };
-    const fault = new WrittenFault(from, { code: "season.unknownClass", params });
+    if (!season) return null;
+    const { isLost, namesOf } = lostClasses(season, [...entrants.values()]);
+    const lost = findLostClass(text, isLost);
+    if (!lost) return null;
+    const { from, name } = lost;
+    const code = name === "" ? "season.noClass" : "season.unknownClass";
+    const fault = new WrittenFault(from, { code, params: { name, classes: namesOf(name) } });
     checked.problem = problemIn(text, fault, "season.remark");
     return checked.problem;
   }

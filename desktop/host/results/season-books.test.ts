@@ -217,28 +217,38 @@ test("in a saved replay the season is that of its evening, and nobody writes int
   expect(JSON.parse(await readFile(path, "utf8"))).toEqual({ races });
 });
 
-test("the panel names a class that no car of tonight belongs to", async () => {
-  const drivers = (...classes: string[]) => ({
-    ...league(9),
-    DriverInfo: {
-      Drivers: classes.map((CarClassShortName, CarIdx) => ({
-        CarIdx,
-        UserName: "Ann",
-        CarClassID: CarIdx + 1,
-        CarClassShortName,
-      })),
-    },
-  });
-  await writeSeason(
-    '{ "classes": [\n { "name": "GT", "points": [9] },\n { "name": "Cup", "points": [3] }] }',
-  );
+const RULES = `{ "classes": [
+  { "name": "GT", "points": [9] },
+  { "name": "Cup", "points": [3] }] }`;
+const UNNAMED = '{ "races": [{ "round": 1, "track": "Spa", "drivers": ["Ann"] }] }';
+
+test.each<[string, string, string[], object | undefined]>([
+  ["all are here", RULES, ["GT3 Class", "Porsche Cup"], undefined],
+  ["one isn't here tonight", RULES, ["GT3 Class"], undefined],
+  [
+    "one is called otherwise",
+    RULES,
+    ["GT3 Class", "LMP2"],
+    { line: 3, fault: { code: "season.unknownClass", params: { name: "Cup", classes: "LMP2" } } },
+  ],
+  ["a race without one, where there is but one", UNNAMED, ["GT3 Class"], undefined],
+  [
+    "a race without one, where there are two",
+    UNNAMED,
+    ["GT3 Class", "LMP2"],
+    { line: 1, fault: { code: "season.noClass", params: { classes: "GT3 Class, LMP2" } } },
+  ],
+])("the panel tells of classes that don't fit: %s", async (_, text, classes, remark) => {
+  const Drivers = classes.map((CarClassShortName, CarIdx) => ({
+    CarIdx,
+    UserName: "Ann",
+    CarClassID: CarIdx + 1,
+    CarClassShortName,
+  }));
+  await writeSeason(text);
   const books = open();
-  expect(books.problemOf(drivers("GT3 Class", "Porsche Cup"))).toBeNull();
-  // The cup isn't here tonight.
-  expect(books.problemOf(drivers("GT3 Class"))).toBeNull();
-  expect(books.problemOf(drivers("GT3 Class", "LMP2"))).toMatchObject({
-    code: "season.remark",
-    params: { line: 3, fault: { code: "season.unknownClass", params: { name: "Cup", classes: "LMP2" } } },
-  });
+  const problem = books.problemOf({ ...league(9), DriverInfo: { Drivers } });
+  if (remark) expect(problem).toMatchObject({ code: "season.remark", params: remark });
+  else expect(problem).toBeNull();
   await books.close();
 });

@@ -160,19 +160,22 @@ const UNKNOWN_DRIVER = Object.freeze({
   carDesign: "",
 });
 
-/** The first class in the file that has no meaning for `finds`. */
-export function findUnknownClass(
+/** The first class that somebody has written and that `isLost`. Results without one have an empty name. */
+export function findLostClass(
   text: string,
-  finds: (name: string) => boolean,
+  isLost: (name: string) => boolean,
 ): { from: number; name: string } | undefined {
   const file = parseWritten(text, () => {});
-  const classes = [file, ...itemsIn(file, "races")].flatMap((node) => itemsIn(node, "classes"));
-  for (const each of classes) {
-    const field = each.kind === "record" ? each.fields.get("name") : undefined;
-    const name = field?.kind === "value" ? field.value : undefined;
-    if (typeof name === "string" && name !== "" && !finds(name)) return { from: field!.from, name };
-  }
-  return undefined;
+  const races = itemsIn(file, "races").filter((race) => !fieldOf(race, "event"));
+  const unnamed = races.filter((race) => fieldOf(race, "drivers"));
+  const classes = [file, ...races].flatMap((node) => itemsIn(node, "classes"));
+  return [...classes, ...unnamed]
+    .filter((node) => !fieldOf(node, "id"))
+    .map((node) => {
+      const name = fieldOf(node, "name");
+      return { from: (name ?? node).from, name: name?.kind === "value" ? String(name.value) : "" };
+    })
+    .find(({ name }) => isLost(name));
 }
 
 // ---- Writing
@@ -234,7 +237,11 @@ function driverFields(driver: SeasonDriver): SeasonDriver {
   return { customerId, name, country, division, carNumber, car, carDesign, pole, fastestLap, result };
 }
 
+function fieldOf(node: JsonNode, name: string): JsonNode | undefined {
+  return node.kind === "record" ? node.fields.get(name) : undefined;
+}
+
 function itemsIn(file: JsonNode, name: string): readonly JsonNode[] {
-  const list = file.kind === "record" ? file.fields.get(name) : undefined;
+  const list = fieldOf(file, name);
   return list?.kind === "list" ? list.items : [];
 }
