@@ -222,5 +222,8 @@ function positionOf({ carIdx }: Driver): number | undefined {
   const ofCamera = carIdx === frame.CamCarIdx ? frame._camCarPosition : undefined;
   const inOrder = positions?.positions.find((position) => position.carIdx === carIdx);
   if (inOrder && !hasPlace(inOrder, positions!.meta?.mode)) return undefined;
-  return ofCamera || inOrder?.pos || frame.CarIdxPosition?.[carIdx] || undefined;
+  // Where the region is limited to one class, the places of the others are of another race.
+  return (
+    ofCamera || (positions?.positions.length ? inOrder?.pos : frame.CarIdxPosition?.[carIdx]) || undefined
+  );
 }

@@ -43,6 +43,7 @@ describe("the cars of a battle", () => {
     ["a car in the pits ends it", order(0, 0.5, { interval: 0.5, isInPit: true }, 0.5), {}, [1, 2]],
     ["a car on its out lap ends it", order(0, 0.5, { interval: 0.5, isOutLap: true }, 0.5), {}, [1, 2]],
     ["a car that has gone ends it", order(0, 0.5, { interval: 0.5, pitStatus: "gone" }, 0.5), {}, [1, 2]],
+    ["a car of another class only passes", order(0, 0.5, { interval: 0.5, carClassId: 7 }, 0.5), {}, [1, 2]],
     ["no time is no gap", order(0, 0.0005, 134217728), {}, [2]],
     ["a hair more is one", order(0, 0.0006), {}, [1, 2]],
     ["a car that left on this lap stays away", train, { departedLaps: new Map([[3, 4]]) }, [1, 2]],

@@ -52,7 +52,9 @@ export function selectBattleCars(
     const rivals: number[] = [];
     for (let at = referenceIndex + step; rivals.length < most; at += step) {
       const car = order[at];
-      if (!isRacing(car) || settings.departedLaps?.get(car.carIdx) === lap) break;
+      // Whoever only passes through, in a car of another class, fights with nobody.
+      if (!isRacing(car) || !areClassmates(car, reference) || settings.departedLaps?.get(car.carIdx) === lap)
+        break;
       // Each rival has to be near its neighbour, not near the reference: a train of cars is one battle.
       const gap = step < 0 ? adjacentBattleGap(car, order[at + 1]) : adjacentBattleGap(order[at - 1], car);
       if (gap === null || gap > settings.distance) break;
@@ -166,6 +168,10 @@ export function isRacing(car: PositionEntry | null | undefined): car is Position
     !car.isOutLap &&
     car.pitStatus !== "pit"
   );
+}
+
+export function areClassmates(one: PositionEntry, other: PositionEntry): boolean {
+  return one.carClassId === other.carClassId;
 }
 
 function rivalsPerSide({ maxCars, direction }: BattleSettings): { ahead: number; behind: number } {

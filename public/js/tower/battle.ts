@@ -13,6 +13,7 @@ import {
   wallDelayForPresentation,
 } from "../playback-clock";
 import {
+  areClassmates,
   type BattleSettings,
   battleLapAllowed,
   battleMinimumElapsed,
@@ -244,8 +245,9 @@ function follow(sight: BattleSight, isNewReference: boolean): void {
 }
 
 function withoutIntruders(order: readonly PositionEntry[], reference: PositionEntry): number[] {
-  // Whoever drops back through the pits stands between the fighting cars for a moment, and is none of them.
-  const present = order.filter((car) => battle.selected.includes(car.carIdx) || isRacing(car));
+  // Whoever drops back through the pits, or laps them, stands between the fighting cars for a moment, and is none of them.
+  const isRival = (car: PositionEntry) => isRacing(car) && areClassmates(car, reference);
+  const present = order.filter((car) => battle.selected.includes(car.carIdx) || isRival(car));
   return rebaseBattleSelection(present, present.indexOf(reference), battle.selected, searchSettings());
 }
 

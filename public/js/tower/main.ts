@@ -13,7 +13,7 @@ import { currentGapMode } from "./gap-cell";
 import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
 import { endExpiredMode, modeRemainingMs, showAfterRace, startDueModes } from "./modes";
-import { flipReorder, prepareArrows, requestRender } from "./render";
+import { flipReorder, forgetMotion, prepareArrows, requestRender } from "./render";
 import { buildTowerRows, PB_FLASH_MS, type PositionEntry } from "./rows";
 import {
   driverByIdx,
@@ -33,6 +33,7 @@ const rowElements = new Map<number, HTMLElement>();
 let race: Race | undefined;
 /** The replayed moment says itself which mode and which battle it shows. */
 let isRestored = false;
+let shownClasses = "";
 let nextChange: ReturnType<typeof setTimeout> | undefined;
 
 updateSeriesLogo(null);
@@ -55,6 +56,7 @@ export function update(): void {
   const order = race?.positions?.positions;
   // Until a new session has its order, the tower stands as it was.
   if (order) {
+    forgetPlacesOfOtherClasses(order);
     if (!isRestored) followOrder(order);
     state.rows = buildTowerRows(order, {
       previousBestLap,
@@ -66,6 +68,13 @@ export function update(): void {
   }
   requestRender(render);
   scheduleNextChange();
+}
+
+/** Who is limited to his class by now has not won the places of the others. */
+function forgetPlacesOfOtherClasses(order: readonly PositionEntry[]): void {
+  const classes = [...new Set(order.map(({ carClassId }) => carClassId))].sort().join();
+  if (classes !== shownClasses) forgetMotion();
+  shownClasses = classes;
 }
 
 /** Modes that are due or over, and the battle. A replayed moment brings its own. */

@@ -148,7 +148,8 @@ export function resetRenderState(): void {
   dropCovers();
 }
 
-function forgetMotion(): void {
+/** The next pass shows everybody in his place, and nobody on his way there. */
+export function forgetMotion(): void {
   resetRowMotion();
   forgetArrows();
   justWoke = true;
