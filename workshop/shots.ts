@@ -107,6 +107,7 @@ async function photograph(moment: Moment): Promise<Buffer> {
     size = PICTURE,
     hasAwkwardNames,
     is3d,
+    isDriver = false,
     files = {},
   } = moment;
   const dataFolder = mkdtempSync(join(tmpdir(), "tarvel-shots-"));
@@ -114,7 +115,7 @@ async function photograph(moment: Moment): Promise<Buffer> {
     mkdirSync(dirname(join(dataFolder, path)), { recursive: true });
     writeFileSync(join(dataFolder, path), content);
   }
-  const weekend = createSimulatedWeekend({ at });
+  const weekend = createSimulatedWeekend({ at, isDriver });
   const simulator = hasAwkwardNames ? withAwkwardNames(weekend) : weekend;
   const host = await startHost({
     port: 0,
@@ -132,8 +133,8 @@ async function photograph(moment: Moment): Promise<Buffer> {
   try {
     await prepare?.(call, page);
     if (cardsAt !== undefined) await replayCards(host, simulator, cardsAt);
-    await page.route(`**${BROADCAST_PATH}`, (route) =>
-      route.fulfill({ contentType: "text/html", body: broadcastPage() }),
+    await page.route(`**${BROADCAST_PATH}*`, (route) =>
+      route.fulfill({ contentType: "text/html", body: broadcastPage(new URL(route.request().url())) }),
     );
     await page.goto(new URL(address, host.panelAddress).href, { timeout: 180_000 });
     await page.addStyleTag({ content: `html { background: url(${footage}) 0 0 / 100vw 100vh !important; }` });

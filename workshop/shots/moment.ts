@@ -25,6 +25,8 @@ export interface Moment {
   keptAs?: string;
   /** What the operator has put into the data folder, by its path there. */
   files?: Readonly<Record<string, string>>;
+  /** The operator sits in one of the cars. */
+  isDriver?: boolean;
   /** The drivers have names that are hard on graphics. */
   hasAwkwardNames?: true;
   /** The second of the qualifying whose lap timing cards the replay shows. */
