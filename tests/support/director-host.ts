@@ -62,7 +62,7 @@ export function raceSnapshot(time: number, momentCount = 250): DirectorSnapshot 
     replay: { onAir: false, speed: 1, sessionTime: time, camCarIdx: 3, camGroupNumber: 11 },
     drivers,
     cameras: CAMERA_GROUPS.map((GroupName, index) => ({ GroupNum: index + 1, GroupName })),
-    cameraCatalog: [...CAMERA_GROUPS, "Pit Lane 2", "LF Susp", "RR Susp"],
+    cameraCatalog: [...CAMERA_GROUPS, "LF Susp", "RR Susp"],
     auto: { active: false, mode: "manual", playback: { active: false }, history: [], queued: 0 },
     moments: Array.from({ length: momentCount }, (_, index) => momentAt(index)).reverse(),
   };

@@ -96,7 +96,7 @@ test.each<[string, Parameters<ReplayControls["pointCamera"]>[0], object]>([
   ["07 is not 7", { car: "07", groupName: "TV2" }, { carIdx: 6, groupNum: 12, groupName: "TV2" }],
   ["case and blanks", { car: "7", groupName: "roll bar " }, { groupNum: 3, groupName: "Roll Bar" }],
   ["a group by number", { car: "7", group: 8 }, { groupName: "Chopper" }],
-  ["another track's group", { car: "leader", groupName: "TV Static" }, { carIdx: -1, groupName: "TV1" }],
+  ["another track's group", { car: "leader", groupName: "LF Susp" }, { carIdx: -1, groupName: "TV1" }],
   ["no such car", { car: "007" }, { ok: false, code: "replay.unknownCar", params: { car: "007" } }],
 ])("camera: %s", async (_, shot, expected) => {
   const command = takeFor("player").pointCamera(shot);

@@ -102,7 +102,7 @@ test.each([
   const { positions, meta } = timing.positions();
   const lapsOf = (carIdx: number) => progressAt(race.traces[carIdx]!, time);
   const expected = meta.raceOver
-    ? officialOrder(race)
+    ? [...officialOrder(race).filter((carIdx) => carIdx !== race.disqualified), race.disqualified]
     : race.entries.map(({ carIdx }) => carIdx).sort((one, other) => lapsOf(other) - lapsOf(one));
   expect(positions.map(({ carIdx }) => carIdx)).toEqual(expected);
   expect(positions.filter(({ isFinished }) => isFinished)).toHaveLength(

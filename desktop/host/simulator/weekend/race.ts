@@ -45,6 +45,8 @@ const FLAG_DUE_BEFORE_S = 11;
 /** Every car counts in it. */
 const SMALL_FIELD = 20;
 const FALTERING_PLACE = 6;
+/** He had the black flag before. */
+const DISQUALIFIED = 11;
 
 /** The course of the race, as race control sees it. */
 type Stage = "grid" | "formation" | "green" | "catching" | "queue" | "restart" | "finished";
@@ -132,7 +134,7 @@ export function* planRace(
     grid,
     wonAt: race.chequeredAt,
   });
-  return withDepartures(record, lostConnections(record));
+  return { ...withDepartures(record, lostConnections(record)), disqualified: DISQUALIFIED };
 }
 
 /** Race control declares the race over while the winner is still on his way to the line. */

@@ -25,6 +25,9 @@ export const CAMERA_GROUPS = Object.freeze([
   "TV3",
   "Scenic",
   "Gyro",
+  "Pit Lane 2",
+  "TV Static",
+  "TV Mixed",
 ]);
 
 export interface Shot {
