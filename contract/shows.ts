@@ -150,14 +150,18 @@ export interface PitCard {
 }
 
 /**
- * Starts the film that opens the broadcast, or ends it. Only its pages know how long they take to prepare it, so a start says when
- * it was and no more; a moment of the film is for whoever wants to see that one.
+ * Starts the film that opens the broadcast, or ends it. The host's clock leads: its pages get ready, and begin when they are told. With
+ * neither word of that, a page begins by itself as soon as it is ready, which is for whoever wants to see a moment of the film.
  */
 export interface IntroShow {
   active: boolean;
   eventId: string;
   /** Wall clock. */
   startedAt: number;
+  /** Pages get it ready, and show nothing yet. */
+  preload?: boolean;
+  /** It has begun, and runs on while a page that joins it still gets ready. */
+  ready?: boolean;
   elapsedMs?: number;
   remainingMs?: number;
   _controlRemainingMs?: number;

@@ -5,15 +5,15 @@ import { openSource } from "./support/source";
 interface FilmState {
   active: boolean;
   ready: boolean;
-  durationMs: number;
+  elapsedMs: number;
 }
 
-/** Without a graphics card a picture may take longer than the film's end. Who has the picture is decided without it. */
+/** Without a graphics card a picture may take longer than the film. Who has the picture is decided without it. */
 const DRAW_NOTHING = `["drawArrays", "drawElements", "drawArraysInstanced", "drawElementsInstanced"].forEach((call) => {
   film.WebGL2RenderingContext.prototype[call] = () => {};
 })`;
 
-test("the streamer leaves the film five seconds before its end, and the tower is on air at once", async () => {
+test("the streamer leaves the film for another scene, and finds it where it is by then", async () => {
   const host = await startHost({ at: "practice+600" });
   const panel = await openBridge(host);
   const tower = openFeed(host, "tower");
@@ -38,11 +38,13 @@ test("the streamer leaves the film five seconds before its end, and the tower is
   await panel.call("showOverlayNow", "intro");
   await expect.poll(statusOfTower).toBe("blocked-by-intro");
 
-  const { durationMs } = (await film())!;
-  await inFilm(`void film.__introPreview({ elapsedMs: ${durationMs - 5000} })`);
-  await expect.poll(film, { interval: 20 }).toMatchObject({ active: true, ready: true });
+  // On another scene, viewers have the race. Back on the first one, they have missed what they have missed.
+  const [{ elapsedMs }, sinceMs] = [(await film())!, Date.now()];
   await source.sleep();
-  // The host's own clock would wait for the page's last pictures, and that would take longer.
-  await expect.poll(statusOfTower, { timeout: 8000 }).toBe("open");
+  await expect.poll(statusOfTower).toBe("open");
+  await source.wake();
+  await expect.poll(statusOfTower).toBe("blocked-by-intro");
+  const missedMs = (await film())!.elapsedMs - elapsedMs;
+  expect(Math.abs(missedMs - (Date.now() - sinceMs))).toBeLessThan(1500);
   await source.close();
 });

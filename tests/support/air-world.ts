@@ -280,9 +280,9 @@ export function openWorld(cast: readonly Graphic[]) {
   const voice: PageVoice = {
     activity: (page, said) =>
       void onTheWay.push(() => pages.has(page) && tell("OverlayActivity", said, page)),
-    prepared({ item, id: page }, { eventId, endsAtMs }) {
+    prepared({ item, id: page }, { eventId, lastsMs }) {
       const film = { kind: "filmPrepared", item, page, succeeded: true } as const;
-      schedule.happen(item === "intro" ? { ...film, endsAtMs } : { ...film, eventId });
+      schedule.happen(item === "intro" ? { ...film, lastsMs } : { ...film, eventId });
     },
   };
 

@@ -40,9 +40,8 @@ export function programmeOf(regions: Regions, circumstances: Circumstances, nowM
 
   /** As far as it can be known: the green flag would cut it. */
   function endsBeforeStart(item: BlockingItem): boolean {
-    const { usuallyMs, lastsMs } = rules[item]!;
     const { greenInS = Number.POSITIVE_INFINITY } = circumstances.session ?? {};
-    return (usuallyMs ?? lastsMs(config)) <= greenInS * 1000;
+    return rules[item]!.lastsMs(config) <= greenInS * 1000;
   }
 
   /** Where in such a session it comes: never over the running race. */

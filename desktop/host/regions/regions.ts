@@ -81,7 +81,7 @@ export interface Showing {
   /** With the content that came before this one. */
   firstBeganAtMs?: number;
   lastsMs: number;
-  /** A film that is not on air yet anywhere: it has its turn, but no place. */
+  /** A film that is not on air yet anywhere: it has its turn, and nobody makes room for it. */
   isPreparing: boolean;
   /** Where the picture is there, and other graphics have to leave. */
   readyOn: readonly Target[];
@@ -100,9 +100,7 @@ export interface FilmReport {
   page: number;
   succeeded: boolean;
   /** Where only the page knows how long its film is. */
-  endsAtMs?: number;
-  /** The page has said so. */
-  isOver?: boolean;
+  lastsMs?: number;
 }
 
 export interface WaitingShowing {

@@ -79,7 +79,7 @@ function turnOf(
     next: content.next,
     beganAtMs: nowMs,
     lastsMs: rules.lastsMs(config) / (rules.isTotal ? contents : 1),
-    isPreparing: rules.prepares === "allTogether",
+    isPreparing: rules.prepares !== undefined,
     readyOn: rules.prepares ? [] : TARGETS,
     endedOn: wantedOn.filter((target) => !freeOn.includes(target)),
     reports: [],

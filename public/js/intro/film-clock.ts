@@ -1,5 +1,5 @@
-// Where one showing of the film is. Its clock stands until everything is ready to be drawn. Then it runs with the wall clock, or as
-// fast as the replay that shows the film again.
+// Where one showing of the film is. Its clock stands until the film begins: when the host says so, or by itself as soon as everything is
+// ready to be drawn. Then it runs with the wall clock, or as fast as the replay that shows the film again.
 
 import type { IntroShow } from "../../../contract/feed";
 import { elapsedAt } from "../playback-clock";

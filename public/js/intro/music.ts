@@ -57,8 +57,9 @@ export function createIntroMusic(): IntroMusic {
       player.currentTime = player.duration;
       return;
     }
-    // Going where it is already would cost it a moment.
-    if (player.currentTime !== target) player.currentTime = target;
+    // Going where it is already would be heard as a gap.
+    const isThere = !player.paused && Math.abs(player.currentTime - target) * 1000 < LARGEST_SLIP_MS;
+    if (!isThere && player.currentTime !== target) player.currentTime = target;
     player.play().catch((reason) => console.warn("[intro] The music does not play:", reason));
   }
 

@@ -1,0 +1,24 @@
+// What the film is about: the session that its page follows, and the light there.
+
+import type { Race } from "../page/race-source";
+import { buildIntroSessionModel, type IntroSessionModel } from "./session-model";
+import { overcastOf, type Sky } from "./tyre-place";
+
+export function sessionOf({ sessionInfo, positions, frame }: Race): IntroSessionModel {
+  const { mode, sessionTimeTotal } = positions?.meta ?? {};
+  return buildIntroSessionModel(sessionInfo ?? undefined, {
+    year: new Date().getFullYear(),
+    sessionMode: mode,
+    sessionNum: frame.SessionNum ?? positions?.meta.sessionNum,
+    sessionTimeTotal: sessionTimeTotal || frame.SessionTimeTotal,
+  });
+}
+
+/** A clear afternoon, as long as nobody says. */
+export function skyOf({ frame, sessionInfo }: Race): Sky {
+  const { SessionTimeOfDay: seconds } = frame;
+  return {
+    hour: Number.isFinite(seconds) ? Math.round((seconds! / 3600) * 4) / 4 : 15,
+    overcast: overcastOf(sessionInfo?.WeekendInfo?.["TrackSkies"]),
+  };
+}
