@@ -208,10 +208,8 @@ function condense(surname: HTMLElement): void {
 function nameParts(name: string): { first: string; surname: string } {
   const first = firstNameOf(name) || name.trim();
   const surname = surnameOf(name);
-  return {
-    first: capitalized(first),
-    surname: surname === first ? "" : surname.toUpperCase(),
-  };
+  // A team, and whoever has one name, goes by it as others do by their surnames.
+  return { first: surname === first ? "" : capitalized(first), surname: surname.toUpperCase() };
 }
 
 function own(record: Readonly<Record<string, string>> | undefined, key: string): string | undefined {

@@ -81,15 +81,32 @@ export function normalizeASCII(value: unknown): string {
     .trim();
 }
 
-/** The full name as graphics can draw it, without digits, class marker and initials. */
+/** The full name as graphics can draw it, without digits, class marker and initials. Only teams keep theirs. */
 export function safeDriverName(name: unknown): string {
-  return marqueFontText(name)
+  const written = marqueFontText(name).replace(/[\p{Script=Han}\uFFFD?]+/gu, "-");
+  if (isTeamName(written)) return written;
+  return written
     .replace(/[0-9]/g, "")
-    .replace(/[\p{Script=Han}\uFFFD?]+/gu, "-")
     .replace(/\s(?:PAM|AM|PRO)\s*$/i, "")
     .split(/\s+/)
     .filter((word) => word !== "" && !/^\p{L}\.?$/u.test(word))
     .join(" ");
+}
+
+/** A space at which no line breaks. */
+const TEAM_SPACE = "\u00A0";
+
+/**
+ * Its words belong together: so the last one of "Apex Racing Team" is nobody's surname, wherever names are split or shortened. A single
+ * word is marked by a space behind it.
+ */
+export function teamName(name: string): string {
+  const words = name.trim().split(/\s+/);
+  return words.length > 1 ? words.join(TEAM_SPACE) : `${words[0]}${TEAM_SPACE}`;
+}
+
+export function isTeamName(name: string): boolean {
+  return name.includes(TEAM_SPACE);
 }
 
 export function firstNameOf(name: unknown): string {
@@ -136,7 +153,8 @@ export function splitDriverName(name: unknown): SplitDriverName {
 }
 
 function nameWords(name: unknown): string[] {
-  return safeDriverName(name).split(" ").filter(Boolean);
+  const written = safeDriverName(name);
+  return (isTeamName(written) ? [written.trim()] : written.split(" ")).filter(Boolean);
 }
 
 function isParticle(words: string): boolean {

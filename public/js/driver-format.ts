@@ -16,6 +16,7 @@ export {
   safeDriverName,
   splitDriverName,
   surnameOf,
+  teamName,
   tyreColorFromLetter,
   tyreLetterFromType,
   tyreNameFromLetter,

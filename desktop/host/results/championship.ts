@@ -6,7 +6,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/common/session-document";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { driversOf } from "../drivers";
-import { type Entrant, entrantsOf } from "./entrants";
+import { type Entrant, entrantsOf, isTeamEvent } from "./entrants";
 import { bestOf } from "./points";
 import { isHeat, liveClasses } from "./race-result";
 import { eveningOf, nextRound } from "./rounds";
@@ -50,11 +50,12 @@ export interface Championship {
 /** What the operator is told where there is no table. */
 export type NoTable = { refused: string };
 
-export function championshipOf(
-  moment: SeasonMoment,
-  { scope, division }: TableSettings,
-): Championship | NoTable {
+export function championshipOf(moment: SeasonMoment, settings: TableSettings): Championship | NoTable {
   const { session, camera, season: books } = moment;
+  const { division } = settings;
+  // Drivers have divisions, and teams change drivers.
+  const isDivided = !isTeamEvent(session) || settings.scope === "sessionDrivers";
+  const scope = isDivided ? settings.scope : "allDivisions";
   if (!books) return { refused: "show.noSeason" };
   const season = countedSeason(books, moment);
   const isLeague = numberIn(session.WeekendInfo?.LeagueID) > 0;

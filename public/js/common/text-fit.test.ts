@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { teamName } from "../driver-format-core";
 import { type Forms, fitTexts, nameForms, surnameForms } from "./text-fit";
 
 test.each<[string, string, string[]]>([
@@ -7,9 +8,17 @@ test.each<[string, string, string[]]>([
   ["particles", "Joost van der Meulen", ["Joost van der Meulen", "J. van der Meulen"]],
   ["a first part that is a letter", "Ana D-Souza", ["Ana D-Souza", "A. D-Souza"]],
   ["one name alone", "Ronaldinho", ["Ronaldinho"]],
+  [
+    "a team",
+    teamName("Apex Racing Team 24"),
+    ["Apex Racing Team 24", "Apex Racing Team", "Apex Racing", "Apex"],
+  ],
+  ["a team of which the first word says nothing", teamName("Team Redline"), ["Team Redline", "Redline"]],
+  ["a team with digits", teamName("R8G Esports"), ["R8G Esports", "R8G"]],
+  ["a team of one word", teamName("R8G"), ["R8G"]],
   ["an accent that is a sign of its own", "E\u0301lodie Roux", ["Élodie Roux", "É. Roux"]],
 ])("shorter forms of a name: %s", (_, name, forms) => {
-  expect(nameForms(name)).toEqual(forms);
+  expect(nameForms(name).map((form) => form.replaceAll("\u00A0", " "))).toEqual(forms);
 });
 
 test.each<[string, Forms[], number, string[], number]>([

@@ -6,7 +6,7 @@
 //   writeFittedRow(elements, surnames.map(surnameForms), roomPx)     headings of one row
 //   fitTexts([nameForms(name)], room, widthOf)                       canvases, and whoever measures by himself
 
-import { splitDriverName } from "../driver-format-core";
+import { isTeamName, splitDriverName } from "../driver-format-core";
 import { initialOf } from "./drivers";
 
 /** Ways to write the same text, the fullest first. */
@@ -29,11 +29,29 @@ export function nameForms(name: string): string[] {
   return [`${first} ${last}`, ...surnameForms(last).map((surname) => `${initialOf(first)} ${surname}`)];
 }
 
-/** "Berg-Olsen", "Berg". What follows the first part is left out, but "van der" is none by itself. */
+/** "Berg-Olsen", "Berg". What follows the first part is left out, but "van der" is none by itself. Teams are shortened by words. */
 export function surnameForms(surname: string): string[] {
+  if (isTeamName(surname)) return teamForms(surname);
   const [firstPart = ""] = surname.split(/[-\u2010-\u2015]/);
   const isDouble = /\p{L}{2}/u.test(firstPart) && firstPart !== surname;
   return isDouble ? [surname, firstPart.trim()] : [surname];
+}
+
+/** Words that say nothing by themselves. */
+const TEAM_WORDS = /^(the|team|race|racing|sim|simracing|simsports?|motorsports?|e-?sports?|sports?|club)$/i;
+
+/** "Apex Racing Team", "Apex Racing", "Apex"; "Team Redline", "Redline". */
+function teamForms(name: string): string[] {
+  const [space = ""] = name.match(/\s/) ?? [];
+  const forms = [name];
+  const words = name.split(space);
+  while (words.length > 1) {
+    const isFirstEmpty = TEAM_WORDS.test(words[0]!) && !TEAM_WORDS.test(words.at(-1)!);
+    if (isFirstEmpty) words.shift();
+    else words.pop();
+    forms.push(words.join(space));
+  }
+  return forms;
 }
 
 /** `widthOf` measures at full size, in the unit of `room`. */
