@@ -196,8 +196,11 @@ function showReplayed(race: Race): void {
 // ---- Settings
 
 function applySettings(message: HostMessages["NametagConfig"]): void {
-  const wasEnabled = settings.enabled;
+  const { enabled: wasEnabled, showDuration } = settings;
   settings = changedSettings("nametag", settings, message);
+  const standing = page.race.isLive && showing.moment?.content;
+  if (standing && settings.showDuration !== showDuration)
+    showing.update(standing, settings.showDuration * 1000);
   dim(wrap, message);
   document.documentElement.style.visibility = settings.enabled ? "" : "hidden";
   if (wasEnabled !== settings.enabled) camera = null;

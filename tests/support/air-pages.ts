@@ -134,12 +134,13 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
 
   function take(show: TimedShow & Partial<FilmShow> & { preview?: boolean }, byHand: boolean): void {
     const { active, eventId, durationMs, elapsedMs, preview } = show;
+    const known = [first, live].find((run) => run?.id === eventId);
+    const run = runFor(eventId, durationMs - elapsedMs);
     if (!active) {
       if (shown()?.id === eventId || isFilm) leave();
     } else if (isFilm) followFilm(show);
-    else if (first?.id === eventId || live?.id === eventId) return;
+    else if (known) known.untilMs = run.untilMs;
     else {
-      const run = runFor(eventId, durationMs - elapsedMs);
       // News stands above a replay.
       if (byHand || preview || item === "racewinner") first = run;
       else live = run;
@@ -170,9 +171,13 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
   function takeNotice(display: InformationDisplay["displays"]["penalty"]): void {
     if (display && replayed && !display._playback) return;
     if (!display) leave();
-    else if (first?.id !== display.id) {
-      const forMs = display._playback ? Number.POSITIVE_INFINITY : display.endsAt! - Date.now();
-      first = runFor(display.id, forMs);
+    else {
+      const run = runFor(
+        display.id,
+        display._playback ? Number.POSITIVE_INFINITY : display.endsAt! - Date.now(),
+      );
+      if (first?.id === display.id) first.untilMs = run.untilMs;
+      else first = run;
     }
   }
 

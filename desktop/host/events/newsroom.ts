@@ -46,8 +46,21 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
     });
   }
 
+  /** The operator has switched off meanwhile what it tells, or limited its region to another class. */
+  function isUnwanted({ item, byHand, isLeaving, content }: Showing): boolean {
+    // Whoever steps through the rivals makes comparisons that are in no log.
+    const isOfLog = CARDS.some((kind) => kind === item) && item !== "last4laps";
+    if (!isOfLog || byHand || isLeaving) return false;
+    const news = newsOfRegion(regionOf(item)).findLast(
+      (one) => one.kind === item && isSameCard(one.content, content),
+    );
+    return !news || isSwitchedOff(news, config());
+  }
+
   /** All that happens in one moment is known before the first card of it begins: the operator has set which one that is. */
   function callForCards(): void {
+    for (const showing of schedule.regions.showings)
+      if (isUnwanted(showing)) schedule.happen({ kind: "takeOff", item: showing.item });
     const { showings, waiting } = schedule.regions;
     for (const kind of unfinished)
       if (showings.some(({ item, isLeaving }) => item === kind && isLeaving)) unfinished.delete(kind);

@@ -52,11 +52,13 @@ export function createNoticeFeed({
       if (isCut) notice.until = sessionTime;
     }
     for (const { id, item, content, lastsMs, beganAtMs } of byThemselves) {
-      if (notices?.some((notice) => notice.id === id)) continue;
-      const from = sessionTime - (performance.now() - beganAtMs) / 1000;
-      const payload = content as AiredNotice["payload"];
+      const known = notices?.find((notice) => notice.id === id);
+      const from = known?.from ?? sessionTime - (performance.now() - beganAtMs) / 1000;
       const until = from + lastsMs / 1000;
-      notices?.push({ id, kind: item as InformationKind, payload, from, until });
+      const payload = content as AiredNotice["payload"];
+      // The operator may give it another length meanwhile.
+      if (known) known.until = until;
+      else notices?.push({ id, kind: item as InformationKind, payload, from, until });
     }
   }
 

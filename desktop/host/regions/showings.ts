@@ -29,6 +29,8 @@ export interface ShowingRules {
   lastsMs(config: Configuration): number;
   /** Of several contents that follow one another, all together. */
   isTotal?: true;
+  /** Nothing on it is timed by that, so that it can change while it stands there. */
+  isOfAnyLength?: true;
   /** Its place is kept so much longer: for its exit, and for the way of the messages. */
   exitMs?: number;
   /** Of several that follow each other, the next one begins so long before the end of the last, which leaves it the stage. */
@@ -165,6 +167,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     isOfPicture: true,
     whenLate: "isOldNews",
     lastsMs: ({ last4laps }) => last4laps.showDuration * 1000,
+    isOfAnyLength: true,
     tell: tellCard("Last4Laps"),
   },
   livepoints: {
@@ -229,6 +232,7 @@ function notice(kind: InformationKind): ShowingRules {
     hasPlace: "inShowings",
     whenLate: "isOldNews",
     lastsMs: ({ information }) => information.items[kind].duration * 1000,
+    isOfAnyLength: true,
     exitMs: 500,
   };
 }

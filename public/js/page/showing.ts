@@ -47,8 +47,8 @@ export interface ShowingParts<Content> {
 export interface Showing<Content> {
   /** Takes over from whatever the live race, or the operator, has on air. */
   show(content: Content, times: { forMs: number; elapsedMs?: number; byHand?: boolean }): void;
-  /** The same showing with other data. */
-  update(content: Content): void;
+  /** The same showing with other data, and maybe of another length. */
+  update(content: Content, forMs?: number): void;
   /** News for a showing that may run on unseen, beneath a replay. `newsOf` gives nothing for those that it is not about. */
   hearNews(newsOf: (content: Content) => Content | undefined): void;
   leave(): void;
@@ -172,9 +172,11 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
       draw();
     },
 
-    update(content) {
+    update(content, forMs) {
       const run = shown();
-      if (run) renew(run, content);
+      if (!run) return;
+      if (forMs !== undefined && momentOf(run, timeNow()).leavingMs === null) run.leavesAtMs = forMs;
+      renew(run, content);
     },
 
     hearNews(newsOf) {

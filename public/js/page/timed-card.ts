@@ -55,17 +55,12 @@ export function openTimedCard<Kind extends ShowKind>(
   function take(content: Content, isByHand: boolean): void {
     if (isByHand) triedOut = content.eventId;
     const isShown = showing.moment?.content.eventId === content.eventId;
-    if (!content.active) {
-      if (isShown) showing.leave();
-    } else if (isShown) showing.update(content);
-    else {
-      const { durationMs, elapsedMs } = content;
-      showing.show(content, {
-        forMs: durationMs - leaveMs,
-        elapsedMs,
-        byHand: isByHand || comesBeforeReplay,
-      });
-    }
+    const { active, durationMs, elapsedMs } = content;
+    const forMs = durationMs - leaveMs;
+    if (active && !isShown)
+      showing.show(content, { forMs, elapsedMs, byHand: isByHand || comesBeforeReplay });
+    else if (active) showing.update(content, forMs);
+    else if (isShown) showing.leave();
   }
 
   function noteCard(): void {

@@ -82,6 +82,10 @@ export interface Room {
   height: number;
 }
 
+export function roomIn(region: Region, { alignY, height }: { alignY: Edge; height: number }): Room {
+  return { edge: alignY === "center" && region !== "top" ? "bottom" : alignY, height };
+}
+
 /** The name tag stands above all others. For one row of lap times below it, it makes room itself. */
 const TOPMOST = "nametag";
 const MAKES_ROOM_FOR: readonly string[] = Object.values(BELOW_NAMETAG).flat();

@@ -15,7 +15,7 @@ import { GRAPHIC_HEIGHT, type RegionVisibility } from "../page/graphic";
 import { isCanvas, type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
 import { connectWS } from "../ws-client";
 import type { GraphicEntry, GraphicTable } from "./graphics";
-import { addFrames, type GraphicFrame, makeRoomBehind, type Room, setApart } from "./region-frames";
+import { addFrames, type GraphicFrame, makeRoomBehind, roomIn, setApart } from "./region-frames";
 
 const GRAPHIC_READY = "tarvel:graphic-ready";
 const SHARED_STYLES = ["/css/type.css", "/css/graphics.css"];
@@ -60,10 +60,8 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
   const frames = addFrames(stage, region, graphics);
   let config: RegionConfigEntry | undefined;
   let state: RegionStateRecord | undefined;
-  const room = (): Room => {
-    const { alignY, height } = config ?? { ...DEFAULT_REGION_POSITIONS[region], ...REGION_SIZES[region] };
-    return { edge: alignY === "center" && region !== "top" ? "bottom" : alignY, height };
-  };
+  const room = () =>
+    roomIn(region, config ?? { ...DEFAULT_REGION_POSITIONS[region], ...REGION_SIZES[region] });
 
   for (const frame of frames) {
     frame.element.addEventListener(GRAPHIC_READY, () => {
