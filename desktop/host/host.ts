@@ -408,7 +408,6 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
     bestLapDriverOf: timing.bestLapDriverOf,
     isReplayBlank: () => replay.isBlank,
     viewOf: (region) => ({ live: orderOf(classOf(region)), carClassId: classOf(region) }),
-    race: timing.positions,
   });
   provideCameraCards({
     schedule,

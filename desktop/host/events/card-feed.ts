@@ -21,8 +21,6 @@ export interface NewsroomParts {
   isReplayBlank(): boolean;
   /** The live order as this region's viewers see it, and their class if it is limited to one. */
   viewOf(region: Region): { live: LivePositions; carClassId: number | undefined };
-  /** That of the whole field. */
-  race(): LivePositions;
 }
 
 /** Keeps pages told of cards that the host itself knows of. */

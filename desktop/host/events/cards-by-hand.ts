@@ -66,7 +66,7 @@ export function isSwitchedOff(news: News, { information }: Configuration): boole
 /** Some facts hold at any moment, told or not. */
 function presentNews(
   kind: News["kind"],
-  { viewOf, race, config }: NewsroomParts,
+  { viewOf, config }: NewsroomParts,
   known: { laps: LapBooks; chosenRival: number | undefined },
 ): News | undefined {
   const { live } = viewOf(regionOf(kind));
@@ -82,8 +82,7 @@ function presentNews(
   if (isCheckered) return undefined;
   if (kind === "newRaceLeader") return { at, kind, carIdx };
   if (kind === "drsEnable" && isDrsEnabled(meta, newsRules(config()))) return { at, kind };
-  // A slower class drives fewer laps, but its race ends with everybody's.
-  const laps = kind === "lapsToGo" ? lapsLeft(race()) : undefined;
+  const laps = kind === "lapsToGo" ? lapsLeft(live) : undefined;
   return laps === undefined ? undefined : { at, kind: "lapsToGo", laps };
 }
 

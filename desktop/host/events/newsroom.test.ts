@@ -61,7 +61,6 @@ function openNewsroom() {
     bestLapDriverOf: timing.bestLapDriverOf,
     isReplayBlank: () => false,
     viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
-    race: timing.positions,
   });
 
   function play(from: number, until: number, frameS = FRAME_S): void {
