@@ -57,25 +57,34 @@ export function withKnownDrivers(season: Season, entrants: readonly Entrant[]): 
 function idsByName(drivers: readonly SeasonDriver[], entrants: readonly Entrant[]) {
   // Tonight each of them has another name. Older races may have left out what tells namesakes apart.
   const lists = [
-    { keyOf: nameKey, ids: idsBy(nameKey, entrants) },
-    { keyOf: nameKey, ids: idsBy(nameKey, drivers) },
-    { keyOf: plainNameKey, ids: idsBy(plainNameKey, [...drivers, ...entrants]) },
+    idsBy(nameKey, () => entrants),
+    idsBy(nameKey, () => drivers),
+    idsBy(plainNameKey, () => [...drivers, ...entrants]),
   ];
   return ({ customerId, name }: SeasonDriver): number => {
     if (customerId > 0) return customerId;
-    const list = lists.find(({ keyOf, ids }) => ids.has(keyOf(name)));
-    return list?.ids.get(list.keyOf(name)) ?? 0;
+    for (const idOf of lists) {
+      const id = idOf(name);
+      if (id !== undefined) return id;
+    }
+    return 0;
   };
 }
 
-/** 0 for a name that two of them share. */
-function idsBy(keyOf: (name: string) => string, drivers: readonly SeasonDriver[]): Map<string, number> {
-  const ids = new Map<string, number>();
-  for (const { customerId, name } of drivers) {
-    const key = keyOf(name);
-    if (customerId > 0) ids.set(key, (ids.get(key) ?? customerId) === customerId ? customerId : 0);
-  }
-  return ids;
+/** 0 for a name that two of them share. Reading all names takes long, and mostly nobody asks. */
+function idsBy(keyOf: (name: string) => string, drivers: () => readonly SeasonDriver[]) {
+  let ids: Map<string, number> | undefined;
+  return (name: string): number | undefined => {
+    if (!ids) {
+      ids = new Map();
+      const numbers = new Map(drivers().map((driver) => [`${driver.customerId} ${driver.name}`, driver]));
+      for (const { customerId, name: known } of numbers.values()) {
+        const key = keyOf(known);
+        if (customerId > 0) ids.set(key, (ids.get(key) ?? customerId) === customerId ? customerId : 0);
+      }
+    }
+    return ids.get(keyOf(name));
+  };
 }
 
 /** With what an earlier record says and his own leaves out. */

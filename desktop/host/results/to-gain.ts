@@ -73,15 +73,19 @@ export function pointsToPass(
       Math.floor(roundedPoints(aim - corrections - sumOf([...pointsWhere(true), ...counting]))) + 1;
     return needed <= sumOf(raised.map(({ mostPoints }) => mostPoints)) ? needed : Number.POSITIVE_INFINITY;
   };
+  // Each further round may cost him one more, so he raises no more of them than he has to.
+  const fewestIn = (order: readonly RoundToCome[]) => {
+    for (let count = 1; count <= Math.min(order.length, countedRounds); count++) {
+      const needed = neededIn(order.slice(0, count));
+      if (needed < Number.POSITIVE_INFINITY) return needed;
+    }
+    return Number.POSITIVE_INFINITY;
+  };
   const richestFirst = [...toCome].sort((one, other) => other.mostPoints - one.mostPoints);
-  // What he has scored tonight already counts with what he adds to it.
-  const begunFirst = [...richestFirst].sort(
-    (one, other) => Number(scores.has(other.round)) - Number(scores.has(one.round)),
-  );
-  const choices = [richestFirst, begunFirst].flatMap((order) =>
-    order.slice(0, countedRounds).map((_, at) => order.slice(0, at + 1)),
-  );
-  const fewest = Math.min(...choices.map(neededIn));
+  const isBegun = ({ round }: RoundToCome) => scores.has(round);
+  // What he has scored tonight counts with what he adds to it.
+  const begunFirst = [...richestFirst.filter(isBegun), ...richestFirst.filter((each) => !isBegun(each))];
+  const fewest = Math.min(fewestIn(richestFirst), fewestIn(begunFirst));
   return Number.isFinite(fewest) ? fewest : null;
 }
 
