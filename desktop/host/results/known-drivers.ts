@@ -3,7 +3,15 @@
 
 import { classFinder } from "./class-names";
 import { type Entrant, entrantsOf } from "./entrants";
-import { identityOf, nameKey, plainNameKey, type Season, type SeasonDriver } from "./season";
+import {
+  driverMeant,
+  driversFor,
+  identityOf,
+  nameKey,
+  plainNameKey,
+  type Season,
+  type SeasonDriver,
+} from "./season";
 import type { SeasonBooks } from "./season-books";
 
 /** The season of an event, with its known drivers. That takes long to work out, and is asked for every second. */
@@ -39,17 +47,22 @@ export function withKnownDrivers(season: Season, entrants: readonly Entrant[]): 
   }
 
   const classIdOf = classFinder(season, entrants);
+  const races = season.races.map((race) => ({
+    ...race,
+    classes: race.classes.map((carClass) => ({
+      ...carClass,
+      id: classIdOf(carClass.name) ?? carClass.id,
+      drivers: carClass.drivers.map(withWhatIsKnown),
+    })),
+  }));
   return {
     ...season,
     classes: season.classes?.map((rules) => ({ ...rules, id: rules.id || (classIdOf(rules.name) ?? 0) })),
-    races: season.races.map((race) => ({
-      ...race,
-      classes: race.classes.map((carClass) => ({
-        ...carClass,
-        id: classIdOf(carClass.name) ?? carClass.id,
-        drivers: carClass.drivers.map(withWhatIsKnown),
-      })),
-    })),
+    corrections: season.corrections?.map((correction) => {
+      const meant = driverMeant(driversFor(correction, { races }), correction.driver);
+      return meant ? { ...correction, driver: meant.customerId || meant.name } : correction;
+    }),
+    races,
   };
 }
 

@@ -3,10 +3,10 @@
 import type { LivePointsModel, LivePointsRow } from "../../../contract/feed";
 import { parseDriverColors } from "../../../public/js/driver-format";
 import { ENTER_MS, LEAVE_MS, REVEAL_MS, SWITCH_MS } from "../../../public/js/livepoints/points";
-import { type Championship, liveStandings, type SeasonMoment } from "./championship";
-import { isScoring } from "./decided-race";
+import { type Championship, liveStandings, raceToday, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
-import { identityOf } from "./season";
+import { isHeat } from "./race-result";
+import { identityOf, isVoided } from "./season";
 import type { Standing } from "./standings";
 import { windowAround } from "./tables";
 
@@ -52,7 +52,9 @@ function timesOf(durationMs: number, showLocalMoment: boolean) {
 export function pointsRows(championship: Championship, moment: SeasonMoment) {
   const { mode, preStart, raceOver, sessionNum } = moment.live.meta;
   const isRacing = mode === "RACE" && !preStart && !raceOver;
-  const hasGains = isRacing && isScoring(championship.season, moment.session, sessionNum);
+  // Race control has stopped it, and it will be driven again.
+  const isVoid = isVoided(championship.season, raceToday(championship.season, moment.session, sessionNum));
+  const hasGains = isRacing && !isVoid && !isHeat(moment.session, sessionNum);
   const official = championship.standings;
   const live = hasGains ? liveStandings(championship, moment) : official;
   const officialOf = byIdentity(official);

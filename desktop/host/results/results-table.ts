@@ -9,7 +9,7 @@ import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
 import type { Content } from "../regions/regions";
 import type { BestLapTyres } from "./best-lap-tyres";
 import { classShown, raceToday, type SeasonMoment } from "./championship";
-import { decidedResults, isScoring, pointsOfRace } from "./decided-race";
+import { decidedResults, pointsOfRace } from "./decided-race";
 import { pictureOf } from "./entrants";
 import { type Result, resultsOf } from "./race-result";
 import { identityOf } from "./season";
@@ -75,8 +75,7 @@ function tableOf(
   const { session, season, camera } = moment;
   const timed = mode !== "RACE";
   const winner = results[0]!;
-  const hasPoints = !timed && season && isScoring(season, session, sessionNum);
-  const points = hasPoints ? pointsOfRace(season, session, sessionNum) : undefined;
+  const points = !timed && season ? pointsOfRace(season, session, sessionNum) : undefined;
   const tyreOf = ({ driver }: Result) => tyreLetterFromType(tyres.of(sessionNum, driver.carIdx));
   const cellsOf = (result: Result) =>
     timed ? timedCells(result, tyreOf(result)) : raceCells(result, winner, points);

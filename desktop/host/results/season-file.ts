@@ -6,13 +6,13 @@ import { venueOf } from "./rounds";
 import {
   type Correction,
   driverMeant,
+  driversFor,
   isSameRace,
   NO_PLACE,
   ownNumber,
   type PlannedRound,
   type RaceClass,
   type Round,
-  racesIn,
   type Scoring,
   type Season,
   type SeasonDriver,
@@ -61,19 +61,12 @@ export function readSeason(text: string): ReadSeason {
     remark(new WrittenFault(from, { code: "season.unknownFace", params: { face } }));
   }
   for (const [at, correction] of season.corrections!.entries()) {
-    if (isAboutSomebody(correction, season)) continue;
+    if (driverMeant(driversFor(correction, season), correction.driver)) continue;
     const { driver, round } = correction;
     const { from } = itemsIn(file, "corrections")[at]!;
     remark(new WrittenFault(from, { code: "season.nobody", params: { driver, round } }));
   }
   return { season, remarks };
-}
-
-/** Points are given and taken in any round, a place only in a race that he drove. */
-function isAboutSomebody({ round, race, driver, points }: Correction, season: Season): boolean {
-  const races = points === undefined ? [racesIn(season, round)[race - 1]] : season.races;
-  const classes = races.flatMap((each) => each?.classes ?? []);
-  return classes.some(({ drivers }) => driverMeant(drivers, driver));
 }
 
 /** Only what the file says, so that the rest stays as usual. */

@@ -114,16 +114,19 @@ export function identityOf({ customerId, name }: Pick<SeasonDriver, "customerId"
   return customerId > 0 ? customerId : nameKey(name);
 }
 
-/** Whom somebody means who writes a name or a customer id. The simulator's number is left out where that leaves no doubt. */
+export function isMeant({ customerId, name }: SeasonDriver, who: string | number): boolean {
+  return typeof who === "number" ? customerId === who : nameKey(name) === nameKey(who);
+}
+
+/** Among all who may be meant. The simulator's number is left out where that leaves no doubt. */
 export function driverMeant<Driver extends SeasonDriver>(
   drivers: readonly Driver[],
   who: string | number,
 ): Driver | undefined {
-  if (typeof who === "number") return drivers.find(({ customerId }) => customerId === who);
-  const exact = drivers.find(({ name }) => nameKey(name) === nameKey(who));
-  if (exact) return exact;
+  const exact = drivers.find((driver) => isMeant(driver, who));
+  if (exact || typeof who === "number") return exact;
   const similar = drivers.filter(({ name }) => plainNameKey(name) === plainNameKey(who));
-  return similar.length === 1 ? similar[0] : undefined;
+  return new Set(similar.map(identityOf)).size === 1 ? similar[0] : undefined;
 }
 
 /** People leave out accents, and capitals. */
@@ -163,6 +166,15 @@ export function racesIn({ races }: Pick<Season, "races">, round: number): Season
   return races.filter((race) => race.round === round);
 }
 
+/** Whom a correction may be about: points are given and taken in any round, a place only in a race that he drove. */
+export function driversFor(
+  { round, race, points }: Correction,
+  { races }: Pick<Season, "races">,
+): SeasonDriver[] {
+  const about = points === undefined ? [racesIn({ races }, round)[race - 1]] : races;
+  return about.flatMap((each) => each?.classes.flatMap(({ drivers }) => drivers) ?? []);
+}
+
 /** The races as the stewards left them. */
 export function correctedRaces({ races, corrections = [] }: Season): readonly SeasonRace[] {
   return corrections.reduce((before, correction) => {
@@ -176,7 +188,7 @@ export function correctedRaces({ races, corrections = [] }: Season): readonly Se
 }
 
 function withCorrection(carClass: RaceClass, { driver: who, place, disqualified }: Correction): RaceClass {
-  const driver = driverMeant(carClass.drivers, who);
+  const driver = carClass.drivers.find((each) => isMeant(each, who));
   if (!driver || (place === undefined && !disqualified)) return carClass;
   const others = carClass.drivers.filter((each) => each !== driver);
   if (disqualified) return { ...carClass, drivers: [...others, { ...driver, result: "DSQ" }] };

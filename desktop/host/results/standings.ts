@@ -1,14 +1,7 @@
 // Who leads a season, by how much, and which results count.
 
 import { bestOf, type RaceScore, roundedPoints, scoresOf, scoringOf, worthOf } from "./points";
-import {
-  correctedRaces,
-  driverMeant,
-  identityOf,
-  type NoPlace,
-  type Season,
-  type SeasonDriver,
-} from "./season";
+import { correctedRaces, identityOf, isMeant, type NoPlace, type Season, type SeasonDriver } from "./season";
 
 export interface Standing {
   /** As he was in the newest race. */
@@ -88,7 +81,7 @@ function openBooks(season: Season, carClassId: number | undefined) {
   }
   const drivers = [...books.values()].map(({ driver }) => driver);
   for (const { round, driver: who, points } of season.corrections ?? []) {
-    const driver = points ? driverMeant(drivers, who) : undefined;
+    const driver = points ? drivers.find((each) => isMeant(each, who)) : undefined;
     if (!driver) continue;
     const { scores } = books.get(identityOf(driver))!;
     const score = scores.get(round) ?? { points: 0, isDropped: false, correction: 0, result: "DNS" };

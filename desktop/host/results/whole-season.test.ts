@@ -1,6 +1,6 @@
 // A league's whole season, driven race by race, beside a sheet that was reckoned by hand. All graphics have to agree with it.
 
-import { mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
@@ -12,16 +12,13 @@ import type {
   PointsByRoundShow,
   RaceResultsShow,
 } from "../../../contract/feed";
-import type { SessionEntry, SessionInfoRecord } from "../../../contract/session-info";
-import { tellSession } from "../../../tests/support/known-session";
-import { inOrder } from "../configuration/changes";
-import { readConfiguration } from "../configuration/shape";
-import type { Feed } from "../feed/feed";
-import type { Provider, Schedule } from "../regions/schedule";
-import { createTiming } from "../timing/timing";
-import { openSeasonBooks } from "./season-books";
-import { createSeasonKeeper } from "./season-keeper";
-import { completeWeekend } from "./weekend";
+import {
+  disqualified,
+  driveRace,
+  editSeason,
+  type LeagueDriver,
+  openLeagueHost,
+} from "../../../tests/support/league";
 
 /** The simulator numbers one of the namesakes. Gus, Ana and Lou are made up by it, and numbered by their cars. */
 const DRIVERS = {
@@ -177,149 +174,57 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-/** The host's road from the race to what its graphics show. */
-function openHost() {
-  const config = inOrder(readConfiguration({ livepoints: { scope: "allDivisions" } }));
-  const providers = new Map<string, Provider>();
-  const schedule = {
-    provide: (item: string, provider: Provider) => void providers.set(item, provider),
-    happen() {},
-    regions: { showings: [] },
-  } as unknown as Schedule;
-  const books = openSeasonBooks(undefined, folder, () => {});
-  const timing = createTiming((...race) => keeper.decidedOrder(...race));
-  let session: SessionInfoRecord = {};
-  const keeper = createSeasonKeeper({
-    feed: { send() {} } as unknown as Feed,
-    schedule,
-    books,
-    dataFolder: folder,
-    config: () => config,
-    session: () => session,
-    live: timing.positions,
-    classOf: () => undefined,
-  });
-  const completed = new Map<SessionInfoRecord, SessionInfoRecord>();
-  return {
-    books,
-    timing,
-    take(frame: Parameters<typeof timing.step>[0], record: SessionInfoRecord): void {
-      session = completed.get(record) ?? completeWeekend(record, books.seasonOf);
-      completed.set(record, session);
-      timing.step(frame, session);
-      keeper.watch(session);
-      keeper.follow();
-    },
-    show<Show>(item: string): Show {
-      const content = providers.get(item)!({ byHand: true, hasPages: true } as Parameters<Provider>[0]);
-      expect(content).toHaveProperty("ready");
-      return (content as unknown as { ready: Show }).ready;
-    },
-  };
-}
-type Host = ReturnType<typeof openHost>;
-
-/** Whoever is further back needs longer for each of the two laps. */
-function drive(
-  host: Host,
-  { event, driven }: Race,
-  { track, evening }: Round,
-  before: SessionEntry[],
-  { until = Number.POSITIVE_INFINITY, SimMode = "full" } = {},
-) {
-  const names = driven.split(" ") as Name[];
-  // Everybody has his own car, in whatever order they arrive.
-  const entries = (Object.keys(DRIVERS) as Name[]).filter((name) => names.includes(name));
-  const cars = entries.map((name, at) => ({
-    lapTimes: [20 + names.indexOf(name) / 2],
-    behind: 0.002 * at,
-  }));
-  const race = tellSession({ type: "Race", cars, laps: 2 });
-  const sessionNum = before.length;
-  const Drivers = entries.map((name, at) => ({
-    CarIdx: at + 1,
-    UserID: 9700 + at,
-    CarClassID: 1,
-    ...DRIVERS[name],
-    // He has a new one from the fifth evening on.
-    ...(name === "Cy" && evening > "2026-03-25" && { CarNumber: "44" }),
-  }));
-  const documents = new Map<SessionInfoRecord, SessionInfoRecord>();
-  const documentAt = (time: number): SessionInfoRecord => {
-    const told = race.documentAt(time);
-    const own = { ...told.SessionInfo!.Sessions![0]!, SessionNum: sessionNum, SessionName: "RACE" };
-    const document = documents.get(told) ?? {
-      ...told,
-      WeekendInfo: {
-        ...told.WeekendInfo,
-        ...{ LeagueID: 9, SeasonID: 3, SubSessionID: event, SimMode },
-        TrackDisplayShortName: track,
-      },
-      SessionInfo: { Sessions: [...(time < 20 ? before : before.map(withoutWinner)), own] },
-      DriverInfo: { Drivers },
-    };
-    documents.set(told, document);
-    return document;
-  };
-  const take = (time: number, by = host) =>
-    by.take({ ...race.telemetryAt(time), SessionNum: sessionNum, SessionUniqueID: event }, documentAt(time));
-  for (let time = 0; time < Math.min(until, race.endsAt); time += 0.25) take(time);
-  return {
-    last: (by: Host) => take(race.endsAt, by),
-    entry: documentAt(race.endsAt).SessionInfo!.Sessions!.at(-1)!,
-  };
-}
-
-function withoutWinner(session: SessionEntry): SessionEntry {
-  const [winner, ...others] = session.ResultsPositions!;
-  return { ...session, ResultsPositions: [{ ...winner!, ReasonOutStr: "DQ" }, ...others] };
-}
-
-/** As people and their editors do, who care for no layout. */
-async function editSeason(change: (season: Record<string, object[]>) => void): Promise<void> {
-  const path = join(folder, "seasons", "league-9-3.json");
-  const season = JSON.parse(await readFile(path, "utf8"));
-  change(season);
-  await writeFile(path, JSON.stringify(season, null, 4));
-}
-
 const nameOf = ({ name }: { name: string }) =>
   (Object.keys(DRIVERS) as Name[]).find((key) => DRIVERS[key].UserName === name);
 
+/** Everybody has his own car, in whatever order they arrive. */
+function raceOf({ event, driven }: Race, { track, evening }: Round) {
+  // Cy has a new number from the fifth evening on.
+  const cy = { ...DRIVERS.Cy, CarNumber: evening > "2026-03-25" ? "44" : "4" };
+  const drivers: Record<Name, LeagueDriver> = { ...DRIVERS, Cy: cy };
+  const order = (driven.split(" ") as Name[]).map((name) => drivers[name]);
+  return { event, track, order, entries: Object.values(drivers).filter((driver) => order.includes(driver)) };
+}
+
+const tableOf = (rows: readonly ChampionshipRow[]) =>
+  rows.map((row) => `${row.rank} ${nameOf(row)} ${row.points} ${row.minToGain ?? "-"}`);
+
 test("all tables agree with a sheet that was reckoned by hand, after every round", async () => {
-  let host = openHost();
+  let host = openLeagueHost(folder);
   for (const round of ROUNDS) {
     vi.setSystemTime(new Date(`${round.evening}T21:00:00`));
-    const sessions: SessionEntry[] = [];
-    let race: ReturnType<typeof drive>;
-    for (const [at, each] of round.races.entries()) {
-      const isSameEvent = each.event === round.races[at - 1]?.event;
-      race = drive(host, each, round, isSameEvent ? sessions : []);
-      sessions.push(race.entry);
+    const [first, second] = round.races.map((race) => raceOf(race, round));
+    let driven = driveRace(host, first!);
+    await host.books.close();
+    if (second) {
+      const { results } = driven;
+      const winner = results.ResultsPositions![0]!.CarIdx!;
+      const isSameEvent = second.event === first!.event;
+      driven = driveRace(host, {
+        ...second,
+        before: isSameEvent ? [[results], [disqualified(results, winner)]] : undefined,
+      });
       await host.books.close();
     }
     const { corrections = [], voided } = round;
-    await editSeason((season) => {
+    await editSeason(folder, (season) => {
       if (round === ROUNDS[0]) Object.assign(season, SEASON);
-      season["corrections"] = [...(season["corrections"] ?? []), ...corrections];
-      for (const driven of season["races"]!) {
-        if ("event" in driven && driven.event === voided) Object.assign(driven, { void: true });
-      }
+      season.corrections = [...(season.corrections ?? []), ...corrections];
+      for (const race of season.races) if (race.event === voided) Object.assign(race, { void: true });
     });
-    if (round.track === "Silverstone") host = openHost();
+    if (round.track === "Silverstone") host = openLeagueHost(folder);
     vi.advanceTimersByTime(1001);
-    race!.last(host);
-    race!.last(host);
+    driven.again(host);
+    driven.again(host);
 
-    const { pages, featured } = host.show<ChampionshipShow>("championship");
+    const [{ pages, featured }] = host.show<ChampionshipShow>("championship") as [ChampionshipShow];
     const [rows] = pages!;
     expect(tableOf(rows!), `championship after ${round.evening}`).toEqual(round.table);
-    expect(rows!.find((row) => nameOf(row) === "Cy")!.carNumber).toBe(
-      round.evening > "2026-03-25" ? "44" : "4",
-    );
+    const cy = rows!.find((row) => nameOf(row) === "Cy")!;
+    expect(cy.carNumber).toBe(round.evening > "2026-03-25" ? "44" : "4");
     expect(featured).toEqual(rows![0]);
 
-    const { rounds, drivers } = host.show<PointsByRoundShow>("pointsbyround");
+    const [{ rounds, drivers }] = host.show<PointsByRoundShow>("pointsbyround") as [PointsByRoundShow];
     expect(rounds!.filter(({ isPending }) => !isPending)).toHaveLength(ROUNDS.indexOf(round) + 1);
     for (const { customerId, name, rank, points, scores } of drivers!) {
       expect(rows!.find((row) => row.name === name)).toMatchObject({ customerId, rank, points });
@@ -327,35 +232,27 @@ test("all tables agree with a sheet that was reckoned by hand, after every round
       expect(counting.reduce((sum, score) => sum + score.points, 0)).toBe(points);
     }
 
-    const live = host.show<LivePointsModel>("livepoints");
-    expect(live.rows!.map(({ rank, name, totalPoints }) => [rank, name, totalPoints])).toEqual(
+    const [live] = host.show<LivePointsModel>("livepoints");
+    expect(live!.rows!.map(({ rank, name, totalPoints }) => [rank, name, totalPoints])).toEqual(
       rows!.slice(0, 4).map(({ rank, name, points }) => [rank, name, points]),
     );
 
-    const result = host.show<RaceResultsShow>("raceresults").pages![0]!;
+    const result = host.show<RaceResultsShow>("raceresults")[0]!.pages![0]!;
     const told = result.map((row) => (row.cells[1]!.text === "DSQ" ? `(${nameOf(row)})` : nameOf(row)));
     expect(told.join(" ")).toBe(round.result);
     expect(result.map(({ cells }) => Number(cells.at(-1)!.text))).toEqual(round.pointsOfRace);
-    const podium = host.show<CeremonyContent>("podium").drivers.map(({ name }) => name);
+    const podium = host.show<CeremonyContent>("podium")[0]!.drivers.map(({ name }) => name);
     // The simulator's number must not be signed by the winner.
     expect(podium).toEqual(result.slice(0, 3).map(({ name }) => name.replace(/\d/, "")));
-    const tower = host.timing.positions().positions.map(({ carIdx }) => carIdx);
-    expect(tower).toEqual(result.map(({ carNumber }) => carIdxOf(carNumber, round)));
+    const { entries } = (second ?? first)!;
+    const inTower = host.tower().map((carIdx) => entries[carIdx - 1]!.UserName);
+    expect(inTower).toEqual(result.map(({ name }) => name));
   }
 
   // Somebody looks at the first race of that double evening again.
   const [, before, evening] = ROUNDS;
-  drive(host, evening!.races[0]!, evening!, [], { until: 20, SimMode: "replay" });
-  const { pages, round } = host.show<ChampionshipShow>("championship");
+  driveRace(host, { ...raceOf(evening!.races[0]!, evening!), simMode: "replay" }, 20);
+  const [{ pages, round }] = host.show<ChampionshipShow>("championship") as [ChampionshipShow];
   expect({ round, table: tableOf(pages![0]!) }).toEqual({ round: 2, table: before!.table });
   await host.books.close();
 });
-
-const tableOf = (rows: readonly ChampionshipRow[]) =>
-  rows.map((row) => `${row.rank} ${nameOf(row)} ${row.points} ${row.minToGain ?? "-"}`);
-
-function carIdxOf(carNumber: string, { races }: Round): number {
-  const names = races.at(-1)!.driven.split(" ");
-  const entries = (Object.keys(DRIVERS) as Name[]).filter((name) => names.includes(name));
-  return 1 + entries.findIndex((name) => DRIVERS[name].CarNumber === carNumber.slice(0, 1));
-}
