@@ -40,6 +40,10 @@ export function sessionDocument(
       Sectors: SECTORS.map((share, num) => ({ SectorNum: num, SectorStartPct: share.toFixed(6) })),
     },
   };
+  return sessionTextOf(document);
+}
+
+export function sessionTextOf(document: Node): string {
   return `---\n${write(document, "")}...\n`;
 }
 

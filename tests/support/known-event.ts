@@ -1,0 +1,73 @@
+// An evening of short sessions of which everything is known, as the simulator tells of it.
+
+import type { SessionEntry } from "../../contract/session-info";
+import { SESSION_STATES, type Telemetry } from "../../contract/telemetry";
+import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
+import type { SimulatorFrame } from "../../desktop/host/simulator/simulator";
+import { sessionTextOf } from "../../desktop/host/simulator/weekend/document";
+import { GREEN_AT, type KnownSession, tellSession } from "./known-session";
+
+export interface EventSession extends KnownSession {
+  name: string;
+  /** Before the cars drive off. */
+  onGridS: number;
+}
+
+const NEVER = 1e6;
+const ANY_MOMENT = weekendMoment(0, 5).telemetry;
+
+export function tellEvent(sessions: readonly EventSession[], eventId: number) {
+  const known = sessions.map(tellSession);
+
+  function resultsOf(sessionNum: number, current: number, time: number): SessionEntry["ResultsPositions"] {
+    if (sessionNum > current) return null;
+    const document = known[sessionNum]!.documentAt(sessionNum < current ? NEVER : time);
+    const rows = document.SessionInfo!.Sessions![0]!.ResultsPositions;
+    return rows?.length ? rows : null;
+  }
+
+  function textAt(current: number, time: number): string {
+    const { DriverInfo, WeekendInfo, QualifyResultsInfo } = known[current]!.documentAt(time);
+    return sessionTextOf({
+      WeekendInfo: {
+        ...{
+          ...WeekendInfo,
+          TrackID: 9001,
+          TrackDisplayName: "Interlagos",
+          TrackDisplayShortName: "Interlagos",
+        },
+        ...{ LeagueID: 9, SeasonID: 3, SessionID: eventId, SubSessionID: eventId, SimMode: "full" },
+      },
+      SessionInfo: {
+        Sessions: sessions.map(({ type, name }, SessionNum) => ({
+          ...{ SessionNum, SessionType: name === "PRACTICE" ? "Practice" : type, SessionName: name },
+          ResultsPositions: resultsOf(SessionNum, current, time),
+        })),
+      },
+      ...(sessions[current]!.type === "Race" && { QualifyResultsInfo }),
+      DriverInfo: { DriverCarIdx: 1, PaceCarIdx: -1, Drivers: DriverInfo!.Drivers },
+    } as unknown as Parameters<typeof sessionTextOf>[0]);
+  }
+
+  return {
+    /** From the green flag until somebody has won. */
+    isRacing(sessionNum: number, sessionTime: number): boolean {
+      const time = sessionTime - sessions[sessionNum]!.onGridS;
+      return time > GREEN_AT && time < (known[sessionNum]!.won?.at ?? 0);
+    },
+    overAt: (sessionNum: number) => sessions[sessionNum]!.onGridS + known[sessionNum]!.overAt,
+    frame(SessionNum: number, SessionTime: number, isNews: boolean): SimulatorFrame {
+      const { onGridS, type } = sessions[SessionNum]!;
+      const time = Math.max(0, SessionTime - onGridS);
+      const isWaiting = SessionTime < onGridS && type === "Race";
+      const telemetry: Telemetry = {
+        ...ANY_MOMENT,
+        ...known[SessionNum]!.telemetryAt(time),
+        ...(isWaiting && { SessionState: SESSION_STATES.getincar }),
+        ...{ SessionNum, SessionTime, SessionUniqueID: eventId },
+        ...{ ReplaySessionNum: SessionNum, ReplaySessionTime: SessionTime },
+      };
+      return { telemetry, ...(isNews && { sessionText: textAt(SessionNum, time) }) };
+    },
+  };
+}
