@@ -36,19 +36,21 @@ function onlyIdIn(classes: readonly NamedClass[] = []): number | undefined {
   return others.every(({ name }) => name === first!.name) ? first?.id : undefined;
 }
 
-/** Tells of names in the season's file whether results and rules of that class count for nobody tonight, and which classes there are. */
+/** Whether results and rules in the season's file count for nobody tonight, by their classes' names. Undefined where none do. */
 export function lostClasses(season: Season, entrants: readonly Entrant[]) {
   const find = classFinder(season, entrants);
   const tonight = classesOf(entrants);
-  const byHand = season.races.flatMap(({ classes }) => classes.filter(({ id }) => id === 0));
-  const meant = new Set([...(season.classes ?? []), ...byHand].map(({ id, name }) => find(name) ?? id));
+  const byHand = season.races.filter(({ event }) => event === 0).flatMap(({ classes }) => classes);
+  const written = [...(season.classes ?? []), ...byHand];
+  const meant = new Set(written.map(({ id, name }) => find(name) ?? id));
   const leftOver = tonight.filter(({ id, name }) => !meant.has(id) && name !== "");
-  return {
-    // A league may have classes that aren't there tonight. Where all drive in one, nobody needs to name it.
-    isLost: (name: string) =>
-      name === "" ? tonight.length > 1 : leftOver.length > 0 && find(name) === undefined,
-    namesOf: (lost: string) => (lost === "" ? tonight : leftOver).map(({ name }) => name).join(", "),
-  };
+  // A league may have classes that aren't there tonight. Where all drive in one, nobody needs to name it.
+  const isLost = (name: string) =>
+    name === "" ? tonight.length > 1 : leftOver.length > 0 && find(name) === undefined;
+  if (!written.some(({ id, name }) => id === 0 && isLost(name))) return undefined;
+  /** Which it may be. */
+  const choiceFor = (lost: string) => (lost === "" ? tonight : leftOver).map(({ name }) => name).join(", ");
+  return { isLost, choiceFor };
 }
 
 function classesOf(entrants: readonly Entrant[]): NamedClass[] {

@@ -26,8 +26,8 @@ export interface SeasonBook {
   season(): Season | undefined;
   /** A race without a round gets the next one. */
   enter(race: SeasonRace): void;
-  /** What the operator has to mend in the file, for an event with these drivers. */
-  problemFor(entrants: ReadonlyMap<number, Entrant>): PanelText | null;
+  /** What the operator has to mend in the file while this event is loaded. */
+  problemFor(event: number, entrants: ReadonlyMap<number, Entrant>): PanelText | null;
   /** Writes what is not on disk yet, and rejects when it can't. */
   close(): Promise<void>;
 }
@@ -96,19 +96,32 @@ export function openSeasonBook(
     return { code, params: { file: path, line: lineAt(text, error.from), fault: error.reason } };
   }
 
-  /** Results and rules of a class that nobody finds count for nothing. */
-  function classProblem(entrants: ReadonlyMap<number, Entrant>): PanelText | null {
-    if (checked.season === season && checked.entrants === entrants) return checked.problem;
-    checked = { season, entrants, problem: null };
-    if (!season) return null;
-    const { isLost, namesOf } = lostClasses(season, [...entrants.values()]);
-    const lost = findLostClass(text, isLost);
-    if (!lost) return null;
-    const { from, name } = lost;
-    const code = name === "" ? "season.noClass" : "season.unknownClass";
-    const fault = new WrittenFault(from, { code, params: { name, classes: namesOf(name) } });
-    checked.problem = problemIn(text, fault, "season.remark");
+  /** What can be read, and still is not what anybody wants. */
+  function problemTonight(event: number, entrants: ReadonlyMap<number, Entrant>): PanelText | null {
+    if (checked.season !== season || checked.entrants !== entrants) {
+      const found = season ? (missingRace(season, event) ?? lostClass(season, entrants)) : null;
+      checked = { season, entrants, problem: found };
+    }
     return checked.problem;
+  }
+
+  /** Whoever saves a text that he opened before the race takes that out without knowing. */
+  function missingRace(season: Season, event: number): PanelText | undefined {
+    const isMissing = (race: SeasonRace) => race.event === event && !findRace(season, race);
+    return reported.some(isMissing)
+      ? { code: "season.raceMissing", params: { file: path, copy: reportedPath } }
+      : undefined;
+  }
+
+  /** Results and rules of a class that nobody finds count for nothing. */
+  function lostClass(season: Season, entrants: ReadonlyMap<number, Entrant>): PanelText | null {
+    const lost = lostClasses(season, [...entrants.values()]);
+    const found = lost && findLostClass(text, lost.isLost);
+    if (!found) return null;
+    const { from, name } = found;
+    const code = name === "" ? "season.noClass" : "season.unknownClass";
+    const fault = new WrittenFault(from, { code, params: { name, classes: lost.choiceFor(name) } });
+    return problemIn(text, fault, "season.remark");
   }
 
   function setProblem(now: PanelText | null): void {
@@ -189,9 +202,9 @@ export function openSeasonBook(
       waiting = [...waiting.filter((each) => !isSame(each)), race];
       saveSoon();
     },
-    problemFor(entrants) {
+    problemFor(event, entrants) {
       lookAtFile();
-      return problem ?? classProblem(entrants);
+      return problem ?? problemTonight(event, entrants);
     },
     async close() {
       await writing;

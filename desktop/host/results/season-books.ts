@@ -62,7 +62,7 @@ function openSeasonFiles(dataFolder: string, log: (line: string) => void): Seaso
     enter(session, race) {
       if (!isSavedReplay(session)) bookOf(session)?.enter(race);
     },
-    problemOf: (session) => bookOf(session)?.problemFor(entrantsOf(session)) ?? null,
+    problemOf: (session) => bookOf(session)?.problemFor(eventOf(session), entrantsOf(session)) ?? null,
     async close() {
       await Promise.all([...books.values()].map((book) => book.close()));
     },
