@@ -86,6 +86,8 @@ function followAndPass(field: Field, rules: Rules, roadIndex: number): void {
 /** Two cars at the same place on the road need one half of it each. */
 function keepApart({ road, lap }: Field, index: number): void {
   const runner = road[index]!;
+  // The marshals have given it a column of its own.
+  if (runner.order !== undefined) return;
   const ahead = road[(index - 1 + road.length) % road.length]!;
   const closing = Math.max(0, runner.rate - ahead.rate) * 2.5;
   if (ahead === runner || wrap(ahead.lapAt - runner.lapAt, lap.seconds) > BESIDE_S + closing) return;

@@ -27,6 +27,8 @@ const RACE_S = 2700;
 
 /** Half past four: whoever sees it for the first time sees it in good light. The sun is low when the race ends. */
 const RACE_TIME_OF_DAY_S = 16.5 * 3600;
+/** Under floodlights. */
+const OVAL_TIME_OF_DAY_S = 20.5 * 3600;
 const BETWEEN_SESSIONS_S = 3600;
 
 const LONE_QUALIFYING = "Lone Qualify";
@@ -61,7 +63,8 @@ export const longerOn = ({ stretch }: Lap): number => Math.max(1, stretch);
 
 /** Seconds since midnight. */
 export function timeOfDayAtStart({ num, lap }: Pick<SessionRecord, "num" | "lap">): number {
-  return RACE_TIME_OF_DAY_S - (RACE.num - num) * BETWEEN_SESSIONS_S * longerOn(lap);
+  const raceAtS = lap.circuit.isOval ? OVAL_TIME_OF_DAY_S : RACE_TIME_OF_DAY_S;
+  return raceAtS - (RACE.num - num) * BETWEEN_SESSIONS_S * longerOn(lap);
 }
 
 /** What race control did in a session. */
@@ -103,6 +106,8 @@ export interface Mark {
   time: number;
   state: number;
   flags: number;
+  /** With overtime the race has more than it was to have. */
+  laps?: number;
 }
 
 export interface CarFlag {
