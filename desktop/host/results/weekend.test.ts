@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { buildIntroSessionModel } from "../../../public/js/intro/session-model";
 import type { Season, SeasonRace } from "./season";
 import { completeWeekend } from "./weekend";
 
@@ -52,4 +53,12 @@ test("tonight's venue alone is no calendar, and the simulator's own names stay",
   const known = completed([], { ...weekend, TrackID: 9001, LeagueID: 0, SeriesName: "GT Sprint" });
   expect(known).toMatchObject({ TrackCountryName: "USA", SeriesName: "GT Sprint", SeasonSchedule: [] });
   expect(known).not.toHaveProperty("LeagueName");
+});
+
+test.each<[string, Season | undefined, number | null]>([
+  ["known", { name: "", races: [race(4, "Spa", "Belgium"), { ...race(5, "Lime Rock", ""), event: 99 }] }, 5],
+  ["unknown", undefined, null],
+])("the simulator calls every race of a league the first, and its round is %s", (_, season, round) => {
+  const known = completeWeekend({ WeekendInfo: { ...weekend, RaceWeek: 0 } }, () => season);
+  expect(buildIntroSessionModel(known)).toMatchObject({ round });
 });
