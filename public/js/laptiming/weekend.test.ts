@@ -165,7 +165,7 @@ test.each([
 ])(
   "once the time is up, a lap that doesn't count any more has no card, on a page opened %s",
   (_, openedInS, most) => {
-    const timeIsUpAt = weekendOf(30).timetable[QUALIFYING]!.seconds;
+    const timeIsUpAt = weekendOf(30).timetable[QUALIFYING]!.seconds!;
     const late = new Set<string>();
     const onAir = new Set<number>();
     followCards(

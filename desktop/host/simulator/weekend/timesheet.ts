@@ -109,8 +109,9 @@ function timedOrder(session: SessionRecord, rows: Standing[]): Standing[] {
 
 function numbered(session: SessionRecord, order: Standing[]): Standing[] {
   const inClass = new Map<number, number>();
+  const classes = new Map(session.entries.map(({ carIdx, carClass }) => [carIdx, carClass.id]));
   order.forEach((row, i) => {
-    const { id } = session.entries[row.carIdx - 1]!.carClass;
+    const id = classes.get(row.carIdx)!;
     row.position = i + 1;
     row.classPosition = (inClass.get(id) ?? 0) + 1;
     inClass.set(id, row.classPosition);

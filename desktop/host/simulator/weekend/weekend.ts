@@ -6,7 +6,7 @@ import { createLap, HOME_LAP, type Lap } from "./lap";
 import { TICKS_PER_SECOND } from "./moment";
 import { planTimed, timedSpanS } from "./practice";
 import { planRace } from "./race";
-import { type Plan, type SessionRecord, type Timetable, timetableOn } from "./session";
+import { type Plan, type ScheduledSession, type SessionRecord, timetableOn } from "./session";
 import { stockCars } from "./stock-cars";
 import { standingsAt } from "./timesheet";
 
@@ -17,7 +17,7 @@ export interface WeekendTime {
 
 export interface Weekend {
   lap: Lap;
-  timetable: Timetable;
+  timetable: readonly ScheduledSession[];
   /** Seconds from the weekend's first moment to the start of each session. */
   offsetsS: readonly number[];
   entries: readonly Entry[];
