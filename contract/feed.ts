@@ -127,8 +127,11 @@ export type HostMessageKind = keyof HostMessages;
 export interface PageMessages {
   ClientReady: { data: { client: string; target: Target; path: string } };
   Pong: { data: { ts: number; client: string } };
-  /** `hidden`: nobody sees the page, whatever its graphic shows. `eventId` is that of the showing it heard of last. */
-  OverlayActivity: { active: boolean; hidden?: boolean; eventId?: string };
+  /**
+   * `hidden`: nobody sees the page, whatever its graphic shows. `silent`: nobody would hear it. `eventId` is that of the showing it
+   * heard of last.
+   */
+  OverlayActivity: { active: boolean; hidden?: boolean; silent?: boolean; eventId?: string };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
   /**

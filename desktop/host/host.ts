@@ -357,7 +357,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
 
   // What goes to the pages, live and replayed, and which of them has its place on air.
-  const feed = createFeed({ classOf, log });
+  const feed = createFeed({ classOf, soundsOf: (page) => schedule.soundsOf(page), log });
   const replay = createReplay(
     (...moment) => newsroom.replayed(...moment),
     () => store.config.nametag.showDuration * 1000,

@@ -48,6 +48,7 @@ const film = createFilm({
 });
 
 const page = openGraphic("intro", {
+  hasSound: true,
   // The session is lost, also while a replay is shown.
   liveRace: { begin: (_, why) => why === "restart" && takeOff() },
   race: {

@@ -27,6 +27,7 @@ let ceremony: (PodiumShow & { heardAt: number }) | null = null;
 let player: Player | null = null;
 
 const page = openGraphic("podium", {
+  hasSound: true,
   race: {},
   // The session is lost.
   liveRace: { begin: (_, why) => why === "restart" && stop() },

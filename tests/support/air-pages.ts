@@ -8,6 +8,7 @@ import type {
   InformationDisplay,
   IntroShow,
   PitstopShow,
+  PodiumShow,
   TimedShow,
 } from "../../contract/feed";
 import { leaveMsOf } from "../../contract/graphics";
@@ -39,13 +40,18 @@ export type Graphic = (typeof CAST)[number];
 
 /** What a page says to the host. */
 export interface PageVoice {
-  activity(page: StandIn, said: { active: boolean; hidden: boolean; eventId: string | undefined }): void;
+  activity(
+    page: StandIn,
+    said: { active: boolean; hidden: boolean; silent: boolean; eventId: string | undefined },
+  ): void;
   prepared(page: StandIn, film: { eventId: string; lastsMs: number }): void;
 }
 
 export interface StandIn extends Page {
   readonly item: Graphic;
   isHidden: boolean;
+  /** It may play nothing. */
+  isSilent: boolean;
   /** Its region shows it. */
   isListed: boolean;
   hear(kind: HostMessageKind, message: unknown): void;
@@ -59,6 +65,9 @@ export interface StandIn extends Page {
   hang(): void;
   report(): void;
   readonly isSeen: boolean;
+  /** A film runs there, and so does its sound. */
+  readonly plays: boolean;
+  readonly isLoud: boolean;
 }
 
 interface Run {
@@ -93,6 +102,7 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
   let wasActive = false;
   let lastEventId: string | undefined;
   let hangsUntilMs = 0;
+  let isLoud = false;
   let unheard: [HostMessageKind, unknown][] = [];
 
   const isOn = (run: Run | null) => run !== null && run.untilMs > performance.now();
@@ -108,7 +118,8 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
   }
 
   function tellActivity(): void {
-    voice.activity(page, { active: wasActive, hidden: page.isHidden, eventId: lastEventId });
+    const { isHidden: hidden, isSilent: silent } = page;
+    voice.activity(page, { active: wasActive, hidden, silent, eventId: lastEventId });
   }
 
   function runFor(id: string, forMs: number): Run {
@@ -205,6 +216,7 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
     target,
     region: regionOf(item),
     isHidden: false,
+    isSilent: false,
     isListed: false,
     hear(kind, message) {
       if (performance.now() < hangsUntilMs || unheard.length > 0) return void unheard.push([kind, message]);
@@ -213,6 +225,7 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
       const said = message as Record<string, number> & { displays: InformationDisplay["displays"] };
       if (kind === "NametagRequest") callUp(said["durationMs"]);
       else if (kind === "LaptimingPreview") callUp(said["previewDurationMs"]);
+      else if (kind === "IntroConfig") isLoud = said["musicVolume"]! > 0;
       else if (kind === "CornerPreview")
         first = said["active"] ? runFor("by hand", said["durationMs"]!) : null;
       else if (kind === "InformationDisplay") takeNotice(said.displays[item as "penalty"]);
@@ -227,7 +240,10 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
       } else if (kind === "SessionRestart") {
         first = null;
         live = null;
-      } else if (/Show$|Preview$/.test(kind)) take(message as TimedShow, kind.endsWith("Preview"));
+      } else if (/Show$|Preview$/.test(kind)) {
+        if (kind === "PodiumShow") isLoud = !(message as PodiumShow).muted;
+        take(message as TimedShow, kind.endsWith("Preview"));
+      }
       report();
     },
     replay(frame) {
@@ -267,6 +283,12 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
       const run = shown();
       const isDrawn = run ? run.fromMs <= performance.now() : replayed?.isOnAir === true;
       return (isDrawn || item === "standings") && page.isListed && !page.isHidden;
+    },
+    get plays() {
+      return isFilm && isOn(first) && first!.fromMs <= performance.now() && page.isListed && !page.isSilent;
+    },
+    get isLoud() {
+      return isLoud;
     },
   };
   return page;

@@ -4,6 +4,8 @@ import type { Browser } from "playwright-core";
 
 export interface StreamSource {
   evaluate(expression: string): Promise<unknown>;
+  /** Somebody clicks in it: from then on its browser lets it play sounds. */
+  click(): Promise<void>;
   /** No scene shows it any more. */
   sleep(): Promise<void>;
   wake(): Promise<void>;
@@ -21,18 +23,22 @@ export async function openSource(
   const { targetId } = await session.send("Target.createTarget", target);
   const { sessionId } = await session.send("Target.attachToTarget", { targetId });
   let lastId = 0;
-  return {
-    async evaluate(expression) {
-      const id = ++lastId;
-      const answered = new Promise<string>((resolve) => {
-        session.on("Target.receivedMessageFromTarget", ({ message }) => {
-          if (JSON.parse(message).id === id) resolve(message);
-        });
+  async function run(expression: string, userGesture = false): Promise<unknown> {
+    const id = ++lastId;
+    const answered = new Promise<string>((resolve) => {
+      session.on("Target.receivedMessageFromTarget", ({ message }) => {
+        if (JSON.parse(message).id === id) resolve(message);
       });
-      const params = { expression, returnByValue: true };
-      const message = JSON.stringify({ id, method: "Runtime.evaluate", params });
-      await session.send("Target.sendMessageToTarget", { sessionId, message });
-      return JSON.parse(await answered).result.result.value;
+    });
+    const params = { expression, userGesture, returnByValue: true };
+    const message = JSON.stringify({ id, method: "Runtime.evaluate", params });
+    await session.send("Target.sendMessageToTarget", { sessionId, message });
+    return JSON.parse(await answered).result.result.value;
+  }
+  return {
+    evaluate: (expression) => run(expression),
+    async click() {
+      await run("void 0", true);
     },
     async sleep() {
       const other = await session.send("Target.createTarget", { url: "about:blank", browserContextId });

@@ -1,14 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import type { ReelPresentation } from "../../../contract/feed";
-import type { Target } from "../../../contract/regions";
 import { readConfiguration } from "../configuration/shape";
-import type { Feed } from "../feed/feed";
+import type { Audience, Feed, Sound } from "../feed/feed";
 import { createReel, newRun, pauseRun, type Reel, type ReelRun, runOn } from "./reel";
 
 let config: Configuration;
 let reel: Reel;
-let heard: (target?: Target) => ReelPresentation;
+let heard: (sounds?: readonly Sound[]) => ReelPresentation;
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -16,8 +15,8 @@ beforeEach(() => {
   config.highlights.dynamic = { audioEnabled: true, graphics: true, audioPath: "media/a.mp3", volume: 70 };
   const feed = {
     refresh() {},
-    keep: (_: string, compose: (audience: { target: Target }) => ReelPresentation) => {
-      heard = (target = "obs") => compose({ target });
+    keep: (_: string, compose: (audience: Pick<Audience, "sounds">) => ReelPresentation) => {
+      heard = (sounds = []) => compose({ sounds });
     },
   };
   reel = createReel(feed as unknown as Feed, () => config);
@@ -54,11 +53,8 @@ test("graphics get ready while the first scene is still covered, if they are wan
   expect(heard().selective).toBe(false);
 });
 
-test("the window over the game stays silent unless the operator wants replays there", () => {
-  const isHeard = (target: Target) => heard(target).audio?.audioEnabled;
-  config.regions.fullscreen.items["replay"] = { game: false, obs: false };
+test("one page is heard with its music", () => {
   reel.show(newRun(1, "dynamic"));
-  expect([isHeard("obs"), isHeard("game")]).toEqual([true, false]);
-  config.regions.fullscreen.items["replay"] = { game: true, obs: false };
-  expect([isHeard("obs"), isHeard("game")]).toEqual([true, true]);
+  const volumes = [["reel"], ["cut"]].map((sounds) => heard(sounds as Sound[]).audio?.volume);
+  expect(volumes).toEqual([70, 0]);
 });

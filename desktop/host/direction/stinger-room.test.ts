@@ -19,7 +19,11 @@ let isCovered: boolean;
 beforeEach(() => {
   vi.useFakeTimers();
   config = readConfiguration({});
-  feed = createFeed({ classOf: () => undefined, log: () => {} });
+  feed = createFeed({
+    classOf: () => undefined,
+    soundsOf: ({ target }) => (target === "obs" ? ["cut"] : []),
+    log: () => {},
+  });
   isCovered = false;
   room = createStingerRoom({
     feed,
@@ -79,6 +83,8 @@ test("a card goes to the pages that show the whole picture, and names its driver
   expect(phases(late)).toEqual(["enter", "exiting", "release"]);
   expect(late[0]!.enterAt).toBe(stream[1]!.enterAt);
   expect(late[0]!.serverTime).toBeGreaterThan(stream[1]!.serverTime + 100);
+  // Both play its sound, and one of them is heard.
+  expect([stream, late].map(([state]) => state!.audio.volume)).toEqual([70, 0]);
   expect(left).toEqual([]);
 });
 

@@ -7,7 +7,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { namesOnCard } from "../../../public/js/common/drivers";
 import { carPicture, driversOf } from "../drivers";
 import type { Feed, Page } from "../feed/feed";
-import { REGION_PAGE } from "../feed/readers";
+import { isPageOf } from "../feed/readers";
 import { isOn } from "../regions/item-settings";
 import { logoOf } from "../server/logos";
 import { soundAddress } from "../server/sounds";
@@ -46,7 +46,6 @@ export interface StingerRoomParts {
   isCovered(target: Target): boolean;
 }
 
-const STAGE = "/fullscreen.html";
 const STEP_MS = 10;
 
 /** On a busy PC, pages still show the old picture's graphics for a while. One that hangs must not hold the card. */
@@ -141,8 +140,9 @@ export function createStingerRoom({
       exitAt,
       serverTime: clock(),
     };
-    const state: ReplayTransitionState = { ...moment, ...content };
-    feed.send("ReplayTransitionState", () => state, isAddressed);
+    const loud: ReplayTransitionState = { ...moment, ...content };
+    const muted: ReplayTransitionState = { ...loud, audio: { ...loud.audio, volume: 0 } };
+    feed.send("ReplayTransitionState", ({ sounds }) => (sounds?.includes("cut") ? loud : muted), isAddressed);
   }
 
   /** Nothing for a driver whom the session does not list. */
@@ -169,7 +169,7 @@ export function createStingerRoom({
     else happen({ kind: "pageReady", page: page.id, id, failed: error !== undefined });
   });
   feed.onGreeted((page) => {
-    if (page.client !== REGION_PAGE || page.path !== STAGE) return;
+    if (!isPageOf("fullscreen", page)) return;
     stages.set(page.id, page);
     // It joins in the middle.
     tell((other) => other.id === page.id && isMeant(other));

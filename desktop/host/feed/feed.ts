@@ -44,6 +44,9 @@ const GREETED_LAST: readonly HostMessageKind[] = [
   "LivePresentationBaseline",
 ];
 
+/** What several pages play at the same moment, and one of them is heard with. */
+export type Sound = "intro" | "podium" | "reel" | "cut";
+
 /** What a message may depend on. Pages that agree in it get the same text, which is made only once. */
 export interface Audience {
   target: Target;
@@ -51,6 +54,8 @@ export interface Audience {
   carClassId: number | undefined;
   /** The simulator's, as its document lists them. */
   readsResults?: boolean;
+  /** Those that are heard from here. */
+  sounds?: readonly Sound[];
 }
 export type Compose<Kind extends HostMessageKind> = (audience: Audience) => HostMessages[Kind] | undefined;
 
@@ -113,10 +118,11 @@ interface Reader extends Audience {
 export interface FeedParts {
   /** The car class that a region's pages are limited to, when they are. */
   classOf(region: Region): number | undefined;
+  soundsOf?(page: Page): readonly Sound[];
   log(line: string): void;
 }
 
-export function createFeed({ classOf, log }: FeedParts): Feed {
+export function createFeed({ classOf, soundsOf = () => [], log }: FeedParts): Feed {
   const readers = new Set<Reader>();
   let lastId = 0;
   const kept = new Map<HostMessageKind, Compose<HostMessageKind>>();
@@ -147,6 +153,9 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       },
       get carClassId() {
         return this.region && classOf(this.region);
+      },
+      get sounds() {
+        return soundsOf(this);
       },
       line: openLine(socket, connection),
       heard: new Map(),
@@ -232,7 +241,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     for (const reader of readers) {
       if (!reads(reader.client, kind) || !isMeant(reader)) continue;
       const hasResults = kind === "SessionInfo" && reader.readsResults;
-      const audience = `${reader.target} ${reader.carClassId} ${hasResults}`;
+      const audience = `${reader.target} ${reader.carClassId} ${hasResults} ${reader.sounds}`;
       if (!textsByAudience.has(audience)) {
         const record = compose(reader);
         const text = record && (textsByRecord.get(record) ?? textOf(kind, record));

@@ -6,7 +6,7 @@ import { isObject } from "../../../public/js/common/is-object";
 
 export interface PagePayloads {
   ClientReady: { client: string; target: Target; path: string };
-  OverlayActivity: { active: boolean; hidden: boolean; eventId: string | undefined };
+  OverlayActivity: { active: boolean; hidden: boolean; silent: boolean; eventId: string | undefined };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
   ReplayTransitionReady: { id: number; error?: string; covers: boolean };
@@ -44,9 +44,10 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
       path: text(path, 200) ?? "",
     };
   },
-  OverlayActivity: ({ active, hidden, eventId }) => ({
+  OverlayActivity: ({ active, hidden, silent, eventId }) => ({
     active: active === true,
     hidden: hidden === true,
+    silent: silent === true,
     eventId: text(eventId, 60),
   }),
   ClientLog({ msg }) {

@@ -3,7 +3,7 @@
 import type { HostMessageKind } from "../../../contract/feed";
 import type { GraphicRow } from "../../../contract/graphics";
 import { graphicOf } from "../../../contract/graphics";
-import { REGION_CLIENTS } from "../../../contract/regions";
+import { REGION_CLIENTS, type Region } from "../../../contract/regions";
 
 const EVERY_PAGE: readonly HostMessageKind[] = [
   "Ping",
@@ -29,6 +29,10 @@ const OF_THE_SESSION: Record<NonNullable<GraphicRow["follows"]>, readonly HostMe
 
 /** The outer page of a region, which holds the frames of its graphics. */
 export const REGION_PAGE = "region-app";
+
+export function isPageOf(region: Region, { client, path }: { client: string; path: string }): boolean {
+  return client === REGION_PAGE && path === `/${region}.html`;
+}
 
 export function readsOnlyTime(client: string): boolean {
   return graphicOf(client)?.follows === "time";

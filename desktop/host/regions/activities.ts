@@ -80,6 +80,14 @@ export function setActive(
   return { ...regions, activities: [...others, next] };
 }
 
+/** Its browser lets it play nothing, or the stream doesn't take its sound. */
+export function noteSilence(regions: Regions, page: number, isSilent: boolean): Regions {
+  const activities = regions.activities.map((activity) =>
+    activity.from === page ? { ...activity, isSilent } : activity,
+  );
+  return { ...regions, activities };
+}
+
 export function setActiveEverywhere(
   regions: Regions,
   from: "race" | "replay",

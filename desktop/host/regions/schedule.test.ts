@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
-import type { Feed, Page } from "../feed/feed";
+import type { Audience, Feed, Page } from "../feed/feed";
 import { createSchedule } from "./schedule";
 import type { PageMessage, ShowingTable, ToldShowing } from "./showings";
 import type { RegionEvent } from "./steps";
@@ -13,7 +13,13 @@ afterEach(() => vi.useRealTimers());
 const tell = (showing: ToldShowing) => ({ event: "Ping", data: showing }) as unknown as PageMessage;
 const showings: ShowingTable = {
   racewinner: { hasPlace: "inShowings", lastsMs: () => 8000, exitMs: 500, tell },
-  podium: { hasPlace: "inShowings", prepares: "behindOthers", soundsOnce: true, lastsMs: () => 54_000, tell },
+  podium: {
+    hasPlace: "inShowings",
+    prepares: "behindOthers",
+    tellsSpeaker: true,
+    lastsMs: () => 54_000,
+    tell,
+  },
   intro: { hasPlace: "inShowings", prepares: "inItsPlace", lastsMs: () => 180_000, tell },
 };
 
@@ -41,14 +47,20 @@ function openHouse() {
     onGreeted: listen("greeted"),
     onGone: listen("gone"),
     onSessionStart: listen("sessionStart"),
-    send(event: string, compose: () => ToldShowing, isMeant: (page: Page) => boolean) {
+    send(
+      event: string,
+      compose: (audience: Pick<Audience, "sounds">) => ToldShowing,
+      isMeant: (page: Page) => boolean,
+    ) {
       if (event !== "Ping") return;
-      const { item, active, preparing, elapsedMs, startedAt, eventId, muted } = compose();
-      expect(startedAt + elapsedMs).toBe(Date.now());
-      for (const page of pages.filter((each) => each.client === item && isMeant(each)))
-        page.heard.push(
-          `${eventId} ${active ? (preparing ? "prepare" : `from ${elapsedMs / 1000} s`) : "over"}${muted ? ", silent" : ""}`,
-        );
+      for (const page of pages.filter(isMeant)) {
+        const told = compose({ sounds: schedule.soundsOf(page) });
+        const { item, active, preparing, elapsedMs, startedAt, eventId, muted } = told;
+        expect(startedAt + elapsedMs).toBe(Date.now());
+        const moment = active ? (preparing ? "prepare" : `from ${elapsedMs / 1000} s`) : "over";
+        const isSilent = item === "podium" && muted;
+        if (page.client === item) page.heard.push(`${eventId} ${moment}${isSilent ? ", silent" : ""}`);
+      }
     },
   } as unknown as Feed;
   const schedule = createSchedule(
@@ -112,7 +124,7 @@ test("a film begins on all pages in the same moment, however long each of them t
   // The stream, which records this PC, has the sound already.
   const [prepares, begins, ends] = inStream.map((heard) => `${heard}, silent`);
   expect(overTheGame).toEqual([prepares, begins, ends]);
-  expect(late).toEqual(["podium-1 from 20 s", "podium-1 over"]);
+  expect(late).toEqual(["podium-1 from 20 s, silent", "podium-1 over, silent"]);
 });
 
 test("what comes in several parts has the time that is left of all of them", () => {
@@ -182,25 +194,36 @@ test("the operator hears which output can't draw a film, until it tries again or
   schedule.stop();
 });
 
-test("a film is heard over the game while the stream doesn't have it", () => {
+test("a film is heard from one page, and another one takes over in the middle", () => {
   const { schedule, open, close, config } = openHouse();
-  const overTheGame = open("podium", "game");
+  const prepared = (page: number) =>
+    schedule.happen({ kind: "filmPrepared", item: "podium", page, succeeded: true });
+  const says = (page: number, more: { isHidden?: boolean; isSilent?: boolean }) =>
+    schedule.happen({ kind: "pageActivity", page, item: "podium", target: "obs", active: false, ...more });
+  const pages = new Map<string, string[]>([["game", open("podium", "game")]]);
+  const heardFrom = () => [...pages].filter(([, heard]) => !heard.at(-1)!.endsWith("silent"))[0]?.[0];
+  const openInStream = (name: string) => pages.set(name, open("podium", "obs"));
   schedule.showNow("podium");
-  schedule.happen({ kind: "filmPrepared", item: "podium", page: 1, succeeded: true });
-  vi.advanceTimersByTime(3000);
-  open("podium", "obs");
-  vi.advanceTimersByTime(3000);
-  close(2);
-  vi.advanceTimersByTime(3000);
-  open("podium", "obs");
-  vi.advanceTimersByTime(3000);
-  config.regions.fullscreen.items.podium!.obs = false;
-  vi.advanceTimersByTime(200);
+  prepared(1);
+  const moments: [string, () => void, string][] = [
+    ["the game alone has it", () => {}, "game"],
+    ["a source still gets it ready", () => openInStream("scene A"), "game"],
+    ["it has its picture", () => prepared(2), "scene A"],
+    ["so has a second scene", () => [openInStream("scene B"), prepared(3)], "scene A"],
+    ["the first one leaves the stream", () => says(2, { isHidden: true }), "scene B"],
+    ["and comes back", () => says(2, {}), "scene B"],
+    ["the second one may not play any more", () => says(3, { isSilent: true }), "scene A"],
+    ["the first one is closed", () => [close(2), pages.delete("scene A")], "game"],
+    ["the second one may play again", () => says(3, {}), "scene B"],
+    ["it is switched off there", () => (config.regions.fullscreen.items.podium!.obs = false), "game"],
+  ];
+  const heard = moments.map(([moment, happen]) => {
+    happen();
+    vi.advanceTimersByTime(1000);
+    return [moment, heardFrom()];
+  });
   schedule.stop();
-  const moments = ["from 0 s", "from 3 s, silent", "from 6 s", "from 9 s, silent", "from 12.2 s"].map(
-    (moment) => `podium-1 ${moment}`,
-  );
-  expect(overTheGame).toEqual(["podium-1 prepare", ...moments]);
+  expect(heard).toEqual(moments.map(([moment, , from]) => [moment, from]));
 });
 
 test("the host says what there is to show, when it begins", () => {

@@ -19,6 +19,7 @@ export interface GraphicParts {
   liveRace?: RaceListener;
   /** The graphic's own messages, and others that it reads beside the race. */
   hears?: { [Kind in HostMessageKind]?: (payload: HostMessages[Kind]) => void };
+  hasSound?: true;
   /** How its region shows the graphic. */
   region?(visibility: RegionVisibility): void;
 }
@@ -43,6 +44,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
   }
   const feed = connectWS({
     client,
+    hasSound: parts.hasSound === true,
     onEvent(...event) {
       source.take(...event);
       const [kind, payload] = event;

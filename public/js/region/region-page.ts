@@ -107,6 +107,8 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
   let wasLost = false;
   const feed = connectWS({
     client: "region-app",
+    // It covers the cuts, and plays the music of reels.
+    hasSound: region === "fullscreen",
     onOpen() {
       // A frame that was loading while the host went away has lost some of its files for good.
       for (const frame of frames) if (wasLost && !frame.isReady) frame.element.src = frame.address;

@@ -1,0 +1,40 @@
+// Whether anybody would hear this page. A browser's tab may play nothing until somebody has clicked in it, and streaming software takes
+// the sound of a source only while its scene is on air, not from the preview of the next one.
+
+const ASKS_AGAIN_MS = 1000;
+
+/** Told whenever it changes, and first when the page turns out to be silent. */
+export function watchSilence(tell: (isSilent: boolean) => void): void {
+  let mayPlay = true;
+  let isInMix = true;
+  let told = false;
+
+  function follow(): void {
+    const isSilent = !mayPlay || !isInMix;
+    if (isSilent !== told) tell((told = isSilent));
+  }
+
+  // Streaming software says so to the outer page alone.
+  const outer = window.frameElement?.ownerDocument.defaultView ?? window;
+  outer.addEventListener("obsSourceActiveChanged", (event) => {
+    isInMix = (event as CustomEvent<{ active?: boolean }>).detail?.active !== false;
+    follow();
+  });
+
+  const context = new AudioContext();
+  const asking = setInterval(ask, ASKS_AGAIN_MS);
+  context.onstatechange = ask;
+
+  function ask(): void {
+    mayPlay = context.state === "running";
+    if (mayPlay) {
+      clearInterval(asking);
+      context.onstatechange = null;
+      void context.close();
+    } else if (navigator.userActivation?.hasBeenActive !== false) {
+      // It answers with a change of its state, or not at all.
+      void context.resume();
+    }
+    follow();
+  }
+}
