@@ -24,6 +24,8 @@ const LONGEST_TIMED_STEP_S = 1.5;
 
 /** Less than the way through any pit lane. */
 const STOP_COSTS_S = 10;
+/** From one's stall to its place again, and a little less. */
+const ROUND_TO_PITS_LAPS = 0.9;
 
 export function followPits(car: Car, before: Before, moment: SessionMoment, changedAt: number): void {
   const place = pitPlaceOf(car, metresPerS(car, moment));
@@ -61,9 +63,12 @@ function mayHaveStopped(car: Car, before: Before, { unseenS }: SessionMoment): b
   const { progress, entrant } = car;
   const isFirstSight = before.progress.lapDistPct < 0;
   if (isFirstSight) return progress.wholeLaps > 0;
-  // Whoever stands in the pits by now is about to be counted, and whoever stood there was.
-  if (isAway(car) || car.isInPit || car.hasHalted) return false;
-  const lapTime = car.lastLapTime ?? car.bestLapTime ?? entrant.classLapTime;
-  const lostS = unseenS - (progress.laps - before.progress.laps) * lapTime;
+  if (isAway(car) && before.progress.isAway) return false;
+  const laps = progress.laps - before.progress.laps;
+  // Whoever stands in the pits by now is about to be counted, and whoever stood there was. A lap later he may have been there again.
+  if ((car.isInPit || car.hasHalted) && laps < ROUND_TO_PITS_LAPS) return false;
+  // The last lap may have had a stop in it, or the pace car.
+  const lapTime = car.bestLapTime ?? car.lastLapTime ?? entrant.classLapTime;
+  const lostS = unseenS - laps * lapTime;
   return lostS > STOP_COSTS_S;
 }

@@ -342,6 +342,11 @@ test("stops and tyres that nobody saw are unknown until the next stop", () => {
     [1, 3],
   ]);
 
+  // In the pits once more when the host is back, car 1 may have stopped there meanwhile.
+  const later = play(story, -1, 200, () => {});
+  later.step(frameAt(story, 410), session);
+  expect([0, 1].map((carIdx) => byCar(later, carIdx).pitStops)).toEqual([0, undefined]);
+
   timing.reset();
   follow(300, 301);
   expect(counts().flat()).toEqual(Array(6).fill(undefined));
