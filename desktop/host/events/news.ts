@@ -97,7 +97,7 @@ export function raceNews(soFar: NewsSoFar, view: RaceView, rules: NewsRules): Ne
         return lapsToGoNews(soFar, view, event.laps);
       case "restart":
         // On his way to the line the leader is about to begin the next one.
-        return live.positions[0]!.lapDistPct < 0.5 ? lapsToGoNews(soFar, view, lapsLeft(live)) : [];
+        return (live.positions[0]?.lapDistPct ?? 1) < 0.5 ? lapsToGoNews(soFar, view, lapsLeft(live)) : [];
       default:
         return [];
     }
