@@ -185,3 +185,27 @@ test("cards come on air by themselves, by hand, and again in a replay", async ()
   await expect.poll(() => readCards(cardsOnAir(inStream)), PATIENTLY).not.toEqual(first);
   expect(overTheGame.errors.concat(inStream.errors)).toEqual([]);
 });
+
+test("whom the operator chooses has his card in every session, and stands with all that is pinned", async () => {
+  const host = await startOwnHost(createSimulatedWeekend({ at: "race+1190" }));
+  const panel = await openBridge(host);
+  const page = await openPage(host, "/bottom.html?target=obs");
+  const fixed = { laptiming: true, last4laps: true, nametag: true };
+  await panel.call("setLayoutConfig", "bottom", { fixed });
+  // A race is not ticked for cards that come by themselves.
+  await panel.call("setLaptimingConfig", { autoMode: false, manualDrivers: ["10", "3"] });
+  await panel.call("setLast4LapsConfig", { showDuration: 60 });
+  await expect.poll(() => countCards(page), PATIENTLY).toBe(2);
+
+  const edgesOf = async (item: string, selector: string) => {
+    const box = await page.frameLocator(`iframe[title=${item}]`).locator(selector).first().boundingBox();
+    return box && { top: Math.round(box.y), bottom: Math.round(box.y + box.height) };
+  };
+  const strip = () => edgesOf("last4laps", ".last4-card.show");
+  await expect
+    .poll(strip, PATIENTLY)
+    .toMatchObject({ bottom: (await edgesOf("laptiming", ".lt-card"))!.top - 9 });
+  const tag = () => edgesOf("nametag", "#nametag.show");
+  await expect.poll(tag, PATIENTLY).toMatchObject({ bottom: (await strip())!.top - 9 });
+  expect(page.errors).toEqual([]);
+});

@@ -198,7 +198,8 @@ function showReplayed(race: Race): void {
 function applySettings(message: HostMessages["NametagConfig"]): void {
   const { enabled: wasEnabled, showDuration } = settings;
   settings = changedSettings("nametag", settings, message);
-  const standing = page.race.isLive && showing.moment?.content;
+  // Those of a replay are worked out for each of its frames.
+  const standing = showing.source === "playback" ? undefined : showing.moment?.content;
   if (standing && settings.showDuration !== showDuration)
     showing.update(standing, settings.showDuration * 1000);
   dim(wrap, message);
