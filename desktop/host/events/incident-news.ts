@@ -22,6 +22,8 @@ export interface IncidentsSoFar {
   excursions: Map<number, { since: number; until: number; lapDistPct: number }>;
   incidents: Map<number, { at: number; incident: Incident }>;
   offTrackToldAt: number;
+  /** The last moment without a caution. */
+  greenUntil: number;
 }
 
 export const GRAVITY: Readonly<Record<Incident, number>> = { offTrack: 0, spin: 1, crash: 2 };
@@ -30,14 +32,18 @@ const SHORTEST_EXCURSION_S = 1;
 /** A spin is not called "off track" first. Who is still beside the road by then may be about to stop. */
 const JUDGED_AFTER_S = 3;
 const JUDGED_OFF_ROAD_AFTER_S = 5;
+const COMES_TO_STAND_S = 4;
 const SAME_CAR_AGAIN_S = 20;
 const OFF_TRACK_AGAIN_S = 30;
 
 export function noIncidentsYet(): IncidentsSoFar {
-  return { excursions: new Map(), incidents: new Map(), offTrackToldAt: Number.NEGATIVE_INFINITY };
+  const never = Number.NEGATIVE_INFINITY;
+  return { excursions: new Map(), incidents: new Map(), offTrackToldAt: never, greenUntil: never };
 }
 
 export function incidentNews(soFar: IncidentsSoFar, view: RaceView): IncidentNews[] {
+  const { sessionTime, sessionFlags } = view.live.meta;
+  if (!isUnderCaution(sessionFlags)) soFar.greenUntil = sessionTime;
   const news: IncidentNews[] = [];
   for (const mishap of [...spinsAndCrashes(soFar, view), ...judgedExcursions(soFar, view)]) {
     if (!isWorthTelling(soFar, view, mishap)) continue;
@@ -48,8 +54,19 @@ export function incidentNews(soFar: IncidentsSoFar, view: RaceView): IncidentNew
   return news;
 }
 
+/**
+ * Behind the pace car cars stand for many reasons. The one that has brought it out may come to a stand when the yellow flags are out
+ * already.
+ */
+export function isOfRacing(standingSince: number, greenUntil: number): boolean {
+  return standingSince - greenUntil <= COMES_TO_STAND_S;
+}
+
 /** These are plain at once. An excursion that ends in one is no news of its own. */
-function spinsAndCrashes({ excursions }: IncidentsSoFar, { live, events }: RaceView): IncidentNews[] {
+function spinsAndCrashes(
+  { excursions, greenUntil }: IncidentsSoFar,
+  { live, events }: RaceView,
+): IncidentNews[] {
   const { sessionTime: at } = live.meta;
   const incidents: IncidentNews[] = [];
   for (const event of events) {
@@ -57,7 +74,8 @@ function spinsAndCrashes({ excursions }: IncidentsSoFar, { live, events }: RaceV
       excursions.set(event.carIdx, { since: at, until: at, lapDistPct: event.lapDistPct });
     }
     // Whoever breaks down, runs out of fuel or parks is no news by that alone.
-    if (event.kind === "crash" || (event.kind === "standing" && event.isSudden)) {
+    const isSpin = event.kind === "standing" && event.isSudden && isOfRacing(event.since, greenUntil);
+    if (event.kind === "crash" || isSpin) {
       const { kind, carIdx } = event;
       const incident = kind === "crash" ? "crash" : "spin";
       const lapDistPct = excursions.get(carIdx)?.lapDistPct ?? event.lapDistPct;
@@ -95,9 +113,8 @@ function isWorthTelling(
   const isToldAlready =
     told && at - told.at < SAME_CAR_AGAIN_S && GRAVITY[incident] <= GRAVITY[told.incident];
   if (isToldAlready) return false;
-  if (incident === "crash") return true;
+  if (incident !== "offTrack") return true;
   if (isUnderCaution(sessionFlags)) return false;
-  if (incident === "spin") return true;
   // Cars leave the road all the time, but viewers wonder about the one on camera.
   return carIdx === camCarIdx || at - soFar.offTrackToldAt >= OFF_TRACK_AGAIN_S;
 }

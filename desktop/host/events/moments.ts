@@ -7,6 +7,8 @@ import { SESSION_STATES } from "../../../contract/telemetry";
 import { driversOf } from "../drivers";
 import type { Follower } from "../replay/race-file";
 import { isUnderCaution } from "../timing/caution";
+import { trackLengthOf } from "../timing/roster";
+import { isOfRacing } from "./incident-news";
 import type { KeyMoment, MomentCar } from "./key-moment";
 import { fateOf, isFight } from "./passes";
 import type { RaceEvent } from "./race-events";
@@ -42,6 +44,8 @@ const SAME_MOMENT_S = 3;
 interface SoFar {
   lastAt: number;
   greenAt: number;
+  /** The last moment without a caution. */
+  greenUntil: number;
   flagAt: number;
   /** By car. */
   leftPitsAt: Map<number, number>;
@@ -53,6 +57,7 @@ interface SoFar {
 const beginning = (greenAt: number): SoFar => ({
   lastAt: Number.NaN,
   greenAt,
+  greenUntil: Number.NEGATIVE_INFINITY,
   flagAt: Number.POSITIVE_INFINITY,
   leftPitsAt: new Map(),
   passes: [],
@@ -141,7 +146,8 @@ export function createKeyMoments(): KeyMoments & Follower {
         break;
       case "offTrack":
       case "standing": {
-        if (isUnderCaution(sessionFlags)) break;
+        const isRacing = !isUnderCaution(sessionFlags);
+        if (!isRacing && !(event.kind === "standing" && isOfRacing(event.since, soFar.greenUntil))) break;
         const { carIdx, lapDistPct } = event;
         // However it came to stand there, it is in the way.
         const [incident, at] =
@@ -154,7 +160,7 @@ export function createKeyMoments(): KeyMoments & Follower {
   function takeMishap(mishap: Mishap, look: Look): void {
     const { carIdx, lapDistPct, incident, at } = mishap;
     soFar.incidents = soFar.incidents.filter((open) => isStillOpen(open, at));
-    const open = soFar.incidents.find((known) => isPartOf(known, mishap));
+    const open = soFar.incidents.find((known) => isPartOf(known, mishap, trackLengthOf(look.session)));
     if (!open) {
       const moment = { ...momentOf("INCIDENT", [carIdx], { ...look, happenedAt: at }), incident };
       soFar.incidents.push({ moment, lapDistPct });
@@ -190,6 +196,7 @@ export function createKeyMoments(): KeyMoments & Follower {
       isRaceOn = now <= soFar.flagAt + TOLD_AFTER_FLAG_S;
       if (!isRaceOn) return;
       tellPasses(live);
+      if (!isUnderCaution(live.meta.sessionFlags)) soFar.greenUntil = now;
       for (const event of events) takeEvent(event, { live, session, happenedAt });
     },
 

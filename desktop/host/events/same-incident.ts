@@ -20,16 +20,21 @@ export interface OpenIncident {
 
 const SAME_CAR_AGAIN_S = 10;
 const SAME_ACCIDENT_S = 5;
-const SAME_ACCIDENT_LAP_SHARE = 0.03;
+/** A pack needs that much road to come to a stand. */
+const SAME_ACCIDENT_M = 200;
 
 export function isStillOpen({ moment }: OpenIncident, now: number): boolean {
   return now - moment.sessionTime <= SAME_CAR_AGAIN_S;
 }
 
-export function isPartOf({ moment, lapDistPct }: OpenIncident, mishap: Mishap): boolean {
+export function isPartOf(
+  { moment, lapDistPct }: OpenIncident,
+  mishap: Mishap,
+  trackLengthM: number,
+): boolean {
   if (moment.cars.some(({ carIdx }) => carIdx === mishap.carIdx)) return true;
   const apart = Math.abs(mishap.lapDistPct - lapDistPct);
-  const isNear = Math.min(apart, 1 - apart) <= SAME_ACCIDENT_LAP_SHARE;
+  const isNear = Math.min(apart, 1 - apart) * trackLengthM <= SAME_ACCIDENT_M;
   return isNear && mishap.at - moment.sessionTime <= SAME_ACCIDENT_S;
 }
 
