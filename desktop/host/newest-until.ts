@@ -13,3 +13,16 @@ export function newestUntil<Entry>(
   }
   return low - 1;
 }
+
+/** The entries that count between two moments, the one that began before them as well. */
+export function stretchOf<Entry>(
+  entries: readonly Entry[],
+  from: number,
+  until: number,
+  timeOf: (entry: Entry) => number,
+): readonly Entry[] {
+  return entries.slice(
+    Math.max(0, newestUntil(entries, from, timeOf)),
+    newestUntil(entries, until, timeOf) + 1,
+  );
+}

@@ -2,7 +2,7 @@
 // steps from row to row, all low bytes first: nearly everything is zeros.
 
 import { deflateRawSync, inflateRawSync } from "node:zlib";
-import { bytesOf, type PartBytes } from "./part-bytes";
+import { type PartBytes, unpacked } from "./part-bytes";
 
 export interface Rows {
   /** The session time of each row, rising. */
@@ -48,13 +48,13 @@ export function packRows({ times, rows, texts }: Rows, isThinned = false): Chunk
 }
 
 export function unpackRows(chunk: Chunk): Rows {
-  const texts = JSON.parse(inflateRawSync(bytesOf(chunk.packedTexts)).toString());
+  const texts = unpacked(chunk.packedTexts, (packed) => JSON.parse(inflateRawSync(packed).toString()));
   return { times: [...chunk.times], rows: unpackColumns(chunk), texts };
 }
 
 /** Of each row the first so many, without the texts: together they take most of the time. */
 export function unpackColumns({ times, packed }: Chunk, count = Number.POSITIVE_INFINITY): Int32Array[] {
-  const [lowest, low, high, highest] = planesOf(inflateRawSync(bytesOf(packed)));
+  const [lowest, low, high, highest] = planesOf(unpacked(packed, (bytes) => inflateRawSync(bytes)));
   const width = Math.min(count, lowest.length / times.length);
   const rows = times.map(() => new Int32Array(width));
   let cell = 0;
@@ -84,6 +84,10 @@ function planesOf(bytes: Uint8Array): [Uint8Array, Uint8Array, Uint8Array, Uint8
   const size = bytes.length / 4;
   const plane = (place: number) => bytes.subarray(place * size, (place + 1) * size);
   return [plane(0), plane(1), plane(2), plane(3)];
+}
+
+export function bytesIn({ packed, packedTexts }: Chunk): PartBytes[] {
+  return [packed, packedTexts];
 }
 
 export function sizeOf({ times, packed, packedTexts }: Chunk): number {

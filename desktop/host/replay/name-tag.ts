@@ -15,16 +15,20 @@ export type NameTagMemory = (then: SessionMoment, carIdx: number) => NameTagPres
 /** A replay looks at one moment after the other. Whatever is further away has to be looked up again. */
 const NEAR_S = 1;
 
+/** As far back as a card can have come that still shows. */
+export function nameTagReachS(showMs: number): number {
+  return (NAMETAG_SETTLE_MS + showMs + NAMETAG_EXIT_PHASE_MS) / 1000 + LONGEST_STEP_S;
+}
+
 export function createNameTagMemory(
   timeline: Pick<Timeline, "telemetry">,
   showMs: () => number,
 ): NameTagMemory {
   let last = { sessionNum: -1, sessionTime: 0, carIdx: -1, since: 0 };
 
-  /** Since when the live camera had been on its car, looking back as far as a card can have come. */
+  /** Since when the live camera had been on its car. */
   function restedSince({ sessionNum, sessionTime }: SessionMoment): number {
-    const longestS = (NAMETAG_SETTLE_MS + showMs() + NAMETAG_EXIT_PHASE_MS) / 1000 + LONGEST_STEP_S;
-    const from = { sessionNum, sessionTime: sessionTime - longestS };
+    const from = { sessionNum, sessionTime: sessionTime - nameTagReachS(showMs()) };
     let camera = { carIdx: -1, since: sessionTime };
     for (const { SessionNum, SessionTime, CamCarIdx } of timeline.telemetry(() => 0, from)) {
       if (SessionNum !== sessionNum || SessionTime > sessionTime) break;

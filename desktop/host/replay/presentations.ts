@@ -3,21 +3,15 @@
 import { brotliCompressSync, brotliDecompressSync, constants } from "node:zlib";
 import type { TimelinePresentation } from "../../../contract/feed";
 import { type GraphicTimes, graphicOf } from "../../../contract/graphics";
-import { newestUntil } from "../newest-until";
+import { newestUntil, stretchOf } from "../newest-until";
 import { shortText } from "../short-numbers";
-import { bytesOf, type PartBytes, unlessLost } from "./part-bytes";
-import type { Memory } from "./race-file";
+import { type PartBytes, unlessLost, unpacked } from "./part-bytes";
+import type { ReplayStore } from "./replay-store";
 
-export interface Presentations extends Memory {
+export interface Presentations extends ReplayStore {
   keep(presentation: TimelinePresentation): void;
   /** The state of that moment, by the name under which the graphic's pages announce themselves; nothing when the page had been silent for longer than `maxAgeS` by then. */
   at(client: string, sessionNum: number, sessionTime: number, maxAgeS?: number): unknown;
-  /** The session was started again. */
-  forget(sessionNum: number): void;
-  /** Another event was loaded. */
-  clear(): void;
-  /** What is packed, in memory and in the race file. */
-  readonly bytes: number;
 }
 
 /** Pages report with every frame. A second without a word means that the graphic was switched off or its page gone. */
@@ -99,6 +93,13 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
         : JSON.parse(span.text);
     },
 
+    bytesBetween(sessionNum, from, until) {
+      return [...histories]
+        .filter(([key]) => key.startsWith(`${sessionNum} `))
+        .flatMap(([, { packs }]) => stretchOf(packs, from, until, ({ from }) => from))
+        .map(({ packed }) => packed);
+    },
+
     forget(sessionNum) {
       for (const key of histories.keys()) if (key.startsWith(`${sessionNum} `)) histories.delete(key);
     },
@@ -154,7 +155,8 @@ function packSpans(spans: Span[]): Pack {
 
 function spansOf(history: History, pack: Pack): Span[] {
   if (history.lastRead?.pack !== pack) {
-    history.lastRead = { pack, spans: JSON.parse(brotliDecompressSync(bytesOf(pack.packed)).toString()) };
+    const spans = unpacked(pack.packed, (bytes) => JSON.parse(brotliDecompressSync(bytes).toString()));
+    history.lastRead = { pack, spans };
   }
   return history.lastRead.spans;
 }

@@ -36,11 +36,16 @@ export interface ReplayFeedParts {
   clipOf(telemetry: Telemetry): ReplayView | undefined;
 }
 
+/** So long a slow disk may take to bring an old moment. Then the replay goes on without graphics, and they come when they can. */
+const PATIENCE_MS = 300;
+
 export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
   const { feed, schedule, replay, classOf, isSavedReplay, clipOf } = parts;
   let newest: Telemetry | undefined;
   let picture: Picture = "live";
   let waiting: (() => void)[] = [];
+  /** Since when the disk has been bringing the moment. */
+  let awaitedSince: number | undefined;
 
   function messagesFor(regions: readonly Region[], moment: ReplayView): ReplayMessage[] {
     const view = { ...moment, isSaved: isSavedReplay() };
@@ -65,6 +70,12 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
     }
   }
 
+  function isAwaited(moment: ReplayView): boolean {
+    if (replay.isThere(moment)) awaitedSince = undefined;
+    else awaitedSince ??= performance.now();
+    return awaitedSince !== undefined && performance.now() - awaitedSince < PATIENCE_MS;
+  }
+
   function changeOver(next: Picture): void {
     picture = next;
     schedule.setPicture(next);
@@ -76,8 +87,11 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
     newest = telemetry;
     const clip = clipOf(telemetry);
     const next = clip ? "clip" : isReplay(telemetry) || isSavedReplay() ? "replay" : "live";
+    const moment = clip ?? viewOfReplay(telemetry);
+    // Until then pages keep what they show: it would else leave for a blink.
+    if (next !== "live" && isAwaited(moment)) return;
     // The replay's moment is known first: a card that stands there too would else leave its region for a blink.
-    const messages = messagesFor(schedule.following(next), clip ?? viewOfReplay(telemetry));
+    const messages = messagesFor(schedule.following(next), moment);
     if (next !== picture) changeOver(next);
     // What was on air then has its place first.
     else if (isWholeMoment(messages)) schedule.happen({ kind: "time" });

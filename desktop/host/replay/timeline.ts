@@ -1,17 +1,17 @@
 // The race as the host saw it: any recorded moment can be asked for again, hours later.
 
 import { LONGEST_STEP_S, type Telemetry } from "../../../contract/telemetry";
-import { newestUntil } from "../newest-until";
+import { newestUntil, stretchOf } from "../newest-until";
 import type { PastTelemetry } from "../simulator/tape";
 import { betweenFrames } from "../taking-turns";
 import type { Timing } from "../timing/timing";
-import { type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
+import { bytesIn, type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
 import { type Moment, ROW_LENGTH, readRow, readTelemetry, TELEMETRY_LENGTH, writeRow } from "./columns";
 import { momentBetween } from "./glide";
-import { unlessLost } from "./part-bytes";
-import type { Memory } from "./race-file";
+import { areThere, unlessLost } from "./part-bytes";
+import type { ReplayStore } from "./replay-store";
 
-export interface Timeline extends Memory {
+export interface Timeline extends ReplayStore {
   /** Moments may come in any order. */
   record(telemetry: Telemetry, order: RunningOrder): void;
   /** Nothing where the host saw nothing: it makes no race up. */
@@ -23,12 +23,6 @@ export interface Timeline extends Memory {
   ): Iterable<PastTelemetry & { CamCarIdx: number }>;
   /** Session time of the newest recorded moment; before all others where there is none. */
   newest(sessionNum: number): number;
-  /** The session was started again; what was recorded of it never happened. */
-  forget(sessionNum: number): void;
-  /** Another event was loaded. */
-  clear(): void;
-  /** What is packed, in memory and in the race file. */
-  readonly bytes: number;
 }
 
 export interface SessionMoment {
@@ -91,18 +85,21 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       .reduce((sum, chunk) => sum + sizeOf(chunk), 0);
   }
 
-  function makeRoom(): void {
+  /** False while the disk has yet to bring the oldest: there is time until the next block is full. */
+  function makeRoom(): boolean {
     const oldestFirst = [...sessions.values()];
     if (bytesOf(isWhole) < limitBytes / 4) {
       oldestFirst.find((blocks) => blocks.length > 0)?.shift();
-      return;
+      return true;
     }
     const blocks = oldestFirst.find((some) => some.some(isWhole)) ?? [];
     const place = blocks.findIndex(isWhole);
     const whole = blocks.slice(place, place + THINNED_BY).filter(isWhole);
+    if (!areThere(whole.flatMap(bytesIn))) return false;
     // Together again as many rows as before, since a chunk's first row is by far its largest.
     const known = whole.flatMap((chunk) => unlessLost(() => unpackRows(chunk)) ?? []);
     blocks.splice(place, whole.length, ...(known.length > 0 ? [packRows(thinned(known), true)] : []));
+    return true;
   }
 
   return {
@@ -127,7 +124,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
       const goesOn = block && !isPacked(block) && sessionTime - last <= LONGEST_STEP_S;
       if (!block || isPacked(block) || !goesOn || block.times.length >= ROWS_IN_CHUNK) {
         packOpen(blocks);
-        while (bytesOf(isPacked) > limitBytes) makeRoom();
+        while (bytesOf(isPacked) > limitBytes && makeRoom());
         block = emptyRows();
         blocks.splice(newestUntil(blocks, sessionTime, startOf) + 1, 0, block);
       }
@@ -175,6 +172,11 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
         }
       }
     },
+
+    bytesBetween: (sessionNum, from, until) =>
+      stretchOf(sessions.get(sessionNum) ?? [], from, until + LONGEST_STEP_S, startOf)
+        .filter(isPacked)
+        .flatMap(bytesIn),
 
     newest: (sessionNum) => sessions.get(sessionNum)?.at(-1)?.times.at(-1) ?? Number.NEGATIVE_INFINITY,
 
