@@ -4,8 +4,8 @@ import { randomUUID } from "node:crypto";
 import { mkdir, open, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 
-/** A full disk may have room again. */
-const TRY_AGAIN_MS = 30_000;
+/** A full disk may have room again, and a drive be plugged in. */
+export const TRY_AGAIN_MS = 5000;
 
 /** Of a file that is being written. One that is left behind was never finished. */
 export const FRESH_ENDING = ".new";
@@ -19,8 +19,8 @@ export interface SavedFile {
 
 /** `complain` hears once of each reason for which it can't be written, and `recover` when it could be after all. */
 export function createSavedFile(
-  path: string,
-  text: () => string,
+  path: () => string,
+  text: () => string | Promise<string>,
   complain: (reason: string) => void,
   recover = () => {},
 ): SavedFile {
@@ -39,7 +39,8 @@ export function createSavedFile(
     next = undefined;
     clearTimeout(timer);
     try {
-      await replaceFile(path, text());
+      const content = await text();
+      await replaceFile(path(), content);
       if (complaint !== "") recover();
       complaint = "";
     } catch (error) {

@@ -39,8 +39,10 @@ export function openDuty(dataFolder: string, log: (line: string) => void): Duty 
   let lastMs = found?.lastMs ?? 0;
   let keptMs = lastMs;
   const text = () => JSON.stringify(order ? { order, lastMs } : {});
-  const file = createSavedFile(path, text, (reason) =>
-    log(`Whether the automatic director is on duty can't be kept for a restart: ${reason}`),
+  const file = createSavedFile(
+    () => path,
+    text,
+    (reason) => log(`Whether the automatic director is on duty can't be kept for a restart: ${reason}`),
   );
 
   function keep(): void {
