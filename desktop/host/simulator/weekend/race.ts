@@ -404,9 +404,9 @@ function stateName(race: Race): keyof typeof SESSION_STATES {
 
 function flagsOf(race: Race): number {
   const { time } = race.field;
-  if (race.stage === "formation") {
-    const isHeld = race.runners[0]!.progress > -GREEN_HELD_FROM_S;
-    return FLAG.startHidden | FLAG.oneLapToGreen | (isHeld ? FLAG.greenHeld : 0);
+  if (race.stage === "grid" || race.stage === "formation") {
+    const isHeld = race.stage === "formation" && race.runners[0]!.progress > -GREEN_HELD_FROM_S;
+    return FLAG.startReady | FLAG.oneLapToGreen | (isHeld ? FLAG.greenHeld : 0);
   }
   if (race.stage === "finished") return FLAG.startHidden | FLAG.checkered;
   let flags = time - race.greenAt < 6 ? FLAG.startGo : FLAG.startHidden;
