@@ -63,7 +63,8 @@ test("a race: order, gaps, stops and result", () => {
     const phase = time - pacedUntil < 10 ? "paced" : "racing";
     let ahead = leader!;
     for (const position of others) {
-      if (position.lapDistPct < 0) continue;
+      // The way to his stall on the tow truck wins nobody a place.
+      if (position.lapDistPct < 0 || time >= towedAt(position.carIdx)) continue;
       const laps = lapsAt(position.carIdx, time);
       const aheadM = (laps - lapsAt(ahead.carIdx, time)) * LAP_LENGTH_M;
       worstMisplacementM[phase] = Math.max(worstMisplacementM[phase], aheadM);
@@ -147,6 +148,9 @@ test("a simulated race that is entered in the middle brings its stops and tyres 
   // Most came in during the caution, a few laps ago.
   expect(positions.filter(({ tyreAge = 99 }) => tyreAge < 4).length).toBeGreaterThan(15);
 });
+
+const towedAt = (carIdx: number) =>
+  race.tows.find((tow) => tow.carIdx === carIdx)?.at ?? Number.POSITIVE_INFINITY;
 
 /** Visits to the stall between the green and the chequered flag, or until a moment before that. */
 function stopsOf(race: SessionRecord, carIdx: number, until = Number.POSITIVE_INFINITY): number {

@@ -15,7 +15,7 @@ import {
   type Runner,
   upset,
 } from "./field";
-import type { Lap } from "./lap";
+import { type Lap, wrap } from "./lap";
 import { leadOvalCaution, type OvalCaution } from "./oval-caution";
 import { fateOf, WRECKS, type Wreck } from "./oval-story";
 import {
@@ -31,6 +31,7 @@ import {
 import { type Story, storyOf } from "./story";
 import { gridRunners, raceRules } from "./strategy";
 import { standingsAt } from "./timesheet";
+import { STEP_S } from "./trace";
 
 const GRID_S = 40;
 const WARM_UP_S = 10;
@@ -49,6 +50,7 @@ const FLAG_DUE_BEFORE_S = 11;
 /** Every car counts in it. */
 const SMALL_FIELD = 20;
 const FALTERING_PLACE = 6;
+const IN_STALL_S = 200;
 /** He had the black flag before. */
 const DISQUALIFIED = 11;
 const LAPS_AFTER_CAUTION = 2;
@@ -145,7 +147,22 @@ export function* planRace(
     grid,
     wonAt: race.chequeredAt,
   });
-  return { ...withDepartures(record, lostConnections(record)), disqualified: DISQUALIFIED };
+  const tows = record.retired.map((carIdx) => towHome(record, race.byIdx.get(carIdx)!));
+  return { ...withDepartures(record, lostConnections(record)), tows, disqualified: DISQUALIFIED };
+}
+
+/** Whoever gives up finds his car in its stall a moment later, still on the same lap, and stays in it for a while. */
+function towHome(
+  { lap, traces }: SessionRecord,
+  { carIdx, stallAt }: Runner,
+): { carIdx: number; at: number } {
+  const { place, progress, rate, steps } = traces[carIdx]!;
+  const from = place.indexOf(PLACE.gone);
+  const lapsS = Math.floor(progress[from]! / lap.seconds) * lap.seconds;
+  place.fill(PLACE.stall, from, Math.min(steps + 1, from + IN_STALL_S / STEP_S));
+  progress.fill(lapsS + wrap(stallAt, lap.seconds), from, steps + 1);
+  rate.fill(0, from, steps + 1);
+  return { carIdx, at: from * STEP_S };
 }
 
 /** Race control declares the race over while the winner is still on his way to the line. */
