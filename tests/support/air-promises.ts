@@ -209,7 +209,7 @@ export function watchLayout() {
       const top = Number.parseFloat(element.style.top);
       return room.edge === "center"
         ? (room.height - height) / 2 + top
-        : Math.abs(top) + (isAboveRow ? STRIP_HEIGHT : 0);
+        : (room.edge === "bottom" ? -top : top) + (isAboveRow ? STRIP_HEIGHT : 0);
     };
     const untilOf = (frame: GraphicFrame) => fromOf(frame) + frame.height;
     for (const [at, one] of standing.entries())

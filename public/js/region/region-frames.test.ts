@@ -35,7 +35,11 @@ test.each<[string, Room, RegionItem[][], string]>([
   ],
 ])("%s", (_, room, moments, places) => {
   const frames = [...new Set(moments.flat())].map(frameOf);
-  for (const listed of moments) setApart(frames, listed, room);
+  for (const listed of moments) {
+    setApart(frames, listed, { ...room, edge: "top" });
+    // The operator aligns the region to another edge.
+    setApart(frames, listed, room);
+  }
   const shown = frames.filter(({ hasPlace }) => hasPlace);
   const placeOf = (item: string) => shown.find((frame) => frame.item === item)!.element.style.top;
   const expected = places.split(", ").map((place) => place.split(" ")[0]!);

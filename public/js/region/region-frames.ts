@@ -92,7 +92,11 @@ const MAKES_ROOM_FOR: readonly string[] = Object.values(BELOW_NAMETAG).flat();
 
 /** Graphics that show together stand behind one another, from the region's edge inwards. None moves while it shows, if it can. */
 export function setApart(frames: readonly GraphicFrame[], listed: readonly string[], room: Room): void {
-  for (const frame of frames) frame.hasPlace &&= listed.includes(frame.item);
+  for (const frame of frames) {
+    frame.hasPlace &&= listed.includes(frame.item);
+    // The operator may have aligned the region to its other edge.
+    if (frame.hasPlace) place(frame, frame.inset, room);
+  }
   for (const frame of frames) {
     if (frame.hasPlace || !listed.includes(frame.item)) continue;
     if (frame.item !== TOPMOST) {

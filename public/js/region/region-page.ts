@@ -120,6 +120,7 @@ function holdFrames(region: Region, graphics: GraphicTable): void {
       if (kind === "RegionConfig") {
         config = payload.regions[region];
         layOut();
+        follow(state);
       } else if (kind === "RegionState") {
         follow(payload);
       } else if (kind === "Disconnected") {
