@@ -81,7 +81,7 @@ test("the film has the picture from its first moment to its last, and then leave
   expect(model.schedule.length).toBeGreaterThan(5);
   expect(scene?.calendarRegions).toBeGreaterThan(1);
   expect(scene?.hasCircuit).toBe(true);
-  expect(scene?.tyres?.tyres.map(({ name }) => name)).toEqual(["SOFT", "MEDIUM", "HARD"]);
+  expect(scene?.tyres?.tyres.map(({ name }) => name)).toEqual(["SOFT", "MEDIUM", "HARD", "WET"]);
 
   await frame.evaluate("__introPreview({ elapsedMs: 53_000 })");
   // Each of its last pictures may take ten seconds then.

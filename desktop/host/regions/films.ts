@@ -4,11 +4,13 @@
 import { type RegionItem, regionOf, TARGETS } from "../../../contract/regions";
 import { isOpenPage, isThere, mayHavePage } from "./activities";
 import { isOn } from "./item-settings";
-import type { Activity, Circumstances, FilmReport, Regions, Showing } from "./regions";
+import type { Activity, Circumstances, FilmNews, FilmReport, Regions, Showing } from "./regions";
 
 const LONGEST_PREPARATION_MS = 180_000;
-/** So late a busy page hears of a film. One that says what it does, and does nothing by then, never will. */
-const LATEST_START_MS = 10_000;
+/** After the first one. They share a PC, and one that takes so much longer has most likely broken down. */
+const OTHERS_MAY_TAKE_MS = 60_000;
+/** The operator may call up a film just before its first page is there. */
+const PAGE_OPENS_MS = 3000;
 
 /** The region lists the others for their pages to get ready. */
 export function mayGetReadyBehind(item: RegionItem, { showings }: Circumstances): boolean {
@@ -18,13 +20,13 @@ export function mayGetReadyBehind(item: RegionItem, { showings }: Circumstances)
 /** What a page says of its film. */
 export function takeReport(
   regions: Regions,
-  { item, ...report }: FilmReport & { item: RegionItem },
+  { item, eventId, page, succeeded, lastsMs }: FilmNews & { item: RegionItem },
+  nowMs: number,
 ): Regions {
-  const { eventId, page, succeeded } = report;
   const showings = regions.showings.map((showing) => {
     if (showing.item !== item || (eventId !== undefined && eventId !== showing.id)) return showing;
     const others = showing.reports.filter((other) => other.page !== page);
-    return { ...showing, reports: [...others, report] };
+    return { ...showing, reports: [...others, { page, succeeded, lastsMs, atMs: nowMs }] };
   });
   const activities = regions.activities.map((activity) =>
     activity.from === page ? { ...activity, cantDraw: !succeeded } : activity,
@@ -44,14 +46,13 @@ export function getReady(
   const readyOn = TARGETS.filter((target) => ready.some((page) => page.target === target));
   if (!film.isPreparing) return { ...film, readyOn, wasSeen: film.wasSeen || ready.some(isOpenPage) };
 
-  const isNew = nowMs - Math.max(film.beganAtMs, regions.pageOpenedAtMs) < LATEST_START_MS;
-  const saysWhatItDoes = circumstances.showings[film.item]?.endsWithItsPages === true;
-  const isBusy = ({ active }: Activity) => isNew || active || !saysWhatItDoes;
+  const preparesForMs = nowMs - film.beganAtMs;
   const isAwaited =
     pages.length === 0
-      ? isNew
-      : pages.some((page) => isOpenPage(page) && !reportOf(page, film) && isBusy(page));
-  const isInTime = nowMs - film.beganAtMs < LONGEST_PREPARATION_MS;
+      ? preparesForMs < PAGE_OPENS_MS
+      : pages.some((page) => isOpenPage(page) && !reportOf(page, film));
+  const firstAtMs = Math.min(...film.reports.filter(({ succeeded }) => succeeded).map(({ atMs }) => atMs));
+  const isInTime = preparesForMs < LONGEST_PREPARATION_MS && nowMs - firstAtMs < OTHERS_MAY_TAKE_MS;
   if ((isAwaited && isInTime) || isBehindAnother(film, regions, circumstances)) return film;
   const pausedAtMs = film.pausedAtMs === undefined ? undefined : nowMs;
   const lengths = film.reports.map((report) => report.lastsMs ?? 0);

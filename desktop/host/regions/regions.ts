@@ -99,12 +99,16 @@ export interface Showing {
 
 /** A page has its film ready, or can't show it; that may also turn out in the middle. */
 export interface FilmReport {
-  /** The showing that it was made for, where the page says so. */
-  eventId?: string;
   page: number;
   succeeded: boolean;
   /** Where only the page knows how long its film is. */
-  lastsMs?: number;
+  lastsMs?: number | undefined;
+  atMs: number;
+}
+
+export interface FilmNews extends Omit<FilmReport, "atMs"> {
+  /** The showing that it was made for, where the page says so. */
+  eventId?: string;
 }
 
 export interface WaitingShowing {
