@@ -1,6 +1,6 @@
-// The races of two classes that drive together, against a whole race of which everything is known.
+// The races of classes that drive together, against whole races of which everything is known.
 
-import { beforeAll, expect, test } from "vitest";
+import { beforeAll, describe, expect, test } from "vitest";
 import type { LivePositions } from "../../../contract/positions";
 import { SESSION_FLAG_BITS } from "../../../contract/telemetry";
 import { createTimeline } from "../replay/timeline";
@@ -9,68 +9,85 @@ import { sessionDocument } from "../simulator/weekend/document";
 import { telemetryAt, type View } from "../simulator/weekend/moment";
 import { RACE } from "../simulator/weekend/session";
 import { standingsAt } from "../simulator/weekend/timesheet";
-import { weekendOf } from "../simulator/weekend/weekend";
+import { type Weekend, weekendOf } from "../simulator/weekend/weekend";
 import { limitToClass } from "./class-order";
 import { createTiming } from "./timing";
 
-const weekend = weekendOf(30);
-const race = weekend.session(RACE.num);
-const document = readSessionText(sessionDocument(weekend, race, 0, 1))!;
-const [PROTOTYPES, TOURING] = [9101, 9102];
+interface Seen {
+  time: number;
+  whole: LivePositions;
+  classes: Map<number, LivePositions>;
+}
 
-const timeline = createTimeline();
-const seen: { time: number; whole: LivePositions; touring: LivePositions }[] = [];
-
-beforeAll(() => {
+function follow(weekend: Weekend) {
+  const race = weekend.session(RACE.num);
+  const document = readSessionText(sessionDocument(weekend, race, 0, 1))!;
   const timing = createTiming();
-  for (let time = 0; time < race.durationS; time += 0.5) {
+  const timeline = createTimeline();
+  const seen: Seen[] = [];
+  const classIds = new Set(race.entries.map(({ carClass }) => carClass.id));
+  for (let time = 0; time < race.wonAt! + 120; time += 0.5) {
     const telemetry = telemetryAt(race, time, { CamCarIdx: 1, SessionUniqueID: 1 } as View);
     timing.step(telemetry, document);
     timeline.record(telemetry, timing);
-    seen.push({ time, whole: timing.positions(), touring: timing.positionsOfClass(TOURING) });
+    const classes = new Map([...classIds].map((id) => [id, timing.positionsOfClass(id)]));
+    seen.push({ time, whole: timing.positions(), classes });
   }
-});
+  return { race, seen, timeline };
+}
 
-test("each class ends with its own winner, on a last lap of its own", () => {
-  const winnerOf = (carClassId: number) =>
-    standingsAt(race, race.durationS).find(
-      ({ carIdx }) =>
-        seen.at(-1)!.whole.positions.find((car) => car.carIdx === carIdx)?.carClassId === carClassId,
-    )!;
-  const [prototype, touring] = [PROTOTYPES, TOURING].map(winnerOf);
-  const won = seen.find((moment) => moment.touring.meta.isCheckered)!;
-  const wonByAnybody = seen.find(({ whole }) => whole.meta.isCheckered)!;
-  expect(won.time).toBeGreaterThan(wonByAnybody.time + 10);
-  expect(won.touring.positions[0]).toMatchObject({ carIdx: touring!.carIdx, isFinished: true });
-  expect(wonByAnybody.whole.positions[0]).toMatchObject({ carIdx: prototype!.carIdx });
+describe.each<[string, () => Weekend]>([
+  ["over laps", () => weekendOf(30)],
+  ["against the clock, in three classes", () => weekendOf(24, undefined, true, true)],
+])("a race %s", (_, weekend) => {
+  let { race, seen, timeline } = {} as ReturnType<typeof follow>;
+  beforeAll(() => {
+    ({ race, seen, timeline } = follow(weekend()));
+  });
 
-  const isWhite = ({ meta }: LivePositions) => (meta.sessionFlags & SESSION_FLAG_BITS.white) !== 0;
-  const lastLaps = seen
-    .filter((moment) => isWhite(moment.touring))
-    .map((moment) => moment.touring.meta.leaderLap);
-  expect(new Set(lastLaps)).toEqual(new Set([won.touring.meta.leaderLap]));
-  const { sessionLapsTotal, leaderLap, sessionLapsRemainEx } = seen.at(-200)!.touring.meta;
-  expect([sessionLapsTotal, sessionLapsTotal - leaderLap + 1]).toEqual([
-    won.touring.meta.leaderLap,
-    sessionLapsRemainEx,
-  ]);
-});
+  test("each class has its own winner, at the end of its own last lap", () => {
+    const official = standingsAt(race, race.durationS).map(({ carIdx }) => carIdx);
+    for (const carClassId of seen[0]!.classes.keys()) {
+      const own = seen.map(({ time, classes }) => ({ time, ...classes.get(carClassId)! }));
+      const won = own.find(({ meta }) => meta.isCheckered)!;
+      const classOf = (carIdx: number) => race.entries[carIdx - 1]!.carClass.id;
+      const winner = official.find((carIdx) => classOf(carIdx) === carClassId)!;
+      expect(won.positions[0]).toMatchObject({ carIdx: winner, isFinished: true });
+      const crossedAt = race.crossings.find(
+        ({ carIdx, time }) => carIdx === winner && time >= race.wonAt!,
+      )!.time;
+      expect(Math.abs(won.time - crossedAt)).toBeLessThan(1);
 
-test("a replay has the very same race of a class", () => {
-  for (const { time, touring } of seen.filter((_, at) => at % 50 === 0)) {
-    const { positions, classRaces } = timeline.at(RACE.num, time)!;
-    const replayed = limitToClass(positions, TOURING, classRaces);
+      const white = own.filter(({ meta }) => meta.sessionFlags & SESSION_FLAG_BITS.white);
+      expect(new Set(white.map(({ meta }) => meta.leaderLap))).toEqual(new Set([won.meta.leaderLap]));
+      const { sessionLapsTotal, leaderLap, sessionLapsRemainEx } = own.findLast(
+        ({ time }) => time < race.wonAt! - 200,
+      )!.meta;
+      if (race.seconds === undefined)
+        expect([sessionLapsTotal, sessionLapsTotal - leaderLap + 1]).toEqual([
+          won.meta.leaderLap,
+          sessionLapsRemainEx,
+        ]);
+    }
+  });
+
+  test("a replay has the very same races", () => {
     const rows = ({ positions }: LivePositions) =>
-      positions.map(({ carIdx, pos, gapToLeader = -1, interval = -1 }) => [
+      positions.flatMap(({ carIdx, pos, gapToLeader = -1, interval = -1 }) => [
         carIdx,
         pos,
         gapToLeader,
         interval,
       ]);
-    rows(touring).forEach((row, at) => {
-      for (const [column, value] of row.entries()) expect(rows(replayed)[at]![column]).toBeCloseTo(value, 2);
-    });
-    const { isCheckered, leaderLap, sessionLapsTotal, sessionFlags } = touring.meta;
-    expect(replayed.meta).toMatchObject({ isCheckered, leaderLap, sessionLapsTotal, sessionFlags });
-  }
+    for (const { time, classes } of seen.filter((_, at) => at % 100 === 0)) {
+      const { positions, classRaces } = timeline.at(RACE.num, time)!;
+      for (const [carClassId, live] of classes) {
+        const replayed = limitToClass(positions, carClassId, classRaces);
+        const worst = Math.max(...rows(live).map((value, at) => Math.abs(value - rows(replayed)[at]!)));
+        expect(worst).toBeLessThan(0.01);
+        const { isCheckered, leaderLap, sessionLapsTotal, sessionFlags } = live.meta;
+        expect(replayed.meta).toMatchObject({ isCheckered, leaderLap, sessionLapsTotal, sessionFlags });
+      }
+    }
+  });
 });

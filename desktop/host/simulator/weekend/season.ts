@@ -1,7 +1,7 @@
 // The season in which the simulated weekend stands: a race every other week around the world, of which this is the eleventh of
 // twelve. What happened before follows from each driver's pace and some luck.
 
-import { safeDriverName } from "../../../../public/js/driver-format";
+import { safeDriverName, teamName } from "../../../../public/js/driver-format";
 import type { RaceClass, Season, SeasonRace } from "../../results/season";
 import type { Entry } from "./entries";
 import { randomFrom } from "./random";
@@ -73,10 +73,10 @@ function driven(entries: readonly Entry[], random: () => number): RaceClass[] {
     drivers: order
       .filter(({ entry }) => entry.carClass.id === id)
       .map(({ entry }) => ({
-        customerId: entry.userId,
-        name: safeDriverName(entry.name),
+        ...(entry.mates
+          ? { customerId: 0, name: teamName(entry.team), division: 0 }
+          : { customerId: entry.userId, name: safeDriverName(entry.name), division: entry.division }),
         country: entry.flair,
-        division: entry.division,
         carNumber: entry.carNumber,
         car: entry.carClass.carName,
         carDesign: carDesignOf(entry),

@@ -30,6 +30,8 @@ const RACE_S = 2700;
 const RACE_TIME_OF_DAY_S = 16.5 * 3600;
 /** Under floodlights. */
 const OVAL_TIME_OF_DAY_S = 20.5 * 3600;
+/** It goes on through midnight. */
+const TEAM_RACE_TIME_OF_DAY_S = 23.5 * 3600;
 const BETWEEN_SESSIONS_S = 3600;
 
 const LONE_QUALIFYING = "Lone Qualify";
@@ -63,8 +65,9 @@ export const lapInRaceOf = (laps: number, usualLap: number): number =>
 export const longerOn = ({ stretch }: Lap): number => Math.max(1, stretch);
 
 /** Seconds since midnight. */
-export function timeOfDayAtStart({ num, lap }: Pick<SessionRecord, "num" | "lap">): number {
-  const raceAtS = lap.circuit.isOval ? OVAL_TIME_OF_DAY_S : RACE_TIME_OF_DAY_S;
+export function timeOfDayAtStart({ num, lap, entries }: SessionRecord): number {
+  const usualS = lap.circuit.isOval ? OVAL_TIME_OF_DAY_S : RACE_TIME_OF_DAY_S;
+  const raceAtS = entries.some(({ mates }) => mates) ? TEAM_RACE_TIME_OF_DAY_S : usualS;
   return raceAtS - (RACE.num - num) * BETWEEN_SESSIONS_S * longerOn(lap);
 }
 

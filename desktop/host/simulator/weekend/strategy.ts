@@ -1,6 +1,6 @@
 // How quick each car is in the race, and when it stops for which tyres.
 
-import { type Entry, TOURING } from "./entries";
+import type { Entry } from "./entries";
 import { createRunner, type Rules, type Runner, type Stop } from "./field";
 import type { Lap } from "./lap";
 import { randomFrom } from "./random";
@@ -46,7 +46,7 @@ export function raceRules(on: Lap, laps: number, entries: readonly Entry[], seed
       const entry = byIdx.get(runner.carIdx);
       if (!entry) return on.seconds;
       const tyre = TYRES[runner.compound]!;
-      const base = (entry.carClass === TOURING ? 90.1 : 85.3) + entry.deficitS * RACE_SPREAD;
+      const base = entry.carClass.raceLapS + entry.deficitS * RACE_SPREAD;
       const form = (random() + random() - 1) * 0.4;
       const wearS = tyre.wearS * usualLaps * runner.tyreLaps;
       return (base + tyre.extraS + wearS + FUEL_S * usualLaps * (laps - lap) + form) * on.stretch;
