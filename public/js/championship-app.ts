@@ -1,6 +1,7 @@
 // The championship: who leads, by how much, and what the others need.
 
 import type { ChampionshipRow, ChampionshipShow } from "../../contract/feed";
+import { isTeamName } from "./driver-format-core";
 import { placeTitle, scopeText } from "./standings/season-scope";
 import { openStandingsPage } from "./standings-presenter";
 import type { StandingsRow, StandingsView } from "./standings-screen";
@@ -13,17 +14,19 @@ openStandingsPage("championship", { show: "ChampionshipShow", viewOf, dotsFly: [
 function viewOf(show: ChampionshipShow): StandingsView | null {
   const { pages = [], round = 0, seriesName = "", logo, featured } = show;
   if (!pages[0]?.length) return null;
+  const areTeams = isTeamName(pages[0][0]!.name);
+  const whose = areTeams ? "TEAMS'" : "DRIVERS'";
   return {
     kind: "championship",
     logo,
-    cardLines: ["DRIVERS'", "CHAMPIONSHIP"],
+    cardLines: [whose, "CHAMPIONSHIP"],
     kicker: [round > 0 ? "STANDINGS AFTER " : "STANDINGS BEFORE ", `ROUND ${Math.max(1, round)}`],
     series: seriesName,
     scope: scopeText(show),
-    title: "DRIVERS' CHAMPIONSHIP",
+    title: `${whose} CHAMPIONSHIP`,
     featuredTitle: placeTitle(featured),
     featured,
-    columns: ["POS", "", "DRIVER", "POINTS", "DROPPED", "TO GAIN"],
+    columns: ["POS", "", areTeams ? "TEAM" : "DRIVER", "POINTS", "DROPPED", "TO GAIN"],
     pages: pages.map((rows) => rows.map(rowOf)),
   };
 }

@@ -8,11 +8,7 @@ test.each<[string, string, string[]]>([
   ["particles", "Joost van der Meulen", ["Joost van der Meulen", "J. van der Meulen"]],
   ["a first part that is a letter", "Ana D-Souza", ["Ana D-Souza", "A. D-Souza"]],
   ["one name alone", "Ronaldinho", ["Ronaldinho"]],
-  [
-    "a team",
-    teamName("Apex Racing Team 24"),
-    ["Apex Racing Team 24", "Apex Racing Team", "Apex Racing", "Apex"],
-  ],
+  ["a team", teamName("Apex Racing Team 24"), ["Apex Racing Team 24", "Apex Racing 24", "Apex 24", "Apex"]],
   ["a team of which the first word says nothing", teamName("Team Redline"), ["Team Redline", "Redline"]],
   ["a team with digits", teamName("R8G Esports"), ["R8G Esports", "R8G"]],
   ["a team of one word", teamName("R8G"), ["R8G"]],
@@ -35,6 +31,14 @@ test.each<[string, Forms[], number, string[], number]>([
     9.6,
     ["Silva-Santos", "Silva-Moreno", "Prado-Costa"],
     0.8,
+  ],
+  ["a whole team, though small", [surnameForms(teamName("Apex Racing"))], 9, ["Apex\u00A0Racing"], 9 / 11],
+  [
+    "a team by words where letters would be too small",
+    [surnameForms(teamName("Apex Racing"))],
+    6,
+    ["Apex"],
+    1,
   ],
   ["no text", [""], 5, [""], 1],
 ])("fitted texts: %s", (_, texts, room, shown, scale) => {

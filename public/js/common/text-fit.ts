@@ -6,7 +6,7 @@
 //   writeFittedRow(elements, surnames.map(surnameForms), roomPx)     headings of one row
 //   fitTexts([nameForms(name)], room, widthOf)                       canvases, and whoever measures by himself
 
-import { isTeamName, splitDriverName } from "../driver-format-core";
+import { isTeamName, normalizeASCII, splitDriverName } from "../driver-format-core";
 import { initialOf } from "./drivers";
 
 /** Ways to write the same text, the fullest first. */
@@ -37,18 +37,21 @@ export function surnameForms(surname: string): string[] {
   return isDouble ? [surname, firstPart.trim()] : [surname];
 }
 
-/** Words that say nothing by themselves. */
-const TEAM_WORDS = /^(the|team|race|racing|sim|simracing|simsports?|motorsports?|e-?sports?|sports?|club)$/i;
+/** They say nothing by themselves. */
+const TEAM_WORDS =
+  /^(the|team|equipe|ecurie|escuderia|rennstall|scuderia|race|racing|sim|simracing|simsports?|motorsports?|e-?sports?|sports?|club)$/i;
+const JOINS = /^(&|and|by)$/i;
 
-/** "Apex Racing Team", "Apex Racing", "Apex"; "Team Redline", "Redline". */
+/** "Polder Motorsport Red", "Polder Red", "Polder". */
 function teamForms(name: string): string[] {
   const [space = ""] = name.match(/\s/) ?? [];
   const forms = [name];
-  const words = name.split(space);
+  let words = name.split(space);
   while (words.length > 1) {
-    const isFirstEmpty = TEAM_WORDS.test(words[0]!) && !TEAM_WORDS.test(words.at(-1)!);
-    if (isFirstEmpty) words.shift();
-    else words.pop();
+    const empty = words.map((word) => TEAM_WORDS.test(normalizeASCII(word))).lastIndexOf(true);
+    const dropped = empty < 0 ? words.length - 1 : empty;
+    words = words.filter((_, at) => at !== dropped);
+    if (JOINS.test(words.at(-1)!)) words.pop();
     forms.push(words.join(space));
   }
   return forms;
@@ -61,15 +64,23 @@ export function fitTexts(
   widthOf: (text: string) => number,
   smallest = SMALLEST,
 ): FittedTexts {
-  const all = texts.map(formsOf);
-  // A short form that two of them have in common would make one driver of both.
-  const own = all.map((forms) =>
-    forms.filter((form, at) => at === 0 || all.every((others) => others === forms || !others.includes(form))),
+  // A team is better known by a small whole name than by a part of it.
+  const isReadable = (form: string) => widthOf(form) * smallest <= room;
+  const own = ownForms(texts).map((forms) =>
+    isTeamName(forms[0] ?? "") ? [forms.find(isReadable) ?? forms.at(-1)!] : forms,
   );
   const narrowest = own.map((forms) => Math.min(...forms.map(widthOf)));
   const scale = Math.min(1, Math.max(smallest, room / Math.max(...narrowest, 0)));
   const has = (text: string) => widthOf(text) * scale <= room * 1.001;
   return { texts: own.map((forms) => forms.find(has) ?? cut(forms.at(-1) ?? "", has)), scale };
+}
+
+/** Without short forms that two of them have in common, and that would make one driver of both. */
+export function ownForms(texts: readonly Forms[]): string[][] {
+  const all = texts.map(formsOf);
+  return all.map((forms) =>
+    forms.filter((form, at) => at === 0 || all.every((others) => others === forms || !others.includes(form))),
+  );
 }
 
 function formsOf(forms: Forms): readonly string[] {
