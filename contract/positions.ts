@@ -33,6 +33,8 @@ export interface Position {
   lapsBehind: number;
   lapsComplete: number;
   bestLapTime?: number;
+  /** Who drove it, where a team-mate has taken over since. */
+  bestLapDriver?: string;
   lastLapTime?: number;
   /** The compound's index in the session's tyre list. */
   tyre?: number;

@@ -96,6 +96,8 @@ function positionOf({ frame, roster }: TimedSession, car: Car): Position {
     lapsBehind: 0,
     lapsComplete,
     bestLapTime: car.bestLapTime,
+    bestLapDriver:
+      car.bestLapBy?.driver.name === car.entrant.driver.name ? undefined : car.bestLapBy?.driver.name,
     lastLapTime: car.lastLapTime,
     tyre: tyre >= 0 ? tyre : undefined,
     tyreCompound: roster.tyreNames.get(tyre),

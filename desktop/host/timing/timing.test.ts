@@ -541,6 +541,7 @@ test("a best lap and a stop belong to whoever drove, though a team-mate has take
   for (let time = -1; time < 300; time += FRAME_S)
     timing.step(frameAt(story, time), time < 215 ? before : after);
   expect(timing.bestLapDriverOf(0)?.name).toBe("Driver Aa");
-  expect(timing.positions().meta.sessionBestLapDriver).toBe("Driver Aa");
+  const { positions, meta } = timing.positions();
+  expect([positions[0]!.bestLapDriver, meta.sessionBestLapDriver]).toEqual(["Driver Aa", "Driver Aa"]);
   expect(timing.pitVisits()[0]?.driver?.name).toBe("Driver Aa");
 });

@@ -2,7 +2,7 @@
 
 import type { SectorTimes } from "../../../contract/positions";
 import { inCapitals } from "../common/drivers";
-import { driverAccentColor } from "../driver-format";
+import { driverAccentColor, firstNameOf, surnameOf } from "../driver-format";
 import { sectorIndex } from "../sector-bounds";
 import { areBestSectorsKnown, type LapBests } from "./bests";
 import { WHOLE_LAP } from "./card-phases";
@@ -66,7 +66,7 @@ export function cardContent(
   carIdx: number,
   moment: CardMoment,
 ): CardContent | undefined {
-  const { drivers, places, laps, telemetry } = session;
+  const { drivers, places, laps, telemetry, bestLapDrivers } = session;
   const driver = drivers.get(carIdx);
   const state = laps.carState.get(carIdx);
   if (!driver || !state) return undefined;
@@ -75,6 +75,11 @@ export function cardContent(
     const { firstName, shortName } = drivers.get(index) ?? { firstName: "", shortName: "" };
     return moment.useFirstName ? firstName : inCapitals(shortName);
   };
+  const nameOfFastest = (index: number) => {
+    const name = bestLapDrivers.get(index);
+    if (name === undefined) return nameOf(index);
+    return moment.useFirstName ? firstNameOf(name) : inCapitals(surnameOf(name));
+  };
   return {
     position: String(places.get(carIdx) || telemetry.CarIdxPosition?.[carIdx] || "—"),
     name: nameOf(carIdx),
@@ -82,7 +87,7 @@ export function cardContent(
     color: driverAccentColor(driver.colors),
     tyreLetter: state.tyreLetter,
     ...lapValues(state, moment, isBestLap(bests, carIdx, state)),
-    reference: referenceOf(session, carIdx, state, moment.now, nameOf),
+    reference: referenceOf(session, carIdx, state, moment.now, nameOfFastest),
     sectors: sectorsOf(session, carIdx, state, bests),
   };
 }

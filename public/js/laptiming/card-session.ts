@@ -81,6 +81,8 @@ export interface CardSession {
   tyreMap: TyreMap;
   /** By car index. */
   places: Map<number, number>;
+  /** Who drove the best laps of cars in which somebody else sits by now. */
+  bestLapDrivers: Map<number, string>;
   /** Session seconds. A lap that begins later does not count any more; endless in a race. */
   timeIsUpAt: number;
   telemetry: TelemetryDelta & LapTimingFrame;
@@ -106,6 +108,7 @@ export function createCardSession(isReplay = false): CardSession {
     classes: [],
     tyreMap: {},
     places: new Map(),
+    bestLapDrivers: new Map(),
     timeIsUpAt: Number.POSITIVE_INFINITY,
     telemetry: {},
     laps: createLapRecords(),
@@ -231,6 +234,9 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
   if (positions) {
     const placed = positions.filter((position) => hasPlace(position, meta?.mode ?? session.mode));
     session.places = new Map(placed.map(({ carIdx, pos }) => [carIdx, pos]));
+    session.bestLapDrivers = new Map(
+      positions.flatMap(({ carIdx, bestLapDriver }) => (bestLapDriver ? [[carIdx, bestLapDriver]] : [])),
+    );
     for (const { carIdx, tyre, tyreCompound, pitStatus } of positions) {
       rememberTyreLetter(session, carIdx, tyre, tyreCompound);
       if (pitStatus === "outlap") laps.outLapCars.add(carIdx);
