@@ -93,6 +93,14 @@ test("no mode comes on the last lap of a race against the clock, however long it
   expect(watch([6, 10])).toEqual(["normal", "normal"]);
 });
 
+test("no mode comes on the lap on which the race goes on after a caution", () => {
+  Object.assign(state, { isCaution: true });
+  expect(watch([3, 4, 5])).toEqual(["normal", "normal", "tyreAge"]);
+  watch([9]);
+  state.isCaution = false;
+  expect(watch([10, 15])).toEqual(["normal", "tyreAge"]);
+});
+
 test("another race has the operator's mode, not the timed one of the last", () => {
   watch([4, 5]);
   expect(modeRemainingMs(120_000)).toBe(10_000);
