@@ -180,6 +180,7 @@ test.each(Array.from({ length: 8 }, (_, at) => at + 1))("season %i", async (seed
     if (random() < 0.3) host = openLeagueHost(folder);
     vi.advanceTimersByTime(1001);
     driven.again(host);
+    await host.books.close();
     driven.again(host);
     if (counting().length > 0) check(`evening ${evening + 1}, ${deed}`, ofLast, race.entries);
   }

@@ -2,11 +2,11 @@
 // just been driven is added to his text. Until it is there, it waits in a file beside it. What the simulator last said of the races
 // of the newest event is kept as well: whatever differs from that in the season's file is the operator's, and stays.
 
-import { readFileSync, statSync } from "node:fs";
-import { rm } from "node:fs/promises";
+import { existsSync, readFileSync } from "node:fs";
+import { access, readFile, rm, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { PanelText } from "../../../contract/panel-text";
-import { replaceFile } from "../saved-file";
+import { replaceFile, TRY_AGAIN_MS } from "../saved-file";
 import { lostClasses } from "./class-names";
 import type { Entrant } from "./entrants";
 import { nextRound } from "./rounds";
@@ -34,8 +34,6 @@ export interface SeasonBook {
 
 /** How often the file is looked at. */
 const LOOK_MS = 1000;
-/** A full disk may have room again. */
-const TRY_AGAIN_MS = 30_000;
 
 export function openSeasonBook(
   path: string,
@@ -47,12 +45,16 @@ export function openSeasonBook(
   /** Of that season. */
   let text = "";
   let problem: PanelText | null = null;
-  let version: string | undefined;
+  /** Of the file, when it was last read. */
+  let version = "";
   let lookedAt = Number.NEGATIVE_INFINITY;
+  let looking = Promise.resolve();
   /** Driven, and not in the file yet. */
-  let waiting = readRaces(waitingPath);
+  let waiting: readonly SeasonRace[] = [];
   /** As they went into the file. */
-  let reported = readRaces(reportedPath);
+  let reported: readonly SeasonRace[] = [];
+  /** What the host before this one was about to write: nobody knows how far it came. */
+  let left: readonly SeasonRace[] | undefined;
   let whole: { season?: Season; waiting?: readonly SeasonRace[]; withWaiting?: Season } = {};
   let triedAt = Number.NEGATIVE_INFINITY;
   let writing = Promise.resolve();
@@ -63,22 +65,56 @@ export function openSeasonBook(
 
   function lookAtFile(): void {
     if (performance.now() - lookedAt < LOOK_MS) return;
-    const isChanged = readFile();
-    if (waiting.length > 0 && (isChanged || performance.now() - triedAt > TRY_AGAIN_MS)) saveSoon();
+    const isFirst = lookedAt === Number.NEGATIVE_INFINITY;
+    lookedAt = performance.now();
+    // Tables have their season from the first frame on. After that no frame waits for the disk.
+    if (isFirst) readAtOnce();
+    else looking = lookAgain();
+    const isUnsaved = waiting.length > 0 || failure || !left;
+    if (isUnsaved && performance.now() - triedAt > TRY_AGAIN_MS) saveSoon();
+  }
+
+  async function lookAgain(): Promise<void> {
+    if ((await readAnew()) && waiting.length > 0) saveSoon();
+  }
+
+  function readAtOnce(): void {
+    try {
+      readLeft();
+      // The operator finds it, and can write into it before the first race.
+      if (!existsSync(path)) saveSoon();
+      take(readText(path));
+    } catch (error) {
+      setProblem(problemIn("", error as Error, ""));
+    }
+  }
+
+  /** Another program may hold these files. Until somebody has read them, nothing takes their place. */
+  function readLeft(): void {
+    if (left) return;
+    reported = readRaces(reportedPath);
+    left = readRaces(waitingPath);
+    const isOld = (race: SeasonRace) => waiting.some((each) => isSameRace(each, race));
+    waiting = [...left.filter((race) => !isOld(race)), ...waiting];
   }
 
   /** False while nobody has changed the file. */
-  function readFile(): boolean {
-    lookedAt = performance.now();
-    const before = version;
-    let newest = "";
+  async function readAnew(): Promise<boolean> {
     try {
-      const { mtimeMs, size } = statSync(path, { throwIfNoEntry: false }) ?? {};
-      // The operator finds it, and can write into it before the first race.
-      if (version === undefined && size === undefined) saveSoon();
-      version = `${mtimeMs} ${size}`;
-      if (version === before) return false;
-      newest = readText(path);
+      const now = await versionOf(path);
+      if (now === version) return false;
+      take(await textOf(path));
+      version = now;
+      return true;
+    } catch (error) {
+      version = "";
+      setProblem(problemIn("", error as Error, ""));
+      return false;
+    }
+  }
+
+  function take(newest: string): void {
+    try {
       const { season: now, remarks } = readSeason(newest);
       season = { ...now, best };
       text = newest;
@@ -86,7 +122,6 @@ export function openSeasonBook(
     } catch (error) {
       setProblem(problemIn(newest, error as Error, season ? "season.asBefore" : "season.notReadable"));
     }
-    return true;
   }
 
   function problemIn(text: string, error: Error, code: string): PanelText {
@@ -94,6 +129,12 @@ export function openSeasonBook(
       return { code: "season.notOpened", params: { file: path, reason: error.message } };
     }
     return { code, params: { file: path, line: lineAt(text, error.from), fault: error.reason } };
+  }
+
+  /** A result that lives in memory alone. */
+  function problemOnDisk(): PanelText | null {
+    if (!failure || waiting.length === 0) return null;
+    return { code: "season.notSaved", params: { file: path, reason: failure.message } };
   }
 
   /** What can be read, and still is not what anybody wants. */
@@ -136,14 +177,15 @@ export function openSeasonBook(
   }
 
   async function write(): Promise<void> {
-    const races = waiting;
     try {
+      readLeft();
+      const races = waiting;
       // Whoever is stopped in the middle of this begins it anew.
       if (races.length > 0) await replaceFile(waitingPath, seasonText(races));
       // Whatever the operator has written by now stays in it.
-      await replaceFile(path, races.reduce(withReport, readText(path)));
+      await replaceFile(path, races.reduce(withReport, await textOf(path)));
+      await readAnew();
       waiting = waiting.filter((race) => !races.includes(race));
-      readFile();
       if (races.length > 0) await keepReports(races);
       await rm(waitingPath, { force: true });
       failure = undefined;
@@ -168,7 +210,9 @@ export function openSeasonBook(
     const known = findRace(season, race);
     const before = reported.find((each) => isSameRace(each, race));
     if (!known) return before ? undefined : numbered(race, season);
-    const isAsReported = before && classesText(before) === classesText(known);
+    const isAsReported = [before, left?.find((each) => isSameRace(each, race))].some(
+      (report) => report && classesText(report) === classesText(known),
+    );
     return isAsReported ? { ...known, classes: race.classes } : known;
   }
 
@@ -204,9 +248,10 @@ export function openSeasonBook(
     },
     problemFor(event, entrants) {
       lookAtFile();
-      return problem ?? problemTonight(event, entrants);
+      return problem ?? problemOnDisk() ?? problemTonight(event, entrants);
     },
     async close() {
+      await looking;
       await writing;
       if (waiting.length > 0 || failure) await write();
       if (failure) throw failure;
@@ -220,18 +265,33 @@ function numbered(race: SeasonRace, season: Season): SeasonRace {
 }
 
 function readRaces(path: string): readonly SeasonRace[] {
+  const text = readText(path);
   try {
-    return readSeason(readText(path)).season.races;
+    return readSeason(text).season.races;
   } catch {
     return [];
   }
 }
 
 function readText(path: string): string {
+  return existsSync(path) ? decodeWritten(readFileSync(path)) : EMPTY_SEASON;
+}
+
+/** Of a file that isn't there yet, or no longer. */
+const NO_VERSION = "none";
+
+async function versionOf(path: string): Promise<string> {
   try {
-    return decodeWritten(readFileSync(path));
+    const { mtimeMs, size } = await stat(path);
+    return `${mtimeMs} ${size}`;
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === "ENOENT") return EMPTY_SEASON;
-    throw error;
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
+    // A drive that was unplugged has lost no season.
+    await access(dirname(dirname(path)));
+    return NO_VERSION;
   }
+}
+
+async function textOf(path: string): Promise<string> {
+  return (await versionOf(path)) === NO_VERSION ? EMPTY_SEASON : decodeWritten(await readFile(path));
 }

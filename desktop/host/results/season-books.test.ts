@@ -63,6 +63,35 @@ test("a season survives a host that is killed while it writes, and takes each ra
   await third.close();
 });
 
+test("a result that was written down just before the host was killed still takes its correction", async () => {
+  const books = open();
+  books.enter(league(9), race(9, 1, "Ann", "Bo"));
+  await books.close();
+  const written = await readFile(join(folder, "seasons", "league-77-5.json"));
+  await writeFile(join(folder, "seasons", "league-77-5.waiting.json"), written);
+  await rm(join(folder, "seasons", "reported"), { recursive: true });
+
+  const again = open();
+  again.enter(league(9), race(9, 1, "Bo", "Ann"));
+  await again.close();
+  expect(open().seasonOf(league(9))?.races).toEqual([race(9, 1, "Bo", "Ann")]);
+});
+
+test("a result that can't be written is told until it is", async () => {
+  const books = open();
+  expect(books.seasonOf(league(9))?.races).toEqual([]);
+  await books.close();
+  const inTheWay = join(folder, "seasons", "league-77-5.waiting.json");
+  await mkdir(inTheWay);
+  books.enter(league(9), race(9, 1, "Ann"));
+  await expect(books.close()).rejects.toThrow();
+  expect(books.problemOf(league(9))).toMatchObject({ code: "season.notSaved" });
+  await rm(inTheWay, { recursive: true });
+  await books.close();
+  expect(books.problemOf(league(9))).toBeNull();
+  expect(open().seasonOf(league(9))?.races).toEqual([race(9, 1, "Ann")]);
+});
+
 test("two races of one event are two, and each has its newest result", async () => {
   const books = open();
   const inSession = (session: number, ...names: string[]) => ({ ...race(1, 1, ...names), session });
@@ -112,8 +141,10 @@ async function writeSeason(text: string): Promise<string> {
 }
 
 /** The file is looked at once a second. */
-function passTime(): void {
+async function lookAgain(books: SeasonBooks): Promise<void> {
   vi.advanceTimersByTime(1001);
+  books.seasonOf(league(9));
+  await books.close();
 }
 
 test("a new race is added to what a person wrote, and nothing else changes", async () => {
@@ -143,7 +174,7 @@ test("a season that can't be read is used again once it is mended, and the race 
   const books = open();
   expect(books.seasonOf(league(9))?.races).toHaveLength(1);
   await writeFile(path, BY_HAND.replace('"round": 1,', '"round": 1'));
-  passTime();
+  await lookAgain(books);
   // The tables stay as they were.
   expect(books.seasonOf(league(9))?.races).toHaveLength(1);
   expect(books.problemOf(league(9))).toMatchObject({
@@ -158,7 +189,7 @@ test("a season that can't be read is used again once it is mended, and the race 
   const next = open();
   expect(next.seasonOf(league(9))).toBeUndefined();
   await writeFile(path, BY_HAND);
-  passTime();
+  await lookAgain(next);
   expect(next.seasonOf(league(9))?.races).toMatchObject([{ round: 1 }, { round: 2, track: "Monza" }]);
   await next.close();
   expect(await readFile(path, "utf8")).toContain("Monza");

@@ -215,6 +215,7 @@ test("all tables agree with a sheet that was reckoned by hand, after every round
     if (round.track === "Silverstone") host = openLeagueHost(folder);
     vi.advanceTimersByTime(1001);
     driven.again(host);
+    await host.books.close();
     driven.again(host);
 
     const [{ pages, featured }] = host.show<ChampionshipShow>("championship") as [ChampionshipShow];
