@@ -10,6 +10,7 @@ import {
   truncateSync,
   writeFileSync,
 } from "node:fs";
+import { open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
@@ -85,6 +86,30 @@ test("what a full disk does not take is told once, and kept as soon as there is 
   const again = openHost();
   await again.open("alone-7", () => true);
   expect(again.seen()).toEqual(host.seen());
+  await again.close();
+});
+
+test("on a full disk races that are over make way for the running one", async () => {
+  const old = openHost();
+  await old.open("over", () => true);
+  await old.close();
+  const probe = await open(join(folder, "over.race"));
+  const handles = Object.getPrototypeOf(probe);
+  await probe.close();
+  const { write } = handles;
+  vi.spyOn(handles, "write").mockImplementation(async function (this: unknown, ...given: unknown[]) {
+    if (existsSync(join(folder, "over.race"))) throw Object.assign(new Error("no room"), { code: "ENOSPC" });
+    return write.apply(this, given);
+  });
+  const host = openHost();
+  await host.open("running", () => true);
+  host.see("today");
+  await host.close();
+  vi.restoreAllMocks();
+
+  const again = openHost();
+  await again.open("running", () => true);
+  expect(again.seen()).toEqual(["today"]);
   await again.close();
 });
 

@@ -5,7 +5,8 @@ import { join } from "node:path";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { numberIn } from "../../../public/js/common/session-document";
-import { createRaceFile, type RaceFileParts, type RaceMark } from "./race-file";
+import { createRaceFile, type RaceFileParts } from "./race-file";
+import type { RaceMark } from "./written-race";
 
 export interface RaceKeeper {
   /**
