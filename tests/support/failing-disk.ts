@@ -1,0 +1,113 @@
+// A disk on which everything goes wrong that can: below the host's own modules, in one folder, and only for as long as a test says.
+
+import type fs from "node:fs";
+import type promises from "node:fs/promises";
+import type { FileHandle } from "node:fs/promises";
+
+export const TROUBLES = ["full", "readOnly", "held", "unplugged", "slow"] as const;
+export type Trouble = (typeof TROUBLES)[number];
+
+interface Disk {
+  folder: string;
+  trouble?: Trouble | undefined;
+  /** How often the drive was plugged in: files that were open before stay dead. */
+  pluggedIn: number;
+  /** Between 0 and 1. */
+  random(): number;
+}
+
+/** The modules are mocked before a test can hand them anything. */
+export const disk: Disk = { folder: "none", pluggedIn: 0, random: () => 0 };
+
+const CHANGES = ["open", "writeFile", "rename", "rm", "unlink", "mkdir", "truncate"];
+/** A slow disk takes up to so long for everything, by the host's clock. */
+const SLOW_MS = 2000;
+
+function failure(code: string): Error {
+  return Object.assign(new Error(`${code}: as a disk says it`), { code });
+}
+
+function isOnDisk(path: unknown): boolean {
+  return typeof path === "string" && path.startsWith(disk.folder);
+}
+
+export function failingPromises(real: typeof promises): typeof promises {
+  const exists = (path: string) =>
+    real.access(path).then(
+      () => true,
+      () => false,
+    );
+
+  async function check(name: string, [path, how]: unknown[]): Promise<void> {
+    if (disk.trouble === "slow") await new Promise((resolve) => setTimeout(resolve, disk.random() * SLOW_MS));
+    if (disk.trouble === "unplugged") throw failure("EIO");
+    // Another program looks into one file or another.
+    if (disk.trouble === "held" && ["open", "readFile", "rename", "rm"].includes(name)) {
+      if (disk.random() < 0.7 && (await exists(path as string))) throw failure("EBUSY");
+    }
+    if (disk.trouble !== "readOnly") return;
+    const isChange =
+      name === "open"
+        ? how !== "r"
+        : name === "access"
+          ? how === real.constants.W_OK
+          : CHANGES.includes(name);
+    const isNeedless =
+      (name === "mkdir") === (await exists(path as string)) && name !== "open" && name !== "access";
+    if (isChange && !isNeedless) throw failure("EROFS");
+  }
+
+  const failing = Object.entries(real).map(([name, act]) => {
+    if (typeof act !== "function") return [name, act];
+    return [
+      name,
+      async (...given: unknown[]) => {
+        if (!given.some(isOnDisk)) return (act as (...given: unknown[]) => unknown)(...given);
+        await check(name, given);
+        const result = await (act as (...given: unknown[]) => unknown)(...given);
+        return name === "open" ? failingHandle(result as FileHandle) : result;
+      },
+    ];
+  });
+  return Object.fromEntries(failing);
+}
+
+function failingHandle(handle: FileHandle): FileHandle {
+  const { pluggedIn } = disk;
+  async function check(name: string): Promise<void> {
+    if (name === "close") return;
+    if (disk.trouble === "slow") await new Promise((resolve) => setTimeout(resolve, disk.random() * SLOW_MS));
+    if (disk.trouble === "unplugged" || disk.pluggedIn !== pluggedIn) throw failure("EIO");
+    const isWrite = ["write", "writeFile", "truncate"].includes(name);
+    if (isWrite && disk.trouble === "readOnly") throw failure("EROFS");
+    if (isWrite && name !== "truncate" && disk.trouble === "full") throw failure("ENOSPC");
+  }
+  return new Proxy(handle, {
+    get(target, name: keyof FileHandle) {
+      const value = target[name];
+      if (typeof value !== "function") return value;
+      return async (...given: unknown[]) => {
+        await check(name as string);
+        return (value as (...given: unknown[]) => unknown).apply(target, given);
+      };
+    },
+  });
+}
+
+/** These hold up whoever calls them, so no host that is on air may need them of a slow disk. */
+export const waited: string[] = [];
+
+export function failingSync(real: typeof fs): typeof fs {
+  const failing = (["readFileSync", "statSync"] as const).map((name) => [
+    name,
+    (...given: unknown[]) => {
+      if (isOnDisk(given[0])) {
+        if (disk.trouble === "slow") waited.push(`${name} ${given[0]}`);
+        if (disk.trouble === "unplugged") throw failure("EIO");
+        if (disk.trouble === "held" && disk.random() < 0.7) throw failure("EBUSY");
+      }
+      return (real[name] as (...given: unknown[]) => unknown)(...given);
+    },
+  ]);
+  return { ...real, ...Object.fromEntries(failing) };
+}
