@@ -15,7 +15,9 @@ const [QUALIFYING, RACE] = [1, 2];
 /** What the tower says, by session time. */
 function towersOf(sessionNum: number, isSaved: boolean): Map<number, unknown> {
   const { durationS } = weekendOf(CARS).session(sessionNum);
-  const end = weekendMoment(RACE, weekendOf(CARS).session(RACE).durationS, CARS);
+  const race = weekendOf(CARS).session(RACE);
+  const end = weekendMoment(RACE, race.durationS, CARS);
+  const lastWord = lastWordOf(weekendMoment(RACE, race.wonAt!, CARS).telemetry);
   const session = createLiveSession();
   const timing = createTiming();
   const towers = new Map<number, unknown>();
@@ -23,7 +25,7 @@ function towersOf(sessionNum: number, isSaved: boolean): Map<number, unknown> {
     const live = weekendMoment(sessionNum, time, CARS);
     const frame = isSaved
       ? {
-          telemetry: { ...live.telemetry, ReplaySessionTime: time, ...lastWordOf(end.telemetry) },
+          telemetry: { ...live.telemetry, ReplaySessionTime: time, ...lastWord },
           sessionText: end.sessionText.replace("SimMode: full", "SimMode: replay"),
         }
       : live;

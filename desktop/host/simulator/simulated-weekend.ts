@@ -217,7 +217,7 @@ class SimulatedWeekend implements Simulator {
 
   private savedFrame(moment: Telemetry): Telemetry {
     const race = this.weekend.session(RACE.num);
-    this.lastWord ??= lastWordOf(liveTelemetry(this.weekend, race, race.durationS));
+    this.lastWord ??= lastWordOf(liveTelemetry(this.weekend, race, race.wonAt!));
     const isSearching = this.orders.some(({ isSearch }) => isSearch);
     return { ...(isSearching ? whileSearching(moment) : moment), ...this.lastWord };
   }

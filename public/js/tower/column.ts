@@ -6,10 +6,10 @@ import { settings, state, type TowerDisplayMode } from "./state";
 export type TowerColumn = TowerDisplayMode | "startingTyres";
 
 export function columnShown(): TowerColumn {
-  const { mode, towerMode, preStart, isCheckered, raceOver } = state;
+  const { mode, towerMode, preStart, isCheckered, raceOver, hasTyres } = state;
   // Before the start there is nothing to count, and there are no laps.
   const isOnGrid = mode === "RACE" && preStart && !isCheckered && !raceOver;
-  if (isOnGrid) return towerMode === "surname" ? towerMode : "startingTyres";
+  if (isOnGrid) return towerMode === "surname" || !hasTyres ? "surname" : "startingTyres";
   // Stops are counted in races alone.
   return towerMode === "pitStops" && mode !== "RACE" ? "normal" : towerMode;
 }

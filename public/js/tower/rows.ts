@@ -42,6 +42,7 @@ export function buildTowerRows(
   const entries = positions.map(withPosition).sort((one, other) => one.pos - other.pos);
   const fastestCar = isRace && state.showGaps && !state.raceOver ? fastestCarIdx(positions) : -1;
   const limit = rowLimit(options);
+  state.hasTyres = positions.length === 0 || positions.some(({ tyre }) => tyreLetterFrom(tyre));
   const column = columnShown();
   const hideTyre = column === "surname" || column === "pitStops";
   const flashes = { pbFlashMs: PB_FLASH_MS, pbGreen: PB_GREEN, now: performance.now(), ...options };

@@ -70,6 +70,8 @@ export const state = {
 
   rows: [] as TowerRow[],
   hideTyreColumn: false,
+  /** The simulator says of somebody on which ones he is. */
+  hasTyres: true,
 
   /** Surnames rather than three-letter codes. */
   fullNames: true,
