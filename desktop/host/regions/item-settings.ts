@@ -2,6 +2,7 @@
 // pinned there.
 
 import type { Configuration } from "../../../contract/configuration";
+import { heightOf } from "../../../contract/graphics";
 import {
   type InformationKind,
   REGION_ITEMS,
@@ -36,4 +37,9 @@ export function displayOrder(region: Region, config: Configuration): RegionItem[
 
 export function isPinned(item: RegionItem, config: Configuration): boolean {
   return config.layout[regionOf(item)].fixed[item] === true;
+}
+
+/** Their region has room for all that are pinned there. */
+export function arePinnedTogether(one: RegionItem, other: RegionItem, config: Configuration): boolean {
+  return [one, other].every((item) => isPinned(item, config) && heightOf(item) !== undefined);
 }

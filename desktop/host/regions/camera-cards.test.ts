@@ -1,0 +1,52 @@
+import { expect, test } from "vitest";
+import type { Configuration } from "../../../contract/configuration";
+import type { LivePositions } from "../../../contract/positions";
+import { provideCameraCards } from "./camera-cards";
+import type { Provider } from "./schedule";
+
+const Drivers = [
+  { CarIdx: 0, UserName: "Pace Car", CarIsPaceCar: 1 },
+  { CarIdx: 1, UserName: "Aino Lehtovaara" },
+  { CarIdx: 2, UserName: "Joost van der Meulen", IsSpectator: 1 },
+];
+
+interface Situation {
+  camCarIdx?: number;
+  isInPit?: boolean;
+  isCircuitKnown?: boolean;
+  showSpectators?: boolean;
+  following?: "bottom"[];
+}
+
+test.each<[string, Situation, string]>([
+  ["a driver on his way", {}, "nametag corner"],
+  ["a driver in the pits", { isInPit: true }, "nametag"],
+  ["a circuit that the maps don't know", { isCircuitKnown: false }, "nametag"],
+  ["a spectator", { camCarIdx: 2 }, "corner"],
+  ["a spectator whom the operator wants to see", { camCarIdx: 2, showSpectators: true }, "nametag corner"],
+  ["the pace car", { camCarIdx: 0 }, "corner"],
+  [
+    "a replay, whose camera looks at somebody else",
+    { camCarIdx: 2, following: ["bottom"] },
+    "nametag corner",
+  ],
+])("the operator can call up what there is of the car on camera: %s", (_, situation, expected) => {
+  const { camCarIdx = 1, isInPit = false, isCircuitKnown = true, showSpectators = false } = situation;
+  const providers = new Map<string, Provider>();
+  const positions = Drivers.map(({ CarIdx: carIdx }) => ({ carIdx, lapDistPct: 0.5, isInPit }));
+  provideCameraCards({
+    schedule: {
+      provide: (item, provider) => providers.set(item, provider),
+      following: () => situation.following ?? [],
+    },
+    live: () => ({ positions, meta: { camCarIdx } }) as unknown as LivePositions,
+    session: () => ({ DriverInfo: { Drivers } }),
+    config: () => ({ nametag: { showSpectators } }) as Configuration,
+    isCircuitKnown: () => isCircuitKnown,
+  });
+  const canCome = [...providers].filter(([, ask]) => {
+    const content = ask({ byHand: true, hasPages: true });
+    return content !== "notYet" && "ready" in content;
+  });
+  expect(canCome.map(([item]) => item).join(" ")).toBe(expected);
+});
