@@ -22,6 +22,7 @@ import {
   type KnownSession,
   type KnownTruth,
   laneTimes,
+  lapsAt,
   lapTimeOf,
 } from "./known-session";
 
@@ -65,6 +66,18 @@ export function createLapReferee(
       } else if (phase === "final" && Math.abs(pitLaneSeconds - (lane.until - lane.from)) > 1) {
         yield `car ${carOf(id)} is told to have been in the lane for ${pitLaneSeconds.toFixed(1)} s`;
       }
+    }
+  }
+
+  function* lapCounts(time: number, timing: Timing): Iterable<string> {
+    if (time > (truth.won?.at ?? truth.timeIsUpAt)) return;
+    for (const { carIdx, lapsComplete } of timing.positions().positions) {
+      const car = cars[carIdx - 1]!;
+      const driven = Math.max(0, Math.floor(lapsAt(car, time)));
+      const isInSight =
+        !isFaltering(car, time) && !isGone(car, time) && (type !== "Lone Qualify" || carIdx === 1);
+      if (isInSight && lapsComplete !== driven)
+        yield `car ${carIdx} is told to have driven ${lapsComplete} laps for ${driven}`;
     }
   }
 
@@ -121,6 +134,7 @@ export function createLapReferee(
       applyPositions(page, timing.positions());
       yield* pitCards(time, document, timing);
       yield* lapCards(time);
+      yield* lapCounts(time, timing);
     },
     sum: sectors,
   };
