@@ -36,11 +36,17 @@ test("two scenes have the film, and it is heard from the one that viewers see an
   await panel.call("showOverlayNow", "intro");
   await expect.poll(volumes, { timeout: 60_000 }).toEqual([0, 0.7]);
 
+  // The streaming software shows the source in its preview alone.
   await tab.click();
-  await source.sleep();
+  await source.evaluate(
+    `dispatchEvent(new CustomEvent("obsSourceActiveChanged", { detail: { active: false } }))`,
+  );
   await expect.poll(volumes).toEqual([0.7, 0]);
-  await source.wake();
-  await tab.close();
-  await expect.poll(source.volume).toBe(0.7);
+  await source.evaluate(
+    `dispatchEvent(new CustomEvent("obsSourceActiveChanged", { detail: { active: true } }))`,
+  );
+  await tab.sleep();
+  await expect.poll(volumes).toEqual([0, 0.7]);
   await source.close();
+  await tab.close();
 });
