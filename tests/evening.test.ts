@@ -84,6 +84,7 @@ const HEADLINES: { readonly [Kind in HostMessageKind]?: (show: HostMessages[Kind
 // ---- Who takes part
 
 const FRAME_MS = 500;
+const DOCUMENT_MS = 2000;
 /** With the way of the messages. */
 const LEAVES_S = 2;
 /** The host writes down every few seconds what it has seen. */
@@ -100,6 +101,8 @@ async function openEvening() {
   const seen: string[] = [];
   let told = { event, session: 0, beganAt: Date.now() };
   let simulator: SimulatorListeners | undefined;
+  /** The host knows its document. */
+  let heard: typeof told | undefined;
   let isRunning = true;
   let folder = newDataFolder();
   mkdirSync(join(folder, "seasons"));
@@ -112,6 +115,7 @@ async function openEvening() {
         connected: true,
         start(listeners) {
           simulator = listeners;
+          heard = undefined;
         },
         stop() {},
         send() {},
@@ -160,7 +164,9 @@ async function openEvening() {
       vi.advanceTimersByTime(FRAME_MS);
       const { event, session, beganAt } = told;
       const time = (Date.now() - beganAt) / 1000;
-      if (isRunning) simulator!.onFrame(event.frame(session, time, true));
+      const isNews = heard !== told || (time * 1000) % DOCUMENT_MS < FRAME_MS;
+      if (isRunning) simulator!.onFrame(event.frame(session, time, isNews));
+      heard = told;
       await arrive();
       for (const { look, page } of pages) {
         look();

@@ -2,7 +2,6 @@
 
 import type { RaceResultsShow, ResultRow } from "../../../contract/feed";
 import type { SessionMode } from "../../../contract/positions";
-import { SESSION_STATES } from "../../../contract/telemetry";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
@@ -32,8 +31,7 @@ export interface SessionResults {
 
 /** Until a session is over its result is not known, and that of the one before it counts. */
 export function newestResult(moment: SeasonMoment): SessionResults | "notYet" | { refused: string } {
-  const { sessionNum: current, sessionState, isCheckered } = moment.live.meta;
-  const isOver = sessionState >= SESSION_STATES.cooldown;
+  const { sessionNum: current, raceOver: isOver, isCheckered } = moment.live.meta;
   // Those who are still on their way are not out, and nobody wants to see the qualifying now.
   if (isCheckered && !isOver) return "notYet";
   for (let sessionNum = isOver ? current : current - 1; sessionNum >= 0; sessionNum--) {

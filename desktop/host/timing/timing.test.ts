@@ -404,6 +404,19 @@ test("after the flag everyone finishes at the line, and the official result hold
   expect(byCar(timing, 2)).toMatchObject({ raceDistance: 4, pos: 4 });
 });
 
+test("a race is over once the last one is home, though somebody has retired in his stall", () => {
+  const story = {
+    drives: [steady(0), steady(20), () => ({ laps: 2.98, surface: "InPitStall" })] satisfies Drive[],
+    laps: 4,
+    state: (time: number) => (time < 4 * LAP_S ? SESSION_STATES.racing : SESSION_STATES.checkered),
+  };
+  let overAt = Number.NaN;
+  play(story, 300, 400, (timing, time) => {
+    if (timing.positions().meta.raceOver && Number.isNaN(overAt)) overAt = time;
+  });
+  expect(overAt).toBeCloseTo(4 * LAP_S + 20, 0);
+});
+
 describe("a race against the clock, whose leader needs most of a lap after time is up", () => {
   const timeIsUpAt = 4 * LAP_S + 15;
   const wonAt = 5 * LAP_S;
