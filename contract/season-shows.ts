@@ -79,6 +79,8 @@ export interface RaceResultsShow extends StandingsShow {
 }
 
 export interface ResultRow extends StandingsDriver {
+  /** The surnames of those who took turns in a team's car. */
+  crew?: readonly string[] | undefined;
   cells: { kind: "bestLap" | "time" | "points" | "tyre"; text: string }[];
 }
 

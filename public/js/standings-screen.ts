@@ -2,7 +2,7 @@
 // a large picture of the driver whom it is about.
 
 import type { StandingsDriver } from "../../contract/feed";
-import { initialOf, namesOnCard } from "./common/drivers";
+import { inCapitals, initialOf, namesOnCard } from "./common/drivers";
 import { keepReadable } from "./common/logo-on-dark";
 import { createScore } from "./common/score";
 import { fitToWidth, surnameForms, textWidth, writeFitted } from "./common/text-fit";
@@ -47,6 +47,7 @@ export interface StandingsView {
 }
 
 export interface StandingsRow extends StandingsDriver {
+  crew?: readonly string[] | undefined;
   row: readonly { className: string; text: string; fontSize?: string }[];
 }
 
@@ -273,6 +274,7 @@ function rowOf(driver: StandingsRow, look: string): HTMLElement {
       "championship__name",
       box("championship__given-name", firstName),
       box("championship__surname", surname),
+      ...(driver.crew?.length ? [box("championship__crew", driver.crew.map(inCapitals).join(" · "))] : []),
     ),
     ...driver.row.map(({ className, text, fontSize }) => {
       const cell = box(`sm__cell ${className}`, text);
@@ -281,6 +283,7 @@ function rowOf(driver: StandingsRow, look: string): HTMLElement {
     }),
   );
   row.classList.toggle("is-camera", driver.isCamera);
+  row.classList.toggle("has-crew", Boolean(driver.crew?.length));
   row.dataset["driver"] = String(driver.customerId);
   return row;
 }

@@ -6,6 +6,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { numberIn } from "../../../public/js/common/session-document";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { driversOf } from "../drivers";
+import type { Crews } from "./crews";
 import { type Entrant, entrantsOf, isTeamEvent } from "./entrants";
 import { bestOf } from "./points";
 import { isHeat, liveClasses } from "./race-result";
@@ -21,6 +22,8 @@ export interface SeasonMoment {
   live: LivePositions;
   /** The driver on camera, or the last one who was. */
   camera: Entrant | undefined;
+  /** Who has driven the cars of teams. */
+  crews?: Pick<Crews, "of">;
   /** Whose table it is; without one, that of the fastest class. */
   carClassId?: number;
   season: Season | undefined;

@@ -5,6 +5,7 @@ import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Follower } from "../replay/race-file";
 import { type BestLapTyres, createBestLapTyres } from "./best-lap-tyres";
+import { type Crews, createCrews } from "./crews";
 import { type Entrant, entrantsOf } from "./entrants";
 
 export interface EventMemory extends Follower {
@@ -14,10 +15,12 @@ export interface EventMemory extends Follower {
   /** By the session's own clock: a race begins with the green flag. */
   readonly sessionBeganAt: number;
   readonly tyres: BestLapTyres;
+  readonly crews: Crews;
 }
 
 export function createEventMemory(): EventMemory {
   const tyres = createBestLapTyres();
+  const crews = createCrews();
   let camera: Entrant | undefined;
   let running = { sessionNum: -1, since: 0, last: 0 };
 
@@ -29,12 +32,14 @@ export function createEventMemory(): EventMemory {
       const isAnew = isAnother && sessionNum <= running.sessionNum;
       if (isAnew) {
         tyres.forget();
+        crews.forget();
         camera = undefined;
       }
       if (isAnother || preStart) running = { sessionNum, since: sessionTime, last: sessionTime };
       running.last = sessionTime;
       if (live.positions.length > 0) camera = entrantsOf(record).get(camCarIdx) ?? camera;
       tyres.follow(live);
+      if (!preStart) crews.follow(sessionNum, record);
     },
     get camera() {
       return camera;
@@ -43,11 +48,18 @@ export function createEventMemory(): EventMemory {
       return running.since;
     },
     tyres,
-    standing: () => ({ camera, running, bestLaps: tyres.standing() }),
+    crews,
+    standing: () => ({ camera, running, bestLaps: tyres.standing(), crews: crews.standing() }),
     goOnFrom(standing) {
-      const then = standing as { camera: typeof camera; running: typeof running; bestLaps: unknown };
+      const then = standing as {
+        camera: typeof camera;
+        running: typeof running;
+        bestLaps: unknown;
+        crews: unknown;
+      };
       ({ camera, running } = then);
       tyres.goOnFrom(then.bestLaps);
+      crews.goOnFrom(then.crews);
     },
   };
 }
