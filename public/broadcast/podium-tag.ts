@@ -196,13 +196,21 @@ function condense(surname: HTMLElement): void {
   const { clientWidth } = surname;
   for (const form of surnameForms(surname.textContent ?? "")) {
     surname.textContent = form;
-    if (surname.scrollWidth * NARROWEST <= clientWidth) break;
+    if (widthOf(surname) * NARROWEST <= clientWidth) break;
   }
-  const { scrollWidth } = surname;
-  if (scrollWidth <= clientWidth) return;
-  const share = Math.max(NARROWEST, clientWidth / scrollWidth);
+  const width = widthOf(surname);
+  if (width <= clientWidth) return;
+  const share = Math.max(NARROWEST, clientWidth / (width + 1));
   surname.style.width = `${clientWidth / share}px`;
   surname.style.transform = `scaleX(${share})`;
+}
+
+/** To a fraction of a pixel: a name that is half a pixel too wide would lose its last letter. */
+function widthOf(element: HTMLElement): number {
+  element.style.width = "max-content";
+  const { width } = getComputedStyle(element);
+  element.style.width = "";
+  return Number.parseFloat(width);
 }
 
 function nameParts(name: string): { first: string; surname: string } {
