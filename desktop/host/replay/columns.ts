@@ -1,7 +1,6 @@
 // Turns a moment of the race into a row of whole numbers and back, so that hours of them pack into little memory.
 // Every value of telemetry and running order has its rule here; a new one is missed by the compiler until it has.
 
-import { createHash } from "node:crypto";
 import {
   type LapClock,
   type LivePositions,
@@ -14,6 +13,7 @@ import { MAX_CARS } from "../../../contract/telemetry";
 import { shortText } from "../short-numbers";
 import type { PastTelemetry } from "../simulator/tape";
 import type { ClassGaps, ClassRaces } from "../timing/class-order";
+import { layoutOf, MISSING } from "./row-layout";
 
 export interface Moment {
   telemetry: PastTelemetry;
@@ -154,14 +154,6 @@ const META_RULES: Record<keyof PositionsMeta, Rule> = {
   lapDeltaToOptimalLap_OK: YES_NO,
 };
 
-/** Changes with every rule: a host of another version would read wrong values from the rows that this one has kept. */
-export const ROW_LAYOUT = createHash("sha256")
-  .update(
-    JSON.stringify([SESSION_RULES, META_RULES, CAR_RULES, POSITION_RULES, CLASS_GAP_RULES, CLOCK_RULES]),
-  )
-  .digest("hex")
-  .slice(0, 8);
-
 type Values = Record<string, unknown>;
 type Columns = readonly [key: string, rule: Rule][];
 
@@ -176,6 +168,18 @@ const TEXT_COLUMNS: Columns = [
   ["sectorData", "text"],
   ["races", "text"],
 ];
+
+const namesOf = (columns: Columns, group = "") =>
+  columns.map(([key, rule]) => `${group}${key}=${typeof rule === "object" ? JSON.stringify(rule) : rule}`);
+
+export const ROW_LAYOUT = layoutOf(
+  [SESSION_COLUMNS, META_COLUMNS, TEXT_COLUMNS].flatMap((columns) => namesOf(columns)),
+  [
+    ...[CAR_COLUMNS, POSITION_COLUMNS].flatMap((columns) => namesOf(columns)),
+    ...namesOf(CLASS_GAP_COLUMNS, "class."),
+    ...namesOf(CLOCK_COLUMNS),
+  ],
+);
 
 /** So much of a row is all that `readTelemetry` reads. */
 export const TELEMETRY_LENGTH =
@@ -262,7 +266,7 @@ export function readRow(row: Int32Array, texts: readonly string[]): Moment {
     telemetry: telemetry as unknown as PastTelemetry,
     positions: { positions, meta, ...(isSectorData(sectorData) && { sectorData }) },
     lapClocks: Object.fromEntries(clocks),
-    classRaces: { gaps, races: races as ClassRaces["races"] },
+    classRaces: { gaps, races: (races ?? {}) as ClassRaces["races"] },
   };
 }
 
@@ -278,7 +282,6 @@ function isSectorData(value: unknown): value is LivePositions["sectorData"] {
 }
 
 const LARGEST = 2 ** 31 - 1;
-const MISSING = -(2 ** 31);
 const NO_TEXTS: readonly string[] = [];
 
 function toWhole(rule: Rule, value: unknown, texts: string[]): number {

@@ -20,13 +20,14 @@ import type { Telemetry } from "../../../contract/telemetry";
 import { withOneClass } from "../feed/telemetry-changes";
 import { asSeenNow, pictureTime, playbackClock } from "../simulator/tape";
 import { limitToClass } from "../timing/class-order";
-import { type Moment, ROW_LAYOUT } from "./columns";
+import type { Moment } from "./columns";
 import { createCornerWatch, type ReadTrack } from "./corner";
 import { createDocuments } from "./documents";
 import { createNameTagMemory, nameTagReachS } from "./name-tag";
 import { areThere } from "./part-bytes";
 import { createPresentations } from "./presentations";
 import type { Memory } from "./race-file";
+import { FIRST_LAYOUT } from "./row-layout";
 import { createTimeline, type RunningOrder, type SessionMoment } from "./timeline";
 
 export interface Replay {
@@ -273,7 +274,7 @@ export function createReplay(
       return frames.flatMap((frame) => wholeMoment(frame, session, clock));
     },
 
-    memories: { [`timeline ${ROW_LAYOUT}`]: timeline, presentations, documents },
+    memories: { timeline, [`timeline ${FIRST_LAYOUT.id}`]: timeline.first, presentations, documents },
 
     *goOn(now, since) {
       live = now;

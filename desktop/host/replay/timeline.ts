@@ -6,10 +6,20 @@ import type { PastTelemetry } from "../simulator/tape";
 import { betweenFrames } from "../taking-turns";
 import type { Timing } from "../timing/timing";
 import { bytesIn, type Chunk, packRows, type Rows, sizeOf, unpackColumns, unpackRows } from "./chunk";
-import { type Moment, ROW_LENGTH, readRow, readTelemetry, TELEMETRY_LENGTH, writeRow } from "./columns";
+import {
+  type Moment,
+  ROW_LAYOUT,
+  ROW_LENGTH,
+  readRow,
+  readTelemetry,
+  TELEMETRY_LENGTH,
+  writeRow,
+} from "./columns";
 import { momentBetween } from "./glide";
 import { areThere, unlessLost } from "./part-bytes";
+import type { Memory } from "./race-file";
 import type { ReplayStore } from "./replay-store";
+import { FIRST_LAYOUT, type RowLayout, rowsBetween } from "./row-layout";
 
 export interface Timeline extends ReplayStore {
   /** Moments may come in any order. */
@@ -21,6 +31,8 @@ export interface Timeline extends ReplayStore {
     everyS: (sessionNum: number) => number,
     since?: SessionMoment,
   ): Iterable<PastTelemetry & { CamCarIdx: number }>;
+  /** Takes up what the first versions have kept of a race. */
+  readonly first: Memory;
   /** Session time of the newest recorded moment; before all others where there is none. */
   newest(sessionNum: number): number;
 }
@@ -46,21 +58,46 @@ const LIMIT_BYTES = 48 * 2 ** 20;
 const THINNED_BY = 10;
 
 /** One block of a session at most is still being filled; the others are packed. */
-type Block = Rows | Chunk;
+type Block = Rows | PackedRows;
+type PackedRows = Chunk & { layout: RowLayout["id"] };
+
+/** In place of a session's number: the part says how others are to be read. */
+const LAYOUT = "layout";
 
 export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
   const sessions = new Map<number, Block[]>();
   // Packing takes some milliseconds: pages have their frame first.
   let isPackingSoon = false;
   // A replay reads the same chunk again and again, and its neighbour at the seam.
-  let lastRead: { chunk: Chunk; rows: Rows }[] = [];
+  let lastRead: { chunk: PackedRows; rows: Rows }[] = [];
   /** It also glides for several frames between the same two moments. */
   let lastMoments: { row: Int32Array; moment: Moment }[] = [];
   let lastOrder = "";
+  const layouts = new Map([ROW_LAYOUT, FIRST_LAYOUT].map((layout) => [layout.id, layout]));
+  /** Into today's layout. */
+  const translations = new Map<string, (row: Int32Array) => Int32Array>();
+
+  function translationOf({ layout }: PackedRows): ((row: Int32Array) => Int32Array) | undefined {
+    if (layout === ROW_LAYOUT.id) return undefined;
+    const translate = translations.get(layout) ?? rowsBetween(layouts.get(layout)!, ROW_LAYOUT);
+    translations.set(layout, translate);
+    return translate;
+  }
+
+  function unpack(chunk: PackedRows): Rows {
+    const found = unpackRows(chunk);
+    const translate = translationOf(chunk);
+    return translate ? { ...found, rows: found.rows.map(translate) } : found;
+  }
+
+  function unpackTelemetry(chunk: PackedRows): Int32Array[] {
+    const translate = translationOf(chunk);
+    return translate ? unpackColumns(chunk).map(translate) : unpackColumns(chunk, TELEMETRY_LENGTH);
+  }
 
   function rowsOf(block: Block): Rows {
     if (!isPacked(block)) return block;
-    const entry = lastRead.find(({ chunk }) => chunk === block) ?? { chunk: block, rows: unpackRows(block) };
+    const entry = lastRead.find(({ chunk }) => chunk === block) ?? { chunk: block, rows: unpack(block) };
     lastRead = [entry, ...lastRead.filter((other) => other !== entry)].slice(0, 2);
     return entry.rows;
   }
@@ -78,7 +115,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
     for (const blocks of sessions.values()) packOpen(blocks, ({ times }) => times.length >= ROWS_IN_CHUNK);
   }
 
-  function bytesOf(counts: (block: Block) => block is Chunk): number {
+  function bytesOf(counts: (block: Block) => block is PackedRows): number {
     return [...sessions.values()]
       .flat()
       .filter(counts)
@@ -97,9 +134,26 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
     const whole = blocks.slice(place, place + THINNED_BY).filter(isWhole);
     if (!areThere(whole.flatMap(bytesIn))) return false;
     // Together again as many rows as before, since a chunk's first row is by far its largest.
-    const known = whole.flatMap((chunk) => unlessLost(() => unpackRows(chunk)) ?? []);
-    blocks.splice(place, whole.length, ...(known.length > 0 ? [packRows(thinned(known), true)] : []));
+    const known = whole.flatMap((chunk) => unlessLost(() => unpack(chunk)) ?? []);
+    blocks.splice(place, whole.length, ...(known.length > 0 ? [packed(thinned(known), true)] : []));
     return true;
+  }
+
+  function takeChunks(chunks: [PackedRows, number][]): void {
+    for (const [chunk, sessionNum] of chunks) {
+      if (!layouts.has(chunk.layout)) continue;
+      const blocks = sessions.get(sessionNum) ?? [];
+      blocks.push(chunk);
+      sessions.set(sessionNum, blocks);
+    }
+    const inOrder = [...sessions].sort(([one], [other]) => one - other);
+    sessions.clear();
+    for (const [sessionNum, blocks] of inOrder) {
+      sessions.set(
+        sessionNum,
+        blocks.sort((one, other) => startOf(one) - startOf(other)),
+      );
+    }
   }
 
   return {
@@ -160,9 +214,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
         let next = sessionNum === since?.sessionNum ? since.sessionTime : Number.NEGATIVE_INFINITY;
         for (const block of blocks) {
           if (block.times.at(-1)! < next) continue;
-          const rows = isPacked(block)
-            ? unlessLost(() => unpackColumns(block, TELEMETRY_LENGTH))
-            : block.rows;
+          const rows = isPacked(block) ? unlessLost(() => unpackTelemetry(block)) : block.rows;
           if (!rows) continue;
           for (const [place, time] of block.times.entries()) {
             if (time < next) continue;
@@ -189,6 +241,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
     },
 
     *parts() {
+      for (const layout of layouts.values()) yield [layout, LAYOUT];
       for (const [sessionNum, blocks] of sessions) {
         for (const block of blocks) if (isPacked(block)) yield [block, sessionNum];
       }
@@ -196,13 +249,19 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
 
     takeUp(parts) {
       this.clear();
-      const chunks = parts as [Chunk, number][];
-      chunks.sort(([one, its], [other, others]) => its - others || one.times[0]! - other.times[0]!);
-      for (const [chunk, sessionNum] of chunks) {
-        const blocks = sessions.get(sessionNum) ?? [];
-        blocks.push(chunk);
-        sessions.set(sessionNum, blocks);
-      }
+      for (const [part, place] of parts)
+        if (place === LAYOUT) layouts.set((part as RowLayout).id, part as RowLayout);
+      takeChunks(parts.filter(([, place]) => place !== LAYOUT) as [PackedRows, number][]);
+    },
+
+    first: {
+      parts: () => [],
+      takeUp(parts) {
+        const chunks = parts as [Chunk, number][];
+        takeChunks(
+          chunks.map(([chunk, place]) => [Object.assign(chunk, { layout: FIRST_LAYOUT.id }), place]),
+        );
+      },
     },
 
     get bytes() {
@@ -213,19 +272,23 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
 
 function packOpen(blocks: Block[], isMeant: (block: Rows) => boolean = () => true): void {
   blocks.forEach((block, place) => {
-    if (!isPacked(block) && isMeant(block)) blocks[place] = packRows(block);
+    if (!isPacked(block) && isMeant(block)) blocks[place] = packed(block);
   });
+}
+
+function packed(rows: Rows, isThinned = false): PackedRows {
+  return { ...packRows(rows, isThinned), layout: ROW_LAYOUT.id };
 }
 
 function startOf({ times }: Block): number {
   return times[0] ?? 0;
 }
 
-function isPacked(block: Block): block is Chunk {
+function isPacked(block: Block): block is PackedRows {
   return "packed" in block;
 }
 
-function isWhole(block: Block): block is Chunk {
+function isWhole(block: Block): block is PackedRows {
   return isPacked(block) && !block.isThinned;
 }
 
