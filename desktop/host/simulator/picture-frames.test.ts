@@ -78,6 +78,10 @@ test.each<[string, (after: number) => Partial<Telemetry>]>([
       return { ...(after > 5 && after < 9 ? back(after, 600) : atTapeEnd(after)), ...clock };
     },
   ],
+  [
+    "while it searches its tape",
+    (after) => ({ ...atTapeEnd(after), ...(after > 5 && after < 5.5 && { ...inCar(), IsOnTrack: false }) }),
+  ],
   ["a driver who stays in his car", (after) => ({ ...inCar(), IsReplayPlaying: after > 5 && after < 7 })],
 ])("nobody looks at a replay, though the simulator says so: %s", (_, pictureOf) => {
   const tapes = seenBy(12, pictureOf).map(({ told }) => told!.IsOnTrack || told!.ReplayFrameNumEnd);

@@ -118,20 +118,17 @@ function createPictureWatch(): (now: Telemetry, isPlayed: boolean) => Telemetry 
   /** So much longer a replay has to last. */
   let doubtS = 0;
 
-  function isCredible(now: Telemetry): boolean {
-    // The simulator looks for a moment on its tape.
-    if (!isInCar(now) && now.ReplaySessionNum < 0) return false;
-    // Cars that are those of the tape have no part in a live picture.
-    return !isReplay(now) || isOfTape(now) || doubtS <= 0;
-  }
-
   return (now, isPlayed) => {
     if (before) doubtS -= secondsBetween(before, now);
     const wasLive = seen !== undefined && !isReplay(seen);
     if (wasLive && before?.SessionNum !== now.SessionNum) doubtS = DOUBT_AFTER_START_S;
     if (!isReplay(now)) doubtS = Math.max(doubtS, DOUBT_S);
     before = now;
-    if (!seen || isPlayed || isCredible(now)) seen = now;
+    // The simulator looks for a moment on its tape, and the picture stands still until then.
+    const isSought = !isInCar(now) && now.ReplaySessionNum < 0;
+    // Cars that are those of the tape have no part in a live picture.
+    const isDoubted = doubtS > 0 && !isPlayed && isReplay(now) && !isOfTape(now);
+    if (!seen || !(isSought || isDoubted)) seen = now;
     return seen;
   };
 }
