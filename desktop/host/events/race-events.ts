@@ -116,11 +116,11 @@ function lapsToGo(before: LivePositions, now: LivePositions): number | undefined
   return isNews ? laps : undefined;
 }
 
-/** Nobody knows how many laps a timed race has, until the white flag. */
+/** Nobody knows how many laps a timed race has, nor one that is beyond its last lap, until the white flag. */
 export function lapsLeft({ meta }: LivePositions): number | undefined {
-  if (!meta.raceIsLapBased) return meta.sessionFlags & SESSION_FLAG_BITS.white ? 1 : undefined;
-  const laps = meta.sessionLapsTotal - meta.leaderLap + 1;
-  return laps > 0 ? laps : undefined;
+  const laps = meta.raceIsLapBased ? meta.sessionLapsTotal - meta.leaderLap + 1 : 0;
+  if (laps > 0) return laps;
+  return meta.sessionFlags & SESSION_FLAG_BITS.white ? 1 : undefined;
 }
 
 function overtakeOf(
