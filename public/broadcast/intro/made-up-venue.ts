@@ -11,18 +11,10 @@ import {
   roadClearance,
   smoothPath,
   type VenueRect,
+  type VenueRoad,
 } from "./plane-shapes";
-import type {
-  Draw,
-  Paddock,
-  PavedArea,
-  Side,
-  TerrainLayout,
-  VenueBuilding,
-  VenueCircuit,
-  VenueRoad,
-} from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint, pointAlong } from "./track-layout";
+import type { Draw, Paddock, PavedArea, Side, TerrainLayout, VenueBuilding, VenueCircuit } from "./venue";
 
 export function makeUpVenue(circuit: VenueCircuit, layout: TerrainLayout, draw: Draw): void {
   const mainRoads = planMainRoads(layout.bounds);

@@ -6,6 +6,9 @@ import type { PlanePoint } from "./track-layout";
 
 export type Points = readonly (readonly [number, number])[];
 
+/** Closed; the first point is not repeated. */
+export type Ring = PlanePoint[];
+
 export interface VenueRect {
   /** Its middle. */
   x: number;
@@ -86,6 +89,16 @@ export function rectContains(x: number, y: number, rect: VenueRect, pad = 0): bo
     Math.abs(offX * cos + offY * sin) < rect.w / 2 + pad &&
     Math.abs(-offX * sin + offY * cos) < rect.h / 2 + pad
   );
+}
+
+/** Its sign tells which way round the ring runs. */
+export function area(ring: Points): number {
+  let sum = 0;
+  for (const [i, [x, y]] of ring.entries()) {
+    const [nextX, nextY] = ring[(i + 1) % ring.length]!;
+    sum += x * nextY - nextX * y;
+  }
+  return sum / 2;
 }
 
 export function meanOf(points: Points): PlanePoint {

@@ -14,8 +14,7 @@ import {
 import { planeLight } from "../intro-3/daylight";
 import { planeProjection } from "../intro-3/geometry";
 import type { SceneUniforms } from "../intro-3/scene-uniforms";
-import { area, type Ring } from "./terrain-layers";
-import { placeIn, type VenueRect } from "./terrain-layout";
+import { area, placeIn, type Ring, type VenueRect } from "./plane-shapes";
 import type { PlanePoint } from "./track-layout";
 
 /** Red, green and blue as they are seen in full light. */

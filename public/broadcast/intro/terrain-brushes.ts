@@ -3,15 +3,15 @@
 
 import { createCanvas } from "../../js/scene/paint";
 import { VENUE } from "./palette";
-import { area } from "./terrain-layers";
 import {
+  area,
   insidePolygon,
   meanOf,
   placeIn,
   rectanglePoints,
   type VenueRect,
   type VenueRoad,
-} from "./terrain-layout";
+} from "./plane-shapes";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
 

@@ -1,18 +1,12 @@
 // Where a circuit runs through a city, houses as high as streets are wide stand around it, and the highest of them downtown.
 
 import type { Steps } from "../../js/scene/slices";
-import { paintShadows, pathOf, type Standing } from "./terrain-brushes";
+import { insidePolygon, meanOf, placeIn, rectanglePoints } from "./plane-shapes";
+import { paintShadows, pathOf } from "./terrain-brushes";
 import type { Country } from "./terrain-country";
-import { insidePolygon, meanOf, placeIn, rectanglePoints, type TerrainLayout } from "./terrain-layout";
 import type { Woodland } from "./terrain-trees";
-import type { PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
-
-export interface CityBuilding extends Standing {
-  outline: PlanePoint[];
-  /** How bright it is. */
-  tone: number;
-}
+import type { CityBuilding, TerrainLayout } from "./venue";
 
 const STREET = 2;
 const LOT = { w: 21, h: 16 };

@@ -2,6 +2,7 @@
 
 import { createCanvas } from "../../js/scene/paint";
 import { VENUE } from "./palette";
+import { meanOf, rectanglePoints, type VenueRoad } from "./plane-shapes";
 import {
   addLine,
   addRoof,
@@ -15,7 +16,6 @@ import {
   type Standing,
 } from "./terrain-brushes";
 import type { Country, LandUse } from "./terrain-country";
-import { meanOf, rectanglePoints, type VenueRoad } from "./terrain-layout";
 import type { Woodland } from "./terrain-trees";
 import { isWithin, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";

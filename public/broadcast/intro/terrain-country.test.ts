@@ -1,8 +1,9 @@
 import { expect, test } from "vitest";
 import { inSlices } from "../../js/scene/slices";
+import { insidePolygon, polylineDistance } from "./plane-shapes";
 import { planCity } from "./terrain-city";
 import { divideCountry } from "./terrain-country";
-import { createTerrainLayout, insidePolygon, polylineDistance, seededRandom } from "./terrain-layout";
+import { createTerrainLayout, seededRandom } from "./terrain-layout";
 import { riverCourses } from "./terrain-rivers";
 import { keepAshore, type Surroundings } from "./terrain-surroundings";
 import { fitCircuit, isWithin, MAP_BOUNDS, type PlanePoint } from "./track-layout";

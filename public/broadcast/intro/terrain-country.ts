@@ -3,9 +3,9 @@
 
 import type { TrackLand } from "../../../contract/track";
 import { mix } from "../../js/scene/numbers";
-import { area } from "./terrain-layers";
-import { insidePolygon, meanOf, polylineDistance, type TerrainLayout } from "./terrain-layout";
+import { area, insidePolygon, meanOf, polylineDistance } from "./plane-shapes";
 import { MAP_BOUNDS, type PlanePoint, SLANT } from "./track-layout";
+import type { TerrainLayout } from "./venue";
 
 export type LandUse =
   | "pasture"

@@ -4,6 +4,7 @@ import type { TrackLand } from "../../../contract/track";
 import { rng } from "../../js/scene/numbers";
 import { createCanvas } from "../../js/scene/paint";
 import { VENUE } from "./palette";
+import { area, placeIn, rectanglePoints, type VenueRoad } from "./plane-shapes";
 import {
   areaPath,
   colourPaths,
@@ -14,19 +15,12 @@ import {
   planeSurface,
   type Standing,
 } from "./terrain-brushes";
-import { area, type SceneryShape, type TrackScenery } from "./terrain-layers";
-import {
-  type PavedArea,
-  placeIn,
-  rectanglePoints,
-  type TerrainLayout,
-  type VenueCircuit,
-  type VenueRoad,
-  venueBuildings,
-} from "./terrain-layout";
+import type { SceneryShape, TrackScenery } from "./terrain-layers";
+import { venueBuildings } from "./terrain-layout";
 import { riverCourses } from "./terrain-rivers";
 import type { PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
+import type { PavedArea, TerrainLayout, VenueCircuit } from "./venue";
 
 export interface Grounds {
   /** From all seats of an oval one sees the whole lap: no wood stands in the way. */

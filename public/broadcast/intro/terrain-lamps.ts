@@ -2,12 +2,12 @@
 
 import { createCanvas } from "../../js/scene/paint";
 import type { Steps } from "../../js/scene/slices";
+import { meanOf, type VenueRoad } from "./plane-shapes";
 import { placesAlong, planeSurface } from "./terrain-brushes";
-import type { CityBuilding } from "./terrain-city";
 import type { Country } from "./terrain-country";
 import type { Grounds } from "./terrain-grounds";
-import { meanOf, type VenueRoad } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
+import type { CityBuilding } from "./venue";
 
 const BETWEEN_LAMPS = { street: 10, road: 17 };
 /** Of the ground that a lamp lights. */

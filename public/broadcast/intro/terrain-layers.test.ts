@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { area, chainDashes } from "./terrain-layers";
+import { area } from "./plane-shapes";
+import { chainDashes } from "./terrain-layers";
 import type { PlanePoint } from "./track-layout";
 
 test("the dashes of a pit lane become one line from end to end, in whatever order they are drawn", () => {

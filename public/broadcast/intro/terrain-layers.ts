@@ -3,11 +3,9 @@
 import type { TrackLand, TrackRecord } from "../../../contract/track";
 import { clamp } from "../../js/scene/numbers";
 import { layerElements, loadTrackLayers, type TrackLayerElement } from "../../js/track-layers";
+import { area, type Ring } from "./plane-shapes";
 import { type FindStand, type LongSides, standFinder } from "./terrain-stands";
 import { boundsOf, type FittedCircuit, MAP_BOUNDS, type PlanePoint } from "./track-layout";
-
-/** Closed; the first point is not repeated. */
-export type Ring = PlanePoint[];
 
 export interface SceneryShape {
   /** The drawing's group, in lower case. */
@@ -148,16 +146,6 @@ export function chainDashes(points: readonly PlanePoint[]): PlanePoint[] {
   if (points.length === 0) return [];
   // Wherever the first chain began, it ends at an end of the row.
   return chainFrom(chainFrom(points[0]!, points).at(-1)!, points);
-}
-
-/** Its sign tells which way round the ring runs. */
-export function area(ring: readonly (readonly [number, number])[]): number {
-  let sum = 0;
-  for (const [i, [x, y]] of ring.entries()) {
-    const [nextX, nextY] = ring[(i + 1) % ring.length]!;
-    sum += x * nextY - nextX * y;
-  }
-  return sum / 2;
 }
 
 function placeRing(

@@ -1,15 +1,7 @@
 import { expect, test } from "vitest";
+import { insidePolygon, polylineDistance, rectanglePoints, roadClearance, smoothPath } from "./plane-shapes";
 import type { TrackScenery } from "./terrain-layers";
-import {
-  createTerrainLayout,
-  insidePolygon,
-  polylineDistance,
-  rectanglePoints,
-  roadClearance,
-  seededRandom,
-  smoothPath,
-  venueBuildings,
-} from "./terrain-layout";
+import { createTerrainLayout, seededRandom, venueBuildings } from "./terrain-layout";
 import { createSurroundings, footprintTemplates } from "./terrain-surroundings";
 import { fitCircuit, MAP_BOUNDS, type PlanePoint } from "./track-layout";
 

@@ -3,79 +3,10 @@
 
 import { mix, rng } from "../../js/scene/numbers";
 import { makeUpVenue } from "./made-up-venue";
-import {
-  insidePolygon,
-  meanOf,
-  type Points,
-  polylineDistance,
-  type VenueRect,
-  type VenueRoad,
-} from "./plane-shapes";
-import type { CityBuilding } from "./terrain-city";
+import { insidePolygon, meanOf, type Points, polylineDistance } from "./plane-shapes";
 import type { TrackScenery } from "./terrain-layers";
-import type { TreePlace } from "./terrain-trees";
-import { boundsOf, type FittedCircuit, PARK_MARGIN, type PlaneBounds, type PlanePoint } from "./track-layout";
-
-export {
-  insidePolygon,
-  meanOf,
-  placeIn,
-  polylineDistance,
-  rectanglePoints,
-  rectContains,
-  roadClearance,
-  smoothPath,
-  type VenueRect,
-  type VenueRoad,
-} from "./plane-shapes";
-
-export type VenueCircuit = Pick<FittedCircuit, "points" | "arc"> & { turns?: Points };
-
-export type BuildingKind = "pavilion" | "garages" | "lookout" | "stand" | "house" | "cottage" | "hall";
-export interface VenueBuilding extends VenueRect {
-  z: number;
-  angle: number;
-  kind: BuildingKind;
-  /** How bright its walls are. */
-  shade: number;
-  /** The side of the circuit on which it stands. */
-  sign?: Side;
-}
-
-export interface PavedArea extends VenueRect {
-  kind: "court" | "apron" | "stand" | "industrial";
-  angle: number;
-}
-
-export interface Paddock extends VenueRect {
-  angle: number;
-  sign: Side;
-}
-
-export interface TerrainLayout {
-  /** The venue's own grounds. */
-  estate: PlanePoint[];
-  bounds: PlaneBounds;
-  contains(x: number, y: number): boolean;
-  /** To the middle of the road. */
-  distance(x: number, y: number): number;
-  roads: VenueRoad[];
-  buildings: VenueBuilding[];
-  paved: PavedArea[];
-  paddock: Paddock | null;
-  stands: VenueBuilding[];
-  courts: PavedArea[];
-  /** The real venue is drawn, and nothing needs to be made up on its grounds. */
-  official?: true;
-  /** The houses of the city around the circuit, if there is one. */
-  city?: CityBuilding[];
-  /** Those that stand up near the circuit. */
-  trees?: TreePlace[];
-  surroundingCounts?: { roads: number; buildings: number; lots: number; woods: number };
-}
-
-export type Side = 1 | -1;
-export type Draw = () => number;
+import { boundsOf, PARK_MARGIN, type PlanePoint } from "./track-layout";
+import type { Draw, TerrainLayout, VenueCircuit } from "./venue";
 
 /** The same numbers for the same circuit. */
 export function seededRandom(points: Points): Draw {

@@ -1,7 +1,7 @@
 // Drawings show as much of a river as lies beside the circuit. It has to come from somewhere, and lead somewhere.
 
+import { insidePolygon, polylineDistance, smoothPath, type VenueRoad } from "./plane-shapes";
 import type { SceneryShape } from "./terrain-layers";
-import { insidePolygon, polylineDistance, smoothPath, type VenueRoad } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
 
 const STEP = 70;

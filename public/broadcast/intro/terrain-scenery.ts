@@ -16,18 +16,13 @@ import { planeLight } from "../intro-3/daylight";
 import { planeProjection } from "../intro-3/geometry";
 import type { SceneUniforms } from "../intro-3/scene-uniforms";
 import { WIDTH } from "../intro-3/timeline";
+import { placeIn, rectanglePoints } from "./plane-shapes";
 import { type Bodies, createBodies, type Tone } from "./terrain-bodies";
 import type { SceneryBuilding, TrackScenery } from "./terrain-layers";
-import {
-  type BuildingKind,
-  placeIn,
-  rectanglePoints,
-  type TerrainLayout,
-  type VenueBuilding,
-  venueBuildings,
-} from "./terrain-layout";
+import { venueBuildings } from "./terrain-layout";
 import { madeUpStand, rowsOf } from "./terrain-stands";
-import { CROWNS, paintCrowns, type TreePlace } from "./terrain-trees";
+import { CROWNS, paintCrowns } from "./terrain-trees";
+import type { BuildingKind, TerrainLayout, TreePlace, VenueBuilding } from "./venue";
 
 /** After the ground, and before everything that is drawn on it. */
 const ORDER = 3;

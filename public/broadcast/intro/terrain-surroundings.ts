@@ -3,22 +3,21 @@
 
 import { clamp } from "../../js/scene/numbers";
 import { VENUE } from "./palette";
-import { colourPaths, paintRoads, paintShadows, parkCars, pathOf } from "./terrain-brushes";
-import type { TrackScenery } from "./terrain-layers";
 import {
   insidePolygon,
   meanOf,
   polylineDistance,
   rectanglePoints,
   roadClearance,
-  seededRandom,
   smoothPath,
-  type TerrainLayout,
-  type VenueCircuit,
   type VenueRoad,
-} from "./terrain-layout";
+} from "./plane-shapes";
+import { colourPaths, paintRoads, paintShadows, parkCars, pathOf } from "./terrain-brushes";
+import type { TrackScenery } from "./terrain-layers";
+import { seededRandom } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
+import type { TerrainLayout, VenueCircuit } from "./venue";
 
 export interface FootprintTemplate {
   /** One unit long, around its middle. */

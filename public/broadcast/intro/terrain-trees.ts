@@ -6,14 +6,7 @@ import { VENUE } from "./palette";
 import { PICTURE, planeSurface } from "./terrain-brushes";
 import { isWithin, MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
-
-export interface TreePlace {
-  x: number;
-  y: number;
-  radius: number;
-  /** Which of the painted crowns. */
-  look: number;
-}
+import type { TreePlace } from "./venue";
 
 const FIRST_FIR = 6;
 export const CROWNS = VENUE.leaves.length;

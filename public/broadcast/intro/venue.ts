@@ -1,0 +1,67 @@
+// A circuit's venue, as the film and the 3D map lay it out: its grounds, and what stands on them and around them.
+
+import type { Points, VenueRect, VenueRoad } from "./plane-shapes";
+import type { FittedCircuit, PlaneBounds, PlanePoint } from "./track-layout";
+
+export type VenueCircuit = Pick<FittedCircuit, "points" | "arc"> & { turns?: Points };
+
+export type BuildingKind = "pavilion" | "garages" | "lookout" | "stand" | "house" | "cottage" | "hall";
+export interface VenueBuilding extends VenueRect {
+  z: number;
+  angle: number;
+  kind: BuildingKind;
+  /** How bright its walls are. */
+  shade: number;
+  /** The side of the circuit on which it stands. */
+  sign?: Side;
+}
+
+export interface PavedArea extends VenueRect {
+  kind: "court" | "apron" | "stand" | "industrial";
+  angle: number;
+}
+
+export interface Paddock extends VenueRect {
+  angle: number;
+  sign: Side;
+}
+
+export interface TerrainLayout {
+  /** The venue's own grounds. */
+  estate: PlanePoint[];
+  bounds: PlaneBounds;
+  contains(x: number, y: number): boolean;
+  /** To the middle of the road. */
+  distance(x: number, y: number): number;
+  roads: VenueRoad[];
+  buildings: VenueBuilding[];
+  paved: PavedArea[];
+  paddock: Paddock | null;
+  stands: VenueBuilding[];
+  courts: PavedArea[];
+  /** The real venue is drawn, and nothing needs to be made up on its grounds. */
+  official?: true;
+  /** The houses of the city around the circuit, if there is one. */
+  city?: CityBuilding[];
+  /** Those that stand up near the circuit. */
+  trees?: TreePlace[];
+  surroundingCounts?: { roads: number; buildings: number; lots: number; woods: number };
+}
+
+export type Side = 1 | -1;
+export type Draw = () => number;
+
+export interface CityBuilding {
+  outline: PlanePoint[];
+  height: number;
+  /** How bright it is. */
+  tone: number;
+}
+
+export interface TreePlace {
+  x: number;
+  y: number;
+  radius: number;
+  /** Which of the painted crowns. */
+  look: number;
+}
