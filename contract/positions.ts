@@ -46,6 +46,8 @@ export interface Position {
   pitStops?: number;
   pitStatus: PitStatus;
   isInPit: boolean;
+  /** It stands in its stall for longer than a stop takes. */
+  isParked?: boolean;
   isOutLap: boolean;
   /** The car has crossed the line after the chequered flag fell for the leader. */
   isFinished: boolean;

@@ -5,7 +5,7 @@ import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { FALTERS_S, SESSION_STATES } from "../../../contract/telemetry";
 import { driversOf } from "../drivers";
-import type { PitVisit } from "../timing/pit-visit";
+import { LONGEST_STOP_S, type PitVisit } from "../timing/pit-visit";
 
 /** For how long a car has a card. Times are session seconds, and seats stand in the order in which they were taken. */
 export interface PitSeat {
@@ -21,8 +21,6 @@ const LANE_TIME_SHOWN_S = 5;
 const EXIT_S = 0.3;
 /** Whoever stands for longer is under repair. */
 const USUAL_STOP_S = 20;
-/** After that he has parked. When he drives off all the same, he has a card again. */
-const LONGEST_STOP_S = 90;
 /** The next card comes onto a stack that is at rest. */
 const COMES_DOWN_S = 0.4;
 

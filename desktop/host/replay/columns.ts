@@ -99,6 +99,7 @@ const POSITION_RULES: Record<Exclude<keyof Position, "carIdx">, Rule> = {
   pitStops: WHOLE,
   pitStatus: [null, "pit", "outlap", "out", "gone"],
   isInPit: YES_NO,
+  isParked: YES_NO,
   isOutLap: YES_NO,
   isFinished: YES_NO,
   isOut: YES_NO,

@@ -18,6 +18,8 @@ export interface Car extends Presence, PitStops, HazardTimes, LapTimes {
   isOutLap: boolean;
   /** The last way through the pit lane that it drove into; whoever was towed there has none. */
   pitVisit: PitVisit | undefined;
+  /** In its stall, in session seconds; NaN anywhere else. */
+  standsSince: number;
   /** When it took the chequered flag, in session seconds; NaN before. */
   finishedAt: number;
 }
@@ -51,6 +53,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     isInPit: false,
     isOutLap: false,
     hasHalted: false,
+    standsSince: Number.NaN,
     pitStops: 0,
     pitVisit: undefined,
     tyresFittedAtLap: 0,

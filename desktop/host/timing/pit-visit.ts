@@ -3,6 +3,9 @@
 import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
 import type { Driver } from "../../../public/js/common/drivers";
 
+/** After that he has parked. When he drives off all the same, he has a card again. */
+export const LONGEST_STOP_S = 90;
+
 /** Session seconds, NaN for as long as it has not happened. What changes between two frames happened halfway. */
 export interface PitVisit {
   readonly carIdx: number;

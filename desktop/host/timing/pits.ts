@@ -39,6 +39,8 @@ export function followPits(car: Car, before: Before, moment: SessionMoment, chan
     followVisit(car.pitVisit, place, changedAt);
   }
 
+  if (place !== "halt") car.standsSince = Number.NaN;
+  else if (Number.isNaN(car.standsSince)) car.standsSince = changedAt;
   if (isFinished(car)) return;
   if (mayHaveStopped(car, before, moment)) car.pitStops = car.tyresFittedAtLap = Number.NaN;
   // Whoever starts from the pits has not stopped there.

@@ -87,7 +87,9 @@ function isWanted(position: Position, reference: Reference, { hideOut, classFilt
   if (!isOnTrack(position)) return false;
   if (position === reference.position) return true;
   const isOtherClass = position.carClassId !== reference.position.carClassId;
-  return !(hideOut && position.isOut) && !(classFilter === "referenceClass" && isOtherClass);
+  return (
+    !(hideOut && (position.isOut || position.isParked)) && !(classFilter === "referenceClass" && isOtherClass)
+  );
 }
 
 function nameOf({ name, firstName, shortName, code3 }: Driver, nameMode: Settings["nameMode"]): string {

@@ -73,6 +73,16 @@ test.each<[string, Parameters<typeof boxOf>, unknown]>([
     [null, "1 Lehtovaara +0.000", "2 Wu +9.000"],
   ],
   [
+    "without one that has parked in its stall",
+    [[camera(0.5), { carIdx: 1, lapDistPct: 0.49, isParked: true }]],
+    [null, "1 Lehtovaara +0.000", null],
+  ],
+  [
+    "with it, where the operator wants to see those too",
+    [[camera(0.5), { carIdx: 1, lapDistPct: 0.49, isParked: true }], { hideOut: false }],
+    [null, "1 Lehtovaara +0.000", "2 Monteverde +0.900"],
+  ],
+  [
     "of the camera's class alone, in three letters",
     [
       [camera(0.5), { carIdx: 2, lapDistPct: 0.49 }, { carIdx: 1, lapDistPct: 0.4 }],
