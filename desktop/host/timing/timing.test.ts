@@ -414,7 +414,8 @@ test("a race is over once the last one is home, though somebody has retired in h
   play(story, 300, 400, (timing, time) => {
     if (timing.positions().meta.raceOver && Number.isNaN(overAt)) overAt = time;
   });
-  expect(overAt).toBeCloseTo(4 * LAP_S + 20, 0);
+  // The results are some seconds behind.
+  expect(overAt).toBeCloseTo(4 * LAP_S + 20 + 6, 0);
 });
 
 describe("a race against the clock, whose leader needs most of a lap after time is up", () => {
