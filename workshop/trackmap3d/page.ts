@@ -1,11 +1,12 @@
 // The map's own page: its address and its controls say what would otherwise come from the host.
 
 import { ZOOM_MAX } from "../../public/js/trackmap3d/camera";
-import { createTrackMap, type TrackMap } from "../../public/js/trackmap3d/main";
+import { createTrackMap } from "../../public/js/trackmap3d/main";
 import { DRIVERS, LoopbackRace, Race } from "../../public/js/trackmap3d/race";
 import { loadLayers } from "../../public/js/trackmap3d/scenery";
 import { applySettings } from "../../public/js/trackmap3d/settings";
 import { loadTrack } from "../../public/js/trackmap3d/track";
+import type { TrackMap } from "../../public/js/trackmap3d/track-map";
 import { FORMATS } from "../../public/js/trackmap3d/view";
 
 const address = new URLSearchParams(location.search);

@@ -4,14 +4,13 @@ import type { TrackLand, TrackRecord } from "../../contract/track";
 import { sampleTrackGeometry } from "../../public/js/track-geometry";
 import { alongside } from "./beside-the-track";
 import { readCatalog } from "./catalog";
-import type { Circuit } from "./circuits";
 import type { Point } from "./curves";
 import { type Bend, isBend, isOval, type Place, type Surrounding } from "./description";
 import { landmarksAround, readLandmarks } from "./landmarks";
 import { type Mark, readLine, shapeOfLine } from "./line";
 import { otherRoads } from "./other-roads";
 import { overpassOf } from "./overpass";
-import type { CircuitShape } from "./shape";
+import type { Circuit, CircuitShape } from "./shape";
 
 /** A pit lane is as long as the straight that it runs beside, between these. It takes so much of it to leave the track. */
 const PIT_LANE_M = { shortest: 90, longest: 420, slip: 70 };

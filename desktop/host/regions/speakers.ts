@@ -15,9 +15,6 @@ const SOUNDS: Readonly<Record<Sound, RegionItem>> = {
   cut: "replay",
 };
 
-/** By sound, the number of the page. */
-export type Speakers = Readonly<Partial<Record<Sound, number>>>;
-
 export function chooseSpeakers(regions: Regions, circumstances: Circumstances): Regions {
   const speakers: Partial<Record<Sound, number>> = {};
   for (const sound of Object.keys(SOUNDS) as Sound[]) {

@@ -4,8 +4,8 @@ import { Camera, RepeatWrapping, Scene, SRGBColorSpace, Texture, type WebGLRende
 import { buildShaders, holdingOf } from "../../js/scene/card-memory";
 import { releaseScene } from "../../js/scene/release";
 import { breathe, inSlices } from "../../js/scene/slices";
-import type { IntroScenePart } from "../intro/composition";
 import { loadJson } from "../intro/load-json";
+import type { IntroScenePart } from "../intro/scene-part";
 import { loadImage, type OpeningDefinition } from "../intro/typography";
 import { widen } from "../intro/wide-frame";
 import { createAccents } from "./accents";

@@ -3,7 +3,7 @@
 import { Matrix4, Quaternion, Vector2, Vector3 } from "three";
 import { createGlobeTarget } from "../intro/globe-orientation";
 import type { Spot } from "../intro/leader-layout";
-import { type GlobeInputs, projectOnto } from "./calendar-leaders";
+import { type GlobeInputs, projectOnto } from "./globe-inputs";
 import { type Coordinates, type GlobeKey, geographic, interval, mix, smooth } from "./timeline";
 
 export interface GlobePose {

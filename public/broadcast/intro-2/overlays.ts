@@ -13,7 +13,7 @@ import {
 } from "three";
 import { LIGHT } from "../intro/palette";
 import { canvas, type Surface } from "../intro/typography";
-import type { GlobeInputs } from "./calendar-leaders";
+import type { GlobeInputs } from "./globe-inputs";
 import { fullFrameVertex, globeProjection } from "./globe-shader";
 import { type CalendarRegion, clamp, DURATION, geographic, type Span, TITLE, WIDTH } from "./timeline";
 

@@ -15,7 +15,7 @@ import {
 } from "three";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
 import { type Homography, sampleCamera } from "../intro/plane";
-import type { GlobeInputs } from "./calendar-leaders";
+import type { GlobeInputs } from "./globe-inputs";
 import { frameVertex, hall } from "./globe-shader";
 import {
   clamp,

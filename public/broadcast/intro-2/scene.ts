@@ -3,11 +3,12 @@
 import { Camera, Matrix3, type Mesh, Scene, type ShaderMaterial, Vector2, type WebGLRenderer } from "three";
 import { buildShaders, holdingOf } from "../../js/scene/card-memory";
 import { breathe } from "../../js/scene/slices";
-import type { IntroScenePart } from "../intro/composition";
 import type { GlobeContent } from "../intro/globe-content";
 import { loadJson } from "../intro/load-json";
+import type { IntroScenePart } from "../intro/scene-part";
 import { widen } from "../intro/wide-frame";
-import { createCalendarLeaders, type GlobeInputs, type Leaders } from "./calendar-leaders";
+import { createCalendarLeaders, type Leaders } from "./calendar-leaders";
+import type { GlobeInputs } from "./globe-inputs";
 import { createGlobePose } from "./globe-pose";
 import type { Countries } from "./home-country";
 import { createLight, createPins, createTitle } from "./overlays";

@@ -14,8 +14,8 @@ import {
 } from "three";
 import type { IntroModel } from "../intro/model";
 import { loadImage } from "../intro/typography";
-import type { GlobeInputs } from "./calendar-leaders";
 import { createEnvironmentTextures } from "./environment";
+import type { GlobeInputs } from "./globe-inputs";
 import { fullFrameVertex, globeFragment } from "./globe-shader";
 import { type Countries, homeCountry } from "./home-country";
 import { type Coordinates, clamp, geographic, mix, smooth } from "./timeline";

@@ -1,7 +1,6 @@
 // Draws any moment of the film's three parts, which share one canvas and its renderer.
 
-import { PCFShadowMap, type Scene, SRGBColorSpace, WebGLRenderer } from "three";
-import type { Holding } from "../../js/scene/card-memory";
+import { PCFShadowMap, SRGBColorSpace, WebGLRenderer } from "three";
 import { clamp } from "../../js/scene/numbers";
 import { breathe } from "../../js/scene/slices";
 import { createIntroScene as createOpening, type OpeningContent } from "../intro-1/scene";
@@ -11,20 +10,10 @@ import { type CircuitContent, circuitContent } from "./circuit-content";
 import { createCircuitSummary } from "./circuit-summary";
 import { globeContent } from "./globe-content";
 import { type IntroModel, validateModel } from "./model";
+import type { IntroScenePart } from "./scene-part";
 import { DURATION, sceneAt } from "./timeline";
 import { loadFonts, loadImage, openingDefinitions } from "./typography";
 import { fitFrame } from "./wide-frame";
-
-export interface IntroScenePart extends Holding {
-  /** Shared by all parts, and freed by none of them. */
-  renderer: WebGLRenderer;
-  scene: Scene;
-  /** Seconds of the part's own clock, in any order. */
-  renderAt(localTime: number): void;
-  /** The drawing surface has another size. */
-  resize(): void;
-  dispose(): void;
-}
 
 export interface Composition {
   readonly renderer: WebGLRenderer;

@@ -46,7 +46,8 @@ export interface TrackScenery {
 }
 
 type Placement = Pick<FittedCircuit, "transform">;
-type Layers = Record<"background" | "inactive" | "pitroad", string>;
+/** The circuit's drawings, by what they show. */
+export type Layers = Record<"background" | "inactive" | "pitroad", string>;
 
 export const MIN_STEP = 0.6;
 export const MIN_SIZE = 4;

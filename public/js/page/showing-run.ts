@@ -9,7 +9,21 @@ import {
   type PlaybackClock,
   type RunningTime,
 } from "../playback-clock";
-import type { DrawnMoment, Moment } from "./showing";
+
+export interface Moment<Content> {
+  content: Content;
+  /** Since the card began to come. */
+  elapsedMs: number;
+  /** Since it began to leave; null while it stays. */
+  leavingMs: number | null;
+}
+
+export interface DrawnMoment<Content> extends Moment<Content> {
+  /** Since the content came, for clocks on the card that run on until the next one. */
+  sinceNewsMs: number;
+  /** Of the showing's time against the wall clock; 0 while it stands still. */
+  speed: number;
+}
 
 export interface Run<Content> extends RunningTime {
   content: Content;

@@ -4,8 +4,10 @@
 
 import { type MaybeClock, normalizePlaybackClock } from "../playback-clock";
 import {
+  type DrawnMoment,
   isWorthReturning,
   liveRun,
+  type Moment,
   momentOf,
   type PageTime,
   passOverPause,
@@ -13,20 +15,7 @@ import {
   replayedRun,
 } from "./showing-run";
 
-export interface Moment<Content> {
-  content: Content;
-  /** Since the card began to come. */
-  elapsedMs: number;
-  /** Since it began to leave; null while it stays. */
-  leavingMs: number | null;
-}
-
-export interface DrawnMoment<Content> extends Moment<Content> {
-  /** Since the content came, for clocks on the card that run on until the next one. */
-  sinceNewsMs: number;
-  /** Of the showing's time against the wall clock; 0 while it stands still. */
-  speed: number;
-}
+export type { DrawnMoment, Moment };
 
 export interface ShowingParts<Content> {
   /** Until nothing in the picture moves any more. */

@@ -1,8 +1,8 @@
 // The map lies open to whoever looks at it in a browser, and to tests and measurements, which drive it by hand.
 
 import type { Stage } from "../scene/stage";
-import type { Film, TrackMap, World } from "./main";
 import { applySettings } from "./settings";
+import type { Film, TrackMap, World } from "./track-map";
 
 interface Controls extends Film {
   tick(dt: number): void;

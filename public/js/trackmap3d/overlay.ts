@@ -7,10 +7,11 @@ import type { Race } from "../page/race-source";
 import { drawsInSoftware } from "../scene/stage";
 import { wsLog } from "../ws-client";
 import { LiveRace } from "./live";
-import { createTrackMap, type TrackMap } from "./main";
+import { createTrackMap } from "./main";
 import { loadLayers } from "./scenery";
 import { applySettings } from "./settings";
 import { loadTrack, type TrackDescription, type TrackModel } from "./track";
+import type { TrackMap } from "./track-map";
 
 /** The host greets a page with the live race, and then with the replay that it is to show instead. */
 const GREETING_MS = 200;

@@ -3,7 +3,7 @@
 import { isObject } from "../common/is-object";
 import { clamp } from "../scene/numbers";
 import type { LateralMode } from "./estimator";
-import type { TrackMap } from "./main";
+import type { TrackMap } from "./track-map";
 import { FORMAT_NAMES, type FollowMode } from "./view";
 
 const FOLLOW_MODES: readonly unknown[] = ["battle", "leader", "camcar"] satisfies FollowMode[];

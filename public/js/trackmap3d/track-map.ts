@@ -1,0 +1,58 @@
+// What the map consists of, and what can be done with it.
+
+import type { Sky } from "../scene/sky";
+import type { Stage } from "../scene/stage";
+import type { Director } from "./camera";
+import type { CarVisuals } from "./car-visuals";
+import type { RaceSource } from "./race-car";
+import type { Scenery } from "./scenery";
+import type { Tags } from "./tags";
+import type { TrackModel } from "./track";
+import type { MapView, PerformanceLevel } from "./view";
+
+export interface TrackMap {
+  race: RaceSource;
+  readonly cam: Director;
+  readonly view: MapView;
+  readonly track: TrackModel;
+  readonly stage: Stage;
+  /** A replay's, or that of the test page. */
+  clock: { playing: boolean; speed: number };
+  /** The region shows the map. */
+  isInRegion: boolean;
+  setFormat(shape: string): void;
+  setHour(hour: number): void;
+  setPerformance(level: string): void;
+  /** From the start again. */
+  replaceRace(race: RaceSource): void;
+  show(shown: boolean): void;
+  showTurns(shown: boolean): void;
+  /** The next picture shows every car at once where it is by then. */
+  startAfresh(): void;
+}
+
+/** Everything that is in the picture, and who films it. */
+export interface World {
+  track: TrackModel;
+  view: MapView;
+  stage: Stage;
+  sky: Sky;
+  scenery: Scenery;
+  cam: Director;
+  cars: CarVisuals;
+  tags: Tags;
+  /** How much a picture may cost. */
+  level: PerformanceLevel;
+  /** Seconds that have passed and that the race has not run yet: its steps are all of one length. */
+  owed: number;
+  /** Of ground, in the last picture. */
+  pixelsPerMetre: number;
+}
+
+export interface Film {
+  /** From here on no picture comes by itself. */
+  pause(): void;
+  resume(): void;
+  /** Drawn so far. */
+  pictures(): number;
+}
