@@ -94,6 +94,8 @@ async function openHost(folder: string) {
     order: () => tower.last("LivePositions") as LivePositions | undefined,
     replayed: () => tower.last("HighlightSnapshot") as Telemetry | undefined,
     followReplay: () => panel.call("setPlaybackMode", "left", true),
+    setDuration: (showDuration: number) => panel.call("setNametagConfig", { showDuration }),
+    duration: async () => (await panel.call("getConfig")).nametag.showDuration,
     trouble: () => panel.call("getSettingsTrouble"),
     seasonProblem: () => panel.call("getSeasonProblem"),
   };
@@ -138,12 +140,16 @@ async function raceOn(seed: number): Promise<void> {
   const random = randomFrom(seed);
   const between = (from: number, until: number) => from + random() * (until - from);
   const story: string[] = [];
-  Object.assign(disk, { folder: newFolder(), random, trouble: undefined });
+  // How often the host asks its disk depends on the machine, and must not change the story.
+  Object.assign(disk, { folder: newFolder(), random: randomFrom(seed), trouble: undefined });
   let host = await openHost(disk.folder);
   let killedAt = FROM_S;
   /** Stretches of the race that no disk can have: it was cut off there, or the host was killed before it could write. */
   const lost: [from: number, until: number][] = [];
   let keptUntil = FROM_S;
+  /** What the operator has set since settings were surely saved, the latest last. A host that is killed may go back to any of it. */
+  let durations = [6];
+  let isKilled = false;
 
   function turn(trouble: Trouble | undefined, time: number): void {
     if (disk.trouble === "unplugged") disk.pluggedIn++;
@@ -158,6 +164,7 @@ async function raceOn(seed: number): Promise<void> {
     disk.folder = copy;
     story.push(`${Math.round(time)} killed`);
     lost.push([keptUntil, time]);
+    isKilled = true;
     host = await openHost(copy);
     await showCars(host, time);
     await killed.stop();
@@ -185,7 +192,20 @@ async function raceOn(seed: number): Promise<void> {
     keptUntil = time;
   }
 
-  async function expectKeptReplay(): Promise<void> {
+  async function changeSettings(): Promise<void> {
+    const next = Math.round(between(1, 60));
+    durations.push(next);
+    await host.setDuration(next);
+  }
+
+  async function expectKeptSettings(): Promise<void> {
+    const now = await host.duration();
+    expect(isKilled ? durations : durations.slice(-1), "seconds of the name tag").toContain(now);
+    durations = [now];
+    isKilled = false;
+  }
+
+  async function expectKeptReplay(time: number): Promise<void> {
     await host.followReplay();
     for (let then = FROM_S + MARGIN_S; then < keptUntil - MARGIN_S; then += 15) {
       if (lost.some(([from, until]) => then > from - MARGIN_S && then < until + MARGIN_S)) continue;
@@ -196,7 +216,7 @@ async function raceOn(seed: number): Promise<void> {
         ReplayFrameNumEnd: 6000,
       };
       const isShown = () => {
-        host.frame(OVER_S, replay);
+        host.frame(time, replay);
         return host.replayed()?.SessionTime;
       };
       await expect.poll(isShown, { timeout: 5000, message: `replay of ${then}` }).toBeCloseTo(then, 0);
@@ -215,6 +235,7 @@ async function raceOn(seed: number): Promise<void> {
     while (time < OVER_S) {
       turn(TROUBLES[Math.floor(random() * TROUBLES.length)], time);
       await drive(between(5, 40));
+      if (random() < 0.5) await changeSettings();
       if (time - killedAt > 100) {
         killedAt = time;
         await killAndStart(time);
@@ -228,6 +249,7 @@ async function raceOn(seed: number): Promise<void> {
       await drive(between(5, 30));
       await expect.poll(host.trouble, { timeout: 20_000 }).toBeNull();
       await waitForSavings(time);
+      await expectKeptSettings();
     }
     turn(undefined, time);
     const isWritten = async () => {
@@ -239,8 +261,10 @@ async function raceOn(seed: number): Promise<void> {
     expect(waited).toEqual([]);
 
     await waitForSavings(time);
+    await expectKeptSettings();
     await killAndStart(time);
-    await expectKeptReplay();
+    await expectKeptReplay(time);
+    await expectKeptSettings();
   } catch (error) {
     (error as Error).message =
       `Seed ${seed} (${story.join(", ")}): ${(error as Error).message}\n${host.lines.join("\n")}`;

@@ -71,6 +71,7 @@ export async function openConfigurationStore(
     const now = await readFolder(folder, log);
     if (now.unread !== undefined) throw new Error(`they can't be read (${now.unread})`);
     found = now;
+    troubles.tell(found.trouble);
     if (language === AUTOMATIC_LANGUAGE) language = languageIn(now.settings);
     const before = config;
     config = inOrder(readConfiguration(now.settings.config));
