@@ -42,8 +42,8 @@ const RACE = 2;
 const FROM_S = 2600;
 const OVER_S = 3080;
 const CARS = 8;
-/** What belongs together on disk is a few seconds long. */
-const MARGIN_S = 15;
+/** So many frames are packed together before they are kept, and here each is a second long. */
+const MARGIN_S = 30;
 
 const stops: (() => Promise<void>)[] = [];
 afterEach(async () => {
