@@ -19,7 +19,6 @@ interface Disk {
 /** The modules are mocked before a test can hand them anything. */
 export const disk: Disk = { folder: "none", pluggedIn: 0, random: () => 0 };
 
-const CHANGES = ["open", "writeFile", "rename", "rm", "unlink", "mkdir", "truncate"];
 /** A slow disk takes up to so long for everything, by the host's clock. */
 const SLOW_MS = 2000;
 
@@ -45,16 +44,15 @@ export function failingPromises(real: typeof promises): typeof promises {
     if (disk.trouble === "held" && ["open", "readFile", "rename", "rm"].includes(name)) {
       if (disk.random() < 0.7 && (await exists(path as string))) throw failure("EBUSY");
     }
-    if (disk.trouble !== "readOnly") return;
-    const isChange =
-      name === "open"
-        ? how !== "r"
-        : name === "access"
-          ? how === real.constants.W_OK
-          : CHANGES.includes(name);
-    const isNeedless =
-      (name === "mkdir") === (await exists(path as string)) && name !== "open" && name !== "access";
-    if (isChange && !isNeedless) throw failure("EROFS");
+    if (disk.trouble === "readOnly" && (await isChange(name, path as string, how))) throw failure("EROFS");
+  }
+
+  async function isChange(name: string, path: string, how: unknown): Promise<boolean> {
+    if (name === "open") return how !== "r";
+    if (name === "access") return how === real.constants.W_OK;
+    // A folder that is there needs no change, and neither does a file that isn't.
+    if (name === "mkdir") return !(await exists(path));
+    return ["rename", "rm"].includes(name) && exists(path);
   }
 
   const failing = Object.entries(real).map(([name, act]) => {
