@@ -197,6 +197,7 @@ test.each<[string, { restedMs: number; isNamed: boolean }, string]>([
   ["stands there, as on the others", { restedMs: 5000, isNamed: false }, "showing 7"],
   ["comes with the others", { restedMs: 1000, isNamed: false }, "hidden"],
   ["was taken off everywhere", { restedMs: 5000, isNamed: true }, "hidden"],
+  ["was taken off before it came by itself", { restedMs: 1000, isNamed: true }, "hidden"],
 ])("a page that opens in the middle joins a card that %s", async (_, rest, shown) => {
   const page = await openTag();
   await look(7);
@@ -206,7 +207,7 @@ test.each<[string, { restedMs: number; isNamed: boolean }, string]>([
     camera: { carIdx: 7, ...rest },
   });
   expect(await look(7)).toBe(shown);
-  const isToCome = rest.restedMs === 1000;
+  const isToCome = rest.restedMs === 1000 && !rest.isNamed;
   expect(await watch(page, 7, 2)).toBe(isToCome ? "showing 7" : shown);
   expect(await watch(page, 7, 6)).toBe(isToCome ? "hiding" : "hidden");
   // Painted anew, it is worth another look.

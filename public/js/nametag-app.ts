@@ -132,7 +132,7 @@ function joinOthers({ carIdx, restedMs, isNamed }: CameraRest): void {
   camera.sinceMs = performance.now() - restedMs;
   const elapsedMs = restedMs - NAMETAG_SETTLE_MS;
   const forMs = settings.showDuration * 1000;
-  if (elapsedMs > 0) named = driver;
+  if (isNamed || elapsedMs > 0) named = driver;
   if (!isNamed && elapsedMs > 0 && elapsedMs < forMs && !hidesSpectator(driver, settings.showSpectators))
     showing.show(contentOf(driver), { forMs, elapsedMs });
   followCamera(carIdx);

@@ -137,12 +137,11 @@ export function openStandIn(item: Graphic, target: Target, voice: PageVoice): St
     live = end(live);
   }
 
+  /** Whoever is named by hand isn't named once more while the camera stays with him. */
   function callUp(durationMs = 0): void {
+    camera.isNamed = true;
     if (durationMs > 0) first = runFor("by hand", durationMs);
-    else {
-      camera.isNamed = true;
-      leave();
-    }
+    else leave();
   }
 
   function take(show: TimedShow & Partial<FilmShow> & { preview?: boolean }, byHand: boolean): void {
