@@ -22,6 +22,8 @@ const YELLOW =
   SESSION_FLAG_BITS.cautionWaving;
 
 const CRAWLING_M_PER_S = 40 / 3.6;
+/** Whoever still rolls, so close behind another slow car, has done nothing but arrive at the end of a queue. */
+const QUEUE = { rollsAtMPerS: 3, withinM: 30, slowerThanMPerS: 80 / 3.6 };
 /** Whoever stops for a moment and drives on is no hazard. */
 const HAZARD_AFTER_S = 2;
 /** A car that limps on, now a little faster and now slower, must not open and fold the yellow bands each time. */
@@ -33,9 +35,16 @@ const LONGEST_WAY_LAPS = 0.3;
 /** From a standing start every car is slow. */
 const STARTING_S = 8;
 
-export function followHazard(car: Car, moment: SessionMoment, changedAt: number): void {
+/** Once all cars are where this moment has them. */
+export function followHazards(cars: readonly Car[], moment: SessionMoment): void {
+  // What changed since the frame before did so somewhere between the two.
+  const changedAt = moment.now - Math.min(moment.unseenS, 1) / 2;
+  for (const car of cars) followHazard(car, cars, moment, changedAt);
+}
+
+function followHazard(car: Car, cars: readonly Car[], moment: SessionMoment, changedAt: number): void {
   const { now } = moment;
-  if (!isSlow(car, moment)) car.slowSince = Number.NaN;
+  if (!isSlow(car, moment) || isInQueue(car, cars, moment)) car.slowSince = Number.NaN;
   else if (Number.isNaN(car.slowSince)) car.slowSince = changedAt;
   if (!(now - car.slowSince >= HAZARD_AFTER_S)) return;
   if (!(now <= car.hazardUntil)) {
@@ -58,6 +67,17 @@ function isSlow(car: Car, moment: SessionMoment): boolean {
   // Whoever is stranded beside the road has marshals around the car.
   const isAtRoad = car.surface === TRACK_SURFACES.OnTrack || car.surface === TRACK_SURFACES.OffTrack;
   return isRacing && isAtRoad && !car.isInPit && metresPerS(car, moment) < CRAWLING_M_PER_S;
+}
+
+/** Large fields jam in their first corners, and nobody has spun there. */
+function isInQueue(car: Car, cars: readonly Car[], moment: SessionMoment): boolean {
+  if (metresPerS(car, moment) < QUEUE.rollsAtMPerS) return false;
+  return cars.some((other) => {
+    if (other === car || other.isInPit || other.progress.lapDistPct < 0) return false;
+    const lapsAhead = (other.progress.lapDistPct - car.progress.lapDistPct + 1) % 1;
+    const isClose = lapsAhead > 0 && lapsAhead * moment.trackLengthM < QUEUE.withinM;
+    return isClose && metresPerS(other, moment) < QUEUE.slowerThanMPerS;
+  });
 }
 
 /** What the maps warn of: cars in the way, and yellow flags. */

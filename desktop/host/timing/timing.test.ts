@@ -224,6 +224,19 @@ test("a car that limps on stays one hazard, a short stop is none, and one beside
   expect(seen).toEqual(["", "car 1", "", "car 3"]);
 });
 
+test("a field that jams in its first corner is no hazard, but the one that blocks it is", () => {
+  // From 20 s on everybody crawls at 30 km/h, a car's length apart, behind whoever stands there.
+  const queued =
+    (place: number): Drive =>
+    (time) => {
+      const metres = 1100 - 9 * place - Math.max(0, 20 - time) * 50 + Math.max(0, time - 20) * (30 / 3.6);
+      return { laps: metres / 5000 };
+    };
+  const blocking: Drive = (time) => ({ laps: Math.min(1250, 1110 - (20 - time) * 50) / 5000 });
+  const timing = play({ drives: [blocking, queued(0), queued(1), queued(2), queued(3)] }, -1, 33, () => {});
+  expect(timing.positions().meta.trackHazard.hazards).toMatchObject([{ carIdx: 0, isSudden: true }]);
+});
+
 test.each<[string, metresPerS2: number, isSudden: boolean]>([
   ["a spin", 12, true],
   ["somebody parks", 4, false],
