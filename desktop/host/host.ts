@@ -415,6 +415,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
     live: timing.positions,
     session: () => session.record,
     config: () => store.config,
+    classOf,
     isCircuitKnown: () => tracks.mapProblem === null,
   });
   const replayFeed = createReplayFeed({

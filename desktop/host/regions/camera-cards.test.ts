@@ -16,6 +16,7 @@ interface Situation {
   isCircuitKnown?: boolean;
   showSpectators?: boolean;
   following?: "bottom"[];
+  onlyClass?: number;
 }
 
 test.each<[string, Situation, string]>([
@@ -25,6 +26,8 @@ test.each<[string, Situation, string]>([
   ["a spectator", { camCarIdx: 2 }, "corner"],
   ["a spectator whom the operator wants to see", { camCarIdx: 2, showSpectators: true }, "nametag corner"],
   ["the pace car", { camCarIdx: 0 }, "corner"],
+  ["a driver of the only class that the region shows", { onlyClass: 1 }, "nametag corner"],
+  ["a driver of another class than that", { onlyClass: 2 }, "corner"],
   [
     "a replay, whose camera looks at somebody else",
     { camCarIdx: 2, following: ["bottom"] },
@@ -33,7 +36,12 @@ test.each<[string, Situation, string]>([
 ])("the operator can call up what there is of the car on camera: %s", (_, situation, expected) => {
   const { camCarIdx = 1, isInPit = false, isCircuitKnown = true, showSpectators = false } = situation;
   const providers = new Map<string, Provider>();
-  const positions = Drivers.map(({ CarIdx: carIdx }) => ({ carIdx, lapDistPct: 0.5, isInPit }));
+  const positions = Drivers.map(({ CarIdx: carIdx }) => ({
+    carIdx,
+    carClassId: 1,
+    lapDistPct: 0.5,
+    isInPit,
+  }));
   provideCameraCards({
     schedule: {
       provide: (item, provider) => providers.set(item, provider),
@@ -42,6 +50,7 @@ test.each<[string, Situation, string]>([
     live: () => ({ positions, meta: { camCarIdx } }) as unknown as LivePositions,
     session: () => ({ DriverInfo: { Drivers } }),
     config: () => ({ nametag: { showSpectators } }) as Configuration,
+    classOf: () => situation.onlyClass,
     isCircuitKnown: () => isCircuitKnown,
   });
   const canCome = [...providers].filter(([, ask]) => {

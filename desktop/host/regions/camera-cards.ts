@@ -3,7 +3,7 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { LivePositions, Position } from "../../../contract/positions";
-import { type RegionItem, regionOf } from "../../../contract/regions";
+import { type Region, type RegionItem, regionOf } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { hidesSpectator } from "../../../public/js/spectator-filter";
 import { driversOf } from "../drivers";
@@ -14,12 +14,14 @@ export interface CameraCardsParts {
   live(): LivePositions;
   session(): SessionInfoRecord;
   config(): Configuration;
+  /** The car class that the region is limited to, when it is. */
+  classOf(region: Region): number | undefined;
   /** The maps know the circuit. */
   isCircuitKnown(): boolean;
 }
 
 export function provideCameraCards(parts: CameraCardsParts): void {
-  const { schedule, live, session, config, isCircuitKnown } = parts;
+  const { schedule, live, session, config, classOf, isCircuitKnown } = parts;
 
   function provide(
     item: RegionItem,
@@ -36,8 +38,10 @@ export function provideCameraCards(parts: CameraCardsParts): void {
     });
   }
 
-  provide("nametag", "show.noNameTag", (carIdx) => {
+  provide("nametag", "show.noNameTag", (carIdx, car) => {
     const driver = driversOf(session()).get(carIdx);
+    const onlyClass = classOf(regionOf("nametag"));
+    if (car && onlyClass !== undefined && car.carClassId !== onlyClass) return false;
     return (
       driver !== undefined && !driver.isPaceCar && !hidesSpectator(driver, config().nametag.showSpectators)
     );
