@@ -4,6 +4,7 @@ import type { SessionInfoRecord } from "../../contract/session-info";
 import { carImageUrl } from "../../public/js/common/car-picture";
 import { type DriverList, readDrivers } from "../../public/js/common/drivers";
 import { dynamicField, listIn, numberIn } from "../../public/js/common/session-document";
+import { teamName } from "../../public/js/driver-format";
 
 const known = new WeakMap<object, DriverList>();
 
@@ -16,7 +17,22 @@ export function driversOf(session: SessionInfoRecord): DriverList {
 
 /** The address of the picture that shows this car. */
 export function carPicture(carIdx: number, session: SessionInfoRecord): string {
+  return carImageUrl(...entryOf(carIdx, session));
+}
+
+export function isTeamEvent({ WeekendInfo }: SessionInfoRecord): boolean {
+  return numberIn(WeekendInfo?.["TeamRacing"]) === 1;
+}
+
+/** The name of the team whose drivers share this car; nothing for whoever drives for himself. */
+export function teamOf(carIdx: number, session: SessionInfoRecord): string {
+  const [entry, index] = entryOf(carIdx, session);
+  const name = isTeamEvent(session) ? String(dynamicField(entry, "TeamName", index) ?? "").trim() : "";
+  return name && teamName(name);
+}
+
+function entryOf(carIdx: number, session: SessionInfoRecord) {
   const entries = listIn(session.DriverInfo?.Drivers);
   const at = entries.findIndex((entry, at) => numberIn(dynamicField(entry, "CarIdx", at + 1)) === carIdx);
-  return carImageUrl(entries[at], at + 1);
+  return [entries[at], at + 1] as const;
 }

@@ -14,7 +14,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Driver } from "../../../public/js/common/drivers";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sectorColor } from "../../../public/js/laptiming/lap-time-texts";
-import { carPicture, driversOf } from "../drivers";
+import { carPicture, driversOf, teamOf } from "../drivers";
 import type { Timing } from "../timing/timing";
 import { lastFourLaps } from "./last-four-laps";
 import type { News } from "./news";
@@ -75,7 +75,10 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
   },
   racewinner({ carIdx }, { session }) {
     const driver = shownDriver(carIdx, session);
-    return driver && { driver: { ...driver, carImageUrl: carPicture(carIdx, session) } };
+    const team = teamOf(carIdx, session);
+    // Whoever brings the car home has not won alone.
+    const winner = driver && team ? { ...driver, name: team, firstName: "", lastName: team } : driver;
+    return winner && { driver: { ...winner, carImageUrl: carPicture(carIdx, session) } };
   },
   last4laps({ carIdx, rivalCarIdx, endLap }, { session, live, laps }) {
     const order = live.positions.filter((position) => [carIdx, rivalCarIdx].includes(position.carIdx));

@@ -1,9 +1,8 @@
 // Who has driven each team's car in the sessions of the loaded event. The simulator tells of whoever sits in it now.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { driversOf } from "../drivers";
+import { driversOf, isTeamEvent } from "../drivers";
 import type { Follower } from "../replay/race-file";
-import { isTeamEvent } from "./entrants";
 
 export interface Crews extends Follower {
   /** For every frame, from the green flag on. */

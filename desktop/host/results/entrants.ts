@@ -5,8 +5,8 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type CarView, carImageUrl } from "../../../public/js/common/car-picture";
 import type { Driver } from "../../../public/js/common/drivers";
 import { dynamicField, listIn, numberIn } from "../../../public/js/common/session-document";
-import { safeDriverName, teamName } from "../../../public/js/driver-format";
-import { driversOf } from "../drivers";
+import { safeDriverName } from "../../../public/js/driver-format";
+import { driversOf, isTeamEvent, teamOf } from "../drivers";
 import { ownNumber, type SeasonDriver } from "./season";
 
 export interface Entrant extends SeasonDriver {
@@ -26,33 +26,28 @@ const known = { teams: new WeakMap<object, Entrants>(), drivers: new WeakMap<obj
 
 /** By car index, without the pace car and spectators. The same object for as long as the session lists the same drivers. */
 export function entrantsOf(session: SessionInfoRecord): Entrants {
-  const areTeams = isTeamEvent(session);
-  const knownHere = areTeams ? known.teams : known.drivers;
-  const entrants = knownHere.get(driversOf(session)) ?? readEntrants(session, areTeams);
+  const knownHere = isTeamEvent(session) ? known.teams : known.drivers;
+  const entrants = knownHere.get(driversOf(session)) ?? readEntrants(session);
   knownHere.set(driversOf(session), entrants);
   return entrants;
 }
 
-export function isTeamEvent({ WeekendInfo }: SessionInfoRecord): boolean {
-  return numberIn(WeekendInfo?.["TeamRacing"]) === 1;
-}
-
-function readEntrants(session: SessionInfoRecord, areTeams: boolean): Entrants {
+function readEntrants(session: SessionInfoRecord): Entrants {
   const entrants = new Map<number, Entrant>();
   for (const [at, entry] of listIn(session.DriverInfo?.Drivers).entries()) {
     const get = (key: string) => dynamicField(entry, key, at + 1);
     const text = (key: string) => String(get(key) ?? "");
     const driver = driversOf(session).get(numberIn(get("CarIdx")));
     if (!driver || driver.isPaceCar || driver.isSpectator || driver.name === "") continue;
-    const team = areTeams && text("TeamName") ? teamName(text("TeamName")) : "";
+    const team = teamOf(driver.carIdx, session);
     const customerId = numberIn(get("CarIsAI")) === 1 ? 0 : ownNumber(numberIn(get("UserID")) || 0);
     entrants.set(driver.carIdx, {
       carIdx: driver.carIdx,
       customerId: team ? 0 : customerId,
       name: team || nameToKeep(text("UserName"), driver),
       plainName: team || driver.name,
-      country: driver.flairName,
-      // That of whoever drives now says nothing about his team.
+      // Those of whoever drives now say nothing about his team.
+      country: team ? "" : driver.flairName,
       division: team ? 0 : divisionOf(text("DivisionName")),
       carNumber: driver.carNumber,
       car: text("CarScreenName"),

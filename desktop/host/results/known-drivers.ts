@@ -66,6 +66,14 @@ export function withKnownDrivers(season: Season, entrants: readonly Entrant[]): 
   };
 }
 
+/** The simulator doesn't say where a team comes from, but the season's file may. */
+export function countryOf({ customerId, name, country }: SeasonDriver, season: Season | undefined): string {
+  if (country || !season) return country;
+  const records = season.races.flatMap(({ classes }) => classes.flatMap(({ drivers }) => drivers));
+  const isHe = (driver: SeasonDriver) => driver.customerId === customerId && driver.name === name;
+  return records.find((driver) => driver.country && isHe(driver))?.country ?? "";
+}
+
 /** Of a driver who stands somewhere with his name alone; 0 for one whom the simulator has never numbered, or who may be one of two. */
 function idsByName(drivers: readonly SeasonDriver[], entrants: readonly Entrant[]) {
   // Tonight each of them has another name. Older races may have left out what tells namesakes apart.

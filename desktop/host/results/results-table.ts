@@ -5,11 +5,13 @@ import type { SessionMode } from "../../../contract/positions";
 import { tyreLetterFromType } from "../../../public/js/driver-format";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
+import { isTeamEvent } from "../drivers";
 import type { Content } from "../regions/regions";
 import type { BestLapTyres } from "./best-lap-tyres";
 import { classShown, raceToday, type SeasonMoment } from "./championship";
 import { decidedResults, pointsOfRace } from "./decided-race";
-import { isTeamEvent, pictureOf } from "./entrants";
+import { pictureOf } from "./entrants";
+import { countryOf } from "./known-drivers";
 import { type Result, resultsOf } from "./race-result";
 import { identityOf } from "./season";
 import { type ContentOf, isSame, PAGE_ROWS } from "./tables";
@@ -80,6 +82,7 @@ function tableOf(
 
   const rows = results.map((result, at) => ({
     ...rowHead(result, at + 1),
+    country: countryOf(result.driver, season),
     crew: moment.crews?.of(sessionNum, result.driver.carIdx),
     isCamera: isSame(result.driver, camera),
     cells: cellsOf(result),
@@ -107,9 +110,9 @@ function tableOf(
   };
 }
 
-function rowHead({ driver }: Result, rank: number): Omit<ResultRow, "isCamera" | "cells"> {
-  const { customerId, name, country, carNumber } = driver;
-  return { customerId, rank, name, country, carNumber, carImageUrl: pictureOf(driver) };
+function rowHead({ driver }: Result, rank: number): Omit<ResultRow, "isCamera" | "cells" | "country"> {
+  const { customerId, name, carNumber } = driver;
+  return { customerId, rank, name, carNumber, carImageUrl: pictureOf(driver) };
 }
 
 function timedCells({ bestLapS }: Result, tyre: string): ResultRow["cells"] {
