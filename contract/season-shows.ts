@@ -68,7 +68,7 @@ export interface RaceResultsShow extends StandingsShow {
   /** Over the table, and over the picture of the featured driver. */
   title?: string;
   featuredTitle?: string;
-  /** The first three of a race; empty otherwise. */
+  /** The first three of a race; empty otherwise. Where time is short there is none, and no card of the winner either. */
   podium?: StandingsDriver[];
   /** Practice, qualifying or warm-up: lap time and tyre, instead of best lap, gap and points. */
   timed?: boolean;

@@ -13,7 +13,8 @@ const CELLS: Record<ResultRow["cells"][number]["kind"], string> = {
 /** With the columns that every table has. */
 const ALL_COLUMNS = 6;
 
-openStandingsPage("raceresults", { show: "RaceResultsShow", viewOf, dotsFly: [6300, 8000] });
+// Without the winner's card they fly three seconds sooner.
+openStandingsPage("raceresults", { show: "RaceResultsShow", viewOf, dotsFly: [3300, 8000] });
 
 function viewOf(show: RaceResultsShow): StandingsView | null {
   const { pages = [], columns = [], timed, cardTitle = "", eventName = "", track = "" } = show;
@@ -32,7 +33,7 @@ function viewOf(show: RaceResultsShow): StandingsView | null {
     title: show.title ?? "",
     featuredTitle: show.featuredTitle ?? "",
     featured: show.featured,
-    winnerCard: true,
+    winnerCard: show.podium !== undefined,
     podium: show.podium,
     columns,
     pages: pages.map((rows) => rows.map(rowOf)),

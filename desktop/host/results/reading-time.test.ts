@@ -27,21 +27,31 @@ test.each<
     ],
   ],
   [
-    "the slowest is left out",
+    "three go straight to their tables",
     results,
     { classes: 3, totalS: 30 },
     [
-      [1, "1 page"],
-      [2, "1 page"],
+      [1, "only 1 page"],
+      [2, "only 1 page"],
+      [3, "only 1 page"],
+    ],
+  ],
+  [
+    "the slowest is left out",
+    results,
+    { classes: 3, totalS: 20 },
+    [
+      [1, "only 1 page"],
+      [2, "only 1 page"],
     ],
   ],
   [
     "but not if it is on camera",
     results,
-    { classes: 3, totalS: 30, watched: 3 },
+    { classes: 3, totalS: 20, watched: 3 },
     [
-      [1, "1 page"],
-      [3, "1 page"],
+      [1, "only 1 page"],
+      [3, "only 1 page"],
     ],
   ],
   [
@@ -49,12 +59,17 @@ test.each<
     { pages: ROWS },
     { classes: 3, totalS: 40 },
     [
-      [1, "1 page"],
-      [2, "1 page"],
-      [3, "1 page"],
+      [1, "only 1 page"],
+      [2, "only 1 page"],
+      [3, "only 1 page"],
     ],
   ],
-  ["the shortest time is for one", { pages: ROWS }, { classes: 3, totalS: 15, watched: 2 }, [[2, "2 pages"]]],
+  [
+    "the shortest time is for one",
+    { pages: ROWS },
+    { classes: 3, totalS: 15, watched: 2 },
+    [[2, "only 2 pages"]],
+  ],
 ])(
   "the classes of a full-screen table share its time: %s",
   (_, table, { classes, totalS, watched }, expected) => {
@@ -62,8 +77,10 @@ test.each<
       carClassId: at + 1,
       table: { ...table, id: at + 1 },
     }));
-    const lookOf = ({ pages = [], podium = [] }: Table) =>
-      `${podium.length > 0 ? "podium, " : ""}${pages.length} ${pages.length === 1 ? "page" : "pages"}`;
+    const lookOf = ({ pages = [], podium }: Table) => {
+      const before = podium ? (podium.length > 0 ? "podium, " : "") : "only ";
+      return `${before}${pages.length} ${pages.length === 1 ? "page" : "pages"}`;
+    };
     const shown = readableTables(tables, totalS * 1000, watched) as (Table & { id: number })[];
     expect(shown.map((one) => [one.id, lookOf(one)])).toEqual(expected);
   },
