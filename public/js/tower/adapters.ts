@@ -41,6 +41,7 @@ export function applySession(meta: PositionsMeta): void {
     isGreen: hasFlag(SESSION_FLAG_BITS.green),
     isYellow: hasFlag(YELLOW_BITS),
     isCaution: hasFlag(CAUTION_BITS),
+    isLastPacedLap: hasFlag(CAUTION_BITS) && hasFlag(SESSION_FLAG_BITS.oneLapToGreen),
     isWhite: hasFlag(SESSION_FLAG_BITS.white) || isTimeUp(meta),
     isRed: hasFlag(SESSION_FLAG_BITS.red),
     trackHazard: meta.trackHazard ?? NO_HAZARD,

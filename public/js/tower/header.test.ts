@@ -42,6 +42,7 @@ test.each<[string, Partial<TowerState>, string, string]>([
 test.each<[string, Partial<TowerState>, string]>([
   ["a yellow flag at one place", { isYellow: true }, "YELLOW FLAG, TRACK HAZARD"],
   ["the pace car for everybody", { isYellow: true, isCaution: true }, "PACE CAR, FULL CAUTION"],
+  ["its last lap", { isCaution: true, isLastPacedLap: true }, "PACE CAR, 1 LAP TO GREEN"],
   ["a car that stands, and no flag yet", {}, "TRACK HAZARD, SLOW CAR"],
 ])("bands: %s", (_, session, texts) => {
   Object.assign(state, session);

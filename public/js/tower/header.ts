@@ -82,6 +82,7 @@ function showFlags(tower: HTMLElement, hazard: HTMLElement | null): void {
 
 /** The whole field behind the pace car is another thing than a yellow flag at one place. */
 export function hazardTexts(): [title: string, subtitle: string] {
+  if (state.isLastPacedLap) return ["PACE CAR", "1 LAP TO GREEN"];
   if (state.isCaution) return ["PACE CAR", "FULL CAUTION"];
   return isYellowOut() ? ["YELLOW FLAG", "TRACK HAZARD"] : ["TRACK HAZARD", "SLOW CAR"];
 }

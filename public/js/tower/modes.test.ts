@@ -101,6 +101,12 @@ test("no mode comes on the lap on which the race goes on after a caution", () =>
   expect(watch([10, 15])).toEqual(["normal", "tyreAge"]);
 });
 
+test("a mode that is on screen makes way for the order as the pace car comes out", () => {
+  watch([4, 5]);
+  state.isCaution = true;
+  expect(watch([5.5, 6])).toEqual(["normal", "surname"]);
+});
+
 test("another race has the operator's mode, not the timed one of the last", () => {
   watch([4, 5]);
   expect(modeRemainingMs(120_000)).toBe(10_000);

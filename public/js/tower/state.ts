@@ -58,6 +58,8 @@ export const state = {
   isYellow: false,
   /** The pace car slows the whole field down. */
   isCaution: false,
+  /** Behind the pace car: the race goes on at the end of this lap. */
+  isLastPacedLap: false,
   isCheckered: false,
   isWhite: false,
   isGreen: false,
@@ -85,6 +87,7 @@ export const state = {
   _prevLeaderLap: -1,
   /** The leader's last one behind the pace car. */
   cautionLap: -1,
+  wasCaution: false,
   /** By the operator's hand. No timed mode comes until it is normal again. */
   chosenMode: "normal" as TowerMode,
 
