@@ -7,7 +7,7 @@ import { regionOf } from "../../../contract/regions";
 import { cardContent } from "./card-content";
 import type { NewsroomParts } from "./card-feed";
 import { rivalOf } from "./last-four-laps";
-import { isDrsEnabled, mayBecomeMore, type News, newsRules } from "./news";
+import { isCalledOff, isDrsEnabled, type News, newsRules } from "./news";
 import type { LapBooks } from "./official-laps";
 import { lapsLeft } from "./race-events";
 import { SAMPLE_CARDS } from "./sample-cards";
@@ -54,9 +54,8 @@ export function cardByHand(
 
 /** News that had to wait may be wrong by now. */
 export function holdsNow(news: News, parts: NewsroomParts): boolean {
+  if (isCalledOff(news.kind, parts.viewOf(regionOf(news.kind)).live.meta)) return false;
   if (!["newRaceLeader", "lapsToGo", "fastestLap"].includes(news.kind)) return true;
-  const { live } = parts.viewOf(regionOf(news.kind));
-  if (news.kind === "lapsToGo" && mayBecomeMore(live.meta)) return false;
   const present = presentNews(news.kind, parts, { laps: new Map(), chosenRival: undefined });
   return present !== undefined && isSame(present, news);
 }

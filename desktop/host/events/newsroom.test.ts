@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import type { InformationDisplay, Last4LapsShow, PitstopShow, TimedShow } from "../../../contract/feed";
 import type { InformationKind, Region, Target } from "../../../contract/regions";
+import { SESSION_FLAG_BITS } from "../../../contract/telemetry";
 import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import type { Compose, Feed } from "../feed/feed";
@@ -63,10 +64,11 @@ function openNewsroom() {
     viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
   });
 
-  function play(from: number, until: number, frameS = FRAME_S): void {
+  function play(from: number, until: number, frameS = FRAME_S, flags = 0): void {
     session = readSessionText(weekendMoment(2, from).sessionText)!;
     for (time = from; time < until; time += frameS) {
       const { telemetry } = weekendMoment(2, time);
+      telemetry.SessionFlags |= flags;
       timing.step(telemetry, session);
       raceLog.follow(watch(telemetry, timing), timing, session, {
         ...newsRules(config),
@@ -105,6 +107,19 @@ test("notices come one after the other, and a replay has them again at the same 
   // Its card leaves in a replay, too.
   expect(replayed<InformationDisplay>("top", endsAt + 0.4).displays).toHaveProperty("penalty");
   expect(replayed<InformationDisplay>("top", endsAt + 0.6).displays).toEqual({});
+});
+
+test("laps to go leave the picture as the pace car comes out, since they may become more", () => {
+  const { schedule, heard, play } = openNewsroom();
+  const shown = () => {
+    const { data } = heard.findLast(({ kind }) => kind === "InformationDisplay")!;
+    return Object.keys((data as InformationDisplay).displays);
+  };
+  play(2165, 2175);
+  expect(shown()).toEqual(["lapsToGo"]);
+  play(2175, 2177, FRAME_S, SESSION_FLAG_BITS.cautionWaving);
+  expect(shown()).toEqual([]);
+  schedule.stop();
 });
 
 test("whoever calls a card up in a race sees something true, or hears why there is nothing", () => {

@@ -5,7 +5,7 @@ import type { Content, Showing } from "../regions/regions";
 import type { CardFeed, NewsroomParts } from "./card-feed";
 import { cardByHand, holdsNow, isSwitchedOff } from "./cards-by-hand";
 import { GRAVITY } from "./incident-news";
-import type { News } from "./news";
+import { isCalledOff, type News } from "./news";
 import { createNoticeFeed } from "./notice-feed";
 import { createPitFeed } from "./pit-feed";
 import type { LoggedNews } from "./race-log";
@@ -46,13 +46,17 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
     });
   }
 
-  /** The operator has switched off meanwhile what it tells, or limited its region to another class. */
+  /**
+   * The pace car has come out, or the operator has switched off meanwhile what it tells, or limited its region to another class.
+   */
   function isUnwanted({ item, byHand, isLeaving, content }: Showing): boolean {
+    const kind = CARDS.find((one) => one === item);
+    if (!kind || byHand || isLeaving) return false;
+    if (isCalledOff(kind, viewOf(regionOf(kind)).live.meta)) return true;
     // Whoever steps through the rivals makes comparisons that are in no log.
-    const isOfLog = CARDS.some((kind) => kind === item) && item !== "last4laps";
-    if (!isOfLog || byHand || isLeaving) return false;
-    const news = newsOfRegion(regionOf(item)).findLast(
-      (one) => one.kind === item && isSameCard(one.content, content),
+    if (kind === "last4laps") return false;
+    const news = newsOfRegion(regionOf(kind)).findLast(
+      (one) => one.kind === kind && isSameCard(one.content, content),
     );
     return !news || isSwitchedOff(news, config());
   }
