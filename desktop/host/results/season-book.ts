@@ -48,7 +48,7 @@ export function openSeasonBook(
   /** Of the file, when it was last read. */
   let version = "";
   let lookedAt = Number.NEGATIVE_INFINITY;
-  let looking = Promise.resolve();
+  let isLooking = false;
   /** Driven, and not in the file yet. */
   let waiting: readonly SeasonRace[] = [];
   /** As they went into the file. */
@@ -69,13 +69,19 @@ export function openSeasonBook(
     lookedAt = performance.now();
     // Tables have their season from the first frame on. After that no frame waits for the disk.
     if (isFirst) readAtOnce();
-    else looking = lookAgain();
+    else if (!isLooking) lookSoon();
     const isUnsaved = waiting.length > 0 || failure || !left;
     if (isUnsaved && performance.now() - triedAt > TRY_AGAIN_MS) saveSoon();
   }
 
-  async function lookAgain(): Promise<void> {
-    if ((await readAnew()) && waiting.length > 0) saveSoon();
+  /** One after the other with what is written: a text from before would else take the place of a newer one. */
+  function lookSoon(): void {
+    isLooking = true;
+    writing = writing.then(async () => {
+      const isChanged = await readAnew();
+      isLooking = false;
+      if (isChanged && waiting.length > 0) saveSoon();
+    });
   }
 
   function readAtOnce(): void {
@@ -251,7 +257,6 @@ export function openSeasonBook(
       return problem ?? problemOnDisk() ?? problemTonight(event, entrants);
     },
     async close() {
-      await looking;
       await writing;
       if (waiting.length > 0 || failure) await write();
       if (failure) throw failure;
