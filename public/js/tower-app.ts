@@ -4,7 +4,7 @@
 import { TOWER_STORED_NAMES } from "../../contract/configuration";
 import { TOWER_MODES, type TowerConfigMessage, type TowerMode } from "../../contract/feed";
 import { changedSettings } from "./common/graphic-settings";
-import { dim, isOverGame, openGraphic } from "./page/graphic-page";
+import { dim, isOverGame, leanOn, openGraphic } from "./page/graphic-page";
 import type { Beginning, Race } from "./page/race-source";
 import { applySession, applySessionInfo, resetAdapterState } from "./tower/adapters";
 import { applyBattleConfig, resetBattle, setBattleManual } from "./tower/battle";
@@ -32,9 +32,7 @@ const page = openGraphic("tower", {
   hears: {
     TowerConfig: applySettings,
     TowerMode: ({ mode }) => takeMode(mode),
-    RegionConfig({ regions }) {
-      els.tower!.dataset["align"] = regions.left.alignY;
-    },
+    RegionConfig: ({ regions }) => leanOn(els.tower!, regions.left),
     TowerPreviewState({ collapsed }) {
       state.replayPreview = collapsed;
       update();
