@@ -71,6 +71,8 @@ const wishes = {
   direction: "both" as BattleSettings["direction"],
   maxCars: 2,
 };
+/** The operator has changed whom he counts as a rival. */
+let hasNewRules = false;
 
 let battle = noBattle();
 /** Tells two battles apart that follow each other at once. */
@@ -110,6 +112,10 @@ function noBattle() {
 /** Takes the battle's fields out of the tower's settings. */
 export function applyBattleConfig(settings: ConfigSections["standings"]): void {
   if (settings.towerBattleScope !== wishes.scope) resetBattle();
+  hasNewRules ||=
+    settings.towerBattleDistance !== wishes.distance ||
+    settings.towerBattleDirection !== wishes.direction ||
+    settings.towerBattleMaxCars !== wishes.maxCars;
   wishes.enabled = settings.towerBattleEnabled;
   wishes.scope = settings.towerBattleScope;
   wishes.distance = settings.towerBattleDistance;
@@ -161,8 +167,12 @@ export function updateBattle(field: readonly PositionEntry[], isDrivenByReplay: 
   if (isNewReference) changeReference(reference.carIdx);
   const lap = Number(reference.lapsComplete) || 0;
   forgiveOnNewLap(lap);
+  if (hasNewRules) forgiveAll();
   const fighting = selectBattleCars(order, referenceIndex, searchSettings());
-  follow({ now, order, reference, referenceIndex, lap, fighting }, isNewReference);
+  // By new rules whoever is no rival any more leaves at once, as the operator expects, and not after ten seconds.
+  if (hasNewRules && fighting.length < 2) endBattle();
+  else follow({ now, order, reference, referenceIndex, lap, fighting }, isNewReference || hasNewRules);
+  hasNewRules = false;
 }
 
 function leaveOutMissingCars(): void {
@@ -221,11 +231,16 @@ function forgiveOnNewLap(lap: number): void {
   }
 }
 
-function follow(sight: BattleSight, isNewReference: boolean): void {
+function forgiveAll(): void {
+  battle.suppressedLap = null;
+  battle.departedLaps.clear();
+}
+
+function follow(sight: BattleSight, isChosenAnew: boolean): void {
   const { now, order, reference, lap, fighting } = sight;
   const hasRivals = fighting.length > 1;
   if (battle.stage === "standing") {
-    battle.selected = isNewReference && hasRivals ? fighting : withoutIntruders(order, reference);
+    battle.selected = isChosenAnew && hasRivals ? fighting : withoutIntruders(order, reference);
   } else if (hasRivals && battle.suppressedLap === null) {
     startBattle(fighting, now);
   }
