@@ -218,6 +218,15 @@ test("chosen cards stand in the operator's order and close up when one leaves", 
   expect(cardsAfter(200)).toBe("2@195 0@584");
 });
 
+test("calling the cards up brings those that are chosen, and the camera's only when none of them drives", () => {
+  const { cardsAfter, turn, wishes } = startRow([0.5, 0.2], { isManual: true, manualDrivers: ["1"] });
+  wishes.carsByHand = [0];
+  expect(cardsAfter(0)).toBe("1@389");
+  turn(1, { phase: "done" });
+  cardsAfter(10);
+  expect(cardsAfter(400)).toBe("0@389");
+});
+
 test.each([
   ["left", "1@0 0@389"],
   ["center", "1@195 0@584"],

@@ -145,9 +145,13 @@ export function selectDrivers(
   now: number,
 ): number[] {
   const isKnown = (carIdx: number) => session.drivers.has(carIdx) && session.laps.carState.has(carIdx);
+  const hasChosen = wishes.isManual && wishes.manualDrivers.length > 0;
+  const chosen = hasChosen ? selectChosen(session, wishes) : [];
+  // Whoever calls the cards up has just chosen whose: another one comes only when none of them is on a lap.
+  if (chosen.length > 0) return chosen;
   const calledUp = wishes.carsByHand?.find((carIdx) => isKnown(Number(carIdx ?? -1)));
   if (typeof calledUp === "number") return [calledUp];
-  if (wishes.isManual && wishes.manualDrivers.length > 0) return selectChosen(session, wishes);
+  if (hasChosen) return [];
 
   const look = { cards, session, wishes, now };
   dismissOwners(look);
