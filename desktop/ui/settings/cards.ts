@@ -127,6 +127,7 @@ export const SETTINGS_CARDS: readonly ItemCard[] = [
         ]),
         tower.number("inputBattleMaxCars", "battleMaxCars", "overlays.standings.battleMax", {
           emptyCountsAs: 1,
+          hint: "overlays.standings.battleMaxHint",
         }),
       ),
     ],
