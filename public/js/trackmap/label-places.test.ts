@@ -55,6 +55,19 @@ test("labels of a close field never lie over each other, and the most important 
   expect(shown / pictures).toBeGreaterThan(12);
 });
 
+test("a dot may lose its label while it shows, and gets a new one like any other", () => {
+  const dot = { ...labelledDot(), now: placeAt(0), soon: placeAt(0), later: placeAt(0) };
+  const { shape } = dot;
+  for (let turn = 0; turn < 30; turn++) arrangeLabels([dot], PICTURE_MS, PICTURE, turn);
+  expect(dot).toMatchObject({ place: 0, opacity: 1 });
+  dot.shape = { ...shape, places: [] };
+  arrangeLabels([dot], PICTURE_MS, PICTURE, 30);
+  expect(dot).toMatchObject({ place: -1, opacity: 0 });
+  dot.shape = shape;
+  arrangeLabels([dot], PICTURE_MS, PICTURE, 36);
+  expect(dot).toMatchObject({ place: 0, opacity: 0 });
+});
+
 const placesAt = (x: number) => {
   const place = { x, y: 200 };
   return { now: place, soon: place, later: place };

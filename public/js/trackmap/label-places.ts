@@ -82,6 +82,8 @@ export function arrangeLabels(
   const mayMove = turn % MOVES_EVERY === 0;
   const settled: LabelledDot[] = [];
   for (const [rank, dot] of dots.entries()) {
+    // Labels may have been switched off, or this one was the camera's, which is on another car by now.
+    if (dot.shape.places.length === 0) Object.assign(dot, { place: -1, opacity: 0 });
     const hasRightOfWay = rank < withRightOfWay;
     const touches = (other: LabelledDot) => labelsTouch(dot, dot.place, other, "now", SPACE.stay);
     if (dot.place >= 0) {
