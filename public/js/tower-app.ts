@@ -12,7 +12,7 @@ import { showRace, update } from "./tower/main";
 import { chooseMode, dropSwitchedOffModes, resetModes } from "./tower/modes";
 import { captureTowerPresentation, restoreTowerPresentation } from "./tower/presentation";
 import { resetRenderState } from "./tower/render";
-import { els, improvedAt, previousBestLap, settings, state } from "./tower/state";
+import { els, settings, state } from "./tower/state";
 
 /** The race on screen has shown an order. */
 let hasBegun = false;
@@ -79,10 +79,6 @@ function applySettings(message: TowerConfigMessage): void {
 function beginRace(race: Race, why: Beginning): void {
   hasBegun = false;
   showRace(race);
-  state.highlightPlayback = false;
-  state.isReplayed = false;
-  previousBestLap.clear();
-  improvedAt.clear();
   resetAdapterState();
   resetModes();
   if (why !== "restart") return;

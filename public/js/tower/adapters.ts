@@ -7,7 +7,7 @@ import { readDrivers } from "../common/drivers";
 import { dynamicField, unwrapSessionInfo } from "../common/session-document";
 import { buildTyreMap } from "../driver-format";
 import { updateSeriesLogo } from "./header";
-import { driverByIdx, NO_HAZARD, state, tyres } from "./state";
+import { driverByIdx, improvedAt, NO_HAZARD, newRace, previousBestLap, state, tyres } from "./state";
 import { resolveSessionTimeRemain } from "./timer-logic";
 
 const CAUTION_BITS = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
@@ -62,7 +62,9 @@ function isTimeUp({ mode, sessionState, isCheckered }: PositionsMeta): boolean {
   return mode === "RACE" && sessionState === SESSION_STATES.checkered && !isCheckered;
 }
 
-/** The clock and the laps of one session say nothing about another one. */
+/** What was known of one race says nothing about another one. */
 export function resetAdapterState(): void {
-  Object.assign(state, { sessionLapsTotal: 0, sessionLapsRemainEx: null, sessionTimeRemain: null });
+  Object.assign(state, newRace());
+  previousBestLap.clear();
+  improvedAt.clear();
 }

@@ -133,6 +133,6 @@ test.each<[string, TowerMode, boolean, string]>([
 ])("a replayed moment is shown %s", (_, chosen, isAutomatic, shown) => {
   settings.towerAutoMode = isAutomatic;
   chooseMode(chosen);
-  restoreMode({ towerMode: "tyreAge", towerModeTs: 3000, towerModeQueue: [] });
+  restoreMode({ towerMode: "tyreAge", towerModeTs: 3000, towerModeQueue: [], _prevLeaderLap: 4 });
   expect(state.towerMode).toBe(shown);
 });

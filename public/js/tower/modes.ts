@@ -79,9 +79,12 @@ export function showAfterRace(): void {
   if (!isChosen()) showUntimed("surname");
 }
 
+type StoredMode = Pick<TowerState, "towerMode" | "towerModeTs" | "towerModeQueue" | "_prevLeaderLap">;
+
 /** What the operator has chosen is for whatever is on screen, and what he has switched off since doesn't come back with its moment. */
-export function restoreMode(stored: Pick<TowerState, "towerMode" | "towerModeTs" | "towerModeQueue">): void {
+export function restoreMode({ _prevLeaderLap, ...stored }: StoredMode): void {
   const { towerMode, towerModeTs } = stored;
+  state._prevLeaderLap = _prevLeaderLap;
   if (isChosen()) showUntimed(state.chosenMode as TowerDisplayMode);
   else if (towerModeTs > 0 && !isSwitchedOn(towerMode)) showUntimed("normal");
   else Object.assign(state, stored);

@@ -52,8 +52,8 @@ export function restoreTowerPresentation(
     towerMode: stored.towerMode ?? "normal",
     towerModeTs: towerModeElapsedMs > 0 ? Math.max(1, now - towerModeElapsedMs) : 0,
     towerModeQueue: [...(stored.towerModeQueue ?? [])],
+    _prevLeaderLap: prevLeaderLap,
   });
-  state._prevLeaderLap = prevLeaderLap;
   refill(previousBestLap, stored.previousBestLap ?? []);
   refill(
     improvedAt,

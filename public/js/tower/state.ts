@@ -1,4 +1,4 @@
-// Everything the tower page knows, in one place. The running order and the operator write it, everyone else reads it.
+// Everything the tower page knows, in one place. Each part of it is written by one module, and read by all.
 
 import type { ConfigSections } from "../../../contract/configuration";
 import type { TowerMode } from "../../../contract/feed";
@@ -45,16 +45,27 @@ export const NO_HAZARD: Readonly<TrackHazard> = Object.freeze({
 /** By the names of the stored configuration. */
 export const settings = defaultSettings("standings");
 
+/** What is known of one race alone. Another one, also that of a replay, begins with this. */
+export const newRace = () => ({
+  sessionLapsTotal: 0,
+  sessionLapsRemainEx: null as number | null,
+  sessionTimeRemain: null as number | null,
+  /** A reel plays to every graphic. */
+  highlightPlayback: false,
+  /** The order is not that of now. */
+  isReplayed: false,
+});
+
 export const state = {
+  ...newRace(),
+
+  // The session, as `adapters.ts` takes it from the host.
   /** Empty until the first positions frame, when nobody can say yet what is being driven. */
   mode: "" as SessionMode | "",
   sessionState: 0,
   leaderLaps: 0,
   raceIsLapBased: false,
-  sessionLapsTotal: 0,
-  sessionLapsRemainEx: null as number | null,
   sessionTime: 0,
-  sessionTimeRemain: null as number | null,
   isYellow: false,
   /** The pace car slows the whole field down. */
   isCaution: false,
@@ -70,16 +81,13 @@ export const state = {
   showGaps: false,
   camCarIdx: -1,
 
+  // The list, as `rows.ts` makes it of each order.
   rows: [] as TowerRow[],
   hideTyreColumn: false,
   /** The simulator says of somebody on which ones he is. */
   hasTyres: true,
 
-  /** Surnames rather than three-letter codes. */
-  fullNames: true,
-  /** Asked for in the page's address or with its key; the operator's setting counts without it. */
-  ownGapMode: null as GapMode | null,
-
+  // What the columns show. Only `modes.ts` changes it.
   towerMode: "normal" as TowerDisplayMode,
   /** When the timed mode on screen began; 0 while the mode has no end of its own. */
   towerModeTs: 0,
@@ -91,10 +99,11 @@ export const state = {
   /** By the operator's hand. No timed mode comes until it is normal again. */
   chosenMode: "normal" as TowerMode,
 
-  /** A reel plays to every graphic. */
-  highlightPlayback: false,
-  /** The order is not that of now. */
-  isReplayed: false,
+  // What the page was told by its address, its keys and the host: `tower-app.ts` writes it down.
+  /** Surnames rather than three-letter codes. */
+  fullNames: true,
+  /** Asked for in the page's address or with its key; the operator's setting counts without it. */
+  ownGapMode: null as GapMode | null,
   replayPreview: false,
 };
 export type TowerState = typeof state;
