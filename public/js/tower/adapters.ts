@@ -7,7 +7,7 @@ import { readDrivers } from "../common/drivers";
 import { dynamicField, unwrapSessionInfo } from "../common/session-document";
 import { buildTyreMap } from "../driver-format";
 import { updateSeriesLogo } from "./header";
-import { driverByIdx, improvedAt, NO_HAZARD, newRace, previousBestLap, state, tyres } from "./state";
+import { driverByIdx, improvedAt, newRace, previousBestLap, state, tyres } from "./state";
 import { resolveSessionTimeRemain } from "./timer-logic";
 
 const CAUTION_BITS = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
@@ -22,29 +22,28 @@ export function applySessionInfo(sessionInfo: SessionInfoRecord | null): void {
   updateSeriesLogo(WeekendInfo ?? null);
 }
 
-/** What is missing stays as it was. */
 export function applySession(meta: PositionsMeta): void {
   const hasFlag = (bits: number) => (meta.sessionFlags & bits) !== 0;
   Object.assign(state, {
-    mode: meta.mode ?? state.mode,
-    sessionState: meta.sessionState ?? state.sessionState,
-    sessionTime: meta.sessionTime ?? state.sessionTime,
+    mode: meta.mode,
+    sessionState: meta.sessionState,
+    sessionTime: meta.sessionTime,
     sessionLapsTotal: meta.sessionLapsTotal || state.sessionLapsTotal,
-    sessionLapsRemainEx: meta.sessionLapsRemainEx ?? state.sessionLapsRemainEx,
-    camCarIdx: meta.camCarIdx ?? state.camCarIdx,
-    leaderLaps: meta.leaderLap || 0,
-    raceIsLapBased: meta.raceIsLapBased === true,
-    preStart: meta.preStart === true,
-    raceOver: meta.raceOver === true,
-    showGaps: meta.showGaps === true,
-    isCheckered: meta.isCheckered === true || meta.raceOver === true,
+    sessionLapsRemainEx: meta.sessionLapsRemainEx,
+    camCarIdx: meta.camCarIdx,
+    leaderLaps: meta.leaderLap,
+    raceIsLapBased: meta.raceIsLapBased,
+    preStart: meta.preStart,
+    raceOver: meta.raceOver,
+    showGaps: meta.showGaps,
+    isCheckered: meta.isCheckered || meta.raceOver,
     isGreen: hasFlag(SESSION_FLAG_BITS.green),
     isYellow: hasFlag(YELLOW_BITS),
     isCaution: hasFlag(CAUTION_BITS),
     isLastPacedLap: hasFlag(CAUTION_BITS) && hasFlag(SESSION_FLAG_BITS.oneLapToGreen),
     isWhite: hasFlag(SESSION_FLAG_BITS.white) || isTimeUp(meta),
     isRed: hasFlag(SESSION_FLAG_BITS.red),
-    trackHazard: meta.trackHazard ?? NO_HAZARD,
+    trackHazard: meta.trackHazard,
   } satisfies Partial<typeof state>);
   const remain = resolveSessionTimeRemain({
     mode: state.mode,

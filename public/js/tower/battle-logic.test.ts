@@ -13,7 +13,7 @@ import {
   selectBattleCars,
   selectBattleReference,
 } from "./battle-logic";
-import type { PositionEntry } from "./rows";
+import type { PositionEntry } from "./state";
 
 const SETTINGS: BattleSettings = {
   scope: "camera",

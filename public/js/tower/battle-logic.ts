@@ -1,8 +1,7 @@
 // Who fights whom: cars running nose to tail around one reference car. Everything here is worked out anew from the
 // running order, leader first; the battle itself, with its beginning and end, is kept elsewhere.
 import { takesPart } from "../common/places";
-import type { PositionEntry } from "./rows";
-import type { TowerDisplayMode, TowerState } from "./state";
+import type { PositionEntry, TowerDisplayMode, TowerState } from "./state";
 
 export interface BattleSettings {
   /** Always the camera car's battle, or the one nearest the front. */

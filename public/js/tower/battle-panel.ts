@@ -26,8 +26,7 @@ import {
   type RowLayout,
   reconcileChildren,
 } from "./row-motion";
-import type { PositionEntry } from "./rows";
-import { driverByIdx, els, state, wholeName } from "./state";
+import { driverByIdx, els, type PositionEntry, state, wholeName } from "./state";
 
 export const ENTRY_ANIMATION_MS = 2000;
 export const EXIT_ANIMATION_MS = 1400;

@@ -41,8 +41,7 @@ import {
   prepareBattlePanel,
 } from "./battle-panel";
 import type { RowElements, RowLayout } from "./row-motion";
-import type { PositionEntry } from "./rows";
-import { state } from "./state";
+import { type PositionEntry, state } from "./state";
 
 const MIN_VISIBLE_MS = 10_000;
 

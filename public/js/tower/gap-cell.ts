@@ -11,8 +11,7 @@ import {
   tyreLetterFrom,
   tyreNameFromLetter,
 } from "./helpers";
-import type { PositionEntry, RowBuildOptions } from "./rows";
-import { settings, state, type TowerRow } from "./state";
+import { type PositionEntry, settings, state, type TowerRow } from "./state";
 
 export interface RowPlace {
   entry: PositionEntry;
@@ -24,7 +23,17 @@ export interface RowPlace {
 }
 
 /** New personal bests flash for a while. */
-export type LapFlashes = RowBuildOptions & Required<Pick<RowBuildOptions, "pbFlashMs" | "pbGreen" | "now">>;
+export interface LapFlashes {
+  /** Best lap by car, kept by the caller from frame to frame. */
+  previousBestLap?: Map<number, number>;
+  /** New personal bests by car. */
+  improvedAt?: Map<number, { ts: number; lapTime: number }>;
+  pbFlashMs: number;
+  pbGreen: string;
+  /** A replay restored the flashes and ends them itself. */
+  playbackPresentationActive?: boolean;
+  now: number;
+}
 
 type GapCell = Pick<TowerRow, "gap"> &
   Partial<Pick<TowerRow, "gapColor" | "gapCenter" | "gapIsOut" | "useFullName">>;

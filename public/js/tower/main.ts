@@ -14,11 +14,12 @@ import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
 import { renderHeaderText, updateSeriesLogo } from "./header";
 import { endExpiredMode, modeRemainingMs, showAfterRace, startDueModes } from "./modes";
 import { flipReorder, forgetMotion, prepareArrows, requestRender } from "./render";
-import { buildTowerRows, PB_FLASH_MS, type PositionEntry } from "./rows";
+import { buildTowerRows, PB_FLASH_MS } from "./rows";
 import {
   driverByIdx,
   els,
   improvedAt,
+  type PositionEntry,
   previousBestLap,
   settings,
   state,

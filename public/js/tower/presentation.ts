@@ -6,8 +6,8 @@ import { restoreMode } from "./modes";
 import type { PositionArrowState } from "./position-arrow-logic";
 import { captureArrowPresentation, restoreArrowPresentation } from "./position-arrows";
 import { type CapturedMotion, captureRowMotion, restoreRowMotion } from "./row-motion";
-import { PB_FLASH_MS, type PositionEntry } from "./rows";
-import { improvedAt, previousBestLap, state, type TowerDisplayMode } from "./state";
+import { PB_FLASH_MS } from "./rows";
+import { improvedAt, type PositionEntry, previousBestLap, state, type TowerDisplayMode } from "./state";
 
 export interface TowerPresentation {
   towerMode: TowerDisplayMode;

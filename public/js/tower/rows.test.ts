@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { Driver } from "../common/drivers";
-import { adjacentLapGap, buildTowerRows, PB_GREEN, type PositionEntry, type RowBuildOptions } from "./rows";
-import { driverByIdx, settings, state, tyres } from "./state";
+import { adjacentLapGap, buildTowerRows, PB_GREEN, type RowBuildOptions } from "./rows";
+import { driverByIdx, type PositionEntry, settings, state, tyres } from "./state";
 
 const initialState = { ...state };
 const initialSettings = { ...settings };

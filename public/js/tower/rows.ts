@@ -1,36 +1,19 @@
 // Turns a positions frame into the rows that the tower draws: who gets one, in which order, and what its columns say.
 
-import type { Position } from "../../../contract/positions";
 import { COLOURS } from "../common/look";
 import { hasPlace } from "../common/places";
 import { hidesSpectator } from "../spectator-filter";
 import { columnShown } from "./column";
-import { gapCellOf, isOutOfSession, lapTime } from "./gap-cell";
+import { gapCellOf, isOutOfSession, type LapFlashes, lapTime } from "./gap-cell";
 import { tyreLetterFrom } from "./helpers";
-import { driverByIdx, settings, state, type TowerRow } from "./state";
+import { driverByIdx, type PositionEntry, settings, state, type TowerRow } from "./state";
 import { isNumericGapText } from "./width-logic";
 
 export const PB_FLASH_MS = 5000;
 export const PB_GREEN = COLOURS.better;
 
-/** A frame's entry as it may arrive: what is missing is unknown. */
-export type PositionEntry = Partial<Position> & {
-  carIdx: number;
-  /** From 0; read only when `pos` is missing. */
-  position?: number;
-};
-
-export interface RowBuildOptions {
-  /** Best lap by car, kept by the caller from frame to frame. */
-  previousBestLap?: Map<number, number>;
-  /** New personal bests by car, which flash for a while. */
-  improvedAt?: Map<number, { ts: number; lapTime: number }>;
-  pbFlashMs?: number;
-  pbGreen?: string;
-  /** A replay restored the flashes and ends them itself. */
-  playbackPresentationActive?: boolean;
+export interface RowBuildOptions extends Partial<LapFlashes> {
   maxDrivers?: number;
-  now?: number;
 }
 
 export function buildTowerRows(
