@@ -177,7 +177,8 @@ function metaOf(session: TimedSession, positions: readonly Position[]): Position
 function isEverybodyHome(session: TimedSession): boolean {
   const { SessionTime: now } = session.frame;
   return startersOf(session).every(
-    ({ isOut, isInPit, finishedAt }) => isOut || isInPit || now - finishedAt >= RESULTS_AFTER_S,
+    ({ isOut, standsSince, finishedAt }) =>
+      isOut || standsSince <= now || now - finishedAt >= RESULTS_AFTER_S,
   );
 }
 
