@@ -24,7 +24,8 @@ export function followCar(car: Car, frame: Telemetry, moment: SessionMoment): vo
       followWay(car, frame, moment, lapDistPct);
       recordWay(car, before.progress, moment);
     }
-    const hasCrossedLine = car.progress.crossedLineAt !== before.progress.crossedLineAt;
+    // Whoever has yet to cross it for the first time did so at NaN.
+    const hasCrossedLine = !Object.is(car.progress.crossedLineAt, before.progress.crossedLineAt);
     if (car.isInPit) car.isOutLap = true;
     else if (hasCrossedLine) car.isOutLap = false;
     followPits(car, before, moment, changedAt);
