@@ -10,6 +10,7 @@ const CLOSE_FINISH_S = 0.3;
 /** Without a look from the air, from on board or from right behind a car. */
 const TRACKSIDE_ONLY_S = 300;
 const AWAKE_AFTER_S = 8;
+const OLD_PASS_S = 130;
 
 export function complaintsAbout(race: DirectedRace): string[] {
   const covered = coverageOf(race).filter(({ at }) => !isDeafAt(race, at));
@@ -20,7 +21,16 @@ export function complaintsAbout(race: DirectedRace): string[] {
     ...cameras(race),
     ...rhythm(covered, race),
     ...obedience(race),
+    ...replays(race),
   ];
+}
+
+function replays({ pictures }: DirectedRace): string[] {
+  return pictures.flatMap(({ from, tapeFrom, reason }) =>
+    reason === "overtake" && from - tapeFrom! > OLD_PASS_S
+      ? [`${clock(from)} a pass of ${clock(tapeFrom!)}, which nobody remembers`]
+      : [],
+  );
 }
 
 /** Nobody can show what the simulator does not. */
@@ -96,7 +106,7 @@ function rhythm(covered: readonly Covered[], race: DirectedRace): string[] {
     [longestS > 60 && !race.deaf, `a picture of ${longestS.toFixed(1)} s`],
     [fightShare < 0.75, `only ${Math.round(fightShare * 100)} % of the pictures show a fight`],
     [queueFights > 0, `${queueFights} fights among cars that queue`],
-    [carsAtStart < 8, `${carsAtStart} cars until the end of the first lap`],
+    [carsAtStart < 8, `${carsAtStart} cars in the first minutes`],
   ];
   return complaints.filter(([isTrue]) => isTrue).map(([, text]) => text);
 }

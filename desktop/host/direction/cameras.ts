@@ -5,7 +5,7 @@ import { isSameGroup, isTvGroup } from "./camera-groups";
 import type { StoryKind } from "./stories";
 
 /** What a picture is about: `pass` is a fight that is decided any moment, `chased` whoever defends his place until then. */
-export type Subject = StoryKind | "pass" | "chased" | "fastLap" | "replay";
+export type Subject = StoryKind | "pass" | "chased" | "fastLap" | "outLap" | "replay";
 
 /** Shares of the air time, by name of group. */
 type Mix = Readonly<Record<string, number>>;
@@ -28,7 +28,9 @@ const TELEVISION: Readonly<Record<Subject, Mix>> = {
   stop: { "Pit Lane": 1 },
   caution: FROM_THE_AIR,
   finish: { ...TRACKSIDE, Chopper: 5 },
+  home: { ...FROM_THE_AIR, ...ON_BOARD },
   fastLap: { ...FROM_THE_AIR, ...ON_BOARD },
+  outLap: FROM_THE_AIR,
   replay: FROM_THE_AIR,
 };
 
