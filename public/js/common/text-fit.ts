@@ -41,18 +41,22 @@ export function surnameForms(surname: string): string[] {
 const TEAM_WORDS =
   /^(the|team|equipe|ecurie|escuderia|rennstall|scuderia|race|racing|sim|simracing|simsports?|motorsports?|e-?sports?|sports?|club)$/i;
 const JOINS = /^(&|and|by)$/i;
+/** By this at the end whoever has two cars tells them apart. */
+const CAR_MARKS =
+  /^(\d+|[a-d]|one|two|black|blue|gold|green|grey|gray|orange|pink|purple|red|silver|white|yellow)$/i;
 
-/** "Polder Motorsport Red", "Polder Red", "Polder". */
+/** "Polder Motorsport Red", "Polder Red"; "Atelier Mistral", "Atelier". */
 function teamForms(name: string): string[] {
   const [space = ""] = name.match(/\s/) ?? [];
   const forms = [name];
   let words = name.split(space);
+  const mark = words.length > 1 && CAR_MARKS.test(words.at(-1)!) ? words.splice(-1) : [];
   while (words.length > 1) {
     const empty = words.map((word) => TEAM_WORDS.test(normalizeASCII(word))).lastIndexOf(true);
     const dropped = empty < 0 ? words.length - 1 : empty;
     words = words.filter((_, at) => at !== dropped);
     if (JOINS.test(words.at(-1)!)) words.pop();
-    forms.push(words.join(space));
+    forms.push([...words, ...mark].join(space));
   }
   return forms;
 }
