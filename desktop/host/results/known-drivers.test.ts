@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { surnameOf, teamName } from "../../../public/js/driver-format";
 import type { Entrant } from "./entrants";
 import { withKnownDrivers } from "./known-drivers";
 import { readSeason } from "./season-file";
@@ -71,6 +72,14 @@ test("a driver has the number and the car of tonight, also where he drove with o
   );
   expect(ann!.driver).toMatchObject({ carNumber: "7", car: "Mirada" });
   expect(bo!.driver).toMatchObject({ carNumber: "", car: "" });
+});
+
+test("a team that is written down by hand and stays away tonight is one of teams all the same", () => {
+  const { season } = readSeason(
+    '{ "races": [{ "round": 1, "track": "Spa", "drivers": ["Apex Racing Team"] }] }',
+  );
+  const [absent] = standingsOf(withKnownDrivers(season, [entrant(teamName("Blue Team"), 0)]), undefined);
+  expect(surnameOf(absent!.driver.name)).toBe(teamName("Apex Racing Team"));
 });
 
 test("a class is known by its name, and who changes it has points in both", () => {

@@ -1,6 +1,7 @@
 // People write a race down with names alone, while the simulator also knows each driver's number, flag and car. What is known of a
 // driver from one race or from tonight counts for all of them, so that nobody stands in the table twice. Classes are known alike.
 
+import { isTeamName, teamName } from "../../../public/js/driver-format-core";
 import { classFinder } from "./class-names";
 import { type Entrant, entrantsOf } from "./entrants";
 import {
@@ -37,8 +38,13 @@ export function withKnownDrivers(season: Season, entrants: readonly Entrant[]): 
   }
   const tonight = new Set(entrants.map(identityOf));
 
+  // In a season of teams, one that stays away tonight is still none of people with surnames.
+  const areTeams = entrants.some(({ name }) => isTeamName(name));
+
   function withWhatIsKnown(driver: SeasonDriver): SeasonDriver {
-    const himself = { ...driver, customerId: idOf(driver) };
+    const customerId = idOf(driver);
+    const himself = { ...driver, customerId };
+    if (areTeams && !customerId) himself.name = teamName(driver.name);
     const identity = identityOf(himself);
     // He sits in another car tonight, and may have another number.
     if (!tonight.has(identity)) return completed(himself, known.get(identity));
