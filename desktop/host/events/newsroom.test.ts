@@ -84,7 +84,7 @@ function openNewsroom() {
     const [message] = newsroom.replayed(region, then, session, { paused: false, speed: 1 });
     return message!.data as Data;
   }
-  return { config, schedule, newsroom, raceLog, heard, play, replayed };
+  return { config, schedule, newsroom, raceLog, timing, heard, play, replayed };
 }
 
 test("notices come one after the other, and a replay has them again at the same moment", () => {
@@ -137,6 +137,30 @@ test("whoever calls a card up in a race sees something true, or hears why there 
     ["noPenalty", "noWinner", "noComparison", "noPole", "noPitStop"].map((why) => ({ code: `show.${why}` })),
   );
   expect(schedule.regions.showings).toEqual(before);
+  schedule.stop();
+});
+
+test("whoever calls a card up while viewers follow a replay tells nothing that is still to come there", () => {
+  const { schedule, newsroom, timing, play } = openNewsroom();
+  play(2165, 2166);
+  const then = structuredClone(timing.positions());
+  play(2166, 2195);
+  schedule.switchPlayback("top", true);
+  schedule.setPicture("replay");
+  newsroom.replayed("top", then, {}, { paused: false, speed: 1 });
+  const lapsToGo = () => {
+    schedule.showNow("lapsToGo");
+    const { content } = schedule.regions.showings.find(({ item }) => item === "lapsToGo")!;
+    schedule.takeOff("lapsToGo");
+    return content;
+  };
+  expect(schedule.showNow("penalty")).toMatchObject({ code: "show.noPenalty" });
+  expect(lapsToGo()).toEqual({ text: "11 LAPS TO GO" });
+  schedule.setPicture("live");
+  expect(schedule.showNow("penalty")).toMatchObject({ ok: true });
+  schedule.takeOff("penalty");
+  vi.advanceTimersByTime(2000);
+  expect(lapsToGo()).toEqual({ text: "10 LAPS TO GO" });
   schedule.stop();
 });
 
