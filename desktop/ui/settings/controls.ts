@@ -45,7 +45,7 @@ interface Setting {
   reel?: ReelName;
   field: string;
   label: Label;
-  /** Goes on from the control: "8" "seconds, including both moments". */
+  /** Goes on from the control: "8" "seconds". */
   hint?: string;
 }
 export interface SwitchControl extends Setting {
