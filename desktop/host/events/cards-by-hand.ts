@@ -2,7 +2,7 @@
 // take a sample for the truth, so samples are only for whoever sets his graphics up before that.
 
 import type { Configuration } from "../../../contract/configuration";
-import type { LivePositions } from "../../../contract/positions";
+import type { LivePositions, Position } from "../../../contract/positions";
 import { regionOf } from "../../../contract/regions";
 import { cardContent } from "./card-content";
 import type { NewsroomParts } from "./card-feed";
@@ -39,6 +39,7 @@ export function cardByHand(
   const { carClassId } = viewOf(regionOf(kind));
   if (live.positions.length === 0) return { ready: SAMPLE_CARDS[kind] };
 
+  const isOnCamera = ({ carIdx }: Position) => carIdx === live.meta.camCarIdx;
   const log = raceLog.of(live.meta.sessionNum, carClassId);
   const laps = lapsUntil(live, log?.laps);
   const present = presentNews(kind, live, config(), { laps, chosenRival });
@@ -52,7 +53,9 @@ export function cardByHand(
   const known = told
     ? newest?.content
     : present && cardContent(present, { session: session(), live, laps, bestLapDriverOf });
-  return known ? { ready: known } : { refused: MISSING[kind] };
+  if (known) return { ready: known };
+  const isOfOtherClass = carClassId !== undefined && !live.positions.some(isOnCamera);
+  return { refused: kind === "last4laps" && isOfOtherClass ? "show.otherClass" : MISSING[kind] };
 }
 
 /** News that had to wait may be wrong by now. */

@@ -34,14 +34,15 @@ export function provideCameraCards(parts: CameraCardsParts): void {
       // The replay's camera looks at a car of another moment.
       const isReplayed = schedule.following().includes(regionOf(item));
       const car = positions.find(({ carIdx }) => carIdx === meta.camCarIdx);
+      const onlyClass = item === "nametag" ? classOf(regionOf(item)) : undefined;
+      if (!isReplayed && car && onlyClass !== undefined && car.carClassId !== onlyClass)
+        return { refused: "show.otherClass" };
       return isReplayed || isThere(meta.camCarIdx, car) ? { ready: {} } : { refused: why };
     });
   }
 
-  provide("nametag", "show.noNameTag", (carIdx, car) => {
+  provide("nametag", "show.noNameTag", (carIdx) => {
     const driver = driversOf(session()).get(carIdx);
-    const onlyClass = classOf(regionOf("nametag"));
-    if (car && onlyClass !== undefined && car.carClassId !== onlyClass) return false;
     return (
       driver !== undefined && !driver.isPaceCar && !hidesSpectator(driver, config().nametag.showSpectators)
     );
