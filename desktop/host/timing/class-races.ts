@@ -3,10 +3,7 @@
 
 import { type Car, isFinished } from "./car";
 import { isEndedByLaps } from "./race-length";
-import type { TimedSession } from "./timed-session";
-
-/** Laps that the first car of each class will have driven in the end, by class. A forecast until somebody has won. */
-export type ClassLaps = Map<number, number>;
+import type { TimedSession } from "./session";
 
 export function followClassLaps(session: TimedSession): void {
   const leaders = leadersOf(session.order);

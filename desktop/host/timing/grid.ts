@@ -2,7 +2,7 @@
 
 import { SESSION_STATES } from "../../../contract/telemetry";
 import { type Car, isAway } from "./car";
-import type { TimedSession } from "./timed-session";
+import type { TimedSession } from "./session";
 
 /** As the cars stand there. Once they drive off, they weave and run past each other without any change of place. */
 export function followGrid(session: TimedSession): void {

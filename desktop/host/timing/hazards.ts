@@ -3,17 +3,7 @@
 import type { TrackHazard } from "../../../contract/positions";
 import { SESSION_FLAG_BITS, TRACK_SURFACES } from "../../../contract/telemetry";
 import { type Car, isFinished, metresPerS, type SessionMoment } from "./car";
-import type { TimedSession } from "./timed-session";
-
-/** Session times; NaN for what has not happened. */
-export interface HazardTimes {
-  /** It stands or crawls outside the pits. */
-  slowSince: number;
-  /** From when and until when it counts as a hazard, or did. */
-  hazardSince: number;
-  hazardUntil: number;
-  isSudden: boolean;
-}
+import type { TimedSession } from "./session";
 
 const YELLOW =
   SESSION_FLAG_BITS.yellow |

@@ -5,7 +5,7 @@
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import { type Car, isAway, isFinished } from "./car";
 import { isUnderCaution } from "./caution";
-import type { TimedSession } from "./timed-session";
+import type { TimedSession } from "./session";
 
 /** Two cars side by side would otherwise change places with every frame. */
 const OVERTAKEN_M = 1;

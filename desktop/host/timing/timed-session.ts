@@ -4,11 +4,10 @@ import type { SessionMode } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import { LONGEST_STEP_S, SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import { SECTOR_BOUNDS } from "../../../public/js/sector-bounds";
-import { type Car, createCar, type SessionMoment } from "./car";
+import { createCar, type SessionMoment } from "./car";
 import { followCar, takeUpResult } from "./car-steps";
 import { isUnderCaution } from "./caution";
 import {
-  type ChequeredFlag,
   createChequeredFlag,
   followChequeredFlag,
   followClock,
@@ -16,10 +15,10 @@ import {
   isFlagOut,
   isOverForAll,
 } from "./chequered-flag";
-import { type ClassLaps, followClassLaps } from "./class-races";
+import { followClassLaps } from "./class-races";
 import { followGrid } from "./grid";
 import { followHazards } from "./hazards";
-import { type Roster, readRoster } from "./roster";
+import { readRoster } from "./roster";
 import {
   applyOfficialResult,
   sendStragglersBack,
@@ -27,32 +26,11 @@ import {
   sortByDistance,
   sortByOfficialPlace,
 } from "./running-order";
-import { createSectorTiming, type SectorTiming } from "./sector-times";
+import { createSectorTiming } from "./sector-times";
+import type { TimedSession } from "./session";
 
 /** The field has spread out by then, however long the lap is. */
 const GAPS_FROM_S = 30;
-
-/** What the engine knows about the running session. */
-export interface TimedSession {
-  document: SessionInfoRecord;
-  roster: Roster;
-  mode: SessionMode;
-  frame: Telemetry;
-  /** In running order, leader first. */
-  order: Car[];
-  /** Places from 1, by car index, as the cars stood there before they drove off. */
-  grid: readonly number[];
-  /** Session time at which the racing began, or the first frame of it that was seen; NaN before. */
-  startedAt: number;
-  /** Session time of the last frame behind the pace car; -Infinity before. */
-  pacedUntil: number;
-  /** Session time of the first frame after the last hole between two of them, or of the very first one. */
-  watchedSince: number;
-  flag: ChequeredFlag;
-  showGaps: boolean;
-  classLaps: ClassLaps;
-  sectors: SectorTiming;
-}
 
 export function beginSession(
   frame: Telemetry,

@@ -13,7 +13,8 @@ import type { PitVisit } from "./pit-visit";
 import { EMPTY_RECORD, writeClassRaces, writeRecord } from "./record";
 import { applyDecidedOrder } from "./running-order";
 import { createSectorTiming } from "./sector-times";
-import { beginSession, stepSession, type TimedSession, takeDocument } from "./timed-session";
+import type { TimedSession } from "./session";
+import { beginSession, stepSession, takeDocument } from "./timed-session";
 
 export interface Timing extends Follower {
   /** Takes one frame in; call it for every frame, since gaps come from a history of all of them. */
