@@ -2,6 +2,7 @@
 // only told how far they have come.
 
 import { DEFAULT_FLAIR, type Driver, namesOnCard } from "./common/drivers";
+import { styleSize } from "./common/style-size";
 import { surnameForms, textWidth, writeFitted } from "./common/text-fit";
 import { setText } from "./common/write";
 import { setDriverFlag } from "./driver-flag";
@@ -15,11 +16,6 @@ import type { MaybeClock } from "./playback-clock";
 export interface TagContent {
   cards: { driver: Driver; position: number | undefined }[];
 }
-
-/** As in the style sheet. */
-const SURNAME_STRETCH = 1.11;
-const SURNAME_INSET = 20;
-const NUMBER_INSET = 8;
 
 export const wrap = document.querySelector<HTMLElement>(".nametag-wrap")!;
 const mainCard = wrap.querySelector<HTMLElement>(".nametag")!;
@@ -91,8 +87,9 @@ function writeDriver(card: HTMLElement, driver: Driver): void {
   card.style.setProperty("--nt-driver-glow", `${color}47`);
   const [above, below] = namesOnCard(firstName, surname, carNumber);
   write(card, "nt-firstname", above);
-  const room = partOf(card, "nt-name-block").clientWidth - SURNAME_INSET;
-  writeFitted(partOf(card, "nt-lastname"), surnameForms(below), room / SURNAME_STRETCH);
+  const lastName = partOf(card, "nt-lastname");
+  const room = partOf(card, "nt-name-block").clientWidth - 2 * styleSize(card, "--nt-name-inset");
+  writeFitted(lastName, surnameForms(below), room / styleSize(lastName, "--nt-stretch"));
   // Who chose no country has the simulator's own flag.
   write(card, "nt-country-name", marqueFontText(flairName || DEFAULT_FLAIR));
   setFlagInto(partOf(card, "nt-country-flag"), flairName);
@@ -108,9 +105,9 @@ function setNameTagNumber(card: HTMLElement, number: string): void {
   write(card, "nt-num-fill", number);
   write(card, "nt-num-outline", number);
   const block = partOf(card, "nt-number-block");
-  const size = Number.parseFloat(getComputedStyle(block).getPropertyValue("--nt-num-outline-size"));
+  const size = styleSize(block, "--nt-num-outline-size");
   const width = textWidth(partOf(card, "nt-num-outline"), number, size) + 2;
-  const scale = Math.min(1, (block.clientWidth - 2 * NUMBER_INSET) / width);
+  const scale = Math.min(1, (block.clientWidth - 2 * styleSize(card, "--nt-number-inset")) / width);
   card.classList.toggle("nt-number-centered", scale < 1);
   card.style.setProperty("--nt-number-scale", String(scale));
   card.style.setProperty("--nt-number-art-width", `${Math.ceil(width * scale)}px`);

@@ -2,6 +2,7 @@
 // and for every moment of a replay.
 
 import type { PitCard, PitstopShow } from "../../contract/feed";
+import { styleSize } from "./common/style-size";
 import { loadFlagStore } from "./driver-flag";
 import { placeMotions } from "./page/card-motions";
 import { GRAPHIC_HEIGHT } from "./page/graphic";
@@ -17,9 +18,6 @@ interface StoredCards {
 
 /** Cards that stand in the replay too stay where they are. At a moment that the host never saw, no list comes. */
 const LIST_FOLLOWS_WITHIN_MS = 300;
-
-/** With the gap to the next one. */
-const CARD_PX = 112;
 
 const stage = document.querySelector<HTMLElement>(".pitstop-stage")!;
 /** By the card's id, and for as long as it is on screen. */
@@ -111,7 +109,7 @@ function openCard({ id }: PitCard): Showing<PitCard> {
 /** What is pinned beside the cards stands behind the last of them. */
 function tellHeight(): void {
   const places = [...showings.values()].map(({ moment }) => (moment?.content.slot ?? 0) + 1);
-  const detail = CARD_PX * Math.max(1, ...places);
+  const detail = styleSize(stage, "--pit-step") * Math.max(1, ...places);
   if (detail === toldHeightPx) return;
   toldHeightPx = detail;
   window.frameElement?.dispatchEvent(new CustomEvent(GRAPHIC_HEIGHT, { detail }));
