@@ -1,7 +1,7 @@
 // Settings as a file of their own, to carry them to another machine or keep a copy.
 
 import {
-  CONFIG_FIELDS,
+  type ConfigField,
   type Configuration,
   SETTINGS_FILE_VERSION,
   type SettingsFile,
@@ -9,7 +9,7 @@ import {
 import { isObject } from "../../../public/js/common/is-object";
 import { refuse } from "../refusal";
 import { type Change, inOrder } from "./changes";
-import { readConfiguration } from "./shape";
+import { CONFIGURATION_SHAPE, readConfiguration } from "./shape";
 
 const FORMAT: SettingsFile["format"] = "tarvel-settings";
 
@@ -34,13 +34,20 @@ export function importedSettings(fileText: unknown, present: Configuration): Cha
 }
 
 function withSecretsOf(keeper: Configuration, config: Configuration): Configuration {
-  const next: Record<string, unknown> = { ...config };
-  for (const [section, fields] of Object.entries(CONFIG_FIELDS)) {
-    const secrets = Object.entries(fields).filter(([, field]) => "secret" in field && field.secret);
-    const kept = keeper[section as keyof typeof CONFIG_FIELDS] as Record<string, unknown>;
-    for (const [name] of secrets) next[section] = { ...(next[section] as object), [name]: kept[name] };
-  }
-  return next as Configuration;
+  return secretsFrom(CONFIGURATION_SHAPE, keeper, config) as Configuration;
+}
+
+/** Wherever in the tree they lie. */
+function secretsFrom(field: ConfigField, kept: unknown, value: unknown): unknown {
+  if (field.kind === "text") return field.secret ? kept : value;
+  if (field.kind !== "record") return value;
+  const [keptFields, fields] = [kept, value] as Record<string, unknown>[];
+  return Object.fromEntries(
+    Object.entries(field.fields).map(([name, each]) => [
+      name,
+      secretsFrom(each, keptFields![name], fields![name]),
+    ]),
+  );
 }
 
 function parsed(text: string): unknown {
