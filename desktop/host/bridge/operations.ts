@@ -175,10 +175,7 @@ export function createOperations(parts: OperationParts): Operations {
     getSettingsTrouble: () => store.trouble,
     getUpdateStatus: parts.updateStatus,
     openExternal(address) {
-      const url = webAddress(address);
-      if (!url) return refuse("link.notWeb");
-      openInBrowser(url.href);
-      return { ok: true };
+      return openInBrowser(address) ? { ok: true } : refuse("link.notWeb");
     },
     getVersion: () => parts.version,
     quit() {
@@ -205,10 +202,4 @@ function refusing<Name extends string>(names: readonly Name[], code: string): Re
 
 function isRegion(value: unknown): value is Region {
   return (REGIONS as readonly unknown[]).includes(value);
-}
-
-function webAddress(value: unknown): URL | undefined {
-  if (typeof value !== "string" || !URL.canParse(value)) return undefined;
-  const url = new URL(value);
-  return ["http:", "https:"].includes(url.protocol) ? url : undefined;
 }
