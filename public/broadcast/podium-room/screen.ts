@@ -24,14 +24,17 @@ export class CelebrationScreen {
   /** Of the last picture, -1 for none. */
   frame = -1;
   readonly #letters = new ChampagneLetters();
+  /** Of these names, once they were measured. */
+  #rows: readonly Row[] | undefined;
 
   /** The winner's name first. */
-  constructor(public names: readonly string[]) {
+  constructor(private names: readonly string[]) {
     this.texture.anisotropy = 4;
   }
 
   setNames(names: readonly string[]): void {
     this.names = names;
+    this.#rows = undefined;
     this.frame = -1;
   }
 
@@ -57,7 +60,10 @@ export class CelebrationScreen {
     if (time < 1.5) this.#letters.draw(pen, time, state);
     line("WHAT A RACE", 440, 72, state.celebrate);
     line("MAKING HISTORY", 440, 72, state.history);
-    if (state.names > 0) drawNames(pen, this.names, time);
+    if (state.names > 0) {
+      this.#rows ??= this.names.map((name) => rowOf(pen, name));
+      drawNames(pen, this.#rows, time);
+    }
     pen.fillStyle = "#e9b18f";
     line("TARVEL", 766, 30, 1, 400);
     this.texture.needsUpdate = true;
@@ -88,11 +94,11 @@ interface Row {
   squeeze: number;
 }
 
-function drawNames(pen: Pen, names: readonly string[], time: number): void {
-  for (const [i, name] of names.entries()) {
+function drawNames(pen: Pen, rows: readonly Row[], time: number): void {
+  for (const [i, row] of rows.entries()) {
     pen.save();
     pen.translate(WIDTH / 2, SCALE * (335 + 108 * i));
-    drawName(pen, rowOf(pen, name), time - 3.86 - 0.065 * i);
+    drawName(pen, row, time - 3.86 - 0.065 * i);
     pen.restore();
   }
 }
