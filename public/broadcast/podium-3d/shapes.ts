@@ -18,10 +18,9 @@ export async function loadBytes(address: string): Promise<ArrayBuffer> {
 export function readShapes<Shapes>(file: ArrayBuffer): Shapes {
   const textLength = new DataView(file).getUint32(0, true);
   const text = new TextDecoder().decode(new Uint8Array(file, 4, textLength));
-  const lists = file.slice(4 + textLength);
   const loader = new BufferGeometryLoader();
   return JSON.parse(text, (_key, value) => {
-    if (value?.numbers) return readList(lists, value);
+    if (value?.numbers) return readList(file, 4 + textLength, value);
     return value?.type === "BufferGeometry" ? loader.parse(value) : value;
   });
 }
@@ -36,8 +35,14 @@ interface ListPlace {
   steps: number;
 }
 
-function readList(lists: ArrayBuffer, { numbers, start, length, steps }: ListPlace): ArrayLike<number> {
+function readList(
+  file: ArrayBuffer,
+  listsAt: number,
+  { numbers, start, length, steps }: ListPlace,
+): ArrayLike<number> {
   const List = NUMBERS[numbers];
-  const whole = new List(lists.slice(start, start + length * List.BYTES_PER_ELEMENT));
+  const from = listsAt + start;
+  // Copied, since numbers of two bytes can't be read where they happen to begin at an odd one.
+  const whole = new List(file.slice(from, from + length * List.BYTES_PER_ELEMENT));
   return steps === 1 ? whole : new Float32Array(whole).map((value) => value / steps);
 }
