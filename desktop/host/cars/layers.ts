@@ -21,8 +21,8 @@ export interface LayersMeta {
   /** The light that a full byte stands for. */
   baseScale: number;
   paintScale: number;
-  /** On the side and on top; null where the view shows none. */
-  panels: readonly (NumberPanel | null)[];
+  /** Null where the view shows none. */
+  panels: readonly [onSide: NumberPanel | null, onTop: NumberPanel | null];
 }
 
 export interface CarLayers {

@@ -85,8 +85,9 @@ function mixPaint(car: PaintedCar, pixel: number): number {
   const letters = marks.data[pixel * 3 + 2]! / 255;
   if (letters) cover(letters, isBright(color) ? INK : PLATE);
   let covered = letters;
-  if (onSide && meta.panels[0]) covered += writeNumber(car, meta.panels[0], onSide, pixel);
-  if (onTop && meta.panels[1]) covered += writeNumber(car, meta.panels[1], onTop, pixel);
+  const [sidePanel, topPanel] = meta.panels;
+  if (onSide && sidePanel) covered += writeNumber(car, sidePanel, onSide, pixel);
+  if (onTop && topPanel) covered += writeNumber(car, topPanel, onTop, pixel);
   return Math.min(1, covered);
 }
 
