@@ -86,7 +86,7 @@ export function openSeasonBook(
 
   function readAtOnce(): void {
     try {
-      readLeft();
+      takeLeft(readText(reportedPath), readText(waitingPath));
       // The operator finds it, and can write into it before the first race.
       if (!existsSync(path)) saveSoon();
       take(readText(path));
@@ -96,10 +96,9 @@ export function openSeasonBook(
   }
 
   /** Another program may hold these files. Until somebody has read them, nothing takes their place. */
-  function readLeft(): void {
-    if (left) return;
-    reported = readRaces(reportedPath);
-    left = readRaces(waitingPath);
+  function takeLeft(reportedText: string, waitingText: string): void {
+    reported = racesOf(reportedText);
+    left = racesOf(waitingText);
     const isOld = (race: SeasonRace) => waiting.some((each) => isSameRace(each, race));
     waiting = [...left.filter((race) => !isOld(race)), ...waiting];
   }
@@ -184,7 +183,7 @@ export function openSeasonBook(
 
   async function write(): Promise<void> {
     try {
-      readLeft();
+      if (!left) takeLeft(await textOf(reportedPath, dirname(dirname(path))), await textOf(waitingPath));
       const races = waiting;
       // Whoever is stopped in the middle of this begins it anew.
       if (races.length > 0) await replaceFile(waitingPath, seasonText(races));
@@ -269,8 +268,7 @@ function numbered(race: SeasonRace, season: Season): SeasonRace {
   return race.round > 0 ? race : { ...race, round: nextRound(season, race) };
 }
 
-function readRaces(path: string): readonly SeasonRace[] {
-  const text = readText(path);
+function racesOf(text: string): readonly SeasonRace[] {
   try {
     return readSeason(text).season.races;
   } catch {
@@ -285,18 +283,20 @@ function readText(path: string): string {
 /** Of a file that isn't there yet, or no longer. */
 const NO_VERSION = "none";
 
-async function versionOf(path: string): Promise<string> {
+async function versionOf(path: string, dataFolder = dirname(dirname(path))): Promise<string> {
   try {
     const { mtimeMs, size } = await stat(path);
     return `${mtimeMs} ${size}`;
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "ENOENT") throw error;
     // A drive that was unplugged has lost no season.
-    await access(dirname(dirname(path)));
+    await access(dataFolder);
     return NO_VERSION;
   }
 }
 
-async function textOf(path: string): Promise<string> {
-  return (await versionOf(path)) === NO_VERSION ? EMPTY_SEASON : decodeWritten(await readFile(path));
+async function textOf(path: string, dataFolder?: string): Promise<string> {
+  return (await versionOf(path, dataFolder)) === NO_VERSION
+    ? EMPTY_SEASON
+    : decodeWritten(await readFile(path));
 }
