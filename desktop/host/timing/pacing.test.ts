@@ -87,7 +87,11 @@ test.each<[string, MetresBehind, orders: string[], stopping?: number]>([
   const told: string[] = [];
   for (let time = 0; time < GREEN_AT; time += 1 / 16) {
     timing.step(frameAt(time, metresBehind, stopping), DOCUMENT);
-    const order = timing.positions().positions.map(({ carIdx }) => carIdx);
+    const { positions } = timing.positions();
+    const order = positions.map(({ carIdx }) => carIdx);
+    const gaps = positions.flatMap(({ gapToLeader, isInPit }) => (isInPit ? [] : (gapToLeader ?? [])));
+    // The tower has tenths, and nobody is to see a smaller one below a larger one.
+    expect(gaps.find((gap, at) => gap < gaps[at - 1]! - 0.05)).toBeUndefined();
     if (told.at(-1) !== order.join(" ")) told.push(order.join(" "));
   }
   expect([told[0], told.at(-1)]).toEqual([orders[0], orders.at(-1)]);
