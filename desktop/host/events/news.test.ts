@@ -25,7 +25,13 @@ test.each<[string, number, RaceView[], number[]]>([
 });
 
 /** What is told as the race goes from one of these moments to the next, the last of which is the flag. */
-const lapsToldIn = (raceLaps: number[], leaderLaps: number[], flags: number[], lapDistPct = 0) => {
+const lapsToldIn = (
+  raceLaps: number[],
+  leaderLaps: number[],
+  flags: number[],
+  lapDistPct = 0,
+  lapsRemain = leaderLaps.map((leaderLap, at) => raceLaps[at]! - leaderLap + 1),
+) => {
   const soFar = noNewsYet();
   const telemetry = { CarIdxSessionFlags: [], CarIdxTrackSurface: [] };
   const views = leaderLaps.map((leaderLap, at) => {
@@ -34,6 +40,7 @@ const lapsToldIn = (raceLaps: number[], leaderLaps: number[], flags: number[], l
       raceIsLapBased: true,
       trackHazard: { hazards: [] },
       sessionLapsTotal: raceLaps[at],
+      sessionLapsRemainEx: lapsRemain[at],
     };
     return { live: { positions: [{ carIdx: 1, lapDistPct }], meta }, telemetry } as unknown as RaceView;
   });
@@ -56,6 +63,17 @@ test.each<[string, number[], number[]]>([
       [0, 0, caution, caution, caution, 0, white],
     ),
     [2, 2, 1],
+  ],
+  [
+    "overtime that the race's own number of laps doesn't know",
+    lapsToldIn(
+      [20, 20, 20, 20, 20, 20],
+      [18, 21, 22, 23, 23, 24],
+      [0, caution, 0, 0, 0, white],
+      0.98,
+      [3, 3, 3, 3, 2, 1],
+    ),
+    [2, 1],
   ],
   [
     "a green flag just after the line",

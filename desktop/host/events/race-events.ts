@@ -1,13 +1,20 @@
 // What a commentator would call out, read off two successive moments. Nothing is remembered here: whoever shows the
 // events decides how often the same car may be news.
 
-import type { Hazard, LivePositions, Position, SessionMode } from "../../../contract/positions";
+import type {
+  Hazard,
+  LivePositions,
+  Position,
+  PositionsMeta,
+  SessionMode,
+} from "../../../contract/positions";
 import {
   LONGEST_STEP_S,
   SESSION_FLAG_BITS,
   SESSION_STATES,
   type Telemetry,
   TRACK_SURFACES,
+  UNLIMITED_LAPS,
 } from "../../../contract/telemetry";
 import { isUnderCaution } from "../timing/caution";
 
@@ -110,17 +117,24 @@ function sessionEvents(before: LivePositions, now: LivePositions): RaceEvent[] {
 
 function lapsToGo(before: LivePositions, now: LivePositions): number | undefined {
   const laps = lapsLeft(now);
-  const isNews = now.meta.raceIsLapBased
+  const isNews = isWithinLaps(now.meta)
     ? now.meta.leaderLap > before.meta.leaderLap
     : laps !== lapsLeft(before);
   return isNews ? laps : undefined;
 }
 
-/** Nobody knows how many laps a timed race has, nor one that is beyond its last lap, until the white flag. */
+/** Until the white flag nobody knows how many laps a timed race has. */
 export function lapsLeft({ meta }: LivePositions): number | undefined {
-  const laps = meta.raceIsLapBased ? meta.sessionLapsTotal - meta.leaderLap + 1 : 0;
-  if (laps > 0) return laps;
-  return meta.sessionFlags & SESSION_FLAG_BITS.white ? 1 : undefined;
+  const { raceIsLapBased, sessionLapsTotal, sessionLapsRemainEx, leaderLap, sessionFlags } = meta;
+  if (isWithinLaps(meta)) return sessionLapsTotal - leaderLap + 1;
+  if (sessionFlags & SESSION_FLAG_BITS.white) return 1;
+  // The race's own number of laps may stay as it was when overtime adds some.
+  const isOvertime = raceIsLapBased && sessionLapsRemainEx > 0 && sessionLapsRemainEx < UNLIMITED_LAPS;
+  return isOvertime ? sessionLapsRemainEx : undefined;
+}
+
+function isWithinLaps({ raceIsLapBased, sessionLapsTotal, leaderLap }: PositionsMeta): boolean {
+  return raceIsLapBased && leaderLap <= sessionLapsTotal;
 }
 
 function overtakeOf(
