@@ -24,6 +24,16 @@ test.each<[string, number, RaceView[], number[]]>([
   expect(told.map(({ live }) => live.meta.leaderLap)).toEqual(toldOnLaps);
 });
 
+test.each<[string, number, number, number]>([
+  ["none on the first laps", 3, 90, 0],
+  ["those that follow", 4, 90, 1],
+  ["none for as long on a short oval", 8, 17, 0],
+  ["there too later on", 12, 17, 1],
+])("of fastest laps it tells %s", (_, leaderLap, lapTime, told) => {
+  const view = { ...moment(leaderLap), events: [{ kind: "fastestLap" as const, carIdx: 1, lapTime }] };
+  expect(raceNews(noNewsYet(), view, { drsFromLap: 99, compareEveryLaps: 99 })).toHaveLength(told);
+});
+
 /** What is told as the race goes from one of these moments to the next, the last of which is the flag. */
 const lapsToldIn = (
   raceLaps: number[],

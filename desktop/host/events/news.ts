@@ -51,8 +51,9 @@ export interface NewsRules {
 
 const TOLD_LAPS_TO_GO: readonly number[] = [10, 5, 3, 2, 1];
 const LEADS_FOR_S = 3;
-/** In the leader's first laps everybody improves, one after the other. */
+/** In the leader's first laps everybody improves, one after the other; short ones make that many more. */
 const FASTEST_LAPS_AFTER_LAP = 3;
+const FASTEST_LAPS_AFTER_S = 180;
 const WINNER_AFTER_S = 2;
 
 export function noNewsYet(): NewsSoFar {
@@ -86,7 +87,9 @@ export function raceNews(soFar: NewsSoFar, view: RaceView, rules: NewsRules): Ne
   const news = view.events.flatMap((event): News[] => {
     switch (event.kind) {
       case "fastestLap":
-        return leaderLap > FASTEST_LAPS_AFTER_LAP ? [{ at, ...event }] : [];
+        return leaderLap > FASTEST_LAPS_AFTER_LAP && leaderLap * event.lapTime > FASTEST_LAPS_AFTER_S
+          ? [{ at, ...event }]
+          : [];
       case "penalty": {
         const isDisqualified = event.penalty === "disqualified";
         return event.penalty === "slowdown"
