@@ -95,7 +95,7 @@ function weekendInfo({ lap: { circuit, lengthM }, entries }: Weekend, sessionId:
     LeagueID: 0,
     Official: 0,
     RaceWeek: 0,
-    Category: "Road",
+    Category: circuit.isOval ? "Oval" : "Road",
     TeamRacing: Number(areTeams(entries)),
     NumCarClasses: classes,
     NumCarTypes: classes,
