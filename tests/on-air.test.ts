@@ -87,6 +87,33 @@ const seconds = is(0.2, 0.2, 1, 1, 3, 3, 8, 8, 20, 60);
 
 /** What longer searches have brought to light. */
 const FOUND: Story[] = [
+  // The operator calls up another of those that are pinned.
+  [
+    ["last4laps", "livepoints"],
+    [
+      [["pinAll"], 1],
+      [["press", "last4laps"], 3],
+      [["press", "livepoints"], 8],
+    ],
+  ],
+  // The opening film is unticked while it gets ready.
+  [
+    ["intro"],
+    [
+      [["set", "intro", { sessionFilter: { RACE: true }, autoStartSession: true }], 1],
+      [["beginSession", "next", "RACE"], 0.2],
+      [["set", "intro", { autoStartSession: false }], 8],
+    ],
+  ],
+  // A penalty is told over the game alone, and another notice has room in the stream.
+  [
+    ["penalty", "offTrack"],
+    [
+      [["switchOutput", "penalty", "obs"], 1],
+      [["call", "penalty"], 1],
+      [["mishap", "spin"], 8],
+    ],
+  ],
   // The tag was taken off before it would have come by itself.
   [
     [...CAST],

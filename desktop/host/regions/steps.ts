@@ -22,6 +22,7 @@ import { followSession, takeSettings } from "./programme";
 import {
   type Circumstances,
   type FilmNews,
+  type PageItem,
   type Regions,
   runningSequence,
   type Showing,
@@ -35,11 +36,11 @@ import { want } from "./wishes";
 
 export type RegionEvent =
   | { kind: "time" }
-  | { kind: "pageOpened"; page: number; item: RegionItem; target: Target }
+  | { kind: "pageOpened"; page: number; item: PageItem; target: Target }
   | {
       kind: "pageActivity";
       page: number;
-      item: RegionItem;
+      item: PageItem;
       target: Target;
       active: boolean;
       isHidden?: boolean;
