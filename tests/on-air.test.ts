@@ -87,6 +87,16 @@ const seconds = is(0.2, 0.2, 1, 1, 3, 3, 8, 8, 20, 60);
 
 /** What longer searches have brought to light. */
 const FOUND: Story[] = [
+  // The simulator is closed while a notice waits for another.
+  [
+    ["penalty", "offTrack"],
+    [
+      [["call", "penalty"], 1],
+      [["mishap", "offTrack", true], 1],
+      [["loseSimulator"], 1],
+      [["limit", "top"], 8],
+    ],
+  ],
   // The operator calls up another of those that are pinned.
   [
     ["last4laps", "livepoints"],
