@@ -109,6 +109,11 @@ export function fillsDisplay(region: Region, settings: unknown): boolean {
   return region === "fullscreen" && recordOf(recordOf(settings).viewport).useFullscreen !== false;
 }
 
+/** As the region stands on its display and in the stream. */
+export function alignmentOf(region: Region, settings: unknown): ReturnType<typeof normalizeAlignment> {
+  return normalizeAlignment(fillsDisplay(region, settings) ? {} : recordOf(settings).position);
+}
+
 export function fullscreenAspect(settings: unknown): keyof typeof FULLSCREEN_ASPECTS {
   const aspect = String(recordOf(recordOf(settings).viewport).aspect ?? "");
   return Object.hasOwn(FULLSCREEN_ASPECTS, aspect) ? (aspect as keyof typeof FULLSCREEN_ASPECTS) : "16:9";

@@ -3,7 +3,7 @@
 import type { Configuration } from "../../../contract/configuration";
 import type { RegionConfigEntry, RegionConfigRecord } from "../../../contract/feed";
 import { CLASS_FILTER_REGIONS, REGIONS, type Region, type Target } from "../../../contract/regions";
-import { regionSize } from "../../region-geometry";
+import { alignmentOf, regionSize } from "../../region-geometry";
 
 export function regionConfig(config: Configuration, target: Target): RegionConfigRecord {
   const entries = REGIONS.map((region) => [region, entryOf(config, region, target)]);
@@ -15,14 +15,14 @@ export function showsPlayerClassOnly(config: Configuration, region: Region): boo
 }
 
 function entryOf(config: Configuration, region: Region, target: Target): RegionConfigEntry {
-  const { position, scale, opacity, items } = config.regions[region];
+  const settings = config.regions[region];
+  const { scale, opacity, items } = settings;
   return {
     visible: Object.values(items).some((outputs) => outputs[target]),
     classFilter: showsPlayerClassOnly(config, region) ? "playerClass" : "all",
     scale: scale[target],
     opacity: opacity[target],
-    alignX: position.alignX,
-    alignY: position.alignY,
+    ...alignmentOf(region, settings),
     ...regionSize(config, region),
   };
 }

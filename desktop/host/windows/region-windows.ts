@@ -6,12 +6,11 @@ import type { AlignX, AlignY, Configuration } from "../../../contract/configurat
 import { REGIONS, type Region, TARGETS, type Target } from "../../../contract/regions";
 import {
   alignmentFactor,
+  alignmentOf,
   clamp,
   displayBounds,
   dragAxisLimits,
-  fillsDisplay,
   groupFrameMetrics,
-  normalizeAlignment,
   regionSize,
   resolveDisplay,
 } from "../../region-geometry";
@@ -59,7 +58,7 @@ function regionBounds(config: Configuration, region: Region, displays: readonly 
     frame.width = Math.min(1, frame.width);
     frame.height = Math.min(1, frame.height);
   }
-  const { alignX, alignY } = normalizeAlignment(fillsDisplay(region, settings) ? {} : settings.position);
+  const { alignX, alignY } = alignmentOf(region, settings);
   // The tower has as many rows as the display has room for.
   const leastHeight = region === "left" ? Math.min(LEAST_TOWER, frame.height) : frame.height;
   // It may come from a larger display, or have grown since it was put there.

@@ -6,6 +6,7 @@ import type { RegionSettings as StoredRegion } from "../../../contract/configura
 import { REGIONS, type Region } from "../../../contract/regions";
 import {
   type Alignment,
+  alignmentOf,
   alignmentTransform,
   clamp,
   dragAxisLimits,
@@ -139,7 +140,7 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
     settings: PartialRegion,
   ): void {
     const { x, y, width, height } = metricsOf(state, region, settings);
-    const alignment = normalizeAlignment(fillsDisplay(region, settings) ? {} : settings.position);
+    const alignment = alignmentOf(region, settings);
     Object.assign(frame.style, {
       position: "absolute",
       left: `${x * 100}%`,
