@@ -34,6 +34,21 @@ test.each<[string, number, number, number]>([
   expect(raceNews(noNewsYet(), view, { drsFromLap: 99, compareEveryLaps: 99 })).toHaveLength(told);
 });
 
+test.each([
+  ["once he is home", true, 300],
+  ["once everybody else is, if he has left more than a lap ahead", false, 360],
+])("the winner is told %s", (_, isFinished, expected) => {
+  const soFar = { ...noNewsYet(), hasSeenRacing: true };
+  const told = [300, 301, 302, 360, 361, 362].filter((sessionTime) => {
+    const view = moment(20);
+    Object.assign(view.live.meta, { sessionTime, isCheckered: true, raceOver: sessionTime >= 360 });
+    Object.assign(view.live.positions[0]!, { isFinished });
+    return raceNews(soFar, view, { drsFromLap: 99, compareEveryLaps: 4 }).length > 0;
+  });
+  // Two seconds later nobody takes it from him.
+  expect(told).toEqual([expected + 2]);
+});
+
 /** What is told as the race goes from one of these moments to the next, the last of which is the flag. */
 const lapsToldIn = (
   raceLaps: number[],

@@ -134,7 +134,9 @@ export function isCalledOff(kind: News["kind"], { sessionFlags }: PositionsMeta)
 function winnerNews(soFar: NewsSoFar, { live }: RaceView): News[] {
   const { sessionTime: at } = live.meta;
   const first = live.positions[0];
-  if (!first?.isFinished || !soFar.hasSeenRacing || soFar.isWinnerTold) return [];
+  // Whoever leaves on his last lap, so far ahead that nobody passes him any more, has won all the same.
+  const hasWon = first?.isFinished || live.meta.raceOver;
+  if (!first || !hasWon || !soFar.hasSeenRacing || soFar.isWinnerTold) return [];
   if (Number.isNaN(soFar.wonAt)) soFar.wonAt = at;
   soFar.isWinnerTold = at - soFar.wonAt >= WINNER_AFTER_S;
   return soFar.isWinnerTold ? [{ at, kind: "racewinner", carIdx: first.carIdx }] : [];
