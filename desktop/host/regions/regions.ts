@@ -87,6 +87,8 @@ export interface Showing {
   content: object;
   /** What it goes on with once its time is over, for as long again. */
   next?: readonly object[];
+  /** So many came before this one. */
+  part?: number;
   beganAtMs: number;
   /** With the content that came before this one. */
   firstBeganAtMs?: number;
