@@ -205,7 +205,7 @@ function reasonToLeave(look: Look, carIdx: number): CardDeparture["reason"] | un
   if (!state || slot < 0 || slot >= wishes.maxCards) return "fewer-cards";
   if (state.phase === "done") {
     // The camera's car would be back in a moment with its next lap.
-    const staysForNextLap = isOnCamera && !wishes.hasEnded && state.lapStart <= session.timeIsUpAt;
+    const staysForNextLap = isOnCamera && !wishes.hasEnded && !isAfterEnd(session, carIdx);
     return staysForNextLap ? undefined : "completed";
   }
   if (isLapDisplayPhase(state) || !isReadable(look, carIdx)) return undefined;
@@ -332,10 +332,15 @@ function resultEndsInMs({ phase, phaseTs, deltaSector }: CarTimingState, now: nu
 
 // ---- Laps
 
+/** The lap that it is on counts for nobody. */
+function isAfterEnd({ laps, timeIsUpAt, home }: CardSession, carIdx: number): boolean {
+  return home.has(carIdx) || (laps.carState.get(carIdx)?.lapStart ?? 0) > timeIsUpAt;
+}
+
 function isValidHotLapCar(session: CardSession, carIdx: number, camera = false): boolean {
   const { drivers, telemetry, laps } = session;
   const state = laps.carState.get(carIdx);
-  if (state && state.lapStart > session.timeIsUpAt && !isLapDisplayPhase(state)) return false;
+  if (isAfterEnd(session, carIdx) && !isLapDisplayPhase(state)) return false;
   const falters = isFaltering(session, carIdx);
   return isLapCardEligible({
     // Its tyres may be known before its lap is: nobody can say yet whether it has seen the line.

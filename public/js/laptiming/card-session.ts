@@ -85,6 +85,8 @@ export interface CardSession {
   bestLapDrivers: Map<number, string>;
   /** Session seconds. A lap that begins later does not count any more; endless in a race. */
   timeIsUpAt: number;
+  /** They have taken the flag of a race, and drive back to the pits. */
+  home: ReadonlySet<number>;
   telemetry: TelemetryDelta & LapTimingFrame;
   laps: LapRecords;
   /** In the order of the classes. */
@@ -110,6 +112,7 @@ export function createCardSession(isReplay = false): CardSession {
     places: new Map(),
     bestLapDrivers: new Map(),
     timeIsUpAt: Number.POSITIVE_INFINITY,
+    home: new Set(),
     telemetry: {},
     laps: createLapRecords(),
     timesToBeat: [],
@@ -152,6 +155,7 @@ export function noteSession(session: CardSession, sessionNum: number | undefined
   if (isAnother) {
     session.laps = createLapRecords();
     session.timeIsUpAt = Number.POSITIVE_INFINITY;
+    session.home = new Set();
   }
   return isAnother;
 }
@@ -234,6 +238,7 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
   if (positions) {
     const placed = positions.filter((position) => hasPlace(position, meta?.mode ?? session.mode));
     session.places = new Map(placed.map(({ carIdx, pos }) => [carIdx, pos]));
+    session.home = new Set(positions.flatMap(({ carIdx, isFinished }) => (isFinished ? [carIdx] : [])));
     session.bestLapDrivers = new Map(
       positions.flatMap(({ carIdx, bestLapDriver }) => (bestLapDriver ? [[carIdx, bestLapDriver]] : [])),
     );
