@@ -47,7 +47,7 @@ export interface OperationParts extends MirrorOperationParts {
   sounds: Sounds;
   tracks: Tracks;
   seasonProblem(): PanelText | null;
-  regions: Pick<Schedule, "showNow" | "takeOff" | "airTimes" | "playback">;
+  regions: Pick<Schedule, "showNow" | "takeOff" | "airTimes" | "playback" | "following">;
   /** Lets a region follow the simulator's replay. */
   setPlayback(region: Region, isOn: boolean): void;
   direction: Direction;
@@ -129,7 +129,10 @@ export function createOperations(parts: OperationParts): Operations {
 
     setTowerConfig: (patch) => change((config) => changeTower(config, patch)),
     setTowerMode(mode) {
-      const { towerMode: before } = store.config.standings;
+      const { towerMode: before, towerBattleEnabled } = store.config.standings;
+      // A tower in a replay looks for battles only where the settings have them.
+      const isInReplay = regions.following().includes("left");
+      if (mode === "battle" && isInReplay && !towerBattleEnabled) return refuse("show.noBattleInReplay");
       const answer = change((config) => changeSection(config, "standings", { towerMode: mode }));
       const { towerMode } = store.config.standings;
       // Towers hear of a change as of every other. They start a mode afresh when it is pressed again.

@@ -1,9 +1,10 @@
 // The buttons that make the tower show one column at once: a second press returns it to normal.
 
 import type { TowerMode } from "../../../contract/feed";
-import { applyDomainConfig } from "../configuration";
+import { applyDomainConfig, serverText } from "../configuration";
 import { element } from "../dom";
 import { api } from "../host";
+import { showNotice } from "../notice";
 import { $, i18nElement } from "../page";
 import type { Label } from "./controls";
 import { labelled } from "./setting-controls";
@@ -44,10 +45,12 @@ export function updateTowerBtns(mode: TowerMode = "normal"): void {
 
 export function bindTowerMode(): void {
   for (const [id, buttonMode] of MODE_BUTTONS) {
-    $(`#${id}`)?.addEventListener("click", () => {
+    $(`#${id}`)?.addEventListener("click", async () => {
       const next = buttonMode === activeTowerMode ? "normal" : buttonMode;
-      applyDomainConfig(api.setTowerMode(next), "standings");
+      const pending = applyDomainConfig(api.setTowerMode(next), "standings");
       updateTowerBtns(next);
+      const answer = await pending;
+      if (!answer.ok && answer.code) showNotice(serverText(answer));
     });
   }
 }
