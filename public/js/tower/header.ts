@@ -61,10 +61,12 @@ export function renderHeaderText(): void {
   header?.classList.toggle("is-starting-tyres", !isReplay && columnShown() === "startingTyres");
   if (tower) showFlags(tower, hazard);
 
-  writeLine(lap, sessionLine());
+  const title = listTitle();
+  const isOfThen = isReplay || state.isReplayed;
+  // "REPLAY" has the title's line then, and the list's numbers still need their word.
+  writeLine(lap, isOfThen && title ? [title] : sessionLine());
   fitHeaderLine(lap);
-  if (isReplay || state.isReplayed) setHeaderInfo(lap, tower, "REPLAY", true);
-  else setHeaderInfo(lap, tower, listTitle());
+  setHeaderInfo(lap, tower, isOfThen ? "REPLAY" : title, isOfThen);
 }
 
 function showFlags(tower: HTMLElement, hazard: HTMLElement | null): void {
