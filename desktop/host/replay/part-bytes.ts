@@ -62,6 +62,14 @@ export class FiledBytes {
     return this.#checked(bytes);
   }
 
+  /** The same bytes, from another place. */
+  takeOver(former: unknown): void {
+    if (!(former instanceof FiledBytes) || !former.#bytes) return;
+    this.#bytes = former.#bytes;
+    brought.delete(former);
+    keepInMemory(this);
+  }
+
   leaveMemory(): void {
     this.#bytes = undefined;
   }

@@ -13,7 +13,7 @@ import {
 import { open } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, expect, test, vi } from "vitest";
+import { afterAll, expect, onTestFinished, test, vi } from "vitest";
 import { areThere, FiledBytes } from "./part-bytes";
 import { createPresentations } from "./presentations";
 import { createRaceFile } from "./race-file";
@@ -174,6 +174,8 @@ async function openTower(name: string, fileBytes?: number) {
     memories: { presentations },
   });
   await file.open(name, () => true);
+  // Also where the test fails: it would go on writing beside the next one.
+  onTestFinished(file.close);
   const packs = () => [...presentations.parts()].flatMap(([part]) => ("packed" in part ? [part.packed] : []));
   return {
     close: file.close,

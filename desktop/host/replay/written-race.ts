@@ -186,7 +186,7 @@ async function writeNews(race: WrittenRace, { parts, mark }: Present): Promise<v
     for (const part of gone.splice(0)) race.kept.delete(part);
     race.nextId += some.length;
   } while (added.length > 0);
-  for (const [part, bytes] of race.filed.splice(0)) Object.assign(part, bytes);
+  for (const [part, bytes] of race.filed.splice(0)) refile(part, bytes);
 }
 
 async function append(race: WrittenRace, { mark, added, gone }: Entry): Promise<void> {
@@ -288,4 +288,10 @@ async function readRace(source: ByteSource, data: Buffer): Promise<Race> {
   }
   race.parts = [...parts.values()];
   return race;
+}
+
+/** What a replay is showing stays in memory, though its place in the file has changed. */
+function refile(part: object, bytes: Record<string, FiledBytes>): void {
+  for (const [name, filed] of Object.entries(bytes)) filed.takeOver((part as Record<string, unknown>)[name]);
+  Object.assign(part, bytes);
 }
