@@ -5,7 +5,6 @@ import type { DisplayInfo } from "../../../contract/bridge";
 import type { RegionSettings as StoredRegion } from "../../../contract/configuration";
 import { REGIONS, type Region } from "../../../contract/regions";
 import {
-  type Alignment,
   alignmentOf,
   alignmentTransform,
   clamp,
@@ -63,8 +62,6 @@ export interface PreviewOptions {
 export interface MonitorPreview {
   /** Ends a running drag without moving anything. */
   draw(state: MonitorState): void;
-  /** Between which places the anchor may lie so that the whole region stays on the monitor. */
-  limitsOf(state: MonitorState, alignment: Alignment): DragLimits;
 }
 
 /** The lines drawn on the picture stand this far apart. */
@@ -152,10 +149,12 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
     Object.assign(frame.dataset, { x: String(x), y: String(y), ...alignment });
   }
 
-  function limitsOf(state: MonitorState, alignment: Alignment): DragLimits {
+  /** Between which places the anchor may lie so that the whole region stays on the monitor. */
+  function limitsOf(state: MonitorState): DragLimits {
+    const { alignX, alignY } = normalizeAlignment(state.config.position);
     const { width, height } = metricsOf(state, state.region, state.config);
-    const x = dragAxisLimits(width, alignment.alignX);
-    const y = dragAxisLimits(height, alignment.alignY);
+    const x = dragAxisLimits(width, alignX);
+    const y = dragAxisLimits(height, alignY);
     return { minX: x.min, maxX: x.max, minY: y.min, maxY: y.max };
   }
 
@@ -176,7 +175,7 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
       isAllowed: () => !fillsDisplay(state.region, state.config),
       running: () => (state.drag?.frame === frame ? state.drag : null),
       begin(session: DragSession): FrameDrag {
-        session.limits = limitsOf(state, normalizeAlignment(state.config.position));
+        session.limits = limitsOf(state);
         frame.classList.add("dragging");
         state.drag = { frame, session };
         return state.drag;
@@ -196,7 +195,7 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
     };
   }
 
-  return { draw, limitsOf };
+  return { draw };
 }
 
 interface Moves {
