@@ -148,6 +148,21 @@ test("settings of one reel leave those beside them alone", async () => {
   expect(await panel.locator("#toggleMiniclipAudio").getAttribute("aria-pressed")).toBe("true");
 });
 
+test("settings of a reel hold at once for the one on air", async () => {
+  const tower = openFeed(host, "standings");
+  await panel.locator("#hlBtnGenerateDynamic").click();
+  await panel.locator("#hlBtnPlayPause:enabled").click();
+  await expect.poll(line).toBe("Playing");
+  await panel.evaluate(async () => {
+    const { dynamic } = (await window.api.getConfig()).highlights;
+    await window.api.setHighlightsConfig({ dynamic: { ...dynamic, graphics: true } });
+  });
+  await expect.poll(() => tower.last("MiniclipPresentation")?.selective).toBe(true);
+  const { currentIdx } = await panel.evaluate(() => window.api.getReelPlayer());
+  expect(currentIdx).toBe(0);
+  tower.socket.close();
+});
+
 test("clearing the list in the middle of a reel brings the stream back to live, and can be taken back", async () => {
   // It forgets the race, which the other tests need.
   const cleared = await openHighlights(await startHost({ at: "race+3100" }));

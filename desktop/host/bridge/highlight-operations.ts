@@ -1,7 +1,8 @@
 // What the panel's Highlights page asks for, but for playing: the moments of the race, and the reel that is cut from them. A reel
 // on air ends before another one takes its place.
 
-import { HIGHLIGHT_MODES } from "../../../contract/highlights";
+import type { HostAnswer } from "../../../contract/bridge";
+import { type ClipList, HIGHLIGHT_MODES } from "../../../contract/highlights";
 import { isFlashMode } from "../../highlight-player-core";
 import type { ClipPlayer } from "../direction/clip-player";
 import type { Highlights } from "../direction/highlights";
@@ -28,6 +29,11 @@ export function createHighlightOperations(
   scan: Scan,
   player: ClipPlayer,
 ): Pick<Operations, HighlightOperation> {
+  function followed(answer: HostAnswer<ClipList>): HostAnswer<ClipList> {
+    if (answer.ok) void player.followList();
+    return answer;
+  }
+
   return {
     highlightsStatus: () => ({ ok: true, ...highlights.status(), ...scan.status() }),
     async highlightsScanReplay(speed) {
@@ -55,10 +61,10 @@ export function createHighlightOperations(
     },
     highlightsToggleClip: (clipId, isIncluded) =>
       typeof isIncluded === "boolean"
-        ? highlights.include(String(clipId), isIncluded)
+        ? followed(highlights.include(String(clipId), isIncluded))
         : refuse("config.invalidValue"),
     highlightsUpdateClipCamera: (clipId, groupName) =>
-      highlights.chooseCamera(String(clipId), String(groupName)),
+      followed(highlights.chooseCamera(String(clipId), String(groupName))),
     async highlightsReset() {
       await scan.cancel();
       await player.stop();

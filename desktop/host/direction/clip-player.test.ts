@@ -269,6 +269,23 @@ test("a reel stands still, moves and goes on as the operator says", async () => 
   expect(player.state.currentIdx).toBe(0);
 });
 
+test("a reel on air loses, gains and sees its clips as the operator changes the list", async () => {
+  clips = [...clips, clip("fourth", 700, 5, { included: false })];
+  await run(player.play());
+  await pass(2);
+  clips = clips.map((each) => ({ ...each, included: each.id !== "second" }));
+  clips[0]!.cameraGroupNum = TV2;
+  await run(player.followList());
+  expect(player.state).toMatchObject({ phase: "playing", currentIdx: 0 });
+  expect(newest.CamGroupNumber).toBe(TV2);
+  // The one on air is seen to its end.
+  clips = clips.map((each) => ({ ...each, included: each.included && each.id !== "first" }));
+  await run(player.followList());
+  await until("ended");
+  const isSeen = (moment: number) => scenes().some(({ from, until }) => from < moment && moment < until);
+  expect([500, 600, 630, 700].map(isSeen)).toEqual([true, false, true, true]);
+});
+
 test("a saved replay stands still at the end of a reel, beneath the card that brings its graphics back", async () => {
   simulator.stop();
   session = { ...race, WeekendInfo: { ...race.WeekendInfo, SimMode: "replay" } };

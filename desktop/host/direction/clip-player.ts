@@ -13,7 +13,7 @@ import type {
 } from "../../../contract/highlights";
 import type { PanelText } from "../../../contract/panel-text";
 import type { Telemetry } from "../../../contract/telemetry";
-import { createPlaybackHealth, isFlashMode, lapGroupKey } from "../../highlight-player-core";
+import { cameraAtOffset, createPlaybackHealth, isFlashMode, lapGroupKey } from "../../highlight-player-core";
 import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
 import { type ClipTapeParts, createClipTape, type LiveShot, PlayerFault, type PlayerText } from "./clip-tape";
@@ -32,6 +32,7 @@ import {
   type Place,
   type Playing,
   secondsLeft,
+  withList,
 } from "./playing";
 import { newRun, pauseRun, type Reel, type ReelRun, runOn } from "./reel";
 import { replayedClip } from "./replayed-clip";
@@ -51,6 +52,8 @@ export interface ClipPlayer {
   setSpeed(speed: number): Promise<HostAnswer>;
   /** Resolves once the picture is live again. */
   stop(): Promise<HostAnswer>;
+  /** Clips of the list have been added, left out, or given another camera: the reel on air has them so at once. */
+  followList(): Promise<HostAnswer>;
   /** The list has other clips from now on. */
   forget(): void;
 
@@ -255,17 +258,27 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
 
   function land(place: Place, dueMs: number, isHeld = false): void {
     const playing = landed(state.playing, place, instant(), dueMs);
-    const { reel: clips, at, goesOn } = playing;
     health = createPlaybackHealth({ maxInvalidSamples: 6, stallTimeoutMs: 3000 });
     become({
       phase: isHeld ? "paused" : "playing",
       text: undefined,
       playing,
-      clip: replayedClip(clips[at]!, clips[at - 1], goesOn ? clips[at + 1] : undefined),
+      clip: amongOthers(playing),
       run: state.run && { ...state.run, hasScene: true },
       hasRecovered: false,
     });
     parts.onClip();
+  }
+
+  async function followList(): Promise<void> {
+    const playing = isReelOnAir(state.phase) && withList(state.playing, parts.clips());
+    if (!playing) return;
+    const before = cameraAtOffset(currentClip()!, state.playing.elapsedS);
+    become({ playing, clip: amongOthers(playing), sequenceId: state.sequenceId + 1 });
+    const clip = currentClip()!;
+    const { cameraGroupNum } = cameraAtOffset(clip, playing.elapsedS);
+    if (cameraGroupNum !== before.cameraGroupNum) await tape.pointCamera(clip, playing.elapsedS);
+    playMusic();
   }
 
   function playMusic(): void {
@@ -368,6 +381,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
       return ask({ kind: "speed" });
     },
     stop: () => ask({ kind: "stop" }),
+    followList: () => steps.take(followList),
     forget: () =>
       become({
         phase: "idle",
@@ -395,5 +409,8 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     },
   };
 }
+
+const amongOthers = ({ reel, at, goesOn }: Playing): ReplayedClip =>
+  replayedClip(reel[at]!, reel[at - 1], goesOn ? reel[at + 1] : undefined);
 
 const sleep = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));

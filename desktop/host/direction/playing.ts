@@ -14,7 +14,6 @@ import { STINGER_TIMES } from "./stinger";
 import type { StingerCard } from "./stinger-room";
 
 export interface Playing {
-  /** As it was when it began: what the operator changes meanwhile waits for the next time. */
   readonly reel: readonly HighlightClip[];
   /** The clip that plays, or played last. */
   readonly at: number;
@@ -108,6 +107,26 @@ export function wholeReel(clips: readonly HighlightClip[], last: Playing = NOTHI
 export function oneClip(clips: readonly HighlightClip[], clipId: string): Playing {
   const reel = clips.filter(({ id, included }) => included || id === clipId).sort(compareLapClips);
   return { ...NOTHING_PLAYED, reel, at: reel.findIndex(({ id }) => id === clipId) };
+}
+
+/**
+ * After the operator has added clips, left some out or chosen other cameras. The one on air stays until it is over. Nothing if
+ * it is no longer listed.
+ */
+export function withList(playing: Playing, clips: readonly HighlightClip[]): Playing | undefined {
+  const { reel, at, elapsedS } = playing;
+  const before = reel[at];
+  const clip = clips.find(({ id }) => id === before?.id);
+  if (!before || !clip) return undefined;
+  const elapsed = within(elapsedS + startOf(before) - startOf(clip), clip.duration);
+  const changed = oneClip(clips, clip.id);
+  return {
+    ...playing,
+    reel: changed.reel,
+    at: changed.at,
+    elapsedS: elapsed,
+    cameraIndex: cameraAtOffset(clip, elapsed).index,
+  };
 }
 
 /** To be asked at every frame while the clip runs. */

@@ -179,7 +179,9 @@ async function ask(action: () => Promise<HostAnswer>): Promise<void> {
 // What the host tells
 
 async function takePlayer(player: ReelPlayer): Promise<void> {
-  const isNews = player.phase !== state.player.phase || player.currentIdx !== state.player.currentIdx;
+  const isNews = (["phase", "currentIdx", "sequenceId"] as const).some(
+    (key) => player[key] !== state.player[key],
+  );
   state.player = player;
   if (isNews) state.note = null;
   if (player.sequenceId !== sequenceId) {
