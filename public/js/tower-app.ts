@@ -66,7 +66,7 @@ function applySettings(message: TowerConfigMessage): void {
   // The last word counts: the address has it until somebody chooses another mode in the panel.
   if (hasSettings && settings.towerGapMode !== gapModeBefore) state.ownGapMode = null;
   hasSettings = true;
-  dropSwitchedOffModes();
+  dropSwitchedOffModes(performance.now());
   applyBattleConfig(settings);
   if (message.visible !== undefined) els.tower!.style.visibility = message.visible ? "" : "hidden";
   dim(els.tower!, message);

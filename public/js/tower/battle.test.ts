@@ -68,7 +68,7 @@ function watch(moments: Record<number, Moment>, untilS: number): string[] {
       interval: close.includes(carIdx) ? 0.7 : 3,
       lapsComplete: lap,
     }));
-    updateBattle(positions, false);
+    updateBattle(positions);
     const { exiting } = captureBattlePresentation();
     const now = `${[...selectedBattleCars()].join(" ") || "none"}${exiting ? " leaving" : ""}`;
     if (changes.at(-1)?.split(": ")[1] !== now) changes.push(`${second}: ${now}`);
@@ -178,14 +178,25 @@ test("the panel does not open anew when the camera cuts between two cars of one 
   expect(left).not.toHaveBeenCalled();
 });
 
-test("a battle by the operator's hand counts live, not in a replay", () => {
+test("a replayed moment without a battle has the one that the operator wants to see now", () => {
+  const { positions } = runningOrder(CARS, {}, (carIdx) => ({ interval: carIdx === 1 ? 0.7 : 3 }));
+  const replay = () => {
+    restoreBattlePresentation({ active: false, selected: [] }, positions, { paused: false, speed: 1 });
+    vi.advanceTimersByTime(UPDATE_MS);
+    return [...selectedBattleCars()];
+  };
   applyBattleConfig(settings);
+  expect(replay()).toEqual([]);
   setBattleManual(true);
-  watch({ 0: { close: [1] } }, 3);
-  expect([...selectedBattleCars()]).toEqual([0, 1]);
-  updateBattle(runningOrder(CARS, {}, () => ({ interval: 0.7 })).positions, true);
-  expect([...selectedBattleCars()]).toEqual([]);
-  expect(left).toHaveBeenCalledOnce();
+  expect([replay(), replay()]).toEqual([
+    [0, 1],
+    [0, 1],
+  ]);
+  expect(captureBattlePresentation().elapsedMs, "it opens once").toBe(2 * UPDATE_MS);
+  setBattleManual(false);
+  expect(replay()).toEqual([]);
+  applyBattleConfig({ ...settings, towerBattleEnabled: true });
+  expect(replay()).toEqual([0, 1]);
 });
 
 test("a moment of a battle is restored with its clock", () => {

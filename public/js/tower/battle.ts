@@ -78,8 +78,6 @@ let battle = noBattle();
 let battleNumber = 0;
 /** The newest order, by car. */
 let positions: ReadonlyMap<number, PositionEntry> = new Map();
-/** A replay drives the tower: only the setting may let a battle run, not the operator's hand. */
-let isReplayed = false;
 /** That of the replay which restored the battle; none while it was found live. */
 let playbackClock: PlaybackClock | null = null;
 
@@ -130,14 +128,12 @@ export function setBattleManual(isOn: boolean): void {
 }
 
 function isSwitchedOn(): boolean {
-  return wishes.enabled || (wishes.byHand && !isReplayed && !playbackClock);
+  return wishes.enabled || wishes.byHand;
 }
 
 // ---- With each running order
 
-/** `isDrivenByReplay`: the order is one of a replay that has not kept its battles. */
-export function updateBattle(field: readonly PositionEntry[], isDrivenByReplay: boolean): void {
-  isReplayed = isDrivenByReplay;
+export function updateBattle(field: readonly PositionEntry[]): void {
   positions = byCar(field);
   returnToWallClock();
   leaveOutMissingCars();
@@ -353,7 +349,6 @@ function finishExit(): void {
 /** Without a word to anybody, and without its exit. */
 export function resetBattle(): void {
   forgetBattle();
-  isReplayed = false;
   playbackClock = null;
 }
 
@@ -434,25 +429,28 @@ export function captureBattlePresentation(now = performance.now()): BattlePresen
   };
 }
 
-/** Shows the battle of a replayed moment, as far as its entry or exit had come. */
+/**
+ * Shows the battle of a replayed moment, as far as its entry or exit had come. Where there was none that the operator wants to see
+ * now, one is looked for as in a live race.
+ */
 export function restoreBattlePresentation(
   stored: Partial<BattlePresentation> | null | undefined,
   order: readonly PositionEntry[],
   clock: MaybeClock,
 ): void {
-  forgetBattle();
-  isReplayed = true;
-  playbackClock = clock ? normalizePlaybackClock(clock) : null;
-  positions = byCar(order);
+  const cars = byCar(order);
   const known = Array.isArray(stored?.selected) ? stored.selected.map(Number) : [];
-  const isWanted = wishes.enabled && (wishes.scope === "any" || known.includes(state.camCarIdx));
-  if (!stored || !isWanted) return;
-
+  const selected = [...new Set(known)].filter((carIdx) => cars.has(carIdx));
+  const isWanted = isSwitchedOn() && (wishes.scope === "any" || known.includes(state.camCarIdx));
+  if (!stored || !isWanted || selected.length < 2 || !(stored.active || stored.exiting)) {
+    updateBattle(order);
+    return;
+  }
+  forgetBattle();
+  playbackClock = clock ? normalizePlaybackClock(clock) : null;
+  positions = cars;
   battle.suppressedLap = stored.suppressedLap ?? null;
   battle.referenceCarIdx = finite(stored.referenceCarIdx, -1);
-  const selected = [...new Set(known)].filter((carIdx) => positions.has(carIdx));
-  if (selected.length < 2 || !(stored.active || stored.exiting)) return;
-
   battle.selected = selected;
   for (const { key, animationElapsedMs } of stored.dots ?? []) {
     battle.dotsPhaseByKey.set(String(key), Math.max(0, finite(animationElapsedMs, 0)));

@@ -86,7 +86,7 @@ function followOrder(order: readonly PositionEntry[]): void {
   if (state.mode === "RACE" && state.isCheckered && allEligibleDriversFinished(order, isRacingDriver)) {
     showAfterRace();
   }
-  updateBattle(order, race?.isLive === false);
+  updateBattle(order);
 }
 
 /** Orders may stop coming: while somebody looks at the simulator's replay, for example. */

@@ -15,6 +15,9 @@ import { settings, state, type TowerDisplayMode, type TowerState } from "./state
 const LAST_LAPS = 1;
 const LAST_SECONDS = 120;
 
+/** What the operator has ended with "Normal": a replayed moment would bring it again with each of its frames. */
+let sentAway: TowerDisplayMode = "normal";
+
 /** The leader may have begun a lap on which a mode falls due. Names that stand there whole already need none. */
 export function startDueModes(now: number, areNamesWhole: () => boolean): void {
   const lap = state.leaderLaps;
@@ -52,9 +55,10 @@ function isSwitchedOn(mode: TowerDisplayMode): boolean {
   return settings.towerAutoMode && isTowerModeSwitchedOn(mode, intervals());
 }
 
-/** The operator has changed the settings: what waits may not come any more. */
-export function dropSwitchedOffModes(): void {
+/** The operator has changed the settings: what waits may not come any more, and what is on screen goes. */
+export function dropSwitchedOffModes(now: number): void {
   state.towerModeQueue = state.towerModeQueue.filter(isSwitchedOn);
+  if (state.towerModeTs > 0 && !isSwitchedOn(state.towerMode)) showNextMode(now);
 }
 
 export function endExpiredMode(now: number): void {
@@ -76,30 +80,35 @@ export function showUntimed(mode: TowerDisplayMode): void {
 
 /** Everybody is home: names alone, unless the operator wants to see something else. */
 export function showAfterRace(): void {
-  if (!isChosen()) showUntimed("surname");
+  if (state.chosenMode === "normal" || state.chosenMode === "battle") showUntimed("surname");
 }
 
 type StoredMode = Pick<TowerState, "towerMode" | "towerModeTs" | "towerModeQueue" | "_prevLeaderLap">;
 
-/** What the operator has chosen is for whatever is on screen, and what he has switched off since doesn't come back with its moment. */
+/**
+ * What the operator has chosen is for whatever is on screen. What he had chosen then, or has switched off or sent away since, doesn't
+ * come back with its moment.
+ */
 export function restoreMode({ _prevLeaderLap, ...stored }: StoredMode): void {
   const { towerMode, towerModeTs } = stored;
   state._prevLeaderLap = _prevLeaderLap;
-  if (isChosen()) showUntimed(state.chosenMode as TowerDisplayMode);
-  else if (towerModeTs > 0 && !isSwitchedOn(towerMode)) showUntimed("normal");
-  else Object.assign(state, stored);
+  if (towerMode !== sentAway) sentAway = "normal";
+  const isOfThen = towerModeTs > 0 ? isSwitchedOn(towerMode) : state.isCheckered && towerMode === "surname";
+  if (state.chosenMode !== "normal") showUntimed(columnOf(state.chosenMode));
+  else if (isOfThen && towerMode !== sentAway) Object.assign(state, stored);
+  else showUntimed("normal");
 }
 
-function isChosen(): boolean {
-  return state.chosenMode !== "normal" && state.chosenMode !== "battle";
-}
-
-/** By the operator's hand. A battle shows in the normal mode, once the timed one that is running has ended. */
+/** By the operator's hand. */
 export function chooseMode(mode: TowerMode): void {
+  sentAway = mode === "normal" ? state.towerMode : "normal";
   state.chosenMode = mode;
-  state.towerModeQueue = [];
-  if (mode !== "battle") showUntimed(mode);
-  else if (state.towerModeTs === 0) showUntimed("normal");
+  showUntimed(columnOf(mode));
+}
+
+/** A battle stands among the gaps. */
+function columnOf(mode: TowerMode): TowerDisplayMode {
+  return mode === "battle" ? "normal" : mode;
 }
 
 /** For another race, of which the leader's lap is not known yet. */
