@@ -172,7 +172,8 @@ export interface BridgeOperations {
 
   /** The patch carries the tower's own short names. */
   setTowerConfig(patch: Record<string, unknown>): HostAnswer;
-  setTowerMode(mode: TowerMode): HostAnswer;
+  /** `awaits`: the text that says why it can't be seen at once. */
+  setTowerMode(mode: TowerMode): HostAnswer<{ awaits?: string }>;
   setNametagConfig: SectionSetter<"nametag">;
   setRaceWinnerConfig: SectionSetter<"racewinner">;
   setLast4LapsConfig(

@@ -76,8 +76,6 @@ test("the left region follows the simulator's replay and comes back, the others 
   await expect.poll(firstRow, PATIENTLY).toBe(formerLeader);
   expect(replayedMoment()?.SessionTime).toBeCloseTo(BEGINNING_S + 2, 0);
   expect(graphicsInPlace()).toEqual(["standings"]);
-  // There the tower finds battles by the settings alone, and the button says so.
-  expect(await panel.call("setTowerMode", "battle")).toEqual({ ok: false, code: "show.noBattleInReplay" });
   // The map has the live race, which is not that of the picture.
   expect(graphicsInPlace("trackmap")).toEqual([]);
 
@@ -92,6 +90,8 @@ test("the left region follows the simulator's replay and comes back, the others 
   await expect.poll(graphicsInPlace, PATIENTLY).toEqual(["standings"]);
   expect(tower.last("TowerPreviewState")).toEqual({ collapsed: true });
   await expect.poll(race.saysReplay).toBe(true);
+  expect(await panel.call("setTowerMode", "bestLap")).toMatchObject({ awaits: "show.towerFolded" });
+  await panel.call("setTowerMode", "normal");
 
   // The picture is live again, and the tower with it.
   simulator.send({ kind: "replayToEnd" });

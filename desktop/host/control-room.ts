@@ -62,6 +62,7 @@ export interface ControlRoomParts extends ControlRoomOptions {
   feed: Feed;
   regions: OperationParts["regions"];
   setPlayback: OperationParts["setPlayback"];
+  tower: OperationParts["tower"];
   direction: Direction;
   tracks: Tracks;
   session(): SessionInfoRecord;
@@ -130,6 +131,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     tracks,
     regions: parts.regions,
     setPlayback: parts.setPlayback,
+    tower: parts.tower,
     direction: parts.direction,
     picture,
     entryList,

@@ -29,6 +29,7 @@ import type { Feed } from "../feed/feed";
 import { openInBrowser } from "../open-in-browser";
 import { refuse } from "../refusal";
 import type { Schedule } from "../regions/schedule";
+import { isOfOtherSessions, type TowerSight, whatTowerAwaits } from "../regions/tower-buttons";
 import { type Sounds, withoutSounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
@@ -47,9 +48,10 @@ export interface OperationParts extends MirrorOperationParts {
   sounds: Sounds;
   tracks: Tracks;
   seasonProblem(): PanelText | null;
-  regions: Pick<Schedule, "showNow" | "takeOff" | "airTimes" | "playback" | "following">;
+  regions: Pick<Schedule, "showNow" | "takeOff" | "airTimes" | "playback">;
   /** Lets a region follow the simulator's replay. */
   setPlayback(region: Region, isOn: boolean): void;
+  tower(): TowerSight;
   direction: Direction;
   picture: PictureWatch;
   entryList: EntryList;
@@ -129,15 +131,15 @@ export function createOperations(parts: OperationParts): Operations {
 
     setTowerConfig: (patch) => change((config) => changeTower(config, patch)),
     setTowerMode(mode) {
-      const { towerMode: before, towerBattleEnabled } = store.config.standings;
-      // A tower in a replay looks for battles only where the settings have them.
-      const isInReplay = regions.following().includes("left");
-      if (mode === "battle" && isInReplay && !towerBattleEnabled) return refuse("show.noBattleInReplay");
+      if (isOfOtherSessions(mode, parts.tower())) return refuse("show.onlyInRaces");
+      const { towerMode: before } = store.config.standings;
       const answer = change((config) => changeSection(config, "standings", { towerMode: mode }));
+      if (!answer.ok) return answer;
       const { towerMode } = store.config.standings;
       // Towers hear of a change as of every other. They start a mode afresh when it is pressed again.
-      if (answer.ok && towerMode === before) feed.send("TowerMode", () => ({ mode: towerMode }));
-      return answer;
+      if (towerMode === before) feed.send("TowerMode", () => ({ mode: towerMode }));
+      const awaits = whatTowerAwaits(towerMode, parts.tower());
+      return awaits ? { ...answer, awaits } : answer;
     },
     setNametagConfig: section("nametag"),
     setRaceWinnerConfig: section("racewinner"),

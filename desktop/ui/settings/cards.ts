@@ -265,8 +265,13 @@ export const SETTINGS_CARDS: readonly ItemCard[] = [
         ["code3first", "overlays.trackmap.firstName"],
         ["none", "overlays.trackmap.none"],
       ]),
-      trackMap.toggle("toggleTmLeader", "highlightLeader", "overlays.trackmap.highlightLeader"),
-      trackMap.toggle("toggleTmCam", "highlightCam", "overlays.trackmap.highlightCamera"),
+      // It is their labels that stand out.
+      group(
+        "tmHighlightConfig",
+        { control: "selectTmLabel", is: { not: "none" }, otherwise: "hidden" },
+        trackMap.toggle("toggleTmLeader", "highlightLeader", "overlays.trackmap.highlightLeader"),
+        trackMap.toggle("toggleTmCam", "highlightCam", "overlays.trackmap.highlightCamera"),
+      ),
       trackMap.toggle("toggleTmSpectators", "showSpectators", "overlays.common.showSpectators"),
     ],
   },

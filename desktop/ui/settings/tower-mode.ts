@@ -4,7 +4,7 @@ import type { TowerMode } from "../../../contract/feed";
 import { applyDomainConfig, serverText } from "../configuration";
 import { element } from "../dom";
 import { api } from "../host";
-import { showNotice } from "../notice";
+import { hideNotice, showNotice } from "../notice";
 import { $, i18nElement } from "../page";
 import type { Label } from "./controls";
 import { labelled } from "./setting-controls";
@@ -20,6 +20,8 @@ const MODE_BUTTONS: readonly [id: string, mode: TowerMode, label: Label][] = [
 ];
 
 let activeTowerMode: TowerMode = "normal";
+/** The last press brought nothing, and the notice says why. */
+let hasExplained = false;
 
 export function buildTowerModes(place: Element): void {
   place.append(
@@ -50,7 +52,10 @@ export function bindTowerMode(): void {
       const pending = applyDomainConfig(api.setTowerMode(next), "standings");
       updateTowerBtns(next);
       const answer = await pending;
-      if (!answer.ok && answer.code) showNotice(serverText(answer));
+      const code = answer.ok ? answer.awaits : answer.code;
+      if (code) showNotice(serverText({ code }));
+      else if (hasExplained) hideNotice();
+      hasExplained = Boolean(code);
     });
   }
 }
