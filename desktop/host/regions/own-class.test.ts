@@ -59,8 +59,9 @@ test("a host that is started again goes on with the class that was chosen in mid
   const session = { SessionUniqueID: 7, SessionNum: RACE };
   const own = createOwnClass();
   own.follow({ ...session, CamCarIdx: PROTOTYPE }, recordFor(true));
-  own.chooseAnew();
   own.follow({ ...session, CamCarIdx: GT }, recordFor(true));
+  own.chooseAnew();
+  expect(own.id).toBe(22);
   const after = createOwnClass();
   after.goOnFrom(own.standing());
   after.follow({ ...session, CamCarIdx: PROTOTYPE }, recordFor(true));

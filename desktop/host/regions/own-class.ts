@@ -21,6 +21,7 @@ export interface OwnClass extends Follower {
 export function createOwnClass(): OwnClass {
   let driven: number | undefined;
   let watched: number | undefined;
+  let onCamera: number | undefined;
   let session: string | undefined;
 
   return {
@@ -33,10 +34,11 @@ export function createOwnClass(): OwnClass {
       if (current !== session) watched = undefined;
       session = current;
       driven = playerClassOf(record);
-      watched ??= classOnCamera(CamCarIdx, record);
+      onCamera = classOnCamera(CamCarIdx, record);
+      watched ??= onCamera;
     },
     chooseAnew() {
-      watched = undefined;
+      watched = onCamera;
     },
     // Who chose it in mid-race had another car on camera than at its start.
     standing: () => ({ watched, session }),
