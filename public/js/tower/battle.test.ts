@@ -3,6 +3,7 @@ import { runningOrder } from "../../../tests/support/stage";
 import {
   applyBattleConfig,
   captureBattlePresentation,
+  limitBattle,
   resetBattle,
   restoreBattlePresentation,
   selectedBattleCars,
@@ -124,6 +125,14 @@ test.each<[string, Record<number, Moment>, string[]]>([
       },
     },
     ["0: 0 1 2 3", "2: 0 1 2", "4: 1 2 3", "6: 1 2 3 leaving", "7.4: none"],
+  ],
+  [
+    "is over at once when the tower shows other classes, and one of them drives between the two",
+    {
+      0: { order: [0, 1], close: [1] },
+      3: { order: [0, 2, 1], close: [], change: () => limitBattle("playerClass") },
+    },
+    ["0: 0 1", "3: 0 1 leaving", "4.4: none"],
   ],
   [
     "has no more of them than the picture has room for",

@@ -2,7 +2,7 @@
 // could read its panel. Nothing is drawn here; the tower's next pass asks `renderBattle` for it.
 
 import type { ConfigSections } from "../../../contract/configuration";
-import type { PlaybackClock } from "../../../contract/feed";
+import type { PlaybackClock, RegionConfigEntry } from "../../../contract/feed";
 import { takesPart } from "../common/places";
 import {
   elapsedAt,
@@ -72,6 +72,7 @@ const wishes = {
 };
 /** The operator has changed whom he counts as a rival. */
 let hasNewRules = false;
+let shownClasses: RegionConfigEntry["classFilter"] = "all";
 
 let battle = noBattle();
 /** Tells two battles apart that follow each other at once. */
@@ -119,6 +120,12 @@ export function applyBattleConfig(settings: ConfigSections["standings"]): void {
   wishes.direction = settings.towerBattleDirection;
   wishes.maxCars = settings.towerBattleMaxCars;
   if (!isSwitchedOn()) closeBattle();
+}
+
+/** Cars of another class come between the fighting ones, or are gone from there. */
+export function limitBattle(classFilter: RegionConfigEntry["classFilter"]): void {
+  hasNewRules ||= classFilter !== shownClasses;
+  shownClasses = classFilter;
 }
 
 /** The operator has chosen the battle as the tower's mode. */
