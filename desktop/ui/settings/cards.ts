@@ -49,7 +49,7 @@ function driversShown(section: "livepoints" | "championship" | "pointsbyround", 
   const { list, number } = settingsOf(section);
   const scopeId = `select${name}Scope`;
   return [
-    list(scopeId, "scope", "overlays.common.driversShown", SCOPES),
+    list(scopeId, "scope", "overlays.common.driversShown", SCOPES, { hint: "overlays.common.scopeHint" }),
     group(
       `field${name}Division`,
       { control: scopeId, is: "specificDivision", otherwise: "hidden" },
