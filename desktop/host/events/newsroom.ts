@@ -35,6 +35,8 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
   const passedOver = new WeakSet<News>();
   /** What pages of regions that follow the replay were told last. */
   const replayedOrders = new Map<Region, LivePositions>();
+  /** To which each region was limited when its cards were called up. */
+  const classes = new Map<Region, number | undefined>();
 
   function newsOfRegion(region: Region): readonly LoggedNews[] {
     const { live, carClassId } = viewOf(region);
@@ -62,6 +64,20 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
       (one) => one.kind === kind && isSameCard(one.content, content),
     );
     return !news || isSwitchedOff(news, config());
+  }
+
+  /** The operator has limited the region to another class: what he called up tells of that one now, or leaves. */
+  function followClass(region: Region): void {
+    const { carClassId } = viewOf(region);
+    if (classes.get(region) === carClassId) return;
+    classes.set(region, carClassId);
+    for (const { item, byHand, isLeaving, content } of schedule.regions.showings) {
+      const kind = CARDS.find((one) => one === item && regionOf(one) === region);
+      if (!kind || !byHand || isLeaving) continue;
+      const card = contentByHand(kind);
+      if ("refused" in card) schedule.happen({ kind: "takeOff", item });
+      else if (!isSameCard(card.ready, content)) schedule.happen({ kind: "show", items: [item], byHand });
+    }
   }
 
   /** All that happens in one moment is known before the first card of it begins: the operator has set which one that is. */
@@ -120,7 +136,7 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
   }
 
   /** Nobody wants to see it a second time when its own turn comes. */
-  function contentByHand(kind: News["kind"]): Content {
+  function contentByHand(kind: News["kind"]): ReturnType<typeof cardByHand> {
     const region = regionOf(kind);
     const isReplayed = schedule.following().includes(region) && !isReplayBlank();
     const seen = (isReplayed && replayedOrders.get(region)) || viewOf(region).live;
@@ -147,6 +163,7 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
       for (const news of newsNow()) passedOver.add(news);
     },
     follow() {
+      CARD_REGIONS.forEach(followClass);
       callForCards();
       for (const feed of feeds) feed.follow();
     },
