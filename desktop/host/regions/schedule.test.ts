@@ -137,7 +137,10 @@ test("what comes in several parts has the time that is left of all of them", () 
   vi.advanceTimersByTime(5000);
   // Between two parts lies the first one's exit.
   expect(left()).toMatchObject({ leftMs: 14_600, lastsMs: 24_600 });
+  expect(left()).toHaveProperty("canEnd", true);
   schedule.takeOff("racewinner");
+  // The next press calls it up again.
+  expect(left()).toHaveProperty("canEnd", false);
   vi.advanceTimersByTime(1000);
   expect(left()).toBeUndefined();
   schedule.stop();
