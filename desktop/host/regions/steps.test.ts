@@ -9,6 +9,7 @@ import {
   type RegionItem,
   type Target,
 } from "../../../contract/regions";
+import { airTimes } from "./air-times";
 import { regionState } from "./region-state";
 import {
   type Circumstances,
@@ -1314,7 +1315,14 @@ test("over a replay that its region doesn't follow, a card is over, or waits if 
     [19, "right", "open"],
     [21, "right", "open"],
   ];
-  expect(play({ ...house(), isAhead: () => isReplay }, story, expected)).toEqual(expected);
+  const circumstances = { ...house(), isAhead: () => isReplay };
+  expect(play(circumstances, story, expected)).toEqual(expected);
+
+  // The operator hears why it doesn't come.
+  isReplay = true;
+  const { regions } = showNow(REGIONS_AT_START, "corner", circumstances, SECOND);
+  const { corner } = airTimes(regions, circumstances, () => true, SECOND);
+  expect(corner).toEqual({ targets: [], isWaiting: true, waitsForLive: true, canEnd: true });
 });
 
 describe("regions that follow the replay", () => {
