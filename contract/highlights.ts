@@ -79,6 +79,7 @@ export interface HighlightsStatus {
   status: "idle" | "active" | "scanning" | "ready";
   /** While a scan runs. */
   scanPhase?: "locating-end" | "locating-start" | "scanning";
+  scanSpeed?: number;
   eventCount: number;
   clipCount: number;
   /** Grows with every change of the clips, also across a restart of the host. */

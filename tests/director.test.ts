@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from "vitest";
 import { standInForDirector } from "./support/director";
-import { createDirectorStandIn, type DirectorStandIn } from "./support/director-host";
+import { createDirectorStandIn, type DirectorStandIn, MOMENT_CAR } from "./support/director-host";
 import { type OpenedPage, openBridge, openPanel, type RunningHost, startHost } from "./support/host";
 
 let host: RunningHost;
@@ -48,6 +48,11 @@ test("each press reaches the host with what was chosen, and the page shows what 
   await expect
     .poll(lastCall)
     .toMatchObject({ action: "event", eventId: "moment246", cameraGroupName: "Chopper" });
+  // Another camera shows the same car, which nobody had to pick.
+  await button("Chopper").click();
+  await expect
+    .poll(lastCall)
+    .toMatchObject({ action: "cut", carIdx: MOMENT_CAR, cameraGroupName: "Chopper" });
   await button("Back to live").click();
   await part(".dc-output").getByText("LIVE ON AIR").waitFor();
 });

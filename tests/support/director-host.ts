@@ -118,6 +118,9 @@ function momentAt(index: number): RaceMoment {
   };
 }
 
+/** Whoever a moment is about. */
+export const MOMENT_CAR = 8;
+
 export type DirectorStandIn = ReturnType<typeof createDirectorStandIn>;
 
 /** Takes commands as the simulator would, a moment later. */
@@ -142,6 +145,7 @@ export function createDirectorStandIn(change: (snapshot: DirectorSnapshot) => vo
       }
       if (action === "replay")
         Object.assign(picture, { onAir: true, behind: picture.behind + seconds, speed: 1 });
+      if (action === "event") Object.assign(picture, { onAir: true, carIdx: MOMENT_CAR });
       if (action === "live") Object.assign(picture, { onAir: false, behind: 0, speed: 1 });
       if (action === "pause") Object.assign(picture, { onAir: true, speed: 0 });
       if (action === "speed") picture.speed = speed;

@@ -133,6 +133,8 @@ test("a button answers once the picture has changed", async () => {
   expect(picture()).toMatchObject({ onAir: true, speed: 1 });
   expect(stingers.cover).toHaveBeenCalledTimes(1);
   expect(await press("speed", { speed: 0.5 })).toEqual({ ok: true });
+  await press("pause");
+  expect(await press("play", { speed: 0.5 })).toEqual({ ok: true });
   expect(picture()).toMatchObject({ onAir: true, speed: 0.5 });
   expect(await press("event", { eventId: "spin" })).toEqual({ ok: true });
   expect(picture()).toEqual({ onAir: true, speed: 1, camCarIdx: 7 });

@@ -19,6 +19,7 @@ export interface Scan {
   /** The graphics would show a race at sixteen times its speed, so they hide. */
   readonly isRunning: boolean;
   status(): Partial<HighlightsStatus>;
+  /** One that runs already goes on at this speed. */
   begin(speed: number): HostAnswer;
   /** What was found stays. Resolves once the picture is back. */
   cancel(): Promise<void>;
@@ -95,15 +96,21 @@ export function createScan({ desk, document, record, onFound, onChange }: ScanPa
       isOfTape(telemetry) ? "done" : "still",
     );
 
+    let speed: number;
+    do {
+      ({ speed } = scan);
+      await reached(scan, setSpeed(speed));
+    } while (speed !== scan.speed);
     scan.phase = "scanning";
-    await reached(scan, setSpeed(scan.speed));
     await look(scan, PATIENCE_MS, "highlights.scan.stalled", readerOf(scan, race));
   }
 
-  function readerOf({ speed, timing, watch, found }: Reading, race: number): Look {
+  function readerOf(scan: Reading, race: number): Look {
+    const { timing, watch, found } = scan;
     const resultsSoFar = createResultsSoFar();
     let lastTime = Number.NEGATIVE_INFINITY;
     let hasRun = false;
+    let hasSectors = true;
     return (telemetry) => {
       const { SessionNum, SessionTime } = telemetry;
       if (SessionNum !== race || !isReplay(telemetry)) return "done";
@@ -113,7 +120,8 @@ export function createScan({ desk, document, record, onFound, onChange }: ScanPa
       // Nobody chose this picture for viewers, and no name tag went with it.
       timing.step({ ...telemetry, CamCarIdx: -1 }, session);
       found.follow(watch(telemetry, timing)[0]!, session);
-      record(telemetry, speed > FASTEST_FOR_SECTORS ? withoutSectors(timing) : timing, session);
+      hasSectors &&= scan.speed <= FASTEST_FOR_SECTORS;
+      record(telemetry, hasSectors ? timing : withoutSectors(timing), session);
       if (hasRun && !found.isRaceOn) return "done";
       hasRun ||= found.isRaceOn;
       return "moved";
@@ -139,11 +147,17 @@ export function createScan({ desk, document, record, onFound, onChange }: ScanPa
     },
     status() {
       if (!reading) return scanError ? { scanError } : {};
-      return { status: "scanning", scanPhase: reading.phase, eventCount: reading.found.all.length };
+      const { phase: scanPhase, speed: scanSpeed, found } = reading;
+      return { status: "scanning", scanPhase, scanSpeed, eventCount: found.all.length };
     },
     begin(speed) {
       if (!SCAN_SPEEDS.includes(speed)) return refuse("config.invalidValue");
-      if (reading) return refuse("highlights.scanning");
+      if (reading?.ending) return refuse("highlights.scanning");
+      if (reading) {
+        reading.speed = speed;
+        if (reading.phase === "scanning") reading.controls.setSpeed(speed);
+        return { ok: true };
+      }
       const taken = desk.take("scan");
       if (!taken.ok) return taken;
       scanError = undefined;

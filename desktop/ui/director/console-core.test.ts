@@ -113,6 +113,11 @@ test.each([
     { found: 17, page: 1, pages: 1, shown: 17 },
   ],
   [
+    "a driver as his row shows him, on any keyboard",
+    { type: "all", search: "#134 tomas dvorak", page: 1 },
+    { found: 1, page: 1, pages: 1, shown: 1 },
+  ],
+  [
     "a search without an answer",
     { type: "START", search: "nobody", page: 1 },
     { found: 0, page: 1, pages: 1, shown: 0 },

@@ -8,6 +8,7 @@ import type {
   DirectorSnapshot,
   RaceMoment,
 } from "../../../contract/director";
+import { normalizeASCII } from "../../../public/js/driver-format-core";
 import { truncatedClock } from "../../../public/js/time-format";
 import { cameraKey } from "../../camera-names";
 import type { Translate } from "../../i18n/translator";
@@ -173,16 +174,19 @@ export interface MomentPage {
   pages: number;
 }
 
+/** Not every keyboard has the letters of every driver. */
+const plain = (text: string): string => normalizeASCII(text).toLowerCase();
+
 export function pageOfMoments(
   moments: readonly RaceMoment[],
   { type, search, page }: MomentFilter,
   textOf: (moment: RaceMoment) => string,
 ): MomentPage {
-  const wanted = search.trim().toLowerCase();
+  const wanted = plain(search);
   const found = moments.filter(
     (moment) =>
       (type === "all" || moment.type === type) &&
-      [moment.driverName, moment.carNumber, textOf(moment)].join(" ").toLowerCase().includes(wanted),
+      plain(`#${moment.carNumber} ${moment.driverName} ${textOf(moment)}`).includes(wanted),
   );
   const pages = Math.max(1, Math.ceil(found.length / MOMENTS_PER_PAGE));
   const current = Math.min(page, pages);

@@ -139,14 +139,16 @@ function take(answer: DirectorSnapshot): void {
   if (isAnother || state.isLost) say(null);
   state.isLost = false;
   if (isAnother) {
-    Object.assign(state, { carIdx: null, camera: "" });
+    state.hasPickedCar = false;
     state.moments.page = 1;
     state.momentCameras.clear();
   }
   const { speed } = snapshot.replay;
   if (!state.isBusy && [0.5, 1, 2].includes(speed)) state.speed = speed;
-  state.carIdx = chooseCar(state.carIdx, snapshot);
-  state.camera = chooseCamera(state.camera, snapshot);
+  // Whoever presses a camera wants to see the same car through it, unless another one has been picked.
+  const isPicked = state.isBusy || state.hasPickedCar;
+  state.carIdx = chooseCar(isPicked ? state.carIdx : null, snapshot);
+  state.camera = chooseCamera(state.isBusy ? state.camera : "", snapshot);
   state.snapshot = snapshot;
   if (hasMissedSettings) followSettings();
   draw();
@@ -165,7 +167,7 @@ function followSettings(): void {
 // ---- What the operator asks for
 
 function selectCar(carIdx: number): void {
-  state.carIdx = carIdx;
+  Object.assign(state, { carIdx, hasPickedCar: true });
   draw();
 }
 
@@ -174,7 +176,10 @@ function command(request: Partial<DirectorRequest>): void {
   const { sessionKey, sourceIdentity } = state.snapshot;
   const { carIdx, camera, speed } = state;
   const whole = { sessionKey, sourceIdentity, carIdx, cameraGroupName: camera, speed, ...request };
-  ask(api.directorCommand, whole as DirectorRequest, () => ({ key: "director.message.confirmed" }));
+  ask(api.directorCommand, whole as DirectorRequest, () => {
+    if (request.action === "cut" || request.action === "event") state.hasPickedCar = false;
+    return { key: "director.message.confirmed" };
+  });
 }
 
 function toggleDirector(): void {

@@ -19,7 +19,7 @@ import { drawClipTable, markClip } from "./clip-table";
 import { ACTION_CONTROLS, control } from "./markup";
 import { clipOnAir, createPageState } from "./page-state";
 import { showPhase, showPlayer, showTimeline } from "./player-view";
-import { BUILD_BUTTONS, scanSpeed, showScanFeedback, showStatus } from "./status-view";
+import { BUILD_BUTTONS, chosenScanSpeed, showScanFeedback, showStatus } from "./status-view";
 import { speedText } from "./texts";
 
 const STATUS_MS = 2000;
@@ -71,12 +71,17 @@ function bindReels(): void {
     if (state.lastStatus) delete state.lastStatus.scanError;
     state.scanPreparing = true;
     showScanFeedback(state, gate.busy);
-    const answer = await api.highlightsScanReplay(scanSpeed()).catch((): Refusal => ({ ok: false }));
+    const answer = await api.highlightsScanReplay(chosenScanSpeed()).catch((): Refusal => ({ ok: false }));
     state.scanPreparing = false;
     state.scanning = answer.ok;
     if (!answer.ok) state.scanRequestError = answer;
     showScanFeedback(state, gate.busy);
     return answer;
+  });
+  control("hlScanSpeed").addEventListener("change", async () => {
+    if (!state.scanning) return;
+    await api.highlightsScanReplay(chosenScanSpeed()).catch(() => {});
+    readStatus();
   });
   for (const mode of HIGHLIGHT_MODES) {
     onClickForReel(BUILD_BUTTONS[mode], () => api.highlightsGenerate(mode));

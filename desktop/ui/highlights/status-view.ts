@@ -35,15 +35,23 @@ export function showStatus(state: PageState, isBusy: boolean): void {
   control("hlBtnCancelScan").hidden = !state.scanning;
 }
 
-function statusText({ status, clipCount, playable, reason, scanPhase }: HighlightsStatus): string {
+function statusText({
+  status,
+  clipCount,
+  playable,
+  reason,
+  scanPhase,
+  scanSpeed = 1,
+}: HighlightsStatus): string {
   if (clipCount > 0 && playable === false) return serverText(reason);
   if (status !== "scanning")
     return t(`highlights.status.${status}`, null, { fallbackKey: "highlights.status.idle" });
   if (scanPhase?.startsWith("locating")) return t("highlights.scan.preparing");
-  return t("highlights.status.scanning", { speed: i18n.formatNumber(scanSpeed()) });
+  return t("highlights.status.scanning", { speed: i18n.formatNumber(scanSpeed) });
 }
 
-export const scanSpeed = () => Math.floor(Number(control<HTMLSelectElement>("hlScanSpeed").value)) || 16;
+export const chosenScanSpeed = () =>
+  Math.floor(Number(control<HTMLSelectElement>("hlScanSpeed").value)) || 16;
 
 function showCounts(state: PageState): void {
   const { eventCount = 0, clipCount = 0 } = state.lastStatus ?? {};
