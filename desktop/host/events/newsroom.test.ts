@@ -360,6 +360,17 @@ test.each<[string, Story, string[]]>([
     ["Ann"],
   ],
   [
+    "no spin any more that was called up, once spins are switched off",
+    {
+      1: [mishap("crash", "Ann"), mishap("spin", "Bea")],
+      20: "offTrack",
+      22: ({ information }) => {
+        information.items.offTrack.spin = false;
+      },
+    },
+    ["Ann", "Bea", "Bea", "Ann"],
+  ],
+  [
     "no leader who was passed meanwhile",
     { 1: [penalty("Ann"), { kind: "newRaceLeader", carIdx: 63 }] },
     ["Ann"],

@@ -35,7 +35,7 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
   const passedOver = new WeakSet<News>();
   /** What pages of regions that follow the replay were told last. */
   const replayedOrders = new Map<Region, LivePositions>();
-  /** To which each region was limited when its cards were called up. */
+  /** To which each region was limited at the last frame. */
   const classes = new Map<Region, number | undefined>();
 
   function newsOfRegion(region: Region): readonly LoggedNews[] {
@@ -66,14 +66,15 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
     return !news || isSwitchedOff(news, config());
   }
 
-  /** The operator has limited the region to another class: what he called up tells of that one now, or leaves. */
-  function followClass(region: Region): void {
+  /** The operator has excluded meanwhile what a card tells that he called up: it tells what else is true, or leaves. */
+  function renewCards(region: Region): void {
     const { carClassId } = viewOf(region);
-    if (classes.get(region) === carClassId) return;
+    const isOtherClass = classes.get(region) !== carClassId;
     classes.set(region, carClassId);
     for (const { item, byHand, isLeaving, content } of schedule.regions.showings) {
       const kind = CARDS.find((one) => one === item && regionOf(one) === region);
       if (!kind || !byHand || isLeaving) continue;
+      if (!isOtherClass && !isSwitchedOff({ ...content, kind } as News, config())) continue;
       const card = contentByHand(kind);
       if ("refused" in card) schedule.happen({ kind: "takeOff", item });
       else if (!isSameCard(card.ready, content)) schedule.happen({ kind: "show", items: [item], byHand });
@@ -163,7 +164,7 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
       for (const news of newsNow()) passedOver.add(news);
     },
     follow() {
-      CARD_REGIONS.forEach(followClass);
+      CARD_REGIONS.forEach(renewCards);
       callForCards();
       for (const feed of feeds) feed.follow();
     },
