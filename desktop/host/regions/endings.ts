@@ -150,13 +150,17 @@ export function renewShowings(
       const next = tellOfOthers(showing, rules, circumstances, nowMs);
       return next.content === showing.content ? next : { ...next, id: `${showing.item}-${++begun}` };
     }
-    if (!rules.isOfAnyLength) return showing;
-    const lastsMs = rules.lastsMs(config);
-    return nowMs - showing.beganAtMs < lastsMs
-      ? { ...showing, lastsMs }
-      : leave(showing, circumstances, nowMs);
+    return rules.isOfAnyLength ? lasting(showing, rules.lastsMs(config), circumstances, nowMs) : showing;
   });
   return { ...regions, showings, begun };
+}
+
+function lasting(showing: Showing, lastsMs: number, circumstances: Circumstances, nowMs: number): Showing {
+  const { beganAtMs, firstBeganAtMs = beganAtMs, next = [] } = showing;
+  if (nowMs - beganAtMs < lastsMs) return { ...showing, lastsMs };
+  if (next.length === 0) return leave(showing, circumstances, nowMs);
+  // Its time is over now, and what it goes on with still comes, for as long as is set.
+  return { ...showing, lastsMs, beganAtMs: nowMs - lastsMs, firstBeganAtMs };
 }
 
 /** The region shows other classes from now on. */

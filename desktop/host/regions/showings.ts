@@ -31,7 +31,7 @@ export interface ShowingRules {
   isTotal?: true;
   /** It is no news of one car: when its region is limited to a class, it goes on with that one. */
   tellsEachClass?: true;
-  /** Nothing on it is timed by that, so that it can change while it stands there. */
+  /** That can change while it stands there. */
   isOfAnyLength?: true;
   /** Its place is kept so much longer: for its exit, and for the way of the messages. */
   exitMs?: number;
@@ -176,6 +176,7 @@ export const SHOWINGS = Object.freeze<ShowingTable>({
     hasPlace: "inShowings",
     isOfPicture: true,
     lastsMs: ({ livepoints }) => livepoints.showDuration * 1000,
+    isOfAnyLength: true,
     tellsEachClass: true,
     exitMs: 500,
     tell: tellCard("LivePoints"),

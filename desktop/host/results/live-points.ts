@@ -48,6 +48,18 @@ function timesOf(durationMs: number, showLocalMoment: boolean) {
   };
 }
 
+/** The operator has changed how long the card stays. What viewers have seen of it by now doesn't happen again. */
+export function timesFrom(elapsedMs: number, before: LivePointsModel, durationMs: number) {
+  const { showLocalMoment, ...times } = timesOf(durationMs, before.showLocalMoment);
+  const toCome = (name: keyof typeof times) =>
+    before[name] <= elapsedMs ? before[name] : Math.max(times[name], elapsedMs);
+  return {
+    momentSwitchMs: toCome("momentSwitchMs"),
+    topGainRevealMs: toCome("topGainRevealMs"),
+    localGainRevealMs: toCome("localGainRevealMs"),
+  };
+}
+
 /** The first four, and those around the driver who was on camera when the card came. */
 export function pointsRows(championship: Championship, moment: SeasonMoment) {
   const { mode, preStart, raceOver, sessionNum } = moment.live.meta;

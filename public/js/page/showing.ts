@@ -164,7 +164,9 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     update(content, forMs) {
       const run = shown();
       if (!run) return;
-      if (forMs !== undefined && momentOf(run, timeNow()).leavingMs === null) run.leavesAtMs = forMs;
+      const { elapsedMs, leavingMs } = momentOf(run, timeNow());
+      // So short a time may be over by now, and the card still leaves as it always does.
+      if (forMs !== undefined && leavingMs === null) run.leavesAtMs = Math.max(forMs, elapsedMs);
       renew(run, content);
     },
 
