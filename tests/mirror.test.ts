@@ -180,13 +180,34 @@ function rendererProcesses(): number[] {
     .map(Number);
 }
 
+test("a page on which something moves takes every size that it is given", async () => {
+  await panel.call("setBrowserConfig", { url: `${world.dashboard}moves`, outputs: both });
+  const inStream = await openPage(hostAddress, "/browser.html?target=obs", { width: 960, height: 540 });
+  const size = () =>
+    inStream
+      .locator("img")
+      .evaluate((picture: HTMLImageElement) => [picture.naturalWidth, picture.naturalHeight]);
+  await expect.poll(size, PATIENTLY).toEqual([960, 540]);
+  // Sooner or later the browser is just taking a picture.
+  for (let width = 300; width < 900; width += 50) {
+    await panel.call("setBrowserConfig", { width, height: 400 });
+    await inStream.waitForTimeout(width % 130);
+    await panel.call("setBrowserConfig", { width, height: 300 });
+    await expect.poll(size, PATIENTLY).toEqual([width, 300]);
+  }
+  await panel.call("setBrowserConfig", { width: 960, height: 540 });
+});
+
 test("the chat shows in the operator's colours, with sample messages to place it by", async () => {
   const code = ` ${CODE} `;
   const outputs = { game: false, obs: true };
-  expect(await panel.call("showStreamlabsPreview")).toMatchObject({ code: "streamlabs.previewNeedsCode" });
+  const preview = () => panel.call("showStreamlabsPreview");
+  expect(await preview()).toMatchObject({ code: "streamlabs.previewNeedsCode" });
+  await panel.call("setStreamlabsConfig", { code: "nobodys", outputs });
+  expect(await preview()).toMatchObject({ code: "streamlabs.loadFailed" });
   const answer = await panel.call("setStreamlabsConfig", { code, outputs, backgroundColor: "#102030" });
   expect(answer).toMatchObject({ ok: true, streamlabs: { code: CODE } });
-  expect(await panel.call("showStreamlabsPreview")).toEqual({ ok: true });
+  expect(await preview()).toEqual({ ok: true });
   expect(await chatState()).toBe("preview");
   const inStream = await openPage(hostAddress, "/streamlabs.html?target=obs", { width: 280, height: 760 });
   await expect.poll(() => colourAt(inStream, 270, 755), PATIENTLY).toBe("16,32,48,255");

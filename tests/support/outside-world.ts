@@ -4,7 +4,7 @@ import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 
 export interface OutsideWorld {
-  /** A page to show. Others are "/missing", "/redirect" to the operator's own server, and "/hangs-once". */
+  /** A page to show. Others are "/missing", "/redirect" to the operator's own server, "/hangs-once", and "/moves" all the time. */
   dashboard: string;
   /** The service that the chat comes from, without a slash at the end. */
   chatService: string;
@@ -31,11 +31,13 @@ export async function openOutsideWorld(): Promise<OutsideWorld> {
     } else if (pathname === "/hangs-once" && !hasHung) {
       hasHung = true;
       response.end("<script>setTimeout(() => { for (;;); }, 500)</script>");
-    } else if (pathname.startsWith("/widgets/")) {
+    } else if (pathname === "/moves") {
+      response.end("<marquee>moves</marquee>");
+    } else if (pathname.startsWith("/widgets/") && !pathname.endsWith("nobodys")) {
       response.setHeader("Content-Security-Policy", "style-src 'none'");
       response.end(chatPage(operatorsOwn));
     } else {
-      response.statusCode = pathname === "/missing" ? 404 : 200;
+      response.statusCode = /missing|nobodys/.test(pathname) ? 404 : 200;
       response.end(dashboardPage(operatorsOwn));
     }
   });

@@ -59,7 +59,10 @@ export async function openOutsidePage(parts: OutsidePageParts): Promise<OutsideP
 
   const stopHeartbeat = feelPulse(tab, lose);
   const camera = createCamera(async () => {
+    const sizeBefore = size;
     const { data } = await tab.ask("Page.captureScreenshot", { format: "png", optimizeForSpeed: true });
+    // With the picture taken, the browser gives the page back the size that it had before.
+    if (size !== sizeBefore) applySize().then(camera.notice, () => {});
     return Buffer.from(data, "base64");
   }, parts.onPicture);
 
