@@ -125,7 +125,7 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
       }, PREVIEW_MS);
       return { ok: true };
     } catch {
-      return refuse("streamlabs.previewFailed");
+      return refuse(chat.status.code ?? "streamlabs.previewFailed");
     }
   }
 
