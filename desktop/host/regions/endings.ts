@@ -145,10 +145,12 @@ export function renewShowings(
       const section = showing.item as keyof Configuration;
       return config[section] === before[section] ? showing : makeAnew(showing, rules, circumstances, nowMs);
     }
-    // News that came by itself is called off by whoever told it.
-    if (hasOtherClasses(regionOf(showing.item)) && (showing.byHand || rules.tellsEachClass)) {
-      const next = tellOfOthers(showing, rules, circumstances, nowMs);
-      return next.content === showing.content ? next : { ...next, id: `${showing.item}-${++begun}` };
+    if (rules.tellsEachClass && hasOtherClasses(regionOf(showing.item))) {
+      const news = circumstances.contentOf(showing.item, true);
+      if (news === "notYet" || "refused" in news) return leave(showing, circumstances, nowMs);
+      const { ready: content, next } = news;
+      const id = `${showing.item}-${++begun}`;
+      return { ...showing, id, content, next, part: 0, beganAtMs: nowMs, lastsMs: rules.lastsMs(config) };
     }
     return rules.isOfAnyLength ? lasting(showing, rules.lastsMs(config), circumstances, nowMs) : showing;
   });
@@ -161,21 +163,6 @@ function lasting(showing: Showing, lastsMs: number, circumstances: Circumstances
   if (next.length === 0) return leave(showing, circumstances, nowMs);
   // Its time is over now, and what it goes on with still comes, for as long as is set.
   return { ...showing, lastsMs, beganAtMs: nowMs - lastsMs, firstBeganAtMs };
-}
-
-/** The region shows other classes from now on. */
-function tellOfOthers(
-  showing: Showing,
-  { lastsMs }: ShowingRules,
-  circumstances: Circumstances,
-  nowMs: number,
-): Showing {
-  const news = circumstances.contentOf(showing.item, true);
-  if (news === "notYet") return showing;
-  if ("refused" in news) return leave(showing, circumstances, nowMs);
-  const { ready: content, next } = news;
-  if (JSON.stringify(content) === JSON.stringify(showing.content)) return { ...showing, next };
-  return { ...showing, content, next, part: 0, beganAtMs: nowMs, lastsMs: lastsMs(circumstances.config) };
 }
 
 /** The same part goes on, from where it is. */

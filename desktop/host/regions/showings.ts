@@ -29,7 +29,7 @@ export interface ShowingRules {
   lastsMs(config: Configuration): number;
   /** Of several contents that follow one another, all together. */
   isTotal?: true;
-  /** It is no news of one car: when its region is limited to a class, it goes on with that one. */
+  /** One after the other. It begins anew with those that its region is to show from now on. */
   tellsEachClass?: true;
   /** That can change while it stands there. */
   isOfAnyLength?: true;
