@@ -31,7 +31,6 @@ function openNewsroom() {
   const heard: { time: number; kind: string; data: unknown }[] = [];
   let time = 0;
   let session = {};
-  let carClassId: number | undefined;
   const hear = (kind: string, compose: Compose<never>) => {
     const data = compose(OUTPUT);
     const last = heard.findLast((message) => message.kind === kind)?.data;
@@ -62,15 +61,8 @@ function openNewsroom() {
     session: () => session,
     bestLapDriverOf: timing.bestLapDriverOf,
     isReplayBlank: () => false,
-    viewOf: () => ({
-      live: carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId),
-      carClassId,
-    }),
+    viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
   });
-  /** The class that this car is in. */
-  const limitToClassOf = (carIdx: number) => {
-    carClassId = timing.positions().positions.find((car) => car.carIdx === carIdx)!.carClassId;
-  };
 
   function play(from: number, until: number, frameS = FRAME_S, flags = 0): void {
     session = readSessionText(weekendMoment(2, from).sessionText)!;
@@ -92,7 +84,7 @@ function openNewsroom() {
     const [message] = newsroom.replayed(region, then, session, { paused: false, speed: 1 });
     return message!.data as Data;
   }
-  return { config, schedule, newsroom, raceLog, timing, heard, limitToClassOf, play, replayed };
+  return { config, schedule, newsroom, raceLog, timing, heard, play, replayed };
 }
 
 test("notices come one after the other, and a replay has them again at the same moment", () => {
@@ -131,8 +123,12 @@ test("laps to go leave the picture as the pace car comes out, since they may bec
 });
 
 test("whoever calls a card up in a race sees something true, or hears why there is nothing", () => {
-  const { schedule, play, replayed } = openNewsroom();
+  const { schedule, raceLog, timing, play, replayed } = openNewsroom();
   play(1700, 1701);
+  // A team-mate took the lead with this car.
+  const { carIdx } = timing.positions().positions[0]!;
+  const then = { at: 1700, kind: "newRaceLeader", carIdx, content: { number: "10", flairName: "Chile" } };
+  raceLog.of(2)!.news.push(then as unknown as LoggedNews);
   const shown = (kind: InformationKind) => {
     expect(schedule.showNow(kind)).toEqual({ ok: true, queued: false, unseen: true });
     return replayed<InformationDisplay>("top", 1701).displays[kind]!.payload;
@@ -145,29 +141,6 @@ test("whoever calls a card up in a race sees something true, or hears why there 
     ["noPenalty", "noWinner", "noComparison", "noPole", "noPitStop"].map((why) => ({ code: `show.${why}` })),
   );
   expect(schedule.regions.showings).toEqual(before);
-  schedule.stop();
-});
-
-test("what was called up tells of the class to which its region is limited meanwhile, or leaves", () => {
-  const { schedule, timing, limitToClassOf, play } = openNewsroom();
-  play(2180, 2195);
-  const { positions } = timing.positions();
-  const other = positions.find((car) => car.carClassId !== positions[0]!.carClassId)!;
-  const leader = () =>
-    schedule.regions.showings.map(({ content }) => (content as { number?: string }).number);
-  schedule.showNow("newRaceLeader");
-  expect(leader()).toEqual(["51"]);
-  limitToClassOf(other.carIdx);
-  play(2195, 2196);
-  expect(leader()).toEqual(["162"]);
-
-  limitToClassOf(positions[0]!.carIdx);
-  play(2196, 2197);
-  schedule.showNow("penalty");
-  expect(schedule.airTimes()).toHaveProperty("penalty");
-  limitToClassOf(other.carIdx);
-  play(2197, 2199);
-  expect(schedule.regions.showings).toEqual([]);
   schedule.stop();
 });
 
