@@ -197,7 +197,8 @@ test("a table on air follows its settings: the part that stands there goes on, a
     config.pointsbyround.showDuration = 30;
   });
   circumstances.contentOf = () => {
-    const { driverCount, showDuration } = circumstances.config.pointsbyround;
+    const { driverCount, showDuration, division } = circumstances.config.pointsbyround;
+    if (division === 9) return { refused: "nobody drives there" };
     const [ready, ...next] = ["Proto", "GT"].slice(0, showDuration > 15 ? 2 : 1);
     return {
       ready: { says: `${ready}, ${driverCount}` },
@@ -221,6 +222,15 @@ test("a table on air follows its settings: the part that stands there goes on, a
   expect(shownAt(32, { driverCount: 6 })).toEqual(["GT, 6 until 61"]);
   expect(shownAt(51, { showDuration: 20 })).toEqual(["GT, 6 until 51.52"]);
   expect(shownAt(51.2, { showDuration: 15 })).toEqual(["GT, 6 leaves"]);
+
+  // What the first one has had too much of is not taken from the second, nor given to it.
+  regions = showNow(REGIONS_AT_START, "pointsbyround", circumstances, 0).regions;
+  expect(shownAt(0, { showDuration: 120 })).toEqual(["Proto, 6 until 60"]);
+  expect(shownAt(50, { showDuration: 20 })).toEqual(["Proto, 6 until 50.52"]);
+  expect(shownAt(51)).toEqual(["GT, 6 until 61"]);
+
+  // Without anything to show instead, it stays as it is, but not for longer.
+  expect(shownAt(52, { division: 9, showDuration: 40 })).toEqual(["GT, 6 until 71"]);
 });
 
 test("what tells of each class goes on with the one that its region is limited to", () => {
