@@ -68,7 +68,7 @@ function automation(section: Sequence, boxes?: SessionsControl["boxes"]): Row[] 
   const { toggle, sessions, list } = settingsOf(section);
   return [
     toggle(`toggle${name}AutoSession`, "autoStartSession", "overlays.common.showOnSession", {
-      hint: section === "intro" ? "overlays.intro.autoHint" : undefined,
+      hint: section === "podium" ? "overlays.podium.autoHint" : "overlays.intro.autoHint",
     }),
     sessions(boxes ?? { attribute: `data-${section}-session` }, "overlays.common.allowedSessions"),
     list(`select${name}StartAfter`, "startAfter", "overlays.common.startAfter", undefined, {
