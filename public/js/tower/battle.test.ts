@@ -208,6 +208,21 @@ test("a replayed moment without a battle has the one that the operator wants to 
   expect(replay()).toEqual([0, 1]);
 });
 
+test("a replayed battle follows the operator's new rules from then on", () => {
+  const { positions } = runningOrder(CARS, {}, (carIdx) => ({ interval: [1, 2].includes(carIdx) ? 0.7 : 3 }));
+  const replay = () => {
+    restoreBattlePresentation({ active: true, selected: [0, 1, 2], referenceCarIdx: 1 }, positions, null);
+    return [...selectedBattleCars()];
+  };
+  updateBattle(positions);
+  expect(replay()).toEqual([0, 1, 2]);
+  applyBattleConfig({ ...settings, towerBattleEnabled: true, towerBattleDirection: "behind" });
+  expect([replay(), replay()]).toEqual([
+    [1, 2],
+    [1, 2],
+  ]);
+});
+
 test("a moment of a battle is restored with its clock", () => {
   watch({ 0: { close: [1] }, 1.4: { mode: "tyreAge" } }, 6);
   const entering = captureBattlePresentation();

@@ -72,6 +72,8 @@ const wishes = {
 };
 /** The operator has changed whom he counts as a rival. */
 let hasNewRules = false;
+/** He has done so over a replay, whose own battle no longer is what he wants to see. */
+let isFoundAnew = false;
 let shownClasses: RegionConfigEntry["classFilter"] = "all";
 
 let battle = noBattle();
@@ -111,6 +113,7 @@ function noBattle() {
 export function applyBattleConfig(settings: ConfigSections["standings"]): void {
   if (settings.towerBattleScope !== wishes.scope) resetBattle();
   hasNewRules ||=
+    settings.towerBattleScope !== wishes.scope ||
     settings.towerBattleDistance !== wishes.distance ||
     settings.towerBattleDirection !== wishes.direction ||
     settings.towerBattleMaxCars !== wishes.maxCars;
@@ -356,6 +359,7 @@ function finishExit(): void {
 /** Without a word to anybody, and without its exit. */
 export function resetBattle(): void {
   forgetBattle();
+  isFoundAnew = false;
   playbackClock = null;
 }
 
@@ -449,7 +453,9 @@ export function restoreBattlePresentation(
   const known = Array.isArray(stored?.selected) ? stored.selected.map(Number) : [];
   const selected = [...new Set(known)].filter((carIdx) => cars.has(carIdx));
   const isWanted = isSwitchedOn() && (wishes.scope === "any" || known.includes(state.camCarIdx));
-  if (!stored || !isWanted || selected.length < 2 || !(stored.active || stored.exiting)) {
+  const wasThere = selected.length > 1 && (stored?.active === true || stored?.exiting === true);
+  isFoundAnew = wasThere && (isFoundAnew || hasNewRules);
+  if (!stored || !isWanted || !wasThere || isFoundAnew) {
     updateBattle(order);
     return;
   }
