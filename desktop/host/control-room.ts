@@ -101,6 +101,7 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
     createListenerProcess({ programFolder, kind, onPress: parts.onShortcut, log });
   const picture = createPictureWatch({
     auto: parts.direction.director.auto,
+    isReelOnAir: () => parts.direction.desk.owner === "player",
     session: parts.session,
     onChange: (state) => bridge.notify("onPicture", state),
   });

@@ -19,13 +19,20 @@ export interface PictureWatch {
 
 export interface PictureWatchParts {
   auto: Pick<AutoDirector, "state" | "isReplaying">;
+  /** Of the highlights. */
+  isReelOnAir(): boolean;
   session(): SessionInfoRecord;
   onChange(state: PictureState): void;
 }
 
 const LIVE: PictureState = { isPast: false, hasDirectorStopped: false };
 
-export function createPictureWatch({ auto, session, onChange }: PictureWatchParts): PictureWatch {
+export function createPictureWatch({
+  auto,
+  isReelOnAir,
+  session,
+  onChange,
+}: PictureWatchParts): PictureWatch {
   let state = LIVE;
   let wasDirected = false;
 
@@ -43,8 +50,8 @@ export function createPictureWatch({ auto, session, onChange }: PictureWatchPart
       const { active } = auto.state;
       wasDirected ||= active;
       change({
-        // A saved replay has no other picture, and the automatic director brings his replays to an end himself.
-        isPast: isReplay(telemetry) && !isSavedReplay(session()) && !auto.isReplaying,
+        // A saved replay has no other picture, but a reel of it has an end, and the automatic director ends his replays himself.
+        isPast: isReplay(telemetry) && (!isSavedReplay(session()) || isReelOnAir()) && !auto.isReplaying,
         hasDirectorStopped: wasDirected && !active,
       });
     },

@@ -10,9 +10,7 @@ const GROUPS = [
   { GroupNum: 11, GroupName: "TV1" },
   { GroupNum: 8, GroupName: "Chopper" },
 ];
-const config = {
-  highlights: { maxDurationSeconds: 480, miniclip: { maxDurationSeconds: 59 } },
-} as Configuration;
+let config: Configuration;
 
 let race: { -readonly [Key in keyof KeyMoments]: KeyMoments[Key] };
 let isConnected: boolean;
@@ -34,6 +32,7 @@ const included = () => highlights.list.clips.flatMap((clip) => (clip.included ? 
 
 beforeEach(() => {
   isConnected = true;
+  config = { highlights: { maxDurationSeconds: 480, miniclip: { maxDurationSeconds: 59 } } } as Configuration;
   race = {
     race: { eventId: 1, sessionNum: 2 },
     isRaceOn: true,
@@ -86,6 +85,16 @@ test("what the operator has changed survives as the race goes on, also behind an
   expect(included()).toEqual([300, 500]);
   const chosen = highlights.list.clips.find(({ id }) => id === pass);
   expect(chosen).toMatchObject({ cameraGroup: "Chopper", cameraGroupNum: 8, cameraCuts: [] });
+});
+
+test("the reel on hand is as long as the operator says from now on", () => {
+  highlights.cut("extended");
+  const { list } = highlights;
+  highlights.followSettings();
+  expect(highlights.list).toBe(list);
+  config = { highlights: { ...config.highlights, maxDurationSeconds: 30 } } as Configuration;
+  highlights.followSettings();
+  expect(included()).toEqual([100]);
 });
 
 test.each<[string, () => unknown, string]>([

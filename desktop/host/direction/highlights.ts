@@ -20,6 +20,8 @@ export interface Highlights {
   readonly list: ClipList;
   status(): HighlightsStatus;
   cut(mode: HighlightMode): HostAnswer;
+  /** Cuts the reel on hand anew if the operator wants it longer or shorter. */
+  followSettings(): void;
   include(clipId: string, isIncluded: boolean): HostAnswer<ClipList>;
   chooseCamera(clipId: string, groupName: string): HostAnswer<ClipList>;
   /** Adds what a scan has found, and cuts the whole race if it was read to its end. */
@@ -51,6 +53,8 @@ export function createHighlights({
   let scenes: readonly Scene[] = [];
   // A panel that outlives the host's restart must see that the list is another one.
   let list: ClipList = { clips: [], revision: Math.floor(Date.now() / 1000) };
+  /** What the reel on hand was cut for. */
+  let longestS = 0;
   /** The race that all of this is about. */
   let race = moments.race;
   let finishTold: string | undefined;
@@ -92,13 +96,17 @@ export function createHighlights({
     };
   }
 
+  function longestNow(): number {
+    const { highlights } = config();
+    return (mode === "miniclip" ? highlights.miniclip : highlights).maxDurationSeconds;
+  }
+
   function cut(wanted: HighlightMode): HostAnswer {
     if (moments.all.length === 0) return refuse("highlights.nothingRecorded");
     if (moments.race !== race) forget();
     mode = wanted;
-    const { highlights } = config();
-    const { maxDurationSeconds } = mode === "miniclip" ? highlights.miniclip : highlights;
-    show(planReel(moments.all, { mode, maxSeconds: maxDurationSeconds, choices }));
+    longestS = longestNow();
+    show(planReel(moments.all, { mode, maxSeconds: longestS, choices }));
     return { ok: true };
   }
 
@@ -129,6 +137,9 @@ export function createHighlights({
       };
     },
     cut,
+    followSettings() {
+      if (scenes.length > 0 && longestNow() !== longestS) cut(mode);
+    },
     include(clipId, isIncluded) {
       if (!scenes.some(({ id }) => id === clipId)) return refuse("highlights.unknownClip");
       const next = withScene(scenes, clipId, isIncluded, mode);
