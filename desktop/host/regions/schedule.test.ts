@@ -194,6 +194,14 @@ test("the operator hears which output can't draw a film, until it tries again or
   report(false);
   close(1);
   expect(failure()).toBeUndefined();
+
+  // One that has said nothing for three minutes is not waited for.
+  open("podium", "game");
+  schedule.showNow("podium");
+  vi.advanceTimersByTime(170_000);
+  expect(failure()).toBeUndefined();
+  vi.advanceTimersByTime(15_000);
+  expect(schedule.airTimes().podium).toMatchObject({ cantDrawOn: ["game"], isWaiting: false });
   schedule.stop();
 });
 
