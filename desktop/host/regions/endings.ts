@@ -140,24 +140,33 @@ export function renewShowings(
   nowMs: number,
 ): Regions {
   const { config } = circumstances;
-  const hasOtherClasses = (region: Region) =>
-    config.regions[region].classFilter !== before.regions[region].classFilter;
+  const hasOtherClasses = (region: Region) => {
+    // Full-screen tables show the classes of the tower.
+    const limiting = region === "fullscreen" ? "left" : region;
+    return config.regions[limiting].classFilter !== before.regions[limiting].classFilter;
+  };
   let { begun } = regions;
   const showings = regions.showings.map((showing) => {
     const rules = circumstances.showings[showing.item];
     if (!rules || showing.isLeaving) return showing;
-    if (rules.isTotal) {
-      // Full-screen tables show the classes of the tower.
-      if (hasOtherClasses("left")) return makeAnew({ ...showing, part: 0 }, rules, circumstances, nowMs);
-      const section = showing.item as keyof Configuration;
-      return config[section] === before[section] ? showing : makeAnew(showing, rules, circumstances, nowMs);
-    }
     if (rules.tellsEachClass && hasOtherClasses(regionOf(showing.item))) {
       const news = circumstances.contentOf(showing.item, true);
       if (news === "notYet" || "refused" in news) return leave(showing, circumstances, nowMs);
       const { ready: content, next } = news;
       const id = `${showing.item}-${++begun}`;
-      return { ...showing, id, content, next, part: 0, beganAtMs: nowMs, lastsMs: rules.lastsMs(config) };
+      return {
+        ...showing,
+        id,
+        content,
+        next,
+        part: 0,
+        beganAtMs: nowMs,
+        lastsMs: partMs(rules, config, { next }),
+      };
+    }
+    if (rules.isTotal) {
+      const section = showing.item as keyof Configuration;
+      return config[section] === before[section] ? showing : makeAnew(showing, rules, circumstances, nowMs);
     }
     return rules.isOfAnyLength ? lasting(showing, rules.lastsMs(config), circumstances, nowMs) : showing;
   });
