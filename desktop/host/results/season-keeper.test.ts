@@ -308,6 +308,17 @@ test.each<[string, { season?: Season; weekendInfo?: object; settings?: object },
   schedule.stop();
 });
 
+test("while only spectators are there, no table is promised", () => {
+  const { schedule, take } = openKeeper();
+  const { telemetry, sessionText } = weekendMoment(0, 100);
+  const session = readSessionText(sessionText)!;
+  const Drivers = session.DriverInfo!.Drivers!.map((driver) => ({ ...driver, IsSpectator: 1 }));
+  take(telemetry, { ...session, DriverInfo: { ...session.DriverInfo, Drivers } });
+  for (const item of ["livepoints", "championship", "podium"] as const)
+    expect(schedule.showNow(item)).toMatchObject({ ok: false });
+  schedule.stop();
+});
+
 test("the podium waits for the field, and then honours the first three of the class", () => {
   const { schedule, play, moment } = openKeeper();
   const ceremony = (byHand: boolean) =>
