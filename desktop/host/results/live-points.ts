@@ -21,16 +21,24 @@ export function livePoints(
 ): LivePointsModel {
   const { hasGains, isLocal, ...rows } = pointsRows(championship, moment);
   const times = timesOf(durationMs, isLocal);
-  const shown = times.showLocalMoment ? rows.localRows : rows.topLiveRows;
   const name = hasGains ? "Live Points" : "Championship";
   return {
     mode: hasGains ? "RACE" : "OFFICIAL",
     title: [name, championship.className].filter(Boolean).join(" · "),
     sessionNum: moment.live.meta.sessionNum,
-    featured: shown.find(({ isCamera }) => isCamera) ?? rows.topLiveRows[0]!,
+    featured: featuredIn(rows, times),
     ...rows,
     ...times,
   };
+}
+
+/** The driver whose car stands beside the rows. */
+export function featuredIn(
+  { topLiveRows, localRows }: Pick<LivePointsModel, "topLiveRows" | "localRows">,
+  { showLocalMoment }: Pick<LivePointsModel, "showLocalMoment">,
+): LivePointsRow {
+  const shown = showLocalMoment ? localRows : topLiveRows;
+  return shown.find(({ isCamera }) => isCamera) ?? topLiveRows[0]!;
 }
 
 /** What moves takes its time, and what is left of it belongs to the two orders of each moment. */

@@ -209,6 +209,23 @@ test("live points on air take a new length, each class as it is set now, and rep
   schedule.stop();
 });
 
+test("live points on air take another division, with the car of one of its drivers", () => {
+  const { schedule, play, show, set } = openKeeper({ settings: { livepoints: { scope: "allDivisions" } } });
+  play(2, 1100, 1101);
+  show("livepoints");
+  const shown = () => {
+    const { featured, topLiveRows, localRows } = schedule.regions.showings[0]!.content as LivePointsShow;
+    const names = [...topLiveRows!, ...localRows!].map(({ name }) => name);
+    return { names, isAmongThem: names.includes(featured!.name) };
+  };
+  const before = shown();
+  set({ scope: "specificDivision", division: 2 });
+  play(2, 1101, 1103);
+  schedule.stop();
+  expect(shown().names.filter((name) => before.names.includes(name))).toEqual([]);
+  expect([before.isAmongThem, shown().isAmongThem]).toEqual([true, true]);
+});
+
 test("results wait for the field, and are complete then", () => {
   const { schedule, heard, play, show } = openKeeper({ settings: { raceresults: { showDuration: 40 } } });
   play(2, 2000, 2001);
