@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { HighlightSnapshot, RegionStateRecord } from "../contract/feed";
+import type { HighlightSnapshot, InformationDisplay, RegionStateRecord } from "../contract/feed";
 import type { Region } from "../contract/regions";
 import { createSimulatedWeekend } from "../desktop/host/simulator/simulated-weekend";
 import { openBridge, openFeed, openPage } from "./support/host";
@@ -106,3 +106,28 @@ test("the left region follows the simulator's replay and comes back, the others 
   expect(trackmap.messages.filter(({ data }) => "_playbackTargets" in data)).toEqual([]);
   expect(race.pageErrors()).toEqual([]);
 }, 90_000);
+
+test("a card that was called up over a replay tells at once of the class that its region is limited to", async () => {
+  const host = await startOwnHost(createSimulatedWeekend({ at: "race+900", areTeams: true }));
+  const panel = await openBridge(host);
+  const notices = openFeed(host, "information");
+  const replayedTime = () =>
+    (notices.last("HighlightSnapshot") as HighlightSnapshot | undefined)?.SessionTime;
+  const leader = () => {
+    const displays = notices.last("InformationDisplay")?.["displays"] as
+      | InformationDisplay["displays"]
+      | undefined;
+    return displays?.newRaceLeader?.payload.number;
+  };
+  await panel.call("setPlaybackMode", "top", true);
+  await panel.call("setInformationConfig", { items: { newRaceLeader: { duration: 30 } } });
+  await panel.call("replayGoto", RACE, 800_000, null);
+  await expect.poll(replayedTime, PATIENTLY).toBeGreaterThan(799);
+
+  await panel.call("showOverlayNow", "newRaceLeader");
+  await expect.poll(leader, PATIENTLY).toBe("7");
+  await panel.call("setRegionConfig", "top", { classFilter: "playerClass" });
+  await expect.poll(leader, PATIENTLY).toBe("10");
+  await panel.call("setRegionConfig", "top", { classFilter: "all" });
+  await expect.poll(leader, PATIENTLY).toBe("7");
+}, 60_000);

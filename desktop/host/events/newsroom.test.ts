@@ -31,6 +31,7 @@ function openNewsroom() {
   const heard: { time: number; kind: string; data: unknown }[] = [];
   let time = 0;
   let session = {};
+  let carClassId: number | undefined;
   const hear = (kind: string, compose: Compose<never>) => {
     const data = compose(OUTPUT);
     const last = heard.findLast((message) => message.kind === kind)?.data;
@@ -61,8 +62,15 @@ function openNewsroom() {
     session: () => session,
     bestLapDriverOf: timing.bestLapDriverOf,
     isReplayBlank: () => false,
-    viewOf: () => ({ live: timing.positions(), carClassId: undefined }),
+    viewOf: () => ({
+      live: carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId),
+      carClassId,
+    }),
   });
+  /** The class that this car is in. */
+  const limitToClassOf = (carIdx: number) => {
+    carClassId = timing.positions().positions.find((car) => car.carIdx === carIdx)!.carClassId;
+  };
 
   function play(from: number, until: number, frameS = FRAME_S, flags = 0): void {
     session = readSessionText(weekendMoment(2, from).sessionText)!;
@@ -84,7 +92,7 @@ function openNewsroom() {
     const [message] = newsroom.replayed(region, then, session, { paused: false, speed: 1 });
     return message!.data as Data;
   }
-  return { config, schedule, newsroom, raceLog, timing, heard, play, replayed };
+  return { config, schedule, newsroom, raceLog, timing, heard, limitToClassOf, play, replayed };
 }
 
 test("notices come one after the other, and a replay has them again at the same moment", () => {
@@ -141,6 +149,29 @@ test("whoever calls a card up in a race sees something true, or hears why there 
     ["noPenalty", "noWinner", "noComparison", "noPole", "noPitStop"].map((why) => ({ code: `show.${why}` })),
   );
   expect(schedule.regions.showings).toEqual(before);
+  schedule.stop();
+});
+
+test("what was called up tells of the class to which its region is limited meanwhile, or leaves", () => {
+  const { schedule, timing, limitToClassOf, play } = openNewsroom();
+  play(2180, 2195);
+  const { positions } = timing.positions();
+  const other = positions.find((car) => car.carClassId !== positions[0]!.carClassId)!;
+  const leader = () =>
+    schedule.regions.showings.map(({ content }) => (content as { number?: string }).number);
+  schedule.showNow("newRaceLeader");
+  expect(leader()).toEqual(["51"]);
+  limitToClassOf(other.carIdx);
+  play(2195, 2196);
+  expect(leader()).toEqual(["162"]);
+
+  limitToClassOf(positions[0]!.carIdx);
+  play(2196, 2197);
+  schedule.showNow("penalty");
+  expect(schedule.airTimes()).toHaveProperty("penalty");
+  limitToClassOf(other.carIdx);
+  play(2197, 2199);
+  expect(schedule.regions.showings).toEqual([]);
   schedule.stop();
 });
 

@@ -35,6 +35,8 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
   const passedOver = new WeakSet<News>();
   /** What pages of regions that follow the replay were told last. */
   const replayedOrders = new Map<Region, LivePositions>();
+  /** To which each region was limited at the last frame. */
+  const classes = new Map<Region, number | undefined>();
 
   function newsOfRegion(region: Region): readonly LoggedNews[] {
     const { live, carClassId } = viewOf(region);
@@ -64,14 +66,19 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
     return !news || isSwitchedOff(news, config());
   }
 
-  /** The operator has switched off such incidents since he called this one up: the newest of the others comes, or none. */
-  function renewIncident(): void {
-    const kind = "offTrack";
-    const showing = schedule.regions.showings.find(({ item }) => item === kind);
-    if (!showing?.byHand || showing.isLeaving) return;
-    if (!isSwitchedOff({ ...showing.content, kind } as News, config())) return;
-    const isLast = "refused" in contentByHand(kind);
-    schedule.happen(isLast ? { kind: "takeOff", item: kind } : { kind: "show", items: [kind], byHand: true });
+  /** The operator has excluded meanwhile what a card tells that he called up: it tells what else is true, or leaves. */
+  function renewCards(region: Region): void {
+    const { carClassId } = viewOf(region);
+    const isOtherClass = classes.get(region) !== carClassId;
+    classes.set(region, carClassId);
+    for (const { item, byHand, isLeaving, content } of schedule.regions.showings) {
+      const kind = CARDS.find((one) => one === item && regionOf(one) === region);
+      if (!kind || !byHand || isLeaving) continue;
+      if (!isOtherClass && !isSwitchedOff({ ...content, kind } as News, config())) continue;
+      const card = contentByHand(kind);
+      if ("refused" in card) schedule.happen({ kind: "takeOff", item });
+      else if (!isSameCard(card.ready, content)) schedule.happen({ kind: "show", items: [item], byHand });
+    }
   }
 
   /** All that happens in one moment is known before the first card of it begins: the operator has set which one that is. */
@@ -157,7 +164,7 @@ export function createNewsroom(parts: NewsroomParts): Newsroom {
       for (const news of newsNow()) passedOver.add(news);
     },
     follow() {
-      renewIncident();
+      CARD_REGIONS.forEach(renewCards);
       callForCards();
       for (const feed of feeds) feed.follow();
     },

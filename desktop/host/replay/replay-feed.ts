@@ -16,8 +16,8 @@ export interface ReplayFeed {
   setPlayback(region: Region, isOn: boolean): void;
   /** For every frame, of the live race and of its replay. */
   follow(telemetry: Telemetry): void;
-  /** Another clip plays: pages hear of its moment before the next frame comes. */
-  showClip(): void;
+  /** Another clip plays, or regions show other classes: pages hear of the moment before the next frame comes. */
+  showAnew(): void;
   /** Resolves once pages have been told of another frame. */
   nextMoment(): Promise<void>;
   /** The simulator has gone, and its replay with it. */
@@ -103,7 +103,7 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
 
   return {
     follow,
-    showClip() {
+    showAnew() {
       if (newest) follow(newest);
     },
     nextMoment: () => new Promise((resolve) => waiting.push(resolve)),
