@@ -174,11 +174,12 @@ export function renewShowings(
 }
 
 function lasting(showing: Showing, lastsMs: number, circumstances: Circumstances, nowMs: number): Showing {
-  const { beganAtMs, firstBeganAtMs = beganAtMs, next = [] } = showing;
-  if (nowMs - beganAtMs < lastsMs) return { ...showing, lastsMs };
-  if (next.length === 0) return leave(showing, circumstances, nowMs);
-  // Its time is over now, and what it goes on with still comes, for as long as is set.
-  return { ...showing, lastsMs, beganAtMs: nowMs - lastsMs, firstBeganAtMs };
+  const { item, beganAtMs, next = [] } = showing;
+  const stoodMs = nowMs - beganAtMs;
+  // What it goes on with still comes.
+  const isOver = stoodMs >= lastsMs && next.length === 0;
+  if (isOver) return leave(showing, circumstances, nowMs);
+  return { ...showing, lastsMs: Math.max(lastsMs, stoodMs + leaveMsOf(item)) };
 }
 
 /** The same part goes on, from where it is. */

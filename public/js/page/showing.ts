@@ -164,9 +164,7 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
     update(content, forMs) {
       const run = shown();
       if (!run) return;
-      const { elapsedMs, leavingMs } = momentOf(run, timeNow());
-      // So short a time may be over by now, and the card still leaves as it always does.
-      if (forMs !== undefined && leavingMs === null) run.leavesAtMs = Math.max(forMs, elapsedMs);
+      if (forMs !== undefined && momentOf(run, timeNow()).leavingMs === null) run.leavesAtMs = forMs;
       renew(run, content);
     },
 
