@@ -116,6 +116,15 @@ const FOUND: Story[] = [
       [["press", "livepoints"], 8],
     ],
   ],
+  // A table is taken off as its time ends, and called up again while it leaves.
+  [
+    ["championship"],
+    [
+      [["press", "championship"], 8],
+      [["press", "championship"], 0.2],
+      [["press", "championship"], 8],
+    ],
+  ],
   // The opening film is unticked while it gets ready.
   [
     ["intro"],

@@ -193,6 +193,12 @@ export function leftMs({ beganAtMs, lastsMs, isPreparing, pausedAtMs }: Showing,
   return isPreparing ? lastsMs : Math.max(0, beganAtMs + lastsMs - (pausedAtMs ?? nowMs));
 }
 
+/** Whoever wants to see more of it calls it up again. */
+export function isOnItsWayOut(showing: Showing, nowMs: number): boolean {
+  const { isLeaving, next = [] } = showing;
+  return isLeaving === true || (next.length === 0 && leftMs(showing, nowMs) === 0);
+}
+
 /** Where pages have something of it to show, or to prepare. */
 export function targetsOf({ item, endedOn }: Showing, config: Configuration): Target[] {
   return TARGETS.filter((target) => isOn(item, target, config) && !endedOn.includes(target));
