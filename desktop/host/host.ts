@@ -159,7 +159,8 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     ownClass.follow(telemetry, session.record);
     feed.sendTelemetry({ ...telemetry, _watchedSince: timing.positions().meta.watchedSince });
     camera.follow(telemetry.CamCarIdx, schedule.regions);
-    if (isTimeForPositions(timing.positions())) feed.refresh("LivePositions");
+    const isTimeForOrder = isTimeForPositions(timing.positions());
+    if (isTimeForOrder) feed.refresh("LivePositions");
     // A saved replay shows what was just recorded. Otherwise nothing that takes its time holds up the cars.
     const isSaved = isSavedReplay(session.record);
     if (isSaved) replay.record(telemetry, timing, session.record);
@@ -168,7 +169,8 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
     if (session.record.DriverInfo !== toldRecord?.DriverInfo) tellSession();
     feed.deliver();
     if (!isSaved) replay.record(telemetry, timing, session.record);
-    followRace(telemetry, session.record);
+    // News are of the order that viewers see.
+    if (isTimeForOrder) followRace(telemetry, session.record);
     newsroom.follow();
     seasonKeeper.follow();
     controlRoom.showSeasonProblem(books.problemOf(session.record));
