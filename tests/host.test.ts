@@ -160,7 +160,7 @@ test("a change reaches panel and pages, and is still there after a restart", asy
   });
 });
 
-test("imported settings reach the tower at once, and name no sound that isn't there", async () => {
+test("imported settings reach the tower at once, and name neither a missing sound nor a page that can't be typed", async () => {
   const host = await startHost();
   const tower = openFeed(host, "tower");
   const panel = await openBridge(host);
@@ -169,9 +169,12 @@ test("imported settings reach the tower at once, and name no sound that isn't th
   const file = JSON.parse(exported.ok ? exported.text : "");
   file.config.standings.towerMode = "pitStops";
   file.config.intro.musicPath = "media/0123456789ab/Grid walk.mp3";
+  Object.assign(file.config.browser, { url: "data:text/html,Hi", outputs: { game: true, obs: true } });
   const answer = await panel.call("importConfig", JSON.stringify(file));
   expect(answer).toMatchObject({ ok: true, missingSounds: ["media/0123456789ab/Grid walk.mp3"] });
-  expect((await panel.call("getConfig")).intro.musicPath).toBe(INCLUDED_SOUNDS.intro);
+  const { intro, browser } = await panel.call("getConfig");
+  expect(intro.musicPath).toBe(INCLUDED_SOUNDS.intro);
+  expect(browser).toMatchObject({ url: "", outputs: { game: false, obs: false } });
   await expect.poll(() => tower.last("TowerMode")).toEqual({ mode: "pitStops" });
 });
 

@@ -33,6 +33,7 @@ import { isOfOtherSessions, type TowerSight, whatTowerAwaits } from "../regions/
 import { type Sounds, withoutSounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
+import { webPageAddress } from "../windows/mirror-requests";
 import type { Operations } from "./bridge";
 import { createClipOperations } from "./clip-operations";
 import { createDirectorOperations } from "./director-operations";
@@ -86,7 +87,12 @@ export function createOperations(parts: OperationParts): Operations {
         const keptAs = await store.keepCopy();
         const answer = change((config) => {
           const next = importedSettings(fileText, config);
-          return next.ok ? { ok: true, config: withoutSounds(next.config, missingSounds) } : next;
+          if (!next.ok) return next;
+          // Whoever changed the file by hand gets no further than whoever types an address.
+          const page = webPageAddress(next.config.browser.url);
+          return changeSection(withoutSounds(next.config, missingSounds), "browser", {
+            url: page.ok ? page.url : "",
+          });
         });
         return answer.ok ? { ok: true, config: store.config, keptAs, missingSounds } : answer;
       } catch (error) {
