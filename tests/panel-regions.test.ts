@@ -103,6 +103,19 @@ test("a graphic on air says for how long, and the button that called it up takes
   expect(panel.errors).toEqual([]);
 });
 
+test("why a graphic can't come is said until it may be true no more", async () => {
+  const panel = await openRegion("extra");
+  await panel.clock.install();
+  const row = rowOf(panel, "relative");
+  await row.locator(".overlay-show-now-btn").click();
+  const reason = row.getByText("Switch this graphic on");
+  await reason.waitFor();
+  await panel.clock.runFor(20_000);
+  await reason.waitFor({ state: "detached" });
+  await row.getByText("Show now").waitFor();
+  expect(panel.errors).toEqual([]);
+});
+
 test("graphics change places by dragging and by keyboard, and stay pinned", async () => {
   const panel = await openRegion("top");
   const shownOrder = () =>
