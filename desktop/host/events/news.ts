@@ -130,12 +130,16 @@ export function isCalledOff(kind: News["kind"], { sessionFlags }: PositionsMeta)
   return kind === "last4laps" || (kind === "lapsToGo" && !(sessionFlags & SESSION_FLAG_BITS.white));
 }
 
-/** Whoever was first over the line may still lose the race to a penalty, but not in these seconds. */
+/**
+ * Whoever was first over the line may still lose the race to a penalty, but not in these seconds. A class of which nobody comes home
+ * has no winner.
+ */
 function winnerNews(soFar: NewsSoFar, { live }: RaceView): News[] {
   const { sessionTime: at } = live.meta;
   const first = live.positions[0];
   // Whoever leaves on his last lap, so far ahead that nobody passes him any more, has won all the same.
-  const hasWon = first?.isFinished || live.meta.raceOver;
+  const isAnybodyHome = live.positions.some(({ isFinished }) => isFinished);
+  const hasWon = first?.isFinished || (live.meta.raceOver && isAnybodyHome);
   if (!first || !hasWon || !soFar.hasSeenRacing || soFar.isWinnerTold) return [];
   if (Number.isNaN(soFar.wonAt)) soFar.wonAt = at;
   soFar.isWinnerTold = at - soFar.wonAt >= WINNER_AFTER_S;
