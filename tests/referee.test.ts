@@ -343,6 +343,15 @@ test.each<[string, KnownSession, Hole?]>([
     { from: -1, until: 133 },
   ],
   [
+    "the host comes back after the finish, and somebody is parked since before",
+    {
+      type: "Race",
+      seconds: 42,
+      cars: grid({}, {}, { refusedLap: 1, stop: { lap: 2, seconds: Number.POSITIVE_INFINITY } }),
+    },
+    { from: 31, until: 117 },
+  ],
+  [
     "the host comes back as the winner crosses the line",
     { type: "Race", laps: 2, cars: grid({}, {}) },
     { from: 6, until: 65.11 },
