@@ -9,6 +9,7 @@ import {
   applyPositions,
   applySessionInfo,
   createCardSession,
+  measureAnew,
   noteHole,
   noteSession,
   settleLaps,
@@ -128,7 +129,8 @@ export function createLapReferee(
       if (page.document !== document) applySessionInfo(page, document, "all");
       page.telemetry = frame;
       noteSession(page, frame.SessionNum);
-      noteHole(page, timing.positions().meta.watchedSince);
+      const hasHole = noteHole(page, timing.positions().meta.watchedSince);
+      if (hasHole) measureAnew(page, "all", null);
       timeCars(page, now);
       settleLaps(page, now);
       applyPositions(page, timing.positions());
