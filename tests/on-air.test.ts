@@ -125,6 +125,16 @@ const FOUND: Story[] = [
       [["press", "championship"], 8],
     ],
   ],
+  // The operator calls up a spin while a recording is scanned, and wants to hear of no spins then.
+  [
+    ["offTrack"],
+    [
+      [["scan"], 0.2],
+      [["mishap", "spin"], 0.2],
+      [["press", "offTrack"], 0.2],
+      [["set", "offTrack", { spin: false }], 8],
+    ],
+  ],
   // The opening film is unticked while it gets ready.
   [
     ["intro"],
