@@ -2,7 +2,8 @@
 // and every drop is reported, and the next drawing shows what became of it.
 
 import type { Outputs } from "../../../contract/configuration";
-import { type Region, TARGETS, type Target } from "../../../contract/regions";
+import { heightOf } from "../../../contract/graphics";
+import { isRegionItem, type Region, TARGETS, type Target } from "../../../contract/regions";
 import type { Translate } from "../../i18n/translator";
 import { clear, element } from "../dom";
 
@@ -161,8 +162,15 @@ function pinButton<Item extends OrderItem>(list: OrderList<Item>, key: string): 
     () => onChange?.({ region, fixed: { ...fixed, [key]: !isPinned } }),
   );
   button.disabled = !game && !obs;
+  // Whoever has pinned it before can still take that back.
+  if (!isPinned && !canShareRegion(key)) {
+    button.disabled = true;
+    button.title = translate("regions.order.pinAlone");
+  }
   return button;
 }
+
+const canShareRegion = (key: string) => !isRegionItem(key) || heightOf(key) !== undefined;
 
 function configureButton<Item extends OrderItem>(list: OrderList<Item>, key: string): HTMLElement {
   const { region, configured, items, labels, translate, onConfigure } = list;
