@@ -63,7 +63,7 @@ const lapsToldIn = (
   lapsRemain = leaderLaps.map((leaderLap, at) => raceLaps[at]! - leaderLap + 1),
 ) => {
   const soFar = noNewsYet();
-  const telemetry = { CarIdxSessionFlags: [], CarIdxTrackSurface: [] };
+  const telemetry = { CarIdxSessionFlags: [], CarIdxTrackSurface: [], CarIdxLapDistPct: [0, lapDistPct] };
   const views = leaderLaps.map((leaderLap, at) => {
     const meta = {
       ...moment(leaderLap, flags[at]).live.meta,

@@ -39,7 +39,10 @@ export type RaceEvent =
 
 export interface RaceMoment {
   live: LivePositions;
-  telemetry: Pick<Telemetry, "SessionUniqueID" | "CarIdxTrackSurface" | "CarIdxSessionFlags">;
+  telemetry: Pick<
+    Telemetry,
+    "SessionUniqueID" | "CarIdxLapDistPct" | "CarIdxTrackSurface" | "CarIdxSessionFlags"
+  >;
 }
 
 /**
