@@ -17,7 +17,7 @@ export interface LapProgress {
   /** Session time at which the line was last crossed, read off between two frames. */
   crossedLineAt: number;
   isAway: boolean;
-  /** It came back right on the line, where the counter may be that of either lap. */
+  /** Right on the line, where the simulator may put it for a frame when it has crossed it already, and count either lap. */
   isOnLine: boolean;
   /** Brought to the pits, not driven there. */
   isSetDown: boolean;
@@ -88,18 +88,21 @@ export function followToStart(
   progress.laps = progress.wholeLaps + lapDistPct;
 }
 
-export function followLap(progress: LapProgress, now: number, reading: LapReading): void {
-  if (reading.lapDistPct < 0) {
-    leaveWorld(progress, reading);
+export function followLap(progress: LapProgress, now: number, told: LapReading): void {
+  if (told.lapDistPct < 0) {
+    leaveWorld(progress, told);
     return;
   }
   const elapsedS = now - progress.at;
+  const isUnseen = progress.isAway || elapsedS > LONGEST_STEP_S;
+  const comesToLine = told.lapDistPct > JUST_BEFORE_LINE && !progress.isOnLine;
+  progress.isOnLine = told.lapDistPct > JUST_BEFORE_LINE;
+  // The next frame tells which lap it is on.
+  if (comesToLine && isUnseen) return;
+  // A finish may be decided by less than the way between two frames.
+  const reading = comesToLine ? { ...told, lapDistPct: drivenOn(progress, now) } : told;
   const step = shortWay(reading.lapDistPct - progress.lapDistPct);
-  if (progress.isAway || elapsedS > LONGEST_STEP_S) {
-    // The next frame tells which lap it is on, unless its stall lies there.
-    const isOnLine = reading.lapDistPct > JUST_BEFORE_LINE && !(reading.isInPit && progress.isOnLine);
-    progress.isOnLine = isOnLine;
-    if (isOnLine) return;
+  if (isUnseen) {
     appear(progress, now, reading);
   } else if (
     Math.abs(step) >
@@ -117,6 +120,11 @@ export function followLap(progress: LapProgress, now: number, reading: LapReadin
   if (!reading.isInPit) progress.isSetDown = false;
   const credited = progress.isSetDown ? progress.wholeLaps : progress.wholeLaps + reading.lapDistPct;
   progress.laps = Math.max(progress.laps, credited);
+}
+
+/** Where it is if it drives on as it did. */
+export function drivenOn({ lapDistPct, lapsPerS, at }: LapProgress, now: number): number {
+  return (1 + lapDistPct + lapsPerS * (now - at)) % 1;
 }
 
 function drive(
