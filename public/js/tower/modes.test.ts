@@ -13,7 +13,9 @@ import {
 import { settings, state, type TowerDisplayMode } from "./state";
 
 const unchanged = { ...state };
+const unchangedSettings = { ...settings };
 beforeEach(() => {
+  Object.assign(settings, unchangedSettings);
   Object.assign(state, unchanged, { mode: "RACE", raceIsLapBased: true, sessionLapsTotal: 50 });
 });
 
@@ -118,21 +120,22 @@ test.each<[string, TowerMode, string]>([
   expect(state.towerMode).toBe(shown);
 });
 
-test.each<[string, TowerMode, boolean, string]>([
-  ["as it was", "normal", true, "tyreAge"],
-  ["without a mode that is switched off by now", "normal", false, "normal"],
-  ["in the mode that the operator wants to see now", "bestLap", true, "bestLap"],
-  ["with room for the battle that he wants to see now", "battle", true, "normal"],
-])("a replayed moment is shown %s", (_, chosen, isAutomatic, shown) => {
-  settings.towerAutoMode = isAutomatic;
+test.each<[string, TowerMode, Partial<typeof settings>, string]>([
+  ["as it was", "normal", {}, "tyreAge"],
+  ["without a mode that is switched off by now", "normal", { towerAutoMode: false }, "normal"],
+  ["without a mode that is to last less by now", "normal", { towerDuration: 3 }, "normal"],
+  ["in the mode that the operator wants to see now", "bestLap", {}, "bestLap"],
+  ["with room for the battle that he wants to see now", "battle", {}, "normal"],
+])("a replayed moment is shown %s", (_, chosen, changed, shown) => {
+  Object.assign(settings, changed);
   chooseMode(chosen);
-  restoreMode({ towerMode: "tyreAge", towerModeTs: 3000, towerModeQueue: [], _prevLeaderLap: 4 });
+  restoreMode({ towerMode: "tyreAge", towerModeTs: 3000, towerModeQueue: [], _prevLeaderLap: 4 }, 8000);
   expect(state.towerMode).toBe(shown);
 });
 
 test("a replayed moment brings back neither a mode that was chosen then nor one that is sent away", () => {
   const replay = (towerMode: TowerDisplayMode, towerModeTs: number) => {
-    restoreMode({ towerMode, towerModeTs, towerModeQueue: [], _prevLeaderLap: 4 });
+    restoreMode({ towerMode, towerModeTs, towerModeQueue: [], _prevLeaderLap: 4 }, 8000);
     return state.towerMode;
   };
   chooseMode("normal");

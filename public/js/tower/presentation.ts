@@ -48,12 +48,15 @@ export function restoreTowerPresentation(
 ): void {
   const now = performance.now();
   const { towerModeElapsedMs = 0, prevLeaderLap = -1, improved = [] } = stored;
-  restoreMode({
-    towerMode: stored.towerMode ?? "normal",
-    towerModeTs: towerModeElapsedMs > 0 ? Math.max(1, now - towerModeElapsedMs) : 0,
-    towerModeQueue: [...(stored.towerModeQueue ?? [])],
-    _prevLeaderLap: prevLeaderLap,
-  });
+  restoreMode(
+    {
+      towerMode: stored.towerMode ?? "normal",
+      towerModeTs: towerModeElapsedMs > 0 ? Math.max(1, now - towerModeElapsedMs) : 0,
+      towerModeQueue: [...(stored.towerModeQueue ?? [])],
+      _prevLeaderLap: prevLeaderLap,
+    },
+    now,
+  );
   refill(previousBestLap, stored.previousBestLap ?? []);
   refill(
     improvedAt,
