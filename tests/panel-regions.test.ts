@@ -113,6 +113,11 @@ test("why a graphic can't come is said until it may be true no more", async () =
   await panel.clock.runFor(20_000);
   await reason.waitFor({ state: "detached" });
   await row.getByText("Show now").waitFor();
+
+  await row.locator(".overlay-show-now-btn").click();
+  await reason.waitFor();
+  await row.locator("[data-target=obs]").click();
+  await reason.waitFor({ state: "detached" });
   expect(panel.errors).toEqual([]);
 });
 

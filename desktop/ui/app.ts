@@ -34,6 +34,7 @@ import {
 import { buildRegionPages, drawRegionLists } from "./regions/region-pages";
 import { buildRegionProblems, showRegionProblems } from "./regions/region-problems";
 import { RegionSettings } from "./regions/region-settings";
+import { takeBackRefusals } from "./regions/show-now";
 import { bindLapTiming, buildLapTiming, drawLapTiming, loadDrivers } from "./settings/lap-timing";
 import { bindSettings, buildSettings, drawSettings } from "./settings/settings";
 import { bindSettingsFile } from "./settings/settings-file";
@@ -73,6 +74,7 @@ onRedraw(drawShortcuts);
 onRedraw(drawLapTiming);
 onRedraw(hydrateRegions);
 onRedraw(drawRegionLists);
+onRedraw(takeBackRefusals);
 onRedraw(drawMirrorPages);
 onRedraw(hydrateExternalObsSources);
 

@@ -1,7 +1,8 @@
 // The button that calls a graphic up, or takes it off again. It says on itself what has become of that.
 
 import type { Refusal } from "../../../contract/bridge";
-import { serverText } from "../configuration";
+import type { Configuration } from "../../../contract/configuration";
+import { panel, serverText } from "../configuration";
 import { api } from "../host";
 import { t } from "../i18n";
 import { $ } from "../page";
@@ -19,7 +20,22 @@ const NEEDS_OFFICIAL_RESULTS: ReadonlySet<string> = new Set([
 ]);
 const FEEDBACK_MS = 1500;
 
+/** By graphic, the settings with which it was refused. */
+const refusedWith = new Map<string, string>();
+
+/** Whoever has done as the reason says must not go on reading it. */
+export function takeBackRefusals(config: Configuration): void {
+  if (refusedWith.size === 0) return;
+  const settings = JSON.stringify(config);
+  for (const [item, before] of refusedWith) {
+    if (before === settings) continue;
+    refusedWith.delete(item);
+    keepAnswer(item, null);
+  }
+}
+
 export async function handleShowOverlayNow({ region, key: item }: ItemChoice): Promise<void> {
+  refusedWith.delete(item);
   keepAnswer(item, null);
   if (canTakeOff(item)) {
     await api.takeOverlayOff(item).catch(() => keepAnswer(item, () => t("connection.missed")));
@@ -50,6 +66,7 @@ export async function handleShowOverlayNow({ region, key: item }: ItemChoice): P
   const reason = () => reasonText(answer);
   say("retry", false, reason());
   keepAnswer(item, reason);
+  refusedWith.set(item, JSON.stringify(panel.config));
 }
 
 function reasonText(refusal: Refusal | undefined): string {
