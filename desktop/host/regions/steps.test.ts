@@ -221,7 +221,8 @@ test("a table on air follows its settings: the part that stands there goes on, a
   expect(shownAt(31)).toEqual(["GT, 3 until 61"]);
   expect(shownAt(32, { driverCount: 6 })).toEqual(["GT, 6 until 61"]);
   expect(shownAt(51, { showDuration: 20 })).toEqual(["GT, 6 until 51.52"]);
-  expect(shownAt(51.2, { showDuration: 15 })).toEqual(["GT, 6 leaves"]);
+  // Pages don't bring back what has begun to leave.
+  expect(shownAt(51.2, { showDuration: 60 })).toEqual(["GT, 6 until 51.52"]);
 
   // What the first one has had too much of is not taken from the second, nor given to it.
   regions = showNow(REGIONS_AT_START, "pointsbyround", circumstances, 0).regions;
@@ -231,6 +232,7 @@ test("a table on air follows its settings: the part that stands there goes on, a
 
   // Without anything to show instead, it stays as it is, but not for longer.
   expect(shownAt(52, { division: 9, showDuration: 40 })).toEqual(["GT, 6 until 71"]);
+  expect(shownAt(53, { division: 1, showDuration: 15 })).toEqual(["GT, 6 leaves"]);
 });
 
 test("what tells of each class goes on with the one that its region is limited to", () => {
