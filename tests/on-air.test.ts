@@ -162,6 +162,26 @@ const FOUND: Story[] = [
       [["beginSession", "next", "PRACTICE"], 0.2],
     ],
   ],
+  // The points of each round close a race, and somebody looks at a replay meanwhile.
+  [
+    ["last4laps", "pointsbyround"],
+    [
+      [["finishRace"], 0.2],
+      [["set", "pointsbyround", { startAfter: "last4laps" }], 0.2],
+      [["beginSession", "next", "PRACTICE"], 0.2],
+      [["replay", "fullscreen", null], 8],
+    ],
+  ],
+  // The page that is heard hangs, and is hidden before it comes round.
+  [
+    ["intro"],
+    [
+      [["set", "intro", { autoStartSession: true }], 0.2],
+      [["beginSession", "next", "PRACTICE"], 3],
+      [["hang", "intro", "obs"], 0.2],
+      [["hide", "intro", "obs"], 8],
+    ],
+  ],
   // The opening film is unticked while it gets ready.
   [
     ["intro"],
