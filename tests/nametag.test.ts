@@ -281,6 +281,25 @@ test("a replayed moment is drawn as it was live", async () => {
   }
 });
 
+test("the operator's card over a replay leaves when its region is limited to another class", async () => {
+  const page = await openTag();
+  const Drivers = DRIVERS.map((driver) => ({ ...driver, CarClassID: driver.CarIdx === 5 ? 2 : 1 }));
+  stage.send("SessionInfo", { DriverInfo: { Drivers } });
+  await look(7);
+  await replay(page, { SessionTime: 100, CamCarIdx: 7 });
+  stage.send("LivePositions", runningOrder([3, 7]));
+  stage.send("NametagRequest", {});
+  await replay(page, { SessionTime: 100.1, CamCarIdx: 7 });
+  expect((await cards(page)).length).toBe(1);
+  stage.send(
+    "LivePositions",
+    runningOrder([5], {}, () => ({ carClassId: 2 })),
+  );
+  await replay(page, { SessionTime: 100.2, CamCarIdx: 7 });
+  await page.clock.runFor(1000);
+  expect(await cards(page)).toEqual([]);
+});
+
 test("an overtake's two drivers stand side by side, and one alone has the room again", async () => {
   const page = await openTag();
   await look(3);

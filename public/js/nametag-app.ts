@@ -88,6 +88,8 @@ function takeFrame(race: Race): void {
     page.noteState(captureNameTagPresentation(showing.moment, seen.named?.carIdx));
   } else {
     showReplayed(race);
+    // The operator's card stands above that of the replay, and its region may be limited to another class by now.
+    if (isByHand && showing.moment?.content.cards.some(({ driver }) => isNobodyHere(driver))) takeAway();
     showWanted();
   }
 }

@@ -33,6 +33,7 @@ test.each<[string, Situation, string]>([
     { camCarIdx: 2, following: ["bottom"] },
     "nametag corner",
   ],
+  ["a replayed driver of another class", { onlyClass: 2, following: ["bottom"] }, "corner"],
 ])("the operator can call up what there is of the car on camera: %s", (_, situation, expected) => {
   const { camCarIdx = 1, isInPit = false, isCircuitKnown = true, showSpectators = false } = situation;
   const providers = new Map<string, Provider>();
@@ -48,6 +49,7 @@ test.each<[string, Situation, string]>([
       following: () => situation.following ?? [],
     },
     live: () => ({ positions, meta: { camCarIdx } }) as unknown as LivePositions,
+    carInPicture: () => camCarIdx,
     session: () => ({ DriverInfo: { Drivers } }),
     config: () => ({ nametag: { showSpectators } }) as Configuration,
     classOf: () => situation.onlyClass,

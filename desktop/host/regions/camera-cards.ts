@@ -12,6 +12,8 @@ import type { Schedule } from "./schedule";
 export interface CameraCardsParts {
   schedule: Pick<Schedule, "provide" | "following">;
   live(): LivePositions;
+  /** In the picture, also in that of a replay. */
+  carInPicture(): number;
   session(): SessionInfoRecord;
   config(): Configuration;
   /** The car class that the region is limited to, when it is. */
@@ -21,7 +23,7 @@ export interface CameraCardsParts {
 }
 
 export function provideCameraCards(parts: CameraCardsParts): void {
-  const { schedule, live, session, config, classOf, isCircuitKnown } = parts;
+  const { schedule, live, carInPicture, session, config, classOf, isCircuitKnown } = parts;
 
   function provide(
     item: RegionItem,
@@ -35,7 +37,8 @@ export function provideCameraCards(parts: CameraCardsParts): void {
       const isReplayed = schedule.following().includes(regionOf(item));
       const car = positions.find(({ carIdx }) => carIdx === meta.camCarIdx);
       const onlyClass = item === "nametag" ? classOf(regionOf(item)) : undefined;
-      if (!isReplayed && car && onlyClass !== undefined && car.carClassId !== onlyClass)
+      const seen = positions.find(({ carIdx }) => carIdx === carInPicture());
+      if (seen && onlyClass !== undefined && seen.carClassId !== onlyClass)
         return { refused: "show.otherClass" };
       return isReplayed || isThere(meta.camCarIdx, car) ? { ready: {} } : { refused: why };
     });

@@ -8,6 +8,9 @@ import { isOpenPage } from "./activities";
 import type { Regions } from "./regions";
 
 export interface CameraWatch {
+  /** For every frame, also of a replay: whom viewers see. */
+  see(carIdx: number): void;
+  readonly inPicture: number;
   /** For every live frame. */
   follow(carIdx: number, regions: Regions): void;
   /** Whoever is in the picture next is named anew. */
@@ -21,8 +24,15 @@ const TOLD_MS = 1000;
 
 export function createCameraWatch(): CameraWatch {
   let camera = restOn(-1);
+  let inPicture = -1;
 
   return {
+    see(carIdx) {
+      inPicture = carIdx;
+    },
+    get inPicture() {
+      return inPicture;
+    },
     follow(carIdx, { showings }) {
       if (carIdx !== camera.carIdx) camera = restOn(carIdx);
       camera.isCalledUp ||= showings.some(
