@@ -182,6 +182,16 @@ const FOUND: Story[] = [
       [["hide", "intro", "obs"], 8],
     ],
   ],
+  // The operator has seen enough of the ceremony before its own time comes.
+  [
+    ["podium"],
+    [
+      [["set", "podium", { autoStartSession: true, sessionFilter: { RACE: true } }], 0.2],
+      [["press", "podium"], 0.2],
+      [["finishRace"], 0.2],
+      [["press", "podium"], 60],
+    ],
+  ],
   // The opening film is unticked while it gets ready.
   [
     ["intro"],
