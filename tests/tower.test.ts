@@ -427,7 +427,7 @@ test("a replay shows what was on air, and leaves nothing behind", async () => {
   await page.waitForTimeout(300);
   expect(await motions(page)).toEqual(held);
 
-  stage.send("LivePositions", replayed({ towerMode: "tyreAge" }));
+  stage.send("LivePositions", replayed({ towerMode: "tyreAge", towerModeElapsedMs: 1000 }));
   await expect.poll(() => rows(page)).toMatchObject({ 1: "2 KOV 4" });
   // The live race goes on behind it.
   stage.send("LivePositions", runningOrder([4, 0, 2, 1, 3, 5], { sessionTime: 900 }));
