@@ -96,6 +96,7 @@ export function createRaceLog(): RaceLog {
             session,
             live: view.live,
             laps,
+            carClassId: view.carClassId,
             bestLapDriverOf: timing.bestLapDriverOf,
           });
           if (content) log.news.push({ ...one, content });

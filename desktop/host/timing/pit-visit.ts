@@ -1,7 +1,6 @@
 // One car's way through the pit lane: its times, for whoever shows them, and whether it was a pit stop.
 
 import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
-import type { Driver } from "../../../public/js/common/drivers";
 
 /** After that he has parked. When he drives off all the same, he has a card again. */
 export const LONGEST_STOP_S = 90;
@@ -9,8 +8,6 @@ export const LONGEST_STOP_S = 90;
 /** Session seconds, NaN for as long as it has not happened. What changes between two frames happened halfway. */
 export interface PitVisit {
   readonly carIdx: number;
-  /** Who brought the car in. A team-mate may take over. */
-  readonly driver?: Driver | undefined;
   readonly enteredAt: number;
   /** In its own stall, where it may roll a little between two halts. */
   stoodFrom: number;
@@ -21,10 +18,9 @@ export interface PitVisit {
   vanishedAt: number;
 }
 
-export function beginVisit(carIdx: number, enteredAt: number, driver?: Driver): PitVisit {
+export function beginVisit(carIdx: number, enteredAt: number): PitVisit {
   return {
     carIdx,
-    driver,
     enteredAt,
     stoodFrom: Number.NaN,
     stoodUntil: Number.NaN,

@@ -50,7 +50,7 @@ export function followPits(car: Car, before: Before, moment: SessionMoment, chan
 
 /** Nobody is back within a second: then the simulator has only taken him out of the lane for a moment. */
 function enterLane({ pitVisit, entrant }: Car, at: number): PitVisit {
-  if (!pitVisit || !(at - pitVisit.leftAt < FALTERS_S)) return beginVisit(entrant.carIdx, at, entrant.driver);
+  if (!pitVisit || !(at - pitVisit.leftAt < FALTERS_S)) return beginVisit(entrant.carIdx, at);
   pitVisit.leftAt = Number.NaN;
   return pitVisit;
 }
