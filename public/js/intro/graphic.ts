@@ -4,7 +4,6 @@ import type { Graphic } from "../page/graphic";
 export const intro: Graphic = {
   markup: `
 <section id="introStage" class="intro-stage is-concealed" aria-hidden="true">
-  <canvas id="introCanvas"></canvas>
   <div id="introTyreLabels" class="intro-tyre-labels"></div>
   <div class="intro-session-card">
     <img id="introEndLogo" alt="" hidden />
