@@ -2,14 +2,25 @@
 // the card's entry or exit has come. Knows neither page nor feed.
 
 import type { ReplayedClip } from "../../contract/feed";
-import type { TagContent } from "./nametag-view";
-import type { Moment } from "./page/showing";
+import type { Driver } from "./common/drivers";
+import type { Moment } from "./page/showing-run";
 
 /** The camera must rest on a car this long: nobody reads a name in a quick cut. */
 export const NAMETAG_SETTLE_MS = 3000;
 /** Until the last part of the card has come to rest. */
 export const NAMETAG_ENTER_PHASE_MS = 950;
 export const NAMETAG_EXIT_PHASE_MS = 350;
+
+/** One card, or the two of an overtake. */
+export interface TagContent {
+  cards: TaggedDriver[];
+}
+
+export interface TaggedDriver {
+  driver: Driver;
+  position: number | undefined;
+  placeInClass?: number | undefined;
+}
 
 const PHASES = ["showing", "hiding", "hidden"] as const;
 export type NameTagPhase = (typeof PHASES)[number];

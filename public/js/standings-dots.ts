@@ -3,9 +3,10 @@
 
 import { COLOURS } from "./common/look";
 import { clamp } from "./scene/numbers";
+import { DOTS_IMPACT_MS } from "./standings-timeline";
 
-/** From their start until they cover every pixel. */
-export const DOTS_IMPACT_MS = 900;
+export { DOTS_IMPACT_MS };
+
 /** The opening reaches the corners. */
 export const DOTS_OPEN_MS = 600;
 

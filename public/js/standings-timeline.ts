@@ -1,8 +1,8 @@
 // When everything of a full-screen table happens, in milliseconds from its beginning: cards, a ring of dots that uncovers the
 // scene behind them, perhaps a podium, the table and its pages, and the exit.
 
-import { DOTS_IMPACT_MS } from "./standings-dots";
-
+/** From the dots' start until they cover every pixel. */
+export const DOTS_IMPACT_MS = 900;
 export const WINNER_CARD_AT = 3000;
 export const PODIUM_MS = 4600;
 export const PAGE_OUT_MS = 400;

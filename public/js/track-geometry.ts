@@ -83,7 +83,7 @@ export async function loadTrackGeometry(
   const id = Math.floor(Number(trackId));
   if (!(id > 0)) return null;
   const response = await fetch(`/api/trackmap/${id}`);
-  return response.ok ? sampleTrackGeometry(await response.json(), options) : null;
+  return response.ok ? sampleTrackGeometry((await response.json()) as TrackRecord | null, options) : null;
 }
 
 /** Every map places cars with this one: the line's offset first, the direction second. */
