@@ -37,7 +37,7 @@ const LATEST_PICTURE_S = 2;
 export function createPictureFrames(): PictureFrames {
   /** The first one has left already, the others wait. */
   let held: Held[] = [];
-  let pictureAt = createPictureWatch();
+  let pictureAt = createPictureFinder();
   let seen: Telemetry | undefined;
   let newest: Telemetry | undefined;
   let at = 0;
@@ -84,7 +84,7 @@ export function createPictureFrames(): PictureFrames {
     end() {
       const last = held.length > 1 ? leave(held.length - 1) : undefined;
       held = [];
-      pictureAt = createPictureWatch();
+      pictureAt = createPictureFinder();
       newest = seen = unreadText = undefined;
       pictureLateS = 0;
       return last;
@@ -112,7 +112,7 @@ const DOUBT_S = 0.15;
 const DOUBT_AFTER_START_S = 5;
 
 /** Answers with the newest frame that says truly what the picture shows. */
-function createPictureWatch(): (now: Telemetry, isPlayed: boolean) => Telemetry {
+function createPictureFinder(): (now: Telemetry, isPlayed: boolean) => Telemetry {
   let seen: Telemetry | undefined;
   let before: Telemetry | undefined;
   /** So much longer a replay has to last. */

@@ -17,7 +17,7 @@ const OWN_FOLDER = fileURLToPath(new URL("..", import.meta.url));
 
 /** Whatever ends sooner than this after its start would only end again, and gets a pause. */
 const SHORT_LIFE_MS = 10_000;
-const FIRST_PAUSE_MS = 500;
+const FIRST_PAUSE_MS = 1000;
 const LONGEST_PAUSE_MS = 30_000;
 /** A host that is silent for so many beats hangs. They are counted, since a PC that sleeps stops both. */
 const SILENT_BEATS = 4;
@@ -44,7 +44,7 @@ function watch(dataFolder: string): void {
   let isUp = false;
   let hasScreen = true;
   let isEnding = false;
-  let pauseMs = FIRST_PAUSE_MS;
+  let nextPauseMs = FIRST_PAUSE_MS;
   let silentBeats = Number.NEGATIVE_INFINITY;
 
   function print(line: string, screen: NodeJS.WriteStream): void {
@@ -98,10 +98,10 @@ function watch(dataFolder: string): void {
         return;
       }
       if (!isUp) process.exit(code ?? 1);
-      const isShort = performance.now() - startedAt < SHORT_LIFE_MS;
-      pauseMs = isShort ? Math.min(LONGEST_PAUSE_MS, pauseMs * 2) : FIRST_PAUSE_MS;
       print(`Tarvel ended by a fault (${reasonOf(code, signal)}) and starts again.`, process.stderr);
-      setTimeout(startHost, isShort ? pauseMs : 0);
+      const isShort = performance.now() - startedAt < SHORT_LIFE_MS;
+      setTimeout(startHost, isShort ? nextPauseMs : 0);
+      nextPauseMs = isShort ? Math.min(LONGEST_PAUSE_MS, nextPauseMs * 2) : FIRST_PAUSE_MS;
     }
   }
 

@@ -43,6 +43,17 @@ export type LateralCar = SideCar & LateralState;
 const AROUND = { from: 4, beside: 1 };
 /** From the edge of the road to the middle of a car that has left it, and what is left of that before a wall. */
 const OFF_ROAD = { open: 2.6, walled: -0.9 };
+/** Where the road bends less, cars seek the slipstream. */
+const STRAIGHT_CURVATURE = 1 / 400;
+/** Metres ahead: whoever is nearer has his own line already, and whoever is further gives no shelter. */
+const SLIPSTREAM = { nearest: 8, furthest: 55 };
+/** Metres between two cars that mind each other, and between those of which one has a side. */
+const MINDS_WITHIN = 24;
+const SIDE_WITHIN = 16;
+/** How briskly a car heads for its place across the road: between neighbours that steering tells of, and else. */
+const BRISKNESS = { steer: 1.1, line: 1.9 };
+/** Metres a second across the road. */
+const FASTEST_ASIDE = 6;
 /** Drivers don't steer faster, and a full field has hundreds of pairs. */
 const WEIGHED_EVERY_S = 1 / 30;
 /** Each car makes room for the others, and they then for it. */
@@ -158,22 +169,23 @@ export class LateralEstimator {
     car.offSide = 0;
     if (isStanding(car) && !isPut) return car.lat;
     const band = this.track.halfW - MARGIN;
-    const isOnStraight = Math.abs(this.track.curvatureAt(car.s)) < 1 / 400;
+    const isOnStraight = Math.abs(this.track.curvatureAt(car.s)) < STRAIGHT_CURVATURE;
     let target = this.track.racingAt(car.s);
     for (const other of cars) {
       if (other === car) continue;
       const gap = this.gap(car, other);
-      if (isOnStraight && gap > 8 && gap < 55) target += (other.lat - target) * slipstreamPull(gap);
+      const isInSlipstream = isOnStraight && gap > SLIPSTREAM.nearest && gap < SLIPSTREAM.furthest;
+      if (isInSlipstream) target += (other.lat - target) * slipstreamPull(gap);
       if (isStanding(other) && !isStanding(car)) {
         target = this.passBy(car, other, gap, target);
         continue;
       }
       const distance = Math.abs(gap);
-      if (distance > 24) continue;
+      if (distance > MINDS_WITHIN) continue;
 
       const side = this.sides.sideOf(car, other, distance, this.mode === "steer" ? spotter : undefined);
       target = this.sides.besideTarget(car, gap, side, target);
-      if (distance < 16) car.side = side;
+      if (distance < SIDE_WITHIN) car.side = side;
     }
     return clamp(target, -band, band);
   }
@@ -232,10 +244,11 @@ export class LateralEstimator {
 
   private move(car: LateralCar, dt: number): void {
     const band = this.track.halfW - MARGIN;
-    const pull = this.mode === "steer" ? 1.1 : 1.9;
+    const pull = this.mode === "steer" ? BRISKNESS.steer : BRISKNESS.line;
     const line = this.mode === "center" ? 0 : this.track.racingAt(car.s);
     const wanted = car.latTarget - line - car.x;
-    car.xV = clamp(car.xV + (car.accel + pull ** 2 * wanted - 2 * pull * car.xV) * dt, -6, 6);
+    const xV = car.xV + (car.accel + pull ** 2 * wanted - 2 * pull * car.xV) * dt;
+    car.xV = clamp(xV, -FASTEST_ASIDE, FASTEST_ASIDE);
     car.x += car.xV * dt;
     // Nobody is back on the road at once.
     const edge = car.isOff ? Number.POSITIVE_INFINITY : Math.max(band, Math.abs(car.lat));
@@ -258,5 +271,5 @@ function putAside(car: LateralState, lat: number): void {
 
 /** How much a car follows the line of the one ahead: most at 16 to 25 m, and less again where it begins to pull out. */
 export function slipstreamPull(gap: number): number {
-  return smoothstep(55, 25, gap) * (1 - smoothstep(16, 9, gap)) * 0.7;
+  return smoothstep(SLIPSTREAM.furthest, 25, gap) * (1 - smoothstep(16, 9, gap)) * 0.7;
 }
