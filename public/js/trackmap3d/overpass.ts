@@ -1,7 +1,7 @@
 // Where a lap crosses itself, one of its two roads lies on a bridge, and climbs up to it over some distance.
 
 import { smoothstep, wrap } from "../scene/numbers";
-import type { GroundPoint, TrackModel } from "./track";
+import type { CentreLine } from "./centre-line";
 
 export interface Overpass {
   /** Metres along the lap to the crossing: on the bridge, and below it. */
@@ -13,7 +13,12 @@ export interface Overpass {
   stretch: number;
 }
 
-type CentreLine = Pick<TrackModel, "n" | "step" | "cx" | "cz" | "tx" | "tz" | "nx" | "nz">;
+interface RoadWithOverpass extends CentreLine {
+  length: number;
+  /** Metres above the ground. */
+  height: Float64Array;
+  overpass?: Overpass;
+}
 
 /** Metres. Cars and fences pass below, and the bridge is a metre thick. */
 export const BRIDGE_M = 6.4;
@@ -63,7 +68,10 @@ export function heightsOf(overpass: Overpass | undefined, { n, step }: CentreLin
 }
 
 /** How far beside the road the bridge's parapets and walls stand; further than anything else away from it. */
-export function roomAtOverpass({ overpass, length }: TrackModel, s: number): number {
+export function roomAtOverpass(
+  { overpass, length }: Pick<RoadWithOverpass, "overpass" | "length">,
+  s: number,
+): number {
   if (!overpass) return Number.POSITIVE_INFINITY;
   const { overM, underM } = overpass;
   const beyond = (at: number, reach: number) =>
@@ -72,7 +80,10 @@ export function roomAtOverpass({ overpass, length }: TrackModel, s: number): num
 }
 
 /** Beside a road that climbs to the bridge, the ground is as high as the road. */
-export function groundHeight({ overpass, n, cx, cz, height }: TrackModel, { x, z }: GroundPoint): number {
+export function groundHeight(
+  { overpass, n, cx, cz, height }: RoadWithOverpass,
+  { x, z }: { x: number; z: number },
+): number {
   if (!overpass) return 0;
   let nearest = BESIDE_ROAD_M;
   let found = 0;
