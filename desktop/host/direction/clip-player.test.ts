@@ -286,6 +286,22 @@ test("a reel on air loses, gains and sees its clips as the operator changes the 
   expect([500, 600, 630, 700].map(isSeen)).toEqual([true, false, true, true]);
 });
 
+test("a reel goes on where the simulator doesn't take the camera that was just chosen", async () => {
+  await run(player.play());
+  const { send } = simulator;
+  simulator.send = (order) => void (order.kind === "camera" || send.call(simulator, order));
+  clips = clips.map((each) => ({ ...each, cameraGroupNum: TV2 }));
+  await run(player.followList());
+  expect(player.state).toMatchObject({
+    phase: "playing",
+    text: { message: { code: "director.cameraStayed" } },
+  });
+  simulator.send = send;
+  await until("ended");
+  // Three clips between the live picture and itself.
+  expect(scenes()).toHaveLength(5);
+});
+
 test("a saved replay stands still at the end of a reel, beneath the card that brings its graphics back", async () => {
   simulator.stop();
   session = { ...race, WeekendInfo: { ...race.WeekendInfo, SimMode: "replay" } };

@@ -277,8 +277,18 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     become({ playing, clip: amongOthers(playing), sequenceId: state.sequenceId + 1 });
     const clip = currentClip()!;
     const { cameraGroupNum } = cameraAtOffset(clip, playing.elapsedS);
-    if (cameraGroupNum !== before.cameraGroupNum) await tape.pointCamera(clip, playing.elapsedS);
+    if (cameraGroupNum !== before.cameraGroupNum) await changeCamera(clip, playing.elapsedS);
     playMusic();
+  }
+
+  /** The clip is as good through the camera that it had. */
+  async function changeCamera(clip: HighlightClip, offsetS: number): Promise<void> {
+    try {
+      await tape.pointCamera(clip, offsetS);
+    } catch (error) {
+      if (!(error instanceof PlayerFault)) throw error;
+      become({ text: { message: { code: "director.cameraStayed" } } });
+    }
   }
 
   function playMusic(): void {
