@@ -166,3 +166,11 @@ test("a recording adds only what nobody saw live", () => {
   expect(told(moments)).toEqual(["START 91 1", "INCIDENT 149.5 4", "OVERTAKE 199.5 2,1"]);
   expect(moments.all).toContain(known);
 });
+
+test("after a restart the newest moments are still the same ones, though the race is followed from before them", () => {
+  const kept = watch([...RUNNING, ...seconds(200, 203, { order: [2, 1, 3, 4, 5] })]);
+  const moments = createKeyMoments();
+  moments.add(kept.all, kept.race!);
+  moments.goOnFrom(watch(RUNNING).standing());
+  expect(moments.all).toEqual(kept.all);
+});

@@ -210,12 +210,15 @@ export function createKeyMoments(): KeyMoments & Follower {
     },
     standing: () => ({ all, race, isRaceOn, soFar }),
     goOnFrom(standing) {
+      const newest = { all, race };
       ({ all, race, isRaceOn, soFar } = standing as {
         all: typeof all;
         race: typeof race;
         isRaceOn: typeof isRaceOn;
         soFar: typeof soFar;
       });
+      // Found once more, a moment would have another name, and the reel would not know it again.
+      if (race?.sessionNum === newest.race?.sessionNum) for (const moment of newest.all) tell(moment);
     },
   };
 }

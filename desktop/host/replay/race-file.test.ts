@@ -8,6 +8,7 @@ import {
   rmSync,
   statSync,
   truncateSync,
+  utimesSync,
   writeFileSync,
 } from "node:fs";
 import { open } from "node:fs/promises";
@@ -16,7 +17,7 @@ import { join } from "node:path";
 import { afterAll, expect, onTestFinished, test, vi } from "vitest";
 import { areThere, FiledBytes } from "./part-bytes";
 import { createPresentations } from "./presentations";
-import { createRaceFile } from "./race-file";
+import { createRaceFile, FOR_GOOD } from "./race-file";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-race-file-"));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
@@ -67,6 +68,22 @@ test("a race that takes the place of another one has nothing of it", async () =>
   await again.open("alone-523", () => true);
   expect(again.seen()).toEqual(["today"]);
   await again.close();
+});
+
+test("a saved replay is known again however long ago it was read, and a race for some days", async () => {
+  const old = new Date(Date.now() - 30 * 24 * 3600_000);
+  for (const name of ["81", `81${FOR_GOOD}`]) {
+    const host = openHost();
+    await host.open(name, () => true);
+    host.see(name);
+    await host.close();
+    utimesSync(join(folder, `${name}.race`), old, old);
+  }
+  const host = openHost();
+  await host.open("82", () => true);
+  await host.close();
+  expect(readdirSync(folder)).toContain(`81${FOR_GOOD}.race`);
+  expect(readdirSync(folder)).not.toContain("81.race");
 });
 
 test("what a full disk does not take is told once, and kept as soon as there is room", async () => {
