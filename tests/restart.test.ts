@@ -1,6 +1,7 @@
 import { cpSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import type { HighlightClip } from "../contract/highlights";
 import type { LivePositions } from "../contract/positions";
 import type { Telemetry } from "../contract/telemetry";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
@@ -12,6 +13,7 @@ const RACE = 2;
 const KILLED_AT = 1500;
 const BACK_AT = 1512;
 const SHOWN_AT = 1400;
+const PATIENTLY = { timeout: 30_000 };
 
 /** A host beside a simulator that only knows the present, and drives minutes in seconds. */
 async function openHost(dataFolder: string) {
@@ -43,6 +45,11 @@ async function orderOf(address: HostAddress): Promise<LivePositions> {
   await expect.poll(() => order()?.positions.length, { timeout: 30_000 }).toBeGreaterThan(0);
   socket.close();
   return order()!;
+}
+
+async function clipsIn(panel: Awaited<ReturnType<typeof openBridge>>): Promise<HighlightClip[]> {
+  const list = await panel.call("highlightsGetClips");
+  return list.ok ? list.clips.filter(({ included }) => included) : [];
 }
 
 /** Resolves when the host has written down some more of the race, and is done with it. */
@@ -106,6 +113,14 @@ test("a host that was killed in the middle of a race goes on where it was", asyn
     data: { overlay: "tower", sessionNum: RACE, sessionTime: SHOWN_AT, state: shownThen },
   });
   host.drive(SHOWN_AT, KILLED_AT);
+  const operator = await openBridge(host.address);
+  await expect
+    .poll(() => operator.call("highlightsGenerate", "miniclip"), PATIENTLY)
+    .toMatchObject({ ok: true });
+  const [first, second] = await clipsIn(operator);
+  await operator.call("highlightsToggleClip", first!.id, false);
+  await operator.call("highlightsUpdateClipCamera", second!.id, "Chopper");
+  const reel = await clipsIn(operator);
 
   // One host goes on as if nothing had happened, the other was gone for some seconds.
   const restarted = await openHost(await copyOfDisk(folder));
@@ -114,8 +129,9 @@ test("a host that was killed in the middle of a race goes on where it was", asyn
   const [before, after] = await Promise.all([orderOf(host.address), orderOf(restarted.address)]);
   expectSameRace(after, before);
 
-  // It still knows what the tower showed before.
+  // It still knows what the operator has made of the reel, and what the tower showed before.
   const panel = await openBridge(restarted.address);
+  expect(await clipsIn(panel)).toEqual(reel);
   await panel.call("setPlaybackMode", "left", true);
   const tower = openFeed(restarted.address, "tower");
   await expect.poll(() => tower.last("LivePositions")).toBeTruthy();
