@@ -35,6 +35,8 @@ import { createRaceKeeper } from "./replay/race-keeper";
 import { createReplay, type Replay } from "./replay/replay";
 import { createReplayFeed } from "./replay/replay-feed";
 import type { SessionMoment } from "./replay/timeline";
+import { createDecidedOrders } from "./results/decided-race";
+import { completedSeasons } from "./results/known-drivers";
 import { openSeasonBooks } from "./results/season-books";
 import { createSeasonKeeper } from "./results/season-keeper";
 import { completeWeekend } from "./results/weekend";
@@ -360,9 +362,13 @@ type Parts = ReturnType<typeof putTogether>;
 
 /** Who works on a frame, and whom each of them asks. */
 function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions, store: ConfigurationStore) {
+  // The season, which outlives every race.
+  const books = openSeasonBooks(simulator.seasonBefore?.(), dataFolder, log);
+  const seasonOf = completedSeasons(books);
+
   // The race: its session, its order, and what happens in it.
   const session = createLiveSession(log, (record) => completeWeekend(record, books.seasonOf));
-  const timing = createTiming((...race) => seasonKeeper.decidedOrder(...race));
+  const timing = createTiming(createDecidedOrders(seasonOf));
   const ownClass = createOwnClass();
   const tracks = createTracks({ programFolder, dataFolder, log });
   const camera = createCameraWatch();
@@ -373,7 +379,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
     carClassId === undefined ? timing.positions() : timing.positionsOfClass(carClassId);
 
   // What goes to the pages, live and replayed, and which of them has its place on air.
-  const feed = createFeed({ classOf, soundsOf: (page) => schedule.soundsOf(page), log });
+  const feed = createFeed({ classOf, log });
   const replay = createReplay(
     (...moment) => newsroom.replayed(...moment),
     () => store.config.nametag.showDuration * 1000,
@@ -461,12 +467,12 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
         : "live",
   });
 
-  // What outlives the race: the books of its season, and the race itself for a host that is started again.
-  const books = openSeasonBooks(simulator.seasonBefore?.(), dataFolder, log);
+  // What outlives the host: the books of the season, and the race itself.
   const seasonKeeper = createSeasonKeeper({
     feed,
     schedule,
     books,
+    seasonOf,
     dataFolder,
     config: () => store.config,
     session: () => session.record,

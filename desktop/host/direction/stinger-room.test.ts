@@ -19,11 +19,9 @@ let isCovered: boolean;
 beforeEach(() => {
   vi.useFakeTimers();
   config = readConfiguration({});
-  feed = createFeed({
-    classOf: () => undefined,
-    soundsOf: ({ target }) => (target === "obs" ? ["cut"] : []),
-    log: () => {},
-  });
+  feed = createFeed({ classOf: () => undefined, log: () => {} });
+  // The first page.
+  feed.setSpeakers({ cut: 1 });
   isCovered = false;
   room = createStingerRoom({
     feed,

@@ -46,6 +46,8 @@ const GREETED_LAST: readonly HostMessageKind[] = [
 
 /** What several pages play at the same moment, and one of them is heard with. */
 export type Sound = "intro" | "podium" | "reel" | "cut";
+/** By its id, the page that each of them is heard from. */
+export type Speakers = Readonly<Partial<Record<Sound, number>>>;
 
 /** What a message may depend on. Pages that agree in it get the same text, which is made only once. */
 export interface Audience {
@@ -85,6 +87,8 @@ export interface Feed extends SocketRoad {
   sendTelemetry(record: Telemetry): void;
   /** Pages have what they were sent until now before anything long follows. */
   deliver(): void;
+  /** From now on each sound is heard from this page alone. */
+  setSpeakers(speakers: Speakers): void;
   /** Pages forget the session, and learn everything about the new one. */
   startSession(): void;
   /** After pages have forgotten one. */
@@ -118,16 +122,16 @@ interface Reader extends Audience {
 export interface FeedParts {
   /** The car class that a region's pages are limited to, when they are. */
   classOf(region: Region): number | undefined;
-  soundsOf?(page: Page): readonly Sound[];
   log(line: string): void;
 }
 
-export function createFeed({ classOf, soundsOf = () => [], log }: FeedParts): Feed {
+export function createFeed({ classOf, log }: FeedParts): Feed {
   const readers = new Set<Reader>();
   let lastId = 0;
   const kept = new Map<HostMessageKind, Compose<HostMessageKind>>();
   /** The newest, of which pages know everything that they have not missed. */
   let telemetry: Telemetry | undefined;
+  let speakers: Speakers = {};
 
   const listeners = new Map<PagePayloadKind, ((payload: never, page: Page) => void)[]>();
   const greetedListeners: ((page: Page) => void)[] = [];
@@ -155,7 +159,7 @@ export function createFeed({ classOf, soundsOf = () => [], log }: FeedParts): Fe
         return this.region && classOf(this.region);
       },
       get sounds() {
-        return soundsOf(this);
+        return soundsOf(this, speakers);
       },
       line: openLine(socket, connection),
       heard: new Map(),
@@ -347,6 +351,9 @@ export function createFeed({ classOf, soundsOf = () => [], log }: FeedParts): Fe
     deliver() {
       for (const { line } of readers) line.sendGathered();
     },
+    setSpeakers(next) {
+      speakers = next;
+    },
     startSession,
     caughtUp,
     on(kind, listener) {
@@ -357,6 +364,10 @@ export function createFeed({ classOf, soundsOf = () => [], log }: FeedParts): Fe
     onSessionStart: (listener) => sessionListeners.push(listener),
     stop: () => clearInterval(pings),
   };
+}
+
+export function soundsOf({ id }: Pick<Page, "id">, speakers: Speakers): Sound[] {
+  return (Object.keys(speakers) as Sound[]).filter((sound) => speakers[sound] === id);
 }
 
 function telemetryText(

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
-import type { Audience, Feed, Page } from "../feed/feed";
+import { type Audience, type Feed, type Page, soundsOf } from "../feed/feed";
 import { createSchedule } from "./schedule";
 import type { PageMessage, ShowingTable, ToldShowing } from "./showings";
 import type { RegionEvent } from "./steps";
@@ -42,6 +42,7 @@ function openHouse() {
   };
   const feed = {
     refresh() {},
+    setSpeakers() {},
     keep() {},
     on: (kind: string, listener: never) => listen(kind)(listener),
     onGreeted: listen("greeted"),
@@ -54,7 +55,7 @@ function openHouse() {
     ) {
       if (event !== "Ping") return;
       for (const page of pages.filter(isMeant)) {
-        const told = compose({ sounds: schedule.soundsOf(page) });
+        const told = compose({ sounds: soundsOf(page, schedule.regions.speakers) });
         const { item, active, preparing, elapsedMs, startedAt, eventId, muted } = told;
         expect(startedAt + elapsedMs).toBe(Date.now());
         const moment = active ? (preparing ? "prepare" : `from ${elapsedMs / 1000} s`) : "over";

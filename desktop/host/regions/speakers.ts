@@ -47,7 +47,3 @@ function speakerFor(
   const best = pages.filter((page) => worth(page) === most).map(({ from }) => from as number);
   return best.find((page) => page === speakers[sound]) ?? best[0];
 }
-
-export function soundsOf(page: number, { speakers }: Regions): Sound[] {
-  return (Object.keys(speakers) as Sound[]).filter((sound) => speakers[sound] === page);
-}

@@ -1,6 +1,8 @@
 // A race as everybody reads it: what the simulator reported and corrected later, what the operator has mended of it in the season's
 // file, and what the stewards decided there.
 
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import type { DecidedOrder } from "../timing/timing";
 import { raceToday, type SeasonMoment } from "./championship";
 import { roundedPoints, scoresOf, scoringOf, worthOf } from "./points";
 import { officialClasses, type Result, resultsOf } from "./race-result";
@@ -14,6 +16,7 @@ import {
   type Season,
   type SeasonRace,
 } from "./season";
+import type { SeasonBooks } from "./season-books";
 
 type Moment = Pick<SeasonMoment, "session" | "season">;
 
@@ -39,11 +42,29 @@ export function decidedResults(moment: Moment, sessionNum: number): Result[] {
 }
 
 /** By car index, the winner first. Nothing where nobody has decided otherwise than the simulator. */
-export function decidedOrder(moment: Moment, sessionNum: number): readonly number[] | undefined {
+function decidedOrder(moment: Moment, sessionNum: number): readonly number[] | undefined {
   const [reported, decided] = [resultsOf(moment.session, sessionNum), decidedResults(moment, sessionNum)].map(
     (results) => results.map(({ carIdx }) => carIdx),
   );
   return decided!.join() === reported!.join() ? undefined : decided;
+}
+
+/** For every frame of a race that is over. It is worked out once for each document and season. */
+export function createDecidedOrders(seasonOf: SeasonBooks["seasonOf"]): DecidedOrder {
+  let known: {
+    record?: SessionInfoRecord;
+    season?: Season;
+    sessionNum?: number;
+    order?: readonly number[];
+  } = {};
+  return (record, sessionNum) => {
+    const season = seasonOf(record);
+    if (known.record !== record || known.season !== season || known.sessionNum !== sessionNum) {
+      const order = season && decidedOrder({ session: record, season }, sessionNum);
+      known = { record, season, sessionNum, order };
+    }
+    return known.order;
+  };
 }
 
 function classesOfRace({ session, season }: Moment, sessionNum: number): readonly RaceClass[] {

@@ -20,6 +20,8 @@ import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import { createTiming } from "../timing/timing";
 import { championshipOf, liveStandings, type SeasonMoment } from "./championship";
+import { createDecidedOrders } from "./decided-race";
+import { completedSeasons } from "./known-drivers";
 import { podiumCeremony } from "./podium";
 import type { Season, SeasonDriver } from "./season";
 import { openSeasonBooks } from "./season-books";
@@ -42,7 +44,9 @@ function openKeeper({
   classOf = (): number | undefined => undefined,
 } = {}) {
   const config = inOrder(readConfiguration(settings));
-  const timing = createTiming((...race) => keeper.decidedOrder(...race));
+  const books = openSeasonBooks(season, "", () => {});
+  const seasonOf = completedSeasons(books);
+  const timing = createTiming(createDecidedOrders(seasonOf));
   const heard: { time: number; kind: string; data: unknown }[] = [];
   let time = 0;
   let text = "";
@@ -50,6 +54,7 @@ function openKeeper({
   const feed = {
     keep() {},
     refresh() {},
+    setSpeakers() {},
     send: (kind: string, compose: Compose<never>) => heard.push({ time, kind, data: compose(OUTPUT) }),
     on() {},
     onGreeted() {},
@@ -61,11 +66,11 @@ function openKeeper({
     () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
     SHOWINGS,
   );
-  const books = openSeasonBooks(season, "", () => {});
   const keeper = createSeasonKeeper({
     feed,
     schedule,
     books,
+    seasonOf,
     dataFolder: "",
     config: () => config,
     session: () => session,
