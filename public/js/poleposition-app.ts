@@ -2,6 +2,7 @@
 // nor his tyres, and the first half stays.
 
 import type { PolePositionShow, ShownDriver } from "../../contract/feed";
+import { writeClass } from "./common/class-name";
 import { DEFAULT_FLAIR, namesOnCard } from "./common/drivers";
 import { surnameForms, writeFitted } from "./common/text-fit";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
@@ -80,8 +81,9 @@ Object.assign(window, {
 });
 
 /** Pole may still change hands, or be corrected, while the card stands. */
-function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: PolePositionShow): void {
-  const content = JSON.stringify([driver, lapTime, sectors, sectorStatuses, tyreLetter]);
+function write(show: PolePositionShow): void {
+  const { driver, lapTime, sectors, sectorStatuses, tyreLetter = "", carClass, isOfClass } = show;
+  const content = JSON.stringify([driver, lapTime, sectors, sectorStatuses, tyreLetter, carClass, isOfClass]);
   if (content === written || !driver) return;
   written = content;
   const { firstName, lastName, carNumber, flairName, colors } = driver;
@@ -93,6 +95,9 @@ function write({ driver, lapTime, sectors, sectorStatuses, tyreLetter = "" }: Po
     LARGE_TEXT_CONTRAST,
   );
   card.style.setProperty("--pp-accent", title);
+  field("title").textContent = isOfClass ? "CLASS" : "POLE";
+  field("subtitle").textContent = isOfClass ? "POLE" : "POSITION";
+  writeClass(field("class"), carClass);
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   field("first-name").textContent = above;
   writeFitted(field("last-name"), surnameForms(below), NAME_ROOM_PX);

@@ -10,7 +10,7 @@ import type { MaybeClock } from "../playback-clock";
 import { truncatedClock } from "../time-format";
 import type { InformationDisplayRecord } from "./display-bundle";
 import { createOffTrackCard, OFF_TRACK_BACKGROUND } from "./off-track";
-import { flagPart, nameParts, part, surnameOn } from "./parts";
+import { classParts, flagPart, nameParts, part, surnameOn } from "./parts";
 import { type PenaltyPage, penaltyStewardsHeadline, penaltySummaryLines } from "./penalty-presentation";
 
 /** Driver colours must be readable on it. */
@@ -77,6 +77,7 @@ const CONTENTS: {
 } = {
   fastestLap: (payload) => [
     part("fastest-title", "FASTEST LAP"),
+    ...classParts(payload),
     part("fastest-driver", ...nameParts("fastest", payload)),
     part("fastest-time", payload.lapTime > 0 ? truncatedClock(payload.lapTime) : NO_TIME),
   ],
@@ -88,7 +89,8 @@ const CONTENTS: {
   lapsToGo: ({ text = "" }) => [part("laps-text", text)],
   newRaceLeader: ({ number = "1", ...driver }) => [
     part("leader-name", part("leader-last info-last", surnameOn(driver))),
-    part("leader-label", "NEW RACE LEADER"),
+    part("leader-label", driver.isOfClass ? "NEW CLASS LEADER" : "NEW RACE LEADER"),
+    ...classParts(driver),
     part(
       `leader-number ${number.length > 2 ? "has-three-digits" : ""}`,
       part("leader-num-outline", number),

@@ -1,6 +1,7 @@
 // What the cards of several notices have in common.
 
-import type { NoticeDriver } from "../../../contract/feed";
+import type { NoticeDriver, OfClass } from "../../../contract/feed";
+import { writeClass } from "../common/class-name";
 import { namesOnCard } from "../common/drivers";
 import { loadFlagStore, setDriverFlag } from "../driver-flag";
 import { splitDriverName } from "../driver-format";
@@ -20,6 +21,14 @@ export function nameParts(prefix: string, driver: NoticeDriver): HTMLElement[] {
 
 export function surnameOn(driver: NoticeDriver): string {
   return namesOf(driver)[1];
+}
+
+/** Among other classes, what is true within one says so. */
+export function classParts({ carClass, isOfClass }: OfClass): HTMLElement[] {
+  if (!carClass || !isOfClass) return [];
+  const name = part("class-name");
+  writeClass(name, carClass);
+  return [name];
 }
 
 function namesOf({ name, carNumber }: NoticeDriver): [string, string] {

@@ -12,13 +12,14 @@ export const poleposition: Graphic = {
 <section id="pole-position-card" class="timed-card" aria-hidden="true">
   <div class="pp-first">
     ${motionBackgroundMarkup("pp-background")}
-    <div class="pp-title"><b>POLE</b><b>POSITION</b></div>
+    <div class="pp-title"><b data-pole-field="title"></b><b data-pole-field="subtitle"></b></div>
     <div class="pp-driver">
       <div data-pole-field="first-name"></div>
       <div data-pole-field="last-name"></div>
       <div class="pp-country">
         <div data-pole-field="country"></div>
         <div data-pole-field="country-flag"></div>
+        <div class="class-name" data-pole-field="class"></div>
       </div>
     </div>
     <div class="pp-tyre">
