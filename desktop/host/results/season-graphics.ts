@@ -6,6 +6,7 @@ import type { Region } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Content } from "../regions/regions";
 import type { Provider, Schedule } from "../regions/schedule";
+import { SHOWINGS } from "../regions/showings";
 import type { BestLapTyres } from "./best-lap-tyres";
 import { type Championship, championshipOf, classesToday, type SeasonMoment } from "./championship";
 import { classHeadline, seriesHeadline } from "./headline";
@@ -63,8 +64,9 @@ export function provideSeasonGraphics(parts: SeasonGraphicsParts): void {
     section: "championship" | "pointsbyround" | "raceresults",
     contentOf: (moment: SeasonMoment) => Content,
   ): Content {
-    const totalMs = config()[section].showDuration * 1000;
+    const setMs = config()[section].showDuration * 1000;
     return forEachClass(TOWER, contentOf, (tables) => {
+      const totalMs = SHOWINGS[section]!.isTotal ? setMs : setMs * tables.length;
       const shown = readableTables(tables, totalMs, watchedClass());
       return shown.length > 1
         ? shown.map((table, at) => ({ ...table, part: { at, of: shown.length } }))

@@ -247,7 +247,7 @@ test("live points on air take another division, with the car of one of its drive
 });
 
 test("results wait for the field, and are complete then", () => {
-  const { schedule, heard, play, show } = openKeeper({ settings: { raceresults: { showDuration: 40 } } });
+  const { schedule, heard, play, show } = openKeeper({ settings: { raceresults: { showDuration: 30 } } });
   play(2, 2000, 2001);
   expect(show<RaceResultsShow>("raceresults")).toMatchObject({
     cardTitle: "QUALIFYING",
