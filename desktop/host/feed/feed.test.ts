@@ -149,6 +149,14 @@ test("a setting that changed while a page was gone, and then back, reaches it", 
   expect(page.data("TowerMode")).toEqual([{ mode: "battle" }, { mode: "normal" }]);
 });
 
+test("what is said again on purpose is not said once more with the next change", () => {
+  feed.keep("TowerMode", () => ({ mode: "normal" }));
+  const page = open("tower");
+  feed.send("TowerMode", () => ({ mode: "normal" }));
+  feed.refresh("TowerMode");
+  expect(page.data("TowerMode")).toHaveLength(2);
+});
+
 test("each page gets its own kinds, and each variant is made once", () => {
   filtered.add("trackmap").add("left");
   const [tower, map, relative] = [open("tower"), open("trackmap"), open("relative")];

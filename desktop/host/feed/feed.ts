@@ -323,22 +323,19 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
 
   /** Unless it is what the page heard last of this kind. */
   function tellNews(reader: Reader, kind: HostMessageKind, text: Buffer): void {
-    if (reader.heard.get(kind)?.equals(text)) return;
-    const hasHeard = tell(reader, kind, text);
-    if (hasHeard) reader.heard.set(kind, text);
+    if (!reader.heard.get(kind)?.equals(text)) tell(reader, kind, text);
   }
 
-  /** False when the page is behind and hears later how things are then. */
-  function tell(reader: Reader, kind: HostMessageKind, text: Buffer): boolean {
-    // From now on, what is kept under this kind is news to the page once more.
-    reader.heard.delete(kind);
+  /** A page that is behind hears later how things are then. */
+  function tell(reader: Reader, kind: HostMessageKind, text: Buffer): void {
     if (REPLACED_BY_THE_NEXT.has(kind) && reader.line.isBehind()) {
+      reader.heard.delete(kind);
       reader.missedKinds.add(kind);
-      return false;
+      return;
     }
     reader.missedKinds.delete(kind);
+    if (kept.has(kind)) reader.heard.set(kind, text);
     reader.line.send(text);
-    return true;
   }
 
   return {
