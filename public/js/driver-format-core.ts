@@ -105,6 +105,11 @@ export function teamName(name: string): string {
   return words.length > 1 ? words.join(TEAM_SPACE) : `${words[0]}${TEAM_SPACE}`;
 }
 
+/** A driver's name as he gave it. A space of that kind in it, pasted or typed by accident, would make a team of him. */
+export function ownNameOf(written: unknown): string {
+  return repairUtf8Mojibake(written).replaceAll(TEAM_SPACE, " ").trim();
+}
+
 export function isTeamName(name: string): boolean {
   return name.includes(TEAM_SPACE);
 }

@@ -8,6 +8,7 @@ export {
   firstNameOf,
   marqueFontText,
   normalizeASCII,
+  ownNameOf,
   parseDriverColors,
   readableDriverColor,
   relativeLuminance,

@@ -5,7 +5,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import { type CarView, carImageUrl } from "../../../public/js/common/car-picture";
 import type { Driver } from "../../../public/js/common/drivers";
 import { dynamicField, listIn, numberIn } from "../../../public/js/common/session-document";
-import { safeDriverName } from "../../../public/js/driver-format";
+import { ownNameOf, safeDriverName } from "../../../public/js/driver-format";
 import { driversOf, isTeamEvent, teamOf } from "../drivers";
 import { ownNumber, type SeasonDriver } from "./season";
 
@@ -44,7 +44,7 @@ function readEntrants(session: SessionInfoRecord): Entrants {
     entrants.set(driver.carIdx, {
       carIdx: driver.carIdx,
       customerId: team ? 0 : customerId,
-      name: team || nameToKeep(text("UserName"), driver),
+      name: team || nameToKeep(ownNameOf(get("UserName")), driver),
       plainName: team || driver.name,
       // Those of whoever drives now say nothing about his team.
       country: team ? "" : driver.flairName,
@@ -62,7 +62,7 @@ function readEntrants(session: SessionInfoRecord): Entrants {
 
 /** Nothing can be drawn of a name such as "12345", and then his car's number stands for it. */
 function nameToKeep(written: string, { name }: Driver): string {
-  return safeDriverName(written) ? written.trim() : name;
+  return safeDriverName(written) ? written : name;
 }
 
 /** "Division 3", or "Rookie". */

@@ -37,6 +37,7 @@ test.each([
   ["山田 太郎", "#07 #07 #07 #07"],
   ["12345", "#07 #07 #07 #07"],
   ["Иван Петров", "Иван Петров #07 #07"],
+  ["Anna\u00A0Lind", "Anna Lind ANN LIN"],
 ])("what graphics call %s", (UserName, called) => {
   const entry = { CarIdx: 3, UserName, CarNumber: "07" };
   const driver = readDrivers({ DriverInfo: { Drivers: [entry] } } as never).get(3)!;
