@@ -11,6 +11,7 @@ import {
 import { BLOCKING_ITEMS, REGION_ITEMS, REGIONS } from "../../../contract/regions";
 import { isObject } from "../../../public/js/common/is-object";
 import { readField } from "../../../public/js/common/read-field";
+import { canBeFollowed } from "../../followers";
 import { CONFIGURATION_SHAPE } from "./shape";
 
 export type Change = { ok: true; config: Configuration } | Refusal;
@@ -53,7 +54,7 @@ export function changeLayout(config: Configuration, region: string, layout: unkn
 
 /** Every configuration leaves here, whoever wrote it: what one setting says follows from the others, or can stand beside them. */
 export function inOrder(config: Configuration): Configuration {
-  return withoutCircles(withoutEmptyMirrors(withSwitches(config)));
+  return withoutCircles(withoutDeadEnds(withoutEmptyMirrors(withSwitches(config))));
 }
 
 /** A graphic counts as switched on while one of its outputs is: nobody sets this switch itself. */
@@ -64,6 +65,17 @@ function withSwitches(config: Configuration): Configuration {
       const { game, obs } = config.regions[region].items[item]!;
       const holder = (region === "top" ? next.information.items : next) as Record<string, object>;
       holder[item] = { ...holder[item], enabled: game || obs };
+    }
+  }
+  return next;
+}
+
+/** Older settings may let a sequence start after what is never over. */
+function withoutDeadEnds(config: Configuration): Configuration {
+  const next = { ...config };
+  for (const item of BLOCKING_ITEMS) {
+    if (!canBeFollowed(next[item].startAfter)) {
+      Object.assign(next, { [item]: { ...next[item], startAfter: "" } });
     }
   }
   return next;

@@ -134,7 +134,7 @@ describe("settings files", () => {
     expect({}).not.toHaveProperty("polluted");
   });
 
-  test("a file leaves nothing on that can't show, and no tables that wait for each other", () => {
+  test("a file leaves nothing on that can't show, and no sequence that would wait for ever", () => {
     const on = { outputs: { game: true, obs: true } };
     const file = exportedSettings({
       ...fresh,
@@ -143,16 +143,21 @@ describe("settings files", () => {
       podium: { ...fresh.podium, startAfter: "championship" },
       championship: { ...fresh.championship, startAfter: "raceresults" },
       raceresults: { ...fresh.raceresults, startAfter: "championship" },
+      intro: { ...fresh.intro, startAfter: "standings" },
+      pointsbyround: { ...fresh.pointsbyround, startAfter: "a graphic of old" },
     });
     const adopted = accepted(importedSettings(file, fresh));
     expect(adopted.streamlabs.outputs).toEqual({ game: false, obs: false });
     expect(adopted.browser.outputs).toEqual(on.outputs);
     expect(accepted(importedSettings(file, ours)).streamlabs.outputs).toEqual(on.outputs);
-    const { podium, championship, raceresults } = adopted;
-    expect([podium, championship, raceresults].map(({ startAfter }) => startAfter)).toEqual([
+    const { podium, championship, raceresults, intro, pointsbyround } = adopted;
+    const sequences = [podium, championship, raceresults, intro, pointsbyround];
+    expect(sequences.map(({ startAfter }) => startAfter)).toEqual([
       "championship",
       "",
       "championship",
+      "",
+      "",
     ]);
   });
 

@@ -8,7 +8,7 @@ import {
   type RegionItem,
 } from "../../../contract/regions";
 import { SESSION_FLAG_BITS as FLAG, SESSION_STATES } from "../../../contract/telemetry";
-import { canFollow } from "../../ui/regions/followers";
+import { isOfferedTo } from "../../followers";
 import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import { stageOf } from "./programme";
@@ -152,7 +152,7 @@ test.each<[string, Parameters<typeof openStream>[0], string[]]>([
 
 test("the panel offers to follow what is over at some time", () => {
   const items = REGIONS.flatMap((region) => REGION_ITEMS[region] as readonly RegionItem[]);
-  const offered = items.filter((item) => canFollow("podium", item));
+  const offered = items.filter((item) => isOfferedTo("podium", item));
   const areShowings = items.filter((item) => SHOWINGS[item]?.hasPlace === "inShowings" && item !== "podium");
   expect(offered).toEqual(areShowings);
 });
