@@ -17,7 +17,7 @@ import {
   refreshMirrorStatuses,
 } from "./mirrors/mirror-pages";
 import { buildNavigation, openLastPage } from "./navigation";
-import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
+import { showLastingNotice, textWithoutHost } from "./notice";
 import { $ } from "./page";
 import { buildPictureLine, showPicture } from "./picture";
 import { followPresence } from "./presence";
@@ -146,9 +146,6 @@ function follow(): void {
 function offerRetry(): void {
   showLastingNotice(textWithoutHost("connection.unreadable", "The settings could not be read."), {
     label: textWithoutHost("regions.order.retry", "Try again"),
-    run() {
-      hideNotice();
-      startAgain();
-    },
+    run: startAgain,
   });
 }

@@ -8,27 +8,25 @@ const READING_TIME_MS = 8000;
 /** Whoever has a hand on the wheel needs a moment. */
 const DECIDING_TIME_MS = 20_000;
 let removal: ReturnType<typeof setTimeout> | undefined;
+let lastNotice = 0;
 
 interface Action {
   label: string;
   run(): void;
 }
+/** Takes away the notice that it came with, and none that has taken its place since. */
+export type HideNotice = () => void;
 
 /** With a button when there is something to do about it. */
-export function showNotice(text: string, action?: Action): void {
-  place(text, action);
-  removal = setTimeout(hideNotice, action ? DECIDING_TIME_MS : READING_TIME_MS);
+export function showNotice(text: string, action?: Action): HideNotice {
+  const hide = place(text, action);
+  removal = setTimeout(hide, action ? DECIDING_TIME_MS : READING_TIME_MS);
+  return hide;
 }
 
 /** Stays until it is hidden. */
-export function showLastingNotice(text: string, action?: Action): void {
-  place(text, action);
-}
-
-export function hideNotice(): void {
-  clearTimeout(removal);
-  const line = $("#notice");
-  if (line) line.hidden = true;
+export function showLastingNotice(text: string, action?: Action): HideNotice {
+  return place(text, action);
 }
 
 /** The texts come from the host: when it has never answered, only the English ones here are left. */
@@ -37,12 +35,19 @@ export function textWithoutHost(key: string, english: string): string {
   return text === key ? english : text;
 }
 
-function place(text: string, action?: Action): void {
+function place(text: string, action?: Action): HideNotice {
   clearTimeout(removal);
-  const line = $("#notice");
-  if (!line) return;
+  const line = $("#notice")!;
+  const notice = ++lastNotice;
+  const hide = () => {
+    if (notice === lastNotice) line.hidden = true;
+  };
   const button = action && element("button", { className: "btn-sm", type: "button", text: action.label });
-  button?.addEventListener("click", () => action?.run());
+  button?.addEventListener("click", () => {
+    hide();
+    action?.run();
+  });
   line.replaceChildren(element("span", { text }), ...(button ? [button] : []));
   line.hidden = false;
+  return hide;
 }

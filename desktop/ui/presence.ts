@@ -1,7 +1,7 @@
 // Says calmly when the host does not answer, and keeps the operator from settings that would go nowhere meanwhile.
 
 import { api, onPresence } from "./host";
-import { hideNotice, showLastingNotice, textWithoutHost } from "./notice";
+import { showLastingNotice, textWithoutHost } from "./notice";
 
 // A host that is back at once was never worth a word.
 const PATIENCE_MS = 500;
@@ -15,6 +15,7 @@ export function followPresence(onReturn: () => void): void {
   let wasAway = false;
   let hasEnded = false;
   let looksInVain = 0;
+  let hideNotice = () => {};
   api.onProgramEnd(() => {
     hasEnded = true;
   });
@@ -49,7 +50,7 @@ export function followPresence(onReturn: () => void): void {
     if (!wasAway) return;
     looksInVain = answer === "nobody" ? looksInVain + 1 : 0;
     hasEnded ||= looksInVain === LOOKS_FOR_THE_FALLEN;
-    showLastingNotice(
+    hideNotice = showLastingNotice(
       hasEnded
         ? textWithoutHost("connection.ended", "Tarvel has ended. Start it again to go on.")
         : textWithoutHost("connection.away", "Tarvel is not answering. Reconnecting…"),

@@ -13,7 +13,7 @@ import type { StateText } from "../answers";
 import { element } from "../dom";
 import { api, onPresence } from "../host";
 import { i18n, t } from "../i18n";
-import { hideNotice, showNotice } from "../notice";
+import { showNotice } from "../notice";
 import { keepFocus } from "../page";
 import { drawClipTable, markClip } from "./clip-table";
 import { ACTION_CONTROLS, control } from "./markup";
@@ -100,7 +100,6 @@ function offerToRestore(): void {
   showNotice(t("highlights.cleared"), {
     label: t("highlights.restore"),
     run() {
-      hideNotice();
       ask(async () => {
         const answer = await api.highlightsRestore();
         await readStatus();

@@ -4,7 +4,7 @@ import type { TowerMode } from "../../../contract/feed";
 import { applyDomainConfig, serverText } from "../configuration";
 import { element } from "../dom";
 import { api } from "../host";
-import { hideNotice, showNotice } from "../notice";
+import { type HideNotice, showNotice } from "../notice";
 import { $, i18nElement } from "../page";
 import type { Label } from "./controls";
 import { labelled } from "./setting-controls";
@@ -20,8 +20,8 @@ const MODE_BUTTONS: readonly [id: string, mode: TowerMode, label: Label][] = [
 ];
 
 let activeTowerMode: TowerMode = "normal";
-/** The last press brought nothing, and the notice says why. */
-let hasExplained = false;
+/** The last press brought nothing, and a notice says why. */
+let hideExplanation: HideNotice | undefined;
 
 export function buildTowerModes(place: Element): void {
   place.append(
@@ -53,9 +53,8 @@ export function bindTowerMode(): void {
       updateTowerBtns(next);
       const answer = await pending;
       const code = answer.ok ? answer.awaits : answer.code;
-      if (code) showNotice(serverText({ code }));
-      else if (hasExplained) hideNotice();
-      hasExplained = Boolean(code);
+      hideExplanation?.();
+      hideExplanation = code ? showNotice(serverText({ code })) : undefined;
     });
   }
 }
