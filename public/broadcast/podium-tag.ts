@@ -3,7 +3,7 @@
 import { surnameForms } from "../js/common/text-fit";
 import { driverAccentColor, firstNameOf, readableDriverColor, surnameOf } from "../js/driver-format-core";
 import { motionBackgroundMarkup } from "../js/motion-background";
-import { capitalized } from "../podium/presentation";
+import { writtenFirstName } from "../podium/presentation";
 import { PODIUM_DRIVERS } from "./podium-3d/event-data";
 import type { PodiumDriver } from "./podium-sequence/ceremony";
 import { revealPolygon, stateAt } from "./podium-timeline";
@@ -217,7 +217,7 @@ function nameParts(name: string): { first: string; surname: string } {
   const first = firstNameOf(name) || name.trim();
   const surname = surnameOf(name);
   // A team, and whoever has one name, goes by it as others do by their surnames.
-  return { first: surname === first ? "" : capitalized(first), surname: surname.toUpperCase() };
+  return { first: surname === first ? "" : writtenFirstName(first), surname: surname.toUpperCase() };
 }
 
 function own(record: Readonly<Record<string, string>> | undefined, key: string): string | undefined {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { capitalized, signatureDate, trackSignature, uppercase } from "./presentation";
+import { signatureDate, trackSignature, uppercase, writtenFirstName } from "./presentation";
 
 test.each([
   [uppercase, "São Paulo", "SAO PAULO"],
@@ -18,6 +18,9 @@ test.each([
 test.each([
   ["JEAN-ERIC", "Jean-Eric"],
   ["DeShawn", "DeShawn"],
+  ["AJ", "AJ"],
+  ["TJ", "TJ"],
+  ["BO", "Bo"],
 ])("%s signs as %s", (name, signed) => {
-  expect(capitalized(name)).toBe(signed);
+  expect(writtenFirstName(name)).toBe(signed);
 });

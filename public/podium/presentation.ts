@@ -13,8 +13,16 @@ export function trackSignature(value: unknown): string {
   return capitalized(uppercase(value));
 }
 
+/** "AJ" and "TJ" go by two initials, "Al" and "Bo" by a name. */
+const INITIALS = /^([B-DF-HJ-NP-TV-XZ]{2}|[A-Z]J)$/i;
+
+/** As it stands on the cards, and as the winner signs. */
+export function writtenFirstName(name: string): string {
+  return name.replace(/\p{L}+/gu, (word) => (INITIALS.test(word) ? word.toUpperCase() : capitalized(word)));
+}
+
 /** "Jean-Eric" for "jean-eric" and "JEAN-ERIC"; "DeShawn" is written as he writes it. */
-export function capitalized(text: string): string {
+function capitalized(text: string): string {
   return text.replace(/\p{L}+/gu, (word) => {
     const small = word.toLowerCase();
     const isOfOneCase = word === small || word === word.toUpperCase();
