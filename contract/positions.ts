@@ -54,6 +54,8 @@ export interface Position {
   /** Out of the race: gone from the world for good. */
   isOut: boolean;
   penaltyFlag: PenaltyFlag;
+  /** The race is over, and his result there was taken away. */
+  isDisqualified?: boolean;
   /** Share of the lap driven, 0 to 1; -1 when the car is not in the world. */
   lapDistPct: number;
   /** Seconds that a car of this class needs from the line to this point. */

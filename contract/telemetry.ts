@@ -44,11 +44,16 @@ export const SESSION_FLAG_BITS = Object.freeze({
   servicible: 0x00040000,
   furled: 0x00080000,
   repair: 0x00100000,
+  /** Disqualified, and scored no more. */
+  unscored: 0x00200000,
   startHidden: 0x10000000,
   startReady: 0x20000000,
   startSet: 0x40000000,
   startGo: 0x80000000,
 });
+
+/** Of one car. The second one may come without the first. */
+export const DISQUALIFIED_BITS = SESSION_FLAG_BITS.disqualify | SESSION_FLAG_BITS.unscored;
 
 /** The simulator's proximity call for the player's car. */
 export const CAR_LEFT_RIGHT = Object.freeze({

@@ -104,6 +104,7 @@ const POSITION_RULES: Record<Exclude<keyof Position, "carIdx">, Rule> = {
   isFinished: YES_NO,
   isOut: YES_NO,
   penaltyFlag: [null, "repair", "slowdown", "black"],
+  isDisqualified: YES_NO,
   lapDistPct: LAP_SHARE,
   estTime: MILLISECONDS,
 };
