@@ -63,6 +63,8 @@ export function createAutoPanel(actions: AutoActions, mixList: View): View {
       toggle.disabled = auto.active ? state.isBusy : !canCommand(state);
       setText(queue, queueText(state));
       setText(cameras, camerasText(state));
+      // They share a line, and may be cut there.
+      for (const line of [queue, cameras]) line.title = line.textContent;
       decisions.hidden = auto.history.length === 0;
       keepHistory(
         auto.history.map(({ at, text }, index) => {

@@ -16,8 +16,9 @@ import {
   weatherText,
 } from "./console-core";
 
-const english = JSON.parse(readFileSync(new URL("../../i18n/locales/en-US.json", import.meta.url), "utf8"));
-const { t } = createTranslator({ catalogs: { "en-US": english }, locale: "en-US" });
+const catalog = (locale: string) =>
+  JSON.parse(readFileSync(new URL(`../../i18n/locales/${locale}.json`, import.meta.url), "utf8"));
+const { t } = createTranslator({ catalogs: { "en-US": catalog("en-US") }, locale: "en-US" });
 const race = raceSnapshot(3600);
 race.replay.camCarIdx = 13;
 const cameras = (...names: string[]) => names.map((GroupName, index) => ({ GroupNum: index + 1, GroupName }));
@@ -59,6 +60,14 @@ test.each<[string, Partial<DirectorSnapshot["monitor"]>, string]>([
   const drivers = [11, 12, 10].map((lap) => ({ ...race.drivers[0]!, lap }));
   const snapshot = { ...NOTHING_KNOWN, drivers, monitor: { ...NOTHING_KNOWN.monitor, ...monitor } };
   expect(sessionText(snapshot, t)).toBe(text);
+});
+
+test("a session has its name in the operator's language, unless the simulator made one up", () => {
+  const portuguese = createTranslator({ catalogs: { "pt-BR": catalog("pt-BR") }, locale: "pt-BR" });
+  const named = (sessionName: string) =>
+    sessionText({ ...race, monitor: { ...race.monitor, sessionName, lapsTotal: 40 } }, portuguese.t);
+  expect(named("RACE")).toMatch(/^CORRIDA · Volta /);
+  expect(named("HEAT 1")).toMatch(/^HEAT 1 · Volta /);
 });
 
 test("the weather says what is known of it", () => {

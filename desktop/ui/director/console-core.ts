@@ -8,6 +8,7 @@ import type {
   DirectorSnapshot,
   RaceMoment,
 } from "../../../contract/director";
+import { SESSION_MODES } from "../../../contract/positions";
 import { normalizeASCII } from "../../../public/js/driver-format-core";
 import { truncatedClock } from "../../../public/js/time-format";
 import { cameraKey } from "../../camera-names";
@@ -87,10 +88,17 @@ export function sessionText({ monitor, drivers }: DirectorSnapshot, t: Translate
   const lap = t("director.standings.lap", { lap: hasTotal ? Math.min(newest, lapsTotal) : newest });
   const isTimed = remaining >= 0 && remaining < UNLIMITED_SECONDS;
   return [
-    sessionName || t("director.standings.session"),
+    sessionNameText(sessionName, t),
     hasTotal ? `${lap}/${lapsTotal}` : lap,
     ...(isTimed ? [t("director.standings.left", { time: clockText(remaining) })] : []),
   ].join(SEPARATOR);
+}
+
+/** The simulator speaks English. "HEAT 1" and the like stay as they are. */
+function sessionNameText(name: string, t: Translate): string {
+  const mode = SESSION_MODES.find((known) => known === name.toUpperCase());
+  if (mode) return t(`overlays.common.sessions.${mode.toLowerCase()}`).toUpperCase();
+  return name || t("director.standings.session");
 }
 
 export function weatherText({ airTemp, trackTemp, windSpeed }: DirectorMonitor, t: Translate): string {

@@ -80,12 +80,11 @@ function open(): void {
       draw();
     },
   });
-  views = [auto, createHeading(), map, standings, desk, moments];
-  page().replaceChildren(
-    ...[auto.element, views[1]!.element],
-    element("div", { className: "dc-monitors" }, [map.element, standings.element]),
-    ...[desk.element, moments.element],
-  );
+  const heading = createHeading();
+  views = [auto, heading, map, standings, desk, moments];
+  const monitors = element("div", { className: "dc-monitors" }, [map.element, standings.element]);
+  const first = element("div", { className: "dc-first" }, [auto.element, heading.element, monitors]);
+  page().replaceChildren(element("div", { className: "dc-view" }, [first, moments.element]), desk.element);
   handColoursTo(page());
   i18n.apply(page());
   i18n.onChange(draw);
