@@ -117,7 +117,8 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
 
   function nameFrame(frame: HTMLElement, region: Region, isOwn: boolean): void {
     const name = options.nameOf(region);
-    frame.firstElementChild!.textContent = name;
+    // A column this narrow would vanish behind its whole name.
+    frame.firstElementChild!.textContent = region === "trackmap3d" ? "3D" : name;
     frame.setAttribute("aria-label", isOwn ? options.frameLabel(region) : name);
   }
 
