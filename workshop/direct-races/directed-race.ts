@@ -11,9 +11,9 @@ import {
   interrupted,
   NOTHING_ON_AIR,
   refused,
-  replayOf,
   type Sight,
 } from "../../desktop/host/direction/directing";
+import { replayOf } from "../../desktop/host/direction/live-replays";
 import { createKeyMoments } from "../../desktop/host/events/moments";
 import { createRaceWatch } from "../../desktop/host/events/race-watch";
 import { readCircuit } from "../../desktop/host/simulator/served-circuit";

@@ -27,12 +27,12 @@ import {
   direct,
   interrupted,
   NOTHING_ON_AIR,
-  outLapsOf,
   refused,
-  replayOf,
   type Sight,
 } from "./directing";
 import type { Duty, Source } from "./duty";
+import { outLapsOf } from "./lap-pictures";
+import { replayOf } from "./live-replays";
 import type { StingerRoom } from "./stinger-room";
 
 export interface AutoDirector extends Follower {
