@@ -50,12 +50,16 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
   ): Promise<HostAnswer> {
     if (!card) return change();
     const id = await stingers.cover(card);
-    const answer = await change();
-    // Graphics come and go with the picture, and nobody is to see them do it.
-    if (answer.ok) await stingers.settled(GRAPHICS_CHANGE_MS);
-    if (answer.ok) await stingers.uncover(id);
-    else stingers.drop(id);
-    return answer;
+    let isLeaving = false;
+    try {
+      const answer = await change();
+      // Graphics come and go with the picture, and nobody is to see them do it.
+      if (answer.ok) await stingers.settled(GRAPHICS_CHANGE_MS);
+      if (answer.ok) isLeaving = await stingers.uncover(id);
+      return answer;
+    } finally {
+      if (!isLeaving) stingers.drop(id);
+    }
   }
 
   return {

@@ -186,6 +186,15 @@ test("a camera that does not follow is said to have stayed, and no card stays on
   expect(stingers.drop).toHaveBeenCalledWith(7);
 });
 
+test("no card stays on the picture when what it covers breaks off", async () => {
+  await pass(1);
+  simulator.send = () => {
+    throw new Error("The simulator has gone in this very moment.");
+  };
+  await expect(press("event", { eventId: "spin" })).rejects.toThrow();
+  expect(stingers.drop).toHaveBeenCalledWith(7);
+});
+
 const isSwitchedAsBefore = () =>
   Object.entries(switches).every(([region, isOn]) => isOn === (region === "left"));
 
