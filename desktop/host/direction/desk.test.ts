@@ -10,6 +10,8 @@ let desk: ReplayDesk;
 let sent: SimulatorCommand[];
 /** A simulator that is busy with something else. */
 let isDeaf: boolean;
+/** Until it begins to carry out an order. */
+let slowMs: number;
 let isPictureTaken: boolean;
 let stop: () => void;
 
@@ -17,11 +19,12 @@ beforeEach(() => {
   vi.useFakeTimers();
   sent = [];
   isDeaf = false;
+  slowMs = 0;
   isPictureTaken = false;
   const simulator = createSimulatedWeekend({ at: "race+1000", clock: () => Date.now() });
   const send = (command: SimulatorCommand) => {
     sent.push(command);
-    if (!isDeaf) simulator.send(command);
+    if (!isDeaf) setTimeout(() => simulator.send(command), slowMs);
   };
   desk = createReplayDesk({
     simulator: {
@@ -54,7 +57,7 @@ async function answered(command: Command): Promise<[answer: unknown, afterMs: nu
   command.done.then(() => {
     afterMs = Date.now() - beganAt;
   });
-  await vi.advanceTimersByTimeAsync(3000);
+  await vi.advanceTimersByTimeAsync(4000);
   return [await command.done, afterMs];
 }
 
@@ -90,6 +93,16 @@ test("a command without effect is sent once more, and then refused", async () =>
     "replaySpeed",
     "replayToSessionTime",
   ]);
+});
+
+test("a slow simulator is not asked twice for the same moment: it would jump back in full view", async () => {
+  slowMs = 2100;
+  const sought = takeFor("player").seek({ sessionNum: RACE, sessionTimeMs: 600_000 });
+  const [answer, afterMs] = await answered(sought);
+  expect(answer).toEqual({ ok: true });
+  expect(afterMs).toBeGreaterThan(2200);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(sent).toHaveLength(1);
 });
 
 test.each<[string, Parameters<ReplayControls["pointCamera"]>[0], object]>([
