@@ -62,7 +62,9 @@ export function benchDirection(): Figure[] {
       cameras,
       mix: {},
       flyers: [],
+      isRunningOn: true,
       isWinnerTold: false,
+      isPictureTaken: false,
     };
     state = direct(state, sight).state;
     snapshots!.push(seenMs - beganMs);

@@ -5,22 +5,28 @@ import type { Directing, Sight } from "./directing";
 import { worthOf } from "./missed";
 import { lastAnswerAt } from "./refusals";
 import { storyOf } from "./scenes";
-import { chapterOf, type Story } from "./stories";
+import { chapterOf, HOME_S, type Story, stakesOfMoment } from "./stories";
 
 const RUN_UP_SHOWN_S = 5;
 const PASS_SHOWN_FOR_S = 3.5;
+/** Into the first corner, and until everybody has come to a stand. */
+const SHOWN_FOR_S: Partial<Record<KeyMoment["type"], number>> = { START: 14, INCIDENT: 8 };
 const REPLAY_WAITS_S = 5;
 const BETWEEN_REPLAYS_S = 30;
 const AFTER_FLAG_BETWEEN_REPLAYS_S = 10;
 /** The lead of the third class, or an accident. */
 const LEAVES_A_LEAD_FOR = 1 / 3;
+/** A place on the podium, or an accident. */
+const RECALLED_FROM = 1 / 3;
+const ASKED_AGAIN_AFTER_S = 30;
 
 /** What was missed is shown as soon as nothing that counts as much is decided meanwhile. */
 export function nextReplay(
   state: Directing,
   stories: readonly Story[],
-  { now, live }: Sight,
+  { now, live, isPictureTaken }: Sight,
 ): KeyMoment | undefined {
+  if (isPictureTaken) return undefined;
   const { queue, lastReplayAt, memory, cause, refusals } = state;
   // A card would cover a picture that then stays.
   if (refusals.some(({ at }) => at > lastAnswerAt(state))) return undefined;
@@ -33,17 +39,34 @@ export function nextReplay(
   return ripe.find((moment) => {
     const worth = worthOf(moment, cause, live);
     if (forTheLead && (worth < LEAVES_A_LEAD_FOR || forTheLead.inS < 2 * secondsOf(moment))) return false;
-    const waits = ({ kind, stakes, inS }: Story) =>
-      inS > secondsOf(moment) || (stakes < worth && kind !== "finish");
+    const waits = ({ kind, stakes, inS }: Story) => {
+      if (kind === "finish") return inS > secondsOf(moment) + HOME_S;
+      return kind === "home" || inS > secondsOf(moment) || stakes < worth;
+    };
     return stories.every(waits);
   });
 }
 
+/** What the race will be remembered for, and of that what was told longest ago. It is for when nobody drives any more. */
+export function momentToRecall(
+  { told, refusals }: Directing,
+  { now, live, moments, isPictureTaken }: Sight,
+): KeyMoment | undefined {
+  if (isPictureTaken || refusals.some(({ at }) => now - at < ASKED_AGAIN_AFTER_S)) return undefined;
+  const { sessionNum, sessionTime: until } = live.meta;
+  const isOfRace = (moment: KeyMoment) => moment.sessionNum === sessionNum && moment.sessionTime <= until;
+  const isGreat = (moment: KeyMoment) =>
+    moment.type === "START" || stakesOfMoment(moment, live) >= RECALLED_FROM;
+  const order = [...told];
+  const toldAt = ({ id }: KeyMoment) => order.indexOf(id);
+  const great = moments.filter((moment) => moment.cars.length > 0 && isOfRace(moment) && isGreat(moment));
+  return great.sort((one, other) => toldAt(one) - toldAt(other))[0];
+}
+
 /** Seconds before and after the moment: a live race waits for nobody. */
 export function replayOf(moment: KeyMoment): { before: number; after: number } {
-  const { before, after } = storyOf(moment);
-  const isIncident = moment.type === "INCIDENT";
-  return { before: Math.min(before, RUN_UP_SHOWN_S), after: isIncident ? after : PASS_SHOWN_FOR_S };
+  const before = Math.min(storyOf(moment).before, RUN_UP_SHOWN_S);
+  return { before, after: SHOWN_FOR_S[moment.type] ?? PASS_SHOWN_FOR_S };
 }
 
 export function secondsOf(moment: KeyMoment): number {

@@ -48,3 +48,6 @@ export function gapBetween(ahead: Position, behind: Position): number {
 export function secondsALap({ estTime, lapDistPct }: Position): number {
   return lapDistPct > 0 ? estTime / lapDistPct : 0;
 }
+
+/** At racing speed. */
+export const secondsToLine = (car: Position): number => (1 - car.lapDistPct) * secondsALap(car);
