@@ -80,6 +80,23 @@ test.each<[string, number[], Parameters<typeof watch>[1], string[]]>([
   expect(watch(laps, story)).toEqual(modes);
 });
 
+test("the gaps are never gone for more than a tenth of the race, however short its laps are", () => {
+  for (const lapS of [12, 16, 23, 28, 31, 40, 55, 59]) {
+    resetModes();
+    const raceS = 7200;
+    state.sessionLapsTotal = Math.round(raceS / lapS);
+    let goneS = 0;
+    for (let seconds = 1; seconds < raceS; seconds++) {
+      state.leaderLaps = 1 + Math.floor(seconds / lapS);
+      startDueModes(seconds * 1000, () => false, lapS);
+      endExpiredMode(seconds * 1000);
+      if (state.towerMode !== "normal") goneS++;
+    }
+    expect(goneS / raceS, `laps of ${lapS} s`).toBeLessThan(0.1);
+    expect(goneS / raceS).toBeGreaterThan(0.05);
+  }
+});
+
 test("no mode comes on the last lap of a race against the clock, however long it takes", () => {
   Object.assign(state, { raceIsLapBased: false, sessionTimeRemain: 400 });
   expect(watch([4, 5])).toEqual(["normal", "tyreAge"]);
