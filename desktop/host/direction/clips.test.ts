@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { ClipEventType, HighlightMode } from "../../../contract/highlights";
-import type { Incident } from "../events/incident-news";
 import type { KeyMoment } from "../events/key-moment";
+import type { Incident } from "../events/same-incident";
 import { clipsOf } from "./clips";
 import { planReel, type ReelRules, type Scene, withScene } from "./scenes";
 
@@ -91,6 +91,12 @@ test.each<[string, HighlightMode, KeyMoment[], string[]]>([
       "OVERTAKE 703.5 to 705.5",
       "OVERTAKE 705.5 to 708.75",
     ],
+  ],
+  [
+    "nor does any begin just before its pass, or last for less than a moment",
+    "dynamic",
+    [700, 701.75, 702.125, 702.25, 705, 705.25].map((at, i) => pass(at, `${i}:12 ${i + 1}:13`)),
+    ["OVERTAKE 697.75 to 703.625", "OVERTAKE 703.625 to 707"],
   ],
   [
     "a caution is told by its cause",
