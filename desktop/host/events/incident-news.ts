@@ -1,11 +1,9 @@
 // Whether a car that leaves the track, spins or crashes gets a notice, and when.
 
-import type { NoticePayloads } from "../../../contract/feed";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import { isUnderCaution } from "../timing/caution";
 import type { RaceView } from "./race-watch";
-
-export type Incident = NoticePayloads["offTrack"]["incident"];
+import { GRAVITY, type Incident, isNear } from "./same-incident";
 
 /** Times are session seconds. */
 export interface IncidentNews {
@@ -21,12 +19,20 @@ export interface IncidentsSoFar {
   /** By car. */
   excursions: Map<number, { since: number; until: number; lapDistPct: number }>;
   incidents: Map<number, { at: number; incident: Incident }>;
+  /** Those that were told a moment ago, with the gravest that was told of each. */
+  accidents: Accident[];
   offTrackToldAt: number;
   /** The last moment without a caution. */
   greenUntil: number;
 }
 
-export const GRAVITY: Readonly<Record<Incident, number>> = { offTrack: 0, spin: 1, crash: 2 };
+interface Accident {
+  incident: Incident;
+  /** When the last car came into it. */
+  until: number;
+  /** Where its cars are. */
+  places: number[];
+}
 
 const SHORTEST_EXCURSION_S = 1;
 /** A spin is not called "off track" first. Who is still beside the road by then may be about to stop. */
@@ -35,18 +41,26 @@ const JUDGED_OFF_ROAD_AFTER_S = 5;
 const COMES_TO_STAND_S = 4;
 const SAME_CAR_AGAIN_S = 20;
 const OFF_TRACK_AGAIN_S = 30;
+/** The last ones of a pack are in trouble, or known to have damage, so long after the first. */
+const SAME_ACCIDENT_S = 10;
 
 export function noIncidentsYet(): IncidentsSoFar {
   const never = Number.NEGATIVE_INFINITY;
-  return { excursions: new Map(), incidents: new Map(), offTrackToldAt: never, greenUntil: never };
+  return {
+    excursions: new Map(),
+    incidents: new Map(),
+    accidents: [],
+    offTrackToldAt: never,
+    greenUntil: never,
+  };
 }
 
-export function incidentNews(soFar: IncidentsSoFar, view: RaceView): IncidentNews[] {
+export function incidentNews(soFar: IncidentsSoFar, view: RaceView, trackLengthM: number): IncidentNews[] {
   const { sessionTime, sessionFlags } = view.live.meta;
   if (!isUnderCaution(sessionFlags)) soFar.greenUntil = sessionTime;
   const news: IncidentNews[] = [];
   for (const mishap of [...spinsAndCrashes(soFar, view), ...judgedExcursions(soFar, view)]) {
-    if (!isWorthTelling(soFar, view, mishap)) continue;
+    if (!isWorthTelling(soFar, view, mishap) || isToldOfOthers(soFar, mishap, trackLengthM)) continue;
     soFar.incidents.set(mishap.carIdx, mishap);
     if (mishap.incident === "offTrack") soFar.offTrackToldAt = mishap.at;
     news.push(mishap);
@@ -117,4 +131,21 @@ function isWorthTelling(
   if (isUnderCaution(sessionFlags)) return false;
   // Cars leave the road all the time, but viewers wonder about the one on camera.
   return carIdx === camCarIdx || at - soFar.offTrackToldAt >= OFF_TRACK_AGAIN_S;
+}
+
+/** However many cars are in it, one accident is told once; and once more where a spin has become a crash. */
+function isToldOfOthers(soFar: IncidentsSoFar, mishap: IncidentNews, trackLengthM: number): boolean {
+  const { at, lapDistPct, incident } = mishap;
+  soFar.accidents = soFar.accidents.filter(({ until }) => at - until <= SAME_ACCIDENT_S);
+  const known = soFar.accidents.find(({ places }) => isNear(places, mishap, trackLengthM));
+  if (!known) {
+    // Cars run wide there for reasons of their own.
+    if (incident !== "offTrack") soFar.accidents.push({ incident, until: at, places: [lapDistPct] });
+    return false;
+  }
+  known.until = at;
+  known.places.push(lapDistPct);
+  if (GRAVITY[incident] <= GRAVITY[known.incident]) return true;
+  known.incident = incident;
+  return false;
 }

@@ -1,7 +1,7 @@
 // A moment of a race that is worth seeing again.
 
 import type { ClipEventType } from "../../../contract/highlights";
-import type { Incident } from "./incident-news";
+import type { Incident } from "./same-incident";
 
 export interface KeyMoment {
   /** Stays the same as long as the moment is remembered. */

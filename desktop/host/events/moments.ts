@@ -163,10 +163,11 @@ export function createKeyMoments(): KeyMoments & Follower {
     const open = soFar.incidents.find((known) => isPartOf(known, mishap, trackLengthOf(look.session)));
     if (!open) {
       const moment = { ...momentOf("INCIDENT", [carIdx], { ...look, happenedAt: at }), incident };
-      soFar.incidents.push({ moment, lapDistPct });
+      soFar.incidents.push({ moment, places: [lapDistPct] });
       tell(moment);
       return;
     }
+    open.places.push(lapDistPct);
     const former = open.moment;
     const car = former.cars.find((one) => one.carIdx === carIdx) ?? carOf(carIdx, look);
     open.moment = withCar(former, car, incident);

@@ -5,6 +5,8 @@ import { noNewsYet, raceNews } from "./news";
 import { eventsBetween, type RaceEvent } from "./race-events";
 import type { RaceView } from "./race-watch";
 
+const TRACK_M = 5000;
+
 const moment = (leaderLap: number, sessionFlags = 0) => {
   const meta = { mode: "RACE", sessionState: SESSION_STATES.racing, sessionTime: 90 * leaderLap, leaderLap };
   return {
@@ -21,7 +23,9 @@ test.each<[string, number, RaceView[], number[]]>([
   ["not to whoever joins later", 2, [moment(5), moment(6)], []],
 ])("DRS is told %s", (_, drsFromLap, views, toldOnLaps) => {
   const soFar = noNewsYet();
-  const told = views.filter((view) => raceNews(soFar, view, { drsFromLap, compareEveryLaps: 4 }).length > 0);
+  const told = views.filter(
+    (view) => raceNews(soFar, view, { drsFromLap, compareEveryLaps: 4 }, TRACK_M).length > 0,
+  );
   expect(told.map(({ live }) => live.meta.leaderLap)).toEqual(toldOnLaps);
 });
 
@@ -32,7 +36,7 @@ test.each<[string, number, number, number]>([
   ["there too later on", 12, 17, 1],
 ])("of fastest laps it tells %s", (_, leaderLap, lapTime, told) => {
   const view = { ...moment(leaderLap), events: [{ kind: "fastestLap" as const, carIdx: 1, lapTime }] };
-  expect(raceNews(noNewsYet(), view, { drsFromLap: 99, compareEveryLaps: 99 })).toHaveLength(told);
+  expect(raceNews(noNewsYet(), view, { drsFromLap: 99, compareEveryLaps: 99 }, TRACK_M)).toHaveLength(told);
 });
 
 test.each([
@@ -48,7 +52,7 @@ test.each([
       { ...winner, isFinished },
       { ...winner, carIdx: 2, isFinished: sessionTime >= 360 },
     ];
-    return raceNews(soFar, view, { drsFromLap: 99, compareEveryLaps: 4 }).length > 0;
+    return raceNews(soFar, view, { drsFromLap: 99, compareEveryLaps: 4 }, TRACK_M).length > 0;
   });
   // Two seconds later nobody takes it from him.
   expect(told).toEqual([expected + 2]);
@@ -76,7 +80,7 @@ const lapsToldIn = (
   });
   const told = views.slice(1).flatMap((view, at) => {
     const events = eventsBetween(views[at]!, view);
-    return raceNews(soFar, { ...view, events }, { drsFromLap: 99, compareEveryLaps: 4 });
+    return raceNews(soFar, { ...view, events }, { drsFromLap: 99, compareEveryLaps: 4 }, TRACK_M);
   });
   return told.flatMap((news) => (news.kind === "lapsToGo" ? news.laps : []));
 };
@@ -134,6 +138,60 @@ test.each<[string, number, string[]]>([
   const news = [
     viewAt(0, []),
     viewAt(standsAfterS + 2, [{ ...standing, since: 450 + standsAfterS }]),
-  ].flatMap((view) => raceNews(soFar, view, { drsFromLap: 99, compareEveryLaps: 4 }));
+  ].flatMap((view) => raceNews(soFar, view, { drsFromLap: 99, compareEveryLaps: 4 }, TRACK_M));
   expect(news.flatMap((one) => (one.kind === "offTrack" ? one.incident : []))).toEqual(told);
+});
+
+test.each<[string, [afterS: number, lapDistPct: number, kind: "crash" | "spin"][], string[]]>([
+  [
+    "a pile-up, once, and not each of its cars",
+    [
+      [0, 0.5, "crash"],
+      [2, 0.53, "crash"],
+      [5, 0.55, "spin"],
+      [12, 0.57, "crash"],
+    ],
+    ["crash 1"],
+  ],
+  [
+    "a spin that others crash into, as both",
+    [
+      [0, 0.5, "spin"],
+      [2, 0.51, "crash"],
+      [3, 0.51, "crash"],
+    ],
+    ["spin 1", "crash 2"],
+  ],
+  [
+    "accidents in two places, each",
+    [
+      [0, 0.01, "crash"],
+      [1, 0.5, "crash"],
+      [2, 0.99, "crash"],
+    ],
+    ["crash 1", "crash 2"],
+  ],
+  [
+    "a second one in the same place, later on",
+    [
+      [0, 0.5, "crash"],
+      [40, 0.5, "crash"],
+    ],
+    ["crash 1", "crash 2"],
+  ],
+])("of accidents it tells %s", (_, mishaps, told) => {
+  const soFar = noNewsYet();
+  const news = mishaps.flatMap(([afterS, lapDistPct, kind], i) => {
+    const view = moment(5);
+    view.live.meta.sessionTime += afterS;
+    const since = view.live.meta.sessionTime;
+    const place = { carIdx: i + 1, lapDistPct };
+    view.events.push(
+      kind === "crash" ? { kind, ...place } : { kind: "standing", ...place, since, isSudden: true },
+    );
+    return raceNews(soFar, view, { drsFromLap: 99, compareEveryLaps: 4 }, TRACK_M);
+  });
+  expect(news.flatMap((one) => (one.kind === "offTrack" ? `${one.incident} ${one.carIdx}` : []))).toEqual(
+    told,
+  );
 });

@@ -78,7 +78,7 @@ export function newsRules({ information, last4laps }: Configuration): NewsRules 
   };
 }
 
-export function raceNews(soFar: NewsSoFar, view: RaceView, rules: NewsRules): News[] {
+export function raceNews(soFar: NewsSoFar, view: RaceView, rules: NewsRules, trackLengthM: number): News[] {
   const { live } = view;
   const { mode, sessionState, sessionTime: at, leaderLap, isCheckered } = live.meta;
   if (mode !== "RACE" || sessionState < SESSION_STATES.racing) return [];
@@ -106,7 +106,7 @@ export function raceNews(soFar: NewsSoFar, view: RaceView, rules: NewsRules): Ne
   });
   if (isCheckered) return [...news, ...winnerNews(soFar, view)];
   soFar.hasSeenRacing = true;
-  return [...news, ...leaderNews(soFar, view, rules), ...incidentNews(soFar, view)];
+  return [...news, ...leaderNews(soFar, view, rules), ...incidentNews(soFar, view, trackLengthM)];
 }
 
 /** On his way to the line he is about to begin the next one. Of a leader who is gone, or falters, nobody knows. */

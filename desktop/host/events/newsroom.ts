@@ -7,12 +7,12 @@ import type { Content, Showing } from "../regions/regions";
 import { classesIn } from "../timing/class-order";
 import type { CardFeed, NewsroomParts } from "./card-feed";
 import { cardByHand, holdsNow, isSwitchedOff } from "./cards-by-hand";
-import { GRAVITY } from "./incident-news";
 import { isCalledOff, type News } from "./news";
 import { createNoticeFeed } from "./notice-feed";
 import { createPitFeed } from "./pit-feed";
 import type { LoggedNews } from "./race-log";
 import { createRivalChoice, type RivalChoice } from "./rival-choice";
+import { GRAVITY } from "./same-incident";
 import { SAMPLE_CARDS } from "./sample-cards";
 
 const CARDS = Object.keys(SAMPLE_CARDS) as News["kind"][];

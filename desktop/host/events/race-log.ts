@@ -5,6 +5,7 @@ import type { NoticeDisplay } from "../../../contract/feed";
 import type { InformationKind } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Follower, Memory } from "../replay/race-file";
+import { trackLengthOf } from "../timing/roster";
 import type { Timing } from "../timing/timing";
 import { type CardContents, cardContent } from "./card-content";
 import { comparisonNews } from "./last-four-laps";
@@ -87,7 +88,7 @@ export function createRaceLog(): RaceLog {
         log.laps = laps;
         seatPitCars(log.pitSeats, timing.pitVisits(), view.live);
         const news = [
-          ...raceNews(log.newsSoFar, view, rules),
+          ...raceNews(log.newsSoFar, view, rules, trackLengthOf(session)),
           ...comparisonNews(log.newsSoFar, view, laps, rules),
           ...poleNews(log.poleSoFar, view.live, timing.lapClocks, session),
         ];

@@ -1,7 +1,10 @@
 // Several cars in one accident, and one car that has trouble for long, make a single moment.
 
-import { GRAVITY, type Incident } from "./incident-news";
+import type { NoticePayloads } from "../../../contract/feed";
 import type { KeyMoment, MomentCar } from "./key-moment";
+
+export type Incident = NoticePayloads["offTrack"]["incident"];
+export const GRAVITY: Readonly<Record<Incident, number>> = { offTrack: 0, spin: 1, crash: 2 };
 
 /** One car's trouble. */
 export interface Mishap {
@@ -15,27 +18,34 @@ export interface Mishap {
 /** Somebody may still become a part of it. */
 export interface OpenIncident {
   moment: KeyMoment;
-  readonly lapDistPct: number;
+  /** Where each car came into it. */
+  readonly places: number[];
 }
 
 const SAME_CAR_AGAIN_S = 10;
 const SAME_ACCIDENT_S = 5;
-/** A pack needs that much road to come to a stand. */
+/** Whoever comes later needs that much road to stop behind them. */
 const SAME_ACCIDENT_M = 200;
 
 export function isStillOpen({ moment }: OpenIncident, now: number): boolean {
   return now - moment.sessionTime <= SAME_CAR_AGAIN_S;
 }
 
-export function isPartOf(
-  { moment, lapDistPct }: OpenIncident,
-  mishap: Mishap,
+export function isPartOf({ moment, places }: OpenIncident, mishap: Mishap, trackLengthM: number): boolean {
+  if (moment.cars.some(({ carIdx }) => carIdx === mishap.carIdx)) return true;
+  return isNear(places, mishap, trackLengthM) && mishap.at - moment.sessionTime <= SAME_ACCIDENT_S;
+}
+
+/** A pack spreads over much more road than one car needs, but each of its cars is close to another one. */
+export function isNear(
+  places: readonly number[],
+  { lapDistPct }: Pick<Mishap, "lapDistPct">,
   trackLengthM: number,
 ): boolean {
-  if (moment.cars.some(({ carIdx }) => carIdx === mishap.carIdx)) return true;
-  const apart = Math.abs(mishap.lapDistPct - lapDistPct);
-  const isNear = Math.min(apart, 1 - apart) * trackLengthM <= SAME_ACCIDENT_M;
-  return isNear && mishap.at - moment.sessionTime <= SAME_ACCIDENT_S;
+  return places.some((place) => {
+    const apart = Math.abs(lapDistPct - place);
+    return Math.min(apart, 1 - apart) * trackLengthM <= SAME_ACCIDENT_M;
+  });
 }
 
 /** It is about whoever fared worst, and not about whoever only ran wide there a moment before. */
