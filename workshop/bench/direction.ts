@@ -63,7 +63,7 @@ export function benchDirection(): Figure[] {
       mix: {},
       flyers: [],
       isRunningOn: true,
-      isWinnerTold: false,
+      toldWinner: undefined,
       isPictureTaken: false,
     };
     state = direct(state, sight).state;

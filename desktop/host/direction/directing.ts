@@ -26,8 +26,8 @@ export interface Sight {
   mix: Readonly<Record<string, number>>;
   /** Outside races: those on a lap that counts, by car number. */
   flyers: readonly number[];
-  /** The card of the race's winner is on air, or waits for its place. */
-  isWinnerTold: boolean;
+  /** Who has won the race or his class, while his card is on air or waits for its place. */
+  toldWinner: number | undefined;
   /** A film or a full-screen table has it, or is about to: nobody would see a replay, and its cards would cross them. */
   isPictureTaken: boolean;
 }

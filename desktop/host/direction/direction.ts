@@ -66,7 +66,7 @@ export interface DirectionParts {
     /** Nobody sees there what is beneath it. */
     covers(target: Target): boolean;
   };
-  isWinnerTold: AutoDirectorParts["isWinnerTold"];
+  toldWinner: AutoDirectorParts["toldWinner"];
   log(line: string): void;
 }
 
@@ -112,7 +112,7 @@ export function createDirection(parts: DirectionParts): Direction {
     duty,
     source: () =>
       isSavedReplay(session()) ? "recording" : simulator.seasonBefore ? "demonstration" : "race",
-    isWinnerTold: parts.isWinnerTold,
+    toldWinner: parts.toldWinner,
     isPictureTaken: sequence.isNear,
     lapClocks: timing.lapClocks,
     orderAt: replay.orderAt,

@@ -80,7 +80,7 @@ function open(at: string): void {
     ...common,
     duty,
     source: () => source,
-    isWinnerTold: () => false,
+    toldWinner: () => undefined,
     isPictureTaken: () => isPictureTaken,
     lapClocks: timing.lapClocks,
     orderAt: () => (isKnown ? { positions: timing.positions(), lapClocks: timing.lapClocks() } : undefined),

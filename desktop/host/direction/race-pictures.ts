@@ -111,17 +111,20 @@ function urgentOf(stories: readonly Story[]): Story | undefined {
 // ---- The rules
 
 function showWhoWins({ state, sight, stories }: Situation): ReturnType<Rule> {
-  const home = winnerOnCard(state, sight) ?? comingHome(stories);
+  const onCard = winnerOnCard(state, sight);
+  const home = onCard?.stakes === 1 ? onCard : (comingHome(stories) ?? onCard);
   return home && (unlessShown(shotOf(home, state, sight), state, sight) ?? "stay");
 }
 
-/** Nobody else is to be seen beneath his name. */
-function winnerOnCard({ memory }: Directing, { live, isWinnerTold }: Sight): Story | undefined {
-  const win = [...memory.wins.values()].find(({ place }) => place === 1);
+/** Nobody else is to be seen beneath his name. The race's winner is there before his card. */
+function winnerOnCard({ memory }: Directing, { live, toldWinner }: Sight): Story | undefined {
+  const wins = [...memory.wins.values()];
+  const win = wins.find(({ carIdx }) => carIdx === toldWinner) ?? wins.find(({ place }) => place === 1);
   const sinceS = win ? live.meta.sessionTime - win.at : Number.POSITIVE_INFINITY;
   const isThere = live.positions.some(({ carIdx, lapDistPct }) => carIdx === win?.carIdx && lapDistPct >= 0);
-  if (!win || !isThere || sinceS >= (isWinnerTold ? CARD_GOES_S : CARD_COMES_S)) return undefined;
-  return { kind: "finish", cars: [win.carIdx], stakes: 1, inS: 0 };
+  if (!win || !isThere || sinceS >= (win.carIdx === toldWinner ? CARD_GOES_S : CARD_COMES_S))
+    return undefined;
+  return { kind: "finish", cars: [win.carIdx], stakes: win.stakes, inS: 0 };
 }
 
 /** The next to win his class, from just before the line until he has crossed it: two may come within seconds. */
