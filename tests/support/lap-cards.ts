@@ -7,6 +7,7 @@ import { pickFields, type TelemetryField } from "../../desktop/host/feed/telemet
 import { readSessionText } from "../../desktop/host/simulator/session-text";
 import type { Circuit } from "../../desktop/host/simulator/weekend/circuit";
 import { sessionDocument } from "../../desktop/host/simulator/weekend/document";
+import { PLAYER_CAR_IDX } from "../../desktop/host/simulator/weekend/entries";
 import { telemetryAt, type View } from "../../desktop/host/simulator/weekend/moment";
 import { isLone } from "../../desktop/host/simulator/weekend/session";
 import { shotAt } from "../../desktop/host/simulator/weekend/television";
@@ -43,6 +44,8 @@ export interface FollowOptions extends Partial<CardWishes> {
   cars?: number;
   /** Not where the weekend usually is. */
   circuit?: Circuit;
+  /** The picture is that of the operator's own car, and of no other. */
+  isFromSeat?: boolean;
   /** Session time at which somebody opens the page. */
   openedAtS?: number;
   /** From when until when the simulator shows a replay. */
@@ -55,7 +58,7 @@ export function followCards(
   sessionNum: number,
   untilS: number,
   look: (cards: FollowedCards) => void = () => {},
-  { cars = 30, circuit, openedAtS = 0, replayedS = [0, 0], ...wishes }: FollowOptions = {},
+  { cars = 30, circuit, isFromSeat, openedAtS = 0, replayedS = [0, 0], ...wishes }: FollowOptions = {},
 ): FollowedCards {
   const weekend = weekendOf(cars, circuit);
   const record = weekend.session(sessionNum);
@@ -77,7 +80,7 @@ export function followCards(
     cards.time = frame / FRAMES_PER_S;
     if (cards.time > replayedS[0] && cards.time < replayedS[1]) continue;
     const telemetry = telemetryAt(record, cards.time, {
-      CamCarIdx: shotAt(record, cards.time).carIdx,
+      CamCarIdx: isFromSeat ? PLAYER_CAR_IDX : shotAt(record, cards.time).carIdx,
       SessionUniqueID: 1,
     } as View);
     // Whoever drives alone hears of the others by their results. Everywhere else telemetry tells the same sooner.
