@@ -44,7 +44,7 @@ export const REGION_ITEMS = frozen({
   trackmap3d: ["trackmap3d"],
   extra: ["relative"],
   right: ["racewinner", "pitstop", "corner"],
-  bottom: ["laptiming", "nametag", "poleposition", "last4laps", "livepoints"],
+  bottom: ["poleposition", "laptiming", "nametag", "last4laps", "livepoints"],
 }) satisfies Record<Region, readonly string[]>;
 export type RegionItem = (typeof REGION_ITEMS)[Region][number];
 

@@ -467,6 +467,9 @@ describe("name tag and lap cards want the bottom of the picture", () => {
 });
 
 describe("nobody cuts a showing", () => {
+  const lapsFirst: Change = (config) => {
+    config.layout.bottom.order = ["laptiming"];
+  };
   const pitsFirst: Change = (config) => {
     config.layout.right.order = ["pitstop"];
   };
@@ -538,8 +541,22 @@ describe("nobody cuts a showing", () => {
       ],
     ],
     [
-      "one that had to wait too long waits for what the operator has called up",
+      "pole's card comes once that is settled, though others are still on their laps",
       [],
+      [
+        [1, says("laptiming", true)],
+        [2, comes("poleposition")],
+      ],
+      [
+        [1.8, "bottom", "open laptiming"],
+        [2.2, "bottom", "open poleposition"],
+        [22.8, "bottom", "open poleposition"],
+        [23.4, "bottom", "open laptiming"],
+      ],
+    ],
+    [
+      "one that had to wait too long waits for what the operator has called up",
+      [lapsFirst],
       [
         [1, says("laptiming", true)],
         [2, comes("poleposition")],
