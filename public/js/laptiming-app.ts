@@ -108,10 +108,10 @@ const page = openGraphic("laptiming", {
 
 function receiveTelemetry({ frame }: Race): void {
   const { session } = live;
-  const { SessionNum, SessionTime, _watchedSince } = frame;
+  const { SessionNum, SessionTime } = frame;
   session.telemetry = frame;
   const isAnother = noteSession(session, SessionNum);
-  const hasHole = noteHole(session, _watchedSince);
+  const hasHole = noteHole(session, frame);
   if (hasHole && !isAnother) measureAnew(session, settings.classFilter, page.live.positions);
   const now = performance.now();
   if (SessionTime !== undefined) liveClock = hearLiveFrame(liveClock, SessionTime, now);

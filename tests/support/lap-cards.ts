@@ -50,6 +50,8 @@ export interface FollowOptions extends Partial<CardWishes> {
   openedAtS?: number;
   /** From when until when the simulator shows a replay. */
   replayedS?: readonly [from: number, to: number];
+  /** From when until when the page takes nothing in, though the host goes on. */
+  sleptS?: readonly [from: number, to: number];
 }
 
 const FRAMES_PER_S = 16;
@@ -58,8 +60,9 @@ export function followCards(
   sessionNum: number,
   untilS: number,
   look: (cards: FollowedCards) => void = () => {},
-  { cars = 30, circuit, isFromSeat, openedAtS = 0, replayedS = [0, 0], ...wishes }: FollowOptions = {},
+  options: FollowOptions = {},
 ): FollowedCards {
+  const { cars = 30, circuit, isFromSeat, openedAtS = 0, replayedS = [0, 0], sleptS = [0, 0] } = options;
   const weekend = weekendOf(cars, circuit);
   const record = weekend.session(sessionNum);
   const documentAt = (time: number) => readSessionText(sessionDocument(weekend, record, time, 1))!;
@@ -73,7 +76,7 @@ export function followCards(
     isManual: false,
     manualDrivers: [],
     carsByHand: null,
-    ...wishes,
+    ...options,
   };
   applySessionInfo(session, document, "all");
   for (let frame = 0; frame / FRAMES_PER_S <= untilS; frame++) {
@@ -90,14 +93,17 @@ export function followCards(
       applySessionInfo(session, document, "all");
     }
     host.step(telemetry, document);
-    if (cards.time < openedAtS) continue;
+    if (cards.time < openedAtS || (cards.time > sleptS[0] && cards.time < sleptS[1])) continue;
     session.telemetry = pickFields(telemetry, Object.keys(telemetry) as TelemetryField[]) as Telemetry;
     noteSession(session, sessionNum);
-    const hasHole = noteHole(session, host.positions().meta.watchedSince);
+    const hasHole = noteHole(session, {
+      ...telemetry,
+      _watchedSince: host.positions().meta.watchedSince,
+    });
     if (hasHole) measureAnew(session, "all", null);
     cards.now = 1e9 + cards.time * 1000;
     timeCars(session, cards.now);
-    if (cards.time === openedAtS) {
+    if (cards.time === openedAtS || cards.time === sleptS[1]) {
       applyPositions(session, host.positions());
       takeRunningLaps(session, host.lapClocks());
     }

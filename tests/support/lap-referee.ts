@@ -129,7 +129,7 @@ export function createLapReferee(
       if (page.document !== document) applySessionInfo(page, document, "all");
       page.telemetry = frame;
       noteSession(page, frame.SessionNum);
-      const hasHole = noteHole(page, timing.positions().meta.watchedSince);
+      const hasHole = noteHole(page, { ...frame, _watchedSince: timing.positions().meta.watchedSince });
       if (hasHole) measureAnew(page, "all", null);
       timeCars(page, now);
       settleLaps(page, now);

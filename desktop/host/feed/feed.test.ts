@@ -90,6 +90,21 @@ describe("a page that is behind", () => {
     expect(told).toHaveBeenCalledTimes(2);
   });
 
+  test.each([
+    ["some frames", 1.2, 0],
+    ["how laps went on", 30, 1],
+  ])("that has missed %s hears of those under way: %s s, %i times", (_, untilS, times) => {
+    const page = open("laptiming");
+    feed.keep("LivePresentationBaseline", () => ({ baselineSessionNum: 1, presentations: {} }));
+    feed.sendTelemetry(telemetry(1));
+    page.socket.bufferedAmount = 1e6;
+    feed.sendTelemetry(telemetry(1.1));
+    feed.sendTelemetry(telemetry(untilS));
+    page.socket.bufferedAmount = 0;
+    feed.sendTelemetry(telemetry(untilS + 0.1));
+    expect(page.data("LivePresentationBaseline")).toHaveLength(times);
+  });
+
   test("may fall behind again over what it missed", () => {
     const page = open("tower");
     const { socket } = page;

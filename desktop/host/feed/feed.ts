@@ -10,7 +10,7 @@ import {
   type RegionClientName,
   type Target,
 } from "../../../contract/regions";
-import type { Telemetry } from "../../../contract/telemetry";
+import { LONGEST_STEP_S, type Telemetry } from "../../../contract/telemetry";
 import type { SocketRoad } from "../server/server";
 import { openLine, type PageLine, textOf } from "./page-line";
 import { type PagePayloadKind, type PagePayloads, readPageMessage } from "./page-messages";
@@ -117,6 +117,8 @@ interface Reader extends Audience {
   /** What passed it by while it was behind. */
   missedKinds: Set<HostMessageKind>;
   missedFields: Set<TelemetryField>;
+  /** Session time of the last frame before those. */
+  seenUntil: number;
 }
 
 export interface FeedParts {
@@ -165,6 +167,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       heard: new Map(),
       missedKinds: new Set(),
       missedFields: new Set(),
+      seenUntil: Number.NaN,
     };
     readers.add(reader);
     socket.on("message", (data, isBinary) => hear(reader, data, isBinary));
@@ -259,6 +262,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
 
   function sendTelemetry(record: Telemetry): void {
     const changed = changedFields(telemetry, record);
+    const before = telemetry;
     telemetry = record;
     if (changed.length === 0) return;
     const texts = new Map<string, Buffer | undefined>();
@@ -266,6 +270,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       if (!reads(reader.client, "Telemetry")) continue;
       // Pages merge the changes into what they know, so a page that is behind gets all that it missed in one piece.
       if (reader.line.isBehind() || reader.missedFields.size > 0) {
+        if (reader.missedFields.size === 0) reader.seenUntil = before?.SessionTime ?? Number.NaN;
         for (const field of changed) reader.missedFields.add(field);
         catchUp(reader);
         continue;
@@ -309,6 +314,9 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       const fields = [...reader.missedFields];
       reader.missedFields.clear();
       tellTelemetry(reader, telemetry, fields);
+      // Nobody else can tell it how the laps have gone on meanwhile.
+      if (telemetry.SessionTime - reader.seenUntil > LONGEST_STEP_S)
+        reader.missedKinds.add("LivePresentationBaseline");
     }
     // It may fall behind again on the way, and miss some of them once more.
     const kinds = [...reader.missedKinds];

@@ -10,7 +10,7 @@ import type {
   SectorData,
   SessionMode,
 } from "../../../contract/positions";
-import type { TelemetryDelta } from "../../../contract/telemetry";
+import { LONGEST_STEP_S, type TelemetryDelta } from "../../../contract/telemetry";
 import { type Driver, type DriverList, readDrivers } from "../common/drivers";
 import { hasPlace } from "../common/places";
 import { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../common/session-document";
@@ -68,6 +68,8 @@ export interface CardSession {
   sessionNum: number | null;
   /** As the newest frame has it. */
   watchedSince: number | undefined;
+  /** Session time of that frame. */
+  seenUntil: number;
   /** Empty until anyone has said what is being driven. */
   mode: SessionMode | "";
   classFilter: "all" | "playerClass";
@@ -102,6 +104,7 @@ export function createCardSession(isReplay = false): CardSession {
     document: null,
     sessionNum: null,
     watchedSince: undefined,
+    seenUntil: Number.NaN,
     mode: "",
     classFilter: "all",
     ownClassId: undefined,
@@ -160,11 +163,19 @@ export function noteSession(session: CardSession, sessionNum: number | undefined
   return isAnother;
 }
 
-/** True after a hole between two frames: nobody has seen how the laps went on, and they have to be measured anew. */
-export function noteHole(session: CardSession, watchedSince: number | undefined): boolean {
-  const hasHole = session.watchedSince !== undefined && watchedSince !== session.watchedSince;
-  session.watchedSince = watchedSince;
-  return hasHole;
+/**
+ * True after a hole between two frames: nobody has seen how the laps went on, and they have to be measured anew. The host may have missed
+ * them, or only this page, if it slept.
+ */
+export function noteHole(
+  session: CardSession,
+  { _watchedSince, SessionTime = Number.NaN }: TelemetryDelta,
+): boolean {
+  const { watchedSince, seenUntil } = session;
+  session.watchedSince = _watchedSince;
+  session.seenUntil = SessionTime;
+  const isHostBack = watchedSince !== undefined && watchedSince !== _watchedSince;
+  return isHostBack || SessionTime - seenUntil > LONGEST_STEP_S;
 }
 
 /** Forgets the laps under way. What the host knows of those before still counts. */

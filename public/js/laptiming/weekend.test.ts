@@ -175,7 +175,10 @@ test("whoever qualifies alone has no purple sector while a lap is best whose sec
   expect([...session.laps.measuredLaps.keys()]).toEqual([PLAYER_CAR_IDX]);
 });
 
-test("after a replay each clock tells of the lap under way, and the cards come back", () => {
+test.each([
+  ["a replay", { replayedS: [200, 300] }],
+  ["the page's sleep", { sleptS: [200, 300] }],
+] as const)("after %s each clock tells of the lap under way, and the cards come back", (_, hole) => {
   const minutes = new Set<string>();
   let cardsSeen = 0;
   followCards(
@@ -190,7 +193,7 @@ test("after a replay each clock tells of the lap under way, and the cards come b
         if (/^[2-9]:/.test(clock.text)) minutes.add(`${clock.text} at ${time}`);
       }
     },
-    { replayedS: [200, 300] },
+    hole,
   );
   expect([...minutes]).toEqual([]);
   expect(cardsSeen).toBeGreaterThan(1000);
