@@ -32,6 +32,17 @@ test.each<[string, number, LivePositions[], number[]]>([
   expect([...session.drivers.keys()]).toEqual(cars);
 });
 
+test.each<[string, (number | undefined)[], (number | undefined)[]]>([
+  ["nobody has a time", [undefined, undefined], [undefined, undefined]],
+  ["only others have one", [90, undefined], [1, 2]],
+])("a card has the tower's place in a qualifying in which %s", (_, times, places) => {
+  const session = createCardSession();
+  const { positions } = orderOf(1, 2);
+  const order = positions.map((position, at) => ({ ...position, bestLapTime: times[at] }));
+  applyPositions(session, { positions: order, meta: { mode: "QUALIFY" } } as LivePositions);
+  expect([1, 2].map((carIdx) => session.places.get(carIdx))).toEqual(places);
+});
+
 test.each([
   ["RACE", 1, undefined],
   ["RACE", 2, 90],

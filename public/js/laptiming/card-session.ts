@@ -247,8 +247,9 @@ export function applyPositions(session: CardSession, { positions, meta, sectorDa
   if (positions) noteOwnClass(session, positions);
   const { laps } = session;
   if (positions) {
-    const placed = positions.filter((position) => hasPlace(position, meta?.mode ?? session.mode));
-    session.places = new Map(placed.map(({ carIdx, pos }) => [carIdx, pos]));
+    // Whoever has no time yet stands behind all others, as the tower has it. Until there is one, nobody leads.
+    const isOrdered = positions.some((position) => hasPlace(position, meta?.mode ?? session.mode));
+    session.places = new Map(isOrdered ? positions.map(({ carIdx, pos }) => [carIdx, pos]) : []);
     session.home = new Set(positions.flatMap(({ carIdx, isFinished }) => (isFinished ? [carIdx] : [])));
     session.bestLapDrivers = new Map(
       positions.flatMap(({ carIdx, bestLapDriver }) => (bestLapDriver ? [[carIdx, bestLapDriver]] : [])),
