@@ -50,6 +50,8 @@ interface HazardTimes {
 interface LapTimes {
   bestLapTime: number | undefined;
   lastLapTime: number | undefined;
+  /** Oldest first. */
+  recentLapTimes: readonly number[];
   /** By now a team-mate may be at the wheel. */
   bestLapBy: { driver: Driver; lapTime: number } | undefined;
 }
@@ -94,6 +96,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     finishedAt: Number.NaN,
     bestLapTime: undefined,
     lastLapTime: undefined,
+    recentLapTimes: [],
     bestLapBy: undefined,
   };
 }

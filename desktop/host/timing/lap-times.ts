@@ -18,8 +18,23 @@ export function followLapTimes(car: Car, frame: Telemetry): void {
   const last = lapTimeOf(frame.CarIdxLastLapTime?.[car.entrant.carIdx]);
   car.bestLapTime = best ?? car.bestLapTime;
   creditBestLap(car);
+  const isNew = last !== car.lastLapTime && last !== car.recentLapTimes.at(-1);
+  // The first lap is slower than any other, and its time stands there until the next one comes.
+  if (last !== undefined && isNew && car.progress.wholeLaps > 1) {
+    car.recentLapTimes = [...car.recentLapTimes, last].slice(-RECENT_LAPS);
+  }
   // An out lap has no time, and the one before it is no longer the last.
   if (last !== undefined || !isAway(car)) car.lastLapTime = last;
+}
+
+const RECENT_LAPS = 20;
+/** Laps behind the pace car and with a stop are slower, but never that many of them. */
+const QUICK_SHARE = 0.25;
+
+/** What it needs for a lap when nothing holds it up, for as long as it likes: the best one it drives only once. */
+export function steadyLapTimeOf({ recentLapTimes, bestLapTime, entrant }: Car): number {
+  const quickFirst = [...recentLapTimes].sort((one, other) => one - other);
+  return quickFirst[Math.floor(quickFirst.length * QUICK_SHARE)] ?? bestLapTime ?? entrant.classLapTime;
 }
 
 /** Telemetry and results write the same time with other decimals. */

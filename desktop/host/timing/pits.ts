@@ -3,6 +3,7 @@
 import { FALTERS_S } from "../../../contract/telemetry";
 import { type Car, isAway, isFinished, metresPerS, placeOnTrack, type SessionMoment } from "./car";
 import type { LapProgress } from "./lap-progress";
+import { steadyLapTimeOf } from "./lap-times";
 import {
   beginVisit,
   countStop,
@@ -62,15 +63,13 @@ function hasStayed({ pitVisit, progress }: Car, before: Before, place: PitPlace)
 }
 
 function mayHaveStopped(car: Car, before: Before, { unseenS }: SessionMoment): boolean {
-  const { progress, entrant } = car;
+  const { progress } = car;
   const isFirstSight = before.progress.lapDistPct < 0;
   if (isFirstSight) return progress.wholeLaps > 0;
+  if (unseenS < STOP_COSTS_S) return false;
   if (isAway(car) && before.progress.isAway) return false;
   const laps = progress.laps - before.progress.laps;
   // Whoever stands in the pits by now is about to be counted, and whoever stood there was. A lap later he may have been there again.
   if ((car.isInPit || car.hasHalted) && laps < ROUND_TO_PITS_LAPS) return false;
-  // The last lap may have had a stop in it, or the pace car.
-  const lapTime = car.bestLapTime ?? car.lastLapTime ?? entrant.classLapTime;
-  const lostS = unseenS - laps * lapTime;
-  return lostS > STOP_COSTS_S;
+  return unseenS - laps * steadyLapTimeOf(car) > STOP_COSTS_S;
 }
