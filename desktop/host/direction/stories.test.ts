@@ -134,7 +134,7 @@ test.each<[string, Look[], KeyMoment[], string]>([
     until(90, () => ({
       laps: [0.99, 0.98, 0.97],
       preStart: true,
-      hasStandingStart: true,
+      greenInS: 0,
       sessionFlags: startReady | oneLapToGreen,
     })),
     [],
