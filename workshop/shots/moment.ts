@@ -63,7 +63,8 @@ const raceTime = (isIt: (mark: (typeof race.marks)[number]) => boolean) => race.
 export const green = raceTime(({ state }) => state === SESSION_STATES.racing);
 export const incident = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.yellowWaving) !== 0);
 export const caution = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.cautionWaving) !== 0);
-export const lastLap = raceTime(({ flags }) => (flags & SESSION_FLAG_BITS.white) !== 0);
 export const chequered = race.wonAt!;
+const raceLaps = race.crossings.find(({ time }) => time === chequered)!.lap;
+export const lastLap = race.crossings.find(({ lap }) => lap === raceLaps - 1)!.time;
 /** The weekend begins there. */
 export const inRace = (seconds: number) => `race+${Math.round(seconds)}`;

@@ -1,7 +1,7 @@
 // An evening on an oval, as race control and the tower see it.
 
 import { expect, test } from "vitest";
-import { SESSION_FLAG_BITS } from "../../../../contract/telemetry";
+import { SESSION_FLAG_BITS, SESSION_STATES } from "../../../../contract/telemetry";
 import { createTiming } from "../../timing/timing";
 import { readCircuit } from "../served-circuit";
 import { readSessionText } from "../session-text";
@@ -25,8 +25,8 @@ const stageAt = (time: number) =>
 
 test("three cautions, the last of which brings overtime", () => {
   const course: string[] = [];
-  for (let time = 100; time < race.wonAt!; time++)
-    if (stageAt(time) !== course.at(-1)) course.push(stageAt(time));
+  const isOver = (time: number) => markAt(race, time).state >= SESSION_STATES.checkered;
+  for (let time = 100; !isOver(time); time++) if (stageAt(time) !== course.at(-1)) course.push(stageAt(time));
   const one = ["waving", "caution", "one lap to green", "green"];
   expect(course).toEqual(["green", ...one, ...one, ...one]);
   expect(race.marks.at(-1)!.laps).toBeGreaterThan(race.laps!);
