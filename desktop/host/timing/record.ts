@@ -18,7 +18,7 @@ import { isSavedReplay } from "../simulator/tape";
 import { type Car, isAway, isFinished } from "./car";
 import { isFlagOut, isOverForAll } from "./chequered-flag";
 import { type ClassRaces, classesIn, gapsInClasses, NO_CLASS_RACES } from "./class-order";
-import { isOnLastLap, leadersOf } from "./class-races";
+import { leadersOf } from "./class-races";
 import { gapBetween } from "./gaps";
 import { secondsToGreen } from "./green-flag";
 import { trackHazardOf } from "./hazards";
@@ -70,12 +70,13 @@ function startersOf({ order, mode, startedAt, roster }: TimedSession): readonly 
 /** What `live`, the record of this session, doesn't say of the race of each class. Where there is one class, it says all. */
 export function writeClassRaces(session: TimedSession, live: LivePositions): ClassRaces {
   if (classesIn(live).size < 2) return NO_CLASS_RACES;
-  const { order, classLaps, frame } = session;
-  const races = [...leadersOf(order)].map(([carClassId, leader]) => {
+  const { order, classEnds, frame } = session;
+  const races = [...leadersOf(order).keys()].map((carClassId) => {
+    const end = classEnds.get(carClassId);
     const classmates = live.positions.filter((position) => position.carClassId === carClassId);
     const race = {
-      laps: isLimitedByLaps(frame) ? (classLaps.get(carClassId) ?? 0) : 0,
-      isLastLap: isOnLastLap(session, leader),
+      laps: isLimitedByLaps(frame) ? (end?.laps ?? 0) : 0,
+      isLastLap: end?.isLastLap ?? false,
       bestLapDriver: sessionBestLap(classmates, bestLapDriverIn(session)).sessionBestLapDriver,
     };
     return [carClassId, race];
