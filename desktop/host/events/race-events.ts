@@ -18,6 +18,7 @@ import {
   UNLIMITED_LAPS,
 } from "../../../contract/telemetry";
 import { isUnderCaution } from "../timing/caution";
+import { isLastLapIn } from "../timing/last-lap";
 
 export type RaceEvent =
   | { kind: "sessionStart"; mode: SessionMode }
@@ -137,9 +138,9 @@ function lapsToGo(before: LivePositions, now: LivePositions): number | undefined
 
 /** Until the white flag nobody knows how many laps a timed race has. */
 export function lapsLeft({ meta }: LivePositions): number | undefined {
-  const { raceIsLapBased, sessionLapsTotal, sessionLapsRemainEx, leaderLap, sessionFlags } = meta;
+  const { raceIsLapBased, sessionLapsTotal, sessionLapsRemainEx, leaderLap } = meta;
   if (isWithinLaps(meta)) return sessionLapsTotal - leaderLap + 1;
-  if (sessionFlags & SESSION_FLAG_BITS.white) return 1;
+  if (isLastLapIn(meta)) return 1;
   // The race's own number of laps may stay as it was when overtime adds some.
   const isOvertime = raceIsLapBased && sessionLapsRemainEx > 0 && sessionLapsRemainEx < UNLIMITED_LAPS;
   return isOvertime ? sessionLapsRemainEx : undefined;

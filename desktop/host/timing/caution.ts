@@ -6,3 +6,8 @@ const CAUTION = SESSION_FLAG_BITS.caution | SESSION_FLAG_BITS.cautionWaving;
 export function isUnderCaution(sessionFlags: number): boolean {
   return (sessionFlags & CAUTION) !== 0;
 }
+
+/** The same flag is out before the start too, and once more when the race is over. */
+export function isLastPacedLap(sessionFlags: number): boolean {
+  return isUnderCaution(sessionFlags) && (sessionFlags & SESSION_FLAG_BITS.oneLapToGreen) !== 0;
+}
