@@ -39,18 +39,20 @@ test.each<[string, number, number, number]>([
   expect(raceNews(noNewsYet(), view, { drsFromLap: 99, compareEveryLaps: 99 }, TRACK_M)).toHaveLength(told);
 });
 
-test.each([
-  ["once he is home", true, 300],
-  ["once everybody else is, if he has left more than a lap ahead", false, 360],
-])("the winner is told %s", (_, isFinished, expected) => {
+test.each<[string, Partial<Position>, number]>([
+  ["once he is home", { isFinished: true }, 300],
+  ["once somebody is, if he has left more than a lap ahead", { isOut: true, lapsComplete: 19 }, 300],
+  ["once all others are, if one of them may have passed him", { isOut: true, lapsComplete: 18 }, 360],
+])("the winner is told %s", (_, first, expected) => {
   const soFar = { ...noNewsYet(), hasSeenRacing: true };
   const told = [300, 301, 302, 360, 361, 362].filter((sessionTime) => {
     const view = moment(20);
     Object.assign(view.live.meta, { sessionTime, isCheckered: true, raceOver: sessionTime >= 360 });
     const [winner] = view.live.positions as [Position];
     view.live.positions = [
-      { ...winner, isFinished },
-      { ...winner, carIdx: 2, isFinished: sessionTime >= 360 },
+      { ...winner, ...first },
+      { ...winner, carIdx: 2, isFinished: true },
+      { ...winner, carIdx: 3, lapsComplete: 18, isFinished: sessionTime >= 360 },
     ];
     return raceNews(soFar, view, { drsFromLap: 99, compareEveryLaps: 4 }, TRACK_M).length > 0;
   });
