@@ -1,10 +1,21 @@
 import { spawn } from "node:child_process";
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
-import { DEMONSTRATION, layPackage, PROGRAM } from "../workshop/package/folder";
+import { DEMONSTRATION, LICENCES, layPackage, PROGRAM } from "../workshop/package/folder";
+import { kindsOf, partsIn } from "../workshop/package/licences";
+import { pageFrom } from "../workshop/package/pages";
 import { writeInstaller } from "../workshop/package/programs";
+import { installNode } from "../workshop/package/wine";
 import { findCommand } from "../workshop/setup.mjs";
 
 const folder = mkdtempSync(join(tmpdir(), "tarvel-package-"));
@@ -23,7 +34,17 @@ test.skipIf(!canPackage)(
   "what Windows gets is whole, and starts without a console",
   async () => {
     const unzipped = join(folder, "Tarvel");
-    layPackage(unzipped, "0.1.0");
+    const parts = layPackage(unzipped, "0.1.0");
+    const licences = Object.fromEntries(parts.map((part) => [part.name, kindsOf(part)]));
+    expect(licences).toMatchObject({
+      "Node.js": expect.stringContaining("MIT"),
+      three: "MIT",
+      Inter: "SIL Open Font License",
+      "Mona sans": "SIL Open Font License",
+      "Kaushan script": "SIL Open Font License",
+      "uiohook-napi": "MIT, LGPL, GPL",
+    });
+    expect(readFileSync(join(unzipped, "program", LICENCES), "utf8")).toContain("libuiohook");
     for (const name of [PROGRAM, DEMONSTRATION]) expect(subsystemOf(join(unzipped, name))).toBe(WITH_WINDOW);
     // All but its binary parts runs here as it does there.
     const given = ["--headless", "--port", "0", "--data", join(folder, "data"), "--at", "race+600"];
@@ -36,7 +57,7 @@ test.skipIf(!canPackage)(
       for (const address of [
         href,
         `${origin}/left.html`,
-        `${origin}/fonts/mona-sans/mona-sans-latin-wght-normal.woff2`,
+        `${origin}/fonts/mona-sans/mona-sans-latin-wdth-normal.woff2`,
       ]) {
         expect([address, (await fetch(address)).status]).toEqual([address, 200]);
       }
@@ -54,3 +75,27 @@ test.skipIf(!canPackage)(
   },
   300_000,
 );
+
+test("a part without its licence ends the packaging", () => {
+  const program = join(folder, "program");
+  const put = (path: string, text: string) => {
+    mkdirSync(join(program, path, ".."), { recursive: true });
+    writeFileSync(join(program, path), text);
+  };
+  put("node_modules/nobodys/package.json", '{ "name": "nobodys", "version": "1.0.0" }');
+  expect(() => partsIn(program, installNode())).toThrow("nobodys has no licence");
+  put("node_modules/nobodys/LICENSE", "Do as you like.");
+  expect(partsIn(program, installNode())).toContainEqual(expect.objectContaining({ name: "nobodys" }));
+  put("node_modules/nobodys/src/copied.c", "/* Under the GNU General Public License. */");
+  expect(() => partsIn(program, installNode())).toThrow("nobodys names the GNU GENERAL PUBLIC LICENSE");
+});
+
+const docs = join(import.meta.dirname, "..", "docs");
+test.each(readdirSync(docs).filter((name) => name.endsWith(".md")))("%s becomes a whole page", (name) => {
+  const html = pageFrom(readFileSync(join(docs, name), "utf8"));
+  const words = html.replace(/<style>[\s\S]*?<\/style>|<pre>[\s\S]*?<\/pre>|<code>.*?<\/code>|<[^>]+>/g, "");
+  expect(words).not.toMatch(/[*`|#]|\]\(|CONTRIBUTING|repository's/);
+  const named = [...html.matchAll(/(?:src|href)="([^"]+)"/g)].map(([, address]) => address!);
+  for (const address of named)
+    expect(existsSync(join(docs, address.replace(/html$/, "md"))), address).toBe(true);
+});

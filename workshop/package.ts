@@ -6,6 +6,7 @@ import { readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { NOTICE, type Release, SIGNATURE_ENDING } from "../desktop/host/updates/updater";
 import { layPackage } from "./package/folder";
+import { kindsOf } from "./package/licences";
 import { writeInstaller } from "./package/programs";
 import { needCommand, run } from "./setup.mjs";
 
@@ -20,7 +21,7 @@ const zip = join(output, `Tarvel-${version}-windows.zip`);
 const installer = join(output, `Tarvel-${version}-setup.exe`);
 
 rmSync(output, { recursive: true, force: true });
-layPackage(folder, version);
+const parts = layPackage(folder, version);
 needCommand("zip");
 if (run("zip", ["-qr9", zip, "Tarvel"], { cwd: output }) !== 0) process.exit(1);
 writeInstaller(installer, version, folder);
@@ -30,6 +31,8 @@ for (const file of [zip, installer]) {
   console.log(`${file}: ${megabytes.toFixed(0)} MB`);
   if (megabytes > LIMIT_MB) throw new Error(`That is more than ${LIMIT_MB} MB.`);
 }
+console.log("It has parts of others, with their licences:");
+for (const part of parts) console.log(`  ${`${part.name} ${part.version}`.padEnd(42)} ${kindsOf(part)}`);
 
 /** What running Tarvels look for at the address in package.json: put these three files there. */
 function writeRelease(): void {

@@ -62,11 +62,14 @@ export function installSystemPackages(...names) {
   run("apt-get", ["install", "-y", "-qq", ...names], { env, stdio: ["ignore", "ignore", "inherit"] });
 }
 
+export function findCommand(command) {
+  return spawnSync("which", [command]).status === 0;
+}
+
 /** For a command that is in the package of that name. */
 export function needCommand(command, systemPackage = command) {
-  const isThere = () => spawnSync("which", [command]).status === 0;
-  if (!isThere()) installSystemPackages(systemPackage);
-  if (!isThere())
+  if (!findCommand(command)) installSystemPackages(systemPackage);
+  if (!findCommand(command))
     throw new Error(`This needs the command ${command}, from the system's package ${systemPackage}.`);
 }
 

@@ -7,7 +7,7 @@ import { cpSync, existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { bundleScripts } from "./bundle.mjs";
-import { DEMONSTRATION, PROGRAM } from "./package/folder";
+import { DEMONSTRATION, LICENCES, PROGRAM } from "./package/folder";
 import { writeInstaller } from "./package/programs";
 import { layWindowsProgram, NODE_FOR_WINE, openWine, type Wine, windowsPath } from "./package/wine";
 import { findBrowser } from "./setup.mjs";
@@ -85,7 +85,13 @@ async function testInstaller(wine: Wine, browser: Browser): Promise<void> {
   wine.open(installer, "/S");
   const menu = join(applications, "Roaming", "Microsoft", "Windows", "Start Menu", "Programs", "Tarvel");
   await wine.until("Tarvel is in the start menu", () => existsSync(join(menu, "Start here.lnk")));
+  await wine.until("so are the licences", () => existsSync(join(menu, "Licences.lnk")));
   const installed = join(applications, "Local", "Programs", "Tarvel");
+  const licences = await browser.newPage();
+  await licences.goto(`file://${join(installed, "program", LICENCES)}`);
+  await licences.getByText("uiohook-napi").first().click();
+  await licences.getByText("GNU LESSER GENERAL PUBLIC LICENSE").first().waitFor();
+  await licences.close();
   const panel = await openPanel(wine, browser, join(installed, PROGRAM));
   await panel.getByText("Cerrar Tarvel").waitFor();
   // It ends the one that runs.

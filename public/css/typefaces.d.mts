@@ -11,6 +11,8 @@ export interface Face extends FontFaceDescriptors {
   source: string;
 }
 
+/** Within the folder of all fonts. */
+export const CHAT_FILES: readonly string[];
 export const OF_FILM: readonly Typeface<IntroFamily>[];
 export function facesOf(typefaces: readonly Typeface[]): Face[];
 export function fontFaceRules(sheet: string): string;

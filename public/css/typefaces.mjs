@@ -17,6 +17,17 @@ const INTER = {
   latinExtended: "inter/inter-latin-ext-wght-normal",
   vietnamese: "inter/inter-vietnamese-wght-normal",
 };
+/** For the chat, whose page can't load them from here: the host puts them into it, in the usual width alone. */
+export const CHAT_FILES = ["latin", "latin-ext", "vietnamese"].map(
+  (letters) => `mona-sans/mona-sans-${letters}-wght-normal.woff2`,
+);
+export const FONT_FILES = [
+  ...[MONA_SANS, KAUSHAN_SCRIPT, INTER].flatMap((files) =>
+    Object.values(files).map((file) => `${file}.woff2`),
+  ),
+  ...CHAT_FILES,
+];
+
 /** For figures and fixed words. */
 const LATIN_ONLY = { latin: MONA_SANS.latin };
 const LATIN_AND_EXTENDED = { latin: MONA_SANS.latin, latinExtended: MONA_SANS.latinExtended };

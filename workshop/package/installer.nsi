@@ -79,6 +79,7 @@ ${Say} InUse \
     Quit
   ${EndIf}
   RMDir /r "$INSTDIR\program"
+  RMDir /r "$INSTDIR\docs"
 !macroend
 
 Section
@@ -91,6 +92,7 @@ Section
   CreateShortcut "${MENU}\Tarvel demo race.lnk" "$INSTDIR\Tarvel demo race.exe"
   CreateShortcut "${MENU}\Start here.lnk" "$INSTDIR\Start here.txt"
   CreateShortcut "${MENU}\More.lnk" "$INSTDIR\docs"
+  CreateShortcut "${MENU}\Licences.lnk" "$INSTDIR\program\licences.html"
   WriteRegStr HKCU "${NOTED}" DisplayName "Tarvel"
   WriteRegStr HKCU "${NOTED}" DisplayVersion "${VERSION}"
   WriteRegStr HKCU "${NOTED}" DisplayIcon "$INSTDIR\Tarvel.exe"
@@ -118,7 +120,6 @@ Section Uninstall
   Delete "$INSTDIR\Tarvel.exe"
   Delete "$INSTDIR\Tarvel demo race.exe"
   Delete "$INSTDIR\Start here.txt"
-  RMDir /r "$INSTDIR\docs"
   Delete "$INSTDIR\Uninstall.exe"
   RMDir "$INSTDIR"
   RMDir "$LOCALAPPDATA\Programs"

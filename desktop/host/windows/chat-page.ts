@@ -3,6 +3,7 @@
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { ConfigSections } from "../../../contract/configuration";
+import { CHAT_FILES } from "../../../public/css/typefaces.mjs";
 
 const CHAT_SERVICE = "https://streamlabs.com";
 
@@ -37,11 +38,8 @@ html, body { margin: 0; height: 100%; overflow: hidden; background: transparent 
 
 /** The typeface of all graphics, letters of most languages that write in Latin ones included. */
 export function readChatFonts(programFolder: string): Promise<string[]> {
-  const files = ["latin", "latin-ext", "vietnamese"].map(
-    (letters) => `mona-sans-${letters}-wght-normal.woff2`,
-  );
-  const folder = join(programFolder, "dist", "public", "fonts", "mona-sans");
-  return Promise.all(files.map((file) => readFile(join(folder, file), "base64")));
+  const folder = join(programFolder, "dist", "public", "fonts");
+  return Promise.all(CHAT_FILES.map((file) => readFile(join(folder, file), "base64")));
 }
 
 /**
