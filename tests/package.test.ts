@@ -1,4 +1,4 @@
-import { spawn } from "node:child_process";
+import { execFileSync, spawn } from "node:child_process";
 import {
   existsSync,
   mkdirSync,
@@ -12,6 +12,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test } from "vitest";
 import { DEMONSTRATION, LICENCES, layPackage, PROGRAM } from "../workshop/package/folder";
+import { isHandedOut } from "../workshop/package/handed-out";
 import { kindsOf, partsIn } from "../workshop/package/licences";
 import { pageFrom } from "../workshop/package/pages";
 import { writeInstaller } from "../workshop/package/programs";
@@ -88,6 +89,22 @@ test("a part without its licence ends the packaging", () => {
   expect(partsIn(program, installNode())).toContainEqual(expect.objectContaining({ name: "nobodys" }));
   put("node_modules/nobodys/src/copied.c", "/* Under the GNU General Public License. */");
   expect(() => partsIn(program, installNode())).toThrow("nobodys names the GNU GENERAL PUBLIC LICENSE");
+});
+
+test("a number that somebody has already is known by its tag, once anything has changed", () => {
+  const git = (...given: string[]) =>
+    execFileSync("git", ["-c", "user.name=x", "-c", "user.email=x@x", ...given], { cwd: folder });
+  const file = join(folder, "file");
+  const states = [isHandedOut("1.0.0", folder)];
+  writeFileSync(file, "one");
+  git("init", "--quiet");
+  git("add", "file");
+  git("commit", "--quiet", "--message", "one");
+  git("tag", "v1.0.0");
+  states.push(isHandedOut("1.0.0", folder));
+  writeFileSync(file, "other");
+  states.push(isHandedOut("1.0.0", folder), isHandedOut("1.0.1", folder));
+  expect(states).toEqual([false, false, true, false]);
 });
 
 const docs = join(import.meta.dirname, "..", "docs");

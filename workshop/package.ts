@@ -6,6 +6,7 @@ import { readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { NOTICE, type Release, SIGNATURE_ENDING } from "../desktop/host/updates/updater";
 import { layPackage } from "./package/folder";
+import { isHandedOut } from "./package/handed-out";
 import { kindsOf } from "./package/licences";
 import { writeInstaller } from "./package/programs";
 import { needCommand, run } from "./setup.mjs";
@@ -20,6 +21,10 @@ const folder = join(output, "Tarvel");
 const zip = join(output, `Tarvel-${version}-windows.zip`);
 const installer = join(output, `Tarvel-${version}-setup.exe`);
 
+const isOldNumber = isHandedOut(version, root);
+const advice = `Somebody may have another Tarvel ${version} already, which would never load this one. "npm version patch" makes the next.`;
+if (releases && isOldNumber) throw new Error(advice);
+
 rmSync(output, { recursive: true, force: true });
 const parts = layPackage(folder, version);
 needCommand("zip");
@@ -33,6 +38,7 @@ for (const file of [zip, installer]) {
 }
 console.log("It has parts of others, with their licences:");
 for (const part of parts) console.log(`  ${`${part.name} ${part.version}`.padEnd(42)} ${kindsOf(part)}`);
+if (isOldNumber) console.warn(advice);
 
 /** What running Tarvels look for at the address in package.json: put these three files there. */
 function writeRelease(): void {
