@@ -448,10 +448,13 @@ export type Configuration = ConfigSections & {
   layout: Record<Region, RegionLayout>;
 };
 
-/** An exported settings file. Files of another version are refused; the host's own store is carried over instead. */
+/** An exported settings file. Those of a newer version are refused. */
 export interface SettingsFile {
   format: "tarvel-settings";
   version: number;
   config: Configuration;
+  /** What was usual when it was written: a later version knows by it what the operator had chosen. */
+  defaults: Configuration;
 }
-export const SETTINGS_FILE_VERSION = 1;
+/** Also of the host's own store: a host that is older than its file leaves that alone, and keeps its settings beside it. */
+export const SETTINGS_FILE_VERSION = 2;

@@ -161,10 +161,22 @@ describe("settings files", () => {
     ]);
   });
 
+  test("a later version gives its own defaults to what the operator has never changed", () => {
+    const file = JSON.parse(exportedSettings(ours));
+    const showFor = (settings: Configuration, showDuration: number) => {
+      settings.nametag.showDuration = showDuration;
+    };
+    for (const settings of [file.config, file.defaults]) showFor(settings, 5);
+    expect(accepted(importedSettings(JSON.stringify(file), fresh)).nametag).toEqual(fresh.nametag);
+    showFor(file.defaults, 4);
+    expect(accepted(importedSettings(JSON.stringify(file), fresh)).nametag.showDuration).toBe(5);
+  });
+
   test.each([
     ["not JSON", "{", "config.importFailed"],
     ["another program's file", '{"config":{}}', "config.importFailed"],
-    ["another version", '{"format":"tarvel-settings","version":2,"config":{}}', "config.incompatible"],
+    ["a newer version", '{"format":"tarvel-settings","version":3,"config":{}}', "config.incompatible"],
+    ["no version", '{"format":"tarvel-settings","config":{}}', "config.incompatible"],
   ])("refused: %s", (_, text, code) => {
     expect(importedSettings(text, fresh)).toEqual({ ok: false, code });
   });
@@ -226,16 +238,16 @@ describe("the store", () => {
     expect(stored()).toBe(9);
     store.change(showFor(5));
     const confirmed = store.saved();
-    store.change(showFor(6));
+    store.change(showFor(7));
     await confirmed;
     expect(stored()).toBeGreaterThanOrEqual(5);
     await store.close();
-    expect(stored()).toBe(6);
+    expect(stored()).toBe(7);
   });
 
   test("an older version leaves a newer one's settings as they are", async () => {
     const config = { nametag: { showDuration: 12 } };
-    const newer = JSON.stringify({ version: 2, config, telepathy: true });
+    const newer = JSON.stringify({ version: 3, config, telepathy: true });
     writeFileSync(file(), newer);
     const store = await openConfigurationStore(folder, vi.fn());
     expect(store.config.nametag.showDuration).toBe(12);
@@ -244,6 +256,23 @@ describe("the store", () => {
     await store.close();
     expect(readFileSync(file(), "utf8")).toBe(newer);
     expect((await openConfigurationStore(folder, vi.fn())).config.nametag.showDuration).toBe(9);
+  });
+
+  test("only what the operator has chosen is kept, and a better default reaches everybody else", async () => {
+    const oldDefaults = { ...fresh, livepoints: { ...fresh.livepoints, showDuration: 8 } };
+    const stored = { ...oldDefaults, nametag: { ...fresh.nametag, showDuration: 9 } };
+    writeFileSync(file(), JSON.stringify({ version: 1, language: "es", config: stored }));
+    const store = await openConfigurationStore(folder, vi.fn());
+    expect(store.config).toEqual(accepted(showFor(9)(fresh)));
+    store.change((config) => changeSection(config, "livepoints", { showDuration: 8 }));
+    store.change((config) => changeItemOutputs(config, "top", "penalty", { game: false, obs: true }));
+    await store.close();
+    expect(JSON.parse(readFileSync(file(), "utf8")).config).toEqual({
+      nametag: { showDuration: 9 },
+      livepoints: { showDuration: 8 },
+      regions: { top: { items: { penalty: { game: false } } } },
+    });
+    expect((await openConfigurationStore(folder, vi.fn())).config).toEqual(store.config);
   });
 
   test("two programs in one folder never mix their files", async () => {

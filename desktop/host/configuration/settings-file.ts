@@ -9,7 +9,8 @@ import {
 import { isObject } from "../../../public/js/common/is-object";
 import { refuse } from "../refusal";
 import { type Change, inOrder } from "./changes";
-import { CONFIGURATION_SHAPE, readConfiguration } from "./shape";
+import { allSettings, DEFAULTS } from "./own-settings";
+import { CONFIGURATION_SHAPE } from "./shape";
 
 const FORMAT: SettingsFile["format"] = "tarvel-settings";
 
@@ -18,7 +19,8 @@ export function exportedSettings(config: Configuration): string {
   const file: SettingsFile = {
     format: FORMAT,
     version: SETTINGS_FILE_VERSION,
-    config: withSecretsOf(readConfiguration({}), config),
+    config: withSecretsOf(DEFAULTS, config),
+    defaults: DEFAULTS,
   };
   return JSON.stringify(file, null, 2);
 }
@@ -29,8 +31,9 @@ export function importedSettings(fileText: unknown, present: Configuration): Cha
   if (!isObject(file) || file.format !== FORMAT || !isObject(file.config)) {
     return refuse("config.importFailed");
   }
-  if (file.version !== SETTINGS_FILE_VERSION) return refuse("config.incompatible");
-  return { ok: true, config: inOrder(withSecretsOf(present, readConfiguration(file.config))) };
+  if (!(Number(file.version) <= SETTINGS_FILE_VERSION)) return refuse("config.incompatible");
+  const config = withSecretsOf(present, allSettings(file));
+  return { ok: true, config: inOrder(config) };
 }
 
 function withSecretsOf(keeper: Configuration, config: Configuration): Configuration {
