@@ -80,13 +80,13 @@ export function createOperations(parts: OperationParts): Operations {
   return {
     getConfig: () => store.config,
     async importConfig(fileText) {
-      const imported = importedSettings(fileText, store.config);
+      const imported = importedSettings(fileText, store.config, parts.displays());
       if (!imported.ok) return imported;
       try {
         const missingSounds = await sounds.missingIn(imported.config);
         const keptAs = await store.keepCopy();
         const answer = change((config) => {
-          const next = importedSettings(fileText, config);
+          const next = importedSettings(fileText, config, parts.displays());
           if (!next.ok) return next;
           // Whoever changed the file by hand gets no further than whoever types an address.
           const page = webPageAddress(next.config.browser.url);

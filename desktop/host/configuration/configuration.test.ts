@@ -172,6 +172,20 @@ describe("settings files", () => {
     expect(accepted(importedSettings(JSON.stringify(file), fresh)).nametag.showDuration).toBe(5);
   });
 
+  test("a region stays on its monitor when the file's is another PC's", () => {
+    const display = (key: string) => ({ id: key, key, primary: false, label: "", bounds: fullHd });
+    const fullHd = { x: 0, y: 0, width: 1920, height: 1080 };
+    const on = (config: Configuration, displayKey: string) =>
+      accepted(changeRegion(config, "left", { displayId: displayKey, displayKey }));
+    const file = exportedSettings(
+      accepted(changeRegion(on(fresh, "dell"), "left", { scale: { game: 150 } })),
+    );
+    const imported = (...keys: string[]) =>
+      accepted(importedSettings(file, on(fresh, "aoc"), keys.map(display))).regions.left;
+    expect(imported("aoc")).toMatchObject({ displayKey: "aoc", scale: { game: 150 } });
+    expect(imported("aoc", "dell").displayKey).toBe("dell");
+  });
+
   test.each([
     ["not JSON", "{", "config.importFailed"],
     ["another program's file", '{"config":{}}', "config.importFailed"],

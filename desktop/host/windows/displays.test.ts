@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { resolveDisplay } from "../../region-geometry";
 import { displaysOf, type Monitor, onSomeDisplay } from "./displays";
 
 const monitor = (name: string, x: number, width = 1920): Monitor => ({
@@ -31,10 +32,13 @@ test("two displays of one make are two displays, whichever the system lists firs
 test("a display goes by its own path, whichever output it is plugged into", () => {
   const paths: Record<string, string> = { "\\\\.\\DISPLAY1": "AOC2701#5", "\\\\.\\DISPLAY2": "GSM5B09#7" };
   const plugged = [monitor("\\\\.\\DISPLAY1", 0), monitor("\\\\.\\DISPLAY2", 1920)];
-  expect(displaysOf(plugged, null, (name) => paths[name]).map(({ key, label }) => [key, label])).toEqual([
+  const displays = displaysOf(plugged, null, (name) => paths[name]);
+  expect(displays.map(({ key, label }) => [key, label])).toEqual([
     ["AOC2701#5", ""],
     ["GSM5B09#7", ""],
   ]);
+  // Under which the first versions stored it.
+  expect(resolveDisplay(displays, "\\\\.\\DISPLAY2", "\\\\.\\DISPLAY2").key).toBe("GSM5B09#7");
 });
 
 test.each([
