@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -261,8 +261,12 @@ test("a sound that the operator chose is served without its path", async () => {
   expect(served.headers.get("Content-Type")).toBe("audio/mpeg");
   expect(await served.text()).toBe("music");
 
+  // What isn't there, or nobody may have, makes way for the included music, and the panel says so.
   await panel.call("setIntroConfig", { musicPath: "/etc/passwd" });
-  expect((await fetch(`${host.origin}/sounds/intro`)).status).toBe(404);
+  const instead = await (await fetch(`${host.origin}/sounds/intro`)).arrayBuffer();
+  expect(instead.byteLength).toBe(statSync(INCLUDED_SOUNDS.intro).size);
+  const trouble = { code: "sound.missing", params: { sounds: "passwd" } };
+  await expect.poll(() => panel.call("getSettingsTrouble")).toEqual(trouble);
 });
 
 test("a port in use makes the host move to the same other one each time, and the panel say so", async () => {

@@ -30,7 +30,7 @@ export interface ConfigurationStore {
   readonly trouble: PanelText | null;
   onTrouble(listener: (trouble: PanelText | null) => void): void;
   /** Of something else that the operator has to know, but which matters less than the settings. */
-  tellAlso(subject: "race" | "port" | "windows", trouble: PanelText | null): void;
+  tellAlso(subject: "race" | "port" | "windows" | "sounds", trouble: PanelText | null): void;
   /** Keeps a copy of the settings as they are, to be imported again, and answers where. */
   keepCopy(): Promise<string>;
   /** Writes what is not on disk yet, and rejects when it can't. */

@@ -12,15 +12,20 @@ import { refuse } from "../refusal";
 import { renameWhenFree } from "../saved-file";
 import { type FoundFile, findFile } from "./static-files";
 
-// Whoever switches the music of a film or a reel on, or the sound of a cut, hears the included one, until he chooses another.
-const CONFIGURED = {
-  intro: (config: Configuration) => config.intro.musicPath || INCLUDED_SOUNDS.intro,
-  replay: (config: Configuration) => config.replay.audioPath || INCLUDED_SOUNDS.transition,
-  highlights: (config: Configuration) => config.highlights.audioPath,
-  miniclip: (config: Configuration) => config.highlights.miniclip.audioPath || INCLUDED_SOUNDS.reel,
-  dynamic: (config: Configuration) => config.highlights.dynamic.audioPath || INCLUDED_SOUNDS.reel,
-};
-export type SoundRole = keyof typeof CONFIGURED;
+interface Choice {
+  chosen(config: Configuration): string;
+  /** Whoever switches the sound on hears this one, until he chooses another, and whenever that is gone. */
+  included: string;
+}
+
+const ROLES = {
+  intro: { chosen: ({ intro }) => intro.musicPath, included: INCLUDED_SOUNDS.intro },
+  replay: { chosen: ({ replay }) => replay.audioPath, included: INCLUDED_SOUNDS.transition },
+  highlights: { chosen: ({ highlights }) => highlights.audioPath, included: "" },
+  miniclip: { chosen: ({ highlights }) => highlights.miniclip.audioPath, included: INCLUDED_SOUNDS.reel },
+  dynamic: { chosen: ({ highlights }) => highlights.dynamic.audioPath, included: INCLUDED_SOUNDS.reel },
+} satisfies Record<string, Choice>;
+export type SoundRole = keyof typeof ROLES;
 
 const ADDRESS = /^\/sounds\/(\w+)$/;
 const AUDIO = /\.(mp3|m4a|aac|wav|ogg|oga|opus|flac)$/i;
@@ -31,10 +36,14 @@ const LARGEST_MEGABYTES = 50;
 
 /** The address under which pages play the sound of this role, or none when the operator chose no sound. */
 export function soundAddress(config: Configuration, role: SoundRole): string {
-  const path = CONFIGURED[role](config);
+  const path = pathOf(config, role);
   if (!path) return "";
   // Another sound needs another address, or a page would go on with the one that it has loaded.
   return `/sounds/${role}?${createHash("sha256").update(path).digest("hex").slice(0, 8)}`;
+}
+
+function pathOf(config: Configuration, role: SoundRole): string {
+  return ROLES[role].chosen(config) || ROLES[role].included;
 }
 
 /** In the place of these, which are not on this PC, the sounds that come with the program. */
@@ -81,11 +90,11 @@ export function createSounds(
   return {
     async find(address) {
       const role = ADDRESS.exec(address)?.[1] ?? "";
-      if (!Object.hasOwn(CONFIGURED, role)) return undefined;
-      return fileAt(CONFIGURED[role as SoundRole](currentConfig()));
+      if (!isRole(role)) return undefined;
+      return (await fileAt(pathOf(currentConfig(), role))) ?? fileAt(ROLES[role].included);
     },
     async missingIn(config) {
-      const paths = new Set(Object.values(CONFIGURED).map((pathIn) => pathIn(config)));
+      const paths = new Set(Object.values(ROLES).map(({ chosen }) => chosen(config)));
       const files = await Promise.all([...paths].map(fileAt));
       return [...paths].filter((path, at) => path !== "" && !files[at]);
     },
@@ -126,6 +135,10 @@ export function createSounds(
       return isKept && (await findFile(dataFolder, filePath)) ? { ok: true, filePath } : { ok: false };
     },
   };
+}
+
+function isRole(name: string): name is SoundRole {
+  return Object.hasOwn(ROLES, name);
 }
 
 function safeName(name: string): string {

@@ -29,7 +29,7 @@ export function bindSettingsFile(onImport: () => void): void {
 /** Most of what has changed is on other pages than the one in view. */
 function textOfImport({ keptAs, missingSounds }: Imported): string {
   const names = missingSounds.map(soundName).join(", ");
-  const sounds = names && t("config.soundsMissing", { sounds: names });
+  const sounds = names && t("server.sound.missing", { sounds: names });
   return [t("config.imported", { file: keptAs }), sounds].filter(Boolean).join(". ");
 }
 
