@@ -184,7 +184,7 @@ async function raceOn(seed: number): Promise<void> {
 
   /** Whatever was seen by now is on disk after two savings: the first may have begun before. */
   async function waitForSavings(time: number): Promise<void> {
-    const size = () => statSync(join(disk.folder, "races", "81000.race"), { throwIfNoEntry: false })?.size;
+    const size = () => statSync(join(disk.folder, "races", "81000.race2"), { throwIfNoEntry: false })?.size;
     for (let saving = 0; saving < 2; saving++) {
       const before = size();
       await expect.poll(size, { timeout: 20_000 }).not.toBe(before);

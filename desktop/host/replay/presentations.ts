@@ -120,6 +120,9 @@ export function createPresentations(limitBytes = LIMIT_BYTES): Presentations {
       for (const [part, place] of parts as [Pack | { spans: Span[] }, string][]) {
         const history = histories.get(place) ?? { packs: [], open: [] };
         histories.set(place, history);
+        // Another version went on with this race, and had an end of its own.
+        if (history.open.length > 0) history.packs.push(packSpans(history.open));
+        history.open = [];
         if ("spans" in part) history.open = part.spans;
         else history.packs.push(part);
       }

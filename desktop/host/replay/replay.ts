@@ -27,7 +27,6 @@ import { createNameTagMemory, nameTagReachS } from "./name-tag";
 import { areThere } from "./part-bytes";
 import { createPresentations } from "./presentations";
 import type { Memory } from "./race-file";
-import { FIRST_LAYOUT } from "./row-layout";
 import { createTimeline, type RunningOrder, type SessionMoment } from "./timeline";
 
 export interface Replay {
@@ -276,7 +275,7 @@ export function createReplay(
       return frames.flatMap((frame) => wholeMoment(frame, session, clock));
     },
 
-    memories: { timeline, [`timeline ${FIRST_LAYOUT.id}`]: timeline.first, presentations, documents },
+    memories: { timeline, ...timeline.first, presentations, documents },
 
     *goOn(now, since) {
       live = now;

@@ -60,9 +60,7 @@ export function rowsBetween(from: RowLayout, to: RowLayout): (row: Int32Array) =
   };
 }
 
-/** Of the first files, which don't say it themselves. */
-export const FIRST_LAYOUT: RowLayout = {
-  id: "bd29024b",
+const FIRST_COLUMNS = {
   moment:
     `SessionNum=1 SessionTime=10000 SessionTimeRemain=1000 SessionTimeTotal=1000 SessionTimeOfDay=1000 SessionState=1
     SessionFlags=bits SessionUniqueID=bits SessionLapsRemainEx=1 SessionLapsTotal=1 PlayerCarIdx=1 CarLeftRight=1
@@ -84,3 +82,17 @@ export const FIRST_LAYOUT: RowLayout = {
     penaltyFlag=[null,"repair","slowdown","black"] lapDistPct=1000000 estTime=1000
     ls=10000 ss=10000 s=1 st=text iv=[false,true] il=[false,true]`.split(/\s+/),
 };
+
+const withoutMoment = (id: string, ...missing: string[]): RowLayout => ({
+  id,
+  moment: FIRST_COLUMNS.moment.filter((column) => !missing.includes(column)),
+  cars: FIRST_COLUMNS.cars,
+});
+
+/** Of the first files, which don't say it themselves. */
+export const FIRST_LAYOUTS: readonly RowLayout[] = [
+  withoutMoment("19227a84", "timeIsUpAt=10000", "watchedSince=10000"),
+  withoutMoment("fc5ab9c6", "timeIsUpAt=10000", "watchedSince=10000"),
+  withoutMoment("147a761a", "timeIsUpAt=10000"),
+  withoutMoment("bd29024b"),
+];

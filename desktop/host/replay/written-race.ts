@@ -63,6 +63,10 @@ export interface WrittenRace extends Written {
   freshPath?: string | undefined;
   /** The host reads from it as well. */
   source?: ByteSource | undefined;
+  /** Of another version's file, until this one has what was found there. */
+  others?: ByteSource | undefined;
+  /** By the clock on the wall, when it was last written. */
+  keptUntilMs?: number;
   /** It takes what is written. After a fault, or if it was only read so far, it has to be opened again. */
   isWritable: boolean;
   /** Nobody knows yet what is there. Whatever comes now belongs behind it. */
@@ -104,6 +108,24 @@ export async function readKept(race: WrittenRace): Promise<PresentPart[]> {
   return known;
 }
 
+/**
+ * Whoever goes back to an older version for an evening has it keep the race in a file of its own. What that has of the time since this
+ * one was written belongs to the race as well, or all of it where there is none yet.
+ */
+export async function readOthers(race: WrittenRace, path: string): Promise<PresentPart[]> {
+  const { keptUntilMs = Number.NEGATIVE_INFINITY } = race;
+  if ((await stat(path)).mtimeMs <= keptUntilMs) return [];
+  const source: ByteSource = { handle: await open(path, "r") };
+  source.content = await source.handle.readFile();
+  const { parts, mark } = await readRace(source, source.content as Buffer, keptUntilMs);
+  if (mark && race.isSameRace(mark) && parts.length > 0) {
+    race.others = source;
+    return parts;
+  }
+  await source.handle.close();
+  return [];
+}
+
 /** What is new goes behind the rest, if that is still there. */
 export async function writePresent(race: WrittenRace, now: Present): Promise<void> {
   if (!(await isThere(race)) && !(await openAgain(race))) await writeAnew(race, now);
@@ -111,6 +133,18 @@ export async function writePresent(race: WrittenRace, now: Present): Promise<voi
   else await writeAnew(race, now).catch(() => goOnBehind(race, now));
   if (race.freshPath) await renameWhenFree(race.freshPath, race.path);
   race.freshPath = undefined;
+  await closeOthers(race);
+}
+
+/** For as long as all of the race is read once more, it is read from memory. */
+export function leaveMemory({ source, others }: WrittenRace): void {
+  for (const each of [source, others]) if (each) each.content = undefined;
+}
+
+export async function closeOthers(race: WrittenRace): Promise<void> {
+  const { others } = race;
+  race.others = undefined;
+  await others?.handle.close().catch(() => {});
 }
 
 async function writeAnew(race: WrittenRace, now: Present): Promise<void> {
@@ -144,7 +178,7 @@ async function readBehind(race: WrittenRace, source: ByteSource): Promise<EntryP
   const { parts, mark, ...written } = await readRace(source, source.content as Buffer);
   race.isUnread = false;
   if (!mark || !race.isSameRace(mark)) return [];
-  Object.assign(race, written);
+  Object.assign(race, written, { keptUntilMs: mark.wallMs });
   return parts;
 }
 
@@ -260,7 +294,7 @@ interface Race extends Written {
 }
 
 /** All that is still as it was written: the host may have been killed while it wrote, and disks forget. */
-async function readRace(source: ByteSource, data: Buffer): Promise<Race> {
+async function readRace(source: ByteSource, data: Buffer, sinceMs = Number.NEGATIVE_INFINITY): Promise<Race> {
   const parts = new Map<number, EntryPart>();
   const race: Race = { parts: [], ...NOTHING_WRITTEN };
   for (let at = 0; at >= 0 && at < data.length; ) {
@@ -277,7 +311,8 @@ async function readRace(source: ByteSource, data: Buffer): Promise<Race> {
     const filed = filedFrom(source, until, entry.added);
     for (const [place, one] of entry.added.entries()) {
       const isWhole = unlessLost(() => Object.values(filed[place]!).map((bytes) => bytes.read()));
-      if (isWhole) parts.set(one.id, { ...one, part: Object.assign(one.part, filed[place]) });
+      if (isWhole && entry.mark.wallMs > sinceMs)
+        parts.set(one.id, { ...one, part: Object.assign(one.part, filed[place]) });
     }
     for (const id of entry.gone) parts.delete(id);
     race.nextId = (entry.added.at(-1)?.id ?? race.nextId - 1) + 1;
