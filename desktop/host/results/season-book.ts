@@ -1,6 +1,7 @@
 // One season and its file. The operator writes into that file too, at any time: what he changes counts at once, and a race that has
 // just been driven is added to his text. Until it is there, it waits in a file beside it. What the simulator last said of the races
-// of the newest event is kept as well: whatever differs from that in the season's file is the operator's, and stays.
+// of the newest event is kept as well: whatever differs from that in the season's file is the operator's, and stays. That is noted too:
+// the first versions put their own result in its place whenever they are started in the same event.
 
 import { existsSync, readFileSync } from "node:fs";
 import { access, readFile, rm, stat } from "node:fs/promises";
@@ -41,6 +42,7 @@ export function openSeasonBook(
 ): SeasonBook {
   const waitingPath = path.replace(/\.json$/, ".waiting.json");
   const reportedPath = join(dirname(path), "reported", basename(path));
+  const decidedPath = reportedPath.replace(/\.json$/, ".decided.json");
   let season: Season | undefined;
   /** Of that season. */
   let text = "";
@@ -53,6 +55,8 @@ export function openSeasonBook(
   let waiting: readonly SeasonRace[] = [];
   /** As they went into the file. */
   let reported: readonly SeasonRace[] = [];
+  /** As the operator has left them since. */
+  let decided: readonly SeasonRace[] = [];
   /** What the host before this one was about to write: nobody knows how far it came. */
   let left: readonly SeasonRace[] | undefined;
   let whole: { season?: Season; waiting?: readonly SeasonRace[]; withWaiting?: Season } = {};
@@ -79,6 +83,7 @@ export function openSeasonBook(
     isLooking = true;
     writing = writing.then(async () => {
       const isChanged = await readAnew();
+      await noteDecisions();
       isLooking = false;
       if (isChanged && waiting.length > 0) saveSoon();
     });
@@ -86,7 +91,7 @@ export function openSeasonBook(
 
   function readAtOnce(): void {
     try {
-      takeLeft(readText(reportedPath), readText(waitingPath));
+      takeLeft(readText(reportedPath), readText(waitingPath), readText(decidedPath));
       // The operator finds it, and can write into it before the first race.
       if (!existsSync(path)) saveSoon();
       take(readText(path));
@@ -96,8 +101,9 @@ export function openSeasonBook(
   }
 
   /** Another program may hold these files. Until somebody has read them, nothing takes their place. */
-  function takeLeft(reportedText: string, waitingText: string): void {
+  function takeLeft(reportedText: string, waitingText: string, decidedText: string): void {
     reported = racesOf(reportedText);
+    decided = racesOf(decidedText);
     left = racesOf(waitingText);
     const isOld = (race: SeasonRace) => waiting.some((each) => isSameRace(each, race));
     waiting = [...left.filter((race) => !isOld(race)), ...waiting];
@@ -183,7 +189,14 @@ export function openSeasonBook(
 
   async function write(): Promise<void> {
     try {
-      if (!left) takeLeft(await textOf(reportedPath, dirname(dirname(path))), await textOf(waitingPath));
+      if (!left) {
+        const dataFolder = dirname(dirname(path));
+        takeLeft(
+          await textOf(reportedPath, dataFolder),
+          await textOf(waitingPath),
+          await textOf(decidedPath, dataFolder),
+        );
+      }
       const races = waiting;
       // Whoever is stopped in the middle of this begins it anew.
       if (races.length > 0) await replaceFile(waitingPath, seasonText(races));
@@ -192,6 +205,7 @@ export function openSeasonBook(
       await readAnew();
       waiting = waiting.filter((race) => !races.includes(race));
       if (races.length > 0) await keepReports(races);
+      await noteDecisions();
       await rm(waitingPath, { force: true });
       failure = undefined;
     } catch (error) {
@@ -215,10 +229,26 @@ export function openSeasonBook(
     const known = findRace(season, race);
     const before = reported.find((each) => isSameRace(each, race));
     if (!known) return before ? undefined : numbered(race, season);
+    if (before && isOfFirstVersions(known, race)) {
+      const { classes } = decided.find((each) => isSameRace(each, race)) ?? race;
+      return { ...known, date: race.date, classes };
+    }
     const isAsReported = [before, left?.find((each) => isSameRace(each, race))].some(
       (report) => report && classesText(report) === classesText(known),
     );
     return isAsReported ? { ...known, classes: race.classes } : known;
+  }
+
+  async function noteDecisions(): Promise<void> {
+    const now = reported.flatMap((report) => {
+      const known = season && findRace(season, report);
+      if (!known || isOfFirstVersions(known, report))
+        return decided.filter((each) => isSameRace(each, report));
+      return classesText(known) === classesText(report) ? [] : [known];
+    });
+    if (seasonText(now) === seasonText(decided)) return;
+    decided = now;
+    await replaceFile(decidedPath, seasonText(decided)).catch(reportFailure);
   }
 
   /** Of an event that is no longer loaded, the simulator says nothing more. */
@@ -246,7 +276,9 @@ export function openSeasonBook(
     enter(race) {
       lookAtFile();
       const isSame = (each: SeasonRace) => isSameRace(each, race);
-      const newest = waiting.find(isSame) ?? reported.find(isSame);
+      const known = season?.races.find(isSame);
+      const isReplaced = known !== undefined && isOfFirstVersions(known, race);
+      const newest = waiting.find(isSame) ?? (isReplaced ? undefined : reported.find(isSame));
       if (newest && classesText(newest) === classesText(race)) return;
       waiting = [...waiting.filter((each) => !isSame(each)), race];
       saveSoon();
@@ -258,9 +290,15 @@ export function openSeasonBook(
     async close() {
       await writing;
       if (waiting.length > 0 || failure) await write();
+      await noteDecisions();
       if (failure) throw failure;
     },
   };
+}
+
+/** They wrote no dates, and the whole race anew. */
+function isOfFirstVersions(known: SeasonRace, race: SeasonRace): boolean {
+  return known.date === undefined && race.date !== undefined;
 }
 
 /** The season may have been unreadable when the race was driven. */

@@ -195,7 +195,10 @@ export function textWithRace(text: string, race: SeasonRace): string {
   const isKnown = (item: JsonNode) => isSameRace(writtenIn(item, "races", () => {}).record(readRace), race);
   const known = items.find(isKnown) as JsonRecord | undefined;
   const result = known?.fields.get("classes");
-  if (result) return put(result.from, result.until, classesText(race));
+  if (result) {
+    const date = known?.fields.has("date") || !race.date ? "" : `, "date": ${JSON.stringify(race.date)}`;
+    return put(result.from, result.until, classesText(race) + date);
+  }
   const written = raceText(race);
   const last = items.at(-1);
   if (last) return put(last.until, last.until, `,\n    ${written}`);
