@@ -59,6 +59,9 @@ export interface CardWishes {
 const READABLE_MS = 4000;
 /** From then on, before his line, viewers want to know how a driver's lap ends. */
 const LAP_ENDS_S = 10;
+/** From then on not even the camera's car takes his place, until his result has been seen. */
+const LINE_IS_NEAR_S = 7;
+const SEEN_MS = 2000;
 /** From the line on, until the official time has come and has been read. */
 const RESULT_READ_S = 5;
 /** Of a lap with nothing at stake, viewers should see more than the end. */
@@ -296,12 +299,24 @@ function makeRoom(look: Look, cameraCar: number): void {
   const least = cards.autoCardOwners
     .map(reasonOf)
     .reduce((one, other) => (isBetter(one, other) ? other : one), "onCamera");
-  const mayLeave = (owner: number) =>
-    least === "lapEnds" ? owner === cards.inPicture : reasonOf(owner) === least;
-  const victims = cards.autoCardOwners.filter(mayLeave);
+  const victims =
+    least === "lapEnds"
+      ? whoseResultCanBeMissed(look)
+      : cards.autoCardOwners.filter((owner) => reasonOf(owner) === least);
   const distances = new Map(victims.map((owner) => [owner, lapDistance(session, owner)]));
   const victim = cameraPriorityVictim(victims, cameraCar, { states: session.laps.carState, distances });
   if (victim !== undefined) beginCardDeparture(look, victim, "camera-priority");
+}
+
+/** That of the driver from whom the picture has just cut away. Of all others viewers want to see it. */
+function whoseResultCanBeMissed({ cards, session, now }: Look): number[] {
+  const { autoCardOwners, inPicture } = cards;
+  if (inPicture !== undefined && autoCardOwners.includes(inPicture)) return [inPicture];
+  return autoCardOwners.filter((owner) => {
+    const state = session.laps.carState.get(owner)!;
+    if (!isLapDisplayPhase(state)) return untilLineS(session, owner) >= LINE_IS_NEAR_S;
+    return state.phase !== "catching" && now - state.phaseTs >= SEEN_MS;
+  });
 }
 
 // ---- 3. All others
