@@ -228,9 +228,12 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
   async function followWound(frame: SimulatorFrame): Promise<void> {
     const { telemetry } = frame;
     const shown = { live: timing.positions(), races: timing.classRaces() };
-    timing.reset();
-    // That may take a second. An empty tower would be worse than one that is late.
-    await inSlices(followPast(replay.until(telemetry)), () => timing.pause(shown));
+    const follow = () => {
+      timing.reset();
+      // That may take a second. An empty tower would be worse than one that is late.
+      return inSlices(followPast(replay.until(telemetry, session.document)), () => timing.pause(shown));
+    };
+    await (raceKeeper ? raceKeeper.whileTapeIsThere(follow) : follow());
     timing.step(telemetry, session.record);
     followRace(telemetry, session.record);
     newsroom.passOver();

@@ -225,12 +225,14 @@ async function openTower(name: string, fileBytes?: number) {
   const packs = () => [...presentations.parts()].flatMap(([part]) => ("packed" in part ? [part.packed] : []));
   return {
     close: file.close,
+    bringAll: file.bringAll,
     show(from: number, until: number) {
       for (let second = from; second < until; second++) {
         const state = { leader: `car ${second}` };
         presentations.keep({ overlay: "tower", sessionNum: 0, sessionTime: second, state });
       }
     },
+    shownNow: (second: number) => presentations.at("tower", 0, second),
     async shownAt(second: number) {
       await expect.poll(() => areThere(presentations.bytesBetween(0, second, second))).toBe(true);
       return presentations.at("tower", 0, second);
@@ -240,6 +242,15 @@ async function openTower(name: string, fileBytes?: number) {
 }
 
 const OLD = { leader: "car 5" };
+
+test("whoever goes through the whole race again finds all of it in memory", async () => {
+  const tower = await openTower("whole");
+  tower.show(0, 400);
+  await expect.poll(tower.hasLeftMemory).toBe(true);
+  expect(tower.shownNow(5)).toBeUndefined();
+  await tower.bringAll();
+  expect([5, 100, 200].map(tower.shownNow)).toEqual([5, 100, 200].map((at) => ({ leader: `car ${at}` })));
+});
 
 test.each<[string, number | undefined, (path: string) => void, object | undefined]>([
   ["as it was written", undefined, () => {}, OLD],

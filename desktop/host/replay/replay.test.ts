@@ -7,7 +7,7 @@ import type { Telemetry } from "../../../contract/telemetry";
 import type { NameTagPresentation } from "../../../public/js/nametag-presentation";
 import { SQUARE_CIRCUIT } from "../../../tests/support/square-circuit";
 import { readSessionText } from "../simulator/session-text";
-import { createSimulatedWeekend } from "../simulator/simulated-weekend";
+import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";
 import { createTiming } from "../timing/timing";
 import { createReplay, type Replay, type ReplayMessage, viewOfReplay } from "./replay";
@@ -137,6 +137,21 @@ test("before the host started there is nothing to show, and nothing is made up",
   expect([sent.length, replay.isBlank]).toEqual([0, true]);
   seek(602);
   expect(replay.isBlank).toBe(false);
+});
+
+test("what came before a moment of a saved replay has the results of then, to the second", () => {
+  vi.advanceTimersByTime(100_000);
+  const document = readSessionText(weekendMoment(2, now.SessionTime).sessionText)!;
+  const known = [...replay.until(now, document)].map(({ telemetry, session }) => {
+    const race = session.SessionInfo!.Sessions![2]!.ResultsPositions ?? [];
+    const isTrue = race.every(
+      ({ CarIdx = -1, LapsComplete = 0 }) => telemetry.CarIdxLapCompleted[CarIdx]! >= LapsComplete,
+    );
+    return isTrue ? race.length : "too early";
+  });
+  expect(known.length).toBeGreaterThan(90);
+  expect(known).not.toContain("too early");
+  expect(known.at(-1)).toBeGreaterThan(20);
 });
 
 test("a region of one class replays that class alone", () => {

@@ -18,7 +18,8 @@ import {
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { withOneClass } from "../feed/telemetry-changes";
-import { asSeenNow, pictureTime, playbackClock } from "../simulator/tape";
+import { createResultsSoFar } from "../results-so-far";
+import { asSeenNow, type PastTelemetry, pictureTime, playbackClock } from "../simulator/tape";
 import { limitToClass } from "../timing/class-order";
 import type { Moment } from "./columns";
 import { createCornerWatch, type ReadTrack } from "./corner";
@@ -51,8 +52,8 @@ export interface Replay {
   readonly memories: Record<string, Memory>;
   /** Goes on with the memories of this frame's event, and tells of it until now, the running session frame by frame. */
   goOn(telemetry: Telemetry, since?: SessionMoment): Iterable<PastFrame>;
-  /** What is known of this frame's session before it. */
-  until(telemetry: Telemetry): Iterable<PastFrame>;
+  /** What is known of a saved replay's session before this frame. Its own document tells every result to the second. */
+  until(telemetry: Telemetry, document: SessionInfoRecord): Iterable<PastFrame>;
   /** A page has opened, and knows neither drivers nor moment: the next step says all of it again. */
   beginAfresh(): void;
   /** The replay stands at a moment that the host never saw. */
@@ -160,7 +161,7 @@ export function createReplay(
   ): Iterable<PastFrame> {
     for (const then of timeline.telemetry(everyS, since)) {
       const session = documents.at(then.SessionNum, then.SessionTime);
-      if (session) yield { telemetry: { ...now, ...then, SessionUniqueID: now.SessionUniqueID }, session };
+      if (session) yield { telemetry: asOf(now, then), session };
     }
   }
 
@@ -284,13 +285,15 @@ export function createReplay(
       yield* past(now, (sessionNum) => (sessionNum === now.SessionNum ? 0 : EARLIER_SESSIONS_EVERY_S), since);
     },
 
-    *until(now) {
+    *until(now, document) {
       live = now;
+      const resultsSoFar = createResultsSoFar();
       const everyS = (sessionNum: number) =>
         sessionNum === now.SessionNum ? WOUND_EVERY_S : Number.POSITIVE_INFINITY;
-      for (const frame of past(now, everyS)) {
-        const { SessionNum, SessionTime } = frame.telemetry;
-        if (SessionNum === now.SessionNum && SessionTime < now.SessionTime) yield frame;
+      for (const then of timeline.telemetry(everyS)) {
+        if (then.SessionNum !== now.SessionNum || then.SessionTime >= now.SessionTime) continue;
+        const telemetry = asOf(now, then);
+        yield { telemetry, session: resultsSoFar(document, telemetry) };
       }
     },
 
@@ -304,6 +307,10 @@ export function createReplay(
     presentationsNow: () =>
       live ? statesAt(Object.keys(REGION_CLIENTS), live.SessionNum, live.SessionTime) : {},
   };
+}
+
+function asOf(now: Telemetry, then: PastTelemetry): Telemetry {
+  return { ...now, ...then, SessionUniqueID: now.SessionUniqueID };
 }
 
 /** The simulator's own replay as it stands. */

@@ -126,6 +126,17 @@ export async function readOthers(race: WrittenRace, path: string): Promise<Prese
   return [];
 }
 
+/** Into memory again, where its parts find their bytes. */
+export async function readAll({ source, bytes }: WrittenRace): Promise<void> {
+  const content = Buffer.alloc(bytes);
+  for (let at = 0; at < bytes; ) {
+    const { bytesRead } = await source!.handle.read(content, at, bytes - at, at);
+    if (bytesRead === 0) return;
+    at += bytesRead;
+  }
+  source!.content = content;
+}
+
 /** What is new goes behind the rest, if that is still there. */
 export async function writePresent(race: WrittenRace, now: Present): Promise<void> {
   if (!(await isThere(race)) && !(await openAgain(race))) await writeAnew(race, now);
