@@ -8,11 +8,23 @@ import { lastWordOf } from "../../desktop/host/simulator/weekend/gaps";
 import type { KnownTruth } from "./known-session";
 
 const FRAMES_A_SECOND = 60;
+const NO_LAP = 99;
 
 /** What the host makes of each of its moments. */
 export function openTape(truth: KnownTruth, savedAt: number) {
-  const { WeekendInfo, ...others } = truth.documentAt(savedAt);
-  const document = { ...others, WeekendInfo: { ...WeekendInfo, SimMode: "replay" } };
+  const { WeekendInfo, SessionInfo, DriverInfo } = truth.documentAt(savedAt);
+  const [race] = SessionInfo!.Sessions!;
+  const rows = race!.ResultsPositions ?? [];
+  // Whoever came has a row, also without a lap.
+  const others = DriverInfo!.Drivers!.flatMap(({ CarIdx }) =>
+    rows.some((row) => row.CarIdx === CarIdx) ? [] : [{ CarIdx, LapsComplete: 0, Lap: NO_LAP, Time: -1 }],
+  );
+  const results = [...rows, ...others].map((row, at) => ({ ...row, Position: at + 1 }));
+  const document = {
+    WeekendInfo: { ...WeekendInfo, SimMode: "replay" },
+    SessionInfo: { Sessions: [{ ...race, ResultsPositions: results }] },
+    DriverInfo,
+  };
   const lastWord = lastWordOf(truth.telemetryAt(savedAt));
   const soFar = createResultsSoFar();
 

@@ -146,7 +146,9 @@ function winnerNews(soFar: NewsSoFar, { live }: RaceView): News[] {
   // Whoever leaves on his last lap, so far ahead that nobody passes him any more, has won all the same.
   const isAnybodyHome = others.some(({ isFinished }) => isFinished);
   const isOutOfReach = first?.isOut && others.every((other) => cannotPass(other, first));
-  const hasWon = first?.isFinished || ((live.meta.raceOver || isOutOfReach) && isAnybodyHome);
+  // A saved replay may be over before somebody of this class has won.
+  const isOver = live.meta.raceOver && live.meta.isCheckered;
+  const hasWon = first?.isFinished || ((isOver || isOutOfReach) && isAnybodyHome);
   if (!first || !hasWon || !soFar.hasSeenRacing || soFar.isWinnerTold) return [];
   if (Number.isNaN(soFar.wonAt)) soFar.wonAt = at;
   soFar.isWinnerTold = at - soFar.wonAt >= WINNER_AFTER_S;

@@ -2,7 +2,7 @@
 // the whole field, so that recorded moments can be limited afterwards too.
 
 import type { LivePositions, Position, PositionsMeta } from "../../../contract/positions";
-import { SESSION_FLAG_BITS } from "../../../contract/telemetry";
+import { SESSION_FLAG_BITS, SESSION_STATES } from "../../../contract/telemetry";
 import { withOverallBests } from "../../../public/js/laptiming/bests";
 import { type GapOf, lapOf, placeInOrder, sessionBestLap } from "./places";
 
@@ -77,7 +77,8 @@ function metaOfClass(
   const leaderLap = lapOf(classmates[0]!);
   const limited = { ...meta, leaderLap, ...sessionBestLap(classmates, () => race?.bestLapDriver) };
   if (meta.mode !== "RACE") return limited;
-  const isWon = meta.raceOver || (meta.isCheckered && isWinnerHome(classmates));
+  const isWon =
+    meta.isCheckered && (isWinnerHome(classmates) || (meta.raceOver && !isStillRacing(meta, classmates)));
   const isLastLap = !isWon && (race?.isLastLap ?? false);
   const flags = (isWon ? SESSION_FLAG_BITS.checkered : 0) | (isLastLap ? SESSION_FLAG_BITS.white : 0);
   const laps = meta.sessionLapsTotal && (race?.laps || meta.sessionLapsTotal);
@@ -91,6 +92,12 @@ function metaOfClass(
 }
 
 const FINISH_FLAGS = SESSION_FLAG_BITS.white | SESSION_FLAG_BITS.checkered;
+
+/** A saved replay may end before anybody of a class is home. */
+function isStillRacing({ sessionState }: PositionsMeta, classmates: readonly Position[]): boolean {
+  const isOver = sessionState >= SESSION_STATES.cooldown;
+  return !isOver && classmates.some(({ isOut, isFinished, isInPit }) => !isOut && !isFinished && !isInPit);
+}
 
 /** Whoever is a lap ahead of his class and retires on the last one keeps his place, and never comes home. */
 function isWinnerHome(classmates: readonly Position[]): boolean {

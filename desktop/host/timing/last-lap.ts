@@ -11,8 +11,6 @@ import type { TimedSession } from "./session";
 
 /** Of a lap. Where the flag comes that early in it, it was waved for this lap, and a moment late. */
 const JUST_BEGUN = 0.2;
-/** Seconds before the line. For a saved replay the flag is reckoned, and comes as the lap begins. */
-const AT_LINE_S = 1;
 /** Seconds after the line. By then the simulator has said that the race is over, if it is. */
 const TOLD_BY_S = 3;
 
@@ -39,7 +37,8 @@ export function followWhiteFlag(session: TimedSession): void {
 function isWavedForThisLap({ document, frame, watchedSince }: TimedSession, first: Car): boolean {
   const { wholeLaps, lapDistPct } = first.progress;
   const toLineS = (1 - lapDistPct) * lapTimeOf(first);
-  if (isSavedReplay(document)) return toLineS > AT_LINE_S;
+  // There it is reckoned, and comes with the frame that counts another lap.
+  if (isSavedReplay(document)) return Math.max(...frame.CarIdxLapCompleted) <= wholeLaps;
   if (watchedSince < frame.SessionTime) return lapDistPct < JUST_BEGUN;
   // It was out before the host came: as far as laps and clock tell, the race ends at the next line, or goes on.
   return wholeLaps + 1 >= frame.SessionLapsTotal || frame.SessionTimeRemain < toLineS;
