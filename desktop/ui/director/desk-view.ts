@@ -101,6 +101,7 @@ export function createDesk(actions: DeskActions): View {
       }),
     );
     drivers.value = String(carIdx ?? "");
+    drivers.title = drivers.selectedOptions[0]?.text ?? "";
   }
 
   function drawCameras(state: ConsoleState, canCut: boolean): void {

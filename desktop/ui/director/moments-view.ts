@@ -73,6 +73,7 @@ export function createMomentList(actions: MomentActions): View {
       text: t("director.moments.show"),
     });
     show.addEventListener("click", () => actions.show(moment, cameras.value));
+    const driver = [`#${carNumber}`, driverName].join(SEPARATOR);
     const before = t("director.moments.before", { seconds: i18n.formatNumber(preRoll) });
     return element("tr", {}, [
       element("td", { className: "dc-moment-time" }, [
@@ -83,7 +84,7 @@ export function createMomentList(actions: MomentActions): View {
         element("strong", { className: `dc-type dc-type--${type.toLowerCase()}`, text: label }),
         element("small", { text: i18n.message(detail) }),
       ]),
-      element("td", { className: "dc-moment-driver", text: [`#${carNumber}`, driverName].join(SEPARATOR) }),
+      element("td", { className: "dc-moment-driver", text: driver, title: driver }),
       element("td", { className: "dc-moment-camera" }, cameras),
       element("td", { className: "dc-moment-show" }, show),
     ]);
