@@ -23,6 +23,7 @@ import {
   changeTower,
   inOrder,
 } from "./changes";
+import FIRST_DEFAULTS from "./first-defaults.json";
 import { exportedSettings, importedSettings } from "./settings-file";
 import { readConfiguration } from "./shape";
 import { openConfigurationStore } from "./store";
@@ -273,8 +274,13 @@ describe("the store", () => {
   });
 
   test("only what the operator has chosen is kept, and a better default reaches everybody else", async () => {
-    const oldDefaults = { ...fresh, livepoints: { ...fresh.livepoints, showDuration: 8 } };
-    const stored = { ...oldDefaults, nametag: { ...fresh.nametag, showDuration: 9 } };
+    // As the first versions stored them, down to the order in which cards stood then.
+    const { livepoints, nametag } = FIRST_DEFAULTS;
+    const stored = {
+      ...FIRST_DEFAULTS,
+      livepoints: { ...livepoints, showDuration: 8 },
+      nametag: { ...nametag, showDuration: 9 },
+    };
     writeFileSync(file(), JSON.stringify({ version: 1, language: "es", config: stored }));
     const store = await openConfigurationStore(folder, vi.fn());
     expect(store.config).toEqual(accepted(showFor(9)(fresh)));

@@ -5,14 +5,15 @@ import { isDeepStrictEqual } from "node:util";
 import type { Configuration } from "../../../contract/configuration";
 import { isObject } from "../../../public/js/common/is-object";
 import { inOrder } from "./changes";
+import FIRST_DEFAULTS from "./first-defaults.json";
 import { readConfiguration } from "./shape";
 
 export const DEFAULTS = inOrder(readConfiguration({}));
 
 /** The first files held every setting, and didn't say which of them nobody had chosen. */
 const FIRST_VERSION = 1;
-const FIRST_DEFAULTS = {
-  laptiming: { sessionFilter: { TESTING: false } },
+/** Until shortly before, a few were others. */
+const STILL_EARLIER_DEFAULTS = {
   livepoints: { showDuration: 8 },
   regions: { trackmap3d: { position: { x: 1, y: 0, alignX: "right", alignY: "top" } } },
 };
@@ -27,7 +28,8 @@ export function ownSettings(config: Configuration): object {
 /** Out of a file: one that holds every setting says what was usual then. They have yet to be put in order. */
 export function allSettings({ version, config, defaults }: Record<string, unknown>): Configuration {
   const isFirst = !(Number(version) > FIRST_VERSION);
-  return readConfiguration(differing(config, isFirst ? FIRST_DEFAULTS : (defaults ?? {})));
+  const own = differing(config, isFirst ? FIRST_DEFAULTS : (defaults ?? {}));
+  return readConfiguration(isFirst ? differing(own, STILL_EARLIER_DEFAULTS) : own);
 }
 
 /** Nothing where it is all the same. */
