@@ -89,8 +89,8 @@ async function testInstaller(wine: Wine, browser: Browser): Promise<void> {
   const installed = join(applications, "Local", "Programs", "Tarvel");
   const licences = await browser.newPage();
   await licences.goto(`file://${join(installed, "program", LICENCES)}`);
-  await licences.getByText("uiohook-napi").first().click();
-  await licences.getByText("GNU LESSER GENERAL PUBLIC LICENSE").first().waitFor();
+  await licences.locator("summary", { hasText: "uiohook-napi" }).click();
+  await licences.getByText("Copyright (C) 2006-2023 Alexander Barker").waitFor();
   await licences.close();
   const panel = await openPanel(wine, browser, join(installed, PROGRAM));
   await panel.getByText("Cerrar Tarvel").waitFor();
