@@ -128,10 +128,16 @@ export interface PageMessages {
   ClientReady: { data: { client: string; target: Target; path: string } };
   Pong: { data: { ts: number; client: string } };
   /**
-   * `hidden`: nobody sees the page, whatever its graphic shows. `silent`: nobody would hear it. `eventId` is that of the showing it
-   * heard of last.
+   * `hidden`: nobody sees the page, whatever its graphic shows. `silent`: nobody would hear it. `cantDraw`: it draws in 3D, and has no
+   * graphics card for it now. `eventId` is that of the showing it heard of last.
    */
-  OverlayActivity: { active: boolean; hidden?: boolean; silent?: boolean; eventId?: string };
+  OverlayActivity: {
+    active: boolean;
+    hidden?: boolean;
+    silent?: boolean;
+    cantDraw?: boolean;
+    eventId?: string;
+  };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
   /**

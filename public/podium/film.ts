@@ -8,7 +8,7 @@ export interface FilmListeners {
   /** The picture of that moment is on the screen now. */
   onPicture(time: number): void;
   /** Nothing more will come. */
-  onFailure(reason: string): void;
+  onFailure(reason: string, isCardLost: boolean): void;
 }
 
 export class Film {
@@ -27,7 +27,7 @@ export class Film {
     this.#listeners = listeners;
     this.#worker.addEventListener("message", ({ data }: MessageEvent<FilmReport>) => this.#hear(data));
     this.#worker.addEventListener("error", ({ message }) =>
-      listeners.onFailure(message || "The film could not be loaded."),
+      listeners.onFailure(message || "The film could not be loaded.", false),
     );
   }
 
@@ -65,7 +65,7 @@ export class Film {
 
   #hear(report: FilmReport): void {
     if (report.type === "prepared") this.#prepared(report);
-    else if (report.type === "failed") this.#listeners.onFailure(report.error);
+    else if (report.type === "failed") this.#listeners.onFailure(report.error, report.isCardLost);
     else {
       this.#isDrawing = false;
       this.work = report.work;

@@ -14,8 +14,17 @@ export interface StateMessage {
 
 export type PlayerMessage =
   | { type: "podium-child-ready" }
-  /** The preparation has ended; with an error, or one that came later, there is nothing to show. */
-  | { type: "podium-ready"; eventId: string; timing: PodiumPrepared["timing"]; error?: string };
+  /**
+   * The preparation has ended; with an error, or one that came later, there is nothing to show. `isCardLost`: there is no graphics card for
+   * it, or no longer.
+   */
+  | {
+      type: "podium-ready";
+      eventId: string;
+      timing: PodiumPrepared["timing"];
+      error?: string;
+      isCardLost?: boolean;
+    };
 
 /** As the page's style sheets name it, to be known in the worker as well. */
 export interface Typeface {
@@ -52,4 +61,4 @@ export type FilmOrder =
 export type FilmReport =
   | { type: "prepared"; timing: Record<string, number>; values: object }
   | { type: "picture"; time: number; picture: ImageBitmap; work: { drawCalls: number; textures: number } }
-  | { type: "failed"; error: string };
+  | { type: "failed"; error: string; isCardLost: boolean };

@@ -112,7 +112,7 @@ async function prepare(first: PodiumShow, hasAudio: boolean): Promise<void> {
     notify({ type: "podium-ready", eventId, timing });
     update();
   } catch (error) {
-    fail(eventId, (error as Partial<Error>).message || "The ceremony could not be loaded.", timing);
+    fail(eventId, (error as Partial<Error>).message || "The ceremony could not be loaded.", false, timing);
   }
 }
 
@@ -130,7 +130,7 @@ function prepareFilm(
   eventId: string,
   plan: Omit<FilmPlan, "typefaces" | "size">,
 ): ReturnType<Film["prepare"]> {
-  film = new Film({ onPicture: showCards, onFailure: (reason) => fail(eventId, reason) });
+  film = new Film({ onPicture: showCards, onFailure: (...why) => fail(eventId, ...why) });
   viewport.prepend(film.canvas);
   return film.prepare({ ...plan, typefaces: typefacesOf(document), size: pictureSize() });
 }
@@ -241,9 +241,14 @@ function showCards(time: number): void {
 }
 
 /** Nobody waits for the error of a ceremony that was called off. */
-function fail(eventId: string, error: string, timing: Record<string, number> = {}): void {
+function fail(
+  eventId: string,
+  error: string,
+  isCardLost: boolean,
+  timing: Record<string, number> = {},
+): void {
   if (disposed) return;
-  notify({ type: "podium-ready", eventId, error, timing });
+  notify({ type: "podium-ready", eventId, error, isCardLost, timing });
   dispose();
 }
 

@@ -11,6 +11,8 @@ import type { LivePositions, Position, PositionsMeta } from "../../contract/posi
 import type { Region } from "../../contract/regions";
 import { SESSION_STATES } from "../../contract/telemetry";
 
+/** Pages give a host up that says nothing for longer. */
+const BEAT_MS = 5000;
 const TYPES: Record<string, string> = {
   ".html": "text/html",
   ".css": "text/css",
@@ -56,6 +58,9 @@ export async function startStage(port = 0): Promise<Stage> {
   });
   await new Promise<void>((resolve) => http.listen(port, "127.0.0.1", resolve));
   const address = http.address() as AddressInfo;
+  const beat = setInterval(() => {
+    for (const page of pages) page.send(`{"event":"Ping"}`);
+  }, BEAT_MS);
 
   const stage: Stage = {
     origin: `http://127.0.0.1:${address.port}`,
@@ -72,6 +77,7 @@ export async function startStage(port = 0): Promise<Stage> {
       stage.send("RegionState", state as unknown as HostMessages["RegionState"]);
     },
     async stop() {
+      clearInterval(beat);
       for (const page of pages) page.terminate();
       http.closeAllConnections();
       await new Promise((resolve) => http.close(resolve));

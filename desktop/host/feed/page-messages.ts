@@ -6,7 +6,13 @@ import { isObject } from "../../../public/js/common/is-object";
 
 export interface PagePayloads {
   ClientReady: { client: string; target: Target; path: string };
-  OverlayActivity: { active: boolean; hidden: boolean; silent: boolean; eventId: string | undefined };
+  OverlayActivity: {
+    active: boolean;
+    hidden: boolean;
+    silent: boolean;
+    cantDraw: boolean;
+    eventId: string | undefined;
+  };
   ClientLog: { msg: string };
   TimelinePresentation: TimelinePresentation;
   ReplayTransitionReady: { id: number; error?: string; covers: boolean };
@@ -44,10 +50,11 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
       path: text(path, 200) ?? "",
     };
   },
-  OverlayActivity: ({ active, hidden, silent, eventId }) => ({
+  OverlayActivity: ({ active, hidden, silent, cantDraw, eventId }) => ({
     active: active === true,
     hidden: hidden === true,
     silent: silent === true,
+    cantDraw: cantDraw === true,
     eventId: text(eventId, 60),
   }),
   ClientLog({ msg }) {

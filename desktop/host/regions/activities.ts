@@ -77,6 +77,7 @@ export function setActive(
   const next: Activity = { from, item, target, active, sinceMs, eventId };
   // It holds until the page tries again.
   if (!active && before?.cantDraw) next.cantDraw = true;
+  if (before?.hasNoCard) next.hasNoCard = true;
   return { ...regions, activities: [...others, next] };
 }
 
@@ -84,6 +85,16 @@ export function setActive(
 export function noteSilence(regions: Regions, page: number, isSilent: boolean): Regions {
   const activities = regions.activities.map((activity) =>
     activity.from === page ? { ...activity, isSilent } : activity,
+  );
+  return { ...regions, activities };
+}
+
+/** What it draws in 3D is gone with the graphics card, until there is one again. */
+export function noteCard(regions: Regions, page: number, hasNoCard: boolean): Regions {
+  const activities = regions.activities.map((activity) =>
+    activity.from === page && hasNoCard !== (activity.hasNoCard === true)
+      ? { ...activity, hasNoCard, cantDraw: hasNoCard }
+      : activity,
   );
   return { ...regions, activities };
 }

@@ -70,6 +70,8 @@ export interface Activity {
   isSilent?: boolean;
   /** The page has tried, mostly without a graphics card. */
   cantDraw?: boolean;
+  /** It says so itself, and will say when there is one again. */
+  hasNoCard?: boolean;
   sinceMs: number;
   /** The showing that the page knew of when it said so. Older pages don't tell. */
   eventId?: string | undefined;

@@ -196,6 +196,22 @@ test("the operator hears which output can't draw a film, until it tries again or
   close(1);
   expect(failure()).toBeUndefined();
 
+  // Without its graphics card a page says so itself, also while nobody wants to see anything of it, and when there is one again.
+  open("intro", "obs");
+  const hearOfCard = (hasNoCard: boolean) =>
+    schedule.happen({
+      kind: "pageActivity",
+      page: 2,
+      item: "intro",
+      target: "obs",
+      active: false,
+      hasNoCard,
+    });
+  for (const hasNoCard of [true, false]) {
+    hearOfCard(hasNoCard);
+    expect(schedule.airTimes().intro?.cantDrawOn).toEqual(hasNoCard ? ["obs"] : undefined);
+  }
+
   // One that has said nothing for three minutes is not waited for.
   open("podium", "game");
   schedule.showNow("podium");

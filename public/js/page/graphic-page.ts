@@ -27,6 +27,8 @@ export interface GraphicParts {
 export interface GraphicPage extends Pick<RaceSource, "race" | "live">, Pick<FeedClient, "send"> {
   /** The host gives the region to graphics that are on screen. */
   reportActivity(isOnScreen: boolean): void;
+  /** Whether there is a graphics card to draw with. */
+  reportCard(isThere: boolean): void;
   /** For replays, which show it again at the same moment of the session. */
   noteState(state: unknown): void;
 }
@@ -65,6 +67,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
       reported = isOnScreen;
       feed.setOverlayActive(isOnScreen);
     },
+    reportCard: feed.setCard,
     noteState(state) {
       if (!isOverGame || !source.race.isLive) return;
       const { frame, positions } = source.live;
