@@ -87,7 +87,8 @@ export function createStandingsDots(canvas: HTMLCanvasElement): StandingsDots {
       const isOver = elapsedMs < 0 || opening(elapsedMs) > CORNERS + OVERLAP + RIM;
       if (isOver && isClear) return;
       isClear = isOver;
-      canvas.hidden = isOver;
+      // Browsers show a canvas white that has lost the graphics card.
+      canvas.hidden = isOver || pen.isContextLost();
       if (isOver) return;
       layOut();
       pen.clearRect(0, 0, canvas.width, canvas.height);

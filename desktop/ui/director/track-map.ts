@@ -3,6 +3,7 @@
 import type { DirectorDriver } from "../../../contract/director";
 import type { TrackHazard } from "../../../contract/positions";
 import type { TrackRecord } from "../../../contract/track";
+import { lastingPen } from "../../../public/js/common/lasting-pen";
 import { COLOURS } from "../../../public/js/common/look";
 import { wrapLap } from "../../../public/js/common/track-outline";
 import { sampleTrackGeometry } from "../../../public/js/track-geometry";
@@ -42,7 +43,7 @@ const JUMP = 0.04;
 
 export function createTrackMap(options: { onSelect(carIdx: number): void; isVisible(): boolean }) {
   const canvas = element("canvas", { attributes: { role: "img" } });
-  const pen = canvas.getContext("2d")!;
+  const pen = lastingPen(canvas);
   let lap: readonly Point[] = [];
   let road: Road | undefined;
   let cars: MapCar[] = [];

@@ -2,6 +2,7 @@
 
 import type { NoticePayloads } from "../../../contract/feed";
 import { CARD, stateAt, type TimelineState } from "../../broadcast/off-track/timeline";
+import { lastingPen } from "../common/lasting-pen";
 import { COLOURS } from "../common/look";
 import { buildCornerZones, type CornerZone, findIncidentCorner } from "../corner-logic";
 import type { Moment } from "../page/showing";
@@ -126,7 +127,7 @@ function paintPanel(
 ): void {
   const size = [Math.round(width * pixelRatio), Math.round(HEIGHT * pixelRatio)] as const;
   if (canvas.width !== size[0]) [canvas.width, canvas.height] = size;
-  const pen = canvas.getContext("2d")!;
+  const pen = lastingPen(canvas);
   pen.setTransform(pixelRatio, 0, 0, pixelRatio, 0, 0);
   const panel = pen.createLinearGradient(0, 0, 0, HEIGHT);
   for (const [at, colour] of PANEL.entries()) panel.addColorStop([0, 0.48, 1][at]!, colour);
@@ -172,7 +173,7 @@ let dots: CanvasPattern | undefined;
 function dotPattern(pen: CanvasRenderingContext2D): CanvasPattern {
   const tile = document.createElement("canvas");
   tile.width = tile.height = 12;
-  const tilePen = tile.getContext("2d")!;
+  const tilePen = lastingPen(tile);
   tilePen.fillStyle = COLOURS.text;
   tilePen.fillRect(1, 1, 5.2, 5.2);
   const pattern = pen.createPattern(tile, "repeat")!;

@@ -34,7 +34,7 @@ export function penFor(canvas: HTMLCanvasElement, width = WIDTH, height = HEIGHT
   canvas.width = width;
   canvas.height = height;
   const pen = canvas.getContext("2d");
-  if (!pen) throw new Error("This browser gives no canvas to draw on");
+  if (!pen || pen.isContextLost()) throw new Error("This browser gives no canvas to draw on");
   return pen;
 }
 

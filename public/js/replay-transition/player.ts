@@ -22,6 +22,12 @@ export function mountReplayTransition(send: Send): UpdateTransition {
   canvas.id = "replay-transition";
   canvas.hidden = true;
   document.body.append(canvas);
+  // With the graphics card it loses all that the card is made of, and would stand white over the picture.
+  canvas.addEventListener("contextlost", () => {
+    canvas.hidden = true;
+    if (card) send("ReplayTransitionReady", { id: card.id, error: "The graphics card gave up." });
+    card = undefined;
+  });
   const playSound = createTransitionAudio();
 
   let current: ReplayTransitionState | undefined;

@@ -1,5 +1,7 @@
 // Textures that are painted when they are needed, instead of being loaded.
+
 import { CanvasTexture, RepeatWrapping, SRGBColorSpace } from "three";
+import { lastingPen } from "../common/lasting-pen";
 
 export type Pen = CanvasRenderingContext2D;
 
@@ -10,7 +12,7 @@ export function canvasTexture(
   repeats = true,
 ): CanvasTexture {
   const canvas = createCanvas(size, size);
-  paint(canvas.getContext("2d")!, size);
+  paint(lastingPen(canvas), size);
   return textureOf(canvas, repeats);
 }
 

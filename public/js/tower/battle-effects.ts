@@ -1,5 +1,7 @@
 // The tower's two canvas drawings: the dust in the gaps of a battle, and the arrow of a car that changed place. Both
 // are drawn for any moment, whatever was drawn before.
+
+import { lastingPen } from "../common/lasting-pen";
 import type { ArrowDirection } from "./position-arrow-logic";
 
 /** The dust is drawn in an area of this size, stretched over its box. */
@@ -18,8 +20,7 @@ export function drawBattleDots(
   leftColor: string,
   rightColor: string,
 ): void {
-  const context = canvas.getContext("2d");
-  if (!context) return;
+  const context = lastingPen(canvas);
   const size = progress >= 0 && progress < 1 ? sizeOf(canvas) : null;
   if (!size) {
     context.setTransform(1, 0, 0, 1, 0, 0);
@@ -134,7 +135,7 @@ function createCloudLayers(width: number, height: number): CloudLayers {
     const canvas = document.createElement("canvas");
     canvas.width = Math.ceil(width * CLOUD_SCALE);
     canvas.height = Math.ceil(height * CLOUD_SCALE);
-    return canvas.getContext("2d")!;
+    return lastingPen(canvas);
   };
   return { width, height, phase: -1, glow: layer(), dots: layer() };
 }

@@ -1,6 +1,7 @@
 // Draws the arrow of a car that changed place, where its number stands otherwise. The arrow goes on when its row moves between
 // the list and the battle panel, and when a replay takes it up.
 
+import { lastingPen } from "../common/lasting-pen";
 import { setClass, setText } from "../common/write";
 import type { MaybeClock } from "../playback-clock";
 import { drawPositionChangeIcon } from "./battle-effects";
@@ -196,7 +197,7 @@ export function prepareArrows(): void {
     const picture = document.createElement("canvas");
     picture.width = width * scale;
     picture.height = height * scale;
-    const pen = picture.getContext("2d")!;
+    const pen = lastingPen(picture);
     pen.scale(scale, scale);
     drawPositionChangeIcon(pen, width / 2, height / 2, direction);
     arrowPictures.set(direction, picture);
@@ -204,7 +205,7 @@ export function prepareArrows(): void {
 }
 
 function drawArrow(icon: HTMLCanvasElement, direction: ArrowDirection): void {
-  const pen = icon.getContext("2d")!;
+  const pen = lastingPen(icon);
   pen.clearRect(0, 0, icon.width, icon.height);
   pen.drawImage(arrowPictures.get(direction)!, 0, 0);
 }

@@ -1,5 +1,6 @@
 // The cars on the map: a dot for each, with its label. Drawn anew for every picture, over a circuit that stays.
 
+import { lastingPen } from "../common/lasting-pen";
 import { wrapLap } from "../common/track-outline";
 import { clamp } from "../scene/numbers";
 import { arrangeLabels, type LabelledDot, labelShape, type Moment, type Picture } from "./label-places";
@@ -52,7 +53,7 @@ const NO_LABEL = { width: 0, height: 0, places: [] };
 const NOWHERE = { x: 0, y: 0 };
 
 const canvas = document.getElementById("car-canvas") as HTMLCanvasElement;
-const pen = canvas.getContext("2d")!;
+const pen = lastingPen(canvas);
 const font =
   getComputedStyle(document.documentElement).getPropertyValue("--font-label").trim() || "sans-serif";
 const marks = state.cars.map(

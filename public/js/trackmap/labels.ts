@@ -1,4 +1,6 @@
 // What stands on a car's label, and its picture.
+
+import { lastingPen } from "../common/lasting-pen";
 import type { Size } from "./label-places";
 import type { CarSlot, MapState } from "./state";
 
@@ -60,7 +62,7 @@ export function paintLabel(
   const { ink, body, top } = LOOKS[look];
   const scale = DETAIL * pixelRatio;
   const canvas = new OffscreenCanvas(Math.ceil(width * scale), Math.ceil(height * scale));
-  const pen = canvas.getContext("2d")!;
+  const pen = lastingPen(canvas);
   pen.scale(canvas.width / width, canvas.height / height);
   const shade = pen.createLinearGradient(0, height, 0, 0);
   shade.addColorStop(0, body);
