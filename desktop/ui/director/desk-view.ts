@@ -86,6 +86,7 @@ export function createDesk(actions: DeskActions): View {
     const air = airOf(state);
     setText(output, t(`director.desk.output.${air}`));
     setText(picture, pictureText(state));
+    picture.title = picture.textContent;
     writeRunningDigits(clock, pictureClock(state));
     setText(live, t(state.snapshot.replay.onAir ? "director.desk.backToLive" : "director.desk.live"));
     live.dataset["live"] = String(air === "live");
