@@ -130,10 +130,11 @@ function lapsToGoNews(soFar: NewsSoFar, { live }: RaceView, laps: number | undef
   return [{ at, kind: "lapsToGo", laps }];
 }
 
-/** Behind the pace car nobody wants to compare lap times, and until the white flag the laps to go may become more. */
+/** Behind the pace car and on the last lap nobody wants to compare lap times. Until the white flag the laps to go may become more. */
 export function isCalledOff(kind: News["kind"], meta: PositionsMeta): boolean {
-  if (!isUnderCaution(meta.sessionFlags)) return false;
-  return kind === "last4laps" || (kind === "lapsToGo" && !isLastLapIn(meta));
+  const isCaution = isUnderCaution(meta.sessionFlags);
+  if (kind === "last4laps") return isCaution || isLastLapIn(meta);
+  return kind === "lapsToGo" && isCaution && !isLastLapIn(meta);
 }
 
 /**
