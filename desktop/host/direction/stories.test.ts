@@ -228,6 +228,15 @@ test.each([true, false])(
   },
 );
 
+test("a replay ends with its session, before anybody chooses a picture of the next", () => {
+  const replay = { kind: "replay", moment: crash(900), group: "TV1", reason: "incident" } as const;
+  const { sight, state } = lookOn(NOTHING_ON_AIR, { at: 960, ...alone(960) }, 1);
+  for (const next of [{ sessionNum: 3 }, { sessionNum: 3, mode: "PRACTICE" as const }]) {
+    const look = lookOn(aired(state, replay, sight), { at: 10, ...alone(10), ...next }, 2);
+    expect([look.state.replay, look.decision]).toEqual([undefined, undefined]);
+  }
+});
+
 test("nobody is left in the moment in which he spins", () => {
   const cutAfter = (spinsAt: number) => {
     let state = NOTHING_ON_AIR;
