@@ -194,7 +194,15 @@ test("no card stays on the picture when what it covers breaks off", async () => 
   simulator.send = () => {
     throw new Error("The simulator has gone in this very moment.");
   };
-  await expect(press("event", { eventId: "spin" })).rejects.toThrow();
+  const broken = page.command({
+    ...page.snapshot(),
+    action: "event",
+    eventId: "spin",
+    cameraGroupName: "TV1",
+  });
+  const isTold = expect(broken).rejects.toThrow();
+  await pass(6);
+  await isTold;
   expect(stingers.drop).toHaveBeenCalledWith(7);
 });
 
