@@ -103,6 +103,20 @@ test("after the race another event begins, and a simulator started again begins 
   expect([now().SessionNum, now().SessionTime]).toEqual([2, lastSecond]);
 });
 
+test("the next event waits for whoever looks at a replay of the last one, but not for ever", () => {
+  simulator.stop();
+  const lastSecond = Math.floor(weekendOf(30).session(2).durationS) - 1;
+  simulator = createSimulatedWeekend({ at: `race+${lastSecond}`, clock: () => Date.now() });
+  simulator.start({ onFrame: (frame) => frames.push(frame), onConnection: () => {} });
+  simulator.send({ kind: "replayToSessionTime", sessionNum: 2, sessionTimeMs: 600_000 });
+  simulator.send({ kind: "replaySpeed", speed: 0, slowMotion: false });
+  const sessions = [10, 20].map((minutes) => {
+    vi.advanceTimersByTime(minutes * 60_000);
+    return now().SessionNum;
+  });
+  expect(sessions).toEqual([2, 0]);
+});
+
 test.each([
   ["race+1200", { sessionNum: 2, sessionTime: 1200 }],
   ["Qualifying", { sessionNum: 1, sessionTime: 0 }],

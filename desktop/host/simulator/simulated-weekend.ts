@@ -28,8 +28,9 @@ import { type Weekend, type WeekendTime, weekendOf, weekendTime } from "./weeken
 const FRAME_MS = 62;
 /** Sector times still come out right to a thousandth. */
 const PAST_FRAME_S = 0.25;
-/** The next weekend waits until nobody has looked at a replay of this one for so long. */
+/** The next weekend waits until nobody has looked at a replay of this one for so long. A director would do it for ever. */
 const REPLAY_REST_MS = 180_000;
+const LONGEST_REST_S = 1200;
 /** In place of a moment of the weekend: all of it, as a saved replay. */
 const RECORDING = "recording";
 const TEST_DRIVE = /^\s*test/i;
@@ -233,7 +234,8 @@ class SimulatedWeekend implements Simulator {
     const live = this.parts.startSeconds + (nowMs - this.startedMs) / 1000 - this.roundBeganS;
     // The race is computed only once it is near.
     if (live < this.weekend.offsetsS.at(-1)! || live < this.weekendSeconds()) return live;
-    if (nowMs - this.replayEndedMs < REPLAY_REST_MS) return live;
+    const isEnough = live - this.weekendSeconds() > LONGEST_REST_S;
+    if (nowMs - this.replayEndedMs < REPLAY_REST_MS && !isEnough) return live;
     this.beginNextRound(live);
     return 0;
   }
