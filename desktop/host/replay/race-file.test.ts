@@ -225,7 +225,7 @@ async function openTower(name: string, fileBytes?: number) {
   const packs = () => [...presentations.parts()].flatMap(([part]) => ("packed" in part ? [part.packed] : []));
   return {
     close: file.close,
-    bringAll: file.bringAll,
+    whileThere: file.whileThere,
     show(from: number, until: number) {
       for (let second = from; second < until; second++) {
         const state = { leader: `car ${second}` };
@@ -248,8 +248,15 @@ test("whoever goes through the whole race again finds all of it in memory", asyn
   tower.show(0, 400);
   await expect.poll(tower.hasLeftMemory).toBe(true);
   expect(tower.shownNow(5)).toBeUndefined();
-  await tower.bringAll();
-  expect([5, 100, 200].map(tower.shownNow)).toEqual([5, 100, 200].map((at) => ({ leader: `car ${at}` })));
+  await tower.whileThere(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect([5, 100, 200].map(tower.shownNow)).toEqual([5, 100, 200].map((at) => ({ leader: `car ${at}` })));
+    // Somebody closes the program in the middle of that.
+    tower.show(400, 402);
+    await tower.close();
+  });
+  const again = await openTower("whole");
+  expect(again.shownNow(401)).toEqual({ leader: "car 401" });
 });
 
 test.each<[string, number | undefined, (path: string) => void, object | undefined]>([
