@@ -7,6 +7,7 @@ import { createDirectorConsole } from "../../desktop/host/direction/console";
 import type { ReplayDesk } from "../../desktop/host/direction/desk";
 import { direct, NOTHING_ON_AIR, type Sight } from "../../desktop/host/direction/directing";
 import type { StingerRoom } from "../../desktop/host/direction/stinger-room";
+import { newTapeWork } from "../../desktop/host/direction/tape-work";
 import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import { createTiming } from "../../desktop/host/timing/timing";
@@ -37,7 +38,7 @@ export function benchDirection(): Figure[] {
     config: () => readConfiguration({}),
     session: () => session,
     isConnected: () => true,
-    worksTape: () => false,
+    tape: newTapeWork(),
     freeTape: async () => ({ ok: true }),
     auto: { state: idle } as unknown as AutoDirector,
     desk: { owner: undefined } as ReplayDesk,

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ClipParticipant, HighlightClip } from "../../../contract/highlights";
 import { type Telemetry, TRACK_SURFACES } from "../../../contract/telemetry";
-import type { ReplayView } from "../replay/replay";
+import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";
@@ -11,6 +11,7 @@ import { createReplayDesk, type ReplayDesk } from "./desk";
 import type { ReelRun } from "./reel";
 import { STINGER_TIMES } from "./stinger";
 import type { StingerCard } from "./stinger-room";
+import { newTapeWork, type TapeWork } from "./tape-work";
 
 const RACE = 2;
 const [TV1, TV2] = [4, 10];
@@ -40,6 +41,7 @@ const clip = (id: string, sessionTime: number, lap: number, more: Partial<Highli
 
 let simulator: Simulator;
 let desk: ReplayDesk;
+let tape: TapeWork;
 let player: ClipPlayer;
 let clips: HighlightClip[];
 let newest: Telemetry;
@@ -90,9 +92,11 @@ afterEach(() => {
 
 function open(at = "race+1000"): void {
   simulator = createSimulatedWeekend({ at, clock: () => Date.now() });
-  desk = createReplayDesk({ simulator, session: () => session });
+  tape = newTapeWork();
+  desk = createReplayDesk({ simulator, tape, session: () => session });
   player = createClipPlayer({
     desk,
+    tape,
     stingers,
     reel: { show: hearMusic },
     clips: () => clips,
@@ -110,7 +114,7 @@ function open(at = "race+1000"): void {
       newest = telemetry;
       desk.follow(telemetry);
       player.follow(telemetry);
-      shown = player.view(telemetry);
+      shown = tape.clip && { ...viewOfReplay(telemetry), clip: tape.clip };
       tellOfMoment();
       const { ReplaySessionTime: time, CamGroupNumber: camera } = telemetry;
       if (!covered) picture.push({ nowMs: Date.now(), time, camera });
@@ -350,7 +354,7 @@ test("nothing plays while the replay is scanned, and nothing is left when the si
   desk.leave("scan");
   await run(player.play());
   player.lose();
-  expect([player.state.phase, player.view(newest), desk.owner]).toEqual(["error", undefined, undefined]);
+  expect([player.state.phase, tape.clip, desk.owner]).toEqual(["error", undefined, undefined]);
 });
 
 // Clips of ten seconds, and what is on air a moment after the button was pressed. "live": no card has come, and camera and

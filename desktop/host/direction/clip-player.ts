@@ -14,7 +14,6 @@ import type {
 import type { PanelText } from "../../../contract/panel-text";
 import type { Telemetry } from "../../../contract/telemetry";
 import { cameraAtOffset, createPlaybackHealth, isFlashMode, lapGroupKey } from "../../highlight-player-core";
-import { type ReplayView, viewOfReplay } from "../replay/replay";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
 import { type ClipTapeParts, createClipTape, type LiveShot, PlayerFault, type PlayerText } from "./clip-tape";
 import { GRAPHICS_CHANGE_MS } from "./cuts";
@@ -37,6 +36,7 @@ import {
 import { newRun, pauseRun, type Reel, type ReelRun, runOn } from "./reel";
 import { replayedClip } from "./replayed-clip";
 import type { StingerCard, StingerRoom } from "./stinger-room";
+import type { TapeWork } from "./tape-work";
 import { type ButtonStep, isReelOnAir, stepFor, type Wish } from "./transport";
 
 export interface ClipPlayer {
@@ -59,8 +59,6 @@ export interface ClipPlayer {
 
   /** The race's start has the picture to itself. */
   readonly isTowerCollapsed: boolean;
-  /** What the graphics show at this frame, while a clip is on air. */
-  view(telemetry: Telemetry): ReplayView | undefined;
   /** For every frame, of the live race and of its replay. */
   follow(telemetry: Telemetry): void;
   /** The simulator has gone. */
@@ -70,6 +68,7 @@ export interface ClipPlayer {
 export interface ClipPlayerParts extends Omit<ClipTapeParts, "newest"> {
   stingers: Pick<StingerRoom, "cover" | "settled" | "uncover" | "drop">;
   reel: Pick<Reel, "show">;
+  tape: Pick<TapeWork, "clip">;
   /** Of the reel and beside it. */
   clips(): readonly HighlightClip[];
   /** Why none of them can be played now, such as another event. */
@@ -136,6 +135,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   /** Panels hear of it, and the pages of a short reel. */
   function become(changes: Partial<PlayerState>): void {
     state = { ...state, ...changes };
+    parts.tape.clip = state.clip;
     reel.show(state.run);
     toldMs = performance.now();
     tellPanels(report());
@@ -407,7 +407,6 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
       const clip = state.clip && currentClip();
       return clip?.mode === "extended" && clip.type.startsWith("START");
     },
-    view: (telemetry) => state.clip && { ...viewOfReplay(telemetry), clip: state.clip },
     follow(telemetry) {
       newest = telemetry;
       if (steps.isBusy) return;

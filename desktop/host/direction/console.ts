@@ -27,6 +27,7 @@ import { type CarShot, type Cuts, createCuts } from "./cuts";
 import type { ReplayControls, ReplayDesk } from "./desk";
 import { storyOf } from "./scenes";
 import type { StingerRoom } from "./stinger-room";
+import { isTapeWorked, type TapeWork } from "./tape-work";
 
 /** As a panel sent it: any field may be missing or wrong. */
 type GivenRequest = Partial<Record<string, unknown>>;
@@ -50,8 +51,7 @@ export interface DirectorConsoleParts {
   config(): Configuration;
   session(): SessionInfoRecord;
   isConnected(): boolean;
-  /** Somebody works the tape, and the race is somewhere else. */
-  worksTape(): boolean;
+  tape: Readonly<TapeWork>;
   /** Ends the reel or scan that has the replay, and brings the picture back. */
   freeTape(): Promise<HostAnswer>;
   live(): LivePositions;
@@ -245,7 +245,8 @@ export function createDirectorConsole(parts: DirectorConsoleParts): DirectorCons
           lapsTotal: meta.sessionLapsTotal,
           remaining: meta.sessionTimeRemain,
           hazards: meta.trackHazard,
-          frozen: newest !== undefined && isOfTape(newest) && (parts.worksTape() || !isSavedReplay(record)),
+          frozen:
+            newest !== undefined && isOfTape(newest) && (isTapeWorked(parts.tape) || !isSavedReplay(record)),
           ...(airTemp !== undefined && { airTemp }),
           ...(trackTemp !== undefined && { trackTemp }),
           ...(windSpeed !== undefined && { windSpeed }),

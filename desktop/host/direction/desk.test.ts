@@ -3,6 +3,7 @@ import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import type { SimulatorCommand } from "../simulator/simulator";
 import { type Command, createReplayDesk, type ReplayControls, type ReplayDesk } from "./desk";
+import { newTapeWork } from "./tape-work";
 
 const session = readSessionText(weekendMoment(2, 1000).sessionText)!;
 const RACE = 2;
@@ -33,6 +34,7 @@ beforeEach(() => {
       },
       send,
     },
+    tape: newTapeWork(),
     session: () => session,
     isPictureTaken: () => isPictureTaken,
   });

@@ -16,6 +16,7 @@ import { type AutoDirector, createAutoDirector } from "./auto-director";
 import { createDirectorConsole, type DirectorConsole } from "./console";
 import { createReplayDesk, type ReplayDesk } from "./desk";
 import { type Duty, openDuty, type Source } from "./duty";
+import { newTapeWork } from "./tape-work";
 
 const RACE = 2;
 const session = readSessionText(weekendMoment(RACE, 1000).sessionText)!;
@@ -66,9 +67,11 @@ function open(at: string): void {
   simulator = createSimulatedWeekend({ at, clock: () => Date.now() });
   const timing = createTiming();
   switches = Object.fromEntries(REGIONS.map((region) => [region, region === "left"])) as PlaybackSwitches;
-  desk = createReplayDesk({ simulator, session: () => session });
+  const tape = newTapeWork();
+  desk = createReplayDesk({ simulator, tape, session: () => session });
   const common = {
     desk,
+    tape,
     stingers,
     moments: { all: [spin] },
     live: timing.positions,
@@ -95,7 +98,6 @@ function open(at: string): void {
     ...common,
     auto,
     isConnected: () => simulator.connected,
-    worksTape: () => false,
     async freeTape() {
       desk.leave("player");
       return { ok: true };
@@ -124,6 +126,8 @@ async function press(action: string, more: Partial<DirectorRequest> = {}) {
   const { sessionKey, sourceIdentity } = page.snapshot();
   const request = { sessionKey, sourceIdentity, carIdx: 5, cameraGroupName: "tv 2", speed: 1 };
   const answer = page.command({ ...request, action, ...more });
+  // A test that expects a fault looks for it only after this.
+  answer.catch(() => {});
   await pass(6);
   return answer;
 }

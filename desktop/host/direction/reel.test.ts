@@ -4,6 +4,7 @@ import type { ReelPresentation } from "../../../contract/feed";
 import { readConfiguration } from "../configuration/shape";
 import type { Audience, Feed, Sound } from "../feed/feed";
 import { createReel, newRun, pauseRun, type Reel, type ReelRun, runOn } from "./reel";
+import { newTapeWork } from "./tape-work";
 
 let config: Configuration;
 let reel: Reel;
@@ -19,7 +20,7 @@ beforeEach(() => {
       heard = (sounds = []) => compose({ sounds });
     },
   };
-  reel = createReel(feed as unknown as Feed, () => config);
+  reel = createReel(feed as unknown as Feed, newTapeWork(), () => config);
 });
 afterEach(() => vi.useRealTimers());
 

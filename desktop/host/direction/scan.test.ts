@@ -16,6 +16,7 @@ import { weekendOf } from "../simulator/weekend/weekend";
 import { createTiming } from "../timing/timing";
 import { createReplayDesk, type ReplayDesk } from "./desk";
 import { createScan, type Scan } from "./scan";
+import { newTapeWork } from "./tape-work";
 
 const RACE = 2;
 const CARS = 6;
@@ -31,9 +32,11 @@ function open(options: SimulatedWeekendOptions): void {
   found = undefined;
   simulator = createSimulatedWeekend({ cars: CARS, clock: () => Date.now(), ...options });
   const session = createLiveSession();
-  desk = createReplayDesk({ simulator, session: () => session.record });
+  const tape = newTapeWork();
+  desk = createReplayDesk({ simulator, tape, session: () => session.record });
   scan = createScan({
     desk,
+    tape,
     document: () => session.document,
     record: replay.fill,
     onFound: (moments, isComplete) => {

@@ -14,6 +14,7 @@ import { createResultsSoFar } from "../results-so-far";
 import { isOfTape, isReplay } from "../simulator/tape";
 import { createTiming, type Timing } from "../timing/timing";
 import type { Command, ReplayControls, ReplayDesk } from "./desk";
+import type { TapeWork } from "./tape-work";
 
 export interface Scan {
   /** The graphics would show a race at sixteen times its speed, so they hide. */
@@ -31,6 +32,7 @@ export interface Scan {
 
 export interface ScanParts {
   desk: ReplayDesk;
+  tape: Pick<TapeWork, "isScanned">;
   /** With all results, also those that lie ahead of the picture. */
   document(): SessionInfoRecord;
   /** Takes a moment of the tape in for later replays. */
@@ -73,7 +75,7 @@ class ScanFault extends Error {
   }
 }
 
-export function createScan({ desk, document, record, onFound, onChange }: ScanParts): Scan {
+export function createScan({ desk, tape, document, record, onFound, onChange }: ScanParts): Scan {
   let reading: Reading | undefined;
   let newest: Telemetry | undefined;
   let scanError: PanelText | undefined;
@@ -136,6 +138,7 @@ export function createScan({ desk, document, record, onFound, onChange }: ScanPa
       await scan.controls.returnToLive().done;
       desk.leave("scan");
       reading = undefined;
+      tape.isScanned = false;
       onChange();
     })();
     return scan.ending;
@@ -143,7 +146,7 @@ export function createScan({ desk, document, record, onFound, onChange }: ScanPa
 
   return {
     get isRunning() {
-      return reading !== undefined;
+      return tape.isScanned;
     },
     status() {
       if (!reading) return scanError ? { scanError } : {};
@@ -172,6 +175,7 @@ export function createScan({ desk, document, record, onFound, onChange }: ScanPa
         stopLooking: () => {},
       };
       reading = scan;
+      tape.isScanned = true;
       onChange();
       void read(scan).then(
         () => end(scan, { isComplete: true }),

@@ -187,7 +187,7 @@ test("whoever calls a card up while viewers follow a replay tells nothing that i
   const then = structuredClone(timing.positions());
   play(2166, 2195);
   schedule.switchPlayback("top", true);
-  schedule.setPicture("replay");
+  schedule.setPicture("replay", false);
   newsroom.replayed("top", then, {}, { paused: false, speed: 1 });
   const lapsToGo = () => {
     schedule.showNow("lapsToGo");
@@ -197,7 +197,7 @@ test("whoever calls a card up while viewers follow a replay tells nothing that i
   };
   expect(schedule.showNow("penalty")).toMatchObject({ code: "show.noPenalty" });
   expect(lapsToGo()).toEqual({ text: "11 LAPS TO GO" });
-  schedule.setPicture("live");
+  schedule.setPicture("live", true);
   expect(schedule.showNow("penalty")).toMatchObject({ ok: true });
   schedule.takeOff("penalty");
   vi.advanceTimersByTime(2000);

@@ -88,7 +88,7 @@ test("whoever comes late, or has forgotten, hears of a card that came by itself 
   const late = open("racewinner", "game");
   restart();
   vi.advanceTimersByTime(1000);
-  schedule.setPicture("replay");
+  schedule.setPicture("replay", false);
   schedule.switchPlayback("right", true);
   schedule.switchPlayback("right", false);
   vi.advanceTimersByTime(4000);

@@ -23,7 +23,7 @@ const playback = new Map<Region, number | undefined>();
 beforeEach(() => {
   vi.useFakeTimers();
   simulator = createSimulatedWeekend({ at: "race+600", clock: () => Date.now() });
-  replay = createReplay(undefined, undefined, async () => SQUARE_CIRCUIT);
+  replay = createReplay(undefined, async () => SQUARE_CIRCUIT);
   playback.clear();
   sent = [];
   const timing = createTiming();

@@ -47,7 +47,7 @@ export interface Replay {
    */
   isThere(view: ReplayView): boolean;
   /** What to send at this frame, in this order; nothing while no region follows the replay. */
-  step(view: ReplayView, playback: PlaybackRegions, nowMs: number): ReplayMessage[];
+  step(view: ReplayView, playback: PlaybackRegions, nowMs: number, cardsOf?: CardsOf): ReplayMessage[];
   /** What is worth keeping for a host that is started again. */
   readonly memories: Record<string, Memory>;
   /** Goes on with the memories of this frame's event, and tells of it until now, the running session frame by frame. */
@@ -133,7 +133,6 @@ export type CardsOf = (
 ) => ReplayMessage[];
 
 export function createReplay(
-  cardsOf: CardsOf = () => [],
   nameTagMs = () => CONFIG_FIELDS.nametag.showDuration.default * 1000,
   readTrack: ReadTrack = async () => undefined,
 ): Replay {
@@ -189,6 +188,7 @@ export function createReplay(
     { region, states, seen, snapshot }: RegionFrame,
     session: SessionInfoRecord,
     clock: PlaybackClock,
+    cardsOf: CardsOf,
   ): ReplayMessage[] {
     if (region === REGION_CLIENTS.corner.region) shown.set("corner", corner.at(seen.telemetry));
     for (const [client, state] of Object.entries(states)) {
@@ -243,7 +243,7 @@ export function createReplay(
       ]);
     },
 
-    step(view, playback, nowMs) {
+    step(view, playback, nowMs, cardsOf = () => []) {
       const { sessionNum, sessionTime, clock, telemetry, clip } = view;
       for (const region of known.keys()) if (!playback.has(region)) known.delete(region);
       if (playback.size === 0) {
@@ -273,7 +273,7 @@ export function createReplay(
       if (areAllTold && !isRepeated && !isOrderOld) return frames.map(({ snapshot }) => snapshot);
       toldOrder = order;
       shown.clear();
-      return frames.flatMap((frame) => wholeMoment(frame, session, clock));
+      return frames.flatMap((frame) => wholeMoment(frame, session, clock, cardsOf));
     },
 
     memories: { timeline, ...timeline.first, presentations, documents },
