@@ -5,7 +5,6 @@ import type { ReelPresentation } from "../../../contract/feed";
 import type { HighlightMode } from "../../../contract/highlights";
 import type { Audience, Feed } from "../feed/feed";
 import { soundAddress } from "../server/sounds";
-import { isSelective, type TapeWork } from "./tape-work";
 
 /** One run of it, from its first scene to its last. */
 export interface ReelRun {
@@ -38,7 +37,16 @@ export function pauseRun(run: ReelRun, nowMs: number): ReelRun {
   return { ...run, playedMs: playedUntil(run, nowMs), sinceMs: undefined };
 }
 
-export function createReel(feed: Feed, tape: Pick<TapeWork, "reel">, config: () => Configuration): Reel {
+/** Until the first scene is there, the graphics are still those of the live race. */
+export function isSelective({ mode, hasScene }: ReelRun, { highlights }: Configuration): boolean {
+  return mode === "dynamic" && highlights.dynamic.graphics && hasScene;
+}
+
+export function createReel(
+  feed: Feed,
+  tape: { reel?: ReelRun | undefined },
+  config: () => Configuration,
+): Reel {
   function presentation({ sounds }: Pick<Audience, "sounds">): ReelPresentation {
     if (!tape.reel) return { on: false, selective: false };
     const { id, mode, sinceMs, endsAtMs } = tape.reel;

@@ -1,13 +1,35 @@
 // What a card shows of its lap, one phase after the other, and for how long.
 
+import type { SectorTimes } from "../../../contract/positions";
 import { completedLapPresentation, officialLapPresentationReady } from "./lap-time-rules";
-import type { CarTimingState } from "./timing";
 
 /**
  * `timing`: the clock runs. `delta`: the difference at a split or at the line shows. `catching`: the line was crossed and
  * the clock runs on until the official time comes. `final`: the lap time shows. `done`: the card leaves.
  */
 export type LapPhase = "timing" | "delta" | "catching" | "final" | "done";
+
+/** What a card knows of its lap. */
+export interface PresentedLap {
+  phase: LapPhase;
+  /** When it began, in presentation milliseconds. */
+  phaseTs: number;
+  /** Of the lap that the card presents: measured at first, then official. */
+  lapTime: number | null;
+  /** What the shown difference is about: a split at the end of sector 0 or 1, or `WHOLE_LAP`. */
+  deltaSector: number;
+  deltaValue: number | null;
+  /** Those of the split or lap that the card shows. */
+  freezeSectors?: SectorTimes | null;
+
+  // The lap that has just ended, kept aside until its time is official.
+  _targetLapTime: number | null;
+  _catchSectors: SectorTimes | null;
+  /** What it is compared with. */
+  _catchRefTime: number;
+  /** In presentation milliseconds. */
+  _officialDeadline: number;
+}
 
 /** The difference at the end of a sector, before the clock is back. */
 export const SPLIT_DELTA_SHOW_MS = 3000;
@@ -20,13 +42,13 @@ export const DONE_SHOW_MS = 600;
 /** What a shown difference is about, where it is no split. */
 export const WHOLE_LAP = 2;
 
-export function beginPhase(state: CarTimingState, phase: LapPhase, at: number): void {
+export function beginPhase(state: PresentedLap, phase: LapPhase, at: number): void {
   state.phase = phase;
   state.phaseTs = at;
 }
 
 /** Once the lap is official. If nobody ever confirms it, the card leaves without a time. */
-export function showResult(state: CarTimingState, now: number): void {
+export function showResult(state: PresentedLap, now: number): void {
   const result = completedLapPresentation(state._targetLapTime, state._catchRefTime);
   if (result) {
     beginPhase(state, result.phase, now);
@@ -43,7 +65,7 @@ export function showResult(state: CarTimingState, now: number): void {
 }
 
 /** Each begins where the one before ended, or a page that draws this moment later would draw another picture. */
-export function endDuePhases(state: CarTimingState, now: number): void {
+export function endDuePhases(state: PresentedLap, now: number): void {
   const isLapDelta = state.deltaSector === WHOLE_LAP;
   const deltaEndsAt = state.phaseTs + (isLapDelta ? LAP_DELTA_SHOW_MS : SPLIT_DELTA_SHOW_MS);
   if (state.phase === "delta" && now >= deltaEndsAt) {
@@ -59,7 +81,7 @@ export function endDuePhases(state: CarTimingState, now: number): void {
 
 /** The lap is over, and its result shows or is about to. */
 export function isLapDisplayPhase(
-  state: Pick<CarTimingState, "phase" | "deltaSector"> | null | undefined,
+  state: Pick<PresentedLap, "phase" | "deltaSector"> | null | undefined,
 ): boolean {
   if (!state) return false;
   return (

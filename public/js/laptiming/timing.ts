@@ -8,7 +8,7 @@ import type { SectorTimes } from "../../../contract/positions";
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import { trackSurfaceCode } from "../common/track-surface";
 import { SECTOR_BOUNDS, sectorIndex } from "../sector-bounds";
-import { beginPhase, endDuePhases, type LapPhase, showResult } from "./card-phases";
+import { beginPhase, endDuePhases, type PresentedLap, showResult } from "./card-phases";
 import {
   hasFreshOfficialLap,
   isLapTime,
@@ -57,7 +57,7 @@ const SAME_LAP_S = 0.1;
 const LAST_SECTOR = 2;
 
 /** One car's lap. It travels whole in the cards' checkpoints, under these names. Times are session seconds. */
-export interface CarTimingState {
+export interface CarTimingState extends PresentedLap {
   /** The one that the car is in; -1 until it was first seen. */
   sector: number;
   /** 0 or less: not known. */
@@ -67,31 +67,16 @@ export interface CarTimingState {
   prevDist: number;
   /** Of the running lap. */
   sectors: SectorTimes;
-  /** Of the lap that the card presents: measured at first, then official. */
-  lapTime: number | null;
   tyreLetter: string;
-
-  phase: LapPhase;
-  /** When it began, in presentation milliseconds. */
-  phaseTs: number;
-  /** What the shown difference is about: a split at the end of sector 0 or 1, or `WHOLE_LAP`. */
-  deltaSector: number;
-  deltaValue: number | null;
 
   // The lap that has just ended, kept aside until its time is official.
   _catchLapStart: number;
   /** The official time that the simulator showed before it. */
   _preLastLapTime: number;
-  _targetLapTime: number | null;
-  _catchSectors: SectorTimes | null;
-  /** What it is compared with. */
-  _catchRefTime: number;
-  /** Who had driven that. */
+  /** Who had driven the lap that it is compared with. */
   _catchRefCarIdx: number;
   _awaitingOfficial: boolean;
   _officialCommitted: boolean;
-  /** In presentation milliseconds. */
-  _officialDeadline: number;
 
   // The last frame that saw the car.
   _distPct: number;
@@ -114,8 +99,6 @@ export interface CarTimingState {
   _initLap?: boolean;
   /** One of its bounds was passed since then: from there on its sectors are whole. */
   _initPartialDone?: boolean;
-  /** Those of the split or lap that the card shows. */
-  freezeSectors?: SectorTimes | null;
 }
 
 export function createCarTimingState(): CarTimingState {

@@ -1,8 +1,8 @@
 // The cars of a session while it is computed: what each is told to do, where it is, and what was written down of it.
 
 import type { Lap } from "./lap";
-import { type Bid, type Straights, straightsOf } from "./passing";
 import { randomFrom } from "./random";
+import { type Straights, straightsOf } from "./straights";
 import { createTrace, STEP_S, type Trace } from "./trace";
 
 /** Where a car is. The first four have the simulator's own numbers. */
@@ -77,6 +77,19 @@ export interface Runner {
   nextRate: number;
   lapAt: number;
   phase: number;
+}
+
+/** An attempt to pass. */
+export interface Bid {
+  target: Runner;
+  /** The target is slower by far or a lap down, and does not fight. */
+  isLetBy: boolean;
+  /** The side of the road: 1 left, -1 right. */
+  side: number;
+  /** How much faster than the target, as a share of the usual speed. */
+  boost: number;
+  until: number;
+  succeeds: boolean;
 }
 
 export interface Crossing {

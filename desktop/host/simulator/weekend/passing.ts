@@ -1,22 +1,9 @@
 // When a driver tries to pass, how long it takes, and who lets whom by.
 
-import { isCorner, sectionLengthM } from "./circuit";
-import type { Field, Runner } from "./field";
-import { type Lap, wrap } from "./lap";
+import type { Bid, Field, Runner } from "./field";
+import { wrap } from "./lap";
+import { straightAt } from "./straights";
 import { STEP_S } from "./trace";
-
-/** An attempt to pass. */
-export interface Bid {
-  target: Runner;
-  /** The target is slower by far or a lap down, and does not fight. */
-  isLetBy: boolean;
-  /** The side of the road: 1 left, -1 right. */
-  side: number;
-  /** How much faster than the target, as a share of the usual speed. */
-  boost: number;
-  until: number;
-  succeeds: boolean;
-}
 
 /** Seconds between two cars of which one is clearly in front. */
 const CLEAR_S = 0.28;
@@ -26,20 +13,6 @@ const ALONGSIDE_S = 0.04;
 const GIVEN_UP_S = 1.5;
 const FALLING_BACK_S = 5;
 const MOST_BOOST = 0.1;
-
-interface PassingStraight {
-  from: number;
-  seconds: number;
-  /** The side to which the corner at its end turns: 1 left, -1 right. */
-  inside: number;
-}
-
-export interface Straights {
-  /** Long enough to pass a car of the same speed. */
-  passing: readonly PassingStraight[];
-  /** Long enough to get past somebody who lets it happen. */
-  lapping: readonly PassingStraight[];
-}
 
 export function isOnPassingStraight({ lap, straights }: Field, lapAt: number): boolean {
   return straightAt(lap, straights.passing, lapAt) !== undefined;
@@ -116,41 +89,4 @@ export function bidRate({ lap, time }: Field, runner: Runner, bid: Bid): number 
     return Math.min(attack, target.rate + (-ALONGSIDE_S - lead) * 0.3);
   }
   return lead < -CLEAR_S ? undefined : target.rate - 0.05;
-}
-
-function straightAt(
-  lap: Lap,
-  straights: readonly PassingStraight[],
-  lapAt: number,
-): PassingStraight | undefined {
-  for (const straight of straights) {
-    if (wrap(lapAt - straight.from, lap.seconds) < straight.seconds) return straight;
-  }
-  return undefined;
-}
-
-export function straightsOf(lap: Lap): Straights {
-  const { secondsTo, lengthM: lapM, circuit } = lap;
-  const { sections } = circuit;
-  const found: (PassingStraight & { lengthM: number })[] = [];
-  let atM = 0;
-  sections.forEach((section, i) => {
-    const first = sections[0]!;
-    const before = sections[(i - 1 + sections.length) % sections.length]!;
-    // The line lies within a straight, which therefore begins at the end of the list.
-    const joined = i === sections.length - 1 && !isCorner(first) ? sectionLengthM(first) : 0;
-    const lengthM = sectionLengthM(section) + joined;
-    if (!isCorner(section) && isCorner(before)) {
-      const corner = sections[(i + (joined ? 2 : 1)) % sections.length]!;
-      const from = secondsTo(atM);
-      const seconds = wrap(secondsTo((atM + lengthM) % lapM) - from, lap.seconds);
-      found.push({ from, seconds, inside: isCorner(corner) && corner.turn < 0 ? 1 : -1, lengthM });
-    }
-    atM += sectionLengthM(section);
-  });
-  // On the shortest ovals no straight is long, and they race there all the same.
-  const longestM = Math.max(...found.map(({ lengthM }) => lengthM));
-  const atLeast = (metres: number) =>
-    found.filter(({ lengthM }) => lengthM >= Math.min(metres, 0.8 * longestM));
-  return { passing: atLeast(430), lapping: atLeast(180) };
 }
