@@ -119,7 +119,9 @@ function* lastLap({ meta }: LivePositions, truth: KnownTruth, time: number, hole
   const { won, lastLapAt } = truth;
   if (!won || hole.until > 0) return;
   if (!isTold && time >= lastLapAt && time < won.at) yield "nobody hears of the last lap";
-  if (isTold && (time < lastLapBegunAt(truth) || time >= won.at)) yield "a last lap is told that isn't one";
+  // Out of sight at the line, the winner may still have to come there.
+  if (isTold && (time < lastLapBegunAt(truth) || time >= won.at + FALTERS_S))
+    yield "a last lap is told that isn't one";
 }
 
 /** Viewers of a class hear of it once, and it stays the last one. */
