@@ -1,7 +1,6 @@
 import { expect, test } from "vitest";
 import type { ClipEventType, HighlightMode } from "../../../contract/highlights";
-import type { KeyMoment } from "../events/key-moment";
-import type { Incident } from "../events/same-incident";
+import type { Incident, KeyMoment } from "../events/key-moment";
 import { clipsOf } from "./clips";
 import { planReel, type ReelRules, type Scene, withScene } from "./scenes";
 

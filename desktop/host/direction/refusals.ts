@@ -1,8 +1,6 @@
 // Pictures that the simulator did not give when it was asked. It never says why: the car may have left, the circuit may lack that
 // camera, or the simulator is busy with something else.
 
-import type { Directing } from "./directing";
-
 export interface Refusal {
   readonly carIdx: number;
   /** The name of the camera group. */
@@ -21,7 +19,7 @@ const CAR_LEFT_OUT_S = 60;
 const CAMERA_LEFT_OUT_S = 600;
 
 /** When the simulator gave the live picture that is on air. */
-export const lastAnswerAt = ({ shot }: Pick<Directing, "shot">): number =>
+export const lastAnswerAt = ({ shot }: { readonly shot: { readonly since: number } | undefined }): number =>
   shot?.since ?? Number.NEGATIVE_INFINITY;
 
 export function withRefusal(refusals: Refusals, refusal: Refusal): Refusals {

@@ -2,8 +2,9 @@
 
 import { TRACK_SURFACES } from "../../../contract/telemetry";
 import { isUnderCaution } from "../timing/caution";
+import type { Incident } from "./key-moment";
 import type { RaceView } from "./race-watch";
-import { GRAVITY, type Incident, isNear } from "./same-incident";
+import { GRAVITY, isNear } from "./same-incident";
 
 /** Times are session seconds. */
 export interface IncidentNews {

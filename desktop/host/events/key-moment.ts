@@ -1,7 +1,9 @@
 // A moment of a race that is worth seeing again.
 
+import type { NoticePayloads } from "../../../contract/feed";
 import type { ClipEventType } from "../../../contract/highlights";
-import type { Incident } from "./same-incident";
+
+export type Incident = NoticePayloads["offTrack"]["incident"];
 
 export interface KeyMoment {
   /** Stays the same as long as the moment is remembered. */

@@ -1,9 +1,7 @@
 // Several cars in one accident, and one car that has trouble for long, make a single moment.
 
-import type { NoticePayloads } from "../../../contract/feed";
-import type { KeyMoment, MomentCar } from "./key-moment";
+import type { Incident, KeyMoment, MomentCar } from "./key-moment";
 
-export type Incident = NoticePayloads["offTrack"]["incident"];
 export const GRAVITY: Readonly<Record<Incident, number>> = { offTrack: 0, spin: 1, crash: 2 };
 
 /** One car's trouble. */
