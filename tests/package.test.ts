@@ -41,8 +41,8 @@ test.skipIf(!canPackage)(
       "Node.js": expect.stringContaining("MIT"),
       three: "MIT",
       Inter: "SIL Open Font License",
-      "Mona sans": "SIL Open Font License",
-      "Kaushan script": "SIL Open Font License",
+      "Mona Sans": "SIL Open Font License",
+      "Kaushan Script": "SIL Open Font License",
       "uiohook-napi": "MIT, LGPL, GPL",
     });
     expect(readFileSync(join(unzipped, "program", LICENCES), "utf8")).toContain("libuiohook");

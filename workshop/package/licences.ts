@@ -96,13 +96,13 @@ function partsWithTheirTexts(program: string): Part[] {
   return [...names].map(([text, name]) => ({ name, version: "", texts: [text], contains: [] }));
 }
 
-/** "LICENSE-human-model.txt" is about the human model, and one without more words about all of its folder. */
+/** "LICENSE-human-model.txt" is about the human model, and one without more words about what its folder is named after. */
 function subjectOf(path: string): string {
   const words = basename(path, ".txt").replace(/licen[cs]e|credits/i, "");
-  const subject = (/[a-z]/i.test(words) ? words : basename(dirname(path)))
-    .replace(/[^a-z0-9]+/gi, " ")
-    .trim();
-  return subject.charAt(0).toUpperCase() + subject.slice(1);
+  const plain = (text: string) => text.replace(/[^a-z0-9]+/gi, " ").trim();
+  return plain(words)
+    ? plain(words).replace(/^./, (letter) => letter.toUpperCase())
+    : plain(basename(dirname(path))).replace(/\b./g, (letter) => letter.toUpperCase());
 }
 
 /** Whose code the build has put into the scripts, as their maps tell. */
