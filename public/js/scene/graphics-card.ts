@@ -103,8 +103,11 @@ export function patiently(page: Pick<GraphicPage, "reportCard">, drawAgain: () =
 
 /** For what was still being built, and nobody has missed yet: with a card it only takes longer, and the host need not hear of it. */
 export async function isCardBack(): Promise<boolean> {
-  await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE_MS));
-  return hasCard();
+  for (let looks = 0; looks < 5; looks++) {
+    await new Promise((resolve) => setTimeout(resolve, FIRST_PAUSE_MS));
+    if (hasCard()) return true;
+  }
+  return false;
 }
 
 function hasCard(): boolean {
