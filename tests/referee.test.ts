@@ -131,9 +131,11 @@ function createLastLapCount() {
   return {
     twice,
     look({ carClassId, live: { meta } }: RaceView) {
+      const isTold = (meta.sessionFlags & SESSION_FLAG_BITS.white) !== 0;
+      const until = toldUntil.get(carClassId);
       // While the last of a class stands in his stall, it may seem to be over.
-      if ((meta.sessionFlags & SESSION_FLAG_BITS.white) === 0 && !meta.isCheckered) return;
-      if (meta.sessionTime - (toldUntil.get(carClassId) ?? meta.sessionTime) > UNSEEN_S)
+      if (!isTold && !(meta.isCheckered && until !== undefined)) return;
+      if (isTold && meta.sessionTime - (until ?? meta.sessionTime) > UNSEEN_S)
         twice.add(`class ${carClassId} hears of its last lap twice`);
       toldUntil.set(carClassId, meta.sessionTime);
     },
