@@ -4,15 +4,12 @@ import type { LivePositions } from "../../contract/positions";
 import { SESSION_STATES, type Telemetry } from "../../contract/telemetry";
 import { cameraGroupsOf } from "../../desktop/host/direction/camera-groups";
 import {
-  aired,
   type Decision,
   type Directing,
-  direct,
-  interrupted,
   NOTHING_ON_AIR,
-  refused,
   type Sight,
-} from "../../desktop/host/direction/directing";
+} from "../../desktop/host/direction/decision";
+import { aired, direct, interrupted, refused } from "../../desktop/host/direction/directing";
 import { replayOf } from "../../desktop/host/direction/live-replays";
 import { createKeyMoments } from "../../desktop/host/events/moments";
 import { createRaceWatch } from "../../desktop/host/events/race-watch";

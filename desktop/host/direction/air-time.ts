@@ -1,7 +1,7 @@
 // How long pictures last, how long each camera was on air, and which one has its turn next.
 
 import { chooseCamera, type Subject } from "./cameras";
-import type { Directing, Sight } from "./directing";
+import type { Directing, Sight } from "./decision";
 import { isCameraLeftOut } from "./refusals";
 
 /** Nobody understands a shorter picture. */

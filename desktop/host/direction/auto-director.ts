@@ -19,17 +19,9 @@ import { isInCar, isReplay, isSavedReplay, pictureTime, playbackClock } from "..
 import { cameraGroupsOf } from "./camera-groups";
 import { descriptionOf } from "./clip-texts";
 import { type CarShot, type Cuts, createCuts } from "./cuts";
+import { type Decision, type Directing, NOTHING_ON_AIR, type Sight } from "./decision";
 import type { ReplayDesk } from "./desk";
-import {
-  aired,
-  type Decision,
-  type Directing,
-  direct,
-  interrupted,
-  NOTHING_ON_AIR,
-  refused,
-  type Sight,
-} from "./directing";
+import { aired, direct, interrupted, refused } from "./directing";
 import type { Duty, Source } from "./duty";
 import { outLapsOf } from "./lap-pictures";
 import { replayOf } from "./live-replays";

@@ -1,7 +1,7 @@
 // What a live race shows again, and when it has the time for it.
 
 import type { KeyMoment } from "../events/key-moment";
-import type { Directing, Sight } from "./directing";
+import type { Directing, Sight } from "./decision";
 import { worthOf } from "./missed";
 import { lastAnswerAt } from "./refusals";
 import { storyOf } from "./scenes";

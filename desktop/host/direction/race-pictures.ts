@@ -4,7 +4,7 @@ import type { LivePositions } from "../../../contract/positions";
 import type { KeyMoment } from "../events/key-moment";
 import { nextCamera, SHORT_SHOT_S, SHORTEST_SHOT_S, SHOT_S } from "./air-time";
 import { suits } from "./cameras";
-import type { Decision, Directing, Reason, Shot, Sight } from "./directing";
+import type { Decision, Directing, Reason, Shot, Sight } from "./decision";
 import { momentToRecall, nextReplay, secondsOf } from "./live-replays";
 import { AFTERMATH_S, FORGOTTEN_S, worthOf } from "./missed";
 import { isCarLeftOut } from "./refusals";
