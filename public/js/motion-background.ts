@@ -67,15 +67,29 @@ export function motionBackgroundMarkup(extraClass = ""): string {
 /** Lets the panel drift with its card's own time: in a replay it runs, stands still and jumps with the replay. */
 export function driveMotionBackground(background: Element, elapsedMs: number, clock: MaybeClock): void {
   const { paused, speed } = clock ? normalizePlaybackClock(clock) : { paused: false, speed: 1 };
+  const hasChanged = background.classList.contains("is-paused") !== paused;
   background.classList.toggle("is-paused", paused);
   // Live it runs by itself, once it has been put right after a replay.
   if (!clock && !driven.delete(background)) return;
   if (clock) driven.add(background);
-  for (const loop of background.getAnimations({ subtree: true })) {
+  for (const loop of loopsIn(background, hasChanged)) {
     if (!paused) loop.playbackRate = speed;
     const isOff = Math.abs(Number(loop.currentTime) - elapsedMs) > DRIFT_TOLERANCE_MS;
     if (paused || isOff) loop.currentTime = elapsedMs;
   }
+}
+
+const knownLoops = new WeakMap<Element, readonly Animation[]>();
+
+/** Whoever asks the browser for them makes it work out all styles of the page at once, which takes longer than all else. */
+function loopsIn(background: Element, hasChanged: boolean): readonly Animation[] {
+  const known = knownLoops.get(background) ?? [];
+  // A background that was hidden meanwhile has others.
+  const isCurrent = known.length > 0 && known.every(({ currentTime }) => currentTime !== null);
+  if (isCurrent && !hasChanged) return known;
+  const loops = background.getAnimations({ subtree: true });
+  knownLoops.set(background, loops);
+  return loops;
 }
 
 function tileMarkup(offset: number): string {
