@@ -198,10 +198,10 @@ test("a replay shows a battle as far open as it was, and live the next one opens
     SessionNum: 2,
     SessionState: 4,
   });
-  const replay = (stored: object) => {
+  const replay = (stored: object, fighting = [2]) => {
     const battle = { selected: [1, 2], referenceCarIdx: 2, ...stored };
     stage.send("LivePositions", {
-      ...race(GRID, [2]),
+      ...race(GRID, fighting),
       _playbackTargets: { standings: true },
       _presentation: { tower: { towerMode: "normal", battle } },
     });
@@ -219,12 +219,13 @@ test("a replay shows a battle as far open as it was, and live the next one opens
     ["folded", leaving(700), ONLY_BANDS],
     ["after the bands", leaving(1380), NO_PANEL],
     ["standing once more", entering(2000), STANDING],
-    ["gone", { selected: [] }, NO_PANEL],
   ];
   for (const [moment, stored, look] of moments) {
     replay(stored);
     await expect.poll(() => lookOfPanel(page), { message: moment }).toEqual(look);
   }
+  replay({ selected: [] }, []);
+  await expect.poll(() => lookOfPanel(page), { message: "another moment, without one" }).toEqual(NO_PANEL);
 
   replay(entering(1500));
   await expect.poll(() => page.locator(".battle-gap").count()).toBe(1);

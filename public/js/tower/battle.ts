@@ -468,6 +468,8 @@ export function restoreBattlePresentation(
   const isWanted = isSwitchedOn() && (wishes.scope === "any" || known.includes(state.camCarIdx));
   const wasThere = selected.length > 1 && (stored?.active === true || stored?.exiting === true);
   isFoundAnew = wasThere && (isFoundAnew || hasNewRules);
+  // That of another moment has no ten seconds to stay.
+  if (!wasThere && playbackClock) closeBattle();
   if (!stored || !isWanted || !wasThere || isFoundAnew) {
     updateBattle(order);
     return;
