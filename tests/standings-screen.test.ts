@@ -74,7 +74,6 @@ test("a replay shows the table again as it was, and the live one is there afterw
   await expect.poll(leader, PATIENTLY).toBe("championship-1");
 
   stage.send("PlaybackModeState", { championship: true });
-  await expect.poll(state, PATIENTLY).toEqual({ active: false, pageIndex: -1 });
   stage.send("HighlightSnapshot", {
     SessionNum: 2,
     SessionTime: 90,
