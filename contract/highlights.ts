@@ -5,6 +5,8 @@ import type { PanelText } from "./panel-text";
 /** The whole race with all graphics, a reel of a minute, or every moment in a few seconds each. */
 export type HighlightMode = "extended" | "miniclip" | "dynamic";
 export const HIGHLIGHT_MODES: readonly HighlightMode[] = Object.freeze(["extended", "miniclip", "dynamic"]);
+/** So many times its own speed, a race may be scanned for them. */
+export const SCAN_SPEEDS: readonly number[] = Object.freeze([1, 2, 4, 8, 12, 16]);
 
 /** What a clip is about. */
 export type ClipEventType = "START" | "RESTART" | "OVERTAKE" | "INCIDENT" | "YELLOW" | "FINISH";

@@ -1,7 +1,7 @@
 // Reads a race off the simulator's recording, at up to sixteen times its speed: for whoever was not there when it was driven.
 
 import type { HostAnswer } from "../../../contract/bridge";
-import type { HighlightsStatus } from "../../../contract/highlights";
+import { type HighlightsStatus, SCAN_SPEEDS } from "../../../contract/highlights";
 import type { PanelText } from "../../../contract/panel-text";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
@@ -42,8 +42,6 @@ export interface ScanParts {
   /** It has begun or ended. */
   onChange(): void;
 }
-
-export const SCAN_SPEEDS: readonly number[] = Object.freeze([1, 2, 4, 8, 12, 16]);
 
 /** The simulator may have to load a distant moment first. */
 const PATIENCE_MS = 10_000;

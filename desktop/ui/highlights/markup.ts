@@ -1,5 +1,6 @@
 // The Highlights page: what the host has captured, the buttons that build a reel, the player, and the list of clips.
 
+import { SCAN_SPEEDS } from "../../../contract/highlights";
 import { element } from "../dom";
 import { i18n } from "../i18n";
 import { $, i18nElement } from "../page";
@@ -22,7 +23,6 @@ export const ACTION_CONTROLS: readonly string[] = Object.freeze([
   "hlBtnReset",
 ]);
 
-const SCAN_SPEEDS = [1, 2, 4, 8, 12, 16];
 const PLAYBACK_SPEEDS = [0.5, 1, 2, 4, 8];
 const FILTER_TYPES: readonly string[] = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH"];
 
