@@ -20,6 +20,7 @@ interface Moment {
   order?: number[];
   inPits?: number[];
   gone?: number[];
+  ofOtherClass?: number[];
   /** Cars that run within reach of the one ahead. */
   close?: number[];
   lap?: number;
@@ -50,6 +51,7 @@ function watch(moments: Record<number, Moment>, untilS: number): string[] {
   let order = CARS;
   let inPits: number[] = [];
   let gone: number[] = [];
+  let ofOtherClass: number[] = [];
   let lap = 8;
   for (let tick = 0; tick <= (untilS * 1000) / UPDATE_MS; tick++) {
     const second = (tick * UPDATE_MS) / 1000;
@@ -58,12 +60,14 @@ function watch(moments: Record<number, Moment>, untilS: number): string[] {
     order = moment?.order ?? order;
     inPits = moment?.inPits ?? inPits;
     gone = moment?.gone ?? gone;
+    ofOtherClass = moment?.ofOtherClass ?? ofOtherClass;
     lap = moment?.lap ?? lap;
     state.camCarIdx = moment?.camera ?? state.camCarIdx;
     state.towerMode = moment?.mode ?? state.towerMode;
     state.isYellow = moment?.isYellow ?? state.isYellow;
     moment?.change?.();
     const { positions } = runningOrder(order, {}, (carIdx) => ({
+      carClassId: ofOtherClass.includes(carIdx) ? 2 : 1,
       isInPit: inPits.includes(carIdx),
       pitStatus: gone.includes(carIdx) ? "gone" : null,
       interval: close.includes(carIdx) ? 0.7 : 3,
@@ -88,6 +92,16 @@ test.each<[string, Record<number, Moment>, string[]]>([
     "is over when its rivals have been away for 2.5 s on end",
     { 0: { close: [1] }, 11: { close: [] }, 13: { close: [1] }, 14: { close: [] } },
     ["0: 0 1", "16.6: 0 1 leaving", "18: none"],
+  ],
+  [
+    "is over soon when a car of another class stays between its cars, and not when one only passes them",
+    {
+      0: { close: [1, 2, 3], ofOtherClass: [3] },
+      2: { order: [0, 3, 1, 2] },
+      4: { order: [3, 0, 1, 2] },
+      6: { order: [0, 3, 1, 2] },
+    },
+    ["0: 0 1 2", "8.6: 1 2"],
   ],
   [
     "takes a car in once it has been near for 0.8 s on end",

@@ -251,12 +251,13 @@ function follow(sight: BattleSight, isChosenAnew: boolean): void {
   }
   if (battle.stage !== "standing") return;
 
+  const mayEnd = isOldEnough(now) || isParted(order, reference);
   if (hasRivals) {
     battle.exitCandidateAt = 0;
-    letCarsLeave(battle, sight, isOldEnough(now));
+    letCarsLeave(battle, sight, mayEnd);
     letCarsJoin(battle, sight, mostRivals());
   } else {
-    letBattleFade(lap, now);
+    letBattleFade(lap, now, mayEnd);
   }
   if (battle.stage === "standing" && battle.selected.length < 2) {
     battle.suppressedLap = lap;
@@ -271,6 +272,13 @@ function withoutIntruders(order: readonly PositionEntry[], reference: PositionEn
   return rebaseBattleSelection(present, present.indexOf(reference), battle.selected, searchSettings());
 }
 
+/** By a car of another class. It has no row in the panel, and the list would show it behind cars that it has passed. */
+function isParted(order: readonly PositionEntry[], reference: PositionEntry): boolean {
+  const places = order.flatMap(({ carIdx }, place) => (battle.selected.includes(carIdx) ? [place] : []));
+  const between = order.slice(places[0], places.at(-1));
+  return between.some((car) => isRacing(car) && !areClassmates(car, reference));
+}
+
 function startBattle(cars: number[], now: number): void {
   clearTimeout(battle.exitTimer);
   battleNumber++;
@@ -283,12 +291,12 @@ function startBattle(cars: number[], now: number): void {
 }
 
 /** Nobody is near enough any more. The panel waits a little: they may close up again. */
-function letBattleFade(lap: number, now: number): void {
+function letBattleFade(lap: number, now: number, mayEnd: boolean): void {
   battle.joinCandidates.clear();
   battle.leaveCandidates.clear();
   battle.exitCandidateAt ||= now;
   const isOver = now - battle.exitCandidateAt >= EXIT_STABLE_MS;
-  if (!isOver || !isOldEnough(now)) return;
+  if (!isOver || !mayEnd) return;
   battle.suppressedLap = lap;
   endBattle();
 }
