@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import type { PositionEntry } from "../common/places";
 import {
   adjacentBattleGap,
   type BattleSettings,
@@ -13,7 +14,6 @@ import {
   selectBattleCars,
   selectBattleReference,
 } from "./battle-logic";
-import type { PositionEntry } from "./state";
 
 const SETTINGS: BattleSettings = {
   scope: "camera",

@@ -1,7 +1,7 @@
 // Who belongs to a battle from one moment to the next. A car joins or leaves only once it has been near, or away, for a while: a
 // panel that changed with every corner could not be read.
 
-import type { PositionEntry } from "./state";
+import type { PositionEntry } from "../common/places";
 
 const JOIN_STABLE_MS = 800;
 export const EXIT_STABLE_MS = 2500;

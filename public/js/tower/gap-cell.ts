@@ -1,5 +1,6 @@
 // What the gap column says in each row: a gap, a lap time, a count, or why there is none. `helpers.ts` writes the times.
 
+import type { PositionEntry } from "../common/places";
 import { columnShown, isStatColumn, type TowerColumn } from "./column";
 import { resolveTowerGapMode } from "./gap-mode-logic";
 import {
@@ -11,7 +12,7 @@ import {
   tyreLetterFrom,
   tyreNameFromLetter,
 } from "./helpers";
-import { type PositionEntry, settings, state, type TowerRow } from "./state";
+import { settings, state, type TowerRow } from "./state";
 
 export interface RowPlace {
   entry: PositionEntry;

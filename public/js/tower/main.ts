@@ -1,6 +1,7 @@
 // What the tower shows. With each running order, and whenever a setting or a mode changes, its rows are worked out anew, and drawn
 // with the next animation frame.
 
+import type { PositionEntry } from "../common/places";
 import { cut, surnameForms } from "../common/text-fit";
 import { loadFlagStore } from "../driver-flag";
 import type { Race } from "../page/race-source";
@@ -19,7 +20,6 @@ import {
   driverByIdx,
   els,
   improvedAt,
-  type PositionEntry,
   previousBestLap,
   settings,
   state,

@@ -1,13 +1,14 @@
 // What the tower shows at one moment, so that a replay can show it again.
 
 import type { PlaybackClock } from "../../../contract/feed";
+import type { PositionEntry } from "../common/places";
 import { type BattlePresentation, captureBattlePresentation, restoreBattlePresentation } from "./battle";
 import { restoreMode } from "./modes";
 import type { PositionArrowState } from "./position-arrow-logic";
 import { captureArrowPresentation, restoreArrowPresentation } from "./position-arrows";
 import { type CapturedMotion, captureRowMotion, restoreRowMotion } from "./row-motion";
 import { PB_FLASH_MS } from "./rows";
-import { improvedAt, type PositionEntry, previousBestLap, state, type TowerDisplayMode } from "./state";
+import { improvedAt, previousBestLap, state, type TowerDisplayMode } from "./state";
 
 export interface TowerPresentation {
   towerMode: TowerDisplayMode;

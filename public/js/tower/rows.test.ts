@@ -1,7 +1,8 @@
 import { beforeEach, describe, expect, test } from "vitest";
 import type { Driver } from "../common/drivers";
+import type { PositionEntry } from "../common/places";
 import { adjacentLapGap, buildTowerRows, PB_GREEN, type RowBuildOptions } from "./rows";
-import { driverByIdx, type PositionEntry, settings, state, tyres } from "./state";
+import { driverByIdx, settings, state, tyres } from "./state";
 
 const initialState = { ...state };
 const initialSettings = { ...settings };

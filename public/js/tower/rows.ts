@@ -2,12 +2,12 @@
 
 import type { Driver } from "../common/drivers";
 import { COLOURS } from "../common/look";
-import { hasPlace } from "../common/places";
+import { hasPlace, type PositionEntry } from "../common/places";
 import { hidesSpectator } from "../spectator-filter";
 import { columnShown } from "./column";
 import { gapCellOf, isOutOfSession, type LapFlashes, lapTime } from "./gap-cell";
 import { tyreLetterFrom } from "./helpers";
-import { driverByIdx, type PositionEntry, settings, state, type TowerRow } from "./state";
+import { driverByIdx, settings, state, type TowerRow } from "./state";
 import { isNumericGapText } from "./width-logic";
 
 export const PB_FLASH_MS = 5000;

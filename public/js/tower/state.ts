@@ -7,8 +7,6 @@ import { type Driver, inCapitals } from "../common/drivers";
 import { defaultSettings } from "../common/graphic-settings";
 import type { TyreMap } from "../driver-format";
 
-export type { PositionEntry } from "../common/places";
-
 /** One line of the tower as it is to be drawn, in the list or in the battle panel. */
 export interface TowerRow {
   /** From 1, without holes. */
