@@ -448,7 +448,7 @@ function putTogether({ simulator, programFolder, dataFolder, log }: HostOptions,
         : "live",
   });
 
-  // What outlives the host: the books of the season, and the race itself.
+  // What outlives the host: the season with its races, and the race that runs.
   const seasonKeeper = createSeasonKeeper({
     feed,
     schedule,
