@@ -532,6 +532,9 @@ export function openWorld(cast: readonly Graphic[]) {
     limit(region: Region) {
       const classFilter = showsPlayerClassOnly(config, region) ? "all" : "playerClass";
       take(changeRegion(config, region, { classFilter }));
+      // The card that was called up may have been about a car of another class.
+      for (const { kind, isOfOtherClass } of log.news as unknown as typeof news)
+        if (isOfOtherClass && regionOf(kind) === region) called.delete(kind as Graphic);
     },
     align: (region: Region, alignY: AlignY) => take(changeRegion(config, region, { position: { alignY } })),
     /** A car comes in for six seconds. */
