@@ -20,6 +20,7 @@ const IS_ELSEWHERE = /^(tracks|seasons|logos|shots)\//;
 
 test.each([
   "README.md",
+  "CHANGING.md",
   "CONTRIBUTING.md",
   "desktop/README.md",
   "workshop/README.md",
