@@ -3,6 +3,7 @@
 import type { SeekRequest } from "../../../contract/highlights";
 import { isObject } from "../../../public/js/common/is-object";
 import type { ClipPlayer } from "../direction/clip-player";
+import { FASTEST, SLOWEST } from "../direction/desk";
 import { refuse } from "../refusal";
 import type { Operations } from "./bridge";
 
@@ -14,9 +15,6 @@ type ClipOperation =
   | "hlPlaybackResume"
   | "hlPlaybackSpeed"
   | "hlPlaybackSeek";
-
-const SLOWEST = 0.1;
-const FASTEST = 16;
 
 export function createClipOperations(player: ClipPlayer): Pick<Operations, ClipOperation> {
   return {

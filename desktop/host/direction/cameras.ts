@@ -50,7 +50,7 @@ export interface CameraChoice {
   isLeftOut(group: string): boolean;
 }
 
-/** It need not change for that. */
+/** Whoever is on air through this camera already can stay there for such a picture. */
 export function suits(group: string, subject: Subject, mix: Mix): boolean {
   const names = Object.keys(Object.keys(mix).length > 0 ? mix : TELEVISION[subject]);
   return isTvGroup(group) || names.some((name) => isSameGroup(name, group));

@@ -93,7 +93,7 @@ afterEach(() => {
 function open(at = "race+1000"): void {
   simulator = createSimulatedWeekend({ at, clock: () => Date.now() });
   tape = newTapeWork();
-  desk = createReplayDesk({ simulator, tape, session: () => session });
+  desk = createReplayDesk({ simulator, tape, session: () => session, isPictureTaken: () => false });
   player = createClipPlayer({
     desk,
     tape,

@@ -111,6 +111,8 @@ const DRAWN_AFTER_MS = 50;
 /** No card stays up for longer. */
 const LONGEST_WAIT_MS = 5000;
 const TOLD_EVERY_MS = 250;
+/** Until a replay that shows another session, or stands still, counts as stopped by somebody. */
+const PATIENCE = { maxInvalidSamples: 6, stallTimeoutMs: 3000 };
 
 export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   const { desk, stingers, reel, session } = parts;
@@ -124,7 +126,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     windsInMs: FIRST_WINDS_IN_MS,
   };
   let newest: Telemetry | undefined;
-  let health = createPlaybackHealth();
+  const health = createPlaybackHealth(PATIENCE);
   let tellPanels: (state: ReelPlayer) => void = () => {};
   let toldMs = 0;
 
@@ -258,7 +260,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
 
   function land(place: Place, dueMs: number, isHeld = false): void {
     const playing = landed(state.playing, place, instant(), dueMs);
-    health = createPlaybackHealth({ maxInvalidSamples: 6, stallTimeoutMs: 3000 });
+    health.reset();
     become({
       phase: isHeld ? "paused" : "playing",
       text: undefined,

@@ -32,6 +32,9 @@ export interface CutParts {
   session(): SessionInfoRecord;
 }
 
+/** By then every graphic of the old picture has left, and those of the new one stand. */
+export const GRAPHICS_CHANGE_MS = 600;
+
 export function createCuts({ controls, stingers, session }: CutParts): Cuts {
   async function cut({ carIdx, group }: CarShot): Promise<HostAnswer> {
     const car = driversOf(session()).get(carIdx)?.carNumber;
@@ -84,8 +87,6 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
       }),
   };
 }
-
-export const GRAPHICS_CHANGE_MS = 600;
 
 const OK: HostAnswer = Object.freeze({ ok: true });
 

@@ -68,7 +68,7 @@ function open(at: string): void {
   const timing = createTiming();
   switches = Object.fromEntries(REGIONS.map((region) => [region, region === "left"])) as PlaybackSwitches;
   const tape = newTapeWork();
-  desk = createReplayDesk({ simulator, tape, session: () => session });
+  desk = createReplayDesk({ simulator, tape, session: () => session, isPictureTaken: () => false });
   const common = {
     desk,
     tape,

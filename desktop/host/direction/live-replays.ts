@@ -11,6 +11,7 @@ const RUN_UP_SHOWN_S = 5;
 const PASS_SHOWN_FOR_S = 3.5;
 /** Into the first corner, and until everybody has come to a stand. */
 const SHOWN_FOR_S: Partial<Record<KeyMoment["type"], number>> = { START: 14, INCIDENT: 8 };
+/** Until then a moment may still go on. */
 const REPLAY_WAITS_S = 5;
 const BETWEEN_REPLAYS_S = 30;
 const AFTER_FLAG_BETWEEN_REPLAYS_S = 10;

@@ -76,7 +76,7 @@ export interface Place {
 
 /** Pages get a card ready before it enters. */
 const PREPARES_MS = 200;
-/** Clips that lie no further apart are one picture. */
+/** Into a clip that begins no further away the replay just runs on. */
 const JOINED_S = 0.3;
 /** A simulator that needs longer than this makes the reel longer: its scenes would lose too much. */
 const LONGEST_DELAY_S = 2;

@@ -5,8 +5,8 @@ import type { ClipParticipant, HighlightClip } from "../../../contract/highlight
 
 /** Name tags are away for so long at both ends of a short scene. */
 const WINDOW_MARGIN_S = 0.5;
-/** Clips that follow each other this closely are one picture. */
-const JOINS_WITHIN_S = 0.5;
+/** Cars that are back so soon keep their name tags, also where the replay jumps between the clips. */
+const BACK_WITHIN_S = 0.5;
 
 /** With its neighbours in the reel. */
 export function replayedClip(
@@ -20,8 +20,8 @@ export function replayedClip(
   return {
     startTime,
     ...(clip.mode === "dynamic" && { window: [startTime + WINDOW_MARGIN_S, endOf(clip) - WINDOW_MARGIN_S] }),
-    continuesFrom: previous !== undefined && joins(previous, clip),
-    continuesInto: next !== undefined && joins(clip, next),
+    continuesFrom: previous !== undefined && keepsNames(previous, clip),
+    continuesInto: next !== undefined && keepsNames(clip, next),
     ...(isPair && { pairCars: cars.map(({ carIdx }) => carIdx) }),
   };
 }
@@ -34,9 +34,9 @@ function endOf(clip: HighlightClip): number {
   return startOf(clip) + clip.duration;
 }
 
-function joins(one: HighlightClip, other: HighlightClip): boolean {
-  const isOneCamera = one.sessionNum === other.sessionNum && namesOf(one) === namesOf(other);
-  return isOneCamera && Math.abs(startOf(other) - endOf(one)) <= JOINS_WITHIN_S;
+function keepsNames(one: HighlightClip, other: HighlightClip): boolean {
+  const areSameCars = one.sessionNum === other.sessionNum && namesOf(one) === namesOf(other);
+  return areSameCars && Math.abs(startOf(other) - endOf(one)) <= BACK_WITHIN_S;
 }
 
 /** Whom the name tags show: the two cars of an overtake, else the one that the clip is about. */

@@ -33,7 +33,7 @@ function open(options: SimulatedWeekendOptions): void {
   simulator = createSimulatedWeekend({ cars: CARS, clock: () => Date.now(), ...options });
   const session = createLiveSession();
   const tape = newTapeWork();
-  desk = createReplayDesk({ simulator, tape, session: () => session.record });
+  desk = createReplayDesk({ simulator, tape, session: () => session.record, isPictureTaken: () => false });
   scan = createScan({
     desk,
     tape,

@@ -102,6 +102,7 @@ const LONGEST_PACK_S = 8;
 const SHORTEST_S: Readonly<Record<HighlightMode, number>> = { extended: 4, miniclip: 2, dynamic: 0 };
 /** With less room than this the reel is full: what still fits into it is seldom what matters next. */
 const FULL_S: Readonly<Record<HighlightMode, number>> = { extended: 12, miniclip: 5, dynamic: 0 };
+
 /** All scenes of the race in their order, those of the reel among them. */
 export function planReel(moments: readonly KeyMoment[], rules: ReelRules): Scene[] {
   const { mode, choices } = rules;
