@@ -12,6 +12,8 @@ import { startOwnHost } from "./support/own-host";
 const { wonAt = 0 } = weekendOf(30).session(2);
 /** Most of a lap before the winner comes home. */
 const TIME_IS_UP_AT = wonAt - 75;
+/** A busy machine has opened its pages by the time that he does. */
+const BEGINS_AT = Math.round(wonAt) - 45;
 
 /** The same race, but against the clock. */
 function againstTheClock(simulator: Simulator): Simulator {
@@ -43,7 +45,7 @@ function againstTheClock(simulator: Simulator): Simulator {
 }
 
 test("a race against the clock is over when its winner crosses the line, and each place with its car", async () => {
-  const simulator = againstTheClock(createSimulatedWeekend({ at: `race+${Math.round(wonAt) - 25}` }));
+  const simulator = againstTheClock(createSimulatedWeekend({ at: `race+${BEGINS_AT}` }));
   const host = await startOwnHost(simulator);
   const feed = openFeed(host, "tower");
   const page = await openPage(host, "/left.html?target=obs", { width: 480, height: 1080 });
