@@ -74,7 +74,10 @@ export interface Film {
 
 /** Messages come in fits and starts, and the film keeps to its music. Only one that stands still is followed to the millisecond. */
 const DRIFT_TOLERANCE_MS = 450;
+/** Its region gives its place to others half a second after it was called off. */
 const LEAVE_MS = 450;
+/** Of a film that begins by itself. */
+const SLOW_PICTURES = 2;
 
 export function createFilm({ stage, keeper, session, music: musicNow, send, onEnd }: FilmParts): Film {
   const music = createIntroMusic();
@@ -119,7 +122,7 @@ export function createFilm({ stage, keeper, session, music: musicNow, send, onEn
       askedAt: performance.now(),
       isPrepared: false,
       waitsForHost: asked.preload === true,
-      slowPictures: beginsByItself ? 2 : 0,
+      slowPictures: beginsByItself ? SLOW_PICTURES : 0,
       nextPicture: 0,
     };
   }

@@ -21,6 +21,8 @@ import { type IntroSessionModel, UNKNOWN } from "./session-model";
 /** Instead of "--", which would stand there in letters as high as a house. */
 const NO_SERIES = "RACE WEEKEND";
 const NO_CIRCUIT = "CIRCUIT";
+/** The record takes no higher one. */
+const HIGHEST_ROUND = 999;
 
 type OutlineSamples = Pick<TrackGeometry, "points" | "corners" | "sectors">;
 
@@ -37,7 +39,7 @@ export function introPresentationModel(
     series: { name: displayText(session.seriesName, NO_SERIES), logo },
     event: {
       title: trackName,
-      round: session.round !== null && session.round > 999 ? null : session.round,
+      round: session.round !== null && session.round > HIGHEST_ROUND ? null : session.round,
       year: session.year,
     },
     branding: { partners: [] },

@@ -74,10 +74,13 @@ export class IntroScene {
     return this.showcase?.hasTyres ? this.showcase : null;
   }
 
-  /** Otherwise a flat card stands in for its part. */
+  /** Without an outline, a flat card stands in for it. */
+  private get circuit(): Partial<CircuitScene> | undefined {
+    return this.composition?.parts[2] as Partial<CircuitScene> | undefined;
+  }
+
   private get hasCircuit(): boolean {
-    const circuit = this.composition?.parts[2] as Partial<CircuitScene> | undefined;
-    return Boolean(circuit?.data);
+    return Boolean(this.circuit?.data);
   }
 
   get model(): IntroModel | undefined {
@@ -122,8 +125,7 @@ export class IntroScene {
     const model = introPresentationModel(session, geometry, { logo, flag });
     await this.compose(model, isCurrent);
     if (!isCurrent()) return false;
-    const circuit = this.composition!.parts[2] as Partial<CircuitScene> | undefined;
-    circuit?.setDusk?.({ ...duskAt(sky.hour), overcast: sky.overcast });
+    this.circuit?.setDusk?.({ ...duskAt(sky.hour), overcast: sky.overcast });
     mark("compositionMs");
 
     const place = { land: geometry?.source.land, latitude: session.latitude, ...sky };

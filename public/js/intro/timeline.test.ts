@@ -2,8 +2,7 @@ import { expect, test } from "vitest";
 import { sceneAt } from "../../broadcast/intro/timeline";
 import { centeredLogoX, openingLogoPlacement, sampleCamera } from "../../broadcast/intro-1/timeline";
 import { layerState } from "../../broadcast/intro-3/timeline";
-import { introFrame, introTimeline } from "./timeline";
-import { tyreFrame } from "./tyre-model";
+import { introFrame, introTimeline, tyreFrame } from "./timeline";
 
 test.each<[unknown, number, number]>([
   ["soon", 0, 0],
