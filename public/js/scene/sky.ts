@@ -1,32 +1,39 @@
 // The light of the hour: sun and moon, sky and haze, and how the camera takes them.
 
-import {
-  type Color,
-  DirectionalLight,
-  FogExp2,
-  HemisphereLight,
-  MathUtils,
-  PMREMGenerator,
-  Color as ThreeColor,
-  Vector3,
-} from "three";
+import { Color, DirectionalLight, FogExp2, HemisphereLight, MathUtils, PMREMGenerator, Vector3 } from "three";
 import { RoomEnvironment } from "three/addons/environments/RoomEnvironment.js";
 import { mix, smoothstep, wrap } from "./numbers";
 import type { Stage } from "./stage";
+import { sunHeight } from "./sun";
 
-const colour = (text: string) => new ThreeColor(text);
+const colour = (text: string) => new Color(text);
+/** `dome` is how bright sky and soil are, `mirrored` how much of the surroundings shows in what is polished. */
 const NIGHT = {
   sky: colour("#33466e"),
   soil: colour("#14120e"),
   fog: colour("#070a10"),
-  low: colour("#ff9a55"),
+  dome: 1.05,
+  mirrored: 0.14,
+  exposure: 1.2,
+  glowsFrom: 0.9,
 };
 const DAY = {
   sky: colour("#cfe0ff"),
   soil: colour("#6f6a58"),
   fog: colour("#a9bccb"),
-  high: colour("#fff3e2"),
+  dome: 1.8,
+  mirrored: 0.34,
+  exposure: 0.88,
+  glowsFrom: 3.1,
 };
+const SUN = { low: colour("#ff9a55"), high: colour("#fff3e2"), light: 3.1 };
+const MOON = { colour: "#a9c0ff", light: 1.35 };
+/** Of the town's lamps, from one side. */
+const TOWN = { colour: "#ffb37a", light: 0.7 };
+/** How thick it is at night, seen from nearby; from further away a whole circuit would vanish in it. */
+const HAZE = { density: 0.0019, nearbyM: 120 };
+/** Of all that is brighter than `glowsFrom`. */
+const GLOW = 0.38;
 
 /** Metres to each side of what the camera looks at. */
 const SHADOW_REACH = 90;
@@ -45,15 +52,15 @@ export function createSky({ scene, camera, renderer, composer, bloom }: Stage, s
   const surroundings = new PMREMGenerator(renderer);
   scene.environment = surroundings.fromScene(new RoomEnvironment(), 0.04).texture;
   surroundings.dispose();
-  const fog = new FogExp2(NIGHT.fog.clone(), 0.0019);
+  const fog = new FogExp2(NIGHT.fog.clone(), HAZE.density);
   scene.fog = fog;
 
-  const dome = new HemisphereLight(NIGHT.sky.clone(), NIGHT.soil.clone(), 1.05);
-  const moon = directional("#a9c0ff", 1.35, 500);
+  const dome = new HemisphereLight(NIGHT.sky.clone(), NIGHT.soil.clone(), NIGHT.dome);
+  const moon = directional(MOON.colour, MOON.light, 500);
   const sun = directional("#fff3e2", 0, 700);
-  const warm = new DirectionalLight("#ffb37a", 0.7);
-  warm.position.set(-200, 300, 120);
-  scene.add(dome, warm, moon, moon.target, sun, sun.target);
+  const town = new DirectionalLight(TOWN.colour, TOWN.light);
+  town.position.set(-200, 300, 120);
+  scene.add(dome, town, moon, moon.target, sun, sun.target);
   const toSun = new Vector3(0.3, 0.8, 0.5).normalize();
   let day = 1;
 
@@ -75,7 +82,7 @@ export function createSky({ scene, camera, renderer, composer, bloom }: Stage, s
   return {
     setShadowMap,
     setHour(hour) {
-      const elevation = 62 * Math.sin((Math.PI * (wrap(hour, 24) - 6)) / 12);
+      const elevation = sunHeight(wrap(hour, 24));
       day = smoothstep(-10, 14, elevation);
       const azimuth = MathUtils.degToRad(90 + (hour - 6) * 15);
       const height = MathUtils.degToRad(Math.max(elevation, 5));
@@ -84,19 +91,19 @@ export function createSky({ scene, camera, renderer, composer, bloom }: Stage, s
         Math.sin(height),
         -Math.cos(azimuth) * Math.cos(height),
       );
-      sun.intensity = 3.1 * smoothstep(-3, 14, elevation);
-      sun.color.lerpColors(NIGHT.low, DAY.high, smoothstep(2, 28, elevation));
-      moon.intensity = 1.35 * (1 - smoothstep(-9, 1, elevation));
-      warm.intensity = 0.7 * (1 - day);
-      dome.intensity = mix(1.05, 1.8, day);
+      sun.intensity = SUN.light * smoothstep(-3, 14, elevation);
+      sun.color.lerpColors(SUN.low, SUN.high, smoothstep(2, 28, elevation));
+      moon.intensity = MOON.light * (1 - smoothstep(-9, 1, elevation));
+      town.intensity = TOWN.light * (1 - day);
+      dome.intensity = mix(NIGHT.dome, DAY.dome, day);
       dome.color.lerpColors(NIGHT.sky, DAY.sky, day);
       dome.groundColor.lerpColors(NIGHT.soil, DAY.soil, day);
       fog.color.lerpColors(NIGHT.fog, DAY.fog, day);
       (scene.background as Color).copy(fog.color);
-      scene.environmentIntensity = mix(0.14, 0.34, day);
-      renderer.toneMappingExposure = mix(1.2, 0.88, day);
-      bloom.strength = 0.38 * (1 - 0.7 * day);
-      bloom.threshold = mix(0.9, 3.1, day);
+      scene.environmentIntensity = mix(NIGHT.mirrored, DAY.mirrored, day);
+      renderer.toneMappingExposure = mix(NIGHT.exposure, DAY.exposure, day);
+      bloom.strength = GLOW * (1 - 0.7 * day);
+      bloom.threshold = mix(NIGHT.glowsFrom, DAY.glowsFrom, day);
       return day;
     },
     follow(target, distance, throwsShadows) {
@@ -106,7 +113,7 @@ export function createSky({ scene, camera, renderer, composer, bloom }: Stage, s
       moon.position.set(target.x - 60, target.y + 160, target.z + 90);
       sun.target.position.copy(target);
       sun.position.copy(target).addScaledVector(toSun, 260);
-      fog.density = 0.0019 * Math.min(1, 120 / distance) * (1 - 0.5 * day);
+      fog.density = HAZE.density * Math.min(1, HAZE.nearbyM / distance) * (1 - 0.5 * day);
       const reach = Math.max(SHADOW_REACH, distance * 0.8);
       for (const { shadow } of [sun, moon]) {
         Object.assign(shadow.camera, { left: -reach, right: reach, top: reach, bottom: -reach });

@@ -32,7 +32,14 @@ export interface Stage extends Omit<Card<WebGLRenderer>, "close"> {
   render(): void;
 }
 
+/** Degrees, up and down. */
+export const FIELD_OF_VIEW = 30;
+
+/** Samples for each pixel. */
 const SMOOTHING = 4;
+
+/** From 0 to 1: how far bright places glow. */
+const GLOW_REACH = 0.55;
 
 /** Sky light alone would make tarmac violet. */
 const BALANCE = "vec3(1.03, 1.03, 0.9)";
@@ -57,14 +64,15 @@ export function createStage(
 
   const scene = new Scene();
   scene.background = new Color();
-  const camera = new PerspectiveCamera(30, 16 / 9, 2, 6000);
+  const camera = new PerspectiveCamera(FIELD_OF_VIEW, 16 / 9);
 
   const plain = new WebGLRenderTarget(1, 1, { type: HalfFloatType, depthBuffer: false });
   const composer = new EffectComposer(renderer, plain);
   // Only the scene itself has edges to be smoothed. The other half of the chain does without three quarters of the memory.
   composer.renderTarget2.depthBuffer = true;
   composer.renderTarget2.samples = SMOOTHING;
-  const bloom = new UnrealBloomPass(new Vector2(1, 1), 0.38, 0.55, 0.9);
+  // How strong it is, and from which brightness on, comes with the light of the hour.
+  const bloom = new UnrealBloomPass(new Vector2(1, 1), 0, GLOW_REACH, 0);
   for (const pass of [
     new RenderPass(scene, camera),
     new ShaderPass(CAP_BRIGHTNESS),
