@@ -1,6 +1,5 @@
 // The map's own page: its address and its controls say what would otherwise come from the host.
 
-import { ZOOM_MAX } from "../../public/js/trackmap3d/camera";
 import { createTrackMap } from "../../public/js/trackmap3d/main";
 import { DRIVERS, LoopbackRace, Race } from "../../public/js/trackmap3d/race";
 import { loadLayers } from "../../public/js/trackmap3d/scenery";
@@ -8,6 +7,7 @@ import { applySettings } from "../../public/js/trackmap3d/settings";
 import { loadTrack } from "../../public/js/trackmap3d/track";
 import type { TrackMap } from "../../public/js/trackmap3d/track-map";
 import { FORMATS } from "../../public/js/trackmap3d/view";
+import { ZOOM_MAX } from "../../public/js/trackmap3d/zoom";
 
 const address = new URLSearchParams(location.search);
 const element = <Kind extends HTMLElement>(id: string) => document.getElementById(id) as Kind;
@@ -103,15 +103,18 @@ function wireRace(map: TrackMap): void {
 }
 
 function wireZoom(map: TrackMap): void {
-  const { view, cam } = map;
+  const { view } = map;
   const setZoom = (factor: number) => {
     Object.assign(view, { zoomAuto: false, zoomFraction: undefined, zoomFixed: undefined });
     element<HTMLInputElement>("zoom-auto").checked = false;
-    cam.setZoom(factor);
+    map.zoom.setZoom(factor);
     store(`zoom.${view.format}`, view.zoom.toFixed(3));
   };
-  const zoom = element<HTMLInputElement>("zoom");
-  zoom.oninput = () => setZoom(cam.zoomMin() * (ZOOM_MAX / cam.zoomMin()) ** Number(zoom.value));
+  const slider = element<HTMLInputElement>("zoom");
+  slider.oninput = () => {
+    const least = map.zoom.zoomMin();
+    setZoom(least * (ZOOM_MAX / least) ** Number(slider.value));
+  };
   element("zoom-one").onclick = () => setZoom(1);
   element("zoom-full").onclick = () => setZoom(0);
   const swings = element<HTMLInputElement>("zoom-auto");
@@ -141,8 +144,8 @@ function wireView(map: TrackMap): void {
 
 /** The map also moves its zoom and its hour by itself. */
 function showState(map: TrackMap): void {
-  const { view, cam } = map;
-  const least = cam.zoomMin();
+  const { view, zoom } = map;
+  const least = zoom.zoomMin();
   element<HTMLInputElement>("zoom").value = String(Math.log(view.zoom / least) / Math.log(ZOOM_MAX / least));
   element("zoom-value").textContent = view.zoom <= least * 1.001 ? "Whole track" : `${view.zoom.toFixed(2)}×`;
   element<HTMLInputElement>("hour").value = String(view.hour);
@@ -165,7 +168,7 @@ function applyAddress(map: TrackMap): void {
   setFormat(map, asked === "vertical" ? "9:16" : (asked ?? byFlag));
   const zoom = address.get("zoom");
   if (zoom === "auto") applySettings(map, { zoomAuto: true });
-  else if (zoom !== null) map.cam.setZoom(zoom === "full" ? 0 : Number(zoom) || 1);
+  else if (zoom !== null) map.zoom.setZoom(zoom === "full" ? 0 : Number(zoom) || 1);
   const time = address.get("time");
   if (time !== null) applySettings(map, { hourAuto: false, hour: time });
   else map.setHour(Number(stored("hour") ?? 15));
@@ -184,7 +187,7 @@ function setFormat(map: TrackMap, shape: string): void {
   for (const button of document.querySelectorAll<HTMLElement>("[data-format]")) {
     button.classList.toggle("on", button.dataset["format"] === map.view.format);
   }
-  if (map.view.zoomFraction === undefined) map.cam.setZoom(Number(stored(`zoom.${map.view.format}`)) || 1);
+  if (map.view.zoomFraction === undefined) map.zoom.setZoom(Number(stored(`zoom.${map.view.format}`)) || 1);
 }
 
 function store(name: string, value: string): void {

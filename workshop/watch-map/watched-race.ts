@@ -19,6 +19,7 @@ import type { RaceCar } from "../../public/js/trackmap3d/race-car";
 import { Tags } from "../../public/js/trackmap3d/tags";
 import { buildTrack, type TrackModel } from "../../public/js/trackmap3d/track";
 import { createView } from "../../public/js/trackmap3d/view";
+import { Zoom } from "../../public/js/trackmap3d/zoom";
 
 export interface WatchedRace {
   cuts: readonly string[];
@@ -123,13 +124,14 @@ function trackOf(trackId: number, lengthM: number) {
   return { ...buildTrack(record, { label: "", widthM: 14, ...record, lengthM }), id: trackId };
 }
 
-function crew(track: ReturnType<typeof trackOf>, format: "column" | "wide", zoom: number) {
+function crew(track: ReturnType<typeof trackOf>, format: "column" | "wide", fraction: number) {
   const size = TRACKMAP3D_SIZES[format];
   const stage = { camera: new PerspectiveCamera(30, size.width / size.height), size } as Stage;
   const view = createView();
   view.format = format === "wide" ? "16:9" : "column";
-  const director = new Director(stage, track, view);
-  director.setZoomFraction(zoom);
+  const zoom = new Zoom(stage, track, view);
+  zoom.setZoomFraction(fraction);
+  const director = new Director(stage, track, zoom);
   const layer = new TagElement();
   Object.assign(globalThis, { document: { createElement: () => new TagElement() } });
   return { director, layer, tags: new Tags(layer as unknown as HTMLElement, stage, track, view) };

@@ -17,7 +17,7 @@ export function layOpen(
   world: World,
   { tick, resize, pause, resume, pictures }: Controls,
 ): void {
-  const { cam, view, track, stage, cars } = world;
+  const { cam, zoom, view, track, stage, cars } = world;
   const counted = { pictures: 0, at: performance.now() };
   const take = () => {
     pause();
@@ -41,9 +41,9 @@ export function layOpen(
     applySettings: (settings: unknown) => applySettings(map, settings),
     setZoom(factor: number) {
       view.zoomFraction = undefined;
-      cam.setZoom(factor);
+      zoom.setZoom(factor);
     },
-    zoomMin: () => cam.zoomMin(),
+    zoomMin: () => zoom.zoomMin(),
     /** Since it was last asked. */
     fps() {
       const drawn = pictures();

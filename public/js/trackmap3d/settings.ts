@@ -24,11 +24,11 @@ export function applySettings(map: TrackMap, settings: unknown): void {
   }
   const speaksOfZoom = has("zoom") || has("zoomAuto");
   if (speaksOfZoom) {
-    view.zoomFraction = view.zoomAuto ? cam.autoZoomFraction() : (view.zoomFixed ?? view.zoomFraction);
+    view.zoomFraction = view.zoomAuto ? map.zoom.autoZoomFraction() : (view.zoomFixed ?? view.zoomFraction);
   }
   if (has("format")) {
     map.setFormat(Object.hasOwn(FORMAT_NAMES, String(format)) ? FORMAT_NAMES[format as "wide"] : "column");
-  } else if (speaksOfZoom) cam.keepZoom();
+  } else if (speaksOfZoom) map.zoom.keepZoom();
 
   if (FOLLOW_MODES.includes(follow)) cam.mode = follow as FollowMode;
   if (has("turns")) map.showTurns(turns !== false);

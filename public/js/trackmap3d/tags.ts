@@ -35,8 +35,12 @@ const LARGE = { row: 24, above: 38 };
 const SMALL = { row: 21, above: 32 };
 /** Pixels between a car and the line from its tag. */
 const CAR_TOP = 9;
-/** Metres from its middle to its nose. */
+/** Metres from its middle to its nose, and from the road to its top. */
 const HALF_CAR = 2.8;
+const CAR_HEIGHT = 1.2;
+/** Pixels between a tag and the picture's edge, and from a tag's left end to its car. */
+const FRAME = 2;
+const OVERHANG = 6;
 /** Pixels. Cars closer in height are beside each other. */
 const SIDE_BY_SIDE = 6;
 /** Seconds. */
@@ -86,7 +90,7 @@ export class Tags {
     for (const tag of this.tags.values()) {
       if (tag.dot.place >= 0 && tag.dot.shownFor < READ_IN && !shown.includes(tag)) shown.push(tag);
     }
-    this.arrange(shown, elapsedS, important, !cam.isLeaving);
+    this.arrange(shown, elapsedS, important, !cam.battles.isLeaving);
     const { size } = this.stage;
     for (const tag of this.tags.values()) {
       if (!shown.includes(tag)) {
@@ -95,7 +99,7 @@ export class Tags {
       }
       putTag(tag, size);
     }
-    cam.isBeingRead = shown.some(({ dot }) => dot.place >= 0 && dot.shownFor < READ_IN);
+    cam.battles.isBeingRead = shown.some(({ dot }) => dot.place >= 0 && dot.shownFor < READ_IN);
   }
 
   private measure(cam: Director): void {
@@ -176,7 +180,7 @@ export class Tags {
     const ground = this.track.point(s, car.lat, this.ground);
     if (drive) takeBack(ground, drive);
     const { x, z } = ground;
-    const at = this.projected.set(x, 1.2 + this.track.heightAt(s), z).project(this.stage.camera);
+    const at = this.projected.set(x, CAR_HEIGHT + this.track.heightAt(s), z).project(this.stage.camera);
     out.x = (at.x * 0.5 + 0.5) * this.stage.size.width;
     out.y = (-at.y * 0.5 + 0.5) * this.stage.size.height;
     return at.z < 1 ? Math.max(Math.abs(at.x), Math.abs(at.y)) : Number.POSITIVE_INFINITY;
@@ -199,8 +203,8 @@ export class Tags {
   /** Above its car, beside it or further up, and never over the left or right edge. */
   private setPlaces({ now, shape }: LabelledDot, row: number, above: number): void {
     const { width, height, places, dotRadius } = shape;
-    const furthest = Math.max(2, this.stage.size.width - width - 2);
-    const left = clamp(now.x - 6, 2, furthest) - now.x;
+    const furthest = Math.max(FRAME, this.stage.size.width - width - FRAME);
+    const left = clamp(now.x - OVERHANG, FRAME, furthest) - now.x;
     const aside = 1.5 * dotRadius + BESIDE;
     const [usual, toTheRight, toTheLeft, ...higher] = places;
     Object.assign(usual!, { x: left, y: -above });
@@ -252,7 +256,7 @@ function putTag({ dot, element }: Tag, picture: Size): void {
   const isShown = place >= 0 && opacity > 0;
   element.style.display = isShown ? "" : "none";
   if (!isShown) return;
-  const left = clamp(now.x + offset.x, 2, Math.max(2, picture.width - shape.width - 2));
+  const left = clamp(now.x + offset.x, FRAME, Math.max(FRAME, picture.width - shape.width - FRAME));
   const top = clamp(now.y + offset.y, 0, picture.height - shape.height);
   element.style.opacity = String(opacity);
   // A line down to the car, since a tag may stand far above it. Beside it there is none.

@@ -9,9 +9,11 @@ import type { Scenery } from "./scenery";
 import type { Tags } from "./tags";
 import type { TrackModel } from "./track";
 import type { MapView, PerformanceLevel } from "./view";
+import type { Zoom } from "./zoom";
 
 export interface TrackMap {
   race: RaceSource;
+  readonly zoom: Zoom;
   readonly cam: Director;
   readonly view: MapView;
   readonly track: TrackModel;
@@ -38,6 +40,7 @@ export interface World {
   stage: Stage;
   sky: Sky;
   scenery: Scenery;
+  zoom: Zoom;
   cam: Director;
   cars: CarVisuals;
   tags: Tags;
