@@ -14,10 +14,9 @@ import {
 import { mergeParts, type Part, paintVertices } from "../scene/merge";
 import { createCanvas, textureOf } from "../scene/paint";
 import type { BarrierCourse } from "./barrier-course";
-import { SIGN_FONT } from "./buildings";
 import { BRIDGE_EDGE_M } from "./overpass";
 import type { GroundPoint, TrackModel } from "./track";
-import { apart, type Venue } from "./venue";
+import { apart, SIGN_FONT, type Venue } from "./venue";
 
 /** One that crosses the lap. Its places are metres along it, from the middle of the road. */
 export interface Bridge {

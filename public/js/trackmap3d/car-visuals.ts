@@ -2,8 +2,9 @@
 
 import { Group, Mesh, MeshBasicMaterial, RingGeometry, type Scene, Vector3 } from "three";
 import { clamp, wrapAngle } from "../scene/numbers";
-import { type Car, makeCar, makeCarShadow } from "./car";
+import { type Car, makeCar, makeCarShadow, WHEEL_RADIUS } from "./car";
 import type { RaceCar, RaceSource } from "./race-car";
+import { BODY } from "./spacing";
 import type { TrackModel } from "./track";
 import { TRAIL_LEN, Trail } from "./trail";
 import type { MapView } from "./view";
@@ -24,14 +25,21 @@ interface CarVisual {
   seen: boolean;
 }
 
-const WHEEL_RADIUS = 0.36;
-/** From the middle of the car to where its trail begins. */
+/** Metres from the middle of the car: to where its trail begins, and to either axle. */
 const TAIL = 2.6;
-const CAR_LENGTH = 5.4;
-/** From the middle of the car. */
 const AXLE = 1.8;
+/** Metres to the camera from which on cars keep their size in the picture, and so many times larger than they are at most. */
+const KEEPS_SIZE = { from: 230, most: 5.5 };
 /** Pixels. On a long lap, cars would vanish from the whole-track view. */
 const SMALLEST_CAR = 10;
+/** How fast a car turns after the road, in shares of a second. */
+const TURNING = 12;
+/** From the steering wheel's turn to that of the front wheels, in radians. */
+const STEERING = { ratio: 12, most: 0.5 };
+/** Metres: half its width, and from one of its points to the next. Behind cars that are drawn larger it is also wider and fainter. */
+const TRAIL = { halfWidth: 0.36, every: 0.6, wider: 0.3, fainter: 0.45 };
+/** Rings where simulated cars truly are would only hide cars that are drawn larger than this. */
+const LARGEST_WITH_RING = 1.4;
 
 export class CarVisuals {
   readonly visuals = new Map<number, CarVisual>();
@@ -49,7 +57,8 @@ export class CarVisuals {
   ) {}
 
   placeCars(race: RaceSource, dt: number, cameraDistance: number, pixelsPerMetre: number): void {
-    this.scale = Math.max(clamp(cameraDistance / 230, 1, 5.5), SMALLEST_CAR / (CAR_LENGTH * pixelsPerMetre));
+    const scale = clamp(cameraDistance / KEEPS_SIZE.from, 1, KEEPS_SIZE.most);
+    this.scale = Math.max(scale, SMALLEST_CAR / (BODY.length * pixelsPerMetre));
     for (const visual of this.visuals.values()) visual.seen = false;
     for (const car of race.cars) this.place(car, this.visualFor(car), dt);
     for (const { seen, root, trail, ghost } of this.visuals.values()) {
@@ -127,7 +136,7 @@ export class CarVisuals {
       trail.reset();
     }
     visual.seen = root.visible = trail.mesh.visible = true;
-    visual.yaw += wrapAngle(heading - visual.yaw) * Math.min(1, dt * 12);
+    visual.yaw += wrapAngle(heading - visual.yaw) * Math.min(1, dt * TURNING);
     world.set(x, track.heightAt(car.s), z);
     root.position.copy(world);
     const climb = track.heightAt(car.s + AXLE) - track.heightAt(car.s - AXLE);
@@ -136,17 +145,18 @@ export class CarVisuals {
 
     visual.wheelSpin = (visual.wheelSpin + (car.speed * dt) / WHEEL_RADIUS) % (2 * Math.PI);
     for (const wheel of body.wheels) wheel.rotation.x = visual.wheelSpin;
-    const steering = Number.isFinite(car.steer) ? clamp(car.steer / 12, -0.5, 0.5) : 0;
-    for (const wheel of body.steered) wheel.rotation.y = steering;
+    const steering = Number.isFinite(car.steer) ? car.steer / STEERING.ratio : 0;
+    for (const wheel of body.steered) wheel.rotation.y = clamp(steering, -STEERING.most, STEERING.most);
 
     this.tail.x = x - Math.sin(visual.yaw) * TAIL * scale;
     this.tail.z = z - Math.cos(visual.yaw) * TAIL * scale;
     this.tail.y = track.heightAt(car.s - TAIL * scale);
-    trail.push(this.tail, 0.6 * scale);
-    trail.rebuild(this.tail, 0.36 * scale * (1 + (scale - 1) * 0.3), TRAIL_LEN * scale);
-    trail.mesh.material.uniforms["uIntensity"]!.value = view.trailGlow / (1 + (scale - 1) * 0.45);
+    trail.push(this.tail, TRAIL.every * scale);
+    const halfWidth = TRAIL.halfWidth * scale * (1 + (scale - 1) * TRAIL.wider);
+    trail.rebuild(this.tail, halfWidth, TRAIL_LEN * scale);
+    trail.mesh.material.uniforms["uIntensity"]!.value = view.trailGlow / (1 + (scale - 1) * TRAIL.fainter);
 
-    ghost.visible = view.showTruth && scale < 1.4 && Number.isFinite(car.trueLat);
+    ghost.visible = view.showTruth && scale < LARGEST_WITH_RING && Number.isFinite(car.trueLat);
     if (ghost.visible) {
       const truly = track.point(car.trueS ?? car.s, car.trueLat, this.point);
       ghost.position.set(truly.x, 0.12 + world.y, truly.z);

@@ -12,7 +12,7 @@ import { smoothstep } from "../scene/numbers";
 import type { BarrierCourse } from "./barrier-course";
 import { type Bridge, carriesRoad, FLOOR_M } from "./bridges";
 import { painted } from "./clearance";
-import type { CoverWithLand } from "./ground";
+import { type CoverWithLand, traceRing } from "./ground";
 import { BRIDGE_M, type Overpass } from "./overpass";
 import { ribbon } from "./surface";
 import { type GroundPoint, smoothed, type TrackModel } from "./track";
@@ -126,8 +126,7 @@ export function onBanks(track: TrackModel, { banks }: Earthworks): (x: number, z
   return painted(track, (pen) => {
     for (const bank of banks) {
       pen.beginPath();
-      const outline = [...bank.map((section) => section[0]), ...bank.map((section) => section[3]).reverse()];
-      for (const [i, { x, z }] of outline.entries()) pen[i === 0 ? "moveTo" : "lineTo"](x, z);
+      traceRing(pen, [...bank.map((section) => section[0]), ...bank.map((section) => section[3]).reverse()]);
       pen.fill();
     }
   });

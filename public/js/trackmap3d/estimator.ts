@@ -39,9 +39,9 @@ export interface LateralState extends SteeringState {
 }
 export type LateralCar = SideCar & LateralState;
 
-/** Seconds from which on a car drives around one that stands, and where it is beside him. */
-const AROUND = { from: 4, beside: 1 };
-/** From the edge of the road to the middle of a car that has left it, and what is left of that before a wall. */
+/** Seconds from which on a car drives around one that stands, and where it is beside him, with so much room in widths of a car. */
+const AROUND = { from: 4, beside: 1, room: 1.25 };
+/** Metres from the edge of the road to the middle of a car that has left it, and what is left of that before a wall. */
 const OFF_ROAD = { open: 2.6, walled: -0.9 };
 /** Where the road bends less, cars seek the slipstream. */
 const STRAIGHT_CURVATURE = 1 / 400;
@@ -207,7 +207,7 @@ export class LateralEstimator {
     const seconds = gap / Math.max(car.speed, SLOW);
     if (gap < -CAR.length || seconds > AROUND.from) return target;
     const band = this.track.halfW - MARGIN;
-    const aside = 1.25 * CAR.width;
+    const aside = AROUND.room * CAR.width;
     const hasRoom = (side: number) => side * standing.lat + aside <= band;
     const wished = Math.sign(car.lat - standing.lat) || 1;
     const side = hasRoom(wished) ? wished : -wished;
@@ -271,5 +271,6 @@ function putAside(car: LateralState, lat: number): void {
 
 /** How much a car follows the line of the one ahead: most at 16 to 25 m, and less again where it begins to pull out. */
 export function slipstreamPull(gap: number): number {
-  return smoothstep(SLIPSTREAM.furthest, 25, gap) * (1 - smoothstep(16, 9, gap)) * 0.7;
+  const most = 0.7;
+  return smoothstep(SLIPSTREAM.furthest, 25, gap) * (1 - smoothstep(16, 9, gap)) * most;
 }

@@ -4,7 +4,7 @@ import { Mesh, MeshStandardMaterial, type Shape } from "three";
 import { rng } from "../scene/numbers";
 import { canvasTexture, grain, type Pen } from "../scene/paint";
 import { within } from "./barrier-course";
-import { flat } from "./ground";
+import { flat, placesOf, traceRing } from "./ground";
 import type { Land } from "./land";
 import { ribbon } from "./surface";
 import { addSurface, HEIGHTS, repeated, type Venue } from "./venue";
@@ -93,10 +93,7 @@ export function paintSand({ picture, area }: Land, shapes: readonly Shape[], kin
   );
   pen.beginPath();
   for (const shape of shapes) {
-    for (const ring of [shape, ...shape.holes]) {
-      for (const [i, { x, y }] of ring.getPoints().entries()) pen[i === 0 ? "moveTo" : "lineTo"](x, -y);
-      pen.closePath();
-    }
+    for (const ring of [shape, ...shape.holes]) traceRing(pen, placesOf(ring));
   }
   pen.clip("evenodd");
   const draw = rng(23);

@@ -60,13 +60,20 @@ export const DRIVERS: readonly DemoDriver[] = Object.freeze([
   driver("TANAKA", "16", 1.0005, 196, ["#e8e8ea", "#c01c5b", "#ff6fa8", "#c01c5b"]),
 ]);
 
+/** Metres for each piece of the road. */
 const BIN = 5;
+/** Steering for one unit of curvature, more of it by the square of the speed, and the seconds until a driver's hands have done it. */
 const STEER_GAIN = 45;
 const UNDERSTEER = 0.00002;
 const HANDS_S = 0.08;
 const SEED = 20261124;
 const STEP_S = 1 / 120;
+/** Metres, with some air behind it. */
 const CAR_LENGTH = 6;
+/** Metres in which a car draws the next along, how far beside it that still helps, and how much faster it makes. */
+const TOW = { reach: 70, width: 1.6, faster: 0.03 };
+/** Metres between two cars on the road, from which on they choose their sides, and after which these are forgotten. */
+const FIGHTING = { from: 26, until: 34 };
 /** Metres per second that a driver dares to close in by, for each metre that is left. */
 const CLOSING = 2;
 
@@ -130,7 +137,7 @@ export class Race implements RaceSource {
     for (const car of this.cars) car.trueTarget = this.chooseLine(car);
     for (const [key, _] of this.truePairs) {
       const [one, other] = key.split(":").map((idx) => this.cars[Number(idx)]!) as [DemoCar, DemoCar];
-      if (Math.abs(this.gapMeters(one, other)) > 34) this.truePairs.delete(key);
+      if (Math.abs(this.gapMeters(one, other)) > FIGHTING.until) this.truePairs.delete(key);
     }
     for (const car of this.cars) this.moveAcross(car, dt);
     this.estimator.spacing.partBodies(
@@ -226,9 +233,9 @@ export class Race implements RaceSource {
     let wanted = this.track.speedAt(car.s) * car.perf;
     for (const other of this.cars) {
       const gap = this.gapMeters(car, other);
-      if (other === car || gap <= 0 || gap > 70) continue;
+      if (other === car || gap <= 0 || gap > TOW.reach) continue;
       const aside = Math.abs(other.trueLat - car.trueLat);
-      if (isOnStraight && aside < 1.6) wanted *= 1 + 0.03 * (1 - gap / 70);
+      if (isOnStraight && aside < TOW.width) wanted *= 1 + TOW.faster * (1 - gap / TOW.reach);
       // Nobody brakes into the car ahead, though the same time gap is a shorter way in every corner.
       if (aside < BESIDE || isRoadFull) wanted = Math.min(wanted, other.speed + (gap - CAR_LENGTH) * CLOSING);
     }
@@ -257,11 +264,11 @@ export class Race implements RaceSource {
       if (other === car) continue;
       const gap = this.gapMeters(car, other);
       if (isOnStraight && gap > 8 && gap < 55) target += (other.trueLat - target) * slipstreamPull(gap);
-      if (Math.abs(gap) > 26) continue;
+      if (Math.abs(gap) > FIGHTING.from) continue;
       const { attacker, side } = this.truePair(car, other, gap);
       const own = attacker === car.idx ? side : -side;
       const middle = clamp(this.track.racingAt((car.s + other.s) / 2), -room, room);
-      target += (middle + BESIDE * own - target) * smoothstep(26, 9, Math.abs(gap));
+      target += (middle + BESIDE * own - target) * smoothstep(FIGHTING.from, 9, Math.abs(gap));
     }
     return clamp(target, -band, band);
   }

@@ -53,15 +53,20 @@ const CLR_NAMES: Readonly<Record<string, number>> = Object.freeze({
   lr2carsright: CLR.twoRight,
 });
 
-/** Two cars side by side keep twice this apart. */
+/** Metres. Two cars side by side keep twice this apart. */
 export const BESIDE = 2.2;
+/** Metres from one car to the other, along the road. Between the first two, a car leaves its line to make room. */
+const MAKES_ROOM = { from: 24, whole: 8 };
+/** From here on they can't change sides, until they are further apart again. */
+const ALONGSIDE = { from: 7, until: 8 };
+const SPOTTED = 5.5;
+const FORGOTTEN_M = 32;
 /** How fast drivers change their line, in shares of a second. */
 const REACTION = 1.9;
 /** Square metres times seconds that tell a side, what the spotter's word is worth, and the seconds that both count for. */
 const ENOUGH = 0.3;
 const CERTAIN = 8;
 const MEMORY_S = 30;
-const FORGOTTEN_M = 32;
 export const MAX_CARS = 64;
 
 export class Sides {
@@ -110,7 +115,11 @@ export class Sides {
     const band = this.track.halfW - MARGIN;
     const room = band - BESIDE;
     const middle = clamp(this.track.racingAt(car.s + gap / 2), -room, room);
-    return clamp(mix(from, middle + BESIDE * side, smoothstep(24, 8, Math.abs(gap))), -band, band);
+    return clamp(
+      mix(from, middle + BESIDE * side, smoothstep(MAKES_ROOM.from, MAKES_ROOM.whole, Math.abs(gap))),
+      -band,
+      band,
+    );
   }
 
   /** Where `car` runs beside `other`: 1 to his left, -1 to his right. Once decided, it stays until there is better evidence. */
@@ -123,8 +132,8 @@ export class Sides {
 
   private sideOfLower(low: SteeredCar, high: SteeredCar, distance: number, spotter?: SpotterReport): number {
     const pair = this.pairOf(low, high);
-    if (distance < 7) pair.locked = true;
-    else if (distance > 8) pair.locked = false;
+    if (distance < ALONGSIDE.from) pair.locked = true;
+    else if (distance > ALONGSIDE.until) pair.locked = false;
 
     const called = this.spotterSide(low, high, spotter);
     if (called !== 0) {
@@ -133,6 +142,7 @@ export class Sides {
       pair.source = "spotter";
     } else if (!pair.locked) {
       const isDoubted = pair.source === "steer" && Math.sign(pair.evidence) !== pair.side;
+      // Nobody sees a car change sides and believes it, so that takes twice as much.
       if (Math.abs(pair.evidence) > (isDoubted ? 2 : 1) * ENOUGH) {
         pair.side = Math.sign(pair.evidence);
         pair.source = "steer";
@@ -163,7 +173,7 @@ export class Sides {
   spotterSide(low: SteeredCar, high: SteeredCar, spotter?: SpotterReport): number {
     if (!spotter) return 0;
     if (spotter.idx !== low.idx && spotter.idx !== high.idx) return 0;
-    if (Math.abs(this.spacing.gap(low, high)) > 5.5) return 0;
+    if (Math.abs(this.spacing.gap(low, high)) > SPOTTED) return 0;
     const call = spotterCall(spotter.call);
     if (call !== CLR.left && call !== CLR.right) return 0;
     const own = spotter.idx === low.idx ? low : high;

@@ -4,11 +4,11 @@ import { clamp, smoothstep, wrap } from "../scene/numbers";
 import type { SideCar } from "./side-car";
 import type { TrackModel } from "./track";
 
-/** From the edge of the road to the middle of a car. */
+/** Metres from the edge of the road to the middle of a car. */
 export const MARGIN = 1.15;
-/** The room that one takes up. */
+/** Metres of room that a car takes up, and how large it is itself. */
 export const CAR = { length: 7.5, width: 2.3 };
-const BODY = { length: 5.4, width: 2.1 };
+export const BODY = { length: 5.4, width: 2.1 };
 /** Metres. Closer cars may be in each other's way. */
 const NEAR = 16;
 /** Metres per second. Whoever is slower stands, and the others drive around him. */

@@ -48,9 +48,21 @@ interface Baseline {
 
 /** Seconds after which half of what was learnt is forgotten. */
 const HALF_LIFE = 150;
+/** What it takes before anybody's steering counts: seconds in corners tighter than so many metres, and how well it follows them. */
 const MIN_CORNERING = 5;
+const CORNER_RADIUS = 300;
 const MIN_FIT = 0.6;
+/** Metres for each piece of the lap whose usual steering is remembered, and how much the newest lap counts there. */
 const BASE_BIN = 10;
+const NEWEST = 0.4;
+/** Metres to the next car, from which on a driver steers for the bend alone, and from which on as on every other lap. */
+const ALONE = { inBend: 8, asUsual: 25 };
+/** Metres per second, to which the speeds are compared: their squares would be large numbers. */
+const USUAL_SPEED = 50;
+/** How fast smoothed steering follows, in shares of a second. */
+const SMOOTHING = 14;
+/** Metres per second in each second, and metres from the racing line. More is a fault of the estimate. */
+const MOST = { push: 25, away: 6 };
 /** How fast steering is forgotten, in shares of a second. */
 export const PULL = 0.8;
 /** Metres per second. Slower cars steer for other reasons than the bend. */
@@ -81,11 +93,12 @@ export function untaughtSteering(): SteeringState {
 /** Follows how far steering alone has taken the car from the racing line. */
 export function followSteering(track: TrackModel, car: SteeredCar, dt: number): void {
   const beyond = car.steer - expectedSteer(track, car, car.steerAt ?? car.s);
-  car.steerF += (beyond - car.steerF) * Math.min(1, 14 * dt);
-  car.accel = clamp((Math.max(car.speed, SLOW) ** 2 * car.steerF) / car.cal.gain, -25, 25);
+  car.steerF += (beyond - car.steerF) * Math.min(1, SMOOTHING * dt);
+  const push = (Math.max(car.speed, SLOW) ** 2 * car.steerF) / car.cal.gain;
+  car.accel = clamp(push, -MOST.push, MOST.push);
   // Pulled back slowly: small errors would otherwise add up until the car leaves the road.
   car.eV += (car.accel - 2 * PULL * car.eV - PULL ** 2 * car.e) * dt;
-  car.e = clamp(car.e + car.eV * dt, -6, 6);
+  car.e = clamp(car.e + car.eV * dt, -MOST.away, MOST.away);
 }
 
 export function straighten(car: SteeringState): void {
@@ -98,7 +111,7 @@ export function calibrate(track: TrackModel, car: SteeredCar, dt: number, neares
   const { cal } = car;
   const s = car.steerAt ?? car.s;
   learnBaseline(track, cal, s, car.steer, dt, nearest);
-  if (nearest < 8) return;
+  if (nearest < ALONE.inBend) return;
   learnGain(cal, track.racingCurvatureAt(s), car, dt);
   cal.ready = cal.time > MIN_CORNERING && cal.fit > MIN_FIT && Math.abs(cal.gain) > 1;
 }
@@ -130,12 +143,12 @@ function learnBaseline(
   if (bin !== base.bin) {
     if (base.bin >= 0 && base.clean && base.time > 0) {
       const average = base.sum / base.time;
-      base.v[base.bin] = base.has[base.bin] ? base.v[base.bin]! * 0.6 + average * 0.4 : average;
+      base.v[base.bin] = base.has[base.bin] ? base.v[base.bin]! * (1 - NEWEST) + average * NEWEST : average;
       base.has[base.bin] = 1;
     }
     Object.assign(base, { bin, sum: 0, time: 0, clean: true });
   }
-  if (nearest < 25) base.clean = false;
+  if (nearest < ALONE.asUsual) base.clean = false;
   base.sum += steer * dt;
   base.time += dt;
 }
@@ -143,14 +156,14 @@ function learnBaseline(
 /** From a moment in which the driver is on his own, and the road bends by `k`. */
 function learnGain(cal: Calibration, k: number, { steer, speed }: SideCar, dt: number): void {
   const kept = 0.5 ** (dt / HALF_LIFE);
-  const v2 = (speed / 50) ** 2;
+  const v2 = (speed / USUAL_SPEED) ** 2;
   cal.kk = cal.kk * kept + k * k * dt;
   cal.ks = cal.ks * kept + k * steer * dt;
   cal.ss = cal.ss * kept + steer ** 2 * dt;
   cal.kkv = cal.kkv * kept + k * k * v2 * dt;
   cal.kkvv = cal.kkvv * kept + k * k * v2 * v2 * dt;
   cal.ksv = cal.ksv * kept + k * steer * v2 * dt;
-  if (Math.abs(k) > 1 / 300) cal.time += dt;
+  if (Math.abs(k) > 1 / CORNER_RADIUS) cal.time += dt;
   if (!(cal.kk > 1e-9 && cal.ss > 1e-9)) return;
   cal.gain = cal.ks / cal.kk;
   cal.fit = cal.ks ** 2 / (cal.kk * cal.ss);
@@ -160,5 +173,5 @@ function learnGain(cal: Calibration, k: number, { steer, speed }: SideCar, dt: n
 
 /** Steering for one unit of curvature at this speed. */
 function gainAt({ gain, understeer, kk, kkv }: Calibration, speed: number): number {
-  return gain + understeer * ((speed / 50) ** 2 - (kk > 0 ? kkv / kk : 0));
+  return gain + understeer * ((speed / USUAL_SPEED) ** 2 - (kk > 0 ? kkv / kk : 0));
 }

@@ -74,6 +74,7 @@ const FEWEST_SAMPLES = 24;
 const CAR_HALF_WIDTH = 1.05;
 const EDGE_GAP = 0.35;
 
+/** Metres per second, and what it gains or loses in each: a fast single-seater. */
 const TOP_SPEED = 89;
 const GRIP = 38;
 const ACCELERATION = 13;
@@ -298,7 +299,7 @@ function racingLine(centre: Sideways, limit: number): Float64Array {
   return smoothed(offsets, 3, 1);
 }
 
-/** Moves each point sideways to where the line through its neighbours would bend most evenly. */
+/** Moves each point sideways to where the line through its neighbours would bend most evenly, or beyond: that takes fewer rounds. */
 function relaxLine(
   { cx, cz, nx, nz }: Sideways,
   offsets: Float64Array,

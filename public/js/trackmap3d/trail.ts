@@ -16,11 +16,12 @@ import type { GroundPoint } from "./track";
 
 /** Pairs of vertices. */
 const TRAIL_MAX = 240;
-/** Metres. */
+/** Metres. Far cars are drawn larger, and their trails longer. */
 export const TRAIL_LEN = 68;
-/** Far cars are drawn larger, and their trails longer. */
 const TRAIL_KEEP = TRAIL_LEN * 6;
+/** Metres between two pictures. Nobody drove that, and so the trail begins anew. */
 const JUMP = 40;
+/** Metres above the road. */
 const HEIGHT = 0.07;
 
 /** Where the car's tail is, with the height of the road. */

@@ -20,6 +20,9 @@ export interface Venue extends DayNight {
   draw: () => number;
 }
 
+/** In pixels of a picture that is 128 high. */
+export const SIGN_FONT = '96px "Tarvel Name", "Arial Narrow", sans-serif';
+
 /** Light out of windows, which the kerbs also catch. */
 export const WINDOW_GLOW = "#ffc98a";
 
