@@ -1,9 +1,10 @@
 // Shows in the stream what an outside page shows in its window over the game: the host sends pictures of the window,
 // and this page always shows the newest.
-import { type FrameFormat, MIRROR_PATH, type MirrorSettings } from "../../contract/feed";
+import type { FrameFormat, MirrorSettings } from "../../contract/feed";
 import type { Target } from "../../contract/regions";
 import { isObject } from "./common/is-object";
 import { watchHands } from "./mirror-hands";
+import { openMirrorSocket } from "./mirror-socket";
 import { sourceRect } from "./source-layout";
 
 const FRAME_FORMATS: readonly FrameFormat[] = ["image/webp", "image/png", "image/jpeg"];
@@ -15,13 +16,6 @@ const mirror = (body.dataset["externalOverlay"] ?? "").toLowerCase();
 const client = (body.dataset["client"] ?? `external-${mirror}`).toLowerCase();
 const target: Target = new URLSearchParams(location.search).get("target") === "game" ? "game" : "obs";
 
-let socket: WebSocket | undefined;
-let reconnectTimer: ReturnType<typeof setTimeout> | undefined;
-let attempts = 0;
-let disposed = false;
-
-const useMouse = target === "game" ? watchHands((input) => send("MirrorInput", input)) : undefined;
-
 let settings: Partial<MirrorSettings> | undefined;
 let frameFormat = FRAME_FORMATS[0]!;
 let shownAddress = "";
@@ -29,63 +23,19 @@ let pendingFrame: Blob | undefined;
 let decoding = false;
 // Raised when the picture is cleared, so that a frame still being decoded does not come back.
 let generation = 0;
+let disposed = false;
 
-function connect(): void {
-  if (disposed) return;
-  let opened: WebSocket;
-  try {
-    const scheme = location.protocol === "https:" ? "wss:" : "ws:";
-    opened = new WebSocket(`${scheme}//${location.host}${MIRROR_PATH}`);
-  } catch {
-    scheduleReconnect();
-    return;
-  }
-  socket = opened;
-  opened.binaryType = "blob";
-  opened.onopen = () => {
-    if (socket !== opened) return;
-    attempts = 0;
-    send("ClientReady", { client, target, path: location.pathname });
-  };
-  opened.onmessage = ({ data }) => {
-    if (socket !== opened) return;
-    if (data instanceof Blob) receiveFrame(data);
-    else receiveMessage(data);
-  };
-  opened.onerror = () => opened.close();
-  opened.onclose = () => {
-    if (socket !== opened) return;
-    socket = undefined;
-    body.classList.remove("is-visible");
-    scheduleReconnect();
-  };
-}
+const host = openMirrorSocket({
+  onOpen: () => host.send("ClientReady", { client, target, path: location.pathname }),
+  onPicture: receiveFrame,
+  onMessage: receiveMessage,
+  onClose: () => body.classList.remove("is-visible"),
+});
+const useMouse = target === "game" ? watchHands((input) => host.send("MirrorInput", input)) : undefined;
 
-function scheduleReconnect(): void {
-  if (disposed || reconnectTimer !== undefined) return;
-  const delayMs = Math.min(5000, 300 * 2 ** Math.min(attempts, 4));
-  attempts += 1;
-  reconnectTimer = setTimeout(() => {
-    reconnectTimer = undefined;
-    connect();
-  }, delayMs);
-}
-
-function send(event: string, data: object): void {
-  if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify({ event, data }));
-}
-
-function receiveMessage(text: string): void {
-  let message: unknown;
-  try {
-    message = JSON.parse(text);
-  } catch {
-    return;
-  }
-  if (!isObject(message)) return;
-  if (message["event"] === "Ping") send("Pong", { ts: Date.now(), client });
-  const data = message["data"];
-  if (message["event"] !== "ExternalOverlayConfig" || !isObject(data)) return;
+function receiveMessage(event: unknown, data: unknown): void {
+  if (event === "Ping") host.send("Pong", { ts: Date.now(), client });
+  if (event !== "ExternalOverlayConfig" || !isObject(data)) return;
   if (String(data["mirror"]).toLowerCase() !== mirror) return;
   settings = data;
   applySettings();
@@ -180,10 +130,8 @@ addEventListener(
   "pagehide",
   () => {
     disposed = true;
-    clearTimeout(reconnectTimer);
-    socket?.close();
+    host.close();
     clearPicture();
   },
   { once: true },
 );
-connect();
