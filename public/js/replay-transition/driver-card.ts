@@ -20,6 +20,25 @@ import { PALETTE } from "./palette";
 const SURNAME_FACE = `"Tarvel Name"`;
 const FIRST_NAME_FACE = `"Tarvel Script"`;
 
+/** In seconds since the card began. What begins before it can be seen in its first picture. */
+interface Part {
+  from: number;
+  takes: number;
+}
+const CAR_SHOWS: Part = { from: -0.035, takes: 0.16 };
+const SLITS_OPEN: Part = { from: -0.045, takes: 0.275 };
+/** Car and names come large, and shrink to their places. */
+const CAR_SETTLES: Part = { from: 0, takes: 0.82 };
+const NAMES_SETTLE: Part = { from: 0.02, takes: 0.72 };
+/** The surname is written in red, and then in white over that. */
+const SURNAME_IN_RED: Part = { from: 0.035, takes: 0.62 };
+const SURNAME: Part = { from: 0.28, takes: 0.55 };
+const FIRST_NAME: Part = { from: 0.2, takes: 0.52 };
+const LEAVES: Part = { from: 1.12, takes: 0.22 };
+const GONE = LEAVES.from + LEAVES.takes;
+
+const partDone = (time: number, { from, takes }: Part) => share((time - from) / takes);
+
 const SLITS = [-260, 340, 940, 1540, 2140].flatMap((centre) => [centre, centre + HEIGHT]);
 const WIPE = [150, 740, 1330, 1920, 2510];
 
@@ -37,18 +56,19 @@ export function createDriverTransition(
     .toUpperCase();
 
   function drawCar(time: number): void {
-    const settled = easeOut(time / 0.82);
+    const settled = easeOut(partDone(time, CAR_SETTLES));
     const width = 0.9 * mix(1770, 1260, settled);
     const height = (width * car.naturalHeight) / car.naturalWidth;
     apart(pen, () => {
-      if (time < 0.23) pen.clip(slantedBands(SLITS, 325 * easeOut((time + 0.045) / 0.275)));
-      pen.globalAlpha = share((time + 0.035) / 0.16);
+      const opened = partDone(time, SLITS_OPEN);
+      if (opened < 1) pen.clip(slantedBands(SLITS, 325 * easeOut(opened)));
+      pen.globalAlpha = partDone(time, CAR_SHOWS);
       pen.drawImage(car, mix(1090, 1010, settled) - width / 2, 410 - height / 2, width, height);
     });
   }
 
   function drawNames(time: number): void {
-    const settled = easeOut((time - 0.02) / 0.72);
+    const settled = easeOut(partDone(time, NAMES_SETTLE));
     const size = mix(242, 138, settled);
     pen.font = `${size}px ${SURNAME_FACE}`;
     const ink = inkOf(pen, capitals);
@@ -58,22 +78,22 @@ export function createDriverTransition(
     apart(pen, () => {
       pen.translate(x, y);
       pen.scale(scale, scale);
-      clipTo(pen, -5, -270, (ink.width + 10) * share((time - 0.035) / 0.62), 300);
+      clipTo(pen, -5, -270, (ink.width + 10) * partDone(time, SURNAME_IN_RED), 300);
       pen.fillStyle = PALETTE.accent;
       pen.fillText(capitals, ink.left, 0);
       pen.strokeStyle = PALETTE.outline;
       pen.lineWidth = 1.5;
       pen.strokeText(capitals, ink.left, 0);
-      clipTo(pen, -5, -270, (ink.width + 10) * share((time - 0.28) / 0.55), 300);
+      clipTo(pen, -5, -270, (ink.width + 10) * partDone(time, SURNAME), 300);
       pen.fillStyle = PALETTE.letters;
       pen.fillText(capitals, ink.left, 0);
     });
-    if (time <= 0.2) return;
+    if (time <= FIRST_NAME.from) return;
     apart(pen, () => {
       pen.translate(x - 25, y - 0.91 * size);
       pen.rotate((-3 * Math.PI) / 180);
       pen.font = `${mix(198, 165, settled)}px ${FIRST_NAME_FACE}`;
-      clipTo(pen, -20, -230, (inkOf(pen, firstName).width + 40) * share((time - 0.2) / 0.52), 280);
+      clipTo(pen, -20, -230, (inkOf(pen, firstName).width + 40) * partDone(time, FIRST_NAME), 280);
       pen.shadowBlur = 10;
       pen.shadowOffsetY = 3;
       pen.shadowColor = PALETTE.outline;
@@ -99,7 +119,7 @@ export function createDriverTransition(
   return (ms) => {
     const time = ms / 1000;
     pen.clearRect(0, 0, WIDTH, HEIGHT);
-    if (time <= 0 || time >= 1.34) return;
+    if (time <= 0 || time >= GONE) return;
     const frame = framesIn(ms);
     apart(pen, () => {
       pen.globalAlpha = share((frame - 1.5) / 3);
@@ -107,7 +127,7 @@ export function createDriverTransition(
     });
     drawCar(time);
     drawNames(time);
-    if (time >= 1.12) wipe(share((time - 1.12) / 0.22));
+    if (time >= LEAVES.from) wipe(partDone(time, LEAVES));
   };
 }
 

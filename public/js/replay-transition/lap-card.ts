@@ -20,7 +20,13 @@ import { PALETTE } from "./palette";
 
 /** Of the whole card; hosts may let it run slower or faster. */
 export const LAP_TIMELINE_MS = 4000;
+// In frames, as all moments here.
 const FIRST_FRAME = 11;
+const BARS_COME = 40;
+const BANDS_GONE = 96;
+/** Everything begins to drift to the right, ever faster, and the dots then eat it away. */
+const DRIFTS = 180;
+const LEAVES = 184;
 const END_FRAME = 212;
 
 const ROW_HEIGHT = HEIGHT / 9;
@@ -54,7 +60,7 @@ const TAILS = rowKeys(
   ],
 );
 /** When each row begins to leave, and when its dots begin to grow into one another. */
-const LEAVES = [8, 6, 3, 2, 0, 2, 3, 6, 8].map((delay) => 184 + delay);
+const ROWS_LEAVE = [8, 6, 3, 2, 0, 2, 3, 6, 8].map((delay) => LEAVES + delay);
 const DOTS_GROW = [204, 200, 197, 199, 196, 199, 197, 200, 204];
 
 const LARGE_DRIFT: Keys = [
@@ -174,7 +180,7 @@ export function createLapTransition(canvas: HTMLCanvasElement, lap: number | str
   }
 
   function drawBars(frame: number, shift: number): void {
-    pen.globalAlpha = share((frame - 40) / 10);
+    pen.globalAlpha = share((frame - BARS_COME) / 10);
     pen.fillStyle = PALETTE.lapBars;
     if (frame < 72) {
       pen.fillRect(0, 480, WIDTH, 56);
@@ -226,6 +232,7 @@ export function createLapTransition(canvas: HTMLCanvasElement, lap: number | str
   }
 
   function drawWord(frame: number, shift: number): void {
+    // Twice it is only there for a blink, before it stays.
     const isFlash = frame === 99 || frame === 100;
     if (!isFlash && frame !== 103 && frame !== 104 && frame < 108) return;
     const grown = keyed(frame, FIGURES_SETTLING);
@@ -240,7 +247,7 @@ export function createLapTransition(canvas: HTMLCanvasElement, lap: number | str
 
   function wipeRows(frame: number): void {
     paintRows((row, top) => {
-      const front = 12 * Math.max(0, frame - LEAVES[row]!) ** 2 - 200;
+      const front = 12 * Math.max(0, frame - ROWS_LEAVE[row]!) ** 2 - 200;
       if (front <= 0) return;
       const size = Math.round(share((frame - DOTS_GROW[row]!) / 6) * 16);
       scratchPen.fillStyle = frontDots[size]!;
@@ -261,16 +268,17 @@ export function createLapTransition(canvas: HTMLCanvasElement, lap: number | str
     const frame = Math.floor(framesIn(ms) + 0.0001);
     pen.clearRect(0, 0, WIDTH, HEIGHT);
     if (frame < FIRST_FRAME || frame >= END_FRAME) return;
-    const shift = Math.max(0, frame - 180) ** 2 * 1.1;
+    const shift = Math.max(0, frame - DRIFTS) ** 2 * 1.1;
     drawGround(frame, shift);
-    if (frame < 96) drawBands(frame);
-    if (frame >= 40) drawBars(frame, shift);
+    if (frame < BANDS_GONE) drawBands(frame);
+    if (frame >= BARS_COME) drawBars(frame, shift);
     drawNumber(frame, shift);
     drawWord(frame, shift);
-    if (frame > 184) wipeRows(frame);
+    if (frame > LEAVES) wipeRows(frame);
   };
 }
 
+/** It flashes up in the middle of the picture, ever smaller, before it finds its place below the word. */
 function numberBox(frame: number): Box | undefined {
   if (frame < 64 || (frame >= 69 && frame < 78)) return undefined;
   if (frame < 69) return [70, -860, 1390, 1950];

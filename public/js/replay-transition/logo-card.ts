@@ -46,7 +46,15 @@ const WIPE_DOTS: Keys = [
   [76, 7.5],
   [83, 9],
 ];
+/** Pixels by which the dots grow from one pattern to the next. */
 const DOT_STEP = 0.36;
+const MOST_DOTS = 24;
+/** Frames: where the card begins, comes into focus, gets its reflection on the floor, begins to leave, and is gone. */
+const BEGINS = 1.5;
+const IN_FOCUS = 8;
+const REFLECTED = 18;
+const LEAVES = 61;
+const GONE = 86;
 /** The room that a logo at rest may take. */
 const LOGO_PLACE = { width: 920, height: 540, bottom: 754 };
 const CAPTIONED_PLACE = { width: 560, height: 310, bottom: 505 };
@@ -64,7 +72,7 @@ export function createLogoTransition(
   const pen = penFor(canvas);
   const backdrop = createReplayBackdrop(pen);
   const logo = solidLogo(picture);
-  const dots = Array.from({ length: 25 }, (_, size) => dotPattern(12, DOT_STEP * size));
+  const dots = Array.from({ length: MOST_DOTS + 1 }, (_, size) => dotPattern(12, DOT_STEP * size));
   const [mask, maskPen] = canvasOf(WIDTH, HEIGHT);
   const place = caption ? CAPTIONED_PLACE : LOGO_PLACE;
   // A square logo as wide as a wordmark would stand out of the picture.
@@ -80,7 +88,7 @@ export function createLogoTransition(
     const centre = keyed(frame, CENTRE);
     const bottom = restingY + (height * Math.cos(tilt)) / 2;
     const box = [-width / 2 - margin, -height - margin, width + 2 * margin, height + 2 * margin] as const;
-    if (frame > 18) {
+    if (frame > REFLECTED) {
       apart(pen, () => {
         pen.translate(centre, bottom + 8);
         pen.scale(1, -0.32);
@@ -91,7 +99,7 @@ export function createLogoTransition(
     apart(pen, () => {
       pen.translate(centre, bottom);
       pen.rotate(tilt);
-      pen.drawImage(frame < 8 ? logo.blurred : logo.solid, ...box);
+      pen.drawImage(frame < IN_FOCUS ? logo.blurred : logo.solid, ...box);
       pen.scale(zoom, zoom);
       if (caption) writeCaption(frame);
     });
@@ -115,7 +123,7 @@ export function createLogoTransition(
 
   function wipe(frame: number): void {
     const reach = keyed(frame, WIPE_REACH);
-    const size = Math.min(24, Math.round(keyed(frame, WIPE_DOTS) / DOT_STEP));
+    const size = Math.min(MOST_DOTS, Math.round(keyed(frame, WIPE_DOTS) / DOT_STEP));
     maskPen.clearRect(0, 0, WIDTH, HEIGHT);
     maskPen.globalCompositeOperation = "source-over";
     for (const [centre, reaches] of WIPE_BANDS) {
@@ -135,13 +143,13 @@ export function createLogoTransition(
   return (ms) => {
     const frame = framesIn(ms);
     pen.clearRect(0, 0, WIDTH, HEIGHT);
-    if (frame < 1.5 || frame >= 86) return;
+    if (frame < BEGINS || frame >= GONE) return;
     apart(pen, () => {
-      pen.globalAlpha = share((frame - 1.5) / 3);
+      pen.globalAlpha = share((frame - BEGINS) / 3);
       backdrop.draw(frame);
       drawLogo(frame);
     });
-    if (frame >= 61) wipe(frame);
+    if (frame >= LEAVES) wipe(frame);
   };
 }
 

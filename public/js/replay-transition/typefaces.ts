@@ -1,3 +1,5 @@
+// The typefaces of the cards, which only pages need that show any.
+
 import { loadStyleSheet } from "../common/style-sheet";
 
 const FACES = ["Tarvel Name", "Tarvel Script", "Tarvel Title", "Replay LAP", "Replay Number"];
