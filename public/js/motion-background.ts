@@ -11,7 +11,9 @@ const SHORTEST_FORM_SECONDS = 5.6;
 const DRIFT_TOLERANCE_MS = 100;
 const driven = new WeakSet<Element>();
 
-/** Seconds that a form of each layer takes, before they are varied. */
+/** The panel as a whole runs so many times as slowly as its layers do beside each other. */
+const SLOWED = 2.1;
+/** Seconds that a form of each layer takes beside the others, before they are varied. */
 const FORM_MOTION: Readonly<Record<number, number>> = Object.freeze({
   1: 4.05,
   2: 3,
@@ -104,7 +106,7 @@ function formMarkup(each: Form, index: number, offset: number): string {
   // Neighbours that moved alike would read as one.
   const factor = 0.94 + ((7 * index + layer) % 5) * 0.03;
   const phase = ((13 * index + 3 * layer) % 11) / 11;
-  const seconds = Math.max(SHORTEST_FORM_SECONDS, 2.1 * FORM_MOTION[layer]! * factor);
+  const seconds = Math.max(SHORTEST_FORM_SECONDS, SLOWED * FORM_MOTION[layer]! * factor);
   const opensFromLeft = (index + layer) % 2 === 0;
   const style = [
     `left:${percent(x, SOURCE_WIDTH)}`,

@@ -46,6 +46,10 @@ export interface SamplingOptions {
 
 const LONGER_SIDE = 7.2;
 const MAX_INFERRED_CORNERS = 40;
+/** Points of a ring. */
+const SAMPLES = { fewest: 180, usual: 480, most: 900 };
+/** A corner's bend is measured over the lap's 80th part: over single points, the outline's own unevenness would count. */
+const BEND_STEPS = 160;
 
 /** Null when the record holds no outline that can be measured. */
 export function sampleTrackGeometry(
@@ -54,7 +58,7 @@ export function sampleTrackGeometry(
 ): TrackGeometry | null {
   const outline = record && measureOutline(record.path);
   if (!outline) return null;
-  const count = Math.min(900, Math.max(180, Math.floor(samples || 480)));
+  const count = Math.min(SAMPLES.most, Math.max(SAMPLES.fewest, Math.floor(samples || SAMPLES.usual)));
   const points = normalizePoints(
     Array.from({ length: count }, (_, i) => {
       const { x, y } = outline.pointAt(lapPctToPathPct(i / count, record));
@@ -136,7 +140,7 @@ function nearestPoint(points: readonly TrackPoint[], x: number, y: number): numb
 }
 
 function inferredCorners(points: readonly TrackPoint[], turnCount = 0): TrackCorner[] {
-  const step = Math.max(2, Math.floor(points.length / 160));
+  const step = Math.max(2, Math.floor(points.length / BEND_STEPS));
   const bends = points.map((point, i) => {
     const before = points.at(i - step)!;
     const after = points[(i + step) % points.length]!;

@@ -13,6 +13,8 @@ const PLAYBACK_CORRECTION_MS = 250;
 const TRACKMAP_SNAP_PCT = 0.05;
 /** Later than this is no delay: the session stood still, or the replay was moved. */
 const LONGEST_DELAY_MS = 250;
+/** How much of what a sample comes quicker or later than expected is believed of the two clocks. */
+const BELIEVED = { quicker: 0.2, later: 0.005 };
 
 /**
  * Samples are taken at an even pace, but reach a busy page in fits and starts, and every dot would surge with them. The
@@ -23,7 +25,7 @@ export function createSampleClock() {
   return function evenArrivalMs(sampleMs: number, arrivedMs: number): number {
     const delayMs = arrivedMs - sampleMs - apartMs;
     if (!(Math.abs(delayMs) < LONGEST_DELAY_MS)) apartMs = arrivedMs - sampleMs;
-    else apartMs += delayMs * (delayMs < 0 ? 0.2 : 0.005);
+    else apartMs += delayMs * (delayMs < 0 ? BELIEVED.quicker : BELIEVED.later);
     return sampleMs + apartMs;
   };
 }

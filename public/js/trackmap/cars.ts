@@ -24,14 +24,23 @@ const FIGHTS_EVERY = 20;
 /** These keep their labels in a bunch: the camera's car, the leader, and the first ones who fight. */
 const MOST_IMPORTANT = 7;
 const MOST_IMPORTANT_IF_SMALL = 4;
+/** A map is small where its labels have to be enlarged by more than this. */
+const SMALL_FROM = 1.5;
 const UNIMPORTANT = 100;
 /** Screen pixels for each one of the page below which nobody can read the labels any more, and how much larger they get. */
 const READABLE = 0.9;
 const MOST_ENLARGED = 3;
 /** Nearly that of the drawn band, for a picture 800 pixels wide. */
 const ROAD_HALF_WIDTH = 5;
+/** Radii of the dots, and how far the light edge reaches beyond them. The camera's car has a broad one. In pixels of that picture. */
+const DOT = { radius: 9.6, edge: 0.75 };
+const CAMERA_DOT = { radius: 10.8, edge: 3 };
+/** Between a dot and what lies around it. */
+const LINE = 0.75;
 /** Cars come and go at the pits. */
 const FADE_MS = 200;
+/** After a longer pause nothing has to fade at once. */
+const LONGEST_PICTURE_MS = 100;
 const EDGE = "rgb(212,211,216)";
 /** Keeps light cars apart from the light circuit. */
 const CONTOUR = "rgb(9 7 21 / 75%)";
@@ -100,7 +109,7 @@ export function drawCars(ts: number): void {
     clearCars();
     return;
   }
-  const elapsedMs = Math.min(100, Math.max(0, ts - lastTs));
+  const elapsedMs = Math.min(LONGEST_PICTURE_MS, Math.max(0, ts - lastTs));
   lastTs = ts;
   const unit = (innerWidth / BASE_W) * state.enlarged;
   for (const mark of marks) {
@@ -111,7 +120,7 @@ export function drawCars(ts: number): void {
   if (pictures % FIGHTS_EVERY === 0) findFights(shown);
   shown.sort((one, other) => rankOf(one) - rankOf(other));
   const important = shown.findIndex((mark) => rankOf(mark) >= UNIMPORTANT);
-  const most = state.enlarged > 1.5 ? MOST_IMPORTANT_IF_SMALL : MOST_IMPORTANT;
+  const most = state.enlarged > SMALL_FROM ? MOST_IMPORTANT_IF_SMALL : MOST_IMPORTANT;
   const withRightOfWay = Math.min(most, important < 0 ? shown.length : important);
   arrangeLabels(shown, elapsedMs, pictureOn(matrix, unit), pictures++, withRightOfWay);
 
@@ -125,8 +134,8 @@ export function drawCars(ts: number): void {
     );
     if (!isBuried) drawDisc(mark, edgeOf(mark, unit), EDGE);
     // A white car would swallow its ring.
-    if (isOnCamera(mark.car)) drawDisc(mark, 0.75 * unit, RING_GAP);
-    drawDisc(mark, isBuried ? 0 : -0.75 * unit, mark.car.carColor);
+    if (isOnCamera(mark.car)) drawDisc(mark, LINE * unit, RING_GAP);
+    drawDisc(mark, isBuried ? 0 : -LINE * unit, mark.car.carColor);
   }
   for (const mark of shown) drawLabel(mark);
 }
@@ -184,15 +193,14 @@ function followCar(mark: Mark, matrix: DOMMatrix, unit: number): void {
   if (look === mark.look) return;
   mark.look = look;
   // Dots that grew as much as their labels would hide each other.
-  const dotRadius = Math.round(((isCamera ? 10.8 : 9.6) * unit) / Math.sqrt(state.enlarged));
+  const dotRadius = Math.round(((isCamera ? CAMERA_DOT : DOT).radius * unit) / Math.sqrt(state.enlarged));
   const size = label && labelSize(label, isCamera, unit);
   mark.shape = size ? labelShape(dotRadius, size, unit) : { dotRadius, ...NO_LABEL };
   mark.picture = size && paintLabel(label, size, car.carColor, font, pixelRatio);
 }
 
-/** How far the light edge reaches beyond the dot. The camera's car has a broad one. */
 function edgeOf({ car }: Mark, unit: number): number {
-  return isOnCamera(car) ? Math.round(3 * unit) : 0.75 * unit;
+  return isOnCamera(car) ? Math.round(CAMERA_DOT.edge * unit) : DOT.edge * unit;
 }
 
 function drawDisc({ now, presence, shape }: Mark, beyond: number, color: string): void {

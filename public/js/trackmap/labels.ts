@@ -16,6 +16,10 @@ export interface LabelSize extends Size {
   strip: number;
 }
 
+/** Pixels in a picture 800 pixels wide, and how wide a label is for each of its letters' height. */
+const LETTERS = { camera: 19.2, others: 16.8 };
+const WIDTHS = { code: 2.8, place: 2 };
+
 const LOOKS: Record<Label["look"], { ink: string; body: string; top: string }> = {
   plain: { ink: "#d4d3d8", body: "#15141b", top: "#3b3a45" },
   camera: { ink: "#15141b", body: "#d4d3d8", top: "#ebebee" },
@@ -45,9 +49,9 @@ export function labelOf(car: CarSlot, map: MapState): Label | undefined {
 
 /** `unit` is 1 in a picture 800 pixels wide. The usual map is smaller, and every part of a pixel helps its letters. */
 export function labelSize({ isWide }: Label, isCamera: boolean, unit: number): LabelSize {
-  const fontSize = Math.ceil((isCamera ? 19.2 : 16.8) * unit);
+  const fontSize = Math.ceil((isCamera ? LETTERS.camera : LETTERS.others) * unit);
   const strip = Math.round(1.8 * unit);
-  const width = Math.round(fontSize * (isWide ? 2.8 : 2));
+  const width = Math.round(fontSize * (isWide ? WIDTHS.code : WIDTHS.place));
   return { fontSize, strip, width, height: fontSize + Math.round(2.85 * unit) + strip };
 }
 

@@ -32,6 +32,8 @@ const HIGHEST_VELOCITY = 0.0001;
 /** Frames of the replay, 60 a second. */
 const REPLAY_STEP = { back: -10, ahead: 120 };
 const TIMELINE_STEP_S = { back: -0.01, ahead: 2, same: 0.0001 };
+/** Of the time between two replayed frames. The next one may be late. */
+const FRAME_LASTS = 1.5;
 /** A page that drew nothing for so long shows the present, not what it missed. */
 const LIVE_FRAME_GAP_MS = 200;
 const STALE_SAMPLE_MS = 1500;
@@ -208,7 +210,7 @@ function playbackMotionDelta(now: number, wallMs: number): number {
     clock,
     Math.max(0, now - anchor),
     playbackMotion._playbackMotionElapsedMs,
-    Math.max(TRACKMAP_MAX_INTERPOLATION_MS, playbackMotion.frameStepMs * 1.5),
+    Math.max(TRACKMAP_MAX_INTERPOLATION_MS, playbackMotion.frameStepMs * FRAME_LASTS),
   );
   playbackMotion._playbackMotionElapsedMs = elapsedMs;
   // The count begins anew with each replayed frame, in the middle of a picture, and dots would hesitate each time.

@@ -11,10 +11,11 @@ const PATH_SAMPLES = 1000;
 /** The road, the line and the margin have their sizes in shares of the page's width, whatever the circuit's shape. */
 const PAGE_WIDTH = 2160;
 const MARGIN = 120;
-const HAZARD_HALF_SPAN = 0.018 * 1.25;
+/** How far the yellow reaches before and behind a stopped car, in shares of the outline. */
+const HAZARD_HALF_SPAN = 0.0225;
 const HAZARD_SEGMENTS = 48;
 const MOST_HAZARDS = 4;
-/** Two cars that stopped beside each other are one hazard. */
+/** In shares of the lap. Two cars that stopped beside each other are one hazard. */
 const HAZARD_MERGE_PCT = 0.012;
 
 // The start and finish line, in the same shares.
@@ -188,12 +189,13 @@ function addStretch(car: string): Element {
 }
 
 /** In two pieces where it lies across the beginning of the path. */
-function buildHazardPath(lapPct: number, halfSpan = HAZARD_HALF_SPAN): string {
+function buildHazardPath(lapPct: number): string {
   const middle = pctToPathPct(lapPct);
   let previous = Number.NaN;
   return Array.from({ length: HAZARD_SEGMENTS + 1 }, (_, i) => {
-    const pathPct = wrapLap(middle - halfSpan + (2 * halfSpan * i) / HAZARD_SEGMENTS);
+    const pathPct = wrapLap(middle - HAZARD_HALF_SPAN + (2 * HAZARD_HALF_SPAN * i) / HAZARD_SEGMENTS);
     const { x, y } = svgPtAt(pathPct);
+    // Also at first, when there is nothing before it.
     const isBeginning = !(Math.abs(pathPct - previous) <= 0.5);
     previous = pathPct;
     return `${isBeginning ? "M" : "L"} ${x.toFixed(2)} ${y.toFixed(2)}`;
