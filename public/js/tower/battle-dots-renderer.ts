@@ -20,13 +20,16 @@ import {
 import { drawBattleDots } from "./battle-effects";
 import { prefersStillness } from "./row-motion";
 
-export interface BattleDotsOptions {
+interface BattleDotsOptions {
   /** Where in its course the cloud starts. */
   elapsedMs?: number;
   clock?: PlaybackClock;
   /** The cloud belongs to a replay, whose next frame rebuilds it. */
   playback?: boolean;
 }
+
+/** A number alone says where in its course the cloud starts. */
+type CloudStart = BattleDotsOptions | number;
 
 interface DotsPhase extends RunningTime {
   durationMs: number;
@@ -37,17 +40,11 @@ interface GapBox extends HTMLElement {
   _battleDotsFrame?: number;
 }
 
-export function startBattleDotsAnimation(
-  box: HTMLElement | null,
-  options?: BattleDotsOptions | number,
-): void {
+export function startBattleDotsAnimation(box: HTMLElement | null, options?: CloudStart): void {
   if (box?.dataset["dotsPending"] === "1") startCloud(box, "entry", options);
 }
 
-export function startBattleDotsExitAnimation(
-  box: HTMLElement | null,
-  options?: BattleDotsOptions | number,
-): void {
+export function startBattleDotsExitAnimation(box: HTMLElement | null, options?: CloudStart): void {
   if (box?.dataset["dotsExitPending"] === "1") startCloud(box, "exit", options);
 }
 
@@ -63,15 +60,11 @@ export function captureBattleDotsAnimation(box: GapBox, now = performance.now())
   return dotsElapsed(box, now);
 }
 
-export function battleDotsUsesPlaybackClock(options?: BattleDotsOptions | number): boolean {
+export function battleDotsUsesPlaybackClock(options?: CloudStart): boolean {
   return typeof options === "object" && options.playback === true;
 }
 
-function startCloud(
-  box: GapBox,
-  direction: DotsPhase["direction"],
-  options: BattleDotsOptions | number = {},
-): void {
+function startCloud(box: GapBox, direction: DotsPhase["direction"], options: CloudStart = {}): void {
   const canvas = box.querySelector("canvas");
   if (!canvas) return;
   delete box.dataset["dotsPending"];

@@ -2,6 +2,7 @@
 // are drawn for any moment, whatever was drawn before.
 
 import { lastingPen } from "../common/lasting-pen";
+import { clamp, smoothstep } from "../scene/numbers";
 import type { ArrowDirection } from "./position-arrow-logic";
 
 /** The dust is drawn in an area of this size, stretched over its box. */
@@ -140,7 +141,10 @@ function createCloudLayers(width: number, height: number): CloudLayers {
   return { width, height, phase: -1, glow: layer(), dots: layer() };
 }
 
-/** One car's half of the box. `u` below runs from its outer edge to the middle, `v` up and down from the middle line. */
+/**
+ * One car's half of the box. `u` below runs from its outer edge to the middle, `v` up and down from the middle line. How dense, bright and
+ * large things are at which phase was chosen by eye.
+ */
 interface CloudHalf {
   side: 0 | 1;
   width: number;
@@ -150,21 +154,31 @@ interface CloudHalf {
   isStrong: boolean;
 }
 
+/** The glow is laid in square tiles, each a hair wider than its place: between two of them nothing shines through. */
+const GLOW_TILE = 3;
+const GLOW_OVERLAP = 0.1;
+/** From dot to dot. */
+const DOT_COLUMN = 3.25;
+const DOT_ROW = 3.65;
+/** On each side of the middle line. */
+const DOT_ROWS = 10;
+
 function drawGlow(layer: CanvasRenderingContext2D, half: CloudHalf): void {
   const { side, width, height, phase, isStrong } = half;
   const densityAt = envelopeFor(phase);
-  const appear = smooth(phase / 0.075);
-  const field = 1 - smooth((phase - 0.04) / 0.18);
+  const appear = smoothstep(0, 0.075, phase);
+  const field = 1 - smoothstep(0.04, 0.22, phase);
   const halfWidth = width / 2;
   const strength = (isStrong ? 0.58 : 0.4) * (1 - phase) + 0.035;
-  for (let u = 0; u < halfWidth; u += 3) {
-    const x = side === 0 ? u : width - u - 3;
-    for (let v = -height / 2; v < height / 2; v += 3) {
+  for (let u = 0; u < halfWidth; u += GLOW_TILE) {
+    const x = side === 0 ? u : width - u - GLOW_TILE;
+    for (let v = -height / 2; v < height / 2; v += GLOW_TILE) {
       const density = densityAt(u, v);
       if (density < 0.012) continue;
-      const base = field * 0.58 * (1 - (0.45 * u) / halfWidth) * smooth((height / 2 + 2 - Math.abs(v)) / 7);
+      const base =
+        field * 0.58 * (1 - (0.45 * u) / halfWidth) * smoothstep(0, 7, height / 2 + 2 - Math.abs(v));
       layer.globalAlpha = appear * clamp(base + density * strength);
-      layer.fillRect(x, height / 2 + v, 3.1, 3.1);
+      layer.fillRect(x, height / 2 + v, GLOW_TILE + GLOW_OVERLAP, GLOW_TILE + GLOW_OVERLAP);
     }
   }
 }
@@ -172,15 +186,15 @@ function drawGlow(layer: CanvasRenderingContext2D, half: CloudHalf): void {
 function drawDots(layer: CanvasRenderingContext2D, half: CloudHalf): void {
   const { side, width, height, phase, isStrong } = half;
   const densityAt = envelopeFor(phase);
-  const appear = smooth(phase / 0.075) * (0.22 + 0.78 * smooth(phase / 0.25));
-  const drift = (26 * phase) % 3.25;
-  const columns = Math.ceil(width / 2 / 3.25) + 1;
+  const appear = smoothstep(0, 0.075, phase) * (0.22 + 0.78 * smoothstep(0, 0.25, phase));
+  const drift = (8 * DOT_COLUMN * phase) % DOT_COLUMN;
+  const columns = Math.ceil(width / 2 / DOT_COLUMN) + 1;
   const streakLength = isStrong ? 6.7 : 3.7;
   for (let column = -1; column <= columns; column++) {
-    const u = 3.25 * column - drift;
+    const u = DOT_COLUMN * column - drift;
     const x = side === 0 ? u : width - u;
-    for (let row = -10; row <= 10; row++) {
-      const v = 3.65 * row + 0.35;
+    for (let row = -DOT_ROWS; row <= DOT_ROWS; row++) {
+      const v = DOT_ROW * row + 0.35;
       const density = densityAt(u, v);
       if (density < 0.016) continue;
       const y = height / 2 + v;
@@ -201,11 +215,11 @@ function drawDots(layer: CanvasRenderingContext2D, half: CloudHalf): void {
 
 /** How dense the dust is: a core that narrows and leaves by the outer edge, with a tail towards the middle. */
 function envelopeFor(phase: number): (u: number, v: number) => number {
-  const front = 54 - 72 * phase - 95 * smooth((phase - 0.7) / 0.3);
+  const front = 54 - 72 * phase - 95 * smoothstep(0.7, 1, phase);
   const spreadAcross = 57 - 29 * phase;
   const spreadUp = 34 - 19 * phase;
   const tailHeight = Math.max(6, 0.56 * spreadUp);
-  const fade = 1 - smooth((phase - 0.76) / 0.24);
+  const fade = 1 - smoothstep(0.76, 1, phase);
   return (u, v) => {
     const behind = u - front;
     const core = Math.exp(-1.4 * (behind / spreadAcross) ** 2 - 0.7 * (v / spreadUp) ** 4);
@@ -262,13 +276,4 @@ export function drawPositionChangeIcon(
   context.fillStyle = gradient;
   context.fill(new Path2D(look.path));
   context.restore();
-}
-
-function clamp(value: number, low = 0, high = 1): number {
-  return Math.min(high, Math.max(low, value));
-}
-
-function smooth(value: number): number {
-  const t = clamp(value);
-  return t * t * (3 - 2 * t);
 }

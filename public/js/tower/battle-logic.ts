@@ -19,13 +19,16 @@ export interface BattleSettings {
   departedLaps?: ReadonlyMap<number, number>;
 }
 
-export interface RaceProgress {
+interface RaceProgress {
   leaderLaps: number;
   raceIsLapBased: boolean;
   sessionLapsTotal: number;
   /** The leader is on his last lap. */
   isWhite: boolean;
 }
+
+/** Nobody could read a panel that goes sooner. */
+export const MIN_VISIBLE_MS = 10_000;
 
 export type GapCache = Map<string, { value: number | null; at: number }>;
 
@@ -136,7 +139,7 @@ export function refreshedBattleGap(
 export function battleMinimumElapsed(
   startedAt: number,
   now = performance.now(),
-  minimumMs = 10_000,
+  minimumMs = MIN_VISIBLE_MS,
 ): boolean {
   return Number.isFinite(startedAt) && startedAt > 0 && now - startedAt >= minimumMs;
 }

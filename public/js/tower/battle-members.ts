@@ -6,7 +6,7 @@ import type { PositionEntry } from "../common/places";
 const JOIN_STABLE_MS = 800;
 export const EXIT_STABLE_MS = 2500;
 
-export interface BattleMembers {
+interface BattleMembers {
   /** In running order. */
   selected: number[];
   /** By car: since when it has been near enough to join. */

@@ -18,6 +18,7 @@ import {
 } from "./battle-dots-renderer";
 import { adjacentBattleGap, battleOrdinal, type GapCache, refreshedBattleGap } from "./battle-logic";
 import { createRowDOM, setGapText, updateRowDOM } from "./dom";
+import { HAZARD_PX, HEADER_PX, INFO_LINE_PX } from "./header";
 import { doUpdateAndArrow } from "./position-arrows";
 import {
   BATTLE_SWAP_MS,
@@ -33,7 +34,6 @@ import { driverByIdx, els, state, wholeName } from "./state";
 
 export const ENTRY_ANIMATION_MS = 2000;
 export const EXIT_ANIMATION_MS = 1400;
-const GAP_REFRESH_MS = 1000;
 /** Of a class's name before the title. */
 const CLASS_ROOM_PX = 64;
 /** A row or a gap box that comes or goes while the panel stands. */
@@ -42,10 +42,7 @@ const SOFT_LANDING = "cubic-bezier(.22,.8,.22,1)";
 /** A dark car's dust would be lost on the dark box. */
 const LEAST_CONTRAST = 2.5;
 
-// What the style sheets give the parts of the tower while a battle stands.
-export const HEADER_PX = 134.667;
-const INFO_LINE_PX = 40.667;
-const HAZARD_PX = 78.667;
+// What the style sheet gives the parts of the list while a battle stands.
 const LIST_ROW_PX = 31;
 const TITLE_PX = 46;
 const BATTLE_ROW_PX = 30;
@@ -383,12 +380,8 @@ function battleGap(box: HTMLElement, ahead: PositionEntry, behind: PositionEntry
   // A car on its way through the pits may stand between the two for a moment: their gap stays as it was.
   if (!areNeighbours && box.dataset["pair"] === pair) return box;
   box.dataset["pair"] = pair;
-  const gap = refreshedBattleGap(
-    gapCache,
-    pair,
-    performance.now(),
-    () => (areNeighbours ? adjacentBattleGap(ahead, behind) : null),
-    GAP_REFRESH_MS,
+  const gap = refreshedBattleGap(gapCache, pair, performance.now(), () =>
+    areNeighbours ? adjacentBattleGap(ahead, behind) : null,
   );
   const text = gap === null ? "—" : `+${truncatedFixed(gap, 3)}`;
   box.classList.toggle("battle-gap--untrusted", gap === null);

@@ -1,5 +1,5 @@
-// The tower's one battle: how it begins, goes on and ends, live and in a replay. It stays for ten seconds at least, or nobody
-// could read its panel. Nothing is drawn here; the tower's next pass asks `renderBattle` for it.
+// The tower's one battle: how it begins, goes on and ends, live and in a replay. Nothing is drawn here; the tower's next pass asks
+// `renderBattle` for it.
 
 import type { ConfigSections } from "../../../contract/configuration";
 import type { PlaybackClock, RegionConfigEntry } from "../../../contract/feed";
@@ -42,8 +42,6 @@ import {
 } from "./battle-panel";
 import type { RowElements, RowLayout } from "./row-motion";
 import { driverByIdx, state } from "./state";
-
-const MIN_VISIBLE_MS = 10_000;
 
 /** What a replay needs to show the battle of a moment again. */
 export interface BattlePresentation {
@@ -302,7 +300,7 @@ function letBattleFade(lap: number, now: number, mayEnd: boolean): void {
 }
 
 function isOldEnough(now: number): boolean {
-  return battleMinimumElapsed(battle.startedAt, now, MIN_VISIBLE_MS);
+  return battleMinimumElapsed(battle.startedAt, now);
 }
 
 /** What an information mode covered loses none of its time. */

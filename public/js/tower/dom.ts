@@ -23,7 +23,7 @@ interface RowParts {
   code: HTMLElement;
   gap: HTMLElement;
   tyre: HTMLElement;
-  penalty: HTMLElement | null;
+  penalty: HTMLElement;
 }
 let flagStore: ParentNode | null = null;
 const partsOf = new WeakMap<HTMLElement, RowParts>();
@@ -153,13 +153,12 @@ function oneCell(): HTMLElement {
   return cell;
 }
 
-function showPenalty(row: HTMLElement, badge: HTMLElement | null, penalty: TowerRow["penaltyFlag"]): void {
-  const shown = penalty ? (PENALTIES[penalty] ?? null) : null;
+function showPenalty(row: HTMLElement, badge: HTMLElement, penalty: TowerRow["penaltyFlag"]): void {
+  const shown = penalty ? PENALTIES[penalty] : null;
   row.classList.toggle("penalty", shown !== null);
   row.classList.toggle(PENALTIES.repair.marker, shown === PENALTIES.repair);
   row.classList.toggle(PENALTIES.slowdown.marker, shown === PENALTIES.slowdown);
   row.classList.toggle("penalty--yellow", shown !== null && shown !== PENALTIES.black);
-  if (!badge) return;
   setText(badge, shown ? "!" : "");
   const notice = shown?.notice ?? "";
   if ((badge.getAttribute("aria-label") ?? "") === notice) return;

@@ -6,8 +6,8 @@ import { widthIn } from "../common/text-fit";
 import { rowParts } from "./dom";
 import type { TowerRow } from "./state";
 
-// What the style sheet draws with; a change there belongs here too.
-export const NAME_FONT = '800 18.7px "Tarvel Name"';
+// What the style sheet draws with, in pixels; a change there belongs here too.
+const NAME_FONT = '800 18.7px "Tarvel Name"';
 const CLOCK_FONT = '800 18.4px "Tarvel Name"';
 const LAP_LINE_FONT = '400 18.6px "Tarvel Number"';
 const CLASS_FONT = '800 19px "Tarvel Name"';
@@ -15,19 +15,23 @@ const CLASS_PADDING = 14;
 const CLASS_GAP = 4;
 const gapFont = (size: number) => `550 ${size}px "Tarvel Gap"`;
 
-export type GapKind = "numeric" | "fine" | "text";
+type GapKind = "numeric" | "fine" | "text";
 const GAP_SIZES: Readonly<Record<GapKind, number>> = Object.freeze({ numeric: 21, fine: 16.6, text: 16 });
 
 const CODE_TRACKING = 1.15;
+const TIGHT_CODE_TRACKING = 0.4;
 /** What a row leaves for both after its position, flag and tyre. */
 const NAME_AND_GAP_ROOM = 137;
+/** Between the two. */
 const CLEARANCE = 7;
 const NAME_ROOM = 87;
 const FULL_NAME_ROOM = 162;
 const GAP_ROOM = NAME_AND_GAP_ROOM - NAME_ROOM - CLEARANCE;
+
+// Shares of their full width. Gaps and names that were narrowed further could not be read.
 const TIGHTEST_FIT = 0.6;
-const TIGHT_CODE_TRACKING = 0.4;
 const TIGHTEST_NAME_FIT = 0.65;
+/** Among other names it doesn't catch the eye yet. */
 const COMFORTABLE_NAME_FIT = 0.82;
 
 const HEADER_ROOM = 232;
@@ -81,7 +85,6 @@ export function isNameCut(name: string): boolean {
   return (nameFit(name, NAME_ROOM) ?? 1) < TIGHTEST_NAME_FIT;
 }
 
-/** Hardly narrower than the names above and below it. */
 export function isComfortable(name: string): boolean {
   return (nameFit(name, NAME_ROOM) ?? 1) >= COMFORTABLE_NAME_FIT;
 }

@@ -11,6 +11,11 @@ import { towerLogoSource } from "./logo-source";
 import { els, SERIES_FALLBACK, state } from "./state";
 import { visibleSessionTime } from "./timer-logic";
 
+// As high as the style sheet draws its parts. Line and bands are there only while they say something.
+export const HEADER_PX = 134.667;
+export const INFO_LINE_PX = 40.667;
+export const HAZARD_PX = 78.667;
+
 if (els.logo) keepReadable(els.logo);
 let wantedLogo = SERIES_FALLBACK;
 /** Whether each of them is there; undefined while nobody knows yet. */

@@ -6,15 +6,15 @@ import { cut, surnameForms } from "../common/text-fit";
 import { loadFlagStore } from "../driver-flag";
 import type { Race } from "../page/race-source";
 import { prepareBattle, renderBattle, selectedBattleCars, updateBattle } from "./battle";
-import { HEADER_PX } from "./battle-panel";
 import { columnShown, isCollapsed, isStatColumn } from "./column";
 import { createRowDOM, showFlagsFrom, updateRowDOM } from "./dom";
 import { allEligibleDriversFinished } from "./finish-mode-logic";
 import { currentGapMode } from "./gap-cell";
 import { fitsAlone, isComfortable, isNameCut, styleGaps } from "./gap-fit";
-import { renderHeaderText, updateSeriesLogo } from "./header";
+import { HEADER_PX, renderHeaderText, updateSeriesLogo } from "./header";
 import { endExpiredMode, modeRemainingMs, showAfterRace, startDueModes } from "./modes";
-import { flipReorder, forgetMotion, prepareArrows, requestRender } from "./render";
+import { prepareArrows } from "./position-arrows";
+import { flipReorder, forgetMotion, requestRender } from "./render";
 import { buildTowerRows, PB_FLASH_MS } from "./rows";
 import {
   driverByIdx,

@@ -72,7 +72,7 @@ export function modeRemainingMs(now: number, beganAt = state.towerModeTs): numbe
 }
 
 /** A mode that stays until something else is chosen. */
-export function showUntimed(mode: TowerDisplayMode): void {
+function showUntimed(mode: TowerDisplayMode): void {
   state.towerMode = mode;
   state.towerModeTs = 0;
   state.towerModeQueue = [];

@@ -165,11 +165,10 @@ function finishArrow(carIdx: number): void {
   if (row) {
     const { pos, num } = rowParts(row);
     clearArrowVisual(row);
-    const text = latest ? (latest.posText ?? String(latest.pos)) : "";
-    setText(num, text);
+    setText(num, latest?.posText ?? "");
     pos.className = latest?.posClass ?? "pos";
   }
-  if (Number.isFinite(latest?.pos)) arrows.previousPositions.set(carIdx, latest!.pos);
+  if (latest) arrows.previousPositions.set(carIdx, latest.pos);
   forgetArrow(carIdx);
 }
 

@@ -18,12 +18,8 @@ import {
 } from "./row-motion";
 import { els, state, type TowerRow } from "./state";
 
-export {
-  captureArrowPresentation,
-  doUpdateAndArrow,
-  prepareArrows,
-  restoreArrowPresentation,
-} from "./position-arrows";
+// Whoever draws rows from outside looks for these here. In this house they are taken from the module that they stand in.
+export { captureArrowPresentation, doUpdateAndArrow, restoreArrowPresentation } from "./position-arrows";
 
 /** A page that got no frame for so long was not on screen: what happened meanwhile is no news any more. */
 const ASLEEP_MS = 1000;
@@ -41,7 +37,7 @@ export function requestRender(render: () => void): void {
   });
 }
 
-export interface TowerPass {
+interface TowerPass {
   domByCarIdx: RowElements;
   rows: readonly TowerRow[];
   updateRow: (element: HTMLElement, row: TowerRow) => void;

@@ -7,7 +7,7 @@ export const STANDINGS_SWAP_MS = 720;
 export const BATTLE_SWAP_MS = 640;
 
 /** The move falls off like one with a time constant of 140 ms. */
-const SWAP_SETTLE = 720 / 140;
+const SWAP_SETTLE = STANDINGS_SWAP_MS / 140;
 const SWAP_STEPS = 16;
 const SMALLEST_MOVE_PX = 0.5;
 /**
