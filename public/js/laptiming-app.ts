@@ -33,6 +33,7 @@ import { tellLapCards } from "./page/neighbours";
 import type { Beginning, Race } from "./page/race-source";
 import { SECTOR_MODEL } from "./sector-bounds";
 
+/** For a card that the operator calls up, if the host doesn't say how long. */
 const CALL_MS = 6000;
 const LONGEST_CALL_MS = 30_000;
 /** With sixty cars a state has 65 kB, and the host keeps four a second. */

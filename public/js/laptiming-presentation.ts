@@ -1,16 +1,21 @@
 // How lap cards move: they enter, slide when their place changes, and fade when their lap is over. All moments are milliseconds of
 // presentation time, which stands still and jumps with a replay.
 
+// As long as in the style sheet.
 export const LAP_TIMING_ENTRY_MS = 480;
 export const LAP_TIMING_EXIT_MS = 160;
 export const LAP_TIMING_FLIP_MS = 400;
 /** How long a value takes to drop into its place, or out of it. */
 export const VALUE_DROP_MS = 380;
+
+// Pixels.
 export const LAP_TIMING_CARD_WIDTH = 376;
 export const LAP_TIMING_CARD_GAP = 13;
+/** From one card to the next. */
+export const STEP_PX = LAP_TIMING_CARD_WIDTH + LAP_TIMING_CARD_GAP;
+
 export const LAP_TIMING_MAX_CARDS = 3;
 
-export const STEP_PX = LAP_TIMING_CARD_WIDTH + LAP_TIMING_CARD_GAP;
 /** A slide to another place. */
 export interface CardFlip {
   fromPx: number;
@@ -26,7 +31,7 @@ export interface CardVisual {
 }
 
 /** The part of a row that says where its cards are. */
-export interface ShownCards {
+interface ShownCards {
   activeCards: readonly number[];
   departingCards: ReadonlyMap<number, { startedAt: number }>;
   visuals: ReadonlyMap<number, CardVisual>;

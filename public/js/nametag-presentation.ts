@@ -23,7 +23,7 @@ export interface TaggedDriver {
 }
 
 const PHASES = ["showing", "hiding", "hidden"] as const;
-export type NameTagPhase = (typeof PHASES)[number];
+type NameTagPhase = (typeof PHASES)[number];
 
 export interface NameTagPresentation {
   /** -1 for none. */

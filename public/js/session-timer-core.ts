@@ -3,7 +3,7 @@
 import type { SessionMode } from "../../contract/positions";
 import { SESSION_STATES } from "../../contract/telemetry";
 
-export interface SessionTimes {
+interface SessionTimes {
   mode: SessionMode | string | null;
   sessionState: unknown;
   /** Seconds, as the simulator reports them. */

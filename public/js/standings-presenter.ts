@@ -9,7 +9,7 @@ import { EXIT_MS } from "./standings-timeline";
 
 type TableKind = "ChampionshipShow" | "RaceResultsShow" | "PointsByRoundShow";
 
-export interface StandingsPageParts<Kind extends TableKind> {
+interface StandingsPageParts<Kind extends TableKind> {
   show: Kind;
   /** Null where there is nothing to show. */
   viewOf(content: HostMessages[Kind]): StandingsView | null;

@@ -11,6 +11,9 @@ import { MEASURED_WITHIN_S } from "./lap-time-texts";
 
 type Times = [number, number, number];
 
+/** Above the best lap. Whoever drives its car as fast as that is named as its holder from then on. */
+const HOLDER_WITHIN_S = 1.5;
+
 export interface MeasuredLap {
   lapTime: number;
   sectors: SectorTimes | null;
@@ -84,7 +87,7 @@ export function recordLap(
   }
   if (isFaster(lapTime, bests.personalBestLap.get(carIdx))) bests.personalBestLap.set(carIdx, lapTime);
   const isHolder = bests.overallBestLapCarIdx === carIdx;
-  if (lapTime < bests.overallBestLap || (isHolder && lapTime <= bests.overallBestLap + 1.5)) {
+  if (lapTime < bests.overallBestLap || (isHolder && lapTime <= bests.overallBestLap + HOLDER_WITHIN_S)) {
     bests.overallBestLap = Math.min(bests.overallBestLap, lapTime);
     bests.overallBestLapCarIdx = carIdx;
     // In a team car the next driver may sit at the wheel by now.

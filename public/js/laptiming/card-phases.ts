@@ -32,12 +32,12 @@ export interface PresentedLap {
 }
 
 /** The difference at the end of a sector, before the clock is back. */
-export const SPLIT_DELTA_SHOW_MS = 3000;
+const SPLIT_DELTA_SHOW_MS = 3000;
 /** The difference at the line, before the lap time takes its place. */
 export const LAP_DELTA_SHOW_MS = 3000;
 /** The lap time, before the card leaves. */
 export const FINAL_SHOW_MS = 3000;
-export const DONE_SHOW_MS = 600;
+const DONE_SHOW_MS = 600;
 
 /** What a shown difference is about, where it is no split. */
 export const WHOLE_LAP = 2;

@@ -44,7 +44,7 @@ import {
 } from "./timing";
 
 /** The running lap of every car, and all bests. */
-export interface LapRecords extends LapBests {
+interface LapRecords extends LapBests {
   carState: Map<number, CarTimingState>;
   /** Cars whose running lap began in the pits. */
   outLapCars: Set<number>;
@@ -58,7 +58,7 @@ export interface LapRecords extends LapBests {
 }
 
 /** Of the best lap in a class, at the end of each sector. */
-export interface TimeToBeat {
+interface TimeToBeat {
   carIdx: number;
   times: (number | null)[];
 }

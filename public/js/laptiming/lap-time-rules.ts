@@ -36,6 +36,9 @@ export function withMissingSector(measured: SectorTimes | null, lapTime: number)
   return measured!.map((time) => time ?? rest) as SectorTimes;
 }
 
+/** Measured sectors that miss the official time by more belong to another lap. */
+const SECTORS_WITHIN_S = 2.5;
+
 export function validateOfficialLap(
   officialLapTime: unknown,
   measuredSectors: unknown,
@@ -45,7 +48,7 @@ export function validateOfficialLap(
   const sectors = Array.isArray(measuredSectors) ? measuredSectors.map(Number) : [];
   const isWholeLap = sectors.length >= 3 && sectors.every((time) => Number.isFinite(time) && time > 0);
   const measured = sectors.reduce((sum, time) => sum + time, 0);
-  const isOtherLap = isWholeLap && Math.abs(lapTime - measured) > 2.5;
+  const isOtherLap = isWholeLap && Math.abs(lapTime - measured) > SECTORS_WITHIN_S;
   return { valid: true, lapTime, sectors: isOtherLap ? [] : sectors };
 }
 
