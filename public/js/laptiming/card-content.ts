@@ -8,7 +8,7 @@ import { sectorIndex } from "../sector-bounds";
 import { areBestSectorsKnown, type LapBests } from "./bests";
 import { WHOLE_LAP } from "./card-phases";
 import { bestsAround, type CardSession, lapDistance, timeToBeat } from "./card-session";
-import { catchingTimerValue, isSameTime } from "./lap-time-rules";
+import { catchingTimerValue, isSameTime, LONGEST_LAP_S } from "./lap-time-rules";
 import {
   formatDelta,
   formatLapTime,
@@ -58,7 +58,6 @@ export interface CardContent {
   sectors: CardSector[];
 }
 
-const LONGEST_CLOCK_S = 600;
 const SECTOR_NAMES = ["S1", "S2", "S3"] as const;
 /** While its time is compared. */
 const LONG_SECTOR_NAMES = ["SECTOR 1", "SECTOR 2", "SECTOR 3"] as const;
@@ -171,7 +170,7 @@ function clockText(state: CarTimingState, sessionTime: number): string {
   } else if (!state._initLap) {
     seconds = since(state.lapStart);
   }
-  return seconds > 0 && seconds < LONGEST_CLOCK_S ? formatTimer(seconds) : "";
+  return seconds > 0 && seconds < LONGEST_LAP_S ? formatTimer(seconds) : "";
 }
 
 /** Without a sector that was not measured, at least the last one's time. */
