@@ -2,6 +2,7 @@
 
 import type { LivePointsShow, LivePointsUpdate } from "../../contract/feed";
 import { inCapitals, shortNames } from "./common/drivers";
+import { CAR_CARD_BACKGROUND } from "./common/look";
 import { type Forms, ownForms, surnameForms, writeFitted } from "./common/text-fit";
 import { setText } from "./common/write";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
@@ -22,8 +23,6 @@ import { openTimedCard } from "./page/timed-card";
 
 const NAME_ROOM_PX = 282;
 const NUMBER_ROOM_PX = 210;
-/** Driver colours must be readable on it. */
-const CARD_BACKGROUND = "#0D0E18";
 const NO_COLORS: DriverColors = { primary: null, secondary: null, tertiary: null };
 
 const card = document.getElementById("livePointsCard")!;
@@ -88,7 +87,7 @@ function writeHead({ title, mode, featured }: LivePoints): void {
   card.dataset["mode"] = mode;
   document.getElementById("livePointsTitle")!.textContent = title.toUpperCase();
   const { carNumber = "", colors = NO_COLORS, carImageUrl } = featured;
-  card.style.setProperty("--driver-color", readableDriverColor(colors, CARD_BACKGROUND));
+  card.style.setProperty("--driver-color", readableDriverColor(colors, CAR_CARD_BACKGROUND));
   card.style.setProperty("--accent-color", driverAccentColor(colors, "#37B6FF"));
   for (const id of ["livePointsNumber", "livePointsOutline"]) {
     writeFitted(document.getElementById(id)!, carNumber, NUMBER_ROOM_PX, 0.6);

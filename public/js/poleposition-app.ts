@@ -4,6 +4,7 @@
 import type { PolePositionShow, ShownDriver } from "../../contract/feed";
 import { writeClass } from "./common/class-name";
 import { DEFAULT_FLAIR, namesOnCard } from "./common/drivers";
+import { CARD_BACKGROUND } from "./common/look";
 import { surnameForms, writeFitted } from "./common/text-fit";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
 import {
@@ -23,8 +24,6 @@ const ENTER_MS = 1400;
 /** The driver leaves, nothing shows for a second, and the sectors come one by one. */
 const SECTORS_MOVE = [12_500, 15_800] as const;
 const LEAVE_MS = 500;
-/** Driver colours must be readable on it. */
-const CARD_BACKGROUND = "#14141A";
 /** Of the title, which is large. */
 const LARGE_TEXT_CONTRAST = 3;
 const NAME_ROOM_PX = 280;

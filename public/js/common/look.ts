@@ -17,6 +17,11 @@ export const COLOURS = Object.freeze({
   slower: "#cfa906",
 });
 
+/** Behind the texts of cards: a driver's colour must be readable on it. */
+export const CARD_BACKGROUND = "#14141A";
+/** The same on those with a large picture of the car. */
+export const CAR_CARD_BACKGROUND = "#0D0E18";
+
 export function handColoursTo({ style }: HTMLElement): void {
   for (const [name, colour] of Object.entries(COLOURS)) style.setProperty(`--${name}`, colour);
   for (const [letter, { color }] of Object.entries(TYRE_TABLE)) style.setProperty(`--tyre-${letter}`, color);

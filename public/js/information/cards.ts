@@ -2,6 +2,7 @@
 
 import type { NoticePayloads } from "../../../contract/feed";
 import type { InformationKind } from "../../../contract/regions";
+import { CARD_BACKGROUND } from "../common/look";
 import { readableDriverColor } from "../driver-format";
 import { driveMotionBackground, motionBackgroundMarkup } from "../motion-background";
 import { placeMotions } from "../page/card-motions";
@@ -13,8 +14,6 @@ import { createOffTrackCard, OFF_TRACK_BACKGROUND } from "./off-track";
 import { classParts, flagPart, nameParts, part, surnameOn } from "./parts";
 import { type PenaltyPage, penaltyStewardsHeadline, penaltySummaryLines } from "./penalty-presentation";
 
-/** Driver colours must be readable on it. */
-const CARD_BACKGROUND = "#14141A";
 const NO_TIME = "-:--.---";
 /** Gives the off-track card its width. */
 const SAMPLE_LAP_TIME = 95.123;
