@@ -9,7 +9,6 @@ import type { StandingsView } from "./standings-screen";
 openStandingsPage("pointsbyround", {
   show: "PointsByRoundShow",
   viewOf,
-  dotsFly: [3300, 5000],
   isLiveOnly: true,
 });
 

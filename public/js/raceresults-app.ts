@@ -13,8 +13,7 @@ const CELLS: Record<ResultRow["cells"][number]["kind"], string> = {
 /** With the columns that every table has. */
 const ALL_COLUMNS = 6;
 
-// Without the winner's card they fly three seconds sooner.
-openStandingsPage("raceresults", { show: "RaceResultsShow", viewOf, dotsFly: [3300, 8000] });
+openStandingsPage("raceresults", { show: "RaceResultsShow", viewOf, mayHaveWinnerCard: true });
 
 function viewOf(show: RaceResultsShow): StandingsView | null {
   const { pages = [], columns = [], timed, cardTitle = "", eventName = "", track = "" } = show;

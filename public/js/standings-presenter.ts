@@ -5,7 +5,7 @@ import type { RegionClientName } from "../../contract/regions";
 import type { DrawnMoment } from "./page/showing";
 import { openTimedCard } from "./page/timed-card";
 import { createStandingsScreen, type StandingsView } from "./standings-screen";
-import { EXIT_MS } from "./standings-timeline";
+import { dotsFlyMs, EXIT_MS } from "./standings-timeline";
 
 type TableKind = "ChampionshipShow" | "RaceResultsShow" | "PointsByRoundShow";
 
@@ -13,8 +13,7 @@ interface StandingsPageParts<Kind extends TableKind> {
   show: Kind;
   /** Null where there is nothing to show. */
   viewOf(content: HostMessages[Kind]): StandingsView | null;
-  /** While the dots fly, pictures are drawn one by one. All else plays by itself. */
-  dotsFly: readonly [fromMs: number, untilMs: number];
+  mayHaveWinnerCard?: boolean;
   isLiveOnly?: true;
 }
 
@@ -26,7 +25,7 @@ const CONSOLE_NAMES: Record<TableKind, { preview: string; state: string }> = {
 
 export function openStandingsPage<Kind extends TableKind>(
   client: RegionClientName,
-  { show, viewOf, dotsFly, isLiveOnly }: StandingsPageParts<Kind>,
+  { show, viewOf, mayHaveWinnerCard = false, isLiveOnly }: StandingsPageParts<Kind>,
 ): void {
   type Content = HostMessages[Kind];
   const stage = document.querySelector<HTMLElement>(".standings-stage")!;
@@ -52,7 +51,8 @@ export function openStandingsPage<Kind extends TableKind>(
   const showing = openTimedCard(client, {
     show,
     enterMs: 0,
-    movesAgain: [dotsFly],
+    // Pictures of the dots are drawn one by one. All else plays by itself.
+    movesAgain: [dotsFlyMs(mayHaveWinnerCard)],
     leaveMs: EXIT_MS,
     draw,
     isLiveOnly,

@@ -13,10 +13,17 @@ export const FOLD_AFTER_MS = 1250;
 export const EXIT_MS = 520;
 
 const TITLE_CARD_MS = 3300;
+/** From the dots' start until the last of them is gone. */
+const DOTS_MS = 1700;
 const UNCOVERS_MS = 130;
 const SETTLES_MS = 400;
 const SHORTEST_TABLE_MS = 1000;
 const TURN_MS = PAGE_OUT_MS + PAGE_GAP_MS + PAGE_IN_MS;
+
+/** While the dots may be in the picture. A winner's card comes before them, and only some races have one. */
+export function dotsFlyMs(mayHaveWinnerCard: boolean): readonly [fromMs: number, untilMs: number] {
+  return [TITLE_CARD_MS, TITLE_CARD_MS + DOTS_MS + (mayHaveWinnerCard ? WINNER_CARD_AT : 0)];
+}
 
 export interface StandingsTimes {
   dotsAt: number;

@@ -7,7 +7,7 @@ import { hearLapCards } from "../page/neighbours";
 
 const STAND_BELOW: ReadonlySet<string> = new Set(Object.values(BELOW_NAMETAG).flat());
 const WHOLE_ROW = 3;
-/** One card alone is too narrow for a name. */
+/** Of lap timing, as the region draws them. One card alone is too narrow for a name. */
 const TWO_CARDS_PX = 636;
 
 /**

@@ -3,7 +3,13 @@
 
 import type { Keyframe, Score } from "../common/score";
 import { DOTS_IMPACT_MS, DOTS_OPEN_MS, dotsRing } from "../standings-dots";
-import { PAGE_GAP_MS, PAGE_OUT_MS, type StandingsTimes, WINNER_CARD_AT } from "../standings-timeline";
+import {
+  EXIT_MS,
+  PAGE_GAP_MS,
+  PAGE_OUT_MS,
+  type StandingsTimes,
+  WINNER_CARD_AT,
+} from "../standings-timeline";
 import type { StageParts } from "./stage";
 
 export interface Scene {
@@ -385,6 +391,6 @@ export function layExit(exit: Score, stage: HTMLElement, parts: StageParts, leav
   if (leavesStage) return;
   exit.track(stage, "opacity", [
     [150, 1, SOFT],
-    [520, 0],
+    [EXIT_MS, 0],
   ]);
 }
