@@ -29,8 +29,8 @@ import { loadTrackGeometry } from "./track-geometry";
 
 /** Called up by hand where no corner is known. */
 const SAMPLE_LABEL = "23";
-/** On a short oval a car is through a corner before anybody could read its number. */
-const READ_MS = 1200;
+/** A corner stays on screen for so long at least. On a short oval a car is through before anybody could read its number. */
+const SHOWN_AT_LEAST_MS = 1200;
 /** On a shorter lap the same few corners come again every moment: there the first one in each picture is enough, for a minute. */
 const SHORT_LAP_M = 1700;
 const ENOUGH_FOR_MS = 60_000;
@@ -122,7 +122,7 @@ function labelOnCamera(race: Race): string | null {
 /** Of the corner that the car has just left, until it or another car is anywhere else. */
 function labelBeingRead(race: Race): string | null {
   const { phase, currentLabel, transitionStartedAt } = state;
-  const isRead = phase === "stable" && performance.now() - transitionStartedAt >= READ_MS;
+  const isRead = phase === "stable" && performance.now() - transitionStartedAt >= SHOWN_AT_LEAST_MS;
   if (isRead || phase === "exiting") return null;
   return findIncidentCorner(zones, placeOnCamera(race))?.label === currentLabel ? currentLabel : null;
 }

@@ -11,10 +11,13 @@ export interface CornerZone {
   halfSpan: number;
 }
 
+/** A zone reaches so far towards the nearer neighbour, as a share of the way there. */
 const SPAN_OF_SPACING = 0.34;
-const LONE_CORNER_SPACING = 0.018;
+// Shares of the lap.
 const MIN_HALF_SPAN = 0.006;
 const MAX_HALF_SPAN = 0.022;
+/** Where a lap has but one corner, or two in the same place. */
+const LONE_CORNER_SPACING = 0.018;
 
 export function normalizePct(value: unknown): number | null {
   return isFiniteNumber(value) ? wrapLap(value) : null;

@@ -227,7 +227,7 @@ export function readableDriverColor(
 /** The car's main colour, however dark. */
 export function driverAccentColor(
   colors: Partial<DriverColors> | null | undefined,
-  fallback: unknown = "#D4D3D8",
+  fallback: unknown = DEFAULT_DRIVER_COLOR,
 ): string {
   return (
     normalColor(colors?.primary) ??
@@ -347,9 +347,9 @@ export function buildDriverFormat() {
 }
 
 declare global {
+  /** For the browser's console. */
   var IRacingDriverFormat: ReturnType<typeof buildDriverFormat>;
 }
-
 function exposeDriverFormat(): void {
   globalThis.IRacingDriverFormat = buildDriverFormat();
 }

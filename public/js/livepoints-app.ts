@@ -23,6 +23,8 @@ import { openTimedCard } from "./page/timed-card";
 
 const NAME_ROOM_PX = 282;
 const NUMBER_ROOM_PX = 210;
+/** Of its full size: three digits are drawn smaller. */
+const SMALLEST_NUMBER = 0.6;
 const NO_COLORS: DriverColors = { primary: null, secondary: null, tertiary: null };
 
 const card = document.getElementById("livePointsCard")!;
@@ -90,7 +92,7 @@ function writeHead({ title, mode, featured }: LivePoints): void {
   card.style.setProperty("--driver-color", readableDriverColor(colors, CAR_CARD_BACKGROUND));
   card.style.setProperty("--accent-color", driverAccentColor(colors, "#37B6FF"));
   for (const id of ["livePointsNumber", "livePointsOutline"]) {
-    writeFitted(document.getElementById(id)!, carNumber, NUMBER_ROOM_PX, 0.6);
+    writeFitted(document.getElementById(id)!, carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
   }
   void showCar(carImageUrl);
 }

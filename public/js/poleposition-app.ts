@@ -21,7 +21,7 @@ import { openTimedCard } from "./page/timed-card";
 import { truncatedClock } from "./time-format";
 
 const ENTER_MS = 1400;
-/** The driver leaves, nothing shows for a second, and the sectors come one by one. */
+/** As in the style sheet: the driver leaves, nothing shows for a second, and the sectors come one by one. */
 const SECTORS_MOVE = [12_500, 15_800] as const;
 const LEAVE_MS = 500;
 /** Of the title, which is large. */

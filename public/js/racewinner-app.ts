@@ -16,8 +16,9 @@ const LEAVE_MS = GRAPHICS.racewinner.leaveMs;
 /** The car rolls in so long after the panel, or as soon as its picture is there. */
 const CAR_AT_MS = 450;
 const NAME_ROOM_PX = 440;
-/** Three digits are drawn smaller. */
 const NUMBER_ROOM_PX = 250;
+/** Of its full size: three digits are drawn smaller. */
+const SMALLEST_NUMBER = 0.6;
 
 const card = document.querySelector<HTMLElement>(".race-winner-card")!;
 const part = (selector: string) => card.querySelector<HTMLElement>(selector)!;
@@ -66,7 +67,7 @@ function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
   card.style.setProperty("--driver-color", readableDriverColor(colors, CAR_CARD_BACKGROUND));
   card.style.setProperty("--accent-color", driverAccentColor(colors));
   for (const name of ["number", "outline"]) {
-    writeFitted(part(`.race-winner-card__${name}`), carNumber, NUMBER_ROOM_PX, 0.6);
+    writeFitted(part(`.race-winner-card__${name}`), carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
   }
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   part("#raceWinnerFirstName").textContent = above;

@@ -17,6 +17,7 @@ export function sectorIndex(lapDistPct: unknown): number {
 const sectorBounds = Object.freeze({ SECTOR_MODEL, SECTOR_BOUNDS, sectorIndex });
 
 declare global {
+  /** For the browser's console. */
   var SectorBoundsCore: typeof sectorBounds;
 }
 globalThis.SectorBoundsCore = sectorBounds;

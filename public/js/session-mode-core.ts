@@ -23,6 +23,7 @@ export function resolveSessionMode(...texts: unknown[]): SessionMode | null {
 const sessionMode = Object.freeze({ resolveSessionMode });
 
 declare global {
+  /** For the browser's console. */
   var TarvelSessionMode: typeof sessionMode;
 }
 globalThis.TarvelSessionMode = sessionMode;

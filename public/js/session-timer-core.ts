@@ -75,6 +75,7 @@ const sessionTimer = Object.freeze({
 });
 
 declare global {
+  /** For the browser's console. */
   var TarvelSessionTimer: typeof sessionTimer;
 }
 globalThis.TarvelSessionTimer = sessionTimer;

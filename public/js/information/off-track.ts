@@ -18,6 +18,8 @@ const LEAVES_AT_S = 5;
 const HOLDS_AT_S = 4.99;
 
 const HEIGHT = 60;
+/** They lean as far as the card is high, and fade out towards its middle. */
+const STRIPES = { width: 5.2, step: 15.5, endAt: 120 };
 const ALERT = "#bdae25";
 const PANEL = ["#22222c", "#15151f", "#101018"] as const;
 /** Driver colours must be readable on it. */
@@ -135,8 +137,8 @@ function paintPanel(
   pen.fillRect(0, 0, width, HEIGHT);
 
   pen.strokeStyle = alertColour(state);
-  pen.lineWidth = 5.2;
-  for (let x = -HEIGHT; x < 120; x += 15.5) {
+  pen.lineWidth = STRIPES.width;
+  for (let x = -HEIGHT; x < STRIPES.endAt; x += STRIPES.step) {
     pen.globalAlpha = Math.max(0, 0.3 * (1 - Math.max(0, x + 30) / 150)) * state.stripes;
     pen.beginPath();
     pen.moveTo(x, HEIGHT);

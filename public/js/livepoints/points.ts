@@ -18,6 +18,10 @@ export const REVEAL_MS = 2 * PAUSE_MS + COUNT_MS + MOVE_MS;
 const ROWS = 4;
 const LONGEST_STEP_MS = 1000;
 
+/** Where the host doesn't say when the gains come: shares of the first moment, and of the local one. */
+const TOP_GAINS_AT = 0.55;
+const LOCAL_GAINS_AT = 0.45;
+
 const SHORTEST_MS = 6000;
 const LONGEST_MS = 120_000;
 const USUAL_MS = 8000;
@@ -64,7 +68,7 @@ export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
     top: {
       base: rows,
       live: topLive,
-      ...timesOf(show.topGainRevealMs ?? switchAtMs * 0.55, ENTER_MS, switchAtMs),
+      ...timesOf(show.topGainRevealMs ?? switchAtMs * TOP_GAINS_AT, ENTER_MS, switchAtMs),
       isLocal: false,
     },
     switchAtMs: hasLocal ? switchAtMs : Number.POSITIVE_INFINITY,
@@ -73,7 +77,7 @@ export function readLivePoints(show: Partial<LivePointsShow>): LivePoints {
           base: localBase,
           live: localLive,
           ...timesOf(
-            show.localGainRevealMs ?? switchAtMs + (durationMs - switchAtMs) * 0.45,
+            show.localGainRevealMs ?? switchAtMs + (durationMs - switchAtMs) * LOCAL_GAINS_AT,
             switchAtMs + SWITCH_MS,
             endsAt,
           ),
@@ -126,6 +130,7 @@ export function rowsAt(moment: PointsMoment, elapsedMs: number): DrawnRow[] {
     const gain = now ? now.liveGain : (row.projectedLiveGain ?? null);
     const total = now?.totalPoints ?? row.projectedTotalPoints ?? row.totalPoints;
     const before = row.basePoints;
+    // From the first tenth of his way to the last.
     const lifted = to === from ? 0 : Math.min(1, 12 * moved * (1 - moved));
     // Half points stand at both ends, and don't flicker on the way.
     const between = Math.trunc(before + (total - before) * counted);

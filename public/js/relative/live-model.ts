@@ -12,6 +12,8 @@ type Settings = Pick<
   "aheadCount" | "behindCount" | "nameMode" | "hideOut" | "classFilter"
 >;
 
+/** Any longer time stands for none. */
+const LONGEST_LAP_S = 10_000;
 /** The simulator's reckoning is trusted up to this share of a lap from where the cars are. */
 const LONGEST_ESTIMATE = 0.6;
 
@@ -68,7 +70,7 @@ function lapTimeOf(
   sessionBest: number | undefined,
 ): number | undefined {
   const known = [classLapTime, bestLapTime, lastLapTime, sessionBest];
-  return known.find((seconds = 0) => seconds > 0 && seconds < 10_000);
+  return known.find((seconds = 0) => seconds > 0 && seconds < LONGEST_LAP_S);
 }
 
 function isWanted(position: Position, reference: Reference, { hideOut, classFilter }: Settings): boolean {
