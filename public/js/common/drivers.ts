@@ -150,7 +150,7 @@ export function namesOnCard(
   carNumber = "",
 ): [above: string, below: string] {
   if (!isWritten(surname) && carNumber) return ["", `#${carNumber}`];
-  const isOneName = firstName.toUpperCase() === surname.toLocaleUpperCase();
+  const isOneName = firstName.toUpperCase() === surname.toUpperCase();
   return [isOneName ? "" : inHandwriting(firstName), inCapitals(surname)];
 }
 

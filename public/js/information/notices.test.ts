@@ -1,6 +1,7 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import type { InformationDisplay } from "../../../contract/feed";
 import { stateAt } from "../../broadcast/off-track/timeline";
+import { namesOnCard } from "../common/drivers";
 import { selectInformationDisplay } from "./display-bundle";
 import { filmTime, incidentTitle, OFF_TRACK_LEAVE_MS, turnAt } from "./off-track";
 import { penaltyPageAt, penaltyPageElapsed, penaltyStewardsHeadline } from "./penalty-presentation";
@@ -57,6 +58,17 @@ test.each([
   [{ detail }, "STEWARDS: PENALTY"],
 ])("what the stewards say of %o", (payload, headline) => {
   expect(penaltyStewardsHeadline(payload)).toBe(headline);
+});
+
+test("a Turkish computer writes the same capitals", () => {
+  const { toLocaleUpperCase } = String.prototype;
+  const asThere = vi.spyOn(String.prototype, "toLocaleUpperCase").mockImplementation(function (this: string) {
+    return toLocaleUpperCase.call(this, "tr");
+  });
+  const disqualified = { explained: true, detail: { bottomLine: "Disqualified" } };
+  expect(penaltyStewardsHeadline(disqualified)).toBe("STEWARDS: DISQUALIFIED");
+  expect(namesOnCard("Kimi", "Kimi")).toEqual(["", "KIMI"]);
+  asThere.mockRestore();
 });
 
 test.each<[string, number, object]>([

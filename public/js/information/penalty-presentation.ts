@@ -32,7 +32,7 @@ export function penaltyPageElapsed(display: PenaltyDisplay = {}, elapsedMs = 0):
 export function penaltySummaryLines({ explained, detail }: Penalty = {}): { top: string; bottom: string } {
   if (explained !== true || !detail) return { top: "", bottom: LABEL };
   const { topLine = "", bottomLine = LABEL } = detail;
-  return { top: topLine.trim().toUpperCase(), bottom: bottomLine.trim().toLocaleUpperCase() };
+  return { top: topLine.trim().toUpperCase(), bottom: bottomLine.trim().toUpperCase() };
 }
 
 export function penaltyStewardsHeadline(payload?: Penalty): string {
