@@ -74,7 +74,7 @@ function writeDriver({ carIdx, position, surname, flairName }: ComparedLaps, row
 }
 
 function lapTimeText(seconds: number): string {
-  return seconds > 0 ? truncatedClock(seconds, 3) : "—";
+  return seconds > 0 ? truncatedClock(seconds) : "—";
 }
 
 /** The operator may choose another rival while the card stands. */
