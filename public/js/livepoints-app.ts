@@ -25,6 +25,10 @@ const NAME_ROOM_PX = 282;
 const NUMBER_ROOM_PX = 210;
 /** Of its full size: three digits are drawn smaller. */
 const SMALLEST_NUMBER = 0.6;
+/** Style sheets know no endless time. */
+const NEVER_MS = 1e6;
+/** Behind a car of which no colours are known. */
+const NO_ACCENT = "#37B6FF";
 const NO_COLORS: DriverColors = { primary: null, secondary: null, tertiary: null };
 
 const card = document.getElementById("livePointsCard")!;
@@ -72,7 +76,7 @@ function draw(content: LivePointsShow, elapsedMs: number): void {
     writeHead(drawn.points);
   }
   const { top, local, switchAtMs } = drawn.points;
-  card.style.setProperty("--switch", `${Number.isFinite(switchAtMs) ? switchAtMs : 1e6}ms`);
+  card.style.setProperty("--switch", `${Math.min(switchAtMs, NEVER_MS)}ms`);
   drawRows("top", top, elapsedMs);
   if (local) drawRows("local", local, elapsedMs);
 }
@@ -90,7 +94,7 @@ function writeHead({ title, mode, featured }: LivePoints): void {
   document.getElementById("livePointsTitle")!.textContent = title.toUpperCase();
   const { carNumber = "", colors = NO_COLORS, carImageUrl } = featured;
   card.style.setProperty("--driver-color", readableDriverColor(colors, CAR_CARD_BACKGROUND));
-  card.style.setProperty("--accent-color", driverAccentColor(colors, "#37B6FF"));
+  card.style.setProperty("--accent-color", driverAccentColor(colors, NO_ACCENT));
   for (const id of ["livePointsNumber", "livePointsOutline"]) {
     writeFitted(document.getElementById(id)!, carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
   }

@@ -7,6 +7,8 @@ export const COLOURS = Object.freeze({
   text: "#d4d3d8",
   /** The leader, and what is live. */
   live: "#f01206",
+  /** The leader's place where it stands in small digits, which must be readable on it. */
+  "live-cell": "#b10000",
   /** Yellow flags, and nothing else. */
   caution: "#ebd024",
   // Times: the best of all, the driver's own best, and any other.

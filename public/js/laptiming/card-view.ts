@@ -11,6 +11,7 @@ import type { CardContent, CardSector, CardValue } from "./card-content";
 
 const ROLL_MS = 240;
 const ROLL_EASING = "cubic-bezier(.22,.8,.22,1)";
+/** A sector's label changes, and is gone for the first part of that time. */
 const LABEL_SWAP_MS = 200;
 const LABEL_BLANK = 0.4;
 /** Between the flag and the tyre, and from the time to beat to the card's edge. */

@@ -2,7 +2,7 @@
 
 import type { SectorTimes } from "../../../contract/positions";
 import { truncatedClock, truncatedFixed, truncateScaled } from "../time-format";
-import { isAtMost } from "./lap-time-rules";
+import { isAtMost, isPositive } from "./lap-time-rules";
 
 /** Sectors are read off between two frames, the official time is not. */
 export const MEASURED_WITHIN_S = 0.02;
@@ -52,8 +52,4 @@ export function sectorsWithinLap(lapTime: number, sectors: SectorTimes): SectorT
 export function formatDelta(seconds: unknown): string {
   if (typeof seconds !== "number" || !Number.isFinite(seconds)) return "—";
   return (seconds < 0 ? "-" : "+") + truncatedFixed(Math.abs(seconds), 3);
-}
-
-function isPositive(value: unknown): value is number {
-  return typeof value === "number" && Number.isFinite(value) && value > 0;
 }

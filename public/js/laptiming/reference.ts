@@ -2,7 +2,7 @@
 
 import type { SectorData, SectorTimes } from "../../../contract/positions";
 import type { LapBests } from "./bests";
-import { isSameTime } from "./lap-time-rules";
+import { isPositive, isSameTime } from "./lap-time-rules";
 import type { CarTimingState } from "./timing";
 
 /** Everybody who may know the best lap. Each part may be missing. */
@@ -106,8 +106,4 @@ function sumUpTo(sector: number, times: SectorTimes | null | undefined): number 
   const driven = times?.slice(0, sector + 1) ?? [];
   if (driven.length === 0 || !driven.every(isPositive)) return null;
   return driven.reduce((sum, time) => sum + time, 0);
-}
-
-function isPositive(value: unknown): value is number {
-  return typeof value === "number" && Number.isFinite(value) && value > 0;
 }

@@ -13,6 +13,8 @@ import {
 import { buildTyreMap, driverAccentColor, type TyreMap } from "../driver-format";
 import { resolveSessionMode } from "../session-mode-core";
 
+// Whoever reads session documents from outside looks for these and for `parseSessionDrivers` here. In this house drivers are read by
+// `common/drivers.ts`.
 export { DEFAULT_FLAIR, isPaceCarRecord } from "../common/drivers";
 export { dynamicField, type SessionInfoSource, unwrapSessionInfo } from "../common/session-document";
 

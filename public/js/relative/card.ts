@@ -99,6 +99,7 @@ function writeRow(
   else if (!row) flag!.replaceChildren();
 }
 
+/** For screen readers, in the words that others know. */
 function spokenRow({ position, surname, flairName, relativeSeconds }: RelativeRow, side: number): string {
   const where = side < 0 ? "à frente" : "atrás";
   let gap = "piloto em foco";

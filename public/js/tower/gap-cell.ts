@@ -40,6 +40,8 @@ type GapCell = Pick<TowerRow, "gap"> &
   Partial<Pick<TowerRow, "gapColor" | "gapCenter" | "gapIsOut" | "useFullName">>;
 
 const GAP_LABELS = Object.freeze({ leader: "Leader", interval: "Interval" });
+/** Half a thousandth: lap times are told apart by whole ones. */
+const SAME_LAP_S = 0.0005;
 const KEEP_GAP_ON_OUT_LAP: readonly TowerColumn[] = ["pitStops", "tyreAge", "surname", "bestLap", "lastLap"];
 
 export function gapCellOf(place: RowPlace, flashes: LapFlashes): GapCell {
@@ -130,7 +132,8 @@ function notePersonalBest(entry: PositionEntry, flashes: LapFlashes): number | n
   const best = lapTime(entry.bestLapTime);
   if (best) {
     const previous = previousBestLap?.get(entry.carIdx) ?? 0;
-    if (previous > 0 && previous - best > 0.0005) improvedAt?.set(entry.carIdx, { ts: now, lapTime: best });
+    if (previous > 0 && previous - best > SAME_LAP_S)
+      improvedAt?.set(entry.carIdx, { ts: now, lapTime: best });
     previousBestLap?.set(entry.carIdx, best);
   }
   const improved = improvedAt?.get(entry.carIdx);

@@ -138,7 +138,7 @@ function raceLine(): Piece[] {
   if (state.isWhite) return ["FINAL LAP"];
   if (!state.raceIsLapBased) return withClock("RACE");
 
-  const total = Number(state.sessionLapsTotal) || 0;
+  const total = state.sessionLapsTotal;
   if (total === 0) return ["RACE"];
   const lap = currentLap(total);
   if (lap >= total) return ["FINAL LAP"];
@@ -152,7 +152,7 @@ function raceLine(): Piece[] {
 
 function currentLap(total: number): number {
   const remaining = state.sessionLapsRemainEx;
-  const done = remaining === null ? state.leaderLaps || 0 : Math.max(0, total - Math.floor(remaining));
+  const done = remaining === null ? state.leaderLaps : Math.max(0, total - Math.floor(remaining));
   return Math.min(total, done + 1);
 }
 

@@ -13,6 +13,10 @@ import { isNumericGapText } from "./width-logic";
 export const PB_FLASH_MS = 5000;
 export const PB_GREEN = COLOURS.better;
 
+const USUAL_ROWS = 24;
+/** As many cars as a session has places for. */
+const MOST_ROWS = 64;
+
 export interface RowBuildOptions extends Partial<LapFlashes> {
   maxDrivers?: number;
 }
@@ -78,8 +82,8 @@ function classLeaders(entries: readonly PositionEntry[]): Driver[] {
   return [...leaders.values()].sort((one, other) => one.classLapTime - other.classLapTime);
 }
 
-function rowLimit({ maxDrivers = 24 }: RowBuildOptions): number {
-  return Math.min(64, Math.max(1, Math.round(Number(maxDrivers)) || 24));
+function rowLimit({ maxDrivers = USUAL_ROWS }: RowBuildOptions): number {
+  return Math.min(MOST_ROWS, Math.max(1, Math.round(maxDrivers) || USUAL_ROWS));
 }
 
 function hasRow({ carIdx }: PositionEntry): boolean {
