@@ -1,3 +1,4 @@
+// The operations of the core, by the names under which graphics import them.
 export type { DriverColors, SplitDriverName, SurnameMode, TyreLetter, TyreMap } from "./driver-format-core";
 export {
   buildTyreMap,

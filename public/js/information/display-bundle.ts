@@ -4,6 +4,7 @@ import type { InformationDisplay, NoticeDisplay } from "../../../contract/feed";
 import { INFORMATION_KINDS, type InformationKind } from "../../../contract/regions";
 import { isObject } from "../common/is-object";
 
+/** Whoever reads notices from outside looks for their kinds here. */
 export { INFORMATION_KINDS };
 
 export type InformationDisplayRecord = {

@@ -1,3 +1,4 @@
+// The clock in the tower's header is the one that all graphics reckon with.
 export {
   resolveSessionTimeRemain,
   shouldFreezeSessionTimer,
