@@ -2,7 +2,7 @@
 
 import type { LivePointsModel, LivePointsRow } from "../../../contract/feed";
 import { parseDriverColors } from "../../../public/js/driver-format";
-import { ENTER_MS, LEAVE_MS, REVEAL_MS, SWITCH_MS } from "../../../public/js/livepoints/points";
+import { ENTER_MS, LEAVE_MS, REVEAL_MS, ROWS, SWITCH_MS } from "../../../public/js/livepoints/points";
 import { type Championship, liveStandings, raceToday, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
 import { isHeat } from "./race-result";
@@ -10,7 +10,6 @@ import { identityOf, isVoided } from "./season";
 import type { Standing } from "./standings";
 import { windowAround } from "./tables";
 
-const ROWS = 4;
 /** The new order has so long first: the one before stands there on, while the points are counted. */
 const READING_MS = 1000;
 

@@ -15,7 +15,8 @@ const COUNT_MS = 690;
 const PAUSE_MS = 500;
 /** From the gains to the new order. */
 export const REVEAL_MS = 2 * PAUSE_MS + COUNT_MS + MOVE_MS;
-const ROWS = 4;
+/** Of drivers in each moment, as the card has room for. */
+export const ROWS = 4;
 const LONGEST_STEP_MS = 1000;
 
 /** Where the host doesn't say when the gains come: shares of the first moment, and of the local one. */
