@@ -35,6 +35,7 @@ type ListKey = KeysOf<PastTelemetry, readonly unknown[]>;
 
 const WHOLE = 1;
 const MILLISECONDS = 1000;
+const MILLIRADIANS = 1000;
 // Lap times are shown to the millisecond, cut off and not rounded, so they need one digit more.
 const LAP_TIME = 10_000;
 const LAP_SHARE = 1_000_000;
@@ -78,7 +79,7 @@ const CAR_RULES: Record<ListKey, Rule> = {
   CarIdxF2Time: MILLISECONDS,
   CarIdxTireCompound: WHOLE,
   CarIdxSessionFlags: "bits",
-  CarIdxSteer: 1000,
+  CarIdxSteer: MILLIRADIANS,
   CarIdxFastRepairsUsed: WHOLE,
 };
 

@@ -16,6 +16,7 @@ export interface Documents extends ReplayStore {
 
 // The document changes whenever a car finishes a lap, and fills a hundred kilobytes and more.
 const EVERY_S = 20;
+/** Enough for the drivers of 24 hours. Results make way in a race that long. */
 const LIMIT_BYTES = 12 * 2 ** 20;
 
 interface Section {

@@ -10,7 +10,10 @@ import type { ReplayStore } from "./replay-store";
 
 export interface Presentations extends ReplayStore {
   keep(presentation: TimelinePresentation): void;
-  /** The state of that moment, by the name under which the graphic's pages announce themselves; nothing when the page had been silent for longer than `maxAgeS` by then. */
+  /**
+   * The state of that moment, by the name under which the graphic's pages announce themselves; nothing when the page had been silent for
+   * longer than `maxAgeS` by then.
+   */
   at(client: string, sessionNum: number, sessionTime: number, maxAgeS?: number): unknown;
 }
 
@@ -21,6 +24,9 @@ const EVERY_S = 0.25;
 const STATES_IN_PACK = 16;
 /** Two of the longest states: it finds nothing more beyond, and takes much more memory for it. */
 const WINDOW_BITS = 17;
+/** Of 11. The best ones take ten times as long, and a race is on air meanwhile. */
+const QUALITY = 5;
+/** Beyond it the oldest packs are dropped, first of the graphic that has most to keep. */
 const LIMIT_BYTES = 24 * 2 ** 20;
 
 interface Span {
@@ -38,7 +44,7 @@ interface Pack {
 interface History {
   packs: Pack[];
   open: Span[];
-  /** They as they were when somebody last asked for them. */
+  /** The same spans, as they were when they were last kept. */
   openCopy?: { until: number; spans: Span[] };
   /** A replay reads the same pack again and again. */
   lastRead?: { pack: Pack; spans: Span[] };
@@ -149,7 +155,7 @@ function withoutNumbers(text: string): string {
 
 function packSpans(spans: Span[]): Pack {
   const params = {
-    [constants.BROTLI_PARAM_QUALITY]: 5,
+    [constants.BROTLI_PARAM_QUALITY]: QUALITY,
     [constants.BROTLI_PARAM_LGWIN]: WINDOW_BITS,
   };
   const packed = new Uint8Array(brotliCompressSync(JSON.stringify(spans), { params }));

@@ -124,6 +124,9 @@ const EARLIER_SESSIONS_EVERY_S = 1;
 /** Order, stops, tyres and best laps are right at this pace too, and whoever winds a tape wants to see it at once. */
 const WOUND_EVERY_S = 1;
 
+/** No clock of a running session goes back so far: then it was started again. */
+const STARTED_AGAIN_S = 1;
+
 /** Cards that the host itself knows of, for the pages of this region. */
 export type CardsOf = (
   region: Region,
@@ -226,7 +229,7 @@ export function createReplay(
     keepPresentation(presentation) {
       const { overlay: client, sessionNum, sessionTime } = presentation;
       // It was on its way while the session was started again.
-      if (live && sessionNum === live.SessionNum && sessionTime > live.SessionTime + 1) return;
+      if (live && sessionNum === live.SessionNum && sessionTime > live.SessionTime + STARTED_AGAIN_S) return;
       // A page must not be able to fill the memory with graphics and sessions of its own.
       const isSession =
         Number.isInteger(sessionNum) && sessionNum >= 0 && sessionNum <= (live?.SessionNum ?? -1);
@@ -281,7 +284,7 @@ export function createReplay(
     *goOn(now, since) {
       live = now;
       // The session was started again while the host was away.
-      if (timeline.newest(now.SessionNum) > now.SessionTime + 1) this.forget(now.SessionNum);
+      if (timeline.newest(now.SessionNum) > now.SessionTime + STARTED_AGAIN_S) this.forget(now.SessionNum);
       yield* past(now, (sessionNum) => (sessionNum === now.SessionNum ? 0 : EARLIER_SESSIONS_EVERY_S), since);
     },
 

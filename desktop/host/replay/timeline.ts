@@ -50,11 +50,11 @@ const ROWS_IN_CHUNK = 25;
 /** How long the last moment before an absence, or the newest of all, stands for what follows. */
 const LASTS_S = 1;
 
-/**
- * Four hours of 64 cars in full. After that old hours are thinned, down to the last one, which leaves room for
- * fifteen; only then are the oldest dropped.
- */
-const LIMIT_BYTES = 48 * 2 ** 20;
+/** After that old hours are thinned, down to the last one, which leaves room for fifteen; only then are the oldest dropped. */
+const HOURS_IN_FULL = 4;
+/** With 64 cars. */
+const BYTES_AN_HOUR = 12 * 2 ** 20;
+const LIMIT_BYTES = HOURS_IN_FULL * BYTES_AN_HOUR;
 const THINNED_BY = 10;
 
 /** One block of a session at most is still being filled; the others are packed. */
@@ -127,7 +127,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
   /** False while the disk has yet to bring the oldest: there is time until the next block is full. */
   function makeRoom(): boolean {
     const oldestFirst = [...sessions.values()];
-    if (bytesOf(isWhole) < limitBytes / 4) {
+    if (bytesOf(isWhole) < limitBytes / HOURS_IN_FULL) {
       oldestFirst.find((blocks) => blocks.length > 0)?.shift();
       return true;
     }

@@ -177,7 +177,7 @@ async function writeAnew(race: WrittenRace, now: Present): Promise<void> {
   await source?.handle.close().catch(() => {});
 }
 
-/** The disk has no room for two of them. */
+/** The disk has no room for two of them. It may have once the file has grown by another quarter. */
 function goOnBehind(race: WrittenRace, now: Present): Promise<void> {
   race.fileBytes = race.bytes * 1.25;
   return writeNews(race, now);
