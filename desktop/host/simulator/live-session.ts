@@ -1,7 +1,7 @@
 // Which session the simulator is in: its document, and the moments at which another one begins.
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
+import { LONGEST_STEP_S, SESSION_STATES, type Telemetry } from "../../../contract/telemetry";
 import { sessionModeForTiming } from "../../../public/js/laptiming/session-info";
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import { createResultsSoFar } from "../results-so-far";
@@ -25,9 +25,6 @@ export interface LiveSession {
   /** `isPlayed`: the host itself works the tape, and shows what it wants of it. */
   take(frame: SimulatorFrame, isPlayed?: boolean): SessionTurn;
 }
-
-/** A tape that runs on by itself covers less between two frames, however fast. */
-const LONGEST_STEP_S = 3;
 
 /** `complete` adds to the simulator's document what it leaves out. */
 export function createLiveSession(
@@ -162,6 +159,7 @@ function isEarlier(now: Telemetry, before: Telemetry): boolean {
   return wentBack || now.SessionNum < before.SessionNum;
 }
 
+/** However fast a tape runs, it covers less than the longest step between two frames. */
 function isElsewhere(before: Telemetry, now: Telemetry): boolean {
   // A session that the tape runs on into begins at its start.
   const isNext = now.SessionNum === before.SessionNum + 1;

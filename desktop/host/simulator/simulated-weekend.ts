@@ -2,15 +2,16 @@
 // one does: frames at a steady rate, the session document when it changed, and commands that take effect a moment
 // after they were given.
 
-import type { Telemetry } from "../../../contract/telemetry";
+import { MAX_CARS, type Telemetry } from "../../../contract/telemetry";
 import type { Season } from "../results/season";
 import { readSessionText } from "./session-text";
-import type {
-  SessionSoFar,
-  Simulator,
-  SimulatorCommand,
-  SimulatorFrame,
-  SimulatorListeners,
+import {
+  FRAME_MS,
+  type SessionSoFar,
+  type Simulator,
+  type SimulatorCommand,
+  type SimulatorFrame,
+  type SimulatorListeners,
 } from "./simulator";
 import type { Circuit } from "./weekend/circuit";
 import { sessionDocument } from "./weekend/document";
@@ -25,7 +26,6 @@ import { testDriveOf } from "./weekend/test-drive";
 import { publishedLaps } from "./weekend/timesheet";
 import { type Weekend, type WeekendTime, weekendOf, weekendTime } from "./weekend/weekend";
 
-const FRAME_MS = 62;
 /** Sector times still come out right to a thousandth. */
 const PAST_FRAME_S = 0.25;
 /** The next weekend waits until nobody has looked at a replay of this one for so long. A director would do it for ever. */
@@ -44,7 +44,13 @@ const SPEED_DELAY_MS = 60;
 const AT_LINE = 0.0015;
 
 const SEARCH_DELAY_MS = 180;
+/** It takes a millisecond longer for so many more seconds of tape. */
+const SEARCHED_S = 5;
 const LONGEST_SEARCH_MS = 480;
+
+/** One for each place on the podium. */
+const FEWEST_CARS = 3;
+const MOST_CARS = MAX_CARS - 1;
 
 export interface SimulatedWeekendOptions {
   /**
@@ -104,7 +110,8 @@ export function createSimulatedWeekend(options: SimulatedWeekendOptions = {}): S
   const isTestDrive = TEST_DRIVE.test(at);
   const begin = parseWeekendTime(isSaved ? "practice" : at.replace(TEST_DRIVE, "practice"));
   if (!begin) throw new Error(`The simulated weekend can't begin at "${at}"; say it like "race+1200".`);
-  const event = weekendOf(Math.max(3, Math.min(63, Math.round(cars))), circuit, endsByTime, areTeams);
+  const field = Math.max(FEWEST_CARS, Math.min(MOST_CARS, Math.round(cars)));
+  const event = weekendOf(field, circuit, endsByTime, areTeams);
   const weekend = isTestDrive ? testDriveOf(event) : event;
   const startSeconds = weekend.offsetsS[begin.sessionNum]! + begin.sessionTime;
   return new SimulatedWeekend({
@@ -278,7 +285,7 @@ class SimulatedWeekend implements Simulator {
   private search(target: number | undefined): [delayMs: number, carryOut: () => void] {
     if (target === undefined || !Number.isFinite(target)) return [0, () => {}];
     const distance = Math.abs(target - (this.picture.replayAt ?? this.live));
-    const delayMs = Math.min(LONGEST_SEARCH_MS, SEARCH_DELAY_MS + distance / 5);
+    const delayMs = Math.min(LONGEST_SEARCH_MS, SEARCH_DELAY_MS + distance / SEARCHED_S);
     return [delayMs, () => this.picture.enterReplay(Math.max(0, target))];
   }
 

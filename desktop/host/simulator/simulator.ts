@@ -4,6 +4,9 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { Season } from "../results/season";
 
+/** About 16 frames a second. Never have them closer than 20 ms: pages could not measure a car's speed. */
+export const FRAME_MS = 62;
+
 export interface SimulatorFrame {
   /** A full record of the live moment; where the replay stands is in its `Replay…` values. */
   telemetry: Telemetry;
@@ -22,7 +25,7 @@ export type SimulatorCommand =
 
 export interface Simulator {
   readonly connected: boolean;
-  /** About 16 frames a second, never closer than 20 ms: pages could not measure a car's speed. */
+
   start(listeners: SimulatorListeners): void;
   stop(): void;
   send(command: SimulatorCommand): void;

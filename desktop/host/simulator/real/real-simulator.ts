@@ -1,6 +1,6 @@
 // The simulator on this PC. It may start and stop as it likes: whenever it runs, its frames come.
 
-import type { Simulator, SimulatorCommand, SimulatorListeners } from "../simulator";
+import { FRAME_MS, type Simulator, type SimulatorCommand, type SimulatorListeners } from "../simulator";
 import { documentText, eventNumber } from "./document";
 import {
   type Header,
@@ -27,7 +27,6 @@ export interface RealSimulatorParts {
   clock?: () => number;
 }
 
-const FRAME_MS = 62;
 const KNOWN_VERSION = 2;
 // A simulator that loads something may fall silent for long; one that crashed never says so.
 const GONE_AFTER_MS = 30_000;

@@ -3,14 +3,34 @@
 
 import { type Field, PLACE, type Rules, type Runner, writeDown } from "./field";
 import { wrap } from "./lap";
-import { bidRate, considerBid, isOnPassingStraight, letsBy } from "./passing";
+import { bidRate, CORRECTION, considerBid, isOnPassingStraight, letsBy } from "./passing";
 import { driveInPitLane, passesPitEntry, pitApproachRate, stand } from "./pit-lane";
 import { STEP_S, secondsUntil, towards } from "./trace";
 
-/** Closer than this, two cars are beside each other, or will be in a moment. */
+/** Closer than this, two cars are beside each other. Whoever is faster will be in so many seconds. */
 const BESIDE_S = 0.22;
-/** How far back the air behind a car is felt. */
+const SOON_BESIDE_S = 2.5;
+/** Whoever is so far from the line of another has a side of his own. */
+const OWN_SIDE_M = 1.2;
+/** How far back the air behind a car is felt, and what it is worth: it pulls along on the straights and unsettles in the corners. */
 const WAKE_S = 1.3;
+const SLIPSTREAM = 0.012;
+const DIRTY_AIR = -0.004;
+/** Nobody drives evenly: by so much now faster and now slower, and from one to the other and back in 19 seconds. */
+const UNEVEN = 0.004;
+const UNEVEN_WAVE = 0.33;
+/** However close the car ahead, nobody stops behind it. */
+const SLOWEST_IN_LINE = 0.2;
+
+/** How much a rate can change in a second. */
+const CHANGES = Object.freeze({
+  byOrder: 0.2,
+  intoPits: 0.4,
+  slower: 0.12,
+  faster: 0.08,
+  intoTrouble: 0.3,
+  outOfTrouble: 0.12,
+});
 
 export function step(field: Field, rules: Rules): void {
   const { runners, lap } = field;
@@ -58,29 +78,30 @@ function driveOnRoad(field: Field, rules: Rules, roadIndex: number): void {
   const runner = field.road[roadIndex]!;
   const pitRate = pitApproachRate(field, runner);
   runner.isComingIn = pitRate !== undefined;
-  if (runner.order !== undefined) runner.nextRate = towards(runner.rate, runner.order, 0.2);
+  if (runner.order !== undefined) runner.nextRate = towards(runner.rate, runner.order, CHANGES.byOrder);
   else if (runner.incident) driveIncident(runner, field.time);
   else followAndPass(field, rules, roadIndex);
   if (pitRate !== undefined && pitRate < runner.nextRate) {
-    runner.nextRate = towards(runner.rate, pitRate, 0.4);
+    runner.nextRate = towards(runner.rate, pitRate, CHANGES.intoPits);
   }
 }
 
 function followAndPass(field: Field, rules: Rules, roadIndex: number): void {
   const { road } = field;
   const runner = road[roadIndex]!;
-  let wanted = runner.cleanRate * (1 + 0.004 * Math.sin(runner.progress * 0.33 + runner.phase));
+  let wanted = runner.cleanRate * (1 + UNEVEN * Math.sin(runner.progress * UNEVEN_WAVE + runner.phase));
   if (rules.neutral || rules.abreast || runner.finished) runner.bid = undefined;
   else wanted = race(field, rules, roadIndex, wanted);
   const beside = rules.abreast ? road[(roadIndex - 1 + road.length) % road.length] : undefined;
   const ahead = carAhead(field, rules, roadIndex, beside);
   if (ahead) {
     const gap = wrap(ahead.lapAt - runner.lapAt, field.lap.seconds);
-    wanted = Math.min(wanted, Math.max(0.2, ahead.rate + (gap - rules.closestS) * 0.3));
+    const following = ahead.rate + (gap - rules.closestS) * CORRECTION;
+    wanted = Math.min(wanted, Math.max(SLOWEST_IN_LINE, following));
   }
   wanted = Math.min(wanted, runner.limit, runner.yieldRate);
   runner.yieldRate = Number.POSITIVE_INFINITY;
-  runner.nextRate = towards(runner.rate, wanted, wanted < runner.rate ? 0.12 : 0.08);
+  runner.nextRate = towards(runner.rate, wanted, wanted < runner.rate ? CHANGES.slower : CHANGES.faster);
 }
 
 /** Two cars at the same place on the road need one half of it each. */
@@ -89,12 +110,12 @@ function keepApart({ road, lap }: Field, index: number): void {
   // The marshals have given it a column of its own.
   if (runner.order !== undefined) return;
   const ahead = road[(index - 1 + road.length) % road.length]!;
-  const closing = Math.max(0, runner.rate - ahead.rate) * 2.5;
+  const closing = Math.max(0, runner.rate - ahead.rate) * SOON_BESIDE_S;
   if (ahead === runner || wrap(ahead.lapAt - runner.lapAt, lap.seconds) > BESIDE_S + closing) return;
   const apart = runner.aside - ahead.aside;
   const taken = ahead.bid?.side || ahead.pushed;
   // Whoever is on a side of his own stays there.
-  const free = Math.abs(apart) > 1.2 ? Math.sign(apart) : -taken || Math.sign(apart) || 1;
+  const free = Math.abs(apart) > OWN_SIDE_M ? Math.sign(apart) : -taken || Math.sign(apart) || 1;
   const side = runner.bid?.side || free;
   runner.pushed ||= side;
   if (runner.bid) ahead.pushed = -side;
@@ -112,8 +133,7 @@ function race(field: Field, rules: Rules, roadIndex: number, cleanRate: number):
   runner.bid = considerBid(field, runner, ahead, rules.closestS);
   const gap = wrap(ahead.lapAt - runner.lapAt, field.lap.seconds);
   if (gap > WAKE_S) return cleanRate;
-  // It pulls along on the straights and unsettles the car in the corners.
-  const wake = isOnPassingStraight(field, runner.lapAt) ? 0.012 : -0.004;
+  const wake = isOnPassingStraight(field, runner.lapAt) ? SLIPSTREAM : DIRTY_AIR;
   return cleanRate * (1 + wake * (1 - gap / WAKE_S));
 }
 
@@ -149,7 +169,8 @@ function driveIncident(runner: Runner, time: number): void {
   }
   const phase = incident.phases[incident.index]!;
   runner.place = phase.offTrack ? PLACE.offTrack : PLACE.track;
-  runner.nextRate = towards(runner.rate, phase.rate, phase.rate < runner.rate ? 0.3 : 0.12);
+  const change = phase.rate < runner.rate ? CHANGES.intoTrouble : CHANGES.outOfTrouble;
+  runner.nextRate = towards(runner.rate, phase.rate, change);
 }
 
 function move(field: Field, rules: Rules, runner: Runner): void {
@@ -179,11 +200,13 @@ const BESIDE_M = 2.2;
 const OUT_OF_THE_WAY_M = 6;
 /** To the right of the racing line. */
 const PIT_LANE_M = 7;
+/** No line is driven twice: at full speed it wanders by so much. */
+const WANDERS_M = 0.45;
 const ASIDE_SPRING = 1.4;
 const ASIDE_DECAY = Math.exp(-ASIDE_SPRING * STEP_S);
 
 function steer(runner: Runner): void {
-  let heading = runner.column + 0.45 * runner.rate * Math.sin(runner.progress / 3 + runner.phase);
+  let heading = runner.column + WANDERS_M * runner.rate * Math.sin(runner.progress / 3 + runner.phase);
   if (runner.bid) heading = BESIDE_M * runner.bid.side;
   else if (runner.pushed) heading = BESIDE_M * runner.pushed;
   if (runner.incident) heading = OUT_OF_THE_WAY_M;

@@ -19,6 +19,16 @@ export interface Stop {
   garage?: boolean;
 }
 
+const FOR_GOOD_S = 1e6;
+
+/** The car comes in at the end of this lap, and stays. */
+export const lastStop = (lap: number, compound = 0): Stop => ({
+  lap,
+  standS: FOR_GOOD_S,
+  compound,
+  garage: true,
+});
+
 export interface Phase {
   seconds: number;
   /** Share of the usual speed. */

@@ -6,6 +6,7 @@ import { CIRCUIT, type Circuit, isCorner, lapLengthM, sectionLengthM } from "./c
 
 const SAMPLE_M = 2;
 
+/** Metres a second, and how many of them a car can lose or win in one. */
 const TOP_SPEED = 84;
 const BRAKING = 27;
 const TRACTION = 12;

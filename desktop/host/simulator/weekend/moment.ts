@@ -38,6 +38,9 @@ const LIFTED_S = 1 / 16;
 /** Steering for each unit of curvature, more at speed as the front tyres slide. */
 const STEERING_GAIN = 45;
 const UNDERSTEER = 0.00002;
+/** Metres a second. Below it each move to the side would be a full lock. */
+const SLOWEST_STEERING = 15;
+/** From the middle of one car to that of the other, along the road. */
 const BESIDE_M = 5.2;
 
 /** Where the camera looks and where the replay stands: the part of telemetry that commands change. */
@@ -157,7 +160,7 @@ function placeCar(telemetry: Telemetry, lap: Lap, trace: Trace, carIdx: number, 
   telemetry.CarIdxTrackSurface[carIdx] = place;
   telemetry.CarIdxOnPitRoad[carIdx] = place === PLACE.pitLane || place === PLACE.stall;
   telemetry.CarIdxEstTime[carIdx] = lapSeconds;
-  const speed = Math.max(15, lap.speedAt(metres) * trace.rate[index]!);
+  const speed = Math.max(SLOWEST_STEERING, lap.speedAt(metres) * trace.rate[index]!);
   const bend = lap.curvatureAt(metres) + asideAt(trace, time).accelerationMs2 / speed ** 2;
   telemetry.CarIdxSteer[carIdx] = bend * STEERING_GAIN * (1 + UNDERSTEER * speed ** 2);
 }

@@ -1,7 +1,7 @@
 // How a caution goes on an oval. The field gathers behind the pace car in one line, lapped cars among the others; who is ahead of the
 // leader goes round to its end. Then the pits open, and for the last lap the line forms two lanes.
 
-import { type Field, PLACE, type Runner } from "./field";
+import { type Field, lastStop, PLACE, type Runner } from "./field";
 import { type Lap, wrap } from "./lap";
 
 /** Metres a second on a lap of a kilometre, and how much more on each further one. */
@@ -20,6 +20,12 @@ const PULLS_AWAY_S = 3;
 const PITS_OPEN_AFTER_M = 1000;
 const LINE_UP_AFTER_M = 3000;
 const LANE_M = 2.9;
+/** Share of the pace car's speed: nobody drives back to his place. */
+const SLOWEST = 0.5;
+/** Whoever is a metre too far back drives so many metres a second faster. */
+const CORRECTION = 0.3;
+/** Whoever stands for longer has retired, and nobody waits for him. */
+const LONGEST_STOP_S = 60;
 /** The outside is the slower way round, and now and then somebody doesn't want it. */
 const STAYS_INSIDE = 5;
 const GREEN_M = 45;
@@ -78,14 +84,13 @@ export function leadOvalCaution(
   if (ledM < LINE_UP_AFTER_M || !isComplete || !hasPassedLine) return "queue";
   caution.lanes = formLanes(line);
   // At the end of this lap it leaves the road.
-  paceCar.stops = [{ lap: 0, standS: 1e6, compound: 0, garage: true }];
+  paceCar.stops = [lastStop(0)];
   return "restart";
 }
 
 function isUnderWay({ place, incident, stops }: Runner): boolean {
-  return (
-    place === PLACE.pitLane || (place === PLACE.stall && stops[0]!.standS < 60) || incident !== undefined
-  );
+  const isStopping = place === PLACE.stall && stops[0]!.standS < LONGEST_STOP_S;
+  return place === PLACE.pitLane || isStopping || incident !== undefined;
 }
 
 /** The cars on the road, the leader first and whoever is right ahead of him last. */
@@ -128,10 +133,10 @@ function rateTo(lap: Lap, runner: Runner, ahead: Runner, distanceM: number): num
   const speed = lap.speedAt(lap.metresAt(runner.lapAt));
   const behindM =
     wrap(lap.metresAt(ahead.lapAt) - lap.metresAt(runner.lapAt) + BESIDE_M, lap.lengthM) - BESIDE_M;
-  // Nobody drives back to his place.
   const tooFarM = behindM - distanceM;
   const pace = paceOn(lap);
-  return Math.max(0.5 * pace, Math.min(HURRYING_RATE * speed, pace + 0.3 * tooFarM)) / speed;
+  const wanted = Math.min(HURRYING_RATE * speed, pace + CORRECTION * tooFarM);
+  return Math.max(SLOWEST * pace, wanted) / speed;
 }
 
 function formLanes(line: readonly Runner[]): [Runner[], Runner[]] {

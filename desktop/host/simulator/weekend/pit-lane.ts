@@ -9,10 +9,27 @@ const PAST_EXIT_S = 5;
 
 const BRAKING = 0.35;
 const TURN_IN_RATE = 0.55;
+/** So much above the lane's limit a car may still turn in. */
+const FASTER = 0.2;
 /** Reference seconds before the pit lane at which a car that comes in leaves the others' line and brakes. */
 const BRAKING_S = 2.4;
 /** Reference seconds, which are short at the speed of the pit lane: about nine metres. */
 const PIT_DISTANCE_S = 0.13;
+/** Whoever is slower is about to stop. */
+const KEEPS_MOVING = 0.15;
+/** Share of the lane's limit, until the car ahead is further away. */
+const FALLS_BACK = 0.6;
+/** Reference seconds to the stall: there, near enough to stop where it is, and past it by too much. */
+const AT_STALL_S = 0.02;
+const NEAR_STALL_S = 0.1;
+const MISSED_STALL_S = -0.05;
+/** Of the usual speed. */
+const STANDS_NEARLY = 0.02;
+/** Rate for each reference second that is left to the stall. */
+const INTO_STALL = 0.7;
+/** How much the rate can change in a second. */
+const BRAKES_BY = 0.3;
+const SPEEDS_UP_BY = 0.12;
 
 /** The speed that brings a car to the pit lane's limit just where that begins; undefined while it races. */
 export function pitApproachRate(field: Field, runner: Runner): number | undefined {
@@ -30,7 +47,7 @@ export function passesPitEntry(field: Field, runner: Runner, lapAt: number): boo
   const { entry } = field.lap.pitLane;
   if (runner.lapAt >= entry || lapAt < entry || !isDueIn(field, runner)) return false;
   // Behind a slow corner nobody has to brake.
-  return runner.rate < Math.max(TURN_IN_RATE, entryRate(field.lap) + 0.2);
+  return runner.rate < Math.max(TURN_IN_RATE, entryRate(field.lap) + FASTER);
 }
 
 function isDueIn(field: Field, runner: Runner): boolean {
@@ -43,9 +60,9 @@ export function driveInPitLane(field: Field, runner: Runner): void {
   const stop = runner.stops[0];
   const cruise = lap.pitLane.speed / lap.speedAt(lap.metresAt(runner.lapAt));
   const toStall = wrap(runner.stallAt - runner.lapAt + lap.seconds / 2, lap.seconds) - lap.seconds / 2;
-  if (stop && !runner.isLeaving && toStall > -0.05) {
-    runner.nextRate = towards(runner.rate, Math.min(cruise, toStall * 0.7), 0.3);
-    if (toStall < 0.02 || (toStall < 0.1 && runner.rate < 0.02)) {
+  if (stop && !runner.isLeaving && toStall > MISSED_STALL_S) {
+    runner.nextRate = towards(runner.rate, Math.min(cruise, toStall * INTO_STALL), BRAKES_BY);
+    if (toStall < AT_STALL_S || (toStall < NEAR_STALL_S && runner.rate < STANDS_NEARLY)) {
       runner.nextRate = 0;
       runner.place = PLACE.stall;
       runner.stoodSince = field.time;
@@ -53,7 +70,8 @@ export function driveInPitLane(field: Field, runner: Runner): void {
     }
     return;
   }
-  runner.nextRate = towards(runner.rate, isFollowingInPitLane(field, runner) ? cruise * 0.6 : cruise, 0.12);
+  const wanted = isFollowingInPitLane(field, runner) ? cruise * FALLS_BACK : cruise;
+  runner.nextRate = towards(runner.rate, wanted, SPEEDS_UP_BY);
   const pastExit = wrap(runner.lapAt - lap.pitLane.exit, lap.seconds);
   if (pastExit < PAST_EXIT_S) {
     runner.place = PLACE.track;
@@ -67,7 +85,7 @@ function isFollowingInPitLane(field: Field, runner: Runner): boolean {
     (other) =>
       other !== runner &&
       other.place === PLACE.pitLane &&
-      other.rate > 0.15 &&
+      other.rate > KEEPS_MOVING &&
       wrap(other.lapAt - runner.lapAt, field.lap.seconds) < PIT_DISTANCE_S,
   );
 }
@@ -96,6 +114,7 @@ export function placeAt({ pitLane, seconds }: Lap, trace: Trace, time: number): 
   return wrap(lapAt - pitLane.exit, seconds) < PAST_EXIT_S ? PLACE.track : PLACE.pitLane;
 }
 
+/** Whoever stays for longer than this leaves his car, which then is nowhere until shortly before it goes on. */
 const GARAGE_AFTER_S = 12;
 
 export function stand(field: Field, rules: Rules, runner: Runner): void {

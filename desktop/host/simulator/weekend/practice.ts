@@ -9,10 +9,10 @@ import {
   createField,
   createRunner,
   type Field,
+  lastStop,
   PLACE,
   type Rules,
   type Runner,
-  type Stop,
 } from "./field";
 import type { Lap } from "./lap";
 import { randomFrom } from "./random";
@@ -34,6 +34,13 @@ const RETURN_TO_PITS_S = 150;
 const TO_AND_FROM_PITS = 1.13;
 /** Seconds a lap that each compound loses to the softest. */
 const TYRE_S = [0, 0.5, 0.9];
+/** Between a good lap and a middling one, or that and a bad one. Two draws decide, and together they are more often above this. */
+const FORM_S = 0.45;
+const MIDDLING = 0.8;
+/** Of a car that rolls home after the chequered flag. */
+const ROLLING_HOME = 0.85;
+/** Even for one that comes in only to go out again. */
+const LEAST_STAND_S = 20;
 
 interface Programme {
   seed: number;
@@ -101,7 +108,7 @@ export function* planTimed(on: Lap, session: TimedSession, entries: readonly Ent
       const isFastLap = tyreLaps > 0 && lap < (stops[0]?.lap ?? 0);
       if (!isFastLap) return bestS * TO_AND_FROM_PITS * on.stretch;
       const trackGainS = programme.trackGainS * Math.min(1, field.time / session.seconds);
-      const formS = (random() + random() - 0.8) * 0.45;
+      const formS = (random() + random() - MIDDLING) * FORM_S;
       return (bestS + TYRE_S[compound]! - trackGainS + formS) * on.stretch;
     },
   };
@@ -173,7 +180,7 @@ function inGarage(runner: Runner, runs: readonly Run[], longer: number): Runner 
   runner.stoodSince = Number.NEGATIVE_INFINITY;
   let lap = 0;
   for (const { leavesAt, laps, compound } of runs) {
-    runner.stops.push({ lap, standS: 20, notBefore: leavesAt * longer, compound, garage: true });
+    runner.stops.push({ lap, standS: LEAST_STAND_S, notBefore: leavesAt * longer, compound, garage: true });
     // One lap out of the pits, one back in.
     lap += laps + 2;
   }
@@ -184,12 +191,10 @@ function inGarage(runner: Runner, runs: readonly Run[], longer: number): Runner 
 
 function finish(runner: Runner, lap: number): void {
   runner.finished = true;
-  runner.cleanRate = 0.85;
+  runner.cleanRate = ROLLING_HOME;
   runner.bid = undefined;
   runner.leaveAt = Number.POSITIVE_INFINITY;
   runner.stops = [lastStop(lap + 1)];
 }
-
-const lastStop = (lap: number): Stop => ({ lap, standS: 1e6, compound: 0, garage: true });
 
 const isParked = ({ place }: Runner): boolean => place === PLACE.stall || place === PLACE.gone;

@@ -10,6 +10,11 @@ interface PassingStraight {
   inside: number;
 }
 
+const PASSING_M = 430;
+const LAPPING_M = 180;
+/** On the shortest ovals no straight is so long, and they race there all the same: on those that come near the longest. */
+const NEAR_LONGEST = 0.8;
+
 export interface Straights {
   /** Long enough to pass a car of the same speed. */
   passing: readonly PassingStraight[];
@@ -47,9 +52,9 @@ export function straightsOf(lap: Lap): Straights {
     }
     atM += sectionLengthM(section);
   });
-  // On the shortest ovals no straight is long, and they race there all the same.
+
   const longestM = Math.max(...found.map(({ lengthM }) => lengthM));
   const atLeast = (metres: number) =>
-    found.filter(({ lengthM }) => lengthM >= Math.min(metres, 0.8 * longestM));
-  return { passing: atLeast(430), lapping: atLeast(180) };
+    found.filter(({ lengthM }) => lengthM >= Math.min(metres, NEAR_LONGEST * longestM));
+  return { passing: atLeast(PASSING_M), lapping: atLeast(LAPPING_M) };
 }

@@ -7,14 +7,30 @@ import { randomFrom } from "./random";
 import { lapInRaceOf, RACE } from "./session";
 
 const [SOFT, MEDIUM, HARD] = [0, 1, 2] as const;
+/** Seconds a lap that each is slower than the medium one when new, and that it loses with every lap. */
 const TYRES = [
   { extraS: -0.5, wearS: 0.08 },
   { extraS: 0, wearS: 0.045 },
   { extraS: 0.3, wearS: 0.028 },
 ];
+/** A lap, for each lap of fuel on board. */
 const FUEL_S = 0.024;
+/** Between a good lap and a middling one. */
+const FORM_S = 0.4;
 /** Over a distance the quick ones save their tyres, and the field is closer together than over one lap. */
 const RACE_SPREAD = 0.65;
+
+/** In the stall: at least, and how much longer it can take. */
+const STAND_S = 9;
+const LONGER_STAND_S = 4;
+
+/** The first place on the grid stands so far before the line, and the others behind it to the left and to the right. */
+const POLE_M = 9;
+const ROW_M = 8;
+const BESIDE_M = 2.9;
+/** How quick off the line they are, around a little less than the usual speed. */
+const STARTS_AT = 0.96;
+const START_SPREAD = 0.08;
 
 /** Starting tyre, then for each stop its lap and the tyre fitted. */
 const STRATEGIES: readonly { start: number; stops: readonly (readonly [number, number])[] }[] = [
@@ -46,10 +62,10 @@ export function raceRules(on: Lap, laps: number, entries: readonly Entry[], seed
       const entry = byIdx.get(runner.carIdx);
       if (!entry) return on.seconds;
       const tyre = TYRES[runner.compound]!;
-      const base = entry.carClass.raceLapS + entry.deficitS * RACE_SPREAD;
-      const form = (random() + random() - 1) * 0.4;
+      const baseS = entry.carClass.raceLapS + entry.deficitS * RACE_SPREAD;
+      const formS = (random() + random() - 1) * FORM_S;
       const wearS = tyre.wearS * usualLaps * runner.tyreLaps;
-      return (base + tyre.extraS + wearS + FUEL_S * usualLaps * (laps - lap) + form) * on.stretch;
+      return (baseS + tyre.extraS + wearS + FUEL_S * usualLaps * (laps - lap) + formS) * on.stretch;
     },
   };
 }
@@ -62,19 +78,19 @@ export function gridRunners(
 ): Runner[] {
   const random = randomFrom(4127);
   // On the shortest ovals a long grid would reach round to its own beginning.
-  const rowM = Math.min(8, (0.6 * on.lengthM) / grid.length);
+  const rowM = Math.min(ROW_M, (0.6 * on.lengthM) / grid.length);
   return grid.map((carIdx, place) => {
     const runner = createRunner(on, carIdx, entries.length);
     const strategy = STRATEGIES[(carIdx * 5) % STRATEGIES.length]!;
-    runner.progress = on.secondsTo(on.lengthM - 9 - rowM * place) - 2 * on.seconds;
-    runner.column = place % 2 === 0 ? 2.9 : -2.9;
+    runner.progress = on.secondsTo(on.lengthM - POLE_M - rowM * place) - 2 * on.seconds;
+    runner.column = place % 2 === 0 ? BESIDE_M : -BESIDE_M;
     runner.aside = runner.column;
     runner.compound = strategy.start;
     runner.stops = strategy.stops.map(([lap, compound]): Stop => {
       const usualLap = lap + Math.floor(random() * 3) - 1;
-      return { lap: lapInRaceOf(laps, usualLap), compound, standS: 9 + random() * 4 };
+      return { lap: lapInRaceOf(laps, usualLap), compound, standS: STAND_S + random() * LONGER_STAND_S };
     });
-    runner.cleanRate = 0.96 + (random() - 0.5) * 0.08;
+    runner.cleanRate = STARTS_AT + (random() - 0.5) * START_SPREAD;
     return runner;
   });
 }

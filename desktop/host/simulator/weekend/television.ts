@@ -42,6 +42,19 @@ const GROUPS_ON_AIR = ["TV1", "TV2", "TV1", "TV3", "Chopper", "TV2", "Roll Bar",
   (name) => CAMERA_GROUPS.indexOf(name) + 1,
 );
 
+/** A picture lasts so long, or up to so much longer. */
+const SHOT_S = 8;
+const LONGER_S = 17;
+/** It shows who will be of interest a moment after the cut. */
+const LOOKS_AHEAD_S = 4;
+/** One of so many, and mostly one of the first of them. */
+const CANDIDATES = 5;
+/** Whoever leads is as interesting as somebody so far behind another car. Beyond the longest gap it makes no difference. */
+const LEADER_GAP_S = 1.5;
+const LONGEST_GAP_S = 3;
+/** A place further back counts as so much more of a gap. */
+const PLACE_S = 0.12;
+
 interface Direction {
   shots: Shot[];
   /** When the next one begins. */
@@ -67,11 +80,11 @@ export function shotAt(session: SessionRecord, time: number): Shot {
 function cut(session: SessionRecord, direction: Direction): void {
   const { shots, nextAt: from, random } = direction;
   const last = shots.at(-1)?.carIdx;
-  const cars = interestingCars(session, from + 4).filter((carIdx) => carIdx !== last);
+  const cars = interestingCars(session, from + LOOKS_AHEAD_S).filter((carIdx) => carIdx !== last);
   // The best story comes up most often, but not every time.
-  const carIdx = cars[Math.floor(random() ** 2 * Math.min(5, cars.length))] ?? last ?? 1;
+  const carIdx = cars[Math.floor(random() ** 2 * Math.min(CANDIDATES, cars.length))] ?? last ?? 1;
   shots.push({ from, carIdx, group: GROUPS_ON_AIR[Math.floor(random() * GROUPS_ON_AIR.length)]! });
-  direction.nextAt += 8 + random() * 17;
+  direction.nextAt += SHOT_S + random() * LONGER_S;
 }
 
 function interestingCars(session: SessionRecord, time: number): number[] {
@@ -88,8 +101,8 @@ function interestingCars(session: SessionRecord, time: number): number[] {
   }
   driving.sort((one, other) => other.progress - one.progress);
   const score = driving.map(({ carIdx, progress }, i) => {
-    const gap = i === 0 ? 1.5 : driving[i - 1]!.progress - progress;
-    return { carIdx, value: Math.min(gap, 3) + i * 0.12 };
+    const gapS = i === 0 ? LEADER_GAP_S : driving[i - 1]!.progress - progress;
+    return { carIdx, value: Math.min(gapS, LONGEST_GAP_S) + i * PLACE_S };
   });
   return score.sort((one, other) => one.value - other.value).map(({ carIdx }) => carIdx);
 }
