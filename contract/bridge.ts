@@ -102,6 +102,8 @@ export interface UpdateStatus {
 
 /** A shortcut is a key press such as "Ctrl+Shift+F9" or, with this beginning, a button of the steering wheel. */
 export const WHEEL_SHORTCUT_PREFIX = "wheel:";
+/** Before the operator presses that button he leaves the wheel alone for so long: whatever moves by itself then is none. */
+export const WHEEL_RESTS_MS = 2000;
 
 /** `code` is a full key of the catalogue. */
 export interface ShortcutResult {

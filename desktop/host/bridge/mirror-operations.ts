@@ -8,7 +8,7 @@ import { isObject } from "../../../public/js/common/is-object";
 import { changeSection } from "../configuration/changes";
 import type { ConfigurationStore } from "../configuration/store";
 import { refuse } from "../refusal";
-import { type ChatMessage, REMOVE_SAMPLES, sampleScript } from "../windows/chat-page";
+import { type ChatMessage, REMOVE_SAMPLES, SAMPLES_SHOWN_MS, sampleScript } from "../windows/chat-page";
 import { chatCode, webPageAddress } from "../windows/mirror-requests";
 import type { Mirrors } from "../windows/mirrors";
 import type { Operations } from "./bridge";
@@ -22,8 +22,6 @@ export interface MirrorOperationParts {
   hasWindows(): boolean;
   sampleMessages(): ChatMessage[];
 }
-
-const PREVIEW_MS = 15_000;
 
 type MirrorOperation = Extract<OperationName, `${string}${"Browser" | "Streamlabs"}${string}`>;
 
@@ -122,7 +120,7 @@ export function createMirrorOperations(parts: MirrorOperationParts): Pick<Operat
       previewEnd = setTimeout(() => {
         chat.setPreview(false);
         page.run(REMOVE_SAMPLES).catch(() => {});
-      }, PREVIEW_MS);
+      }, SAMPLES_SHOWN_MS);
       return { ok: true };
     } catch {
       return refuse(chat.status.code ?? "streamlabs.previewFailed");

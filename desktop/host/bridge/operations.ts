@@ -30,6 +30,7 @@ import { openInBrowser } from "../open-in-browser";
 import { refuse } from "../refusal";
 import type { Schedule } from "../regions/schedule";
 import { isOfOtherSessions, type TowerSight, whatTowerAwaits } from "../regions/tower-buttons";
+import { LOOPBACK } from "../server/server";
 import { type Sounds, withoutSounds } from "../server/sounds";
 import type { Tracks } from "../server/tracks";
 import type { Shortcuts } from "../shortcuts/shortcuts";
@@ -75,7 +76,7 @@ export function createOperations(parts: OperationParts): Operations {
 
   const section = (name: SectionName) => (patch: unknown) =>
     change((config) => changeSection(config, name, patch));
-  const regionAddress = (region: Region) => `http://127.0.0.1:${port()}/${region}.html?target=obs`;
+  const regionAddress = (region: Region) => `http://${LOOPBACK}:${port()}/${region}.html?target=obs`;
 
   return {
     getConfig: () => store.config,

@@ -18,7 +18,8 @@ type RecordField = Extract<ConfigField, { kind: "record" }>;
 const record = (fields: RecordField["fields"]): RecordField => ({ kind: "record", fields });
 const recordOf = <Key extends string>(keys: readonly Key[], field: (key: Key) => ConfigField) =>
   record(Object.fromEntries(keys.map((key) => [key, field(key)])));
-const text: ConfigField = { kind: "text", default: "", maxLength: 500 };
+/** The path or the name of a monitor. */
+const monitor: ConfigField = { kind: "text", default: "", maxLength: 500 };
 
 const perTarget = ([min, max]: readonly [number, number]) =>
   recordOf(["game", "obs"], () => ({ kind: "number", default: 100, min, max }));
@@ -36,8 +37,8 @@ function regionFields(region: Region): RecordField {
       useFullscreen: { kind: "flag", default: true },
       aspect: { kind: "choice", values: Object.keys(FULLSCREEN_ASPECTS), default: "16:9" },
     }),
-    displayId: text,
-    displayKey: text,
+    displayId: monitor,
+    displayKey: monitor,
     classFilter: { kind: "choice", values: ["all", "playerClass"], default: "all" },
     scale: perTarget(REGION_BOUNDS.scale),
     opacity: perTarget(REGION_BOUNDS.opacity),

@@ -6,7 +6,10 @@ import type { Duplex } from "node:stream";
 import { type WebSocket, WebSocketServer } from "ws";
 
 export const LOOPBACK = "127.0.0.1";
-const LOOPBACK_NAMES = ["127.0.0.1", "localhost", "[::1]"];
+const LOOPBACK_NAMES = [LOOPBACK, "localhost", "[::1]"];
+/** A page that asks under ever new names must not fill the log. */
+const MOST_REFUSALS_LOGGED = 100;
+const LONGEST_NAME_LOGGED = 100;
 
 export interface SocketRoad {
   /** Longer messages end the connection. */
@@ -40,8 +43,8 @@ export async function startServer({ port, answer, sockets, log }: ServerParts): 
     const hostIsOurs = host !== undefined && ownHosts.includes(host.toLowerCase());
     const originIsOurs = origin === undefined || ownHosts.some((own) => origin === `http://${own}`);
     if (hostIsOurs && originIsOurs) return true;
-    const stranger = `${origin ?? host}`.slice(0, 100);
-    if (refusedOrigins.size < 100 && !refusedOrigins.has(stranger)) {
+    const stranger = `${origin ?? host}`.slice(0, LONGEST_NAME_LOGGED);
+    if (refusedOrigins.size < MOST_REFUSALS_LOGGED && !refusedOrigins.has(stranger)) {
       refusedOrigins.add(stranger);
       log(`Refused a request from ${JSON.stringify(stranger)}.`);
     }

@@ -50,16 +50,19 @@ function pathOf(config: Configuration, role: SoundRole): string {
 export function withoutSounds(config: Configuration, missing: readonly string[]): Configuration {
   const { intro, replay, highlights } = config;
   const { miniclip, dynamic } = highlights;
-  const heard = (path: string, included: string) => (missing.includes(path) ? included : path);
+  const heard = (role: SoundRole) => {
+    const path = ROLES[role].chosen(config);
+    return missing.includes(path) ? ROLES[role].included : path;
+  };
   return {
     ...config,
-    intro: { ...intro, musicPath: heard(intro.musicPath, INCLUDED_SOUNDS.intro) },
-    replay: { ...replay, audioPath: heard(replay.audioPath, INCLUDED_SOUNDS.transition) },
+    intro: { ...intro, musicPath: heard("intro") },
+    replay: { ...replay, audioPath: heard("replay") },
     highlights: {
       ...highlights,
-      audioPath: heard(highlights.audioPath, ""),
-      miniclip: { ...miniclip, audioPath: heard(miniclip.audioPath, INCLUDED_SOUNDS.reel) },
-      dynamic: { ...dynamic, audioPath: heard(dynamic.audioPath, INCLUDED_SOUNDS.reel) },
+      audioPath: heard("highlights"),
+      miniclip: { ...miniclip, audioPath: heard("miniclip") },
+      dynamic: { ...dynamic, audioPath: heard("dynamic") },
     },
   };
 }

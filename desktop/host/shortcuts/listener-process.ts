@@ -6,6 +6,7 @@ import { join } from "node:path";
 import { refuse } from "../refusal";
 import type { FromListener, ListenerAnswer, ListenerKind, ListenerRequest, ToListener } from "./messages";
 import type { CapturedButton, ShortcutName, ShortcutResults, WheelListener } from "./shortcut";
+import { CAPTURE_MS } from "./wheel-capture";
 
 export interface ListenerProcess extends WheelListener {
   stop(): void;
@@ -23,8 +24,8 @@ const NOT_HEARD: Record<ListenerKind, string> = {
   wheels: "shortcuts.hidUnavailable",
 };
 const ANSWERS_WITHIN_MS = 5_000;
-/** The operator has this long to find the button. */
-const CAPTURES_WITHIN_MS = 18_000;
+/** It says by itself that nobody has pressed a button. */
+const CAPTURES_WITHIN_MS = CAPTURE_MS + 1_000;
 
 /** The process runs only while there is something to listen for. */
 export function createListenerProcess(parts: ListenerProcessParts): ListenerProcess {

@@ -1,5 +1,6 @@
 // Waits for the operator to press one button twice, on whichever wheel or button box it may be.
 
+import { WHEEL_RESTS_MS } from "../../../contract/bridge";
 import { refuse } from "../refusal";
 import { createButtonSearch } from "./button-search";
 import type { CapturedButton } from "./shortcut";
@@ -8,8 +9,9 @@ import { wheelButtonText } from "./wheel-button";
 
 /** Some drivers never answer. */
 const FOUND_WITHIN_MS = 3_000;
-const CALIBRATION_MS = 2_000;
+/** The operator has this long to find the button. */
 const SEARCH_MS = 15_000;
+export const CAPTURE_MS = WHEEL_RESTS_MS + SEARCH_MS;
 
 export async function captureWheelButton(
   findWheels: FindWheels,
@@ -20,7 +22,7 @@ export async function captureWheelButton(
   if (!wheels) return refuse("shortcuts.hidUnavailable");
   if (wheels.length === 0) return refuse("shortcuts.noWheel");
 
-  const calibratedAtMs = startedAtMs + CALIBRATION_MS;
+  const calibratedAtMs = startedAtMs + WHEEL_RESTS_MS;
   let end: (answer: CapturedButton) => void = () => {};
   const opened = openAll(wheels, (wheel) => {
     const search = createButtonSearch(calibratedAtMs);
@@ -33,7 +35,7 @@ export async function captureWheelButton(
   if (!close) return refuse("shortcuts.cannotOpenWheel");
 
   const answer = await new Promise<CapturedButton>((resolve) => {
-    const leftMs = calibratedAtMs + SEARCH_MS - Date.now();
+    const leftMs = startedAtMs + CAPTURE_MS - Date.now();
     const deadline = setTimeout(() => end(refuse("shortcuts.noStableButton")), leftMs);
     end = (result) => {
       clearTimeout(deadline);

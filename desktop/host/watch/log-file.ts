@@ -2,6 +2,8 @@ import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs
 import { dirname } from "node:path";
 
 const LIMIT_BYTES = 2 ** 20;
+/** No line takes more of that, whatever somebody's error has to say. */
+const LONGEST_LINE = 0.1;
 
 /** What happened on an evening, for whoever asks the next day. Together with the file before it, it never takes twice the limit. */
 export function openLogFile(path: string, limitBytes = LIMIT_BYTES): (line: string) => void {
@@ -19,7 +21,7 @@ export function openLogFile(path: string, limitBytes = LIMIT_BYTES): (line: stri
   }
 
   return (line) => {
-    const entry = `${new Date().toISOString()} ${line.slice(0, limitBytes / 10)}\n`;
+    const entry = `${new Date().toISOString()} ${line.slice(0, LONGEST_LINE * limitBytes)}\n`;
     try {
       mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
       if (bytes + entry.length > limitBytes) makeRoom();

@@ -62,6 +62,8 @@ export interface ChatMessage {
   text: string;
 }
 
+export const SAMPLES_SHOWN_MS = 15_000;
+
 export function sampleMessages(texts: Record<string, string>): ChatMessage[] {
   return ["Ana_GP", "PitWallPete", "slipstream_77", "Zoe"].map((name, index) => ({
     name,

@@ -1,3 +1,5 @@
+// The monitors of this PC, and where windows go whose own monitor is unplugged.
+
 import type { DisplayInfo } from "../../../contract/bridge";
 
 /** A monitor as the window library lists it, in real pixels. */

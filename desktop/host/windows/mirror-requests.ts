@@ -7,6 +7,7 @@ import { refuse } from "../refusal";
 import { isPublicAddress } from "./outside/public-address";
 
 const LONGEST_ADDRESS = CONFIG_FIELDS.browser.url.maxLength ?? 0;
+const LONGEST_CODE = CONFIG_FIELDS.streamlabs.code.maxLength ?? 0;
 const TOO_LONG = refuse("browser.urlTooLong", { max: LONGEST_ADDRESS });
 
 /** The address in full, such as "https://example.com/" for "example.com". Empty stays empty. */
@@ -34,5 +35,6 @@ function isAtHome(text: string): boolean {
 
 export function chatCode(typed: string): HostAnswer<{ code: string }> {
   const code = typed.trim();
-  return /^[\w-]{0,200}$/.test(code) ? { ok: true, code } : refuse("streamlabs.invalidCode");
+  const isCode = /^[\w-]*$/.test(code) && code.length <= LONGEST_CODE;
+  return isCode ? { ok: true, code } : refuse("streamlabs.invalidCode");
 }

@@ -53,6 +53,8 @@ export interface MirrorWindowParts {
 
 /** Below this the page would be thousands of pixels wide, and nobody could read it. */
 const SMALLEST_SCALE = 25;
+/** Pixels of the picture for each of the page's, also while neither game nor stream shows it: it has to be some size. */
+const LEAST_SHARPNESS = 0.25;
 const MOUSE_STATES: Record<MouseUse, MirrorState> = { usesPage: "interactive", movesWindow: "moving" };
 
 export function createMirrorWindow(parts: MirrorWindowParts): MirrorWindow {
@@ -71,7 +73,7 @@ export function createMirrorWindow(parts: MirrorWindowParts): MirrorWindow {
     const { width, height, outputs, obsScale } = config;
     const scale = gameScale() / 100;
     // The stream may show the page larger than the game does.
-    const sharpness = Math.max(outputs.game ? scale : 0, outputs.obs ? obsScale / 100 : 0, 0.25);
+    const sharpness = Math.max(outputs.game ? scale : 0, outputs.obs ? obsScale / 100 : 0, LEAST_SHARPNESS);
     return { width: Math.round(width / scale), height: Math.round(height / scale), sharpness };
   }
 

@@ -7,6 +7,7 @@ import { besidePort } from "../server/server";
 import { chatAddress, styleScript } from "./chat-page";
 import { createMirrorViewers, type MirrorViewers } from "./mirror-viewers";
 import { createMirrorWindow, type MirrorWindow } from "./mirror-window";
+import { portOf } from "./outside/guarded-proxy";
 import type { PageToShow } from "./outside/kept-page";
 import type { OutsideBrowser } from "./outside/outside-browser";
 import type { GameWindowPlan } from "./windows";
@@ -85,7 +86,7 @@ export function createMirrors(parts: MirrorParts): Mirrors {
 /** Whatever is typed, the control panel stays out of reach. */
 function typedAddress(address: string, ownPort: number): URL | undefined {
   const url = URL.canParse(address) ? new URL(address) : undefined;
-  return url && ![ownPort, besidePort(ownPort)].includes(Number(url.port || 80)) ? url : undefined;
+  return url && ![ownPort, besidePort(ownPort)].includes(portOf(url)) ? url : undefined;
 }
 
 function pageToShow(kind: MirrorKind, parts: MirrorParts): PageToShow | undefined {

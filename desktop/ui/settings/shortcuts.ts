@@ -1,7 +1,12 @@
 // The two shortcuts that change the compared driver of the last-four-laps graphic: a key press, or a button of the
 // steering wheel that the host listens for.
 
-import { type HostAnswer, type ShortcutResult, WHEEL_SHORTCUT_PREFIX } from "../../../contract/bridge";
+import {
+  type HostAnswer,
+  type ShortcutResult,
+  WHEEL_RESTS_MS,
+  WHEEL_SHORTCUT_PREFIX,
+} from "../../../contract/bridge";
 import type { Configuration } from "../../../contract/configuration";
 import type { TextValues } from "../../i18n/translator";
 import { applyDomainConfig } from "../configuration";
@@ -21,8 +26,8 @@ const SHORTCUTS: readonly Shortcut[] = [
   { name: "Previous", field: "previousShortcut", result: "previous" },
 ];
 
-// The host measures what moves by itself for two seconds, and then waits for the button.
-const CALIBRATION_MS = 2100;
+/** The host counts from when it hears of it, a moment after the panel has asked. */
+const ASKED_AFTER_MS = 100;
 
 interface ShortcutStatus {
   key: string;
@@ -110,7 +115,7 @@ async function captureWheel(shortcut: Shortcut, button: HTMLButtonElement): Prom
   const calibrated = setTimeout(() => {
     setI18nText(button, "overlays.last4laps.pressTwice");
     setLast4Status("pressNow");
-  }, CALIBRATION_MS);
+  }, WHEEL_RESTS_MS + ASKED_AFTER_MS);
 
   const captured = await api
     .captureLast4LapsWheelButton()

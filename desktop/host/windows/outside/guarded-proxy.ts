@@ -4,6 +4,7 @@
 import { createServer, type IncomingMessage, request, type ServerResponse } from "node:http";
 import { type AddressInfo, connect, isIP, type Socket } from "node:net";
 import type { Duplex } from "node:stream";
+import { LOOPBACK } from "../../server/server";
 import { isPublicAddress, publicLookup } from "./public-address";
 
 const CONNECT_MS = 15_000;
@@ -16,8 +17,13 @@ export interface GuardedProxy {
 /** Names hosts with their ports that are let through although they are at home, and where each is to be found. */
 export type Door = ReadonlyMap<string, string>;
 
-export function doorOf({ protocol, hostname, port }: URL): string {
-  return `${hostname}:${port || (protocol === "https:" ? 443 : 80)}`;
+export function doorOf(url: URL): string {
+  return `${url.hostname}:${portOf(url)}`;
+}
+
+/** Browsers leave the usual one out. */
+export function portOf({ protocol, port }: URL): number {
+  return Number(port || (protocol === "https:" ? 443 : 80));
 }
 
 export async function startGuardedProxy(door: Door): Promise<GuardedProxy> {
@@ -35,7 +41,7 @@ export async function startGuardedProxy(door: Door): Promise<GuardedProxy> {
 
   function forward(incoming: IncomingMessage, response: ServerResponse): void {
     const url = URL.canParse(incoming.url ?? "") ? new URL(incoming.url!) : undefined;
-    const place = url?.protocol === "http:" ? destination(url.hostname, Number(url.port || 80)) : undefined;
+    const place = url?.protocol === "http:" ? destination(url.hostname, portOf(url)) : undefined;
     // Without an answer the page sees a failed connection, not a page of ours.
     if (!url || !place) return void response.destroy();
     const { "proxy-connection": _, ...headers } = incoming.headers;
@@ -76,7 +82,7 @@ export async function startGuardedProxy(door: Door): Promise<GuardedProxy> {
 
   await new Promise<void>((resolve, reject) => {
     server.once("error", reject);
-    server.listen(0, "127.0.0.1", resolve);
+    server.listen(0, LOOPBACK, resolve);
   });
   return {
     port: (server.address() as AddressInfo).port,

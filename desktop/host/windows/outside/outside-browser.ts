@@ -3,6 +3,7 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { mkdir } from "node:fs/promises";
 import type { Readable, Writable } from "node:stream";
+import { LOOPBACK } from "../../server/server";
 import { createDevTools, type DevTools } from "./devtools";
 import { doorOf, type GuardedProxy, startGuardedProxy } from "./guarded-proxy";
 import { homeAddressOf, isPublicHost } from "./public-address";
@@ -56,7 +57,7 @@ export function createOutsideBrowser({
   async function start(): Promise<RunningBrowser> {
     proxy ??= await startGuardedProxy(open);
     await mkdir(profileFolder, { recursive: true, mode: 0o700 });
-    const places = [`--proxy-server=http://127.0.0.1:${proxy.port}`, `--user-data-dir=${profileFolder}`];
+    const places = [`--proxy-server=http://${LOOPBACK}:${proxy.port}`, `--user-data-dir=${profileFolder}`];
     const browser = spawn(program, [...ARGUMENTS, ...places], {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
     });

@@ -41,7 +41,7 @@ export function isPublicAddress(ip: string): boolean {
   return !Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === ip));
 }
 
-export class BlockedAddress extends Error {}
+class BlockedAddress extends Error {}
 
 /** Finds a name's addresses for a connection, and only public ones: what was checked is what gets connected to. */
 export const publicLookup: LookupFunction = (name, options, callback) => {
