@@ -52,6 +52,7 @@ function regionFields(region: Region): RecordField {
 function layoutFields(region: Region): RecordField {
   const items: readonly string[] = REGION_ITEMS[region];
   return record({
+    // More than any region has: a newer version may know others.
     order: { kind: "textList", default: items, maxItems: 50 },
     fixed: recordOf(items, () => ({ kind: "flag", default: false })),
   });

@@ -48,6 +48,9 @@ const finish = (from: number, until: number) =>
     [FINISH_CUT_S - from, undefined],
   ]);
 
+/** The dynamic reel has every moment, and a few seconds for each. */
+const BRIEFLY = around(-2.25, 1.75);
+
 const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, readonly ScenePlan[]>>>> = {
   extended: {
     START: around(-4, 26),
@@ -82,10 +85,10 @@ const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, read
         ],
       },
     ],
-    RESTART: around(-2.25, 1.75),
-    OVERTAKE: around(-2.25, 1.75),
-    INCIDENT: around(-2.25, 1.75),
-    YELLOW: around(-2.25, 1.75),
+    RESTART: BRIEFLY,
+    OVERTAKE: BRIEFLY,
+    INCIDENT: BRIEFLY,
+    YELLOW: BRIEFLY,
     FINISH: finish(-5, 5),
   },
 };

@@ -84,8 +84,11 @@ export interface Runner {
 
   bid: Bid | undefined;
   incident: { phases: readonly Phase[]; index: number; until: number; retires: boolean } | undefined;
+  /** At the end of this step. */
   nextRate: number;
+  /** Reference seconds since the line. */
   lapAt: number;
+  /** Each sways in its own: no two cars wander to the same side at once. */
   phase: number;
 }
 
