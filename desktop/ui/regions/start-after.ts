@@ -14,7 +14,7 @@ export function buildStartAfterSelects(): void {
       i18nElement("option", { value: "" }, "overlays.common.noOverlay"),
       ...REGIONS.map((region) => {
         const items = Object.keys(regionItemLabels(region)).filter(canBeFollowed);
-        // Settings from elsewhere may have chosen what is not offered here, and then the list says so.
+        // Settings from elsewhere may have chosen what is not offered here: it is in the list until another one is chosen.
         const hiding = (isOffered: boolean) => (isOffered ? {} : { hidden: "" });
         const isOffered = (item: string) => isOfferedTo(sequence, item);
         const name = `regions.name.${region}`;
