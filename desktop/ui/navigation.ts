@@ -34,7 +34,7 @@ function graphicsOf(region: Region): string {
   return others.map((item) => itemLabel(item).replaceAll(" ", "\u00A0")).join(" ·\u00A0");
 }
 
-export const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }[] = [
+const NAVIGATION: readonly { title: string; pages: readonly PageEntry[] }[] = [
   {
     title: "sidebar.overlays",
     pages: [
@@ -79,7 +79,7 @@ export const pageId = (name: string) => `page${name.charAt(0).toUpperCase()}${na
 
 /** Every page starts as an empty shell, which the module that knows it fills. */
 export function buildNavigation(sidebar: Element, shells: Element): void {
-  for (const { title, pages } of NAVIGATION.filter((group) => group.pages.length > 0)) {
+  for (const { title, pages } of NAVIGATION) {
     sidebar.append(
       labelled("h2", { className: "nav-title" }, title),
       ...pages.map((page) => {
@@ -125,7 +125,7 @@ export function openLastPage(): void {
   showPage(localStorage.getItem(LAST_PAGE) ?? FIRST_PAGE);
 }
 
-export function showPage(wanted: string): void {
+function showPage(wanted: string): void {
   const item = $(`.nav-item[data-page="${CSS.escape(wanted)}"]`) ?? $(`.nav-item[data-page="${FIRST_PAGE}"]`);
   const name = item?.dataset["page"] ?? FIRST_PAGE;
   const pages = $("#pages");

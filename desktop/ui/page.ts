@@ -41,6 +41,9 @@ export function keepFocus(draw: () => void): void {
   pressed = undefined;
 }
 
+/** How long a button says what became of a press. */
+export const SAID_MS = 1500;
+
 export function setI18nText(node: HTMLElement | null, key: string): void {
   if (!node) return;
   node.dataset["i18n"] = key;

@@ -18,8 +18,8 @@ export const SEPARATOR = " · ";
 export const DEFAULT_CAMERA = "TV1";
 const MAIN_CAMERAS = [DEFAULT_CAMERA, "Gyro", "Chopper", "TV2", "TV3", "Cockpit", "Chase"];
 const MOMENTS_PER_PAGE = 50;
-const UNLIMITED_LAPS = 10_000;
-const UNLIMITED_SECONDS = 86_400;
+/** From here on, the simulator's number only says that there is no limit. */
+const NO_LIMIT = { laps: 10_000, seconds: 86_400 };
 
 /** Until the host has told anything. */
 export const NOTHING_KNOWN: Readonly<DirectorSnapshot> = Object.freeze<DirectorSnapshot>({
@@ -82,11 +82,11 @@ export function modeText({ mode, playback }: AutoDirectorState, t: Translate): s
 
 export function sessionText({ monitor, drivers }: DirectorSnapshot, t: Translate): string {
   const { sessionName, lapsTotal, remaining } = monitor;
-  const hasTotal = lapsTotal > 0 && lapsTotal < UNLIMITED_LAPS;
+  const hasTotal = lapsTotal > 0 && lapsTotal < NO_LIMIT.laps;
   // Past the flag the cars are on a lap that the race doesn't have.
   const newest = Math.max(0, ...drivers.map((driver) => driver.lap));
   const lap = t("director.standings.lap", { lap: hasTotal ? Math.min(newest, lapsTotal) : newest });
-  const isTimed = remaining >= 0 && remaining < UNLIMITED_SECONDS;
+  const isTimed = remaining >= 0 && remaining < NO_LIMIT.seconds;
   return [
     sessionNameText(sessionName, t),
     hasTotal ? `${lap}/${lapsTotal}` : lap,

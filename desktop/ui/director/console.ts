@@ -1,7 +1,7 @@
 // The Director Cut page: asks the host four times a second what is on air, shows it, and hands on what the operator presses.
 
 import type { HostAnswer } from "../../../contract/bridge";
-import type { DirectorRequest, DirectorSnapshot } from "../../../contract/director";
+import { DIRECTOR_SPEEDS, type DirectorRequest, type DirectorSnapshot } from "../../../contract/director";
 import { handColoursTo } from "../../../public/js/common/look";
 import { setText } from "../../../public/js/common/write";
 import { accepted, hostText, type StateText } from "../answers";
@@ -143,7 +143,7 @@ function take(answer: DirectorSnapshot): void {
     state.momentCameras.clear();
   }
   const { speed } = snapshot.replay;
-  if (!state.isBusy && [0.5, 1, 2].includes(speed)) state.speed = speed;
+  if (!state.isBusy && DIRECTOR_SPEEDS.includes(speed)) state.speed = speed;
   // Whoever presses a camera wants to see the same car through it, unless another one has been picked.
   const isPicked = state.isBusy || state.hasPickedCar;
   state.carIdx = chooseCar(isPicked ? state.carIdx : null, snapshot);

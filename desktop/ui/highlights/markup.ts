@@ -24,6 +24,8 @@ export const ACTION_CONTROLS: readonly string[] = Object.freeze([
 ]);
 
 const PLAYBACK_SPEEDS = [0.5, 1, 2, 4, 8];
+/** Nobody watches a scan. */
+const SCAN_SPEED_AT_FIRST = Math.max(...SCAN_SPEEDS);
 const FILTER_TYPES: readonly string[] = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH"];
 
 /** The page is built before anything looks for its controls. */
@@ -111,7 +113,7 @@ function actions(): HTMLElement {
     build("hlBtnGenerateDynamic", "dynamic"),
     element("div", { className: "hl-scan" }, [
       button("hlBtnScan", "highlights.scan.button", "highlights.scan.title"),
-      speeds("hlScanSpeed", SCAN_SPEEDS, 16, "highlights.scan.speed"),
+      speeds("hlScanSpeed", SCAN_SPEEDS, SCAN_SPEED_AT_FIRST, "highlights.scan.speed"),
       cancel,
     ]),
   ]);

@@ -23,6 +23,8 @@ import { BUILD_BUTTONS, chosenScanSpeed, showScanFeedback, showStatus } from "./
 import { speedText } from "./texts";
 
 const STATUS_MS = 2000;
+/** Back or forward, as the buttons say. */
+const SKIP_S = 5;
 
 const state = createPageState();
 const gate = createTransitionGate(drawControls);
@@ -115,8 +117,8 @@ function bindPlayer(): void {
   onClick("hlBtnPrev", seek({ clips: -1 }));
   onClick("hlBtnNext", seek({ clips: 1 }));
   onClick("hlBtnRestart", () => api.hlPlaybackStart({ again: true }));
-  onClick("hlBtnRew", seek({ seconds: -5 }));
-  onClick("hlBtnFwd", seek({ seconds: 5 }));
+  onClick("hlBtnRew", seek({ seconds: -SKIP_S }));
+  onClick("hlBtnFwd", seek({ seconds: SKIP_S }));
   const speeds = control<HTMLSelectElement>("hlSpeedSelect");
   // It waits for no other action, and none is lost by it.
   speeds.addEventListener("change", () => api.hlPlaybackSpeed(Number(speeds.value)).catch(() => {}));

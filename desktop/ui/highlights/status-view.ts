@@ -50,8 +50,7 @@ function statusText({
   return t("highlights.status.scanning", { speed: i18n.formatNumber(scanSpeed) });
 }
 
-export const chosenScanSpeed = () =>
-  Math.floor(Number(control<HTMLSelectElement>("hlScanSpeed").value)) || 16;
+export const chosenScanSpeed = () => Number(control<HTMLSelectElement>("hlScanSpeed").value);
 
 function showCounts(state: PageState): void {
   const { eventCount = 0, clipCount = 0 } = state.lastStatus ?? {};

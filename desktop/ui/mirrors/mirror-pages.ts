@@ -17,7 +17,7 @@ import { createDraft, type Draft } from "../drafts";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
 import { pageId } from "../navigation";
-import { $, setI18nText } from "../page";
+import { $, SAID_MS, setI18nText } from "../page";
 import { copyExternalObsValue } from "../regions/region-changes";
 import type { Control } from "../settings/controls";
 import { kindOf } from "../settings/setting-controls";
@@ -291,8 +291,6 @@ function reveal({ source, reveal: button }: MirrorPageRefs): void {
   setI18nText(button!, isShown ? "streamlabs.showCode" : "streamlabs.hideCode");
 }
 
-const FEEDBACK_MS = 1500;
-
 async function showSamples(page: MirrorPage): Promise<void> {
   const { source, showNow } = page.refs;
   const button = showNow!;
@@ -310,7 +308,7 @@ async function showSamples(page: MirrorPage): Promise<void> {
     setI18nText(button, "regions.order.showNow");
     button.title = "";
     button.disabled = false;
-  }, FEEDBACK_MS);
+  }, SAID_MS);
 }
 
 const onClick = (button: HTMLElement | undefined, press: () => void) =>

@@ -1,6 +1,6 @@
 // The settings of one notice of the top region. They are so few that their card is made anew each time a drawer opens.
 
-import type { InformationItem } from "../../../contract/configuration";
+import { INFORMATION_FIELDS, type InformationItem } from "../../../contract/configuration";
 import type { InformationKind } from "../../../contract/regions";
 import { applyDomainConfig, panel } from "../configuration";
 import { element } from "../dom";
@@ -9,6 +9,7 @@ import { api } from "../host";
 import { t } from "../i18n";
 import { explained, i18nElement } from "../page";
 import { showTyped } from "../settings/setting-controls";
+import { bounded } from "../settings/setting-values";
 import { itemLabel } from "./region-labels";
 
 /** One row of the card, which shows what is stored whenever it is drawn. */
@@ -16,9 +17,6 @@ interface Setting {
   row: HTMLElement;
   draw(): void;
 }
-
-const DEFAULT_DURATION = 6;
-const DEFAULT_START_LAP = 2;
 
 let openCard: readonly Setting[] = [];
 
@@ -45,25 +43,27 @@ function ownSettingsOf(kind: InformationKind): Setting[] {
 }
 
 function durationOf(kind: InformationKind): Setting {
-  const seconds = numberInput(`duration-${kind}`, { min: 1, max: 30 }, (typed) =>
-    changeEntry(kind, { duration: bounded(Math.round(typed || DEFAULT_DURATION), 1, 30) }),
+  const rule = INFORMATION_FIELDS[kind].duration;
+  const seconds = numberInput(`duration-${kind}`, rule, (typed) =>
+    changeEntry(kind, { duration: bounded(Math.round(typed || rule.default), rule) }),
   );
   return {
     row: settingRow("overlays.common.showDuration", seconds, "overlays.common.seconds"),
     draw() {
-      showTyped(seconds, String(entryOf(kind).duration ?? DEFAULT_DURATION));
+      showTyped(seconds, String(entryOf(kind).duration ?? rule.default));
       seconds.setAttribute("aria-label", t("overlays.top.durationAria", { name: itemLabel(kind) }));
     },
   };
 }
 
 function startLap(): Setting {
-  const lap = numberInput("drsStartLap", { min: 1, max: 999 }, (typed) =>
-    changeEntry("drsEnable", { startLap: bounded(Math.floor(typed) || DEFAULT_START_LAP, 1, 999) }),
+  const rule = INFORMATION_FIELDS.drsEnable.startLap;
+  const lap = numberInput("drsStartLap", rule, (typed) =>
+    changeEntry("drsEnable", { startLap: bounded(Math.floor(typed) || rule.default, rule) }),
   );
   return {
     row: settingRow("overlays.drsEnable.startLap", lap, "overlays.drsEnable.hint"),
-    draw: () => showTyped(lap, String(entryOf("drsEnable").startLap ?? DEFAULT_START_LAP)),
+    draw: () => showTyped(lap, String(entryOf("drsEnable").startLap ?? rule.default)),
   };
 }
 
@@ -108,10 +108,10 @@ function changeEntry(kind: InformationKind, changes: Entry): void {
 
 function numberInput(
   id: string,
-  limits: { min: number; max: number },
+  { min, max }: { min?: number; max?: number },
   change: (typed: number) => void,
 ): HTMLInputElement {
-  const input = element("input", { type: "number", attributes: { id, ...limits, step: 1 } });
+  const input = element("input", { type: "number", attributes: { id, min, max, step: 1 } });
   input.addEventListener("change", () => change(Number(input.value)));
   return input;
 }
@@ -123,5 +123,3 @@ function settingRow(label: string, control: HTMLElement, hint?: string): HTMLEle
   ]);
   return hint ? explained(setting, control.id, hint) : setting;
 }
-
-const bounded = (value: number, min: number, max: number) => Math.min(Math.max(value, min), max);

@@ -80,7 +80,6 @@ interface OrderList<Item extends OrderItem> extends OrderOptions<Item> {
 function createRow<Item extends OrderItem>(list: OrderList<Item>, key: string): HTMLElement {
   const { region, order, labels, translate } = list;
   const label = labels[key]!;
-  // A transition plays between two pictures: it can be neither pinned nor called up.
   const isTransition = list.items[key]?.transition === true;
   const row = element(
     "li",

@@ -7,7 +7,8 @@ import { DEFAULT_PORT } from "../../../contract/feed";
 import { REGIONS, type Region, type Target } from "../../../contract/regions";
 import { cancelWaiting, panel, redrawFromHost, sendWhenRested } from "../configuration";
 import { api } from "../host";
-import { $, copyText, setCopyLabel } from "../page";
+import { $, copyText, SAID_MS, setCopyLabel } from "../page";
+import { REST_MS } from "../settings/controls";
 
 /** What the host tells about the regions beside their settings. */
 export interface RegionRuntime {
@@ -48,9 +49,8 @@ export async function refreshRegionRuntime(): Promise<void> {
   regionRuntime.displays = displays ?? [];
   regionRuntime.playback = (playback?.ok && playback.regions) || {};
   regionRuntime.urls = urls ?? {};
-  takePort(await api.getServerPort().catch(() => undefined));
-  const badge = $("#serverPortBadge");
-  if (badge) badge.textContent = `:${regionRuntime.port}`;
+  regionRuntime.port = await api.getServerPort().catch(() => regionRuntime.port);
+  $("#serverPortBadge")!.textContent = `:${regionRuntime.port}`;
 }
 
 export async function refreshDisplays(): Promise<void> {
@@ -65,13 +65,9 @@ export async function refreshServerURLs(): Promise<void> {
     api.getServerPort().catch(() => regionRuntime.port),
   ]);
   regionRuntime.urls = urls ?? {};
-  takePort(port);
+  regionRuntime.port = port;
   hydrateRegions();
   hydrateExternalObsSources();
-}
-
-function takePort(port: unknown): void {
-  if (Number.isInteger(Number(port ?? Number.NaN))) regionRuntime.port = Number(port);
 }
 
 export interface RegionPresentation {
@@ -82,7 +78,6 @@ export interface RegionPresentation {
 }
 type RegionPatch = { [Field in keyof RegionSettings]?: Partial<RegionSettings[Field]> };
 
-const REST_MS = 120;
 const pendingPresentation = new Map<string, RegionPresentation>();
 const presentationKey = ({ region, property, target }: RegionPresentation) =>
   `region.${region}.${property}.${target}`;
@@ -136,8 +131,6 @@ export async function copyRegionUrl(region: Region, address: string): Promise<vo
   if (await copyText(address)) confirmCopy(pages?.refs(region)?.copyButton);
 }
 
-const CONFIRMATION_MS = 1500;
-
 function confirmCopy(button: HTMLElement | null | undefined): void {
   if (!button) return;
   setCopyLabel(button, "common.copied");
@@ -145,21 +138,20 @@ function confirmCopy(button: HTMLElement | null | undefined): void {
   setTimeout(() => {
     setCopyLabel(button, "common.copy");
     button.classList.remove("copied");
-  }, CONFIRMATION_MS);
+  }, SAID_MS);
 }
 
 /** The addresses under which the stream shows the two mirrored windows. */
 export function hydrateExternalObsSources(): void {
-  const origin = `http://127.0.0.1:${regionRuntime.port || DEFAULT_PORT}`;
+  const origin = `http://127.0.0.1:${regionRuntime.port}`;
   setExternalObsValue("#browserObsUrl", `${origin}/browser.html?target=obs`);
   setExternalObsValue("#streamlabsObsUrl", `${origin}/streamlabs.html?target=obs`);
 }
 
-function setExternalObsValue(selector: string, value: string, fallback = ""): void {
-  const line = $(selector);
-  if (!line) return;
-  line.textContent = value.trim() || fallback;
-  line.dataset["copyValue"] = value.trim();
+function setExternalObsValue(selector: string, address: string): void {
+  const line = $(selector)!;
+  line.textContent = address;
+  line.dataset["copyValue"] = address;
 }
 
 export async function copyExternalObsValue(buttonSelector: string, addressSelector: string): Promise<void> {

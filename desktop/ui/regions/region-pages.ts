@@ -3,7 +3,8 @@
 
 import type { Configuration, Outputs, RegionLayout } from "../../../contract/configuration";
 import { REGIONS, type Region } from "../../../contract/regions";
-import { panel, redrawFromHost, refusedChange } from "../configuration";
+import { applyDomainConfig, panel } from "../configuration";
+import { createDraft } from "../drafts";
 import { api } from "../host";
 import { i18n, t } from "../i18n";
 import { $ } from "../page";
@@ -82,7 +83,7 @@ function renderRegionOrder(region: Region): void {
   const refs = regionSettings.refs(region);
   if (!refs) return;
   const labels = regionItemLabels(region);
-  const { order, fixed } = { ...panel.config?.layout?.[region], ...drafts.get(region)?.layout };
+  const { order, fixed } = drafts.get(region)!.layout.over({ ...panel.config?.layout?.[region] });
   const options = {
     region,
     order: order ?? Object.keys(labels),
@@ -110,9 +111,10 @@ function regionItems(region: Region): Record<string, OrderItem> {
   const sections = (region === "top" ? config.information?.items : config) as
     | Record<string, { enabled?: boolean } | undefined>
     | undefined;
+  const changed: Partial<Record<string, Outputs>> = drafts.get(region)!.outputs.over({});
   return Object.fromEntries(
     Object.keys(regionItemLabels(region)).map((item) => {
-      const draft = drafts.get(region)?.outputs[item];
+      const draft = changed[item];
       const { game, obs } = draft ?? config.regions?.[region]?.items?.[item] ?? {};
       // A graphic that is switched off shows both outputs off, whatever is stored for them.
       const enabled = draft ? draft.game || draft.obs : sections?.[item]?.enabled !== false;
@@ -123,43 +125,26 @@ function regionItems(region: Region): Record<string, OrderItem> {
   );
 }
 
-/**
- * What the operator has changed and the host has not yet answered. A second quick change must build on the first, though
- * a notice from before either may come in between.
- */
-interface Draft {
-  changes: number;
-  outputs: Record<string, Outputs>;
-  layout: Partial<RegionLayout>;
-}
-const drafts = new Map<Region, Draft>();
+/** What the host has not yet answered. */
+const drafts = new Map(
+  REGIONS.map((region) => [
+    region,
+    { layout: createDraft<Partial<RegionLayout>>(), outputs: createDraft<Record<string, Outputs>>() },
+  ]),
+);
 
 async function handleRegionOrderUpdate({ region, items = {}, order, fixed }: OrderReport): Promise<void> {
-  const layout = { ...(order && { order }), ...(fixed && { fixed }) };
-  const draft = drafts.get(region) ?? { changes: 0, outputs: {}, layout: {} };
-  drafts.set(region, draft);
-  draft.changes++;
-  Object.assign(draft.layout, layout);
-  for (const [item, { outputs }] of Object.entries(items)) draft.outputs[item] = outputs;
+  const { layout, outputs } = drafts.get(region)!;
+  const changes = { ...(order && { order }), ...(fixed && { fixed }) };
+  const answers = Object.entries(items).map(([item, chosen]) =>
+    outputs.send({ [item]: chosen.outputs }, {}, () =>
+      api.setRegionItemOutputs(region, item, chosen.outputs),
+    ),
+  );
+  if (order || fixed) answers.push(layout.send(changes, {}, () => api.setLayoutConfig(region, changes)));
   renderRegionOrder(region);
-  try {
-    for (const [item, { outputs }] of Object.entries(items)) {
-      const answer = await api.setRegionItemOutputs(region, item, outputs);
-      if (answer?.ok === false) throw refusedChange(answer);
-    }
-    if (order || fixed) {
-      const answer = await api.setLayoutConfig(region, layout);
-      if (answer?.ok === false) throw refusedChange(answer);
-    }
-    draft.changes--;
-    if (draft.changes > 0 || drafts.get(region) !== draft) return;
-    drafts.delete(region);
-    renderRegionOrder(region);
-  } catch (failure) {
-    console.warn(`[panel] [${region}]`, failure);
-    drafts.delete(region);
-    await redrawFromHost();
-  }
+  await Promise.all(answers.map((answer) => applyDomainConfig(answer, region)));
+  renderRegionOrder(region);
 }
 
 function toggleElementConfig({ region, key: item }: ItemChoice): void {

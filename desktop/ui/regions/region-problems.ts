@@ -8,13 +8,13 @@ import { api } from "../host";
 import { i18n } from "../i18n";
 import { $ } from "../page";
 
-const REGIONS = { map: ["trackmap", "trackmap3d"], season: ["fullscreen", "bottom"] };
-type Cause = keyof typeof REGIONS;
+const AFFECTED = { map: ["trackmap", "trackmap3d"], season: ["fullscreen", "bottom"] };
+type Cause = keyof typeof AFFECTED;
 
 const problems: Record<Cause, PanelText | null> = { map: null, season: null };
 
 export function buildRegionProblems(): void {
-  for (const region of Object.values(REGIONS).flat()) {
+  for (const region of Object.values(AFFECTED).flat()) {
     const line = element("p", {
       className: "hint region-problem",
       attributes: { id: `${region}Problem`, role: "status" },
@@ -24,7 +24,8 @@ export function buildRegionProblems(): void {
   api.onMapProblem((problem) => show("map", problem));
   api.onSeasonProblem((problem) => show("season", problem));
   i18n.onChange(() => {
-    for (const cause of ["map", "season"] as const) show(cause, problems[cause]);
+    show("map", problems.map);
+    show("season", problems.season);
   });
 }
 
@@ -35,7 +36,7 @@ export async function showRegionProblems(): Promise<void> {
 
 function show(cause: Cause, now: PanelText | null): void {
   problems[cause] = now;
-  for (const region of REGIONS[cause]) {
+  for (const region of AFFECTED[cause]) {
     const line = $(`#${region}Problem`)!;
     line.hidden = !now;
     line.textContent = now ? serverText(now) : "";

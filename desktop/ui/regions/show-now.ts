@@ -5,7 +5,7 @@ import type { Configuration } from "../../../contract/configuration";
 import { panel, serverText } from "../configuration";
 import { api } from "../host";
 import { t } from "../i18n";
-import { $ } from "../page";
+import { $, SAID_MS } from "../page";
 import { canTakeOff, keepAnswer } from "./air-times";
 import type { ItemChoice } from "./overlay-order";
 import { REGION_NAME_KEYS } from "./region-labels";
@@ -18,7 +18,6 @@ const NEEDS_OFFICIAL_RESULTS: ReadonlySet<string> = new Set([
   "raceresults",
   "podium",
 ]);
-const FEEDBACK_MS = 1500;
 
 /** By graphic, the settings with which it was refused. */
 const refusedWith = new Map<string, string>();
@@ -60,7 +59,7 @@ export async function handleShowOverlayNow({ region, key: item }: ItemChoice): P
     const unseen = () => t("regions.order.unseen", { region: t(REGION_NAME_KEYS[region]) });
     if (answer.unseen) keepAnswer(item, unseen);
     say(answer.unseen ? "showNow" : answer.queued ? "waiting" : "shown", true);
-    setTimeout(() => say("showNow", false), FEEDBACK_MS);
+    setTimeout(() => say("showNow", false), SAID_MS);
     return;
   }
   const reason = () => reasonText(answer);

@@ -14,6 +14,7 @@ import {
   type SessionsControl,
   type SettingsCard,
   settingsOf,
+  WATCHED_REST_MS,
 } from "./controls";
 
 const tower = settingsOf("standings");
@@ -289,7 +290,9 @@ export const SETTINGS_CARDS: readonly ItemCard[] = [
       group(
         "rowTm3dZoom",
         { control: "toggleTm3dZoomAuto", is: false, otherwise: "hidden" },
-        trackMap3d.slider("sliderTm3dZoom", "zoom", "overlays.trackmap3d.zoom", "zoom", { waitMs: 80 }),
+        trackMap3d.slider("sliderTm3dZoom", "zoom", "overlays.trackmap3d.zoom", "zoom", {
+          waitMs: WATCHED_REST_MS,
+        }),
         hint("overlays.trackmap3d.zoomHint", "hintTm3dZoom"),
       ),
       trackMap3d.list("selectTm3dFollow", "follow", "overlays.trackmap3d.follow", [
@@ -302,7 +305,9 @@ export const SETTINGS_CARDS: readonly ItemCard[] = [
       group(
         "rowTm3dHour",
         { control: "toggleTm3dHourAuto", is: false, otherwise: "hidden" },
-        trackMap3d.slider("sliderTm3dHour", "hour", "overlays.trackmap3d.hour", "hour", { waitMs: 80 }),
+        trackMap3d.slider("sliderTm3dHour", "hour", "overlays.trackmap3d.hour", "hour", {
+          waitMs: WATCHED_REST_MS,
+        }),
       ),
       trackMap3d.list(
         "selectTm3dLateral",

@@ -70,9 +70,13 @@ export interface SliderControl extends Setting {
   kind: "slider";
   valueId: string;
   shows: SliderUnit;
-  /** How long it must rest before its value is sent. */
+  /** `REST_MS` or `WATCHED_REST_MS`. */
   waitMs: number;
 }
+/** How long a slider must rest before its value is sent. */
+export const REST_MS = 120;
+/** Of colours and of the 3D map, which the operator watches while he chooses. */
+export const WATCHED_REST_MS = 80;
 export type SliderUnit = "seconds" | "percent" | "zoom" | "hour";
 export interface SessionsControl extends Setting {
   kind: "sessions";
@@ -181,7 +185,7 @@ export function settingsOf<Section extends EditedSection, Reel extends ReelName 
       label,
       shows,
       valueId: id.replace("slider", "val"),
-      waitMs: 120,
+      waitMs: REST_MS,
       ...more,
     }),
     colour: (id: string, field: Field, label: Label): ColourControl => ({

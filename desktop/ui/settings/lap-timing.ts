@@ -2,7 +2,7 @@
 // order by dragging.
 
 import type { EntryListDriver } from "../../../contract/bridge";
-import type { Configuration } from "../../../contract/configuration";
+import { CONFIG_FIELDS, type Configuration } from "../../../contract/configuration";
 import { surnameOf } from "../../../public/js/driver-format-core";
 import { panel } from "../configuration";
 import { clear, element } from "../dom";
@@ -76,7 +76,9 @@ async function commit(order: string[]): Promise<void> {
   if (panel.config) drawLapTiming(panel.config);
 }
 
-const slotCount = () => Number($<HTMLInputElement>("#inputLtMaxCards")?.value) || 3;
+/** As typed; an empty field takes its default in a moment. */
+const slotCount = () =>
+  Number($<HTMLInputElement>("#inputLtMaxCards")?.value) || CONFIG_FIELDS.laptiming.maxCards.default;
 
 function drawDrivers(): void {
   const focused = document.activeElement?.getAttribute("data-car-number");

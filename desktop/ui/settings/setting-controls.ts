@@ -21,6 +21,7 @@ import {
   type SliderUnit,
   type SoundControl,
   type SwitchControl,
+  WATCHED_REST_MS,
 } from "./controls";
 import { type SessionFilter, sliderFactor, tm3HourText, typedNumber } from "./setting-values";
 
@@ -116,8 +117,6 @@ const sliders: ControlKind<SliderControl> = {
   },
 };
 
-const COLOUR_WAIT_MS = 80;
-
 const colours: ControlKind<ColourControl> = {
   build: ({ id }) => [element("input", { type: "color", attributes: { id } })],
   draw({ id }, value: string) {
@@ -127,7 +126,7 @@ const colours: ControlKind<ColourControl> = {
     const picker = byId<HTMLInputElement>(id);
     // It tells of every colour that the pointer passes.
     picker.addEventListener("input", () =>
-      sendWhenRested(id, COLOUR_WAIT_MS, () => change(picker.value.toUpperCase())),
+      sendWhenRested(id, WATCHED_REST_MS, () => change(picker.value.toUpperCase())),
     );
   },
 };

@@ -54,6 +54,9 @@ function flagOr(stored: unknown, byDefault: boolean): boolean {
   return byDefault ? stored !== false : stored === true;
 }
 
-function bounded(value: number, { min = -Infinity, max = Infinity }: { min?: number; max?: number }): number {
+export function bounded(
+  value: number,
+  { min = -Infinity, max = Infinity }: { min?: number; max?: number },
+): number {
   return Math.min(Math.max(value, min), max);
 }
