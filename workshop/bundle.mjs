@@ -5,11 +5,13 @@ import { build } from "esbuild";
 export async function bundleScript(script) {
   const name = basename(script, ".ts");
   const folder = resolve("dist/workshop");
-  await bundleScripts({ [name]: script }, folder);
+  // What they look for beside themselves lies here, and not beside the bundle.
+  const define = { "import.meta.url": JSON.stringify(import.meta.url) };
+  await bundleScripts({ [name]: script }, folder, { define });
   return resolve(folder, `${name}.mjs`);
 }
 
-export async function bundleScripts(scripts, folder) {
+export async function bundleScripts(scripts, folder, more = {}) {
   await build({
     entryPoints: scripts,
     outdir: folder,
@@ -19,5 +21,6 @@ export async function bundleScripts(scripts, folder) {
     format: "esm",
     packages: "external",
     logLevel: "warning",
+    ...more,
   });
 }

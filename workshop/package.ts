@@ -9,10 +9,8 @@ import { layPackage } from "./package/folder";
 import { isHandedOut } from "./package/handed-out";
 import { kindsOf } from "./package/licences";
 import { writeInstaller } from "./package/programs";
-import { needCommand, run } from "./setup.mjs";
+import { needCommand, root, run } from "./setup.mjs";
 
-// npm starts its scripts in the project's folder.
-const root = process.cwd();
 const LIMIT_MB = 120;
 
 const { version, releases } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"));

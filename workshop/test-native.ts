@@ -5,10 +5,8 @@ import { spawnSync } from "node:child_process";
 import { cpSync, existsSync, mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { bundleScripts } from "./bundle.mjs";
-import { installSystemPackages, run } from "./setup.mjs";
+import { installSystemPackages, root, run } from "./setup.mjs";
 
-// npm starts its scripts in the project's folder.
-const root = process.cwd();
 const MACHINE = "/var/tmp/tarvel-native";
 const PROGRAM = join(MACHINE, "opt", "tarvel");
 const MIRROR = "http://deb.debian.org/debian";

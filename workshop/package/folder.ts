@@ -3,13 +3,11 @@
 
 import { cpSync, readdirSync, readFileSync, rmdirSync, rmSync, writeFileSync } from "node:fs";
 import { basename, join } from "node:path";
+import { root } from "../setup.mjs";
 import { licencesPage, type Part, partsIn } from "./licences";
 import { pageFrom } from "./pages";
 import { writeLauncher } from "./programs";
 import { installNode, layWindowsProgram, NODE_VERSION } from "./wine";
-
-// npm starts its scripts in the project's folder.
-const root = process.cwd();
 
 export const PROGRAM = "Tarvel.exe";
 /** For whoever wants to see it before the next race, and would not open a terminal for that. */

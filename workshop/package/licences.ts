@@ -3,6 +3,7 @@
 
 import { existsSync, readdirSync, readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
+import { root } from "../setup.mjs";
 import { escaped, pageOf } from "./pages";
 
 export interface Part {
@@ -13,8 +14,6 @@ export interface Part {
   contains: readonly string[];
 }
 
-// npm starts its scripts in the project's folder.
-const root = process.cwd();
 /** Of packages that bring none, or not all. */
 const LACKING = join(root, "workshop", "package", "licences");
 const IS_LICENCE = /licen[cs]e|copying|^credits\.txt$/i;

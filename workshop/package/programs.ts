@@ -3,10 +3,8 @@
 
 import { readdirSync, renameSync, statSync } from "node:fs";
 import { join } from "node:path";
-import { needCommand, run } from "../setup.mjs";
+import { needCommand, root, run } from "../setup.mjs";
 
-// npm starts its scripts in the project's folder.
-const root = process.cwd();
 const ICON = join(root, "assets", "icon", "tarvel.ico");
 /** Without the time of the signature it would end with its certificate. */
 const { TARVEL_TIMESTAMPS = "http://timestamp.digicert.com" } = process.env;

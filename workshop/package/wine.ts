@@ -5,10 +5,8 @@ import { createHash } from "node:crypto";
 import { cpSync, existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { userInfo } from "node:os";
 import { dirname, extname, join } from "node:path";
-import { installSystemPackages, run } from "../setup.mjs";
+import { installSystemPackages, root, run } from "../setup.mjs";
 
-// npm starts its scripts in the project's folder.
-const root = process.cwd();
 const WINE = "/usr/lib/wine/wine64";
 /** What people get: the windows over the game need this one. */
 export const NODE_VERSION = "24.24.0";

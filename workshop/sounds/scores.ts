@@ -18,18 +18,18 @@ export type Chord = keyof typeof CHORDS;
 export const TUNE = `
   D5.3 A4.3 D5.2 F5.6 E5.2   D5.3 E5.3 C5.2 A4.8   Bb4.3 D5.3 F5.2 G5.6 F5.2   E5.3 F5.3 E5.2 C5.8
   D5.3 A4.3 D5.2 F5.6 G5.2   A5.6 G5.2 F5.3 E5.3 F5.2   G5.3 F5.3 D5.2 Bb5.6 A5.2   A5.6 E5.2 C#5.8`;
-export const TUNE_CHORDS: readonly Chord[] = ["Dm", "Dm", "Bb", "C", "Dm", "F", "Gm", "A"];
+const TUNE_CHORDS: readonly Chord[] = ["Dm", "Dm", "Bb", "C", "Dm", "F", "Gm", "A"];
 
 /** The same steps at half the pace, for a moment to breathe. */
-export const BRIDGE = `
+const BRIDGE = `
   F5.6 E5.2 D5.8   G5.6 F5.2 E5.8   A5.8 F5.4 C5.4   D5.16
   Bb5.6 A5.2 F5.8   G5.6 A5.2 E5.8   F5.8 E5.4 D5.4   C#5.8 E5.8`;
-export const BRIDGE_CHORDS: readonly Chord[] = ["Bb", "C", "F", "Dm", "Gm", "C", "Dm", "A"];
+const BRIDGE_CHORDS: readonly Chord[] = ["Bb", "C", "F", "Dm", "Gm", "C", "Dm", "A"];
 
 /** The tune's second half, turned home. */
-export const CLOSE = `
+const CLOSE = `
   D5.3 A4.3 D5.2 F5.6 G5.2   A5.6 G5.2 F5.3 E5.3 F5.2   G5.3 F5.3 D5.2 Bb5.6 A5.2   G5.6 C5.2 E5.8`;
-export const CLOSE_CHORDS: readonly Chord[] = ["Dm", "F", "Gm", "C"];
+const CLOSE_CHORDS: readonly Chord[] = ["Dm", "F", "Gm", "C"];
 
 type Groove = Partial<Record<Drum, string>>;
 

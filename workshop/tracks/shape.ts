@@ -89,7 +89,7 @@ function closedLap(described: readonly Section[], lapM: number): Section[] {
 }
 
 /** The same sections with other lengths, angles and radii: two values for a bend, one for a straight. */
-export function withValues(sections: readonly Section[], values: readonly number[]): Section[] {
+function withValues(sections: readonly Section[], values: readonly number[]): Section[] {
   const rest = values.values();
   const next = () => rest.next().value!;
   return sections.map((section) =>
@@ -98,7 +98,7 @@ export function withValues(sections: readonly Section[], values: readonly number
 }
 
 /** Nothing but zeros for a lap that ends where and as it began, at its official length. */
-export function missedToClose(lap: readonly Section[], end: Point, lapM: number): number[] {
+function missedToClose(lap: readonly Section[], end: Point, lapM: number): number[] {
   const turn = turnOf(lap);
   return [
     end.x,
@@ -109,10 +109,7 @@ export function missedToClose(lap: readonly Section[], end: Point, lapM: number)
   ];
 }
 
-export function drawnLap(
-  sections: readonly Section[],
-  startHeading: number,
-): { line: HeadedPoint[]; end: Point } {
+function drawnLap(sections: readonly Section[], startHeading: number): { line: HeadedPoint[]; end: Point } {
   const stepM = sections.reduce((sum, section) => sum + lengthOf(section), 0) / POINTS;
   const turned: number[] = [];
   let fromM = 0;
