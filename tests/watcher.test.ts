@@ -70,7 +70,7 @@ test.skipIf(process.platform === "win32")(
   async () => {
     await start();
     const first = panels()[0]!;
-    const before = await openBridge({ origin: first.origin, panelAddress: first.href });
+    const before = await openBridge({ panelAddress: first.href });
     await expect
       .poll(() => before.call("directorAuto", { enabled: true, playback: false }))
       .toMatchObject({ ok: true });
@@ -81,7 +81,7 @@ test.skipIf(process.platform === "win32")(
     const second = panels()[1];
     expect(second!.search).toBe(first.search);
     expect(log()).not.toContain(first.searchParams.get("token"));
-    const panel = await openBridge({ origin: second!.origin, panelAddress: second!.href });
+    const panel = await openBridge({ panelAddress: second!.href });
     expect(await panel.call("getServerPort")).toBe(Number(second!.port));
     expect(await panel.call("directorConsole")).toMatchObject({ auto: { active: true } });
     const page = openFeed({ origin: second!.origin, panelAddress: "" }, "tower");
@@ -111,7 +111,7 @@ test("a double click leaves no window behind, and the control panel ends what ru
   await expect.poll(() => started.exitCode, { timeout: 30_000 }).toBe(0);
   const address = panels()[before]!;
   await new Promise((resolve) => setTimeout(resolve, 1500));
-  const panel = await openBridge({ origin: address.origin, panelAddress: address.href });
+  const panel = await openBridge({ panelAddress: address.href });
   // No file can be written there any more, whoever asks.
   const settings = join(folder, "settings.json");
   rmSync(settings, { force: true });

@@ -5,18 +5,13 @@ import assert from "node:assert/strict";
 import { rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { WebSocket } from "ws";
-import {
-  BRIDGE_PATH,
-  type BridgeOperations,
-  type BridgeRequest,
-  type OperationName,
-} from "../contract/bridge";
 import { FEED_PATH, type HighlightSnapshot } from "../contract/feed";
 import type { HighlightClip } from "../contract/highlights";
 import type { LivePositions } from "../contract/positions";
 import { readSessionText } from "../desktop/host/simulator/session-text";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import { createTiming } from "../desktop/host/timing/timing";
+import { type OpenBridge, openBridge } from "../tests/support/bridge";
 import { bundleScripts } from "./bundle.mjs";
 import { layWindowsProgram, NODE_FOR_WINE, openWine, windowsPath } from "./package/wine";
 import { root } from "./setup.mjs";
@@ -44,17 +39,21 @@ async function testSimulator(): Promise<void> {
     "the host starts",
     () => /http:\/\/\S+\/panel\/\S+/.exec(output("host"))?.[0],
   );
-  const { origin, search } = new URL(panelAddress);
-  const panel = await openPanel(`${origin.replace("http", "ws")}${BRIDGE_PATH}${search}`, origin);
-  const isConnected = () => panel.isConnected;
-  assert.equal(isConnected(), false);
-  panel.send({ id: 1, operation: "setLast4LapsConfig", arguments: [{ nextShortcut: "Ctrl+F9" }] });
-  panel.send({ id: 2, operation: "captureLast4LapsWheelButton", arguments: [] });
-  await until("the shortcut is registered", () => panel.answers[1]);
-  assert.deepEqual(panel.answers[1], { ok: true, shortcutResults: { next: { registered: true } } });
+  const { origin } = new URL(panelAddress);
+  const panel = await openBridge({ panelAddress });
+  const isConnected = () =>
+    panel.notices.findLast(({ notice }) => notice === "onSDKStatus")?.payload === true;
+  const shortcut = panel.call("setLast4LapsConfig", { nextShortcut: "Ctrl+F9" });
+  const wheel = panel.call("captureLast4LapsWheelButton");
+  assert.deepEqual(await answered("the shortcut is registered", shortcut), {
+    ok: true,
+    shortcutResults: { next: { registered: true } },
+  });
   // Wine has no wheels.
-  await until("the host looks for a wheel", () => panel.answers[2]);
-  assert.deepEqual(panel.answers[2], { ok: false, code: "shortcuts.hidUnavailable" });
+  assert.deepEqual(await answered("the host looks for a wheel", wheel), {
+    ok: false,
+    code: "shortcuts.hidUnavailable",
+  });
 
   startStandin("race+1200");
   await until("the host finds the simulator", isConnected);
@@ -69,7 +68,7 @@ async function testSimulator(): Promise<void> {
   );
   await until("the simulator obeys", () => output("operator-standin").includes("all commands obeyed"));
 
-  await playClip(panel, feed);
+  await playClip(panel.call, feed);
 
   rmSync(running);
   await until("the host sees the simulator go", () => !isConnected());
@@ -94,14 +93,17 @@ async function testSimulator(): Promise<void> {
   assert.equal(ports()[0], ports()[1]);
 }
 
+/** Says so, and complains about a host that never answers. */
+function answered<Answer>(what: string, answer: Promise<Answer>): Promise<NonNullable<Answer>> {
+  let known: Answer | undefined;
+  answer.then((value) => {
+    known = value;
+  });
+  return until(what, () => known) as Promise<NonNullable<Answer>>;
+}
+
 /** A highlight of what the host has seen so far, played in the simulator as the control panel asks for it. */
-async function playClip(panel: Panel, feed: ReturnType<typeof openFeed>): Promise<void> {
-  const call = async <Name extends OperationName>(operation: Name, ...given: unknown[]) => {
-    const id = Object.keys(panel.answers).length + 1;
-    panel.send({ id, operation, arguments: given });
-    while (!(id in panel.answers)) await new Promise((resolve) => setTimeout(resolve, 10));
-    return panel.answers[id] as ReturnType<BridgeOperations[Name]>;
-  };
+async function playClip(call: OpenBridge["call"], feed: ReturnType<typeof openFeed>): Promise<void> {
   let clip: HighlightClip | undefined;
   while (!clip) {
     await new Promise((resolve) => setTimeout(resolve, 1000));
@@ -154,25 +156,6 @@ function openFeed(address: string, origin: string) {
     if (event === "HighlightSnapshot") feed.replayed = data;
   });
   return feed;
-}
-
-type Panel = Awaited<ReturnType<typeof openPanel>>;
-
-/** A control panel, as far as the host sees it. */
-async function openPanel(address: string, origin: string) {
-  const socket = new WebSocket(address, { origin });
-  const panel = {
-    isConnected: false,
-    answers: {} as Record<number, unknown>,
-    send: (request: BridgeRequest) => socket.send(JSON.stringify(request)),
-  };
-  socket.on("message", (text) => {
-    const message = JSON.parse(text.toString());
-    if (message.notice === "onSDKStatus") panel.isConnected = message.payload;
-    if ("id" in message) panel.answers[message.id] = message.result;
-  });
-  await new Promise((resolve, reject) => socket.once("open", resolve).once("error", reject));
-  return panel;
 }
 
 async function prepare(): Promise<void> {

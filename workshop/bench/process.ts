@@ -1,22 +1,19 @@
 // The processes that npm run bench measures: one file with what they need and no more, since whatever a process loads
 // counts in its memory. The first argument says which of them this is.
 
-import { once } from "node:events";
 import { mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { WebSocket, WebSocketServer } from "ws";
-import { BRIDGE_PATH, type OperationName } from "../../contract/bridge";
+import { type WebSocket, WebSocketServer } from "ws";
 import type { Telemetry } from "../../contract/telemetry";
 import { startHost } from "../../desktop/host/host";
 import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorCommand, SimulatorFrame } from "../../desktop/host/simulator/simulator";
-import { FRAME_MARK, MEASURED_MS, now, pause, type Request, WARM_UP_MS } from "./process-talk";
+import { openBridge } from "../../tests/support/bridge";
+import { CARS, FRAME_MARK, MEASURED_MS, now, pause, RACE, type Request, WARM_UP_MS } from "./process-talk";
 import { FRAMES_A_SECOND, HEAT_S, RECORDED_S, raceFrames } from "./replay";
 
-const CARS = 63; // The pace car is the 64th.
-const RACE = 2;
 const FRAME_MS = 62;
 /** Most of the field finishes a lap while it is measured, each car with a new session document. */
 const LIVE_S = 1815;
@@ -114,7 +111,7 @@ async function playClip(): Promise<void> {
     },
   };
   const panelAddress = await hostWith({ ...simulator, sessionSoFar: () => weekend.sessionSoFar!() });
-  const call = await openPanel(panelAddress);
+  const { call } = await openBridge({ panelAddress });
   // Scenes belong to the event that is on, which the first frame tells.
   await pause(1000);
   await call("highlightsGenerate", "extended");
@@ -142,25 +139,12 @@ async function playDirector(): Promise<void> {
       if (command.kind === "camera") camera = cameraOf(command);
     },
   };
-  const call = await openPanel(await hostWith(simulator));
+  const { call } = await openBridge({ panelAddress: await hostWith(simulator) });
   await pause(WARM_UP_MS / 2);
   await call("directorAuto", { enabled: true, playback: false });
-  setInterval(call, 250, "directorConsole");
+  setInterval(() => call("directorConsole"), 250);
   await nextRequest();
   report(await shareOfCore());
-}
-
-/** Calls the host's operations as the control panel does. */
-async function openPanel(panelAddress: string) {
-  const { host, search } = new URL(panelAddress);
-  const socket = new WebSocket(`ws://${host}${BRIDGE_PATH}${search}`, { origin: `http://${host}` });
-  await new Promise((resolve) => socket.once("open", resolve));
-  let id = 0;
-  return async <Answer>(operation: OperationName, ...given: unknown[]): Promise<Answer> => {
-    socket.send(JSON.stringify({ id: ++id, operation, arguments: given }));
-    const [reply] = await once(socket, "message");
-    return JSON.parse(String(reply)).result;
-  };
 }
 
 async function playRace(): Promise<void> {

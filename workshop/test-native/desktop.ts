@@ -3,8 +3,7 @@
 import assert from "node:assert/strict";
 import { type ChildProcess, execFileSync, spawn } from "node:child_process";
 import { mkdirSync } from "node:fs";
-import { WebSocket } from "ws";
-import { BRIDGE_PATH, type BridgeOperations, type OperationName } from "../../contract/bridge";
+import { openBridge } from "../../tests/support/bridge";
 
 const DEADLINE_MS = 180_000;
 const PICTURES = "/tmp/pictures";
@@ -57,7 +56,7 @@ async function testOverGame(): Promise<void> {
     "the host starts",
     () => /http:\/\/\S+\/panel\/\S+/.exec(said("native-host"))?.[0],
   );
-  const call = await openBridge(panelAddress);
+  const { call } = await openBridge({ panelAddress });
 
   await until("the tower shows over the game", () => isDark(ON_TOWER));
   // Its panel is an ordinary window, and may be anywhere.
@@ -70,8 +69,8 @@ async function testOverGame(): Promise<void> {
     said("native-game").includes("clicked at 100,560"),
   );
 
-  const [{ bounds }] = (await call("getDisplays")) as [{ bounds: unknown }];
-  assert.deepEqual(bounds, { x: 0, y: 0, width: 1920, height: 1080 });
+  const [display] = await call("getDisplays");
+  assert.deepEqual(display!.bounds, { x: 0, y: 0, width: 1920, height: 1080 });
   await call("setRegionConfig", "left", { position: { x: 1, alignX: "right" } });
   await until("the tower changes sides", () => isDark(ON_MOVED_TOWER) && isGameAt(ON_TOWER));
   takePicture("on-the-other-side");
@@ -142,20 +141,4 @@ async function until<Found>(what: string, find: () => Found): Promise<NonNullabl
   }
   takePicture("failed");
   throw new Error(`Waited in vain until ${what}.\n${JSON.stringify(output, null, 2)}`);
-}
-
-async function openBridge(address: string) {
-  const { origin, search } = new URL(address);
-  const socket = new WebSocket(`${origin.replace("http", "ws")}${BRIDGE_PATH}${search}`, { origin });
-  await new Promise((resolve, reject) => socket.once("open", resolve).once("error", reject));
-  let lastId = 0;
-  return <Name extends OperationName>(operation: Name, ...given: Parameters<BridgeOperations[Name]>) =>
-    new Promise<unknown>((resolve) => {
-      const id = ++lastId;
-      socket.on("message", (text) => {
-        const message = JSON.parse(text.toString());
-        if (message.id === id) resolve(message.result);
-      });
-      socket.send(JSON.stringify({ id, operation, arguments: given }));
-    });
 }
