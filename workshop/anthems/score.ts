@@ -1,6 +1,8 @@
 // Reads an anthem as it is written down: one bar a line, the tune first, then the chords under it. Lengths are in beats; a
 // chord without one lasts a beat. Each paragraph is a phrase, after which everybody breathes, and begins with its force.
 
+import { keyOf } from "../sounds/synthesis";
+
 export type Force = "quiet" | "proud" | "full";
 
 /** Keys count half tones, 69 being the A of 440 Hz. */
@@ -68,7 +70,6 @@ function readBar(score: Score, phrase: Phrase, bar: string): void {
   if (at !== score.beats) throw new Error(`Tune and chords differ in length: ${bar}`);
 }
 
-const TONES: Record<string, number> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
 const KINDS: Record<string, readonly number[]> = {
   "": [0, 4, 7],
   m: [0, 3, 7],
@@ -76,16 +77,8 @@ const KINDS: Record<string, readonly number[]> = {
   m7: [0, 3, 7, 10],
 };
 
-function toneOf(name: string): number {
-  const tone = TONES[name[0]!]! + (name[1] === "#" ? 1 : 0) - (name[1] === "b" ? 1 : 0);
-  return (tone + 12) % 12;
-}
-
-function keyOf(name: string): number {
-  return (
-    12 * (Number(name.at(-1)) + 1) + TONES[name[0]!]! + (name[1] === "#" ? 1 : 0) - (name[1] === "b" ? 1 : 0)
-  );
-}
+/** In any octave. */
+const toneOf = (name: string): number => keyOf(`${name}4`) % 12;
 
 function readChord(name: string): Pick<Chord, "tones" | "bass"> {
   if (name === "unison") return { tones: [], bass: 0 };

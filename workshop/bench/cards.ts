@@ -7,9 +7,8 @@ import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import { runningOrder, type Stage, startStage } from "../../tests/support/stage";
 import { type Figure, launchBrowser, percentile, readCosts, recordTrace } from "./measuring";
+import { CARS, RACE } from "./process-talk";
 
-const CARS = 63;
-const RACE = 2;
 const BEGINNING_S = 600;
 const MESSAGE_MS = 62;
 

@@ -14,11 +14,10 @@ import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import { createTiming } from "../../desktop/host/timing/timing";
 import { moment } from "./clips";
 import { type Figure, percentile } from "./measuring";
+import { CARS, RACE } from "./process-talk";
 
-const CARS = 63;
 const MOMENTS = 300;
 const LOOKS = 200;
-const RACE = 2;
 const FROM_S = 1500;
 
 export function benchDirection(): Figure[] {

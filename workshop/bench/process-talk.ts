@@ -1,4 +1,8 @@
-// What the bench and the processes that it measures agree on.
+// What the bench's measurements, and the processes that it measures, agree on.
+
+/** Measured is a full race of the simulated weekend, by its place there. The pace car is the 64th. */
+export const CARS = 63;
+export const RACE = 2;
 
 /** In its first seconds a host is slower than in all the hours after them, since its code has only just been read. */
 export const WARM_UP_MS = 14_000;

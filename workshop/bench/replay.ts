@@ -12,9 +12,8 @@ import { telemetryAt, type View } from "../../desktop/host/simulator/weekend/mom
 import { weekendOf } from "../../desktop/host/simulator/weekend/weekend";
 import { createTiming } from "../../desktop/host/timing/timing";
 import type { Figure } from "./measuring";
+import { CARS, RACE } from "./process-talk";
 
-const CARS = 63; // and the pace car
-const RACE = 2;
 /** The simulated race is over after this time, so two hours are made of several. */
 export const HEAT_S = 3600 * 0.9;
 export const RECORDED_S = 7200;

@@ -3,9 +3,8 @@ import { readSessionText } from "../../desktop/host/simulator/session-text";
 import { weekendMoment } from "../../desktop/host/simulator/simulated-weekend";
 import { runningOrder, startStage } from "../../tests/support/stage";
 import { type Figure, launchBrowser, percentile, recordTrace } from "./measuring";
+import { CARS, RACE } from "./process-talk";
 
-const CARS = 63;
-const RACE = 2;
 const BEGINNING_S = 600;
 const SAMPLE_MS = 62;
 const MEASURED_MS = 10_000;

@@ -2,7 +2,7 @@
 
 import { DRUMS, type Drum, drawRise, playBass, playHorn, playPluck, playStrings } from "./instruments";
 import { BASS_LINES, CHORDS, FILL, GROOVES, PATTERN, type Part } from "./scores";
-import { createNoise, lay, type Stereo, silence } from "./synthesis";
+import { createNoise, keyOf, lay, type Stereo, silence } from "./synthesis";
 
 export const LAYERS = ["drums", "bass", "plucks", "strings", "tune", "effects"] as const;
 export type Layer = (typeof LAYERS)[number];
@@ -143,13 +143,10 @@ function playTune({ layers }: Performance, { tune = "", by, beats, seconds }: Pa
   }
 }
 
-const NAMES: Record<string, number> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
-const SHIFTS: Record<string, number> = { "#": 1, b: -1, "": 0 };
-
 /** "C#5.8" is held for eight steps. */
 function notesOf(tune: string): { key: number; steps: number }[] {
-  return [...tune.matchAll(/([A-G])([#b]?)(\d)\.(\d+)/g)].map(([, name, shift, octave, steps]) => ({
-    key: NAMES[name!]! + SHIFTS[shift!]! + 12 * (Number(octave) + 1),
+  return [...tune.matchAll(/(\S+)\.(\d+)/g)].map(([, name, steps]) => ({
+    key: keyOf(name!),
     steps: Number(steps),
   }));
 }

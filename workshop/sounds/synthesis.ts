@@ -116,3 +116,12 @@ export const warm = (sample: number, drive: number) => Math.tanh(sample * drive)
 
 /** Keys count half tones; 69 is the A of 440 Hz. */
 export const pitch = (key: number) => 440 * 2 ** ((key - 69) / 12);
+
+const TONES: Record<string, number> = { C: 0, D: 2, E: 4, F: 5, G: 7, A: 9, B: 11 };
+const SHIFTS: Record<string, number> = { "#": 1, b: -1 };
+
+/** "C#5" is 73. */
+export function keyOf(name: string): number {
+  const [, letter, shift, octave] = /^([A-G])([#b]?)(\d)$/.exec(name)!;
+  return TONES[letter!]! + (SHIFTS[shift!] ?? 0) + 12 * (Number(octave) + 1);
+}
