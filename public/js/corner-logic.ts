@@ -108,6 +108,7 @@ export function selectCurvaturePeaks(scores: readonly unknown[], count: number):
   const size = scores.length;
   if (wanted === 0 || size < 3) return [];
   const bends = scores.map((score) => (isFiniteNumber(score) && score > 0 ? score : 0));
+  // Nearly a third of the way from one to the next, if all were spread evenly.
   const separation = Math.max(2, Math.floor(size / (wanted * 3.2)));
   const sharpestFirst = bends.map((_, i) => i).sort((a, b) => bends[b]! - bends[a]! || a - b);
   const isPeak = (i: number) => bends[i]! >= bends.at(i - 1)! && bends[i]! >= bends[(i + 1) % size]!;

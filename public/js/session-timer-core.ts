@@ -14,6 +14,10 @@ interface SessionTimes {
   previous: unknown;
 }
 
+/** A clock that goes on is so much lower or higher with the next message at most. */
+const MOST_PASSED_S = 10;
+const MOST_GAINED_S = 2;
+
 /** Accepts the simulator's number or its name in any spelling ("get_in_car"). */
 export function normalizeSessionState(value: unknown): number {
   const code = Number(value ?? 0);
@@ -38,12 +42,13 @@ export function resolveSessionTimeRemain(times: SessionTimes): number | null {
     const counted = numberOf(times.sessionTimeTotal) - numberOf(times.sessionTime);
     const previous = numberOf(times.previous);
     // Only while it goes on from what was shown: after a change of session the total belongs to another clock.
-    if (counted > 0 && previous > 0 && counted >= previous - 10 && counted <= previous + 2) return counted;
+    const goesOn = counted >= previous - MOST_PASSED_S && counted <= previous + MOST_GAINED_S;
+    if (counted > 0 && previous > 0 && goesOn) return counted;
   }
   return Number.isNaN(rawRemain) ? null : Math.max(0, rawRemain);
 }
 
-/** Seconds to show; 0 hides the clock. */
+/** Seconds to show. A race that is over has none left. */
 export function visibleSessionTime(shown: {
   mode: SessionMode | string | null;
   timeRemain: unknown;

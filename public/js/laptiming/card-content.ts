@@ -58,6 +58,8 @@ export interface CardContent {
   sectors: CardSector[];
 }
 
+/** Running clocks show no less. */
+export const TENTH_MS = 100;
 const SECTOR_NAMES = ["S1", "S2", "S3"] as const;
 /** While its time is compared. */
 const LONG_SECTOR_NAMES = ["SECTOR 1", "SECTOR 2", "SECTOR 3"] as const;
@@ -103,7 +105,7 @@ export function nextTenthMs({ laps }: CardSession, carIdx: number, sessionTime: 
   const state = laps.carState.get(carIdx);
   const start = (state?.phase === "catching" ? state._catchLapStart : state?.lapStart) ?? 0;
   const sinceMs = Math.max(0, sessionTime - start) * 1000;
-  return 100 - (sinceMs % 100);
+  return TENTH_MS - (sinceMs % TENTH_MS);
 }
 
 /** Purple, for as long as nobody has beaten it. */

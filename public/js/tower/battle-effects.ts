@@ -162,6 +162,9 @@ const DOT_COLUMN = 3.25;
 const DOT_ROW = 3.65;
 /** On each side of the middle line. */
 const DOT_ROWS = 10;
+/** Where the dust is thinner nobody would see it, but it would take as long to draw. */
+const THINNEST_GLOW = 0.012;
+const THINNEST_DOTS = 0.016;
 
 function drawGlow(layer: CanvasRenderingContext2D, half: CloudHalf): void {
   const { side, width, height, phase, isStrong } = half;
@@ -174,7 +177,7 @@ function drawGlow(layer: CanvasRenderingContext2D, half: CloudHalf): void {
     const x = side === 0 ? u : width - u - GLOW_TILE;
     for (let v = -height / 2; v < height / 2; v += GLOW_TILE) {
       const density = densityAt(u, v);
-      if (density < 0.012) continue;
+      if (density < THINNEST_GLOW) continue;
       const base =
         field * 0.58 * (1 - (0.45 * u) / halfWidth) * smoothstep(0, 7, height / 2 + 2 - Math.abs(v));
       layer.globalAlpha = appear * clamp(base + density * strength);
@@ -196,7 +199,7 @@ function drawDots(layer: CanvasRenderingContext2D, half: CloudHalf): void {
     for (let row = -DOT_ROWS; row <= DOT_ROWS; row++) {
       const v = DOT_ROW * row + 0.35;
       const density = densityAt(u, v);
-      if (density < 0.016) continue;
+      if (density < THINNEST_DOTS) continue;
       const y = height / 2 + v;
       const twinkle = 0.87 + 0.13 * Math.sin(1.41 * column + 0.71 * row);
       const opacity = appear * density * twinkle;
