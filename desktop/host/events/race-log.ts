@@ -6,6 +6,7 @@ import type { InformationKind } from "../../../contract/regions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Follower, Memory } from "../replay/race-file";
 import { trackLengthOf } from "../timing/roster";
+import { isStartedAgain } from "../timing/session";
 import type { Timing } from "../timing/timing";
 import { type CardContents, cardContent } from "./card-content";
 import { comparisonNews } from "./last-four-laps";
@@ -68,8 +69,8 @@ export function createRaceLog(): RaceLog {
     const { sessionNum, sessionTime } = live.meta;
     const key = keyOf(sessionNum, carClassId);
     const known = logs.get(key);
-    // The session was started again; what was seen of it never happened.
-    const log = known && sessionTime >= known.until - 1 ? known : emptyLog();
+    // What was seen of a session that was started again never happened.
+    const log = known && !isStartedAgain(known.until, sessionTime) ? known : emptyLog();
     log.until = sessionTime;
     logs.set(key, log);
     return log;

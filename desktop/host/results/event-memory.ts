@@ -4,6 +4,7 @@
 import type { LivePositions } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Follower } from "../replay/race-file";
+import { isStartedAgain } from "../timing/session";
 import { type BestLapTyres, createBestLapTyres } from "./best-lap-tyres";
 import { type Crews, createCrews } from "./crews";
 import { type Entrant, entrantsOf } from "./entrants";
@@ -27,7 +28,7 @@ export function createEventMemory(): EventMemory {
   return {
     follow(live, record) {
       const { sessionNum, sessionTime, camCarIdx, preStart } = live.meta;
-      const isAnother = sessionNum !== running.sessionNum || sessionTime < running.last - 1;
+      const isAnother = sessionNum !== running.sessionNum || isStartedAgain(running.last, sessionTime);
       // Each event counts its sessions upwards: this one was started again, or belongs to another event.
       const isAnew = isAnother && sessionNum <= running.sessionNum;
       if (isAnew) {

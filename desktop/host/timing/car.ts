@@ -114,6 +114,11 @@ export function placeOnTrack({ progress }: Car): number {
   return progress.wholeLaps + progress.lapDistPct;
 }
 
+/** What changed since a frame did so somewhere between the two; after a longer hole, in its last second. */
+export function changedBetween(seenAt: number, now: number): number {
+  return (Math.max(seenAt, now - 1) + now) / 2;
+}
+
 export function metresPerS({ progress }: Car, { trackLengthM }: SessionMoment): number {
   return Math.abs(progress.lapsPerS) * trackLengthM;
 }

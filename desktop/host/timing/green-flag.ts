@@ -6,6 +6,7 @@ import { isAway } from "./car";
 import type { TimedSession } from "./session";
 
 const LIGHTS = SESSION_FLAG_BITS.startReady | SESSION_FLAG_BITS.startSet;
+/** Those that were recorded took 80 to 130 s. */
 const SHORTEST_FORMATION_S = 80;
 /** On their way from the grid, cars may still be behind the line. Those at the end of the lap come under a flag of their own. */
 const NEARLY_ROUND = 0.9;

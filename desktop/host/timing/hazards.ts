@@ -2,7 +2,7 @@
 
 import type { TrackHazard } from "../../../contract/positions";
 import { SESSION_FLAG_BITS, TRACK_SURFACES } from "../../../contract/telemetry";
-import { type Car, isFinished, metresPerS, type SessionMoment } from "./car";
+import { type Car, changedBetween, isFinished, metresPerS, type SessionMoment } from "./car";
 import type { TimedSession } from "./session";
 
 const YELLOW =
@@ -27,8 +27,7 @@ const STARTING_S = 8;
 
 /** Once all cars are where this moment has them. */
 export function followHazards(cars: readonly Car[], moment: SessionMoment): void {
-  // What changed since the frame before did so somewhere between the two.
-  const changedAt = moment.now - Math.min(moment.unseenS, 1) / 2;
+  const changedAt = changedBetween(moment.now - moment.unseenS, moment.now);
   for (const car of cars) followHazard(car, cars, moment, changedAt);
 }
 

@@ -23,11 +23,16 @@ export interface PassedPoints {
 /** Two, and a little more for a car that stays close to two laps behind. */
 const LAPS_KEPT = 2.25;
 const POINT_M = 5;
+/** In a lap: enough for the shortest oval, and no more memory for the longest road. */
+const FEWEST_POINTS = 256;
+const MOST_POINTS = 4096;
+/** In so short a time a car hardly changes its speed. */
 const DRIVES_EVENLY_S = 2;
+/** Without a stop, it needs as long as a lap before, give or take this share. */
 const SAME_PACE = 0.1;
 
 export function createPassingTimes(trackLengthM: number, known?: PassedPoints): PassingTimes {
-  const pointsPerLap = Math.min(4096, Math.max(256, Math.round(trackLengthM / POINT_M)));
+  const pointsPerLap = Math.min(MOST_POINTS, Math.max(FEWEST_POINTS, Math.round(trackLengthM / POINT_M)));
   const size = Math.ceil(LAPS_KEPT * pointsPerLap);
   const { times, lapStarts } = known ?? { times: new Float64Array(size), lapStarts: [] };
   let oldest = known?.oldest ?? Number.POSITIVE_INFINITY;

@@ -33,7 +33,7 @@ export function placeInOrder(positions: Position[], mode: SessionMode, gapOf: Ga
 }
 
 /** A car that was towed away keeps its place for a while, but nobody follows it. */
-export function canBeCaught(position: Position, mode: SessionMode): boolean {
+function canBeCaught(position: Position, mode: SessionMode): boolean {
   return mode !== "RACE" || position.lapDistPct >= 0 || position.isFinished;
 }
 
@@ -43,6 +43,7 @@ export function lapOf(position: Position): number {
 }
 
 function lapsBetween(ahead: Position, position: Position): number {
+  // Of numbers with a fraction, a whole lap may come out a hair shorter.
   return Math.max(0, Math.floor(ahead.raceDistance - position.raceDistance + 1e-6));
 }
 

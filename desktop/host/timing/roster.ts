@@ -46,6 +46,7 @@ export interface Result {
 }
 
 const CAR_INDEXES = Array.from({ length: MAX_CARS }, (_, carIdx) => carIdx);
+/** For documents that lack them. */
 const USUAL_TRACK_M = 5000;
 const USUAL_LAP_S = 90;
 

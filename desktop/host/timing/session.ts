@@ -1,4 +1,4 @@
-// What is known of one session. `timed-session.ts` follows it from frame to frame.
+// What is known of one session. `session-steps.ts` follows it from frame to frame.
 
 import type { SessionMode } from "../../../contract/positions";
 import type { SessionInfoRecord } from "../../../contract/session-info";
@@ -27,6 +27,11 @@ export interface TimedSession {
   /** By class. */
   classEnds: Map<number, ClassEnd>;
   sectors: SectorTiming;
+}
+
+/** A session that was started again keeps its number, and its clock begins anew. Else that never turns back by as much as a second. */
+export function isStartedAgain(timeBefore: number, time: number): boolean {
+  return time < timeBefore - 1;
 }
 
 /** Session times, Infinity before. */

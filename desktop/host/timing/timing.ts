@@ -13,8 +13,8 @@ import type { PitVisit } from "./pit-visit";
 import { EMPTY_RECORD, writeClassRaces, writeRecord } from "./record";
 import { applyDecidedOrder } from "./running-order";
 import { createSectorTiming } from "./sector-times";
-import type { TimedSession } from "./session";
-import { beginSession, stepSession, takeDocument } from "./timed-session";
+import { isStartedAgain, type TimedSession } from "./session";
+import { beginSession, stepSession, takeDocument } from "./session-steps";
 
 export interface Timing extends Follower {
   /** Takes one frame in; call it for every frame, since gaps come from a history of all of them. */
@@ -120,7 +120,6 @@ function isSameSession(before: Telemetry, frame: Telemetry): boolean {
   return (
     frame.SessionNum === before.SessionNum &&
     frame.SessionUniqueID === before.SessionUniqueID &&
-    // A restarted session keeps its number.
-    frame.SessionTime > before.SessionTime - 1
+    !isStartedAgain(before.SessionTime, frame.SessionTime)
   );
 }
