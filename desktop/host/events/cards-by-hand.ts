@@ -9,7 +9,7 @@ import type { NewsroomParts } from "./card-feed";
 import { rivalOf } from "./last-four-laps";
 import { isCalledOff, isDrsEnabled, type News, newsRules } from "./news";
 import type { LapBooks } from "./official-laps";
-import { lapsLeft } from "./race-events";
+import { knownLapsToGo } from "./race-left";
 import { SAMPLE_CARDS } from "./sample-cards";
 
 /** Why a session that runs has nothing of this kind to tell. */
@@ -92,7 +92,7 @@ function presentNews(
   if (isCheckered) return undefined;
   if (kind === "newRaceLeader") return { at, kind, carIdx };
   if (kind === "drsEnable" && isDrsEnabled(meta, newsRules(config))) return { at, kind };
-  const laps = kind === "lapsToGo" ? lapsLeft(live) : undefined;
+  const laps = kind === "lapsToGo" ? knownLapsToGo(live) : undefined;
   return laps === undefined ? undefined : { at, kind: "lapsToGo", laps };
 }
 

@@ -6,7 +6,7 @@ import { SESSION_STATES } from "../../../contract/telemetry";
 import { isUnderCaution } from "../timing/caution";
 import { isLastLapIn } from "../timing/last-lap";
 import { type IncidentNews, type IncidentsSoFar, incidentNews, noIncidentsYet } from "./incident-news";
-import { lapsLeft } from "./race-events";
+import { knownLapsToGo } from "./race-left";
 import type { RaceView } from "./race-watch";
 
 /** By the graphic that tells it. Times are session seconds. */
@@ -100,7 +100,7 @@ export function raceNews(soFar: NewsSoFar, view: RaceView, rules: NewsRules, tra
       case "lapsToGo":
         return lapsToGoNews(soFar, view, event.laps);
       case "restart":
-        return hasLeaderBegunLap(view) ? lapsToGoNews(soFar, view, lapsLeft(live)) : [];
+        return hasLeaderBegunLap(view) ? lapsToGoNews(soFar, view, knownLapsToGo(live)) : [];
       default:
         return [];
     }
