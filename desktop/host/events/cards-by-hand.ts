@@ -1,15 +1,13 @@
 // What a card says that the operator calls up: what holds now, or else what happened last. Viewers of a running session would
 // take a sample for the truth, so samples are only for whoever sets his graphics up before that.
 
-import type { Configuration } from "../../../contract/configuration";
 import type { LivePositions, Position } from "../../../contract/positions";
 import { regionOf } from "../../../contract/regions";
 import { cardContent } from "./card-content";
 import type { NewsroomParts } from "./card-feed";
-import { rivalOf } from "./last-four-laps";
-import { isCalledOff, isDrsEnabled, type News, newsRules } from "./news";
+import { isSwitchedOff, type News } from "./news";
 import type { LapBooks } from "./official-laps";
-import { knownLapsToGo } from "./race-left";
+import { isSameNews, presentNews } from "./present-news";
 import { SAMPLE_CARDS } from "./sample-cards";
 
 /** Why a session that runs has nothing of this kind to tell. */
@@ -50,7 +48,7 @@ export function cardByHand(
   const newest = isOfRace ? log?.news.findLast(isTold) : raceLog.newest(kind, carClassId);
   // By now a team-mate may be at the wheel, who has not driven that lap, but leads.
   const told = present
-    ? kind !== "newRaceLeader" && newest && isSame(present, newest)
+    ? kind !== "newRaceLeader" && newest && isSameNews(present, newest)
     : HAPPENED.includes(kind);
   const known = told
     ? newest?.content
@@ -60,42 +58,6 @@ export function cardByHand(
   return { refused: kind === "last4laps" && isOfOtherClass ? "show.otherClass" : MISSING[kind] };
 }
 
-/** News that had to wait may be wrong by now. */
-export function holdsNow(news: News, parts: NewsroomParts): boolean {
-  if (isCalledOff(news.kind, parts.viewOf(regionOf(news.kind)).live.meta)) return false;
-  if (!["newRaceLeader", "lapsToGo", "fastestLap"].includes(news.kind)) return true;
-  const { live } = parts.viewOf(regionOf(news.kind));
-  const present = presentNews(news.kind, live, parts.config(), { laps: new Map(), chosenRival: undefined });
-  return present !== undefined && isSame(present, news);
-}
-
-export function isSwitchedOff(news: News, { information }: Configuration): boolean {
-  return news.kind === "offTrack" && information.items.offTrack[news.incident] === false;
-}
-
-/** Some facts hold at any moment, told or not. */
-function presentNews(
-  kind: News["kind"],
-  live: LivePositions,
-  config: Configuration,
-  known: { laps: LapBooks; chosenRival: number | undefined },
-): News | undefined {
-  const { positions, meta } = live;
-  const { sessionTime: at, sessionBestLapCarIdx, sessionBestLapTime: lapTime, isCheckered } = meta;
-  if (!positions[0]) return undefined;
-  const { carIdx, isFinished } = positions[0];
-  if (kind === "fastestLap" && sessionBestLapCarIdx !== undefined && lapTime !== undefined)
-    return { at, kind, carIdx: sessionBestLapCarIdx, lapTime };
-  if (meta.mode !== "RACE" || meta.preStart) return undefined;
-  if (kind === "racewinner" && isFinished) return { at, kind, carIdx };
-  if (kind === "last4laps") return comparisonNow(live, known);
-  if (isCheckered) return undefined;
-  if (kind === "newRaceLeader") return { at, kind, carIdx };
-  if (kind === "drsEnable" && isDrsEnabled(meta, newsRules(config))) return { at, kind };
-  const laps = kind === "lapsToGo" ? knownLapsToGo(live) : undefined;
-  return laps === undefined ? undefined : { at, kind: "lapsToGo", laps };
-}
-
 function lapsUntil({ positions }: LivePositions, books: LapBooks = new Map()): LapBooks {
   return new Map(
     positions.flatMap(({ carIdx, lapsComplete }) => {
@@ -103,20 +65,4 @@ function lapsUntil({ positions }: LivePositions, books: LapBooks = new Map()): L
       return book ? [[carIdx, { ...book, laps: book.laps.filter(({ lap }) => lap <= lapsComplete) }]] : [];
     }),
   );
-}
-
-/** Of the car on camera, over the laps that it has in common with its rival. */
-function comparisonNow(
-  live: LivePositions,
-  { laps, chosenRival }: { laps: LapBooks; chosenRival: number | undefined },
-): News | undefined {
-  const { sessionTime: at, camCarIdx: carIdx } = live.meta;
-  const rivalCarIdx = chosenRival ?? rivalOf(carIdx, live);
-  if (rivalCarIdx === undefined) return undefined;
-  const newestLaps = [carIdx, rivalCarIdx].map((car) => laps.get(car)?.laps.at(-1)?.lap ?? 0);
-  return { at, kind: "last4laps", carIdx, rivalCarIdx, endLap: Math.min(...newestLaps) };
-}
-
-function isSame({ at: _, ...now }: News, told: News): boolean {
-  return Object.entries(now).every(([fact, value]) => told[fact as keyof News] === value);
 }

@@ -40,7 +40,9 @@ const SHORTEST_EXCURSION_S = 1;
 const JUDGED_AFTER_S = 3;
 const JUDGED_OFF_ROAD_AFTER_S = 5;
 const COMES_TO_STAND_S = 4;
+/** Unless it is graver, a car's next trouble is no news. */
 const SAME_CAR_AGAIN_S = 20;
+/** For all others: in a large field somebody runs wide every few seconds. */
 const OFF_TRACK_AGAIN_S = 30;
 /** The last ones of a pack are in trouble, or known to have damage, so long after the first. */
 const SAME_ACCIDENT_S = 10;

@@ -51,6 +51,7 @@ export interface NewsRules {
 }
 
 const TOLD_LAPS_TO_GO: readonly number[] = [10, 5, 3, 2, 1];
+/** Two who fight for the lead may change places in every corner. */
 const LEADS_FOR_S = 3;
 /** In the leader's first laps everybody improves, one after the other; short ones make that many more. */
 const FASTEST_LAPS_AFTER_LAP = 3;
@@ -135,6 +136,10 @@ export function isCalledOff(kind: News["kind"], meta: PositionsMeta): boolean {
   const isCaution = isUnderCaution(meta.sessionFlags);
   if (kind === "last4laps") return isCaution || isLastLapIn(meta);
   return kind === "lapsToGo" && isCaution && !isLastLapIn(meta);
+}
+
+export function isSwitchedOff(news: News, { information }: Configuration): boolean {
+  return news.kind === "offTrack" && information.items.offTrack[news.incident] === false;
 }
 
 /**

@@ -15,13 +15,15 @@ export interface PitSeat {
 }
 
 const MOST_CARDS = 3;
+/** How long its stop stood in the stall, once it has left that. */
 const STOP_SHOWN_S = 4;
+/** Its way through the lane, once it is back on the road. */
 const LANE_TIME_SHOWN_S = 5;
-/** The cards above one that leaves wait until it is gone, and only then come down. */
+/** As `pitstop-presentation.ts` has it. The cards above one that leaves wait until it is gone, and only then come down. */
 const EXIT_S = 0.3;
 /** Whoever stands for longer is under repair. */
 const USUAL_STOP_S = 20;
-/** The next card comes onto a stack that is at rest. */
+/** A little more than in `pitstop.css`: the next card comes onto a stack that is at rest. */
 const COMES_DOWN_S = 0.4;
 
 /** Gives and takes cards by what a live moment shows. Whoever has one keeps it until it is over. */

@@ -20,6 +20,7 @@ export interface OpenIncident {
   readonly places: number[];
 }
 
+/** Highlights show an incident for some eight seconds: what follows later makes a moment of its own. Notices wait for longer. */
 const SAME_CAR_AGAIN_S = 10;
 const SAME_ACCIDENT_S = 5;
 /** Whoever comes later needs that much road to stop behind them. */

@@ -1,0 +1,47 @@
+// News that had to wait for its card: which is told no more by then, and which comes first.
+
+import { regionOf } from "../../../contract/regions";
+import type { NewsroomParts } from "./card-feed";
+import { isCalledOff, isSwitchedOff, type News } from "./news";
+import { isSameNews, presentNews } from "./present-news";
+import type { LoggedNews } from "./race-log";
+import { GRAVITY } from "./same-incident";
+
+/** Each of these is news by itself, for so many seconds. Of all others the newest replaces those before it. */
+const TOLD_ONE_BY_ONE: Readonly<Partial<Record<News["kind"], number>>> = {
+  penalty: 30,
+  offTrack: 15,
+  racewinner: Number.POSITIVE_INFINITY,
+  poleposition: Number.POSITIVE_INFINITY,
+};
+
+/** These may be wrong a moment later. */
+const TRUE_FOR_NOW: readonly News["kind"][] = ["newRaceLeader", "lapsToGo", "fastestLap"];
+
+/** Settings and race may have changed since it happened. */
+export function isStillNews(news: News, { viewOf, config }: NewsroomParts): boolean {
+  const { kind, at } = news;
+  const { live } = viewOf(regionOf(kind));
+  const freshS = TOLD_ONE_BY_ONE[kind] ?? Number.POSITIVE_INFINITY;
+  if (live.meta.sessionTime - at > freshS) return false;
+  if (isSwitchedOff(news, config()) || isCalledOff(kind, live.meta)) return false;
+  if (!TRUE_FOR_NOW.includes(kind)) return true;
+  const present = presentNews(kind, live, config(), { laps: new Map(), chosenRival: undefined });
+  return present !== undefined && isSameNews(present, news);
+}
+
+/** What its card tells next of all that waits, and what is left for the cards after that. */
+export function nextToTell(waiting: readonly LoggedNews[]): {
+  next: LoggedNews | undefined;
+  rest: LoggedNews[];
+} {
+  const [first] = waiting;
+  if (!first || !(first.kind in TOLD_ONE_BY_ONE)) return { next: waiting.at(-1), rest: [] };
+  // The graver incident first. What happens in one moment stands in the order of the race.
+  const next = waiting.reduce((gravest, one) => (gravityOf(one) > gravityOf(gravest) ? one : gravest), first);
+  return { next, rest: waiting.filter((one) => one !== next) };
+}
+
+function gravityOf(news: News): number {
+  return news.kind === "offTrack" ? GRAVITY[news.incident] : 0;
+}
