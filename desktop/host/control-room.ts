@@ -16,7 +16,7 @@ import type { ConfigurationStore } from "./configuration/store";
 import type { Direction } from "./direction/direction";
 import type { Feed } from "./feed/feed";
 import { openInBrowser } from "./open-in-browser";
-import type { PlaybackSwitches } from "./regions/schedule";
+import type { PlaybackSwitches } from "./regions/playback";
 import { createPanelAccess } from "./server/panel-access";
 import { createRoutes } from "./server/routes";
 import { LOOPBACK, startServer } from "./server/server";

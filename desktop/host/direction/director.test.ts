@@ -6,7 +6,7 @@ import type { DirectorRequest } from "../../../contract/director";
 import { REGIONS } from "../../../contract/regions";
 import { readConfiguration } from "../configuration/shape";
 import type { KeyMoment } from "../events/key-moment";
-import type { PlaybackSwitches } from "../regions/schedule";
+import type { PlaybackSwitches } from "../regions/playback";
 import { readSessionText } from "../simulator/session-text";
 import { createSimulatedWeekend, weekendMoment } from "../simulator/simulated-weekend";
 import type { Simulator } from "../simulator/simulator";

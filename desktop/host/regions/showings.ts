@@ -51,7 +51,7 @@ export interface ShowingRules {
   closes?: SessionMode;
   /** It is news, or stands by itself: a region that follows a replay shows it all the same. */
   comesBeforeReplay?: true;
-  /** What happens when it could not come for 15 seconds; without it, it waits for as long as it takes. */
+  /** What happens when there was no place for it in time; without it, it waits for as long as it takes. */
   whenLate?: "isOldNews" | "comesFirst";
   /**
    * A film, whose pages need time before the first picture. Other graphics stay until all of them have it, and it begins then. Its
@@ -104,6 +104,9 @@ export type PageMessage = {
 }[HostMessageKind];
 
 export type ShowingTable = Readonly<Partial<Record<RegionItem, ShowingRules>>>;
+
+/** News that has waited for its place for so long is late. */
+export const LATE_MS = 15_000;
 
 /** A graphic that is always there is put forward this long when the operator asks for it. */
 const PUT_FORWARD_MS = 10_000;
