@@ -93,10 +93,11 @@ export function createLivePointsCard(parts: LivePointsCardParts): LivePointsCard
   }
 
   function update({ id, byHand, beganAtMs, content }: Showing): void {
-    const card = made.get(content as LivePointsModel);
+    const before = content as LivePointsModel;
+    const card = made.get(before);
     if (!card) return;
     const { sessionTime } = live().meta;
-    const isOfRace = (content as LivePointsModel).mode === "RACE";
+    const isOfRace = before.mode === "RACE";
     const settings = config().livepoints;
     const hasNewSettings = settings !== card.settings;
     if (!hasNewSettings && (!isOfRace || sessionTime - card.updatedAt < UPDATE_S)) return;
@@ -105,7 +106,6 @@ export function createLivePointsCard(parts: LivePointsCardParts): LivePointsCard
     Object.assign(card, { settings, updatedAt: sessionTime, table: "refused" in table ? card.table : table });
     const { hasGains, isLocal: _, ...rows } = pointsRows(card.table, moment);
     const elapsedMs = performance.now() - beganAtMs;
-    const before = content as LivePointsModel;
     // Another division has other drivers, and one of them has his car beside them.
     const changed = hasNewSettings && {
       featured: featuredIn(rows, before),

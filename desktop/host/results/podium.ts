@@ -44,7 +44,7 @@ export function podiumCeremony(
     name: driver.plainName,
     ...flagOf(driver, moment),
   });
-  const { TrackDisplayShortName, TrackDisplayName, TrackCountryName } = session.WeekendInfo ?? {};
+  const { track, country, round } = raceToday(season, session);
   const content: Omit<CeremonyContent, "seriesName" | "seriesLogo"> = {
     drivers: STEPS.map((step, at) => ({
       ...placed(finishers[at]!, at),
@@ -53,10 +53,10 @@ export function podiumCeremony(
       ...step,
     })),
     flagDrivers: finishers.map(placed).slice(STEPS.length, STEPS.length + MOST_FLAGS),
-    track: String(TrackDisplayShortName || TrackDisplayName || ""),
-    countryName: String(TrackCountryName ?? ""),
+    track,
+    countryName: country,
     date: localDay(today),
-    round: season && raceToday(season, session).round,
+    round: season && round,
     ...(className && { className }),
   };
   return { ready: content };

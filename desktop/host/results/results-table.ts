@@ -13,8 +13,8 @@ import { decidedResults, pointsOfRace } from "./decided-race";
 import { pictureOf } from "./entrants";
 import { countryOf } from "./known-drivers";
 import { type Result, resultsOf } from "./race-result";
-import { identityOf } from "./season";
-import { type ContentOf, isSame, PAGE_ROWS } from "./tables";
+import { identityOf, isSameDriver } from "./season";
+import { type ContentOf, PAGE_ROWS } from "./tables";
 
 const TITLES: Record<SessionMode, { name: string; first: string }> = {
   RACE: { name: "RACE", first: "WINNER" },
@@ -97,7 +97,7 @@ function tableOf(
     ...rowHead(result, at + 1),
     country: countryOf(result.driver, season),
     crew: moment.crews?.of(sessionNum, result.driver.carIdx),
-    isCamera: isSame(result.driver, camera),
+    isCamera: isSameDriver(result.driver, camera),
     cells: cellsOf(result),
   }));
   // The host may have been started after the session.

@@ -1,26 +1,18 @@
 // One season and its file. The operator writes into that file too, at any time: what he changes counts at once, and a race that has
-// just been driven is added to his text. Until it is there, it waits in a file beside it. What the simulator last said of the races
-// of the newest event is kept as well: whatever differs from that in the season's file is the operator's, and stays. That is noted too:
-// the first versions put their own result in its place whenever they are started in the same event.
+// just been driven is added to his text. Until it is there, it waits in a file beside it. Two more files have what the simulator last
+// said of the newest event, and what the operator made of that: `race-reports.ts` tells them apart.
 
 import { existsSync, readFileSync } from "node:fs";
 import { access, readFile, rm, stat } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { PanelText } from "../../../contract/panel-text";
 import { replaceFile, TRY_AGAIN_MS } from "../saved-file";
-import { lostClasses } from "./class-names";
 import type { Entrant } from "./entrants";
-import { nextRound } from "./rounds";
-import { findRace, isSameRace, type Season, type SeasonRace, withRace } from "./season";
-import {
-  classesText,
-  EMPTY_SEASON,
-  findLostClass,
-  readSeason,
-  seasonText,
-  textWithRace,
-} from "./season-file";
-import { decodeWritten, lineAt, WrittenFault } from "./written-json";
+import { decisionsIn, isOfFirstVersions, type RaceReports, textWithReport, withReport } from "./race-reports";
+import { isSameRace, type Season, type SeasonRace } from "./season";
+import { classesText, EMPTY_SEASON, readSeason, seasonText } from "./season-file";
+import { lostClass, missingRace, notOpened, problemIn } from "./season-problems";
+import { decodeWritten, WrittenFault } from "./written-json";
 
 export interface SeasonBook {
   /** Nothing while its file has never been readable: any table would be false. */
@@ -53,12 +45,7 @@ export function openSeasonBook(
   let isLooking = false;
   /** Driven, and not in the file yet. */
   let waiting: readonly SeasonRace[] = [];
-  /** As they went into the file. */
-  let reported: readonly SeasonRace[] = [];
-  /** As the operator has left them since. */
-  let decided: readonly SeasonRace[] = [];
-  /** What the host before this one was about to write: nobody knows how far it came. */
-  let left: readonly SeasonRace[] | undefined;
+  let reports: RaceReports = { reported: [], decided: [], left: undefined };
   let whole: { season?: Season; waiting?: readonly SeasonRace[]; withWaiting?: Season } = {};
   let triedAt = Number.NEGATIVE_INFINITY;
   let writing = Promise.resolve();
@@ -74,7 +61,7 @@ export function openSeasonBook(
     // Tables have their season from the first frame on. After that no frame waits for the disk.
     if (isFirst) readAtOnce();
     else if (!isLooking) lookSoon();
-    const isUnsaved = waiting.length > 0 || failure || !left;
+    const isUnsaved = waiting.length > 0 || failure || !reports.left;
     if (isUnsaved && performance.now() - triedAt > TRY_AGAIN_MS) saveSoon();
   }
 
@@ -96,15 +83,14 @@ export function openSeasonBook(
       if (!existsSync(path)) saveSoon();
       take(readText(path));
     } catch (error) {
-      setProblem(problemIn("", error as Error, ""));
+      setProblem(notOpened(path, error as Error));
     }
   }
 
   /** Another program may hold these files. Until somebody has read them, nothing takes their place. */
   function takeLeft(reportedText: string, waitingText: string, decidedText: string): void {
-    reported = racesOf(reportedText);
-    decided = racesOf(decidedText);
-    left = racesOf(waitingText);
+    const left = racesOf(waitingText);
+    reports = { reported: racesOf(reportedText), decided: racesOf(decidedText), left };
     const isOld = (race: SeasonRace) => waiting.some((each) => isSameRace(each, race));
     waiting = [...left.filter((race) => !isOld(race)), ...waiting];
   }
@@ -119,7 +105,7 @@ export function openSeasonBook(
       return true;
     } catch (error) {
       version = "";
-      setProblem(problemIn("", error as Error, ""));
+      setProblem(notOpened(path, error as Error));
       return false;
     }
   }
@@ -129,17 +115,10 @@ export function openSeasonBook(
       const { season: now, remarks } = readSeason(newest);
       season = { ...now, best };
       text = newest;
-      setProblem(remarks[0] ? problemIn(text, remarks[0], "season.remark") : null);
+      setProblem(remarks[0] ? problemIn(path, text, remarks[0], "season.remark") : null);
     } catch (error) {
-      setProblem(problemIn(newest, error as Error, season ? "season.asBefore" : "season.notReadable"));
+      setProblem(problemIn(path, newest, error as Error, season ? "season.asBefore" : "season.notReadable"));
     }
-  }
-
-  function problemIn(text: string, error: Error, code: string): PanelText {
-    if (!(error instanceof WrittenFault)) {
-      return { code: "season.notOpened", params: { file: path, reason: error.message } };
-    }
-    return { code, params: { file: path, line: lineAt(text, error.from), fault: error.reason } };
   }
 
   /** A result that lives in memory alone. */
@@ -151,29 +130,14 @@ export function openSeasonBook(
   /** What can be read, and still is not what anybody wants. */
   function problemTonight(event: number, entrants: ReadonlyMap<number, Entrant>): PanelText | null {
     if (checked.season !== season || checked.entrants !== entrants) {
-      const found = season ? (missingRace(season, event) ?? lostClass(season, entrants)) : null;
-      checked = { season, entrants, problem: found };
+      const ofEvent = reports.reported.filter((race) => race.event === event);
+      const found =
+        season &&
+        (missingRace(path, reportedPath, season, ofEvent) ??
+          lostClass(path, text, season, [...entrants.values()]));
+      checked = { season, entrants, problem: found ?? null };
     }
     return checked.problem;
-  }
-
-  /** Whoever saves a text that he opened before the race takes that out without knowing. */
-  function missingRace(season: Season, event: number): PanelText | undefined {
-    const isMissing = (race: SeasonRace) => race.event === event && !findRace(season, race);
-    return reported.some(isMissing)
-      ? { code: "season.raceMissing", params: { file: path, copy: reportedPath } }
-      : undefined;
-  }
-
-  /** Results and rules of a class that nobody finds count for nothing. */
-  function lostClass(season: Season, entrants: ReadonlyMap<number, Entrant>): PanelText | null {
-    const lost = lostClasses(season, [...entrants.values()]);
-    const found = lost && findLostClass(text, lost.isLost);
-    if (!found) return null;
-    const { from, name } = found;
-    const code = name === "" ? "season.noClass" : "season.unknownClass";
-    const fault = new WrittenFault(from, { code, params: { name, classes: lost.choiceFor(name) } });
-    return problemIn(text, fault, "season.remark");
   }
 
   function setProblem(now: PanelText | null): void {
@@ -189,7 +153,7 @@ export function openSeasonBook(
 
   async function write(): Promise<void> {
     try {
-      if (!left) {
+      if (!reports.left) {
         const dataFolder = dirname(dirname(path));
         takeLeft(
           await textOf(reportedPath, dataFolder),
@@ -201,7 +165,10 @@ export function openSeasonBook(
       // Whoever is stopped in the middle of this begins it anew.
       if (races.length > 0) await replaceFile(waitingPath, seasonText(races));
       // Whatever the operator has written by now stays in it.
-      await replaceFile(path, races.reduce(withReport, await textOf(path)));
+      await replaceFile(
+        path,
+        races.reduce((written, race) => textWithReport(written, race, reports), await textOf(path)),
+      );
       await readAnew();
       waiting = waiting.filter((race) => !races.includes(race));
       if (races.length > 0) await keepReports(races);
@@ -213,49 +180,19 @@ export function openSeasonBook(
     }
   }
 
-  function withTaken(season: Season, race: SeasonRace): Season {
-    const taken = takenInto(season, race);
-    return taken ? withRace(season, taken) : season;
-  }
-
-  function withReport(text: string, race: SeasonRace): string {
-    const { season } = readSeason(text);
-    const taken = takenInto(season, race);
-    return taken === findRace(season, race) ? text : textWithRace(text, taken!);
-  }
-
-  /** As it belongs into the season, or nothing where the operator has taken it out. */
-  function takenInto(season: Season, race: SeasonRace): SeasonRace | undefined {
-    const known = findRace(season, race);
-    const before = reported.find((each) => isSameRace(each, race));
-    if (!known) return before ? undefined : numbered(race, season);
-    if (before && isOfFirstVersions(known, race)) {
-      const { classes } = decided.find((each) => isSameRace(each, race)) ?? race;
-      return { ...known, date: race.date, classes };
-    }
-    const isAsReported = [before, left?.find((each) => isSameRace(each, race))].some(
-      (report) => report && classesText(report) === classesText(known),
-    );
-    return isAsReported ? { ...known, classes: race.classes } : known;
-  }
-
   async function noteDecisions(): Promise<void> {
-    const now = reported.flatMap((report) => {
-      const known = season && findRace(season, report);
-      if (!known || isOfFirstVersions(known, report))
-        return decided.filter((each) => isSameRace(each, report));
-      return classesText(known) === classesText(report) ? [] : [known];
-    });
-    if (seasonText(now) === seasonText(decided)) return;
-    decided = now;
+    const decided = decisionsIn(season, reports);
+    if (seasonText(decided) === seasonText(reports.decided)) return;
+    reports = { ...reports, decided };
     await replaceFile(decidedPath, seasonText(decided)).catch(reportFailure);
   }
 
   /** Of an event that is no longer loaded, the simulator says nothing more. */
   async function keepReports(races: readonly SeasonRace[]): Promise<void> {
     const { event } = races.at(-1)!;
-    const others = reported.filter((each) => !races.some((race) => isSameRace(each, race)));
-    reported = [...others, ...races].filter((each) => each.event === event);
+    const others = reports.reported.filter((each) => !races.some((race) => isSameRace(each, race)));
+    const reported = [...others, ...races].filter((each) => each.event === event);
+    reports = { ...reports, reported };
     await replaceFile(reportedPath, seasonText(reported));
   }
 
@@ -269,7 +206,9 @@ export function openSeasonBook(
       lookAtFile();
       // Who is asked for every frame must not answer anew each time.
       if (whole.season !== season || whole.waiting !== waiting) {
-        whole = { season, waiting, withWaiting: season && waiting.reduce(withTaken, season) };
+        const withWaiting =
+          season && waiting.reduce<Season>((now, race) => withReport(now, race, reports), season);
+        whole = { season, waiting, withWaiting };
       }
       return whole.withWaiting;
     },
@@ -278,7 +217,7 @@ export function openSeasonBook(
       const isSame = (each: SeasonRace) => isSameRace(each, race);
       const known = season?.races.find(isSame);
       const isReplaced = known !== undefined && isOfFirstVersions(known, race);
-      const newest = waiting.find(isSame) ?? (isReplaced ? undefined : reported.find(isSame));
+      const newest = waiting.find(isSame) ?? (isReplaced ? undefined : reports.reported.find(isSame));
       if (newest && classesText(newest) === classesText(race)) return;
       waiting = [...waiting.filter((each) => !isSame(each)), race];
       saveSoon();
@@ -294,16 +233,6 @@ export function openSeasonBook(
       if (failure) throw failure;
     },
   };
-}
-
-/** They wrote no dates, and the whole race anew. */
-function isOfFirstVersions(known: SeasonRace, race: SeasonRace): boolean {
-  return known.date === undefined && race.date !== undefined;
-}
-
-/** The season may have been unreadable when the race was driven. */
-function numbered(race: SeasonRace, season: Season): SeasonRace {
-  return race.round > 0 ? race : { ...race, round: nextRound(season, race) };
 }
 
 function racesOf(text: string): readonly SeasonRace[] {

@@ -114,6 +114,10 @@ export function identityOf({ customerId, name }: Pick<SeasonDriver, "customerId"
   return customerId > 0 ? customerId : nameKey(name);
 }
 
+export function isSameDriver(driver: SeasonDriver, other: SeasonDriver | undefined): boolean {
+  return other !== undefined && identityOf(driver) === identityOf(other);
+}
+
 export function isMeant({ customerId, name }: SeasonDriver, who: string | number): boolean {
   return typeof who === "number" ? customerId === who : nameKey(name) === nameKey(who);
 }

@@ -1,4 +1,5 @@
-// What the full-screen tables of a season say: the standings, and the points of each round.
+// The values in the full-screen tables of a season, and whose rows stand on which page. How they are written into their columns is said
+// in `championship-app.ts` and `pointsbyround-view.ts`.
 
 import type {
   ChampionshipRow,
@@ -10,11 +11,10 @@ import type {
   TimedShow,
 } from "../../../contract/feed";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import type { Championship } from "./championship";
-import { raceToday } from "./championship";
+import { type Championship, raceToday } from "./championship";
 import { pictureOf } from "./entrants";
 import { roundedPoints } from "./points";
-import { identityOf, type Round, type Season, type SeasonDriver, type SeasonRace } from "./season";
+import { isSameDriver, type Round, type Season, type SeasonDriver, type SeasonRace } from "./season";
 import type { Score, Standing } from "./standings";
 import { pointsToPass } from "./to-gain";
 
@@ -69,7 +69,8 @@ export function pointsByRound(
   session: SessionInfoRecord,
 ): ContentOf<PointsByRoundShow> {
   const { standings, season, camera, division, isUndivided, best } = championship;
-  const ownAt = highlight === "camera" ? standings.findIndex(({ driver }) => isSame(driver, camera)) : 0;
+  const ownAt =
+    highlight === "camera" ? standings.findIndex(({ driver }) => isSameDriver(driver, camera)) : 0;
   const featured = standings[Math.max(0, ownAt)]!;
   const hasResults = ({ classes }: SeasonRace) => classes.some(({ drivers }) => drivers.length > 0);
   const driven = new Set(season.races.filter(hasResults).map(({ round }) => round));
@@ -150,14 +151,10 @@ function driverOf({ driver, rank }: Standing, camera: SeasonDriver | undefined):
     rank,
     name: driver.name,
     country: driver.country,
-    isCamera: isSame(driver, camera),
+    isCamera: isSameDriver(driver, camera),
     carNumber: driver.carNumber,
     carImageUrl: pictureOf(driver),
   };
-}
-
-export function isSame(driver: SeasonDriver, other: SeasonDriver | undefined): boolean {
-  return other !== undefined && identityOf(driver) === identityOf(other);
 }
 
 /** So many rows with this one among them: in the middle, where there are enough on both sides. */

@@ -1,0 +1,45 @@
+// What the operator has to mend in the file of a season, as the control panel says it.
+
+import type { PanelText } from "../../../contract/panel-text";
+import { lostClasses } from "./class-names";
+import type { Entrant } from "./entrants";
+import { findRace, type Season, type SeasonRace } from "./season";
+import { findLostClass } from "./season-file";
+import { lineAt, WrittenFault } from "./written-json";
+
+export function notOpened(file: string, { message: reason }: Error): PanelText {
+  return { code: "season.notOpened", params: { file, reason } };
+}
+
+/** `code` names the sentence around the fault: what becomes of the file with it. */
+export function problemIn(file: string, text: string, error: Error, code: string): PanelText {
+  if (!(error instanceof WrittenFault)) return notOpened(file, error);
+  return { code, params: { file, line: lineAt(text, error.from), fault: error.reason } };
+}
+
+/** Whoever saves a text that he opened before the race takes that out without knowing. The `copy` still has it. */
+export function missingRace(
+  file: string,
+  copy: string,
+  season: Season,
+  racesOfEvent: readonly SeasonRace[],
+): PanelText | undefined {
+  const isMissing = (race: SeasonRace) => !findRace(season, race);
+  return racesOfEvent.some(isMissing) ? { code: "season.raceMissing", params: { file, copy } } : undefined;
+}
+
+/** Results and rules of a class that nobody finds count for nothing. */
+export function lostClass(
+  file: string,
+  text: string,
+  season: Season,
+  entrants: readonly Entrant[],
+): PanelText | null {
+  const lost = lostClasses(season, entrants);
+  const found = lost && findLostClass(text, lost.isLost);
+  if (!found) return null;
+  const { from, name } = found;
+  const code = name === "" ? "season.noClass" : "season.unknownClass";
+  const fault = new WrittenFault(from, { code, params: { name, classes: lost.choiceFor(name) } });
+  return problemIn(file, text, fault, "season.remark");
+}
