@@ -2,7 +2,7 @@
 
 import { parentPort, workerData } from "node:worker_threads";
 import type { CarDesign, CarKind, CarView } from "../../../public/js/common/car-picture";
-import { type CarLayers, PATTERNS, readLayers, readPattern } from "./layers";
+import { type CarLayers, PATTERNS, type Pattern, readLayers, readPattern } from "./layers";
 import { paintCar } from "./paint-car";
 import { writePng } from "./png";
 
@@ -53,7 +53,7 @@ function layersOf(kind: CarKind, view: CarView): Promise<CarLayers> {
 }
 
 /** Team mates who share their colours share the pattern too. */
-function patternOf({ colors }: CarDesign): string {
+function patternOf({ colors }: CarDesign): Pattern {
   const sum = colors.reduce((total, color) => total + Number.parseInt(color, 16), 0);
   return PATTERNS[sum % PATTERNS.length]!;
 }

@@ -40,6 +40,7 @@ export interface CarLayers {
 
 /** Ways to share a car among its driver's three colours. */
 export const PATTERNS = ["a", "b", "c", "d"] as const;
+export type Pattern = (typeof PATTERNS)[number];
 
 export async function readLayers(folder: string, kind: CarKind, view: CarView): Promise<CarLayers> {
   const own = join(folder, `${kind}-${view}`);
@@ -55,7 +56,7 @@ export async function readLayers(folder: string, kind: CarKind, view: CarView): 
 }
 
 /** First the share of the second colour, then of the third. The rest has the first. */
-export function readPattern(folder: string, kind: CarKind, view: CarView, pattern: string): Promise<Pixels> {
+export function readPattern(folder: string, kind: CarKind, view: CarView, pattern: Pattern): Promise<Pixels> {
   return readPicture(join(folder, `${kind}-${view}`), `pattern-${pattern}`);
 }
 

@@ -6,6 +6,7 @@ import type { CarLayers, NumberPanel } from "./layers";
 import type { Pixels } from "./png";
 
 const SHADOW_STRENGTH = 0.8;
+/** The light that they throw back. Numbers are ink on a plate, and lettering is of either. */
 const PLATE = 0.86;
 const INK = 0.012;
 /** Dark lettering reads better on paint that throws back this much. */
@@ -17,6 +18,8 @@ const EDGE = 9;
 /** Of the panel that a number stands on. */
 const NUMBER_HEIGHT = 0.8;
 const NUMBER_WIDTH = 0.87;
+/** So far its top leans ahead of its foot, measured in heights of the panel. */
+const NUMBER_LEAN = 0.13;
 
 export function paintCar(layers: CarLayers, pattern: Pixels, design: CarDesign): Pixels {
   const { width, height } = layers.meta;
@@ -38,6 +41,7 @@ interface PaintedCar extends CarLayers {
   data: Uint8Array;
 }
 
+/** Of the pixel that is being painted. Objects for every one of them would take longer than the paint. */
 const color: Rgb = new Float64Array(3);
 const seen: Rgb = new Float64Array(3);
 
@@ -110,7 +114,7 @@ function isBright(paint: Rgb): boolean {
 function paintColor(hex: string): Rgb {
   return Float64Array.from([0, 2, 4], (at) => {
     const value = Number.parseInt(hex.slice(at, at + 2), 16) / 255;
-    return 0.006 + 0.9 * (value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4);
+    return 0.006 + 0.9 * lightOf(value);
   });
 }
 
@@ -146,8 +150,8 @@ function distanceToNumber({ digits, number }: PaintedCar, panel: NumberPanel, u:
   if (!number) return -DIGITS.reach;
   const pixelsDown = DIGITS.capHeight / NUMBER_HEIGHT;
   const advance = Math.min(ADVANCE / pixelsDown / panel.aspect, NUMBER_WIDTH / number.length);
-  const slant = (0.13 / panel.aspect) * (0.5 - v);
-  const across = (u - 0.5 - slant) / advance + number.length / 2;
+  const lean = (NUMBER_LEAN / panel.aspect) * (0.5 - v);
+  const across = (u - 0.5 - lean) / advance + number.length / 2;
   // The edge of the outer digits stands out of their place.
   const place = Math.max(0, Math.min(number.length - 1, Math.floor(across)));
   const x = (DIGITS.width - ADVANCE) / 2 + (across - place) * ADVANCE;
@@ -185,6 +189,12 @@ const DARK_VALUES = Uint8Array.from({ length: STEPS + 1 }, (_, i) => exactScreen
 
 function screenValue(light: number): number {
   return light < DARK ? DARK_VALUES[((light / DARK) * STEPS) | 0]! : SCREEN_VALUES[(light * STEPS) | 0]!;
+}
+
+// Both ways as sRGB has it, the standard of screens.
+
+function lightOf(value: number): number {
+  return value <= 0.04045 ? value / 12.92 : ((value + 0.055) / 1.055) ** 2.4;
 }
 
 function exactScreenValue(light: number): number {

@@ -18,8 +18,12 @@ import { reads, readsResults } from "./readers";
 import { changedFields, type TelemetryField, telemetryFor, telemetryViewOf } from "./telemetry-changes";
 
 const PING_MS = 5_000;
+/** How often pages give a sign of life, and look whether the host still gives any. */
 const KEEP_ALIVE_MS = 10_000;
-const LARGEST_PAGE_MESSAGE = 1024 * 1024;
+const LARGEST_PAGE_MESSAGE_BYTES = 1024 * 1024;
+
+/** A page that is out of order must not fill the log. */
+const MOST_COMPLAINTS = 100;
 
 /** A page that is behind gets none of these: the next moment replaces them anyway. */
 const REPLACED_BY_THE_NEXT: ReadonlySet<HostMessageKind> = new Set([
@@ -213,7 +217,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
 
   function complainOnce({ client }: Reader, fault: string): void {
     const complaint = `Refused a message of the page ${JSON.stringify(client)}: ${fault}.`;
-    if (complaints.has(complaint) || complaints.size > 100) return;
+    if (complaints.has(complaint) || complaints.size > MOST_COMPLAINTS) return;
     complaints.add(complaint);
     log(complaint);
   }
@@ -347,7 +351,7 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   }
 
   return {
-    maxMessageBytes: LARGEST_PAGE_MESSAGE,
+    maxMessageBytes: LARGEST_PAGE_MESSAGE_BYTES,
     accept,
     send: (kind, compose, isMeant) => send(kind, compose as Compose<HostMessageKind>, isMeant),
     keep: (kind, compose) => kept.set(kind, compose as Compose<HostMessageKind>),

@@ -36,18 +36,26 @@ export function readPageMessage(messageText: string): PageMessage | undefined {
   return payload && ({ kind, payload } as PageMessage);
 }
 
+/** Of a graphic, a showing or a figure. */
+const LONGEST_NAME = 60;
+const LONGEST_PATH = 200;
+/** In the log, a fault with its reason. */
+const LONGEST_LINE = 500;
+/** In one report. */
+const MOST_FIGURES = 40;
+
 type Fields = Record<string, unknown>;
 const text = (value: unknown, longest: number) =>
   typeof value === "string" ? value.slice(0, longest) : undefined;
 
 const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kind] | undefined } = {
   ClientReady({ client, target, path }) {
-    const name = text(client, 60);
+    const name = text(client, LONGEST_NAME);
     if (!name) return undefined;
     return {
       client: name,
       target: target === "game" ? "game" : DEFAULT_TARGET,
-      path: text(path, 200) ?? "",
+      path: text(path, LONGEST_PATH) ?? "",
     };
   },
   OverlayActivity: ({ active, hidden, silent, cantDraw, eventId }) => ({
@@ -55,28 +63,30 @@ const READERS: { [Kind in PagePayloadKind]: (fields: Fields) => PagePayloads[Kin
     hidden: hidden === true,
     silent: silent === true,
     cantDraw: cantDraw === true,
-    eventId: text(eventId, 60),
+    eventId: text(eventId, LONGEST_NAME),
   }),
   ClientLog({ msg }) {
-    const line = text(msg, 500);
+    const line = text(msg, LONGEST_LINE);
     return line ? { msg: onOneLine(line) } : undefined;
   },
   TimelinePresentation({ overlay, sessionNum, sessionTime, state }) {
-    const name = text(overlay, 60);
+    const name = text(overlay, LONGEST_NAME);
     if (!name || !Number.isInteger(sessionNum) || !Number.isFinite(sessionTime)) return undefined;
     if (!isWithinDepth(state, DEEPEST_STATE)) return undefined;
     return { overlay: name, sessionNum: sessionNum as number, sessionTime: sessionTime as number, state };
   },
   ReplayTransitionReady: ({ id, error, covers }) =>
-    Number.isInteger(id) ? { id: id as number, error: text(error, 500), covers: covers === true } : undefined,
+    Number.isInteger(id)
+      ? { id: id as number, error: text(error, LONGEST_LINE), covers: covers === true }
+      : undefined,
   IntroTiming: readReport,
   IntroPerformanceReport: readReport,
   PodiumPrepared({ eventId, error, timing }) {
-    const id = text(eventId, 60);
+    const id = text(eventId, LONGEST_NAME);
     if (!id) return undefined;
-    const steps = Object.entries(isObject(timing) ? timing : {}).slice(0, 40);
+    const steps = Object.entries(isObject(timing) ? timing : {}).slice(0, MOST_FIGURES);
     const measured = steps.filter(([step, ms]) => /^\w{1,40}$/.test(step) && Number.isFinite(ms));
-    const reason = error === null || error === undefined ? null : onOneLine(text(error, 500) ?? "");
+    const reason = error === null || error === undefined ? null : onOneLine(text(error, LONGEST_LINE) ?? "");
     return { eventId: id, error: reason, timing: Object.fromEntries(measured) as PodiumPrepared["timing"] };
   },
 };
@@ -89,8 +99,8 @@ function onOneLine(line: string): string {
 function readReport({ report }: Fields): { report: FilmReport } | undefined {
   if (!isObject(report)) return undefined;
   const figures = Object.entries(report)
-    .slice(0, 40)
-    .filter(([, value]) => typeof value === "number" || text(value, 60) === value);
+    .slice(0, MOST_FIGURES)
+    .filter(([, value]) => typeof value === "number" || text(value, LONGEST_NAME) === value);
   return { report: Object.fromEntries(figures) as FilmReport };
 }
 
