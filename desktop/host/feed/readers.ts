@@ -28,7 +28,7 @@ const OF_THE_SESSION: Record<NonNullable<GraphicRow["follows"]>, readonly HostMe
 };
 
 /** The outer page of a region, which holds the frames of its graphics. */
-export const REGION_PAGE = "region-app";
+const REGION_PAGE = "region-app";
 
 export function isPageOf(region: Region, { client, path }: { client: string; path: string }): boolean {
   return client === REGION_PAGE && path === `/${region}.html`;
