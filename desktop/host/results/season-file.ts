@@ -49,24 +49,39 @@ export function readSeason(text: string): ReadSeason {
       voided: racesThat(true),
     };
   });
-  for (const [at, planned] of season.calendar!.entries()) {
-    const { from } = itemsIn(file, "calendar")[at]!;
-    if (venueOf(planned)) continue;
-    remark(new WrittenFault(from, { code: "season.unknownTrack", params: { track: planned.track } }));
-  }
-  const faces = file.kind === "record" ? file.fields.get("faces") : undefined;
-  for (const [driver, face] of Object.entries(season.faces!)) {
-    if (Object.hasOwn(HEADS, face.trim().toLowerCase()) || faces?.kind !== "record") continue;
-    const { from } = faces.fields.get(driver)!;
-    remark(new WrittenFault(from, { code: "season.unknownFace", params: { face } }));
-  }
-  for (const [at, correction] of season.corrections!.entries()) {
-    if (driverMeant(driversFor(correction, season), correction.driver)) continue;
-    const { driver, round } = correction;
-    const { from } = itemsIn(file, "corrections")[at]!;
-    remark(new WrittenFault(from, { code: "season.nobody", params: { driver, round } }));
-  }
+  remarks.push(
+    ...unknownTracks(season, file),
+    ...unknownFaces(season, file),
+    ...unknownDrivers(season, file),
+  );
   return { season, remarks };
+}
+
+// What is written well, and is about nothing that anybody knows.
+
+function unknownTracks({ calendar = [] }: Season, file: JsonNode): WrittenFault[] {
+  return calendar.flatMap((planned, at) => {
+    if (venueOf(planned)) return [];
+    const { from } = itemsIn(file, "calendar")[at]!;
+    return new WrittenFault(from, { code: "season.unknownTrack", params: { track: planned.track } });
+  });
+}
+
+function unknownFaces({ faces = {} }: Season, file: JsonNode): WrittenFault[] {
+  return Object.entries(faces).flatMap(([driver, face]) => {
+    if (Object.hasOwn(HEADS, face.trim().toLowerCase())) return [];
+    const { from } = fieldOf(fieldOf(file, "faces")!, driver)!;
+    return new WrittenFault(from, { code: "season.unknownFace", params: { face } });
+  });
+}
+
+function unknownDrivers(season: Season, file: JsonNode): WrittenFault[] {
+  return (season.corrections ?? []).flatMap((correction, at) => {
+    const { driver, round } = correction;
+    if (driverMeant(driversFor(correction, season), driver)) return [];
+    const { from } = itemsIn(file, "corrections")[at]!;
+    return new WrittenFault(from, { code: "season.nobody", params: { driver, round } });
+  });
 }
 
 /** Only what the file says, so that the rest stays as usual. */

@@ -64,6 +64,11 @@ export function createTiming(decidedOrder: DecidedOrder = () => undefined): Timi
     classRecords.clear();
   }
 
+  function reset(): void {
+    session = undefined;
+    show();
+  }
+
   return {
     step(frame, document) {
       const isContinued = session && isSameSession(session.frame, frame);
@@ -87,13 +92,10 @@ export function createTiming(decidedOrder: DecidedOrder = () => undefined): Timi
     lapClocks: () => (session ? session.sectors.clocks(session.order) : {}),
     pitVisits: () => session?.order.flatMap(({ pitVisit }) => pitVisit ?? []) ?? [],
     pause: (shown = NO_ORDER) => show(shown),
-    reset() {
-      session = undefined;
-      show();
-    },
+    reset,
     standing: () => session && standingOf(session),
     goOnFrom(standing) {
-      this.reset();
+      reset();
       if (standing) session = sessionFrom(standing as Standing);
     },
   };
