@@ -47,6 +47,9 @@ interface OpenedHidDevice {
  */
 export const INCOMPLETE: PanelText = Object.freeze({ code: "incomplete" });
 
+/** npm leaves the window library out of older ones. */
+const OLDEST_NODE_WITH_WINDOWS = 24;
+
 /** The windows stand on a library of Microsoft's that not every PC has. */
 const RUNTIME = ["vcruntime140.dll", "vcruntime140_1.dll"];
 
@@ -57,8 +60,7 @@ export function whyNoWindows(
   isOnSystem = (file: string) => existsSync(join(process.env.SystemRoot ?? "", "System32", file)),
 ): PanelText | string {
   const isMissing = error.code === "ERR_MODULE_NOT_FOUND";
-  // npm then leaves it out.
-  if (isMissing && Number.parseInt(version.slice(1), 10) < 24) {
+  if (isMissing && Number.parseInt(version.slice(1), 10) < OLDEST_NODE_WITH_WINDOWS) {
     return { code: "windows.needsNode", params: { version } };
   }
   // Some gaming PCs were stripped of it, which only shows with the first page.

@@ -106,6 +106,7 @@ function mix(from: number, to: number, share: number): number {
   return from + (to - from) * share;
 }
 
+/** As the eye weighs red, green and blue. */
 function isBright(paint: Rgb): boolean {
   return 0.21 * paint[0]! + 0.72 * paint[1]! + 0.07 * paint[2]! > BRIGHT;
 }

@@ -16,6 +16,7 @@ export interface Pixels {
 const unpack = promisify<Buffer, ZlibOptions, Buffer>(inflate);
 const SIGNATURE = Buffer.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a]);
 const CHANNELS: Record<number, number> = { 0: 1, 4: 2, 2: 3, 6: 4 };
+const HEADER_BYTES = 13;
 const AS_IT_IS = 0;
 const FROM_ABOVE = 2;
 const COLOR_TYPES: Record<number, number> = { 1: 0, 2: 4, 3: 2, 4: 6 };
@@ -23,7 +24,7 @@ const COLOR_TYPES: Record<number, number> = { 1: 0, 2: 4, 3: 2, 4: 6 };
 export async function readPng(file: Buffer): Promise<Pixels> {
   const [header, body] = ["IHDR", "IDAT"].map((kind) => {
     const at = file.indexOf(kind, 0, "latin1");
-    return at < 4 ? Buffer.alloc(13) : file.subarray(at + 4, at + 4 + file.readUInt32BE(at - 4));
+    return at < 4 ? Buffer.alloc(HEADER_BYTES) : file.subarray(at + 4, at + 4 + file.readUInt32BE(at - 4));
   }) as [Buffer, Buffer];
   const width = header.readUInt32BE(0);
   const height = header.readUInt32BE(4);
@@ -46,7 +47,7 @@ export function writePng({ width, height, channels, data }: Pixels, packing = QU
   rows.set(data.subarray(0, stride), 1);
   // What changes from the row above is small, and packs better and faster than the colours themselves.
   for (let y = 1; y < height; y++) takeRowAbove(data, y * stride, stride, rows, y * (stride + 1));
-  const header = Buffer.alloc(13);
+  const header = Buffer.alloc(HEADER_BYTES);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);
   header.set([8, COLOR_TYPES[channels]!], 8);

@@ -32,6 +32,9 @@ export class WrittenFault extends Error {
   }
 }
 
+/** Enough of what is wrong for people to find it. */
+const LONGEST_QUOTE = 20;
+
 const BLANK = /[\s\uFEFF]*/y;
 const TEXT = /"(?:[^"\\\n\r\t]|\\.)*"/y;
 const WORD = /[\w.+-]+/y;
@@ -56,7 +59,10 @@ export function parseWritten(text: string, remark: (fault: WrittenFault) => void
   function wrong(code: string): WrittenFault {
     const found = text.slice(at).split(/[\s,:]/)[0]!;
     if (at >= text.length) return new WrittenFault(text.trimEnd().length, { code: "season.endsEarly" });
-    return new WrittenFault(at, { code, params: { found: found.slice(0, 20) || text.charAt(at) } });
+    return new WrittenFault(at, {
+      code,
+      params: { found: found.slice(0, LONGEST_QUOTE) || text.charAt(at) },
+    });
   }
 
   function readText(): string {
