@@ -89,30 +89,7 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
       }
     );
   },
-  last4laps({ carIdx, rivalCarIdx, endLap }, { session, live, laps }) {
-    const order = live.positions.filter((position) => [carIdx, rivalCarIdx].includes(position.carIdx));
-    const drivers = order.map((position) => shownDriver(position.carIdx, session));
-    const [upper, lower] = order.map((position) => lastFourLaps(laps.get(position.carIdx), endLap));
-    if (!upper || !lower || !drivers[0] || !drivers[1]) return undefined;
-    const rows = drivers.map((driver, row): ComparedLaps => {
-      const { carIdx, flairName } = driver!;
-      return {
-        carIdx,
-        position: order[row]!.pos,
-        surname: driversOf(session).get(carIdx)!.shortName,
-        flairName,
-        cells: row === 0 ? comparedCells(upper, lower) : comparedCells(lower, upper),
-      };
-    });
-    const [carClass, others] = order.map((position) => driversOf(session).get(position.carIdx)!.carClass);
-    return {
-      sessionNum: live.meta.sessionNum,
-      carClass: carClass?.name === others?.name ? carClass : undefined,
-      endLap,
-      laps: upper.map(({ lap }) => lap),
-      rows,
-    };
-  },
+  last4laps: comparison,
   poleposition({ carIdx, lapTime, tyreCompound }, moment) {
     const driver = fastestDriver(carIdx, moment);
     const { cars = {}, overallBest = [], overallBestHolder = [] } = moment.live.sectorData ?? {};
@@ -129,6 +106,35 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
 function ofClass(carIdx: number, { session, carClassId }: CardMoment): OfClass {
   const carClass = driversOf(session).get(carIdx)?.carClass;
   return carClass ? { carClass, isOfClass: carClassId !== undefined } : {};
+}
+
+/** Of two rivals in the running order. */
+function comparison(
+  { carIdx, rivalCarIdx, endLap }: NewsOf<"last4laps">,
+  { session, live, laps }: CardMoment,
+): CardContents["last4laps"] | undefined {
+  const order = live.positions.filter((position) => [carIdx, rivalCarIdx].includes(position.carIdx));
+  const drivers = order.map((position) => shownDriver(position.carIdx, session));
+  const [upper, lower] = order.map((position) => lastFourLaps(laps.get(position.carIdx), endLap));
+  if (!upper || !lower || !drivers[0] || !drivers[1]) return undefined;
+  const rows = drivers.map((driver, row): ComparedLaps => {
+    const { carIdx, flairName } = driver!;
+    return {
+      carIdx,
+      position: order[row]!.pos,
+      surname: driversOf(session).get(carIdx)!.shortName,
+      flairName,
+      cells: row === 0 ? comparedCells(upper, lower) : comparedCells(lower, upper),
+    };
+  });
+  const [carClass, others] = order.map((position) => driversOf(session).get(position.carIdx)!.carClass);
+  return {
+    sessionNum: live.meta.sessionNum,
+    carClass: carClass?.name === others?.name ? carClass : undefined,
+    endLap,
+    laps: upper.map(({ lap }) => lap),
+    rows,
+  };
 }
 
 /** The slower one of each lap has his time, and the faster one the difference. */
