@@ -1,6 +1,7 @@
 // The music as it is written down. Bars have sixteen steps; a line of a groove says what sounds on each of them: "x"
 // loud, "o" soft.
 
+import { introTimeline } from "../../public/js/intro/timeline";
 import type { Drum } from "./instruments";
 
 /** Keys count half tones, 69 being the A of 440 Hz: the bass first, then the notes above it. */
@@ -126,9 +127,16 @@ const lastChord = (seconds: number): Part => ({
   fill: false,
 });
 
-// The cuts of the intro's picture: to the globe, the circuit, the tyres and the session's card. Every part ends on one,
-// so its beats are a hair longer or shorter than those of the part before.
-const [GLOBE, CIRCUIT, TYRES, CARD, END] = [4.4373, 17.1736, 30.5199, 44.2199, 54.7199] as const;
+// Every part of the intro's music ends on a cut of its picture, so its beats are a hair longer or shorter than those of the part
+// before.
+const film = introTimeline(true);
+const [GLOBE, CIRCUIT, TYRES, CARD, END] = [
+  film.globeStartMs,
+  film.trackStartMs,
+  film.tyreStartMs,
+  film.sessionCardStartMs,
+  film.durationMs,
+].map((ms) => ms / 1000) as [number, number, number, number, number];
 const LAST_CHORD = 2.9;
 
 export const INTRO: readonly Part[] = [
