@@ -19,7 +19,7 @@ import {
 } from "three";
 import { type StrokeStyle, SVGLoader } from "three/addons/loaders/SVGLoader.js";
 import { PALETTE } from "../intro/palette";
-import { HEIGHT, mix, smooth, WIDTH } from "./timeline";
+import { HEIGHT, mix, RIBBONS, smooth, TUBES, WIDTH } from "./timeline";
 
 export interface Accents {
   group: Group;
@@ -61,17 +61,18 @@ export function createAccents(): Accents {
     ribbonCamera,
     lamps,
     update(t, projection) {
-      falling.visible = t >= 1.12 && t <= 3.74;
-      falling.position.y = -200 * (1 - smooth(1.12, 1.48, t));
-      rising.visible = t >= 1.2;
-      rising.position.y = 220 * (1 - smooth(1.2, 1.55, t));
+      const { upper, lower } = TUBES;
+      falling.visible = t >= upper.moves[0] && t <= RIBBONS.alone;
+      falling.position.y = -200 * (1 - smooth(...upper.moves, t));
+      rising.visible = t >= lower.moves[0];
+      rising.position.y = 220 * (1 - smooth(...lower.moves, t));
       rising.scale.x = 1 + 0.14 * smooth(3.9, 4.2, t);
       rising.position.x = (WIDTH / 2) * (1 - rising.scale.x);
       lamps.set(
-        ...[UPPER.end + falling.position.y, smooth(1.12, 1.3, t)],
-        ...[LOWER.end + rising.position.y, smooth(1.2, 1.4, t)],
+        ...[UPPER.end + falling.position.y, smooth(...upper.lightsUp, t)],
+        ...[LOWER.end + rising.position.y, smooth(...lower.lightsUp, t)],
       );
-      ribbons.visible = t > 3.7;
+      ribbons.visible = t > RIBBONS.from;
       if (ribbons.visible) hang(t, projection);
     },
   };
@@ -164,19 +165,19 @@ function solidOf(shapes: Shape[], depth: number): BufferGeometry {
 
 const ROWS = 31;
 /** Where they hang on the plane, and how far to the right they come from. */
-const RIBBONS = [
+const HANGING = [
   { top: 793, corners: [761, 73, 799, 111] },
   { top: 803, corners: [803, 115, 839, 153] },
 ] as const;
 
 function createRibbons() {
   const geometry = new BufferGeometry();
-  const position = new BufferAttribute(new Float32Array(RIBBONS.length * ROWS * 2 * 3), 3);
+  const position = new BufferAttribute(new Float32Array(HANGING.length * ROWS * 2 * 3), 3);
   position.usage = DynamicDrawUsage;
   geometry.setAttribute("position", position);
   const faces: number[] = [];
   const sides = new Float32Array(position.count);
-  for (let row = 0; row < RIBBONS.length * ROWS; row++) {
+  for (let row = 0; row < HANGING.length * ROWS; row++) {
     const first = row * 2;
     sides[first + 1] = 1;
     if (row % ROWS < ROWS - 1) faces.push(first, first + 1, first + 2, first + 1, first + 3, first + 2);
@@ -190,10 +191,10 @@ function createRibbons() {
 
   function hang(t: number, projection: Matrix4): void {
     // For a moment the tubes still shine in the same place.
-    strength.value = smooth(3.7, 3.77, t);
-    const topWidth = mix(16, 7, smooth(3.7, 4.17, t));
+    strength.value = smooth(RIBBONS.from, RIBBONS.from + 0.07, t);
+    const topWidth = mix(16, 7, smooth(RIBBONS.from, 4.17, t));
     const depth = PLACE * (1 - smooth(4.02, 4.18, t));
-    for (const [ribbon, { top, corners }] of RIBBONS.entries()) {
+    for (const [ribbon, { top, corners }] of HANGING.entries()) {
       for (let edge = 0; edge < 2; edge++) {
         corner.set(corners[edge * 2]!, corners[edge * 2 + 1]!, depth, 1).applyMatrix4(projection);
         const x = ((corner.x / corner.w + 1) * WIDTH) / 2;

@@ -39,6 +39,11 @@ const vec3 SHINE = vec3(-0.36, -0.36, -0.86);
 /** The grey in which the parts of the film meet. */
 const vec3 HALL = ${linear(PALETTE.light)};
 
+/** How fast the camera dives along the wall. */
+float diveSpeed() {
+  return smoothstep(3.45, 3.85, time);
+}
+
 /** A beam from the upper left. It rests on the logo, then opens over the whole sign. */
 float beam(vec2 place) {
   float open = smoothstep(0.25, 1.5, time);

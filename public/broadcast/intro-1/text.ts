@@ -21,10 +21,11 @@ import { SVGLoader } from "three/addons/loaders/SVGLoader.js";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
 import type { Steps } from "../../js/scene/slices";
 import { PALETTE } from "../intro/palette";
-import { canvas, type OpeningDefinition } from "../intro/typography";
+import { canvas } from "../intro/typography";
 import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
+import type { OpeningDefinition } from "./title";
 
-export interface TextBatch {
+interface TextBatch {
   group: Group;
   /** The soft outlines of all letters. */
   shadowMap: Texture;

@@ -17,6 +17,18 @@ const LOGO_MIDDLE = LOGO_TOP + LOGO_HEIGHT / 2;
 /** The path begins with a shake of the hand, which nobody is to see. */
 const STILL_UNTIL = 0.3;
 
+// When the title's letters come, title.ts says.
+
+/** The tubes of red light come: the upper ones fall into the picture, the lower ones rise, and both light up on their way. */
+export const TUBES = Object.freeze({
+  upper: { moves: [1.12, 1.48], lightsUp: [1.12, 1.3] },
+  lower: { moves: [1.2, 1.55], lightsUp: [1.2, 1.4] },
+} as const);
+/** In the dive, ribbons from the sky take the upper tubes' place. */
+export const RIBBONS = Object.freeze({ from: 3.7, alone: 3.74 });
+/** The light that the dive ends in runs across the picture. Once it covers all of it, nothing else is drawn. */
+export const WIPE = Object.freeze({ starts: 4.245, seconds: 0.11, covers: 4.36 });
+
 export const CUES = Object.freeze([
   { t: 0, label: "Logo" },
   { t: 0.8, label: "Entrada das letras" },

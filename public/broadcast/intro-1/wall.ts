@@ -5,7 +5,7 @@ import { PALETTE } from "../intro/palette";
 import { screenMesh } from "../intro-3/geometry";
 import { LIGHT, linear, NOISE, WRITE } from "./light";
 import type { Relief } from "./text";
-import { HEIGHT, WIDTH } from "./timeline";
+import { HEIGHT, WIDTH, WIPE } from "./timeline";
 
 export interface Wall {
   mesh: Mesh;
@@ -36,7 +36,7 @@ export function backdrop(
 }
 
 export function createWipe(time: IUniform<number>): Mesh {
-  return screenMesh(WIPE, { time });
+  return screenMesh(LAST_LIGHT, { time });
 }
 
 const STONE = `
@@ -81,7 +81,7 @@ vec4 stoneAt(vec2 place, vec2 dx, vec2 dy) {
   // Back with the picture, or the sun would stand elsewhere for each slab.
   vec2 slope = vec2(relief.x - relief.y, relief.x + relief.y) * 0.7071;
   // No slab is quite level with the next: a joint has a dark foot and a lit edge. Little of that is left at speed.
-  calm *= 1.0 - 0.75 * smoothstep(3.45, 3.85, time);
+  calm *= 1.0 - 0.75 * diveSpeed();
   slope += 0.7071 * calm * (smoothstep(3.2, 0.0, joint) * 1.3 - smoothstep(SLAB - 2.4, SLAB, joint) * 1.6);
   slope += (vec2(level, random(vec2(slab, 9.0))) - 0.5) * 0.16;
   return vec4(slope, mix(0.45, 1.0, coarse.b * fine.b * 2.6), level);
@@ -111,7 +111,7 @@ void main() {
   vec2 place = hit.xy / max(hit.z, 1e-5);
 
   // In the dive the stone rushes out of the middle of the frame, and blurs along that way. The letters stay sharp.
-  float speed = smoothstep(3.45, 3.85, time) * 0.034;
+  float speed = diveSpeed() * 0.034;
   int taps = speed > 0.0 ? 6 : 1;
   float shake = random(gl_FragCoord.xy);
   vec2 dx = turned(dFdx(place));
@@ -145,12 +145,12 @@ void main() {
   ${WRITE}
 }`;
 
-const WIPE = `
+const LAST_LIGHT = `
 ${LIGHT}
 void main() {
   // It comes from where the light is, behind a slanted edge with a soft glow before it.
   float way = (vUv.x * 1.786 + 1.0 - vUv.y) / 2.786;
-  float edge = mix(-0.35, 1.0, (time - 4.245) / 0.11);
+  float edge = mix(-0.35, 1.0, (time - ${WIPE.starts.toFixed(3)}) / ${WIPE.seconds.toFixed(3)});
   float cover = smoothstep(edge + 0.35, edge, way);
   gl_FragColor = vec4(HALL, cover * cover);
   #include <colorspace_fragment>

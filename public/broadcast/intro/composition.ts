@@ -34,7 +34,7 @@ export interface Composition extends Omit<Card<WebGLRenderer>, "close"> {
   dispose(): void;
 }
 
-export interface CompositionOptions {
+interface CompositionOptions {
   onProgress?(text: string): void;
   pixelRatio?: number;
   maxPixels?: number;

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { afterEach, expect, test, vi } from "vitest";
-import type { IntroModel } from "./model";
-import { openingDefinitions } from "./typography";
+import type { IntroModel } from "../intro/model";
+import { openingDefinitions } from "./title";
 
 afterEach(() => vi.unstubAllGlobals());
 
