@@ -14,7 +14,10 @@ import { coordinate, type IntroModel, roundText } from "../intro/model";
 import { venueIn } from "../intro/place-names";
 import { canvas, fittedText, type IntroFamily, loadFonts, type Surface } from "../intro/typography";
 
-export interface EnvironmentTextures {
+/** It goes once around the hall. */
+export const WALL_PICTURE = { width: 4096, height: 1024 };
+
+interface EnvironmentTextures {
   wall: Texture;
   floor: Texture;
   grid: Texture;
@@ -67,15 +70,16 @@ export async function createEnvironmentTextures(
 }
 
 function paintWall({ venue, latitude, longitude, caption }: Texts): Surface {
-  const wall = canvas(4096, 1024);
+  const { width, height } = WALL_PICTURE;
+  const wall = canvas(width, height);
   const ink = "#040817";
   wall.fillStyle = "#adb2c1";
-  wall.fillRect(0, 0, 4096, 1024);
+  wall.fillRect(0, 0, width, height);
   for (const band of [0, 1]) {
     const top = 145 + 315 * band;
     wall.fillStyle = "#080d1d";
-    wall.fillRect(0, top - 2, 4096, 4);
-    wall.fillRect(0, top + 258, 4096, 4);
+    wall.fillRect(0, top - 2, width, 4);
+    wall.fillRect(0, top + 258, width, 4);
     // The same twice around the hall, and the lower band half a turn of it further.
     for (const repeat of [-1, 0, 1, 2]) {
       const x = 2048 * repeat + 1024 * band;
@@ -102,14 +106,15 @@ function paintWall({ venue, latitude, longitude, caption }: Texts): Surface {
   return wall;
 }
 
-const FLOOR_MIDDLE = 2048;
+const FLOOR = 4096;
+const FLOOR_MIDDLE = FLOOR / 2;
 
 function paintFloor({ venue, country, round, latitude, longitude }: Texts): Surface {
-  // It is never seen sharper than this.
-  const floor = canvas(FLOOR_MIDDLE, FLOOR_MIDDLE);
+  // It is never seen sharper than at half the size.
+  const floor = canvas(FLOOR / 2, FLOOR / 2);
   floor.scale(0.5, 0.5);
   floor.fillStyle = "#fff";
-  floor.fillRect(0, 0, 4096, 4096);
+  floor.fillRect(0, 0, FLOOR, FLOOR);
   floor.strokeStyle = "#616875";
   floor.fillStyle = "#1c2130";
   floor.lineWidth = 3;
@@ -162,20 +167,21 @@ function writeAround(
 }
 
 function paintGrid(): Surface {
-  const grid = canvas(4096, 2048);
-  grid.fillRect(0, 0, 4096, 2048);
-  const x = (longitude: number) => ((longitude + 180) / 360) * 4096;
-  const y = (latitude: number) => ((90 - latitude) / 180) * 2048;
+  const [width, height] = [4096, 2048];
+  const grid = canvas(width, height);
+  grid.fillRect(0, 0, width, height);
+  const x = (longitude: number) => ((longitude + 180) / 360) * width;
+  const y = (latitude: number) => ((90 - latitude) / 180) * height;
   grid.strokeStyle = "rgba(218,242,255,.51)";
   grid.lineWidth = 1.7;
   grid.beginPath();
   for (let longitude = -180; longitude <= 180; longitude += 15) {
     grid.moveTo(x(longitude), 0);
-    grid.lineTo(x(longitude), 2048);
+    grid.lineTo(x(longitude), height);
   }
   for (let latitude = -80; latitude <= 80; latitude += 10) {
     grid.moveTo(0, y(latitude));
-    grid.lineTo(4096, y(latitude));
+    grid.lineTo(width, y(latitude));
   }
   grid.stroke();
   grid.fillStyle = "#fff";

@@ -13,6 +13,9 @@ export interface GlobeInputs {
   [name: string]: IUniform;
 }
 
+/** What lies over what: the globe is 0. */
+export const ORDER = { lines: 1, pins: 2, boards: 3, title: 10, light: 20 };
+
 const turned = new Vector3();
 
 /** Writes the place in the frame, and answers how near to the viewer it is. The horizon is where that equals `perspective`. */

@@ -6,7 +6,7 @@ import type { Spot } from "../intro/leader-layout";
 import { type GlobeInputs, projectOnto } from "./globe-inputs";
 import { type Coordinates, type GlobeKey, geographic, interval, mix, smooth } from "./timeline";
 
-export interface GlobePose {
+interface GlobePose {
   /** Writes into the inputs of everything that is drawn. */
   set(t: number): void;
   /** How far the hall is turned, in whole turns. */

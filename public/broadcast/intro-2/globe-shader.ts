@@ -2,6 +2,7 @@
 // share one eye, so shadows and reflections lie where they must. Lengths are in globe radii.
 
 import { FILL_PICTURE } from "../intro/wide-frame";
+import { WALL_PICTURE } from "./environment";
 import { HEIGHT, WIDTH } from "./timeline";
 
 /** Lays pixels of the film's frame onto the drawing surface. */
@@ -30,27 +31,31 @@ void main() {
   gl_Position = overPicture(position);
 }`;
 
+/** The wall's distance from the globe's middle. */
+const WALL = 8;
+/** Radians by which the eye looks down into the hall, or the floor would be a line. */
+const TILT = 0.115;
+
 /** Wall and floor for any ray. The boards use it too: dark glass is only glass when it shows the hall. */
 export const hall = `
 uniform float roomYaw, roomSpeed, lights, earthShare;
 uniform sampler2D wallMap, floorMap;
 
 const float TAU = 6.2831853;
-const float FLOOR = -1.32, WALL = 8.0, TILT = 0.115;
+const float FLOOR = -1.32, WALL = ${WALL.toFixed(1)};
 const vec3 HAZE = vec3(0.871);
 const vec3 SUN = vec3(-0.655, 0.500, 0.566);
 
-// The eye looks a little down into the hall, or the floor would be a line.
 vec3 intoRoom(vec3 v) {
-  float c = ${Math.cos(0.115).toFixed(6)}, s = ${Math.sin(0.115).toFixed(6)};
+  float c = ${Math.cos(TILT).toFixed(6)}, s = ${Math.sin(TILT).toFixed(6)};
   return vec3(v.x, c * v.y + s * v.z, c * v.z - s * v.y);
 }
 
 // Each reading takes in what passes while the shutter is open, which the graphics card does as for a slanted surface.
 float wallInk(vec2 uv, float soft) {
   float size = exp2(soft);
-  vec2 passing = vec2(max(size / 4096.0, abs(roomSpeed) * 0.010), 0.0);
-  return 1.0 - smoothstep(0.04, 0.66, textureGrad(wallMap, uv, passing, vec2(0.0, size / 1024.0)).r);
+  vec2 passing = vec2(max(size / ${WALL_PICTURE.width.toFixed(1)}, abs(roomSpeed) * 0.010), 0.0);
+  return 1.0 - smoothstep(0.04, 0.66, textureGrad(wallMap, uv, passing, vec2(0.0, size / ${WALL_PICTURE.height.toFixed(1)})).r);
 }
 
 // Soft picks a coarser copy of the lettering: the lens holds the globe, not the wall.
@@ -58,7 +63,8 @@ vec3 wallColour(vec3 at, float soft) {
   float height = at.y - FLOOR;
   // The lower of the two bands of lettering stands just above the floor.
   float around = atan(at.x, -at.z) / TAU - roomYaw + 0.155;
-  vec2 uv = vec2(around, 1.0 - (720.0 - (height - 0.34) * ${(4096 / (2 * Math.PI * 8)).toFixed(4)}) / 1024.0);
+  float row = 720.0 - (height - 0.34) * ${(WALL_PICTURE.width / (2 * Math.PI * WALL)).toFixed(4)};
+  vec2 uv = vec2(around, 1.0 - row / ${WALL_PICTURE.height.toFixed(1)});
   float ink = wallInk(uv, soft);
   // The letters stand off the wall, and their shadow falls to the lower right.
   float shadow = wallInk(uv + vec2(-0.0012, 0.0045), soft + 2.0);

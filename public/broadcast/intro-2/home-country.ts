@@ -1,6 +1,7 @@
 // The outline of tonight's country, as sharp as the viewer sees it when the globe has come to rest.
 
 import { CanvasTexture, RedFormat, Vector4 } from "three";
+import { insidePolygon } from "../intro/plane-shapes";
 import { canvas } from "../intro/typography";
 import type { Coordinates } from "./timeline";
 
@@ -17,7 +18,7 @@ const FARTHEST = 60;
 
 type Place = [longitude: number, latitude: number];
 
-export interface HomeCountry {
+interface HomeCountry {
   map: CanvasTexture;
   /** Middle and size of the picture on the map of the whole Earth, each from 0 to 1. */
   frame: Vector4;
@@ -61,7 +62,7 @@ function countryAt(countries: Countries, [latitude, longitude]: Coordinates): Pl
   let nearest: { rings: Place[][]; distance: number } = { rings: [], distance: 1 };
   for (const country of countries) {
     const rings = country.map(placesOf);
-    const isInside = rings.filter((ring) => surrounds(ring, [longitude, latitude])).length % 2 === 1;
+    const isInside = rings.filter((ring) => insidePolygon([longitude, latitude], ring)).length % 2 === 1;
     const distance = isInside
       ? 0
       : Math.min(...rings.flat().map(([x, y]) => Math.hypot(x - longitude, y - latitude)));
@@ -81,16 +82,6 @@ function placesOf(outline: Outline): Place[] {
     places.push([x / UNITS_A_DEGREE, y / UNITS_A_DEGREE]);
   }
   return places;
-}
-
-/** Counts how often a line to the east crosses the outline. */
-function surrounds(ring: readonly Place[], [x, y]: Place): boolean {
-  let isInside = false;
-  for (const [i, [x1, y1]] of ring.entries()) {
-    const [x2, y2] = ring.at(i - 1)!;
-    if (y1 > y !== y2 > y && x < x1 + ((y - y1) / (y2 - y1)) * (x2 - x1)) isInside = !isInside;
-  }
-  return isInside;
 }
 
 function extent(values: readonly number[]): [low: number, high: number] {

@@ -15,7 +15,7 @@ import {
 } from "three";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
 import { type Homography, sampleCamera } from "../intro/plane";
-import type { GlobeInputs } from "./globe-inputs";
+import { type GlobeInputs, ORDER } from "./globe-inputs";
 import { frameVertex, hall } from "./globe-shader";
 import {
   clamp,
@@ -37,7 +37,7 @@ export interface Placard {
 
 /** In pixels of the face. */
 const THICKNESS = 18;
-const SHADOW = 70;
+const SHADOW = { margin: 70, right: 18, down: 26, behind: 110 };
 /** Names on it are to be read on a telephone, too. */
 const LARGER = 1.3;
 /** The tallest board that the picture has room for. */
@@ -87,7 +87,7 @@ export function createPlacard(
   });
   const mesh = new Mesh(slab(width, height), material);
   mesh.frustumCulled = false;
-  mesh.renderOrder = 3;
+  mesh.renderOrder = ORDER.boards;
 
   const h: number[] = new Array(9).fill(0);
   const animation = {} as PlacardAnimation;
@@ -137,7 +137,8 @@ const corner = new Vector3();
 
 /** The slab, and behind it the shadow that parts it from the globe. */
 function slab(width: number, height: number) {
-  const shadow = new PlaneGeometry(width + 2 * SHADOW, height + 2 * SHADOW).translate(18, -26, -110);
+  const { margin, right, down, behind } = SHADOW;
+  const shadow = new PlaneGeometry(width + 2 * margin, height + 2 * margin).translate(right, -down, -behind);
   // Marks it for the shader: nothing else has a normal along every axis.
   shadow.getAttribute("normal").array.fill(2);
   const both = mergeGeometries([shadow, new BoxGeometry(width, height, THICKNESS)]);
@@ -179,7 +180,7 @@ void main() {
   vec2 uv = vPlace.xy / size;
   vec2 extent = vec2(size.x, size.y * drawn);
   if (abs(vSide.x) > 0.1 && abs(vSide.y) > 0.1) {
-    vec2 past = max(abs(vPlace.xy - extent * 0.5 - vec2(18.0, 26.0)) - extent * 0.5 + 30.0, 0.0);
+    vec2 past = max(abs(vPlace.xy - extent * 0.5 - vec2(${SHADOW.right.toFixed(1)}, ${SHADOW.down.toFixed(1)})) - extent * 0.5 + 30.0, 0.0);
     gl_FragColor = vec4(0.0, 0.0, 0.0, 0.42 * seen * drawn * smoothstep(0.35, 0.95, abs(facing.z)) * pow(smoothstep(100.0, 0.0, length(past)), 1.5));
     return;
   }

@@ -18,9 +18,9 @@ import { createEnvironmentTextures } from "./environment";
 import type { GlobeInputs } from "./globe-inputs";
 import { fullFrameVertex, globeFragment } from "./globe-shader";
 import { type Countries, homeCountry } from "./home-country";
-import { type Coordinates, clamp, geographic, mix, smooth } from "./timeline";
+import { type Coordinates, clamp, GLOBE, geographic, mix, smooth } from "./timeline";
 
-export interface GlobeSurface {
+interface GlobeSurface {
   mesh: Mesh<PlaneGeometry, ShaderMaterial>;
   textures: Texture[];
   /** What the boards need as well, since they show the hall. */
@@ -89,11 +89,11 @@ export async function createSurface(
   function update(t: number, yaw: number, speed: number): void {
     hall.roomYaw.value = yaw;
     hall.roomSpeed.value = speed;
-    // The globe of lines turns into the Earth, and in the end the lights go down over tonight's country.
-    sweep.value = mix(-1.02, 1.02, clamp((t - 1.1) / 1.35));
+    const { from, seconds } = GLOBE.becomesEarth;
+    sweep.value = mix(-1.02, 1.02, clamp((t - from) / seconds));
     hall.earthShare.value = smooth(1.3, 2.1, t);
-    hall.lights.value = 1 - smooth(8.9, 9.9, t) * (1 - smooth(12.1, 12.5, t));
-    arrival.value = smooth(9.4, 10, t);
+    hall.lights.value = 1 - smooth(...GLOBE.hallDarkens, t) * (1 - smooth(...GLOBE.hallLightsUp, t));
+    arrival.value = smooth(...GLOBE.countryLightsUp, t);
   }
 
   return { mesh, textures: [wallMap, floorMap, ...Object.values(globeMaps)], hall, update };

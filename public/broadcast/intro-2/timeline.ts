@@ -2,6 +2,7 @@
 
 import { clamp, mix, smoothstep as smooth } from "../../js/scene/numbers";
 import type { CameraKey } from "../intro/plane";
+import type { Span } from "../intro/span";
 
 export { FPS, HEIGHT, interval, WIDTH } from "../intro/plane";
 export { clamp, mix, smooth };
@@ -9,10 +10,9 @@ export { clamp, mix, smooth };
 export const DURATION = 12.7363;
 export const FRAME_COUNT = 765;
 
-export type Span = readonly [start: number, end: number];
 /** In degrees, north and east. */
 export type Coordinates = readonly [latitude: number, longitude: number];
-export type Vector = [x: number, y: number, z: number];
+type Vector = [x: number, y: number, z: number];
 /** Selected is the venue of tonight. */
 export type Place = [label: string, latitude: number, longitude: number, selected?: boolean];
 
@@ -47,6 +47,22 @@ export interface PlacardRecord {
   size: readonly [width: number, height: number];
   keys: readonly CameraKey[];
 }
+
+/** What the globe and the hall around it do. How they turn, `globe-pose.ts` says. */
+export const GLOBE = Object.freeze({
+  /** Seconds in which the globe of lines turns into the Earth. */
+  becomesEarth: { from: 1.1, seconds: 1.35 },
+  /** The season's venues, and lines from them to their boards. */
+  pinsCome: [1.9, 2.3],
+  linesUntil: 10.5,
+  hallDarkens: [8.9, 9.9],
+  /** Tonight's. */
+  countryLightsUp: [9.4, 10],
+  pinLands: [9.4, 9.8],
+  hallLightsUp: [12.1, 12.5],
+  /** All of it ends in light. */
+  fadesFrom: 12.47,
+} as const);
 
 /** When the name of the place is written, over the globe at rest. An edge of light leaves each line behind. */
 export const TITLE = Object.freeze({
