@@ -3,11 +3,14 @@
 
 import { BufferAttribute, BufferGeometry, Group, type Texture, Vector2 } from "three";
 import type { CircuitContent, CircuitData } from "../intro/circuit-content";
+import { NAME_STRIP, PARTNER_STRIP } from "../intro/circuit-pictures";
+import { within } from "../intro/span";
 import type { PlanePoint } from "../intro/track-layout";
+import { ORDER } from "./draw-order";
 import { planeProjection, screenMesh } from "./geometry";
 import { makeQuad, overlay } from "./plaques";
 import type { SceneUniforms } from "./scene-uniforms";
-import { HEIGHT, WIDTH } from "./timeline";
+import { HEIGHT, NAME_LEAVES, NUMBERS_FROM, PARTNERS, START_LINE_COMES, WIDTH } from "./timeline";
 
 export interface Accents {
   group: Group;
@@ -24,9 +27,6 @@ interface Foot {
   shadow: number;
 }
 
-const NAME_UNTIL = 0.56;
-const PARTNERS = [0.65, 2.84] as const;
-const LINE_FROM = 1.8;
 const HALF_TILE = 17;
 /** Tiles are lower than plaques, and so is their shadow. */
 const TILE_SHADOW = 0.55;
@@ -44,18 +44,19 @@ export function createAccents(data: CircuitData, uniforms: SceneUniforms, conten
       wall: { value: name },
       hasPartners: { value: hasPartners },
     },
-    45,
+    ORDER.nameAndPartners,
   );
   const feet = feetOf(data);
-  const shadows = overlay(shadowGeometry(feet), uniforms, SHADOW_VERTEX, SHADOW_FRAGMENT, 5);
+  const shadows = overlay(shadowGeometry(feet), uniforms, SHADOW_VERTEX, SHADOW_FRAGMENT, ORDER.shadows);
   const line = createLine(data, uniforms, content);
   return {
     group: new Group().add(bands, shadows, line),
     textures: [partners, name],
     update(t) {
-      bands.visible = t < NAME_UNTIL || (hasPartners && t > PARTNERS[0] && t < PARTNERS[1]);
+      const isWithPartners = hasPartners && t > PARTNERS.come[0] && t < PARTNERS.leave[1];
+      bands.visible = t < NAME_LEAVES[1] || isWithPartners;
       shadows.visible = t > 3 && t < 21.6 && feet.some(({ start, end }) => t > start && t < end);
-      line.visible = content.hasOutline && t > LINE_FROM;
+      line.visible = content.hasOutline && t > START_LINE_COMES[0];
     },
   };
 }
@@ -66,7 +67,7 @@ function feetOf({ labels, turns }: CircuitData): Foot[] {
     ...turns.map(([x, y], i) => ({
       from: [x - HALF_TILE, y] as PlanePoint,
       to: [x + HALF_TILE, y] as PlanePoint,
-      start: 17.04 + 0.057 * i,
+      start: NUMBERS_FROM + 0.057 * i,
       end: 22,
       shadow: TILE_SHADOW,
     })),
@@ -133,7 +134,7 @@ function createLine({ points }: CircuitData, uniforms: SceneUniforms, content: C
   const location = new Vector2(...content.finish);
   const along = new Vector2(Math.cos(angle), Math.sin(angle));
   const own = { location: { value: location }, along: { value: along } };
-  return overlay(makeQuad(), { ...uniforms, ...own }, LINE_VERTEX, LINE_FRAGMENT, 13);
+  return overlay(makeQuad(), { ...uniforms, ...own }, LINE_VERTEX, LINE_FRAGMENT, ORDER.startLine);
 }
 
 const LINE_VERTEX = `
@@ -155,7 +156,7 @@ void main() {
   vec2 cell = vPlace / 2.8;
   vec2 wave = clamp(sin(3.14159 * cell) * 2.8 / (3.14159 * soft), -1.0, 1.0);
   vec2 inside = 1.0 - smoothstep(vec2(2.8, 9.8) - soft, vec2(2.8, 9.8) + soft, abs(vPlace));
-  float shown = smoothstep(1.8, 2.0, time) * (1.0 - lift);
+  float shown = ${within(START_LINE_COMES)} * (1.0 - lift);
   gl_FragColor = vec4(vec3(mix(0.09, 0.98, 0.5 + 0.5 * wave.x * wave.y)), inside.x * inside.y * shown);
 }`;
 
@@ -170,15 +171,15 @@ uniform bool hasPartners;
 uniform float time;
 void main() {
   vec2 pixel = vec2(vUv.x, 1.0 - vUv.y) * vec2(${WIDTH.toFixed(1)}, ${HEIGHT.toFixed(1)});
-  if (time < ${NAME_UNTIL}) {
-    vec2 place = (pixel - vec2(90.0 - 60.0 * time, 330.0 - 420.0 * time)) / vec2(${WIDTH.toFixed(1)}, 148.0);
+  if (time < ${NAME_LEAVES[1]}) {
+    vec2 place = (pixel - vec2(90.0 - 60.0 * time, 330.0 - 420.0 * time)) / vec2(${WIDTH.toFixed(1)}, ${NAME_STRIP.height.toFixed(1)});
     if (place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;
     float letter = smoothstep(0.58, 0.82, texture2D(wall, vec2(place.x, 1.0 - place.y)).g);
-    gl_FragColor = vec4(vec3(0.29, 0.29, 0.337), 0.72 * letter * (1.0 - smoothstep(0.46, 0.56, time)));
+    gl_FragColor = vec4(vec3(0.29, 0.29, 0.337), 0.72 * letter * (1.0 - ${within(NAME_LEAVES)}));
   } else {
-    vec2 place = (pixel - vec2(249.5, 760.0)) / vec2(1105.0, 91.0);
+    vec2 place = (pixel - vec2(249.5, 760.0)) / vec2(${PARTNER_STRIP.width.toFixed(1)}, ${PARTNER_STRIP.height.toFixed(1)});
     if (!hasPartners || place.x < 0.0 || place.x > 1.0 || place.y < 0.0 || place.y > 1.0) discard;
     gl_FragColor = texture2D(partners, vec2(place.x, 1.0 - place.y));
-    gl_FragColor.a *= smoothstep(0.65, 0.9, time) * (1.0 - smoothstep(2.6, 2.84, time));
+    gl_FragColor.a *= ${within(PARTNERS.come)} * (1.0 - ${within(PARTNERS.leave)});
   }
 }`;

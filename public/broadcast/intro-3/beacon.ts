@@ -3,6 +3,7 @@
 import { Group, Vector2 } from "three";
 import { glslColour, PALETTE } from "../intro/palette";
 import { PLANE_CENTER, SLANT } from "../intro/track-layout";
+import { ORDER } from "./draw-order";
 import { planeProjection } from "./geometry";
 import { makeQuad, overlay } from "./plaques";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -13,8 +14,8 @@ const BEAM = { width: 90, height: 420 };
 
 export function createBeacon(uniforms: SceneUniforms): Group {
   const place = { value: new Vector2(...PLANE_CENTER) };
-  const rings = overlay(makeQuad(), { ...uniforms, place }, RINGS_VERTEX, RINGS, 9);
-  const beam = overlay(makeQuad(), { ...uniforms, place }, BEAM_VERTEX, BEAM_LIGHT, 29);
+  const rings = overlay(makeQuad(), { ...uniforms, place }, RINGS_VERTEX, RINGS, ORDER.beaconRings);
+  const beam = overlay(makeQuad(), { ...uniforms, place }, BEAM_VERTEX, BEAM_LIGHT, ORDER.beaconBeam);
   return new Group().add(rings, beam);
 }
 

@@ -7,6 +7,7 @@ import type { CircuitData } from "../intro/circuit-content";
 import type { IntroTrack } from "../intro/model";
 import { SHADOW } from "../intro/terrain-brushes";
 import { boundsOf, type PlaneBounds } from "../intro/track-layout";
+import { ORDER } from "./draw-order";
 import { planeProjection, WALL_HEIGHT } from "./geometry";
 import { makeQuad, overlay } from "./plaques";
 import { drawingLight, sectorColour } from "./ribbon";
@@ -32,7 +33,7 @@ export function createGlow(
     bounds: { value: bounds },
     sectorEnds: { value: new Vector2(sectors[1], sectors[2]) },
   };
-  return overlay(makeQuad(), { ...uniforms, ...own }, VERTEX, FRAGMENT, 4);
+  return overlay(makeQuad(), { ...uniforms, ...own }, VERTEX, FRAGMENT, ORDER.glow);
 }
 
 /**

@@ -9,17 +9,17 @@ import {
   type WebGLRenderer,
   WebGLRenderTarget,
 } from "three";
+import { within } from "../intro/span";
 import { screenMesh } from "./geometry";
+import { EXIT } from "./timeline";
 
-export interface ExitOptics {
+interface ExitOptics {
   targets: readonly WebGLRenderTarget[];
   /** Pixels of the drawing buffer. */
   resize(width: number, height: number): void;
   render(scene: Scene, camera: Camera, t: number): void;
   dispose(): void;
 }
-
-const FROM = 21.4;
 
 export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
   // Nobody sees an edge at this speed.
@@ -36,9 +36,9 @@ export function createExitOptics(renderer: WebGLRenderer): ExitOptics {
       texel.set(1 / width, 1 / height);
     },
     render(scene, camera, t) {
-      renderer.setRenderTarget(t < FROM ? null : target);
+      renderer.setRenderTarget(t < EXIT.blur[0] ? null : target);
       renderer.render(scene, camera);
-      if (t < FROM) return;
+      if (t < EXIT.blur[0]) return;
       time.value = t;
       renderer.setRenderTarget(null);
       renderer.render(picture, flat);
@@ -57,7 +57,7 @@ uniform sampler2D map;
 uniform vec2 texel;
 uniform float time;
 void main() {
-  float speed = smoothstep(21.4, 21.72, time);
+  float speed = ${within(EXIT.blur)};
   vec2 way = (vUv - vec2(0.5, 0.52)) * 0.16 * speed;
   vec3 sum = vec3(0.0);
   float weights = 0.0;

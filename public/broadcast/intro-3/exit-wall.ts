@@ -2,34 +2,36 @@
 
 import { Matrix3, type Mesh, type Texture } from "three";
 import type { CircuitContent } from "../intro/circuit-content";
+import { WALL_PICTURE } from "../intro/circuit-pictures";
 import { loadJson } from "../intro/load-json";
 import type { CameraKey } from "../intro/plane";
+import { within } from "../intro/span";
 import { PLANE_CENTER } from "../intro/track-layout";
+import { ORDER } from "./draw-order";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
-import { HEIGHT, sampleCamera, WIDTH } from "./timeline";
+import { EXIT, HEIGHT, sampleCamera, WIDTH } from "./timeline";
 
-export interface ExitWall {
+interface ExitWall {
   mesh: Mesh;
   texture: Texture;
   update(t: number): void;
 }
 
 const ASSETS = "/broadcast/intro-3/assets";
-const FROM = 21.2;
 
 export async function createExitWall(uniforms: SceneUniforms, content: CircuitContent): Promise<ExitWall> {
   /** From the frame to the wall's picture. */
   const keys = await loadJson<CameraKey[]>(`${ASSETS}/exit-wall.json`);
   const texture = content.wall;
   const screenToWall = { value: new Matrix3() };
-  const mesh = screenMesh(WALL, { ...uniforms, map: { value: texture }, screenToWall }, 2);
+  const mesh = screenMesh(WALL, { ...uniforms, map: { value: texture }, screenToWall }, ORDER.exitWall);
   const view: number[] = [];
   return {
     mesh,
     texture,
     update(t) {
-      mesh.visible = t >= FROM;
+      mesh.visible = t >= EXIT.wall[0];
       if (!mesh.visible) return;
       screenToWall.value.fromArray(sampleCamera(keys, t, view)).transpose();
     },
@@ -50,15 +52,17 @@ void main() {
   float away = ground.z > 0.0 ? distance(ground.xy / ground.z, vec2(${PLANE_CENTER.join(".0, ")}.0)) : 1e6;
   float far = smoothstep(1100.0, 2600.0, away);
   float nearer = 1.0 + 2.4 * pow(smoothstep(21.36, 21.74, time), 1.6);
-  pixel = vec2(180.0, 540.0) + (pixel - vec2(180.0, 540.0)) / nearer;
+  // Towards its first letter.
+  const vec2 AIM = vec2(180.0, 540.0);
+  pixel = AIM + (pixel - AIM) / nearer;
   vec3 place = screenToWall * vec3(pixel, 1.0);
   // A little to the right, where its first letter stays in the frame.
-  vec2 wall = (place.xy / place.z - vec2(110.0, 0.0)) / vec2(1904.0, 860.0);
+  vec2 wall = (place.xy / place.z - vec2(110.0, 0.0)) / vec2(${WALL_PICTURE.width.toFixed(1)}, ${WALL_PICTURE.height.toFixed(1)});
   // The second band would only show the end of a name, below the horizon.
   gl_FragColor = texture2D(map, vec2(wall.x, 1.0 - clamp(wall.y, 0.0, 0.505)));
   // At night its letters are lit instead of the wall.
   float ink = smoothstep(0.85, 0.35, gl_FragColor.g);
   gl_FragColor.rgb *= mix(vec3(1.0), vec3(1.03, 0.9, 0.8), evening);
   gl_FragColor.rgb = mix(gl_FragColor.rgb, mix(vec3(0.045, 0.055, 0.105), vec3(0.86, 0.89, 1.0), ink), night);
-  gl_FragColor.a = far * smoothstep(21.2, 21.34, time);
+  gl_FragColor.a = far * ${within(EXIT.wall)};
 }`;

@@ -4,11 +4,12 @@ import { CanvasTexture, LinearFilter, type Mesh, type Texture } from "three";
 import type { CircuitContent } from "../intro/circuit-content";
 import { PALETTE } from "../intro/palette";
 import type { Surface } from "../intro/typography";
+import { ORDER } from "./draw-order";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
 import { HEIGHT, smooth, WIDTH } from "./timeline";
 
-export interface InformationBar {
+interface InformationBar {
   mesh: Mesh;
   textures: Texture[];
   update(t: number): void;
@@ -27,10 +28,29 @@ export const ITEMS = Object.freeze([
 
 const TOP = 700;
 const BAR_HEIGHT = 200;
-const SHOWS = [2.89, 21.18] as const;
 const PANEL = { x: 226, y: 11, width: 1148, height: 145 };
 /** One pixel for each on a full screen. */
 const FINE = 1.2;
+
+/** Seconds of the part. Cells come one after the other, from left to right. */
+const COMES = {
+  panel: [2.89, 3.12],
+  stripes: [3.1, 3.39],
+  header: [3.29, 3.48],
+  grows: [3.35, 3.68],
+  cells: { first: [3.61, 3.86], next: 0.21 },
+  dividers: [4.08, 4.4],
+} as const;
+/** The circuit's figures give way to what has happened there. */
+const CHANGES = { cells: { first: [11.94, 12.36], next: 0.22 }, dividers: [12.02, 12.7] } as const;
+const LEAVES = {
+  cells: [20.28, 20.58],
+  shrinks: [20.52, 20.75],
+  header: [20.53, 20.72],
+  panel: [20.79, 21.16],
+} as const;
+const COLUMNS = 3;
+const CHANGED = CHANGES.cells.first[1] + (COLUMNS - 1) * CHANGES.cells.next;
 
 export function createGraphics(uniforms: SceneUniforms, content: CircuitContent): InformationBar {
   const items = content.graphicsImages.map((surface) => surface.canvas);
@@ -43,7 +63,7 @@ export function createGraphics(uniforms: SceneUniforms, content: CircuitContent)
   surface.scale(surface.canvas.width / WIDTH, FINE);
   const texture = new CanvasTexture(surface.canvas);
   Object.assign(texture, { minFilter: LinearFilter, generateMipmaps: false });
-  const mesh = screenMesh(BAR, { ...uniforms, map: { value: texture } }, 40);
+  const mesh = screenMesh(BAR, { ...uniforms, map: { value: texture } }, ORDER.figures);
   let painted: string | number = "";
   return {
     mesh,
@@ -71,17 +91,19 @@ void main() {
 
 /** A moment at which something moves is a state of its own. */
 function stateAt(t: number, hasHistory: boolean): string | number {
-  if (t < SHOWS[0]) return "before";
-  if (t > SHOWS[1]) return "after";
-  if (t >= 4.42 && t < (hasHistory ? 11.95 : 20.28)) return "figures";
-  if (hasHistory && t >= 12.83 && t < 20.28) return "history";
+  if (t < COMES.panel[0]) return "before";
+  if (t > LEAVES.panel[1]) return "after";
+  const leaves = LEAVES.cells[0];
+  if (t >= COMES.dividers[1] && t < (hasHistory ? CHANGES.cells.first[0] : leaves)) return "figures";
+  if (hasHistory && t >= CHANGED && t < leaves) return "history";
   return t;
 }
 
 /** It comes in from its left edge, and leaves towards its right one. */
 function panelAt(t: number): { left: number; width: number } {
-  const leave = smooth(20.79, 21.16, t);
-  return { left: PANEL.x + PANEL.width * leave, width: PANEL.width * smooth(2.89, 3.12, t) * (1 - leave) };
+  const left = smooth(...LEAVES.panel, t);
+  const width = PANEL.width * smooth(...COMES.panel, t) * (1 - left);
+  return { left: PANEL.x + PANEL.width * left, width };
 }
 
 function paintBar(
@@ -91,18 +113,18 @@ function paintBar(
   hasHistory: boolean,
 ): void {
   const { left, width } = panelAt(t);
-  const height = 37 + 108 * smooth(3.35, 3.68, t) * (1 - smooth(20.52, 20.75, t));
-  const swapped = (from: number, until: number) => (hasHistory ? smooth(from, until, t) : 0);
+  const height = 37 + 108 * smooth(...COMES.grows, t) * (1 - smooth(...LEAVES.shrinks, t));
+  const changed = (from: number, until: number) => (hasHistory ? smooth(from, until, t) : 0);
   surface.save();
   clipTo(surface, left, PANEL.y, width, height);
   paintPanel(surface, t);
 
-  const headerIn = smooth(3.29, 3.48, t);
-  const headerOut = smooth(20.53, 20.72, t);
+  const headerIn = smooth(...COMES.header, t);
+  const headerOut = smooth(...LEAVES.header, t);
   surface.globalAlpha = headerIn * (1 - headerOut);
   drawItem(surface, items, 0, -14 * (1 - headerIn) - 18 * headerOut);
 
-  const out = smooth(20.28, 20.58, t);
+  const out = smooth(...LEAVES.cells, t);
   /** Figures come from above and entries from below, each within its own cell. */
   const drawCell = (item: number, progress: number, direction: number) => {
     if (progress <= 0) return;
@@ -113,14 +135,16 @@ function paintBar(
     drawItem(surface, items, item, direction * (1 - progress) * 59 - 64 * out);
     surface.restore();
   };
-  for (let column = 0; column < 3; column++) {
-    const swap = swapped(11.94 + 0.22 * column, 12.36 + 0.22 * column);
-    drawCell(column + 1, smooth(3.61 + 0.21 * column, 3.86 + 0.21 * column, t) * (1 - swap), -1);
-    drawCell(column + 4, swap, 1);
+  for (let column = 0; column < COLUMNS; column++) {
+    const inTurn = ({ first: [from, until], next }: typeof COMES.cells | typeof CHANGES.cells) =>
+      [from + next * column, until + next * column] as const;
+    const change = changed(...inTurn(CHANGES.cells));
+    drawCell(column + 1, smooth(...inTurn(COMES.cells), t) * (1 - change), -1);
+    drawCell(column + 1 + COLUMNS, change, 1);
   }
 
-  const moved = swapped(12.02, 12.7);
-  surface.globalAlpha = (1 - out) * smooth(4.08, 4.4, t);
+  const moved = changed(...CHANGES.dividers);
+  surface.globalAlpha = (1 - out) * smooth(...COMES.dividers, t);
   surface.fillStyle = "rgba(255, 255, 255, 0.2)";
   for (const x of [503 + 60 * moved, 1010 + 69 * moved]) surface.fillRect(x - 0.5, 78, 1, 48);
   surface.restore();
@@ -146,7 +170,7 @@ function paintPanel(surface: Surface, t: number): void {
   surface.restore();
 
   surface.save();
-  clipTo(surface, x, 24, width * smooth(3.1, 3.39, t), 26);
+  clipTo(surface, x, 24, width * smooth(...COMES.stripes, t), 26);
   surface.fillStyle = PALETTE.accent;
   for (const down of [0, 11]) {
     fillShape(surface, [226, 26 + down], [297, 26 + down], [286, 34 + down], [226, 34 + down]);

@@ -20,9 +20,20 @@ import { glslColour, PALETTE } from "../intro/palette";
 import { projectPoint } from "../intro/plane";
 import type { CircuitLabel, PlanePoint } from "../intro/track-layout";
 import { canvas, loadFonts } from "../intro/typography";
+import { ORDER } from "./draw-order";
 import { planeProjection } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
-import { type CameraKey, clamp, HEIGHT, sampleCamera, smooth, WIDTH } from "./timeline";
+import {
+  type CameraKey,
+  clamp,
+  HEIGHT,
+  NUMBERS_FROM,
+  NUMBERS_READ,
+  PLAQUES,
+  sampleCamera,
+  smooth,
+  WIDTH,
+} from "./timeline";
 
 export interface Plaques {
   group: Group;
@@ -30,12 +41,10 @@ export interface Plaques {
   update(t: number): void;
 }
 
+/** Pixels of a tile's picture. Whatever is longer than a corner's number is as much wider. */
 const CELL = 64;
-const FIRST_TILE = 17.04;
-/** When all of them stand, and are looked at. */
-const TILES_READ = 18.5;
+/** Pixels of the frame from the middle of one tile to the next. */
 const TILE_ROOM = 34;
-const DETECTION_SHOWS = [13.4, 16.8] as const;
 
 export async function createPlaques(
   data: CircuitData,
@@ -55,7 +64,7 @@ export async function createPlaques(
     update(t) {
       for (const label of labels) label.update(t);
       tiles.update(t);
-      detection.visible = hasDetection && t > DETECTION_SHOWS[0] && t < DETECTION_SHOWS[1];
+      detection.visible = hasDetection && t > PLAQUES.detection[0] && t < PLAQUES.detection[1];
     },
   };
 }
@@ -83,7 +92,7 @@ function createLabel(label: CircuitLabel, shared: SceneUniforms, content: Circui
     right: { value: new Vector2(...base[1]) },
     height: { value: riseHeight },
   };
-  const mesh = overlay(makeQuad(), uniforms, LABEL_VERTEX, LABEL_FRAGMENT, 30);
+  const mesh = overlay(makeQuad(), uniforms, LABEL_VERTEX, LABEL_FRAGMENT, ORDER.plaques);
   return {
     mesh,
     texture,
@@ -159,7 +168,13 @@ async function createTiles(
   });
   geometry.setAttribute("uv", new BufferAttribute(new Float32Array(uvs), 2));
   geometry.setIndex(turns.flatMap((_, i) => [0, 2, 1, 1, 2, 3].map((corner) => 4 * i + corner)));
-  const mesh = overlay(geometry, { ...uniforms, map: { value: texture } }, TILE_VERTEX, TILE_FRAGMENT, 31);
+  const mesh = overlay(
+    geometry,
+    { ...uniforms, map: { value: texture } },
+    TILE_VERTEX,
+    TILE_FRAGMENT,
+    ORDER.cornerNumbers,
+  );
 
   /** Pixels of the frame. */
   function place(tile: number, corner: number, x: number, y: number): void {
@@ -171,7 +186,7 @@ async function createTiles(
     mesh,
     texture,
     update(t: number) {
-      mesh.visible = t >= FIRST_TILE;
+      mesh.visible = t >= NUMBERS_FROM;
       if (!mesh.visible) return;
       standTiles(turns, asides, widths, uniforms, t, place);
       places.needsUpdate = true;
@@ -241,7 +256,8 @@ function standTiles(
     const foot = projectPoint(view, x, y);
     const [footX, footY] = [foot[0] + asides[i]![0], foot[1] + asides[i]![1]];
     const side = clamp((42 * Math.hypot(view[0]!, view[3]!)) / weight, 28, 44);
-    const top = footY - side * smooth(FIRST_TILE + 0.025 * i, FIRST_TILE + 0.2 + 0.025 * i, t);
+    const comes = NUMBERS_FROM + 0.025 * i;
+    const top = footY - side * smooth(comes, comes + 0.2, t);
     const half = (side * widths[i]!) / 2;
     place(i, 0, footX - half, top);
     place(i, 1, footX + half, top);
@@ -259,7 +275,7 @@ export function tileAsides(
   camera: readonly CameraKey[],
   widths: readonly number[] = turns.map(() => 1),
 ): PlanePoint[] {
-  const view = sampleCamera(camera, TILES_READ, []);
+  const view = sampleCamera(camera, NUMBERS_READ, []);
   const feet = turns.map(([x, y]) => projectPoint(view, x, y));
   const places = feet.map(([x, y]): PlanePoint => [x, y]);
   for (let round = 0; round < 300; round++) {
@@ -307,7 +323,7 @@ void main() {
   float ring = 2.0 - smoothstep(0.0, 0.06, abs(away - 0.8)) - smoothstep(0.3, 0.4, away);
   gl_FragColor = vec4(${glslColour(PALETTE.detection)}, min(1.0, ring) * detection);
 }`,
-    15,
+    ORDER.detectionPoint,
   );
 }
 

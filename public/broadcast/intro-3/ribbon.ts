@@ -5,6 +5,7 @@ import type { CircuitData } from "../intro/circuit-content";
 import type { IntroTrack } from "../intro/model";
 import { glslColour, PALETTE } from "../intro/palette";
 import { SHADOW } from "../intro/terrain-brushes";
+import { ORDER } from "./draw-order";
 import { frostedWall } from "./frosted-glass";
 import { circuitGeometry, projectedVertex } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -33,7 +34,7 @@ export function createRibbon(
   });
   const ribbon = new Mesh(circuitGeometry(points, arc), material);
   ribbon.frustumCulled = false;
-  ribbon.renderOrder = 10;
+  ribbon.renderOrder = ORDER.circuit;
   return ribbon;
 }
 

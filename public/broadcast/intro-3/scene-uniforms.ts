@@ -100,7 +100,7 @@ export function cameraScaleOf(view: Homography): number {
  * The plane is a drawing of the venue, seen at a slant already. What stands upright is as high as the venue itself would be wide
  * there, whatever way it is turned.
  */
-export function heightScaleOf(view: Homography): number {
+function heightScaleOf(view: Homography): number {
   const [x, y] = PLANE_CENTER;
   const [seenX, seenY] = projectPoint(view, x, y);
   const alongX = [view[0]! - seenX * view[6]!, view[3]! - seenY * view[6]!] as const;

@@ -15,6 +15,7 @@ import { widen } from "../intro/wide-frame";
 import { createAccents } from "./accents";
 import { createBeacon } from "./beacon";
 import { createGlow } from "./circuit-glow";
+import { ORDER } from "./draw-order";
 import { createExitOptics } from "./exit-optics";
 import { createExitWall } from "./exit-wall";
 import { CIRCUIT_LAYER, createFrostedGlass, GROUND_LAYER } from "./frosted-glass";
@@ -88,7 +89,7 @@ export async function createIntroScene(
     const accents = createAccents(data, uniforms, content);
     const wall = await createExitWall(uniforms, content);
     const fadeIn = { value: 1 };
-    const cover = screenMesh(COVER, { ...uniforms, fadeIn }, 60);
+    const cover = screenMesh(COVER, { ...uniforms, fadeIn }, ORDER.fades);
     const circuit = [...lap, plaques.group, bar.mesh, accents.group, wall.mesh, cover];
     scene.add(ground, ...circuit);
     widen(scene);

@@ -2,6 +2,7 @@
 
 import { clamp, mix, smoothstep as smooth } from "../../js/scene/numbers";
 import { FPS, interval } from "../intro/plane";
+import type { Span } from "../intro/span";
 
 export { type CameraKey, FPS, HEIGHT, interval, sampleCamera, WIDTH } from "../intro/plane";
 export { clamp, mix, smooth };
@@ -21,6 +22,25 @@ export interface LayerState {
   fadeIn: number;
   exit: number;
 }
+
+/** The circuit's name as the camera arrives, and after it the event's partners. */
+export const NAME_LEAVES: Span = [0.46, 0.56];
+export const PARTNERS = Object.freeze({ come: [0.65, 0.9], leave: [2.6, 2.84] } as const);
+export const START_LINE_COMES: Span = [1.8, 2];
+
+/** Each stands from its first moment to its last one. When the figures below the circuit come, `graphics.ts` says. */
+export const PLAQUES = Object.freeze({
+  sectors: [3.1, 7.7],
+  zone: [8.14, 13.02],
+  detection: [13.35, 16.78],
+} as const satisfies Record<string, Span>);
+/** The first corner's number comes. */
+export const NUMBERS_FROM = 17.04;
+/** When all of them stand, and are looked at. */
+export const NUMBERS_READ = 18.5;
+
+/** The camera leaves: past the circuit's name on a wall, and faster than its lens can follow. */
+export const EXIT = Object.freeze({ wall: [21.2, 21.34], blur: [21.4, 21.72] } as const);
 
 export const EXIT_FADE = Object.freeze(
   [

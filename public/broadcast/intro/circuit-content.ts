@@ -4,6 +4,7 @@
 import type { CanvasTexture } from "three";
 import { clamp } from "../../js/scene/numbers";
 import { sampleTrackGeometry } from "../../js/track-geometry";
+import { NUMBERS_READ, PLAQUES } from "../intro-3/timeline";
 import {
   barPictures,
   labelPicture,
@@ -16,6 +17,7 @@ import {
 import { coordinate, type IntroModel, type IntroTrack, MOST_TURNS } from "./model";
 import { PALETTE } from "./palette";
 import { projectPoint } from "./plane";
+import type { Span } from "./span";
 import { officialScenery, type TrackScenery } from "./terrain-layers";
 import {
   type CircuitLabel,
@@ -55,8 +57,8 @@ export interface CircuitContent {
   detection: PlanePoint | null;
 }
 
-export const ZONE_LABEL = "active-aero";
-export const DETECTION_LABEL = "overtake";
+const ZONE_LABEL = "active-aero";
+const DETECTION_LABEL = "overtake";
 
 const OUTLINE_SAMPLES = 720;
 /** From the road to the middle of a corner's number, away from the circuit's middle. */
@@ -129,14 +131,15 @@ function placeAlone({ name, shortName, latitude, longitude }: IntroTrack): Circu
     return [x + Math.cos(angle), y + Math.sin(angle)];
   });
   const places = [coordinate(latitude), coordinate(longitude, false)].filter(Boolean);
+  const [start, end]: Span = PLAQUES.sectors;
   const boards = [
-    { text: shortName.toUpperCase(), middle: [0, -62], size: 1.9, start: 3.1, end: 7.7 },
+    { text: shortName.toUpperCase(), middle: [0, -62], size: 1.9, start, end },
     ...places.map((text, i) => ({
       text,
       middle: [i ? 205 : -205, 112],
       size: 1.25,
-      start: 3.5 + 0.3 * i,
-      end: 7.7,
+      start: start + 0.4 + 0.3 * i,
+      end,
     })),
     // By then the camera has turned, and looks at it from the front again.
     { text: name.toUpperCase(), middle: [10, 92], size: 1.75, start: 17.2, end: 21.1, turn: -0.33 },
@@ -221,7 +224,7 @@ function outlineOf({ geometry, turnCount }: IntroTrack): { points: number[][]; c
 function landmarks(corners: readonly Corner[], points: readonly PlanePoint[]): Corner[] | null {
   const named = corners.filter(({ name }) => name);
   if (corners.length <= MOST_NUMBERS || named.length < corners.length / 2) return null;
-  const pose = FRAMING_POSES.find(({ t }) => t === 18.5)!.h;
+  const pose = FRAMING_POSES.find(({ t }) => t === NUMBERS_READ)!.h;
   const placeOf = ({ index }: Corner) => projectPoint(pose, ...points[index]!);
   const sharpest = [...named].sort((one, other) => bendAt(points, other.index) - bendAt(points, one.index));
   const chosen: Corner[] = [];
@@ -273,8 +276,8 @@ function labelsOf({ sectors, zones, detection, zoneLabel }: IntroTrack): Omit<Ci
     name: `sector-${i + 1}`,
     text: `SECTOR ${i + 1}`,
     at: (start + (sectors[i + 1] ?? 1)) / 2,
-    start: 3.1 + 0.04 * i,
-    end: 7.7,
+    start: PLAQUES.sectors[0] + 0.04 * i,
+    end: PLAQUES.sectors[1],
     color: PALETTE.sectors[i]!,
     width: 200,
     ...size,
@@ -285,8 +288,8 @@ function labelsOf({ sectors, zones, detection, zoneLabel }: IntroTrack): Omit<Ci
       name: ZONE_LABEL,
       text: zoneLabel,
       at: zone.start,
-      start: 8.14,
-      end: 13.02,
+      start: PLAQUES.zone[0],
+      end: PLAQUES.zone[1],
       color: PALETTE.zone,
       width: 277,
       ...size,
@@ -297,8 +300,8 @@ function labelsOf({ sectors, zones, detection, zoneLabel }: IntroTrack): Omit<Ci
       name: DETECTION_LABEL,
       text: detection.label,
       at: detection.at,
-      start: 13.35,
-      end: 16.78,
+      start: PLAQUES.detection[0],
+      end: PLAQUES.detection[1],
       color: PALETTE.detection,
       width: 360,
       ...size,

@@ -4,6 +4,7 @@ import { CanvasTexture, LinearFilter } from "three";
 import { coordinate, type IntroModel, roundText, type TrackFigure } from "./model";
 import { PALETTE } from "./palette";
 import { fitVenue, venueIn } from "./place-names";
+import { WIDTH } from "./plane";
 import { drawTrackHeader, drawTrackStat } from "./track-info-typography";
 import type { CircuitLabel } from "./track-layout";
 import { canvas, containImage, fittedText, type Surface } from "./typography";
@@ -17,12 +18,15 @@ const HEADER_PLACE = 300;
 const FLAG = { width: 24, height: 16, top: 11, gap: 11 };
 const CELL_WIDTHS = [140, 389, 250, 300, 496, 260];
 const CELL_HEIGHT = 60;
-const WALL = { width: 1904, height: 860, painted: 800 };
+/** The exit's wall. */
+export const WALL_PICTURE = { width: 1904, height: 860, painted: 800 };
 const BANDS = [
   { y: 300, name: 20, place: 980 },
   { y: 442, name: -340, place: 610 },
 ];
-const STRIP = { width: 1105, height: 91 };
+/** As wide as the frame. */
+export const NAME_STRIP = { width: WIDTH, height: 148 };
+export const PARTNER_STRIP = { width: 1105, height: 91 };
 
 const LABEL = { size: 26, family: "IntroBlack", spacing: 1 } as const;
 
@@ -81,7 +85,7 @@ function drawHistory(surface: Surface, { label, value }: TrackFigure, width: num
 
 /** The circuit's name as high as a house, which the camera passes on its way out. */
 export function wallPicture({ series, event, track }: IntroModel): Surface {
-  const surface = canvas(WALL.width, WALL.height);
+  const surface = canvas(WALL_PICTURE.width, WALL_PICTURE.height);
   const wall = surface.createLinearGradient(0, 200, 0, 740);
   for (const [stop, colour] of [
     [0, "#dcdfe6"],
@@ -91,12 +95,12 @@ export function wallPicture({ series, event, track }: IntroModel): Surface {
     wall.addColorStop(stop, colour);
   }
   surface.fillStyle = wall;
-  surface.fillRect(0, 0, WALL.width, WALL.painted);
+  surface.fillRect(0, 0, WALL_PICTURE.width, WALL_PICTURE.painted);
   const places = [coordinate(track.latitude), coordinate(track.longitude, false)];
   const line = `${series.name.toUpperCase()}  ·  ${event.year}`;
   for (const band of BANDS) {
     surface.fillStyle = "#b9bcc6";
-    surface.fillRect(0, band.y, WALL.width, 2);
+    surface.fillRect(0, band.y, WALL_PICTURE.width, 2);
     fittedText(surface, venueIn("125px IntroBlack", track.shortName, 880), {
       x: band.name,
       y: band.y + 99,
@@ -125,19 +129,19 @@ export function wallPicture({ series, event, track }: IntroModel): Surface {
     });
   }
   // It ends in the air, without an edge.
-  const end = surface.createLinearGradient(0, 700, 0, WALL.height);
+  const end = surface.createLinearGradient(0, 700, 0, WALL_PICTURE.height);
   end.addColorStop(0, "rgba(0, 0, 0, 0)");
   end.addColorStop(0.6, "#000");
   surface.globalCompositeOperation = "destination-out";
   surface.fillStyle = end;
-  surface.fillRect(0, 0, WALL.width, WALL.height);
+  surface.fillRect(0, 0, WALL_PICTURE.width, WALL_PICTURE.height);
   return surface;
 }
 
 export function openingPicture({ track }: IntroModel): Surface {
-  const surface = canvas(1604, 148);
+  const surface = canvas(NAME_STRIP.width, NAME_STRIP.height);
   surface.fillStyle = "#888d90";
-  surface.fillRect(0, 0, 1604, 148);
+  surface.fillRect(0, 0, NAME_STRIP.width, NAME_STRIP.height);
   const look = { family: "IntroBlack", color: "#dee0db" } as const;
   const name = venueIn("120px IntroBlack", track.shortName, 850);
   fittedText(surface, name, { x: 0, y: 100, width: 850, size: 120, ...look });
@@ -154,17 +158,17 @@ export function openingPicture({ track }: IntroModel): Surface {
 }
 
 export function partnerPicture({ series }: IntroModel, logos: readonly HTMLImageElement[]): Surface {
-  const surface = canvas(STRIP.width, STRIP.height);
+  const surface = canvas(PARTNER_STRIP.width, PARTNER_STRIP.height);
   if (logos.length === 0) return surface;
   fittedText(surface, `PARTNERS OF ${series.name.toUpperCase()}`, {
-    x: STRIP.width / 2,
+    x: PARTNER_STRIP.width / 2,
     y: 12,
     width: 1000,
     size: 12,
     spacing: 1.4,
     align: "center",
   });
-  const cell = STRIP.width / logos.length;
+  const cell = PARTNER_STRIP.width / logos.length;
   for (const [i, logo] of logos.entries()) containImage(surface, logo, i * cell + 16, 29, cell - 32, 56);
   return surface;
 }

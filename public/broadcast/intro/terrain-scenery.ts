@@ -13,6 +13,7 @@ import {
 } from "three";
 import { textureOf } from "../../js/scene/paint";
 import { planeLight } from "../intro-3/daylight";
+import { ORDER } from "../intro-3/draw-order";
 import { planeProjection } from "../intro-3/geometry";
 import type { SceneUniforms } from "../intro-3/scene-uniforms";
 import { WIDTH } from "../intro-3/timeline";
@@ -23,9 +24,6 @@ import { venueBuildings } from "./terrain-layout";
 import { madeUpStand, rowsOf } from "./terrain-stands";
 import { CROWNS, paintCrowns } from "./terrain-trees";
 import type { BuildingKind, TerrainLayout, TreePlace, VenueBuilding } from "./venue";
-
-/** After the ground, and before everything that is drawn on it. */
-const ORDER = 3;
 
 export function createTerrainScenery(
   layout: TerrainLayout,
@@ -52,7 +50,7 @@ export function createTerrainScenery(
   }
   if (layout.trees?.length) group.add(standingTrees(layout.trees, uniforms));
   for (const mesh of group.children) {
-    mesh.renderOrder = ORDER;
+    mesh.renderOrder = ORDER.venue;
     mesh.frustumCulled = false;
   }
   return group;
