@@ -59,7 +59,7 @@ export interface CalendarEntry {
 
 export const GENERATED_TERRAIN = "generated";
 /** A venue made by hand, for one circuit only. */
-export const PREPARED_TERRAIN = "monza";
+const PREPARED_TERRAIN = "monza";
 const PREPARED_TRACK = 239;
 
 export const TEXT_LIMIT = 160;

@@ -7,6 +7,7 @@ import {
   area,
   insidePolygon,
   meanOf,
+  type Points,
   placeIn,
   rectanglePoints,
   type VenueRect,
@@ -14,8 +15,7 @@ import {
 } from "./plane-shapes";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
-
-type Points = readonly (readonly [number, number])[];
+import type { Draw } from "./venue";
 
 /** Of the whole picture, in pixels. */
 export const PICTURE = { width: 4096, height: 3032 };
@@ -54,7 +54,7 @@ export function areaPath(rings: readonly Points[]): Path2D {
   return path;
 }
 
-export function addRing(path: Path2D, points: Points): void {
+function addRing(path: Path2D, points: Points): void {
   addLine(path, points);
   path.closePath();
 }
@@ -176,7 +176,7 @@ export function parkCars(
   cars: ColourPaths,
   lot: Points,
   angle: number,
-  draw: () => number,
+  draw: Draw,
   isFree: (x: number, y: number) => boolean = () => true,
 ): void {
   const [x, y] = meanOf(lot);

@@ -6,7 +6,7 @@ import { paintShadows, pathOf } from "./terrain-brushes";
 import type { Country } from "./terrain-country";
 import type { Woodland } from "./terrain-trees";
 import type { Surface } from "./typography";
-import type { CityBuilding, TerrainLayout } from "./venue";
+import type { CityBuilding, Draw, TerrainLayout } from "./venue";
 
 const STREET = 2;
 const LOT = { w: 21, h: 16 };
@@ -16,7 +16,7 @@ export function* planCity(
   { land, parcels, town }: Country,
   { contains }: Pick<TerrainLayout, "contains">,
   { isFree }: Woodland,
-  draw: () => number,
+  draw: Draw,
 ): Steps<CityBuilding[]> {
   const city: CityBuilding[] = [];
   for (const { outline, angle, use } of parcels) {

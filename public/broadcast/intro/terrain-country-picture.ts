@@ -19,8 +19,7 @@ import type { Country, LandUse } from "./terrain-country";
 import type { Woodland } from "./terrain-trees";
 import { isWithin, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
-
-type Draw = () => number;
+import type { Draw } from "./venue";
 
 const WORKED = new Set<LandUse>(["meadow", "corn", "stubble", "ploughed", "rape"]);
 

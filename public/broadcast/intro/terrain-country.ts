@@ -5,7 +5,7 @@ import type { TrackLand } from "../../../contract/track";
 import { mix } from "../../js/scene/numbers";
 import { area, insidePolygon, meanOf, polylineDistance } from "./plane-shapes";
 import { MAP_BOUNDS, type PlanePoint, SLANT } from "./track-layout";
-import type { TerrainLayout } from "./venue";
+import type { Draw, TerrainLayout } from "./venue";
 
 export type LandUse =
   | "pasture"
@@ -22,7 +22,7 @@ export type LandUse =
   /** Of those who have come to watch. */
   | "parking";
 
-export interface Parcel {
+interface Parcel {
   outline: PlanePoint[];
   use: LandUse;
   /** Of its longest side on the plane: the way it is worked. */
@@ -31,7 +31,7 @@ export interface Parcel {
   tone: number;
 }
 
-export interface Boundary {
+interface Boundary {
   points: PlanePoint[];
   kind: "lane" | "hedge";
 }
@@ -43,7 +43,6 @@ export interface Country {
   town: { x: number; y: number; radius: number };
 }
 
-type Draw = () => number;
 type Land = Country["land"];
 type Around = Exclude<Land, "park" | "town park">;
 

@@ -20,7 +20,7 @@ import { venueBuildings } from "./terrain-layout";
 import { riverCourses } from "./terrain-rivers";
 import type { PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
-import type { PavedArea, TerrainLayout, VenueCircuit } from "./venue";
+import type { Draw, PavedArea, TerrainLayout, VenueCircuit } from "./venue";
 
 export interface Grounds {
   /** From all seats of an oval one sees the whole lap: no wood stands in the way. */
@@ -72,7 +72,7 @@ export function drawnGrounds(
   circuit: VenueCircuit,
   scenery: TrackScenery,
   layout: TerrainLayout,
-  draw: () => number,
+  draw: Draw,
 ): Grounds {
   const areas = (shapes: readonly SceneryShape[]) => shapes.map(({ rings }) => areaPath(rings));
   return {
@@ -176,14 +176,19 @@ export function outside(
 function isOval({ points }: VenueCircuit): boolean {
   let [left, right] = [0, 0];
   for (let i = 0; i < points.length; i += 4) {
-    const [from, here, to] = [-8, 0, 8].map((step) => points.at((i + step) % points.length)!);
-    const [inX, inY] = [here![0] - from![0], here![1] - from![1]];
-    const [outX, outY] = [to![0] - here![0], to![1] - here![1]];
-    const turn = Math.atan2(inX * outY - inY * outX, inX * outX + inY * outY);
+    const turn = turnAt(points, i);
     if (turn > 0) right += turn;
     else left -= turn;
   }
   return Math.min(left, right) < 0.05 * Math.max(left, right);
+}
+
+/** By how much the road turns around one of its points, in radians: more than 0 to the right. */
+function turnAt(points: readonly PlanePoint[], i: number): number {
+  const [from, here, to] = [-8, 0, 8].map((step) => points.at((i + step) % points.length)!);
+  const [inX, inY] = [here![0] - from![0], here![1] - from![1]];
+  const [outX, outY] = [to![0] - here![0], to![1] - here![1]];
+  return Math.atan2(inX * outY - inY * outX, inX * outX + inY * outY);
 }
 
 interface Bend {
@@ -193,17 +198,14 @@ interface Bend {
   outside: 1 | -1;
 }
 
-/** Kinks need neither kerbs nor gravel. */
+/** Radians. Kinks need neither kerbs nor gravel. */
 const SHARP = 0.28;
 
 function bendsOf({ points, turns = [] }: VenueCircuit): Bend[] {
   return turns.flatMap(([x, y]): Bend[] => {
     const away = points.map((point) => Math.hypot(point[0] - x, point[1] - y));
     const at = away.indexOf(Math.min(...away));
-    const [before, here, after] = [-8, 0, 8].map((step) => points.at((at + step) % points.length)!);
-    const [inX, inY] = [here![0] - before![0], here![1] - before![1]];
-    const [outX, outY] = [after![0] - here![0], after![1] - here![1]];
-    const turn = Math.atan2(inX * outY - inY * outX, inX * outX + inY * outY);
+    const turn = turnAt(points, at);
     return Math.abs(turn) < SHARP ? [] : [{ at, outside: turn > 0 ? -1 : 1 }];
   });
 }
@@ -334,7 +336,7 @@ export function paintWater(
   }
 }
 
-export function paintGrounds(surface: Surface, grounds: Grounds, draw: () => number): void {
+export function paintGrounds(surface: Surface, grounds: Grounds, draw: Draw): void {
   const { paved, bridges, inactive, pit, roads, yards, gravel } = grounds;
   const { paving, track, trackRim } = grounds.isDirt ? VENUE.dirt : VENUE;
   paintRoads(surface, roads, paving);

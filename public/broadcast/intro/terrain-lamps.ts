@@ -7,7 +7,7 @@ import { placesAlong, planeSurface } from "./terrain-brushes";
 import type { Country } from "./terrain-country";
 import type { Grounds } from "./terrain-grounds";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
-import type { CityBuilding } from "./venue";
+import type { CityBuilding, Draw } from "./venue";
 
 const BETWEEN_LAMPS = { street: 10, road: 17 };
 /** Of the ground that a lamp lights. */
@@ -24,7 +24,7 @@ interface LitCountry {
 export function* paintLamps(
   { country, grounds, surroundings }: LitCountry,
   city: readonly CityBuilding[],
-  draw: () => number,
+  draw: Draw,
 ): Steps<HTMLCanvasElement> {
   const surface = planeSurface(2);
   const [left, top, right, bottom] = MAP_BOUNDS;

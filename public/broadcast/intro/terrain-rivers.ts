@@ -3,6 +3,7 @@
 import { insidePolygon, polylineDistance, smoothPath, type VenueRoad } from "./plane-shapes";
 import type { SceneryShape } from "./terrain-layers";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
+import type { Draw } from "./venue";
 
 const STEP = 70;
 /** From the middle of the circuit's road. */
@@ -16,7 +17,7 @@ const [LEFT, TOP, RIGHT, BOTTOM] = MAP_BOUNDS;
 export function riverCourses(
   water: readonly SceneryShape[],
   circuit: readonly PlanePoint[],
-  draw: () => number,
+  draw: Draw,
 ): VenueRoad[] {
   const lap = circuit.filter((_, i) => i % 8 === 0);
   const rings = water.flatMap((shape) => shape.rings);
@@ -55,7 +56,7 @@ function openEnds(ring: readonly PlanePoint[]): End[] {
   });
 }
 
-function courseFrom({ at, heading }: End, lap: readonly PlanePoint[], draw: () => number): PlanePoint[] {
+function courseFrom({ at, heading }: End, lap: readonly PlanePoint[], draw: Draw): PlanePoint[] {
   const course: PlanePoint[] = [[at[0] - 4 * Math.cos(heading), at[1] - 4 * Math.sin(heading)], at];
   let [x, y] = at;
   let way = heading;

@@ -3,7 +3,7 @@
 import type { TrackRecord } from "../../../contract/track";
 import { measureOutline } from "../../js/common/track-outline";
 import { type StandSides, standSides } from "../../js/trackmap3d/stand-sides";
-import { meanOf, rectanglePoints, type VenueRect } from "./plane-shapes";
+import { apart, meanOf, rectanglePoints, type VenueRect } from "./plane-shapes";
 import type { Block, Seat } from "./terrain-bodies";
 import type { PlanePoint } from "./track-layout";
 
@@ -71,8 +71,4 @@ export function rowsOf(
     to: [...tops(0.35 * height), ...tops(Math.max(height, 0.3 * depth))],
     roof: along.slice(1).flatMap((_, i) => [i, i + 1, last - i - 1, i, last - i - 1, last - i]),
   };
-}
-
-function apart([x, y]: PlanePoint, [otherX, otherY]: PlanePoint): number {
-  return Math.hypot(otherX - x, otherY - y);
 }

@@ -6,6 +6,7 @@ import { VENUE } from "./palette";
 import {
   insidePolygon,
   meanOf,
+  placeIn,
   polylineDistance,
   rectanglePoints,
   roadClearance,
@@ -17,7 +18,7 @@ import type { TrackScenery } from "./terrain-layers";
 import { seededRandom } from "./terrain-layout";
 import { MAP_BOUNDS, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
-import type { TerrainLayout, VenueCircuit } from "./venue";
+import type { Draw, TerrainLayout, VenueCircuit } from "./venue";
 
 export interface FootprintTemplate {
   /** One unit long, around its middle. */
@@ -26,7 +27,7 @@ export interface FootprintTemplate {
   aspect: number;
 }
 
-export interface SurroundingsBuilding {
+interface SurroundingsBuilding {
   outline: PlanePoint[];
   height: number;
 }
@@ -35,7 +36,6 @@ export interface Tree {
   x: number;
   y: number;
   radius: number;
-  lit: boolean;
 }
 
 export interface Field {
@@ -57,8 +57,6 @@ export interface Surroundings {
   /** Of the venue's grounds. */
   centre: PlanePoint;
 }
-
-type Draw = () => number;
 
 const ACCESS_ROADS = 6;
 const SECTORS = 36;
@@ -159,10 +157,8 @@ function isClear(country: Country, x: number, y: number, room: number): boolean 
 
 /** Where somebody who goes straight on from the middle leaves the grounds. */
 function exitTowards({ centre, estate }: Country, angle: number): PlanePoint {
-  const at = (distance: number): PlanePoint => [
-    centre[0] + distance * Math.cos(angle),
-    centre[1] + distance * Math.sin(angle),
-  ];
+  const [x, y] = centre;
+  const at = (distance: number) => placeIn({ x, y, angle }, distance, 0);
   let distance = 20;
   while (distance < 2400 && insidePolygon(at(distance), estate)) distance += 6;
   return at(distance);
@@ -173,15 +169,14 @@ function exitTowards({ centre, estate }: Country, angle: number): PlanePoint {
 function accessRoad(country: Country, { angle, point }: Gate): VenueRoad {
   const { draw } = country;
   const start = point ?? exitTowards(country, angle);
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  const gate = { x: start[0], y: start[1], angle };
   const way = [start];
   let drift = 0;
   for (let distance = 130; distance < 4200; distance += 170 + 90 * draw()) {
     drift += 110 * (draw() - 0.5);
-    const x = start[0] + distance * cos - drift * sin;
-    const y = start[1] + distance * sin + drift * cos;
-    way.push([x, y]);
-    if (!isOnMap(x, y, -160)) break;
+    const place = placeIn(gate, distance, drift);
+    way.push(place);
+    if (!isOnMap(...place, -160)) break;
   }
   return { points: smoothPath(way, false, Math.max(40, 26 * way.length)), width: 5.4 };
 }
@@ -190,8 +185,7 @@ function ringRoad(country: Country, { offset, jitter, width }: (typeof RING_ROAD
   const ring = Array.from({ length: 22 }, (_, k): PlanePoint => {
     const angle = (2 * Math.PI * k) / 22;
     const [x, y] = exitTowards(country, angle);
-    const away = offset + jitter * (country.draw() - 0.5);
-    return [x + away * Math.cos(angle), y + away * Math.sin(angle)];
+    return placeIn({ x, y, angle }, offset + jitter * (country.draw() - 0.5), 0);
   });
   return { points: smoothPath(ring, true, 180), width, closed: true };
 }
@@ -233,8 +227,7 @@ function addLot(country: Country, [x, y]: PlanePoint, angle: number, away: reado
     const u = (((k - (count - 1) / 2) * w) / count) * 0.86;
     const v = 0.3 * h * (draw() - 0.5);
     const size = Math.min((0.7 * w) / count, 22 + 24 * draw());
-    const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-    build(country, lot.x + u * cos - v * sin, lot.y + u * sin + v * cos, angle, size);
+    build(country, placeIn(lot, u, v), angle, size);
   }
   occupied.take(lot.x, lot.y, radius);
 }
@@ -258,13 +251,13 @@ function addFarmTrack(country: Country, [x, y]: PlanePoint, [awayX, awayY]: read
       const offset = side * (10 + 4 * draw());
       const turned = heading + 0.12 * (draw() - 0.5);
       const size = 10 + 10 * draw();
-      build(country, atX - offset * Math.sin(heading), atY + offset * Math.cos(heading), turned, size);
+      build(country, placeIn({ x: atX, y: atY, angle: heading }, 0, offset), turned, size);
     }
   }
 }
 
 /** One of the venue's own outlines, if there is room for it. */
-function build(country: Country, x: number, y: number, heading: number, size: number): void {
+function build(country: Country, [x, y]: PlanePoint, angle: number, size: number): void {
   const { draw, templates, occupied, roads, buildings } = country;
   const { points: outline, aspect } = templates[Math.floor(draw() * templates.length)]!;
   const depth = size * clamp(aspect, 0.32, 0.8);
@@ -272,13 +265,9 @@ function build(country: Country, x: number, y: number, heading: number, size: nu
   if (!isClear(country, x, y, 26 + radius)) return;
   if (!occupied.isFree(x, y, radius, 1.5)) return;
   if (roadClearance(roads, x, y) < 0.7 * radius + 1.5) return;
-  const [cos, sin] = [Math.cos(heading), Math.sin(heading)];
   const deeper = depth / aspect;
   buildings.push({
-    outline: outline.map(([u, v]) => [
-      x + u * size * cos - v * deeper * sin,
-      y + u * size * sin + v * deeper * cos,
-    ]),
+    outline: outline.map(([u, v]) => placeIn({ x, y, angle }, u * size, v * deeper)),
     height: 2.6 + 3 * draw() + 0.05 * size,
   });
   occupied.take(x, y, radius);
@@ -308,17 +297,16 @@ function plantWoods(country: Country): Tree[][] {
 function treesAround([x, y]: PlanePoint, draw: Draw): Tree[] {
   const count = 16 + Math.floor(16 * draw());
   const squash = 0.55 + 0.5 * draw();
-  const turn = Math.PI * draw();
+  const angle = Math.PI * draw();
   return Array.from({ length: count }, (): Tree => {
-    const angle = 2 * Math.PI * draw();
+    const around = 2 * Math.PI * draw();
     const distance = 95 * Math.sqrt(draw());
-    const [u, v] = [distance * Math.cos(angle), distance * Math.sin(angle) * squash];
-    return {
-      x: x + u * Math.cos(turn) - v * Math.sin(turn),
-      y: y + u * Math.sin(turn) + v * Math.cos(turn),
-      radius: 8 + 17 * draw(),
-      lit: draw() < 0.4,
-    };
+    const [u, v] = [distance * Math.cos(around), distance * Math.sin(around) * squash];
+    const [treeX, treeY] = placeIn({ x, y, angle }, u, v);
+    const tree = { x: treeX, y: treeY, radius: 8 + 17 * draw() };
+    // One draw fewer for each tree, and other fields would lie around every circuit.
+    draw();
+    return tree;
   });
 }
 

@@ -6,7 +6,7 @@ import { VENUE } from "./palette";
 import { PICTURE, planeSurface } from "./terrain-brushes";
 import { isWithin, MAP_BOUNDS, type PlaneBounds, type PlanePoint } from "./track-layout";
 import type { Surface } from "./typography";
-import type { TreePlace } from "./venue";
+import type { Draw, TreePlace } from "./venue";
 
 const FIRST_FIR = 6;
 export const CROWNS = VENUE.leaves.length;
@@ -86,7 +86,7 @@ export interface Woodland {
   isFree(x: number, y: number): boolean;
   isWood(x: number, y: number): boolean;
   /** With the places along the woods' edges come some from within. */
-  places(draw: () => number): PlanePoint[];
+  places(draw: Draw): PlanePoint[];
 }
 
 /** Both fill and stroke what they know of. */
@@ -135,7 +135,7 @@ export function plantTrees(
   woodland: Woodland,
   alone: readonly PlanePoint[],
   near: PlaneBounds,
-  draw: () => number,
+  draw: Draw,
 ): { near: TreePlace[]; far: TreePlace[] } {
   const trees: { near: TreePlace[]; far: TreePlace[] } = { near: [], far: [] };
   const plant = ([x, y]: PlanePoint) => {

@@ -7,7 +7,7 @@ import { DURATION as OPENING } from "../intro-1/timeline";
 import { DURATION as GLOBE } from "../intro-2/timeline";
 import { DURATION as CIRCUIT } from "../intro-3/timeline";
 
-export interface FilmPart {
+interface FilmPart {
   id: "opening" | "globe" | "track";
   label: string;
   /** Seconds. */

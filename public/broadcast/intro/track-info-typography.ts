@@ -4,7 +4,7 @@ import type { TrackFigure } from "./model";
 import { PALETTE } from "./palette";
 import { fittedText, type IntroFamily, type Surface } from "./typography";
 
-export interface TextRun {
+interface TextRun {
   text: string;
   family: IntroFamily;
   size: number;
