@@ -14,7 +14,7 @@ export interface PodiumTag {
   dispose(): void;
 }
 
-export interface TagOptions {
+interface TagOptions {
   drivers?: readonly PodiumDriver[];
   /** False for none; the country's name, or that of the winner. */
   anthem?: boolean | { countryName: string };

@@ -18,8 +18,11 @@ import { loadFaces, typefacesOf } from "./typefaces";
 const CATALOG = "/podium/anthems/catalog.json";
 /** About thirty pictures a second. A display's own pictures come a little early now and then. */
 const FRAME_MS = 1000 / 30 - 1;
+/** The largest that is drawn. A larger screen stretches it. */
 const PICTURE = { width: 1920, height: 1080 };
+/** Of the cards' stage, as its style sheet has it. */
 const TAG_WIDTH = 1058;
+/** The anthem's. */
 const VOLUME = 0.6;
 /** From left to right on the podium, by place. */
 const STEPS = [2, 1, 3];
@@ -28,8 +31,9 @@ const viewport = document.querySelector<HTMLElement>("#viewport")!;
 const lowerThird = document.querySelector<HTMLElement>("#lower-third")!;
 const tagStage = document.querySelector<HTMLElement>("#tag-stage")!;
 
+/** What the host said last, and when. */
 let state: PodiumShow | undefined;
-let anchor = 0;
+let heardAt = 0;
 let paused = true;
 let film: Film | null = null;
 let sceneValues: object = {};
@@ -49,7 +53,7 @@ sizes.observe(viewport);
 addEventListener("message", ({ origin, source, data }: MessageEvent<Partial<StateMessage> | null>) => {
   if (origin !== location.origin || source !== parent || data?.type !== "podium-state" || disposed) return;
   state = data.state ?? undefined;
-  anchor = performance.now();
+  heardAt = performance.now();
   paused = !state?.ready || state.paused || data.suspended === true;
   if (!state?.active) dispose();
   else if (preparing) update();
@@ -60,7 +64,7 @@ notify({ type: "podium-child-ready" });
 
 /** Seconds into the ceremony. */
 function elapsed(): number {
-  const running = paused ? 0 : performance.now() - anchor;
+  const running = paused ? 0 : performance.now() - heardAt;
   return Math.min(DURATION, ((Number(state?.elapsedMs) || 0) + running) / 1000);
 }
 

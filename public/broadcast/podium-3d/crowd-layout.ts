@@ -8,12 +8,14 @@ type Random = () => number;
 
 /** No two people stand closer, in metres. */
 const SPACING = 0.48;
+/** Metres before its middle: no spectator stands nearer. */
+const STAGE_FRONT = 4.95;
 const ROWS = 106;
 const COLUMNS = 73;
 
 export function crowdGroundAllowed(x: number, z: number): boolean {
   const isOutside = x < -23.7 || x > 24.6 || z < -10.4 || z > 60.5;
-  const isStage = x > -12 && x < 10.7 && z < 4.95;
+  const isStage = x > -12 && x < 10.7 && z < STAGE_FRONT;
   const isLane = x > -12.6 && x < -10.4 && z < 9.4;
   const isBehindStage = z < -7.6 && Math.abs(x) < 13.4;
   return !(isOutside || isStage || isLane || isBehindStage);
@@ -76,7 +78,7 @@ export function crowdSupporterLayout(
     return [{ rank, total, front: Math.round(0.8 * total) }];
   });
   const inFront = groups.reduce((sum, group) => sum + group.front, 0);
-  const audience = [...positions.keys()].filter((i) => positions[i]![2] >= 4.95);
+  const audience = [...positions.keys()].filter((i) => positions[i]![2] >= STAGE_FRONT);
   const block = nearest(audience, positions, 4).slice(0, inFront);
   const front = new Set(block);
   shuffle(block, random);

@@ -14,6 +14,7 @@ import type { PodiumDriver } from "../podium-sequence/ceremony";
 import { crowdLayout, crowdSupporterLayout, nearest, type SupporterLayout } from "./crowd-layout";
 import { crowdMaterial, findArms } from "./crowd-material";
 import { type Point, seeded } from "./materials";
+import { PLAIN } from "./racing-suit";
 import { isLikeSkin } from "./skin-colours";
 
 export interface CrowdTier {
@@ -130,7 +131,7 @@ function teamColors({ color, accent, trim }: Supported): string[] {
 }
 
 /** White ones would look like white hair. */
-function capColor({ color = "#1c2733", accent }: Supported): string {
+function capColor({ color = PLAIN.color, accent }: Supported): string {
   return accent && isGrey(color) ? accent : color;
 }
 

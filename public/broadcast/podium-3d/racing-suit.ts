@@ -3,6 +3,9 @@
 import { Color, DoubleSide, MeshPhysicalMaterial, type Texture } from "three";
 import { changeShader } from "../../js/scene/shaders";
 
+/** What a driver wears who has no colours of his own. */
+export const PLAIN = { color: "#1c2733", accent: "#e2762b" };
+
 /** Teams choose colours for screens. As cloth in the sun they would glow like plastic. */
 const DYE = { strength: 0.6, grey: 0.1 };
 
@@ -14,8 +17,8 @@ export function dyed(color: string): Color {
 
 /** `accent` is the yoke's colour, `trim` that of the piping below it. */
 export function racingSuitMaterial(
-  color = "#1c2733",
-  accent = "#e2762b",
+  color = PLAIN.color,
+  accent = PLAIN.accent,
   weave?: Texture,
   trim?: string,
 ): MeshPhysicalMaterial {

@@ -4,6 +4,9 @@ import { Color, SRGBColorSpace } from "three";
 import { clamp } from "../../js/scene/numbers";
 import type { PodiumDriver } from "../podium-sequence/ceremony";
 
+/** Of whoever has no head of his own. */
+export const USUAL_SKIN = "#c88c6e";
+
 /** From pale pink over orange to brown. Nobody takes a driver in bright orange for naked, only a distant crowd: `vivid` limits how bright. */
 export function isLikeSkin(color: string, vivid = 1): boolean {
   const { h, s, l } = new Color(color).getHSL({ h: 0, s: 0, l: 0 }, SRGBColorSpace);
@@ -13,17 +16,18 @@ export function isLikeSkin(color: string, vivid = 1): boolean {
   return s > 0.18 && chroma <= vivid && l > 0.25 && l < 0.9 && (isPink || (h > 0.015 && h < 0.13));
 }
 
-const DRIVERS_MOST = 0.46;
-
 /** From 0 for the darkest skin to 1 for fair ones, as the light sees it. */
 export function fairness(tone: string): number {
   const { r, g, b } = new Color(tone);
   return clamp((r + g + b) / 0.9);
 }
 
+/** How vivid a suit may be, up close, before nobody takes it for skin any more. */
+const MOST_VIVID = 0.46;
+
 /** The same colours, with that of skin on the seams. */
 export function withVisibleSuit<Driver extends Partial<PodiumDriver>>(driver: Driver): Driver {
   const { color, accent = "#14161b", trim = "#eceae4" } = driver;
-  if (!color || !isLikeSkin(color, DRIVERS_MOST) || isLikeSkin(accent, DRIVERS_MOST)) return driver;
+  if (!color || !isLikeSkin(color, MOST_VIVID) || isLikeSkin(accent, MOST_VIVID)) return driver;
   return { ...driver, color: accent, accent: trim, trim: color };
 }

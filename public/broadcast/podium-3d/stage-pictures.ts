@@ -26,7 +26,7 @@ export interface ScreenTexts {
 
 const TEXT = "#d4d3d8";
 const YEAR_TEXT = "#8b8996";
-export const GROUND = "#12101c";
+const GROUND = "#12101c";
 const STEP_RED = "#930a14";
 
 /** All words stand above the drivers' heads: in the close shots nothing but quiet light is behind a face. */

@@ -38,13 +38,13 @@ import {
 } from "./stage-pictures";
 import { createTrophy } from "./trophy";
 
-export interface StageSet {
+interface StageSet {
   group: Group;
   /** The left one first. */
   trophies: Group[];
 }
 
-export interface StageContent {
+interface StageContent {
   drivers: readonly PodiumDriver[];
   event: Partial<CeremonyEvent>;
   logo: Logo;

@@ -13,7 +13,7 @@ float strandNoise(vec2 p) {
     mix(strandHash(i + vec2(0.0, 1.0)), strandHash(i + 1.0), f.x), f.y);
 }`;
 
-export interface SheetCorner {
+interface SheetCorner {
   place: readonly [x: number, y: number, z: number];
   uv: readonly [u: number, v: number];
 }

@@ -15,6 +15,7 @@ import { createWoods } from "./woods";
 
 const TIERS = 12;
 const SEATS = 1920;
+/** Metres along the grandstand. */
 const BEHIND_STAGE = { left: -8, right: 9.5 };
 
 export function createVenue(parent: Object3D, materials: SetMaterials): void {
@@ -62,14 +63,14 @@ export function createVenue(parent: Object3D, materials: SetMaterials): void {
   hill.userData["keepSeparate"] = true;
 }
 
-/** The places of the grandstand's spectators. Here and there one is free. */
-/** Left and right of the stage: no camera sees who sits behind its screen. */
+/** Where the grandstand's spectators sit, left and right of the stage: no camera sees who sits behind its screen. */
 export function grandstandSeats(): [left: Point[], right: Point[]] {
   const draw = seeded(222);
   const [left, right]: [Point[], Point[]] = [[], []];
   for (let i = 0; i < SEATS; i++) {
     const tier = i % TIERS;
     const x = (Math.floor(i / TIERS) - 79.5) * 0.375 + 0.11 * (draw() - 0.5);
+    // Here and there a seat is free.
     if (draw() > 0.9 || (x > BEHIND_STAGE.left && x < BEHIND_STAGE.right)) continue;
     (x < 0 ? left : right).push([x, 0.05 + 0.49 * tier, -12.75 - 0.95 * tier]);
   }

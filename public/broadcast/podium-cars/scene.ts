@@ -25,6 +25,7 @@ import {
 } from "three";
 import type { Pen } from "../../js/scene/paint";
 import { releaseScene } from "../../js/scene/release";
+import { SKY_TURN } from "../podium-3d/evening";
 import { canvasMap, mesh, skyLight } from "../podium-3d/materials";
 import type { Logo } from "../podium-3d/stage-pictures";
 import { keepColours } from "../podium-cinematic/post";
@@ -46,7 +47,7 @@ import { rollingWheels, turnWheels, type Wheels } from "./wheels";
 
 export { CALIBRATION };
 
-export interface CarsOptions {
+interface CarsOptions {
   /** The scene takes it over. */
   sky: Texture;
   /** In finishing order. */
@@ -55,7 +56,9 @@ export interface CarsOptions {
   brandLogo: Logo;
 }
 
+/** What the camera looks at, and how far it is away where the pictures were taken from the usual height. */
 const TARGET = [-0.8, 1, 0] as const;
+const DISTANCE = 45;
 /** From a parked car's middle to its board. The winner's stands where his nose comes to rest. */
 const BOARD_AWAY = 3.22;
 /** Between the tip of the nose and the middle of the board: half the board, and the lip under the nose. */
@@ -93,7 +96,7 @@ export class CarsArrivalScene implements CeremonyScene {
     const seenFrom = groundCameraElevation(this.carGrounds[0]!, bearing, elevation);
     this.calibration = { ...CALIBRATION, elevation: seenFrom };
     this.stations = STATIONS.map((station) => groundStation(station, this.calibration, elevation));
-    this.cameraDistance = (45 * Math.sin(elevation)) / Math.sin(seenFrom);
+    this.cameraDistance = (DISTANCE * Math.sin(elevation)) / Math.sin(seenFrom);
 
     const away = this.cameraDistance;
     this.camera = new PerspectiveCamera(20, 16 / 9, 0.1, away + 180);
@@ -109,7 +112,7 @@ export class CarsArrivalScene implements CeremonyScene {
     this.#sky = sky;
     this.scene.background = sky;
     this.scene.backgroundIntensity = 0.75;
-    this.scene.backgroundRotation.y = 0.4;
+    this.scene.backgroundRotation.y = SKY_TURN;
     this.#environment = skyLight(renderer, sky);
     this.scene.environment = this.#environment.texture;
     this.scene.environmentIntensity = 0.35;

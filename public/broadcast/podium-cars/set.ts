@@ -43,7 +43,7 @@ export function carMaterials() {
     red: matte("#a5161d"),
   };
 }
-export type CarMaterials = ReturnType<typeof carMaterials>;
+type CarMaterials = ReturnType<typeof carMaterials>;
 
 const UP = new Vector3(0, 1, 0);
 const steps = (from: number, to: number, size = 1) =>

@@ -12,7 +12,7 @@ export const DURATION = 4.84;
 /** Pixels of the ink. One covers five times as much glass along the bottle, which is down, as it does across. */
 export const INK = Object.freeze({ width: 1024, height: 512, stretch: 5.2 });
 
-export interface InkPoint {
+interface InkPoint {
   x: number;
   y: number;
 }

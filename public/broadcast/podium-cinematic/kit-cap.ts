@@ -13,7 +13,7 @@ const CAP_LOGO = { u: 0.499, v: 0.918, width: 0.19 };
 /** By its colours: a driver wears the same cap on the sofa and on the podium. */
 const painted = new Map<string, Texture>();
 
-export interface CapColors {
+interface CapColors {
   crown: string;
   underside: string;
 }

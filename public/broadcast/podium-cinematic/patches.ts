@@ -17,6 +17,7 @@ import { canvasMap, flagMap, type Point } from "../podium-3d/materials";
 import { BACK_NAME } from "../podium-3d/part-names";
 import type { NameMark, PersonFigure } from "../podium-3d/people";
 import { project } from "../podium-3d/projection";
+import { PLAIN } from "../podium-3d/racing-suit";
 import type { SeatedFigure } from "../podium-3d/seated-driver";
 import type { Logo } from "../podium-3d/stage-pictures";
 import type { Joint } from "../podium-sequence/assets";
@@ -52,7 +53,7 @@ export function sewPatches(
 ): Mesh[] {
   const { suit, joints } = figure;
   const trunk = jointNamed(joints, "torso");
-  const cloth = driver.color ?? "#1c2733";
+  const cloth = driver.color ?? PLAIN.color;
   const logo = (image: Logo, width: number, height: number) => ({
     map: logoPatch(image, width / height, cloth),
     width,

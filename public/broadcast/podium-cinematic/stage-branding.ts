@@ -25,7 +25,7 @@ import {
 
 export { seriesBlocks };
 
-export interface PlaqueTexts {
+interface PlaqueTexts {
   seriesName: string;
   track: string;
   year: string;

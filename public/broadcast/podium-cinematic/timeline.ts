@@ -95,7 +95,7 @@ export interface Block {
   duration: number;
 }
 
-export interface TagWindow {
+interface TagWindow {
   kind: "podium" | "anthem";
   start: number;
   end: number;

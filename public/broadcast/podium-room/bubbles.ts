@@ -123,7 +123,7 @@ export interface Bubble {
   phase: number;
 }
 
-export interface BubbleState {
+interface BubbleState {
   x: number;
   y: number;
   radius: number;

@@ -6,9 +6,9 @@ import { firstNameOf, surnameOf } from "../../js/driver-format-core";
 import { smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
 import { ChampagneLetters } from "./bubbles";
-import { PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
+import { NAMES, PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
 
-export { DURATION, type ScreenState, screenState } from "./screen-timeline";
+export { DURATION, screenState } from "./screen-timeline";
 
 const { width: WIDTH, height: HEIGHT } = PICTURE;
 const FACE = "ScreenBrand, sans-serif";
@@ -57,6 +57,7 @@ export class CelebrationScreen {
     };
     const title = state.titleAlpha * smoothstep(0.25, 0.73, time);
     line("CONGRATULATIONS", state.titleY, state.titleSize, title, 400);
+    // By then its last bubble has burst.
     if (time < 1.5) this.#letters.draw(pen, time, state);
     line("WHAT A RACE", 440, 72, state.celebrate);
     line("MAKING HISTORY", 440, 72, state.history);
@@ -98,7 +99,7 @@ function drawNames(pen: Pen, rows: readonly Row[], time: number): void {
   for (const [i, row] of rows.entries()) {
     pen.save();
     pen.translate(WIDTH / 2, SCALE * (335 + 108 * i));
-    drawName(pen, row, time - 3.86 - 0.065 * i);
+    drawName(pen, row, time - NAMES.from - NAMES.next * i);
     pen.restore();
   }
 }
