@@ -6,7 +6,7 @@ import { clamp } from "./scene/numbers";
 export const ANTHEM_FADE_IN = 1;
 export const ANTHEM_FADE_OUT = 1;
 
-export type AnthemStatus =
+type AnthemStatus =
   | "idle"
   | "unavailable"
   | "loading"

@@ -18,6 +18,7 @@ interface Player {
 }
 
 const PLAYER = "/podium/player.html";
+/** Called off, it fades within the half second for which its region keeps the place. */
 const LEAVE_MS = 450;
 
 const stage = document.querySelector<HTMLElement>("#podiumOverlay")!;
@@ -77,7 +78,7 @@ function show(next: PodiumShow): void {
   if (wasAhead && !next.preload && player?.timing) report(player.timing);
 }
 
-/** Called off in the middle, it fades with its sound. Its region keeps the place for so long. */
+/** Called off in the middle, it fades with its sound. */
 function leave(): void {
   const { eventId } = ceremony ?? {};
   if (!ceremony || !stage.classList.contains("is-ready")) {

@@ -1,14 +1,14 @@
 // The 3D track map's page waits until its region shows the map. One that is switched off costs nothing: its 3D library is never
 // even loaded.
-import type { RegionVisibility } from "./page/graphic";
+import { REGION_VISIBILITY, type RegionVisibility } from "./page/graphic";
 
 document.body.classList.add("tm3d-overlay");
-addEventListener("tarvel:region-visibility", startWhenShown);
+addEventListener(REGION_VISIBILITY, startWhenShown);
 
 function startWhenShown(event: Event): void {
   const { detail } = event as CustomEvent<RegionVisibility>;
   if (!detail.active) return;
-  removeEventListener("tarvel:region-visibility", startWhenShown);
+  removeEventListener(REGION_VISIBILITY, startWhenShown);
   import("./trackmap3d/overlay").catch((error) =>
     console.error("The 3D track map could not be loaded:", error),
   );

@@ -1,9 +1,10 @@
 // The socket under a page's connection to the host. It comes back by itself, ever more slowly, and gives up a connection on
 // which nothing arrives any more.
 import { DEFAULT_PORT, FEED_PATH } from "../../../contract/feed";
+import { clamp } from "../scene/numbers";
 import { isObject } from "./is-object";
 
-export interface FeedSocketParts {
+interface FeedSocketParts {
   onOpen(): void;
   /** Undefined for what nobody can read. */
   onMessage(message: unknown): void;
@@ -15,7 +16,7 @@ export interface FeedSocketParts {
   onKeepAlive(): void;
 }
 
-export interface FeedSocket {
+interface FeedSocket {
   /** True when the message was written to an open socket. */
   write(kind: string, payload: unknown): boolean;
   isOpen(): boolean;
@@ -27,9 +28,14 @@ export interface FeedSocket {
   close(): void;
 }
 
-const KEEP_ALIVE_MS = 10_000;
+/** Until the host asks for another one, within these bounds. */
+const KEEP_ALIVE = { ms: 10_000, leastMs: 5000, mostMs: 30_000 };
+/** After so many of them without a word from the host, the connection is given up. */
 const SILENT_KEEP_ALIVES = 2.5;
+/** The first of those that the protocol leaves to applications. */
 const SILENT_CLOSE_CODE = 4000;
+/** Each attempt to come back waits twice as long as the one before. */
+const RECONNECT = { firstMs: 500, mostMs: 5000 };
 
 // The page's log lines go out over whichever connection was opened last.
 let newest: WebSocket | undefined;
@@ -60,7 +66,7 @@ export function openFeedSocket(parts: FeedSocketParts): FeedSocket {
     opened.onopen = whileCurrent(() => {
       attempts = 0;
       lastMessageAt = Date.now();
-      keepAliveEvery(KEEP_ALIVE_MS);
+      keepAliveEvery(KEEP_ALIVE.ms);
       parts.onOpen();
     });
     opened.onmessage = whileCurrent(({ data }: MessageEvent) => {
@@ -76,7 +82,7 @@ export function openFeedSocket(parts: FeedSocketParts): FeedSocket {
 
   function keepAliveEvery(askedMs: unknown): void {
     clearInterval(keepAliveTimer);
-    const periodMs = Math.min(30_000, Math.max(5000, Number(askedMs) || KEEP_ALIVE_MS));
+    const periodMs = clamp(Number(askedMs) || KEEP_ALIVE.ms, KEEP_ALIVE.leastMs, KEEP_ALIVE.mostMs);
     keepAliveTimer = setInterval(() => {
       if (Date.now() - lastMessageAt > SILENT_KEEP_ALIVES * periodMs) giveUp();
       else parts.onKeepAlive();
@@ -100,7 +106,7 @@ export function openFeedSocket(parts: FeedSocketParts): FeedSocket {
   function scheduleReconnect(): void {
     // On hearing of the loss, the page may have closed the connection for good or opened it anew.
     if (closedByPage || socket || reconnectTimer !== undefined) return;
-    const delayMs = Math.min(5000, 500 * 2 ** Math.min(attempts, 4));
+    const delayMs = Math.min(RECONNECT.mostMs, RECONNECT.firstMs * 2 ** attempts);
     attempts += 1;
     // Fifty pages that lost the same host must not all knock at the same moment.
     const spread = 0.85 + Math.random() * 0.3;

@@ -7,6 +7,12 @@ import { isObject } from "./is-object";
 /** Told of every value that is not of its field's kind, with its place, such as "miniclip.volume". */
 export type Fault = (place: string) => void;
 
+// More than anybody needs, and less than would do harm in a stored file or on a page.
+const MOST_SHARES = 50;
+const LONGEST_NAME = 100;
+const LONGEST_ENTRY = 200;
+const LONGEST_TEXT = 4096;
+
 /** A missing or wrong value gives the field's default; a number out of its bounds gives the nearest allowed one. */
 export function readField(field: ConfigField, value: unknown, fault: Fault = () => {}, place = ""): unknown {
   const inner = (name: string) => (place ? `${place}.${name}` : name);
@@ -55,7 +61,6 @@ export function readField(field: ConfigField, value: unknown, fault: Fault = () 
     return { ...(field as { default: Record<string, number> }).default };
   }
 }
-const MOST_SHARES = 50;
 
 type SimpleField = Extract<
   ConfigField,
@@ -79,12 +84,12 @@ function readSimple(field: SimpleField, value: unknown): unknown {
       return isText(value) && /^#[0-9a-f]{6}$/i.test(value) ? value.toUpperCase() : undefined;
     case "textList": {
       const isList = Array.isArray(value) && value.length <= field.maxItems;
-      return isList && value.every((entry) => isText(entry, 200)) ? [...value] : undefined;
+      return isList && value.every((entry) => isText(entry, LONGEST_ENTRY)) ? [...value] : undefined;
     }
   }
 }
 
-const isText = (value: unknown, longest = 4096): value is string =>
+const isText = (value: unknown, longest = LONGEST_TEXT): value is string =>
   typeof value === "string" && value.length <= longest;
 
-const isSafeName = (name: string) => name.length <= 100 && !(name in Object.prototype);
+const isSafeName = (name: string) => name.length <= LONGEST_NAME && !(name in Object.prototype);

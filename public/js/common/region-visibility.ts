@@ -8,7 +8,7 @@ import {
 } from "../../../contract/regions";
 import { isObject } from "./is-object";
 
-export interface RegionShowing {
+interface RegionShowing {
   /** A sequence that takes the whole picture holds the region. */
   blocked: boolean;
   /** Another graphic has the region. This one waits for it, and comes with its entry instead of halfway. */
@@ -95,13 +95,14 @@ export function clearPageSwitches(): void {
 // they measure texts and prepare pictures.
 // A graphic is visible from the first moment in which it fades in: else the parts that set their own visibility would stand
 // on the footage alone until the next picture has the rest.
+const FADE = "160ms";
 const hiding = (...classes: string[]) =>
   `${classes.map((name) => `html.${name}`).join(", ")} {
     opacity: 0 !important;
     visibility: hidden;
-    transition: opacity 160ms ease-out, visibility 0s 160ms;
+    transition: opacity ${FADE} ease-out, visibility 0s ${FADE};
   }`;
-const REGION_STYLE = `html { transition: opacity 160ms ease-out; }
+const REGION_STYLE = `html { transition: opacity ${FADE} ease-out; }
 ${hiding("overlay-region-pending", "overlay-region-hidden")}`;
 const SWITCH_STYLE = hiding("overlays-hidden", "miniclip-hidden");
 

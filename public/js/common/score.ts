@@ -11,7 +11,7 @@ export interface Score {
 
 /** Its easing leads to the next one. */
 export type Keyframe = readonly [atMs: number, value: string | number, easing?: string];
-export type AnimatedProperty = "opacity" | "transform" | "clipPath" | "visibility" | "color" | "--slat";
+type AnimatedProperty = "opacity" | "transform" | "clipPath" | "visibility" | "color" | "--slat";
 
 /** A film that plays is left alone as long as nobody can see the difference. */
 const DRIFT_MS = 100;

@@ -12,7 +12,7 @@ import { initialOf } from "./drivers";
 /** Ways to write the same text, the fullest first. */
 export type Forms = string | readonly string[];
 
-export interface FittedTexts {
+interface FittedTexts {
   texts: string[];
   /** The size that all of them share, as a part of the full one. */
   scale: number;
@@ -75,6 +75,7 @@ export function fitTexts(
   );
   const narrowest = own.map((forms) => Math.min(...forms.map(widthOf)));
   const scale = Math.min(1, Math.max(smallest, room / Math.max(...narrowest, 0)));
+  // Rounding must not cut a text that fits exactly.
   const has = (text: string) => widthOf(text) * scale <= room * 1.001;
   return { texts: own.map((forms) => forms.find(has) ?? cut(forms.at(-1) ?? "", has)), scale };
 }

@@ -7,7 +7,7 @@ export interface OutlinePoint {
   y: number;
 }
 
-export interface TrackOutline {
+interface TrackOutline {
   /** In the units of the drawing. */
   length: number;
   /** Takes a share of the path, not of the lap: `lapPctToPathPct` turns one into the other. */

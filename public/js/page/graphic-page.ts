@@ -10,7 +10,7 @@ import type {
 import type { RegionClientName } from "../../../contract/regions";
 import { opacityIn } from "../common/graphic-settings";
 import { connectWS, type FeedClient } from "../ws-client";
-import type { RegionVisibility } from "./graphic";
+import { REGION_VISIBILITY, type RegionVisibility } from "./graphic";
 import { followRace, momentOf, type RaceListener, type RaceSource } from "./race-source";
 
 export interface GraphicParts {
@@ -40,7 +40,7 @@ export function openGraphic(client: RegionClientName, parts: GraphicParts): Grap
   const source = followRace(client, parts.race, parts.liveRace);
   let reported: boolean | undefined;
   if (parts.region) {
-    addEventListener("tarvel:region-visibility", (event) =>
+    addEventListener(REGION_VISIBILITY, (event) =>
       parts.region?.((event as CustomEvent<RegionVisibility>).detail),
     );
   }

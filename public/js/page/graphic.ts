@@ -7,6 +7,8 @@ export interface Graphic {
   styles: readonly string[];
 }
 
+export const REGION_VISIBILITY = "tarvel:region-visibility";
+
 /** To the graphic: how its region shows it now. */
 export interface RegionVisibility {
   /** The region shows the graphic now. */

@@ -13,7 +13,7 @@ type ShowKind = {
   [Kind in HostMessageKind]: HostMessages[Kind] extends TimedShow ? Kind : never;
 }[HostMessageKind];
 
-export interface TimedCardParts<Kind extends ShowKind> {
+interface TimedCardParts<Kind extends ShowKind> {
   /** A card on the edge of its region, with its motions in the style sheet and a moving panel behind it. */
   card?: HTMLElement;
   /** The message that announces it, and the one by which the operator calls it up, unless the first one says that itself. */

@@ -4,7 +4,7 @@ import { createMiniclipAudio } from "../miniclip-audio";
 import { mountReplayTransition } from "../replay-transition/player";
 import type { FeedClient, FeedEventArguments } from "../ws-client";
 
-export type HearBesideGraphics = (event: FeedEventArguments, heardAtMs: number) => void;
+type HearBesideGraphics = (event: FeedEventArguments, heardAtMs: number) => void;
 
 export function mountBesideGraphics(send: FeedClient["send"]): HearBesideGraphics {
   const updateTransition = mountReplayTransition((kind, payload) => send(kind, payload));

@@ -35,6 +35,7 @@ export interface GraphicFrame extends FramePlan {
 
 type Edge = RegionConfigEntry["alignY"];
 
+/** How a graphic glides aside for another one. */
 const MAKES_ROOM = { duration: 366, easing: "cubic-bezier(0.4, 0, 0.2, 1)" };
 
 export function addFrames(stage: HTMLElement, region: Region, graphics: GraphicTable): GraphicFrame[] {

@@ -11,7 +11,7 @@ import {
 import { handColoursTo } from "../common/look";
 import { installRegionVisibility, regionShowing } from "../common/region-visibility";
 import { loadStyleSheet } from "../common/style-sheet";
-import { GRAPHIC_HEIGHT, type RegionVisibility } from "../page/graphic";
+import { GRAPHIC_HEIGHT, REGION_VISIBILITY, type RegionVisibility } from "../page/graphic";
 import { isCanvas, type SourceRect, shareOfCanvas, sourceRect } from "../source-layout";
 import { connectWS } from "../ws-client";
 import type { GraphicEntry, GraphicTable } from "./graphics";
@@ -48,7 +48,7 @@ async function mountGraphic(client: string, graphic: GraphicEntry): Promise<void
 }
 
 function tellVisibility(frame: Window, detail: RegionVisibility): void {
-  frame.dispatchEvent(new CustomEvent<RegionVisibility>("tarvel:region-visibility", { detail }));
+  frame.dispatchEvent(new CustomEvent<RegionVisibility>(REGION_VISIBILITY, { detail }));
 }
 
 // ---- The outer page
