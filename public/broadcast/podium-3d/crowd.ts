@@ -50,6 +50,7 @@ interface Spectator {
   hair: string;
 }
 
+/** So many of those nearest to the stage are detailed. */
 const NEAR = 800;
 /** What nobody sees of people who stand close together, in metres: near the lens less is hidden than far away. */
 const HIDDEN_BELOW = { near: 0.8, far: 0.95 };
@@ -81,12 +82,11 @@ export function createCrowd(
   ];
   const clothes = positions.map((position, i) => {
     const [x, , z] = position;
-    const height = 0.82 + 0.19 * random();
-    const width = 0.94 + 0.12 * random();
+    const stature = statureOf(random);
     const yaw = Math.atan2(-x, 1.2 - z) + 0.8 * (random() - 0.5);
     const colors = teams.get(ranks[i]!) ?? [];
     const team = colors[i % colors.length];
-    const person = { position, yaw, height, width, ...dress(random, team) };
+    const person = { position, yaw, ...stature, ...dress(random, team) };
     // Places are in no order, so this is every third one of them, anywhere. From afar a cap is hair in another colour.
     if (team && i % 3 === 0) person.hair = worn(caps.get(ranks[i]!)!);
     seat(tiers[near.has(i) ? 0 : 1], person, assets.headPosition[1]);
@@ -112,9 +112,9 @@ export function seatCrowd(
     // Three in five of those who wear a team's colours wear the winner's.
     const colors = (random() < 0.34 && byRank[[0, 0, 0, 1, 2][Math.floor(random() * 5)]!]) || [];
     const team = colors[i % colors.length];
-    const [height, width] = [0.82 + 0.19 * random(), 0.94 + 0.12 * random()];
+    const stature = statureOf(random);
     const yaw = 0.4 * (random() - 0.5);
-    seat(tier, { position: [x, y, z], yaw, height, width, ...dress(random, team) }, headPosition[1]);
+    seat(tier, { position: [x, y, z], yaw, ...stature, ...dress(random, team) }, headPosition[1]);
   }
   return { ...tier, time };
 }
@@ -138,6 +138,11 @@ function capColor({ color = PLAIN.color, accent }: Supported): string {
 function isGrey(color: string): boolean {
   const { r, g, b } = new Color(color);
   return Math.max(r, g, b) - Math.min(r, g, b) < 0.15;
+}
+
+/** As shares of a tall man. */
+function statureOf(random: () => number): Pick<Spectator, "height" | "width"> {
+  return { height: 0.82 + 0.19 * random(), width: 0.94 + 0.12 * random() };
 }
 
 function dress(random: () => number, team: string | undefined) {

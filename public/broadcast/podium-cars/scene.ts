@@ -56,8 +56,9 @@ interface CarsOptions {
   brandLogo: Logo;
 }
 
-/** What the camera looks at, and how far it is away where the pictures were taken from the usual height. */
+/** What the camera looks at. */
 const TARGET = [-0.8, 1, 0] as const;
+/** Metres from there to the camera, if the cars' pictures were taken from the usual height. */
 const DISTANCE = 45;
 /** From a parked car's middle to its board. The winner's stands where his nose comes to rest. */
 const BOARD_AWAY = 3.22;

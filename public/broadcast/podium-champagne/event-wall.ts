@@ -19,24 +19,25 @@ const PRINT = { width: 1024, height: 427 };
 /** Quiet letters: in both pictures of the film only scraps of them show, and those must not draw the eye. */
 const COLOURS = { ground: [46, 51, 70], text: "#394057", track: "#3b425a" } as const;
 
+/** Metres in the scene. */
 interface PrintBox {
   left: number;
-  top: number;
   width: number;
-  height: number;
+  top: number;
+  bottom: number;
 }
-const ROUND: PrintBox = { left: -1.5, top: 1.14, width: 0.815, height: 0.123 };
-const TRACK: PrintBox = { left: -2.05, top: 0.83, width: 1.5, height: 0.5 };
-const DATE: PrintBox = { left: -1.94, top: 0.2, width: 1.25, height: 0.13 };
+const ROUND: PrintBox = { left: -1.5, width: 0.815, top: 1.14, bottom: 1.017 };
+const TRACK: PrintBox = { left: -2.05, width: 1.5, top: 0.83, bottom: 0.33 };
+const DATE: PrintBox = { left: -1.94, width: 1.25, top: 0.2, bottom: 0.07 };
 const LAYOUT = Object.freeze({
   roundLeft: ROUND.left,
   roundWidth: ROUND.width,
   roundTop: ROUND.top,
-  roundBottom: 1.017,
+  roundBottom: ROUND.bottom,
   trackTop: TRACK.top,
-  trackBottom: 0.33,
+  trackBottom: TRACK.bottom,
   dateTop: DATE.top,
-  dateBottom: 0.07,
+  dateBottom: DATE.bottom,
 });
 
 export type PrintedPanel = Mesh<PlaneGeometry, MeshPhysicalMaterial>;
@@ -114,7 +115,10 @@ function print(
   const width = ink.actualBoundingBoxLeft + ink.actualBoundingBoxRight;
   const height = ink.actualBoundingBoxAscent + ink.actualBoundingBoxDescent;
   pen.translate((place.left - WALL.left) * perMetre, ((WALL.top - place.top) * PRINT.height) / WALL.height);
-  pen.scale((place.width * perMetre) / width, (place.height * PRINT.height) / WALL.height / height);
+  pen.scale(
+    (place.width * perMetre) / width,
+    ((place.top - place.bottom) * PRINT.height) / WALL.height / height,
+  );
   pen.fillStyle = pen.strokeStyle = colour;
   pen.lineJoin = "round";
   pen.lineWidth = outline;

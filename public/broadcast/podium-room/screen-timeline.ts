@@ -12,7 +12,7 @@ export const PICTURE = { width: 1536, height: 736 };
 export const SCALE = PICTURE.height / 864;
 
 /** When the winner's name begins to come, and how much later each of the others. */
-export const NAMES = { from: 3.86, next: 0.065 };
+export const NAMES_COME = { from: 3.86, next: 0.065 };
 
 export interface ScreenState {
   /** The title's middle, in the design. */
@@ -33,6 +33,6 @@ export function screenState(time: number): ScreenState {
     titleAlpha: appears(0, 0.23),
     celebrate: appears(1.08, 0.28) * (1 - appears(1.89, 0.34)),
     history: appears(2.24, 0.29) * (1 - appears(3.16, 0.4)),
-    names: appears(NAMES.from, 0.42),
+    names: appears(NAMES_COME.from, 0.42),
   };
 }

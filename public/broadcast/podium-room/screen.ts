@@ -6,7 +6,7 @@ import { firstNameOf, surnameOf } from "../../js/driver-format-core";
 import { smoothstep } from "../../js/scene/numbers";
 import { createCanvas, type Pen, textureOf } from "../../js/scene/paint";
 import { ChampagneLetters } from "./bubbles";
-import { NAMES, PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
+import { NAMES_COME, PICTURE, SCALE, type ScreenState, screenState } from "./screen-timeline";
 
 export { DURATION, screenState } from "./screen-timeline";
 
@@ -99,7 +99,7 @@ function drawNames(pen: Pen, rows: readonly Row[], time: number): void {
   for (const [i, row] of rows.entries()) {
     pen.save();
     pen.translate(WIDTH / 2, SCALE * (335 + 108 * i));
-    drawName(pen, row, time - NAMES.from - NAMES.next * i);
+    drawName(pen, row, time - NAMES_COME.from - NAMES_COME.next * i);
     pen.restore();
   }
 }
