@@ -10,7 +10,7 @@ import { ORDER } from "./draw-order";
 import { planeProjection, screenMesh } from "./geometry";
 import { makeQuad, overlay } from "./plaques";
 import type { SceneUniforms } from "./scene-uniforms";
-import { HEIGHT, NAME_LEAVES, NUMBERS_FROM, PARTNERS, START_LINE_COMES, WIDTH } from "./timeline";
+import { HEIGHT, NAME_LEAVES, numberComes, PARTNERS, START_LINE_COMES, WIDTH } from "./timeline";
 
 export interface Accents {
   group: Group;
@@ -67,7 +67,7 @@ function feetOf({ labels, turns }: CircuitData): Foot[] {
     ...turns.map(([x, y], i) => ({
       from: [x - HALF_TILE, y] as PlanePoint,
       to: [x + HALF_TILE, y] as PlanePoint,
-      start: NUMBERS_FROM + 0.057 * i,
+      start: numberComes(i),
       end: 22,
       shadow: TILE_SHADOW,
     })),

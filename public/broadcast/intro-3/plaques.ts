@@ -27,8 +27,8 @@ import {
   type CameraKey,
   clamp,
   HEIGHT,
-  NUMBERS_FROM,
   NUMBERS_READ,
+  numberComes,
   PLAQUES,
   sampleCamera,
   smooth,
@@ -186,7 +186,7 @@ async function createTiles(
     mesh,
     texture,
     update(t: number) {
-      mesh.visible = t >= NUMBERS_FROM;
+      mesh.visible = t >= numberComes(0);
       if (!mesh.visible) return;
       standTiles(turns, asides, widths, uniforms, t, place);
       places.needsUpdate = true;
@@ -256,7 +256,7 @@ function standTiles(
     const foot = projectPoint(view, x, y);
     const [footX, footY] = [foot[0] + asides[i]![0], foot[1] + asides[i]![1]];
     const side = clamp((42 * Math.hypot(view[0]!, view[3]!)) / weight, 28, 44);
-    const comes = NUMBERS_FROM + 0.025 * i;
+    const comes = numberComes(i);
     const top = footY - side * smooth(comes, comes + 0.2, t);
     const half = (side * widths[i]!) / 2;
     place(i, 0, footX - half, top);

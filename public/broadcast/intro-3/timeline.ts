@@ -34,8 +34,9 @@ export const PLAQUES = Object.freeze({
   zone: [8.14, 13.02],
   detection: [13.35, 16.78],
 } as const satisfies Record<string, Span>);
-/** The first corner's number comes. */
-export const NUMBERS_FROM = 17.04;
+/** The corners' numbers come one after the other, each with its shadow. */
+const NUMBERS_FROM = 17.04;
+export const numberComes = (i: number): number => NUMBERS_FROM + 0.025 * i;
 /** When all of them stand, and are looked at. */
 export const NUMBERS_READ = 18.5;
 
