@@ -3,7 +3,7 @@
 
 import { Color } from "three";
 import { PALETTE } from "../intro/palette";
-import { HEIGHT } from "./timeline";
+import { HEIGHT, WIDTH } from "./timeline";
 
 /** As shaders reckon with it: in linear light. */
 export function linear(colour: string): string {
@@ -35,6 +35,8 @@ uniform vec4 lamps;
 const vec3 TO_SUN = vec3(-0.62, -0.62, -0.48);
 /** Between the sun and whoever looks at the wall. */
 const vec3 SHINE = vec3(-0.36, -0.36, -0.86);
+/** Light falls, and slabs lie, at 45 degrees: the sine and cosine of that. */
+const float SLANT = 0.7071;
 
 /** The grey in which the parts of the film meet. */
 const vec3 HALL = ${linear(PALETTE.light)};
@@ -48,24 +50,27 @@ float diveSpeed() {
 float beam(vec2 place) {
   float open = smoothstep(0.25, 1.5, time);
   vec2 away = place - mix(vec2(630.0, 225.0), vec2(690.0, 400.0), open);
-  vec2 along = vec2(away.x + away.y, away.x - away.y) * 0.7071;
+  vec2 along = vec2(away.x + away.y, away.x - away.y) * SLANT;
   along /= mix(vec2(380.0, 250.0), vec2(640.0, 520.0), open);
   return exp(-dot(along, along));
 }
 
 /** Slats far above break the beam. Their shafts wander, so that a sign at rest is still alive. */
 float shafts(vec2 place) {
-  float across = (place.x + place.y) * 0.7071 - 60.0 * time - 700.0;
+  float across = (place.x + place.y) * SLANT - 60.0 * time - 700.0;
   float light = 0.5 + 0.34 * cos(across / 92.0) + 0.16 * cos(across / 41.0 + 0.6);
   return mix(0.42, 1.3, smoothstep(0.2, 0.78, light));
 }
 
+/** Two tubes hang about the frame's middle, each so far from it. */
+const float MIDDLE = ${(WIDTH / 2).toFixed(1)}, TO_TUBE = 20.5;
+
 /** From the two tubes that end along y = x + end, and go on above it or, as "way" says, below. */
 float tubeLight(vec3 place, vec3 normal, float end, float way) {
-  float across = place.x - 802.0;
-  float gap = 20.5 - abs(across);
+  float across = place.x - MIDDLE;
+  float gap = TO_TUBE - abs(across);
   float side = clamp(across / 9.0, -1.0, 1.0);
-  float y = way * max(way * (802.0 + 20.5 * side + end - place.y), 0.0);
+  float y = way * max(way * (MIDDLE + TO_TUBE * side + end - place.y), 0.0);
   vec3 off = vec3(gap * side, y, 14.0 - place.z);
   float away = gap * gap + off.y * off.y + off.z * off.z;
   return max(dot(normal, off), 0.0) * inversesqrt(away) / (0.3 + away / 1500.0);

@@ -23,7 +23,8 @@ import type { Steps } from "../../js/scene/slices";
 import { PALETTE } from "../intro/palette";
 import { canvas } from "../intro/typography";
 import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
-import type { OpeningDefinition } from "./title";
+import { HEIGHT, WIDTH } from "./timeline";
+import { type OpeningDefinition, SIGN_TOP } from "./title";
 
 interface TextBatch {
   group: Group;
@@ -51,6 +52,9 @@ interface ShadowSprite {
 }
 
 const SHADOW_MARGIN = 15;
+/** Pixels of the plane. The year stands over red light, which pushes its shadow up. */
+const SHADOW_FALLS = { right: 5, down: 3, downAtYear: -6 };
+const YEAR_BELOW = 600;
 const SHADOW_DELAY = 0.04;
 const ATLAS_WIDTH = 1024;
 const CURVE_SEGMENTS = 16;
@@ -92,8 +96,12 @@ export function* createTextBatch(
         height: spriteHeight,
         start,
         z: depth + 3,
-        x: x0 - SHADOW_MARGIN + spriteWidth / 2 + 5,
-        y: y - SHADOW_MARGIN + spriteHeight / 2 + (y > 600 ? -6 : 3),
+        x: x0 - SHADOW_MARGIN + spriteWidth / 2 + SHADOW_FALLS.right,
+        y:
+          y -
+          SHADOW_MARGIN +
+          spriteHeight / 2 +
+          (y > YEAR_BELOW ? SHADOW_FALLS.downAtYear : SHADOW_FALLS.down),
       });
     }
   }
@@ -200,10 +208,11 @@ function* paintRelief(definitions: readonly OpeningDefinition[]): Steps<Relief> 
 
 /** For letters and shadows, so that both are at the same place at every moment. */
 const ARRIVAL = `
-const float FALL = 330.0;
+/** From so far before the wall, in so many seconds. */
+const float FALL = 330.0, FALLS_IN = 0.56;
 /** What is left of a letter's way: quick at first, then a soft landing. */
 float missing(float start) {
-  return pow(1.0 - clamp((time - start) / 0.56, 0.0, 1.0), 2.6);
+  return pow(1.0 - clamp((time - start) / FALLS_IN, 0.0, 1.0), 2.6);
 }
 /**
  * Letters straight ahead show their thickness as well, since they lean down and to the right. They stand upright again before the
@@ -254,7 +263,7 @@ void main() {
   // Nobody sees a letter's back, but its rim would glint between the sides.
   if (edge < 0.5 && position.z > 0.5) gl_Position = vec4(0.0, 0.0, 2.0, 1.0);
   vSeen = gl_Position;
-  vCorner = projectionMatrix * vec4(glyph.y, 343.0, -FALL * missing(glyph.x), 1.0);
+  vCorner = projectionMatrix * vec4(glyph.y, ${SIGN_TOP.toFixed(1)}, -FALL * missing(glyph.x), 1.0);
   seenBelowHorizon();
 }`,
     fragmentShader: `
@@ -273,14 +282,17 @@ varying vec4 vSeen;
 varying vec4 vCorner;
 varying float vBelow;
 
+/** Pixels of the frame. */
+const float UNCOVERED_A_SECOND = 2600.0;
+
 float reliefAt(vec2 place) {
   return texture(reliefMap, (place - reliefArea.xy) / reliefArea.zw).r;
 }
 
 void main() {
   // The edge of light is measured in the frame and not on the letter, so that it cuts front and sides along one clean line.
-  vec2 off = (vSeen.xy / vSeen.w - vCorner.xy / vCorner.w) * vec2(802.0, -449.0);
-  float uncovered = (time - vStart) * 2600.0 - off.x - off.y;
+  vec2 off = (vSeen.xy / vSeen.w - vCorner.xy / vCorner.w) * vec2(${(WIDTH / 2).toFixed(1)}, ${(-HEIGHT / 2).toFixed(1)});
+  float uncovered = (time - vStart) * UNCOVERED_A_SECOND - off.x - off.y;
   if (uncovered < 0.0) discard;
   float glow = exp(-uncovered / 12.0) + 0.25 * exp(-uncovered / 110.0);
   float dawn = smoothstep(3.4, 4.1, time);

@@ -37,11 +37,13 @@ export type OpeningDefinition = [
 
 /** `scale` is in pixels for each unit of the letters, `capitals` are as high as round ones. */
 const TITLE = { scale: 87 / 800, top: 412, width: 1040, depth: 18, lineHeight: 102, capitals: 760 };
-const TITLE_COMES = { start: 0.646, seconds: 0.42, nextLine: 0.107 };
+export const TITLE_COMES = { start: 0.646, seconds: 0.42, nextLine: 0.107 };
 /** A single word has the room of two lines to itself. */
 const WORD = { height: 157, middle: 506 };
 const SMALL = { depth: 8, seconds: 0.3 };
-const SUBTITLE = { ...SMALL, y: 343, width: 850, height: 32, start: 0.749 };
+/** Of the sign that all lines make up together. */
+export const SIGN_TOP = 343;
+const SUBTITLE = { ...SMALL, y: SIGN_TOP, width: 850, height: 32, start: 0.749 };
 /** How many times as long as high. Anything longer goes on two lines, or nobody could read it. */
 const LONGEST_SUBTITLE = 34;
 const SUBTITLE_PAIR = [327, 362].map((y) => ({ ...SUBTITLE, y, width: TITLE.width, height: 25 }));

@@ -6,6 +6,7 @@ import { screenMesh } from "../intro-3/geometry";
 import { LIGHT, linear, NOISE, WRITE } from "./light";
 import type { Relief } from "./text";
 import { HEIGHT, WIDTH, WIPE } from "./timeline";
+import { TITLE_COMES } from "./title";
 
 export interface Wall {
   mesh: Mesh;
@@ -55,7 +56,7 @@ const float DEPTH = 21.0;
 
 /** Slabs lie at a slant. */
 vec2 turned(vec2 way) {
-  return vec2(way.x + way.y, way.y - way.x) * 0.7071;
+  return vec2(way.x + way.y, way.y - way.x) * SLANT;
 }
 
 /** Homogeneous: nothing is left of the last number at the horizon. */
@@ -79,18 +80,21 @@ vec4 stoneAt(vec2 place, vec2 dx, vec2 dy) {
   float calm = smoothstep(26.0, 7.0, reach.x + reach.y);
   vec2 relief = ((coarse.gr - 0.502) * 1.6 + (fine.gr - 0.502)) * calm;
   // Back with the picture, or the sun would stand elsewhere for each slab.
-  vec2 slope = vec2(relief.x - relief.y, relief.x + relief.y) * 0.7071;
+  vec2 slope = vec2(relief.x - relief.y, relief.x + relief.y) * SLANT;
   // No slab is quite level with the next: a joint has a dark foot and a lit edge. Little of that is left at speed.
   calm *= 1.0 - 0.75 * diveSpeed();
-  slope += 0.7071 * calm * (smoothstep(3.2, 0.0, joint) * 1.3 - smoothstep(SLAB - 2.4, SLAB, joint) * 1.6);
+  slope += SLANT * calm * (smoothstep(3.2, 0.0, joint) * 1.3 - smoothstep(SLAB - 2.4, SLAB, joint) * 1.6);
   slope += (vec2(level, random(vec2(slab, 9.0))) - 0.5) * 0.16;
   return vec4(slope, mix(0.45, 1.0, coarse.b * fine.b * 2.6), level);
 }
 
+/** When the first letters are near enough to the wall. */
+const float SHADOW_COMES = ${(TITLE_COMES.start + 0.304).toFixed(3)};
+
 /** The sun stands low, and the letters throw long shadows, softer the farther they reach. */
 float signShadow(vec2 place) {
   // In the dive, the light ahead outshines the sun.
-  float strength = smoothstep(3.9, 3.5, time) * step(0.95, time);
+  float strength = smoothstep(3.9, 3.5, time) * step(SHADOW_COMES, time);
   if (strength == 0.0) return 0.0;
   float shadow = 0.0;
   for (int i = 0; i < 6; i++) {
@@ -99,7 +103,7 @@ float signShadow(vec2 place) {
     shadow = max(shadow, texture(signMap, at, 1.5 + 0.5 * far).r * (1.0 - far / 7.0));
   }
   // Letters arrive from left to right.
-  float start = 0.95 + 0.42 * clamp((place.x - signArea.x) / signArea.z, 0.0, 1.0);
+  float start = SHADOW_COMES + ${TITLE_COMES.seconds.toFixed(3)} * clamp((place.x - signArea.x) / signArea.z, 0.0, 1.0);
   return shadow * smoothstep(start, start + 0.35, time) * strength;
 }
 

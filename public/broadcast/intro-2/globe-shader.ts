@@ -41,8 +41,10 @@ export const hall = `
 uniform float roomYaw, roomSpeed, lights, earthShare;
 uniform sampler2D wallMap, floorMap;
 
-const float TAU = 6.2831853;
+const float PI = 3.14159265, TAU = 6.2831853;
 const float FLOOR = -1.32, WALL = ${WALL.toFixed(1)};
+// Lettering runs around the floor, and ends with a joint.
+const float LETTERED = 3.68;
 const vec3 HAZE = vec3(0.871);
 const vec3 SUN = vec3(-0.655, 0.500, 0.566);
 
@@ -72,7 +74,7 @@ vec3 wallColour(vec3 at, float soft) {
   vec3 plaster = mix(vec3(0.36, 0.385, 0.455), vec3(0.66, 0.685, 0.735), exp(-height * 0.30));
   // Daylight falls in through slits in the roof, at the slant of the whole family.
   float along = around * TAU * WALL + height;
-  float beat = abs(fract(along / 6.2831853) - 0.5) * 6.2831853;
+  float beat = abs(fract(along / TAU) - 0.5) * TAU;
   float beam = smoothstep(1.25, 0.85, beat) + 0.8 * smoothstep(0.12, 0.0, abs(beat - 1.75) - 0.16);
   plaster += vec3(0.40, 0.355, 0.285) * beam * smoothstep(0.0, 1.4, height);
   float panel = abs(fract(around * 32.0) - 0.5);
@@ -103,8 +105,8 @@ vec3 hallColour(vec3 from, vec3 ray, float soft) {
   float turn = roomYaw * TAU;
   vec2 disc = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * vec2(at.x, -at.z) / 7.4 + 0.5;
   vec3 stone = vec3(0.27, 0.28, 0.315);
-  if (away < 3.68) stone *= mix(vec3(0.25), vec3(1.0), textureLod(floorMap, disc, away * 0.25).r);
-  stone *= 1.0 - 0.5 * smoothstep(0.03, 0.0, abs(away - 3.68));
+  if (away < LETTERED) stone *= mix(vec3(0.25), vec3(1.0), textureLod(floorMap, disc, away * 0.25).r);
+  stone *= 1.0 - 0.5 * smoothstep(0.03, 0.0, abs(away - LETTERED));
   stone += 0.10 * exp(-away * away * 0.035);
 
   // The sun throws the globe's shadow behind it, to the right; the hall's own light one beneath it.
@@ -144,7 +146,7 @@ uniform vec3 venue;
 uniform sampler2D earthMap, landMask, cloudMap, oceanLight, hologramMap, gridMap, outlineMap, homeMap, cityLights;
 
 vec2 mapPlace(vec3 g) {
-  return vec2(atan(g.x, g.z) / TAU + 0.5, asin(clamp(g.y, -1.0, 1.0)) / 3.14159265 + 0.5);
+  return vec2(atan(g.x, g.z) / TAU + 0.5, asin(clamp(g.y, -1.0, 1.0)) / PI + 0.5);
 }
 
 vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
@@ -179,7 +181,7 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   colour += water * sheen * (1.0 + 0.6 * wind);
 
   // Clouds lie above the ground: they shade it a little further from the sun.
-  vec2 towardsSun = vec2(dot(SUN, east) / max(0.2, cos((uv.y - 0.5) * 3.14159)), 2.0 * dot(SUN, north)) * 0.0016;
+  vec2 towardsSun = vec2(dot(SUN, east) / max(0.2, cos((uv.y - 0.5) * PI)), 2.0 * dot(SUN, north)) * 0.0016;
   // They part over tonight's venue: the viewer is to see it.
   float parted = 1.0 - arrival * exp(-12.0 * dot(g - venue, g - venue)) * step(0.5, dot(venue, venue));
   vec2 sky = uv - vec2(time * 0.0005, 0.0);
@@ -204,6 +206,9 @@ vec3 earthColour(vec3 n, vec3 g, vec3 toEye, vec2 uv, vec2 dx, vec2 dy) {
   return mix(colour, air, clamp(0.04 + 0.80 * pow(rim, 3.6), 0.0, 1.0));
 }
 
+// Land on the globe of lines is made of dots: so many around it, and from pole to pole.
+const vec2 DOTS = vec2(480.0, 240.0);
+
 vec3 linesColour(vec3 n, vec3 ray, vec2 uv, vec2 dx, vec2 dy, vec2 backUv, vec3 behind) {
   float land = 1.0 - smoothstep(0.25, 0.75, textureGrad(landMask, uv, dx, dy).r);
   float coast = textureGrad(hologramMap, uv, dx, dy).r;
@@ -216,8 +221,8 @@ vec3 linesColour(vec3 n, vec3 ray, vec2 uv, vec2 dx, vec2 dy, vec2 backUv, vec3 
   colour += vec3(0.002, 0.007, 0.026);
   colour += farCoast * vec3(0.02, 0.10, 0.22) + farLand * vec3(0.003, 0.016, 0.045);
   // Where dots would be finer than pixels they melt into their average, or they swim.
-  float fine = 480.0 * max(length(dx), length(dy) * 0.5);
-  float dots = smoothstep(0.34, 0.16, length(fract(uv * vec2(480.0, 240.0)) - 0.5));
+  float fine = DOTS.x * max(length(dx), length(dy) * 0.5);
+  float dots = smoothstep(0.34, 0.16, length(fract(uv * DOTS) - 0.5));
   dots = mix(dots, 0.2, smoothstep(0.25, 0.6, fine));
   colour += land * (vec3(0.006, 0.032, 0.095) + dots * vec3(0.04, 0.22, 0.46));
   colour += smoothstep(0.05, 0.9, coast) * vec3(0.70, 1.0, 1.2) + (coast + 0.5 * grid) * vec3(0.06, 0.20, 0.32);
