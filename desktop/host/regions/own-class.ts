@@ -4,7 +4,7 @@ import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { Telemetry } from "../../../contract/telemetry";
 import { isSpectatorFlag } from "../../../public/js/spectator-filter";
 import type { Follower } from "../replay/race-file";
-import { playerClassOf } from "../simulator/live-session";
+import { playerClassOf } from "../simulator/own-driver";
 
 export interface OwnClass extends Follower {
   /** Nothing until there is a car to look at. */
