@@ -3,6 +3,7 @@
 import type { ClipEventType, ClipType, HighlightMode } from "../../../contract/highlights";
 import type { KeyMoment, MomentCar } from "../events/key-moment";
 import { newestUntil } from "../newest-until";
+import { type Comparison, causeOf, importanceAmong } from "./importance";
 
 export interface ReelRules {
   mode: HighlightMode;
@@ -93,8 +94,6 @@ const SCENES: Readonly<Record<HighlightMode, Readonly<Record<ClipEventType, read
   },
 };
 
-/** The caution is told by what caused it. */
-const CAUSE_S = 20;
 /** So much earlier than its moment may a scene begin. */
 const LONGEST_RUN_UP_S = 10;
 /** Whoever passes a car in trouble belongs to its trouble. */
@@ -142,15 +141,6 @@ export function withScene(
 export function storyOf({ type }: KeyMoment): { before: number; after: number } {
   const { from, until } = SCENES.extended[type][0]!;
   return { before: -from, after: until };
-}
-
-/** The accident that brought this caution. */
-function causeOf(yellow: KeyMoment, moments: readonly KeyMoment[]): KeyMoment | undefined {
-  const before = moments.filter(({ type, sessionTime }) => {
-    const beforeS = yellow.sessionTime - sessionTime;
-    return type === "INCIDENT" && beforeS >= 0 && beforeS <= CAUSE_S;
-  });
-  return before.findLast(({ incident }) => incident !== "offTrack") ?? before.at(-1);
 }
 
 function scenesOf(moment: KeyMoment, mode: HighlightMode): Scene[] {
@@ -306,51 +296,4 @@ function placeIn(reel: readonly Scene[], scene: Scene): number {
 
 function isWorthIt({ from, until, moments }: Scene, start: number, mode: HighlightMode): boolean {
   return until - start >= SHORTEST_S[mode] && start <= Math.max(from, moments[0]!.sessionTime - RUN_UP_S);
-}
-
-type Comparison = (one: KeyMoment, other: KeyMoment) => number;
-
-function importanceAmong(moments: readonly KeyMoment[]): Comparison {
-  const ranks = new Map<KeyMoment, readonly number[]>();
-  const passedAt = new Map<number, number>();
-  const causes = new Set(
-    moments.filter(({ type }) => type === "YELLOW").map((moment) => causeOf(moment, moments)),
-  );
-  for (const moment of moments.toReversed()) {
-    const [car, passed] = moment.cars;
-    const heldS = (passedAt.get(car?.carIdx ?? -1) ?? Number.POSITIVE_INFINITY) - moment.sessionTime;
-    // Without it, nobody understands why the field was together again.
-    ranks.set(moment, causes.has(moment) ? TURNING_POINT : importanceOf(moment, heldS));
-    if (moment.type === "OVERTAKE" && passed) passedAt.set(passed.carIdx, moment.sessionTime);
-  }
-  return (one, other) => {
-    const its = ranks.get(one)!;
-    const others = ranks.get(other)!;
-    const at = its.findIndex((rank, i) => rank !== others[i]);
-    return at < 0 ? one.sessionTime - other.sessionTime : its[at]! - others[at]!;
-  };
-}
-
-/** As a lead that was kept to the flag. */
-const TURNING_POINT: readonly number[] = [1, Number.NEGATIVE_INFINITY];
-
-/** The lower, the more important. A place that was soon lost again is worth less than one that was kept. */
-function importanceOf({ type, cars: [car], incident }: KeyMoment, heldS: number): readonly number[] {
-  const place = car?.place ?? Number.POSITIVE_INFINITY;
-  switch (type) {
-    case "START":
-    case "FINISH":
-      return [0];
-    case "OVERTAKE": {
-      if (place === 1) return [1, -heldS];
-      // Whoever takes the lead of a slower class is as good as second.
-      const isInFastestClass = car?.placeInClass === place;
-      return [4, isInFastestClass ? place : (car?.placeInClass ?? place) + 1, -heldS];
-    }
-    case "INCIDENT":
-      return incident === "offTrack" ? [5, place] : [2, place];
-    case "RESTART":
-    case "YELLOW":
-      return [3];
-  }
 }
