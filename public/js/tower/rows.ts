@@ -21,6 +21,7 @@ export interface RowBuildOptions extends Partial<LapFlashes> {
   maxDrivers?: number;
 }
 
+/** Notes in the state, too, which classes and tyres the list has: heading and columns go by that. */
 export function buildTowerRows(
   positions: readonly PositionEntry[],
   options: RowBuildOptions = {},
