@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 
-/** Hands a web address to the system's own browser. Anything else would be a file or a program: it stays closed, and the answer is false. */
+/** Hands a web address to the system's own browser. Anything else may be a file or a program: it stays closed, and the answer is false. */
 export function openInBrowser(wanted: unknown): boolean {
   const address = webAddress(wanted)?.href;
   if (!address) return false;

@@ -10,43 +10,19 @@ import {
   type RegionClientName,
   type Target,
 } from "../../../contract/regions";
-import { LONGEST_STEP_S, type Telemetry } from "../../../contract/telemetry";
+import type { Telemetry } from "../../../contract/telemetry";
 import type { SocketRoad } from "../server/server";
-import { openLine, type PageLine, textOf } from "./page-line";
+import { openLine, textOf } from "./page-line";
+import { catchUp, greet, type Newest, type Reader, telemetryText, tell, tellNews } from "./page-memory";
 import { type PagePayloadKind, type PagePayloads, readPageMessage } from "./page-messages";
 import { reads, readsResults } from "./readers";
-import { changedFields, type TelemetryField, telemetryFor, telemetryViewOf } from "./telemetry-changes";
+import { changedFields, telemetryViewOf } from "./telemetry-changes";
 
 const PING_MS = 5_000;
-/** How often pages give a sign of life, and look whether the host still gives any. */
-const KEEP_ALIVE_MS = 10_000;
 const LARGEST_PAGE_MESSAGE_BYTES = 1024 * 1024;
 
 /** A page that is out of order must not fill the log. */
 const MOST_COMPLAINTS = 100;
-
-/** A page that is behind gets none of these: the next moment replaces them anyway. */
-const REPLACED_BY_THE_NEXT: ReadonlySet<HostMessageKind> = new Set([
-  "LivePositions",
-  "HighlightSnapshot",
-  "PitstopShow",
-]);
-
-// Pages refuse a show while their region does not list it, and read cars with the session's drivers in hand.
-const GREETED_FIRST: readonly HostMessageKind[] = [
-  "OverlaysHiddenState",
-  "MiniclipPresentation",
-  "RegionConfig",
-  "RegionState",
-];
-const GREETED_LAST: readonly HostMessageKind[] = [
-  "SessionInfo",
-  "PlaybackModeState",
-  "PlaybackSessionInfo",
-  "Telemetry",
-  "LivePositions",
-  "LivePresentationBaseline",
-];
 
 /** What several pages play at the same moment, and one of them is heard with. */
 export type Sound = "intro" | "podium" | "reel" | "cut";
@@ -109,22 +85,6 @@ export interface Feed extends SocketRoad {
   stop(): void;
 }
 
-/** A page at the other end, with what the feed remembers of it. */
-interface Reader extends Audience {
-  id: number;
-  client: string;
-  path: string;
-  region: Region | undefined;
-  line: PageLine;
-  /** What it last heard of everything that is kept. */
-  heard: Map<HostMessageKind, Buffer>;
-  /** What passed it by while it was behind. */
-  missedKinds: Set<HostMessageKind>;
-  missedFields: Set<TelemetryField>;
-  /** Session time of the last frame before those. */
-  seenUntil: number;
-}
-
 export interface FeedParts {
   /** The car class that a region's pages are limited to, when they are. */
   classOf(region: Region): number | undefined;
@@ -134,9 +94,7 @@ export interface FeedParts {
 export function createFeed({ classOf, log }: FeedParts): Feed {
   const readers = new Set<Reader>();
   let lastId = 0;
-  const kept = new Map<HostMessageKind, Compose<HostMessageKind>>();
-  /** The newest, of which pages know everything that they have not missed. */
-  let telemetry: Telemetry | undefined;
+  const newest: Newest = { kept: new Map(), telemetry: undefined };
   let speakers: Speakers = {};
 
   const listeners = new Map<PagePayloadKind, ((payload: never, page: Page) => void)[]>();
@@ -189,10 +147,11 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       complainOnce(reader, "it is no message of the feed");
     } else if (message.kind === "ClientReady") {
       introduce(reader, message.payload);
-      greet(reader);
+      greet(reader, newest);
+      for (const listener of greetedListeners) listener(reader);
     } else if (message.kind === "Pong") {
       reader.line.noteAnswer();
-      catchUp(reader);
+      catchUp(reader, newest);
     } else {
       for (const listener of listeners.get(message.kind) ?? []) listener(message.payload as never, reader);
     }
@@ -203,16 +162,6 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       ? REGION_CLIENTS[client as RegionClientName].region
       : undefined;
     Object.assign(reader, { client, target, path, region });
-  }
-
-  function greet(reader: Reader): void {
-    reader.heard.clear();
-    tell(reader, "ServerReady", textOf("ServerReady", { ready: true, keepAliveMs: KEEP_ALIVE_MS }));
-    const others = [...kept.keys()].filter(
-      (kind) => !GREETED_FIRST.includes(kind) && !GREETED_LAST.includes(kind),
-    );
-    for (const kind of [...GREETED_FIRST, ...others, ...GREETED_LAST]) tellWhatIsKept(reader, kind);
-    for (const listener of greetedListeners) listener(reader);
   }
 
   function complainOnce({ client }: Reader, fault: string): void {
@@ -229,14 +178,14 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     compose: Compose<HostMessageKind>,
     isMeant?: (page: Page) => boolean,
   ): void {
-    for (const [reader, text] of textsFor(kind, compose, isMeant)) tell(reader, kind, text);
+    for (const [reader, text] of textsFor(kind, compose, isMeant)) tell(reader, kind, text, newest);
   }
 
   function refresh(...kinds: HostMessageKind[]): void {
     for (const kind of kinds) {
-      const compose = kept.get(kind);
+      const compose = newest.kept.get(kind);
       if (!compose) continue;
-      for (const [reader, text] of textsFor(kind, compose)) tellNews(reader, kind, text);
+      for (const [reader, text] of textsFor(kind, compose)) tellNews(reader, kind, text, newest);
     }
   }
 
@@ -265,9 +214,9 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
   }
 
   function sendTelemetry(record: Telemetry): void {
-    const changed = changedFields(telemetry, record);
-    const before = telemetry;
-    telemetry = record;
+    const before = newest.telemetry;
+    const changed = changedFields(before, record);
+    newest.telemetry = record;
     if (changed.length === 0) return;
     const texts = new Map<string, Buffer | undefined>();
     for (const reader of readers) {
@@ -276,18 +225,18 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
       if (reader.line.isBehind() || reader.missedFields.size > 0) {
         if (reader.missedFields.size === 0) reader.seenUntil = before?.SessionTime ?? Number.NaN;
         for (const field of changed) reader.missedFields.add(field);
-        catchUp(reader);
+        catchUp(reader, newest);
         continue;
       }
       const view = telemetryViewOf(reader);
       if (!texts.has(view)) texts.set(view, telemetryText(reader, record, changed));
       const text = texts.get(view);
-      if (text) tell(reader, "Telemetry", text);
+      if (text) tell(reader, "Telemetry", text, newest);
     }
   }
 
   function startSession(): void {
-    telemetry = undefined;
+    newest.telemetry = undefined;
     for (const { heard } of readers) heard.clear();
     send("SessionRestart", () => ({}));
     refresh("SessionInfo");
@@ -300,61 +249,11 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
     await Promise.race([Promise.all(awake.map(({ line }) => line.caughtUp())), patience]);
   }
 
-  // To one page
-
-  function tellWhatIsKept(reader: Reader, kind: HostMessageKind): void {
-    if (!reads(reader.client, kind)) return;
-    if (kind === "Telemetry") {
-      if (telemetry) tellTelemetry(reader, telemetry, changedFields(undefined, telemetry));
-      return;
-    }
-    const record = kept.get(kind)?.(reader);
-    if (record) tellNews(reader, kind, textOf(kind, record));
-  }
-
-  function catchUp(reader: Reader): void {
-    if (reader.line.isBehind()) return;
-    if (telemetry && reader.missedFields.size > 0) {
-      const fields = [...reader.missedFields];
-      reader.missedFields.clear();
-      tellTelemetry(reader, telemetry, fields);
-      // Nobody else can tell it how the laps have gone on meanwhile.
-      if (telemetry.SessionTime - reader.seenUntil > LONGEST_STEP_S)
-        reader.missedKinds.add("LivePresentationBaseline");
-    }
-    // It may fall behind again on the way, and miss some of them once more.
-    const kinds = [...reader.missedKinds];
-    reader.missedKinds.clear();
-    for (const kind of kinds) tellWhatIsKept(reader, kind);
-  }
-
-  function tellTelemetry(reader: Reader, record: Telemetry, fields: readonly TelemetryField[]): void {
-    const text = telemetryText(reader, record, fields);
-    if (text) tell(reader, "Telemetry", text);
-  }
-
-  /** Unless it is what the page heard last of this kind. */
-  function tellNews(reader: Reader, kind: HostMessageKind, text: Buffer): void {
-    if (!reader.heard.get(kind)?.equals(text)) tell(reader, kind, text);
-  }
-
-  /** A page that is behind hears later how things are then. */
-  function tell(reader: Reader, kind: HostMessageKind, text: Buffer): void {
-    if (REPLACED_BY_THE_NEXT.has(kind) && reader.line.isBehind()) {
-      reader.heard.delete(kind);
-      reader.missedKinds.add(kind);
-      return;
-    }
-    reader.missedKinds.delete(kind);
-    if (kept.has(kind)) reader.heard.set(kind, text);
-    reader.line.send(text);
-  }
-
   return {
     maxMessageBytes: LARGEST_PAGE_MESSAGE_BYTES,
     accept,
     send: (kind, compose, isMeant) => send(kind, compose as Compose<HostMessageKind>, isMeant),
-    keep: (kind, compose) => kept.set(kind, compose as Compose<HostMessageKind>),
+    keep: (kind, compose) => newest.kept.set(kind, compose as Compose<HostMessageKind>),
     refresh,
     sendTelemetry,
     deliver() {
@@ -377,13 +276,4 @@ export function createFeed({ classOf, log }: FeedParts): Feed {
 
 export function soundsOf({ id }: Pick<Page, "id">, speakers: Speakers): Sound[] {
   return (Object.keys(speakers) as Sound[]).filter((sound) => speakers[sound] === id);
-}
-
-function telemetryText(
-  reader: Reader,
-  record: Telemetry,
-  fields: readonly TelemetryField[],
-): Buffer | undefined {
-  const read = telemetryFor(reader, record, fields);
-  return read && textOf("Telemetry", read);
 }

@@ -39,7 +39,7 @@ interface MadeOf {
 const UPDATE_S = 1;
 /** After a green flag everybody wants to see who leads, and at the end who wins. */
 const SORTED_OUT_S = 30;
-const LAST_SECONDS = 60;
+const ENDING_S = 60;
 
 export function createLivePointsCard(parts: LivePointsCardParts): LivePointsCard {
   const { feed, schedule, config, live, momentOf } = parts;
@@ -71,7 +71,7 @@ export function createLivePointsCard(parts: LivePointsCardParts): LivePointsCard
     const { mode, sessionTime, sessionFlags } = meta;
     if (mode !== "RACE") return false;
     const isFresh = !isUnderCaution(sessionFlags) && sessionTime - heldBackAt < SORTED_OUT_S;
-    const isEnding = isLastLapIn(meta) || secondsToGo(live()) < LAST_SECONDS;
+    const isEnding = isLastLapIn(meta) || secondsToGo(live()) < ENDING_S;
     return isLastPacedLap(sessionFlags) || isFresh || isEnding;
   }
 

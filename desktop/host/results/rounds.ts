@@ -25,7 +25,7 @@ export function localDay(date: Date): string {
 
 const found = new Map<string, Venue | undefined>();
 
-/** Seasons name venues as the simulator does in short, or as people do: "Spa" for the "Circuit de Spa-Francorchamps", "Montreal" for its town. */
+/** Seasons name venues as the simulator does in short, or as people do: "Spa" for "Spa-Francorchamps", "Montreal" for its town. */
 export function venueOf({ track, country }: Track): Venue | undefined {
   const wanted = nameKey(track);
   const key = `${wanted}|${country}`;
@@ -45,7 +45,7 @@ function findVenue(wanted: string, country: string): Venue | undefined {
   return undefined;
 }
 
-/** A second race on one circuit and evening belongs to the round of the first one. Else it is the next that is planned there, or simply the next. */
+/** A second race on one evening and circuit belongs to the round of the first. Else it is what is planned there, or simply the next. */
 export function nextRound(
   { races, calendar = [] }: Pick<Season, "races" | "calendar">,
   race: Track & Pick<SeasonRace, "date">,
