@@ -120,6 +120,10 @@ const interval = (byDefault: number, controlMax: number) =>
 /** Division 11 is Rookie. */
 const division = whole(1, 1, 11);
 
+/**
+ * Unless a name says otherwise, durations are seconds, and volumes, scales and opacities percent. The tower's intervals are laps, or
+ * minutes where laps are shorter.
+ */
 export const CONFIG_FIELDS = {
   standings: {
     enabled: on,
@@ -132,6 +136,7 @@ export const CONFIG_FIELDS = {
     towerDuration: number(10, { min: 1, max: 600, control: [3, 30] }),
     towerBattleEnabled: off,
     towerBattleScope: choice(["camera", "any"], "camera"),
+    // Seconds.
     towerBattleDistance: number(1, { min: 0.1, max: 30 }),
     towerBattleDirection: choice(["ahead", "behind", "both"], "both"),
     towerBattleMaxCars: whole(2, 1, 8),

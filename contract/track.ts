@@ -44,15 +44,7 @@ export interface CornerMark {
 }
 
 /** The scenery drawings that stand beside each outline, in the same units. */
-export const SCENERY_LAYERS = Object.freeze([
-  "active",
-  "background",
-  "inactive",
-  "pitroad",
-  "start-finish",
-  "turns",
-] as const);
-export type SceneryLayer = (typeof SCENERY_LAYERS)[number];
+export type SceneryLayer = "active" | "background" | "inactive" | "pitroad" | "start-finish" | "turns";
 
 /** "/data/tracks.json": by track id, the id of the circuit whose outline and drawings are served for it. */
 export type TrackOutlines = Record<string, number>;

@@ -57,7 +57,7 @@ export function shouldOverlapLap(moment: {
 
 // Cameras
 
-export type ActiveCamera = Omit<CameraCut, "at"> & { at?: number; index: number };
+type ActiveCamera = Omit<CameraCut, "at"> & { at?: number; index: number };
 
 /** The cut in force so many seconds into the clip; index -1 is the camera that it begins with. */
 export function cameraAtOffset(clip: AnyClip, offset: number): ActiveCamera {
@@ -88,7 +88,7 @@ const CAR_INDEX_FIELDS = ["carIdx", "CarIdx"];
 const CAR_NUMBER_FIELDS = ["carNum", "carNumber", "CarNumber", "number"];
 const NAME_FIELDS = ["name", "driverName", "UserName", "userName"];
 /** Not cars: what a camera can follow in place of one. */
-export const CAMERA_TARGETS: readonly string[] = Object.freeze(["leader", "incident"]);
+const CAMERA_TARGETS: readonly string[] = ["leader", "incident"];
 
 export function clipParticipants(clip: AnyClip = {}): ClipParticipant[] {
   const found: ClipParticipant[] = [];
@@ -229,7 +229,7 @@ export function shouldContinueSequence(
   }
 }
 
-export interface PlaybackSample {
+interface PlaybackSample {
   valid: boolean;
   elapsed: number;
   finished: boolean;
@@ -306,7 +306,7 @@ export interface TransitionGateState {
   busy: boolean;
   id: number | null;
 }
-export type GateAnswer<Value> =
+type GateAnswer<Value> =
   | { accepted: false; busy: true; activeId: number }
   | { accepted: true; busy: false; stale: boolean; value: Value };
 

@@ -7,11 +7,13 @@ import {
   type AlignY,
   type Configuration,
   DEFAULT_REGION_POSITIONS,
+  REGION_BOUNDS,
   type RegionPosition,
 } from "../contract/configuration";
 import { heightOf } from "../contract/graphics";
 import {
   FULLSCREEN_ASPECTS,
+  type FullscreenAspect,
   REGION_ITEMS,
   REGION_SIZES,
   type Region,
@@ -135,13 +137,13 @@ export function fillsDisplay(region: Region, settings: unknown): boolean {
 }
 
 /** As the region stands on its display and in the stream. */
-export function alignmentOf(region: Region, settings: unknown): ReturnType<typeof normalizeAlignment> {
+export function alignmentOf(region: Region, settings: unknown): Alignment {
   return normalizeAlignment(fillsDisplay(region, settings) ? {} : recordOf(settings).position);
 }
 
-export function fullscreenAspect(settings: unknown): keyof typeof FULLSCREEN_ASPECTS {
+export function fullscreenAspect(settings: unknown): FullscreenAspect {
   const aspect = String(recordOf(recordOf(settings).viewport).aspect ?? "");
-  return Object.hasOwn(FULLSCREEN_ASPECTS, aspect) ? (aspect as keyof typeof FULLSCREEN_ASPECTS) : "16:9";
+  return Object.hasOwn(FULLSCREEN_ASPECTS, aspect) ? (aspect as FullscreenAspect) : "16:9";
 }
 
 /** The pixels that its page is drawn for. Some graphics are as large as the operator has chosen, and their regions with them. */
@@ -173,7 +175,7 @@ function heightTogether(region: Region, { layout, regions }: Partial<Configurati
 // Smaller ones could not be seen, let alone grabbed.
 const SMALLEST_FRAME = 0.02;
 
-/** The region's anchor and its size on this display. Its page is drawn in the display's own pixels, times `scale`. */
+/** The region's anchor and its size on this display. Its page is drawn in the display's own pixels, times `scale`: 1 is its full size. */
 export function groupFrameMetrics(
   region: Region,
   settings: unknown,
@@ -187,7 +189,8 @@ export function groupFrameMetrics(
       ? FULLSCREEN_ASPECTS[fullscreenAspect(settings)]
       : (sizeOverride ?? REGION_SIZES[region]);
   if (!size) throw new RangeError(`The region "${region}" has no size`);
-  const factor = clamp(Number(scale) || 1, 0.25, 2);
+  const [smallest, largest] = REGION_BOUNDS.scale;
+  const factor = clamp(Number(scale) || 1, smallest / 100, largest / 100);
   if (fillsDisplay(region, settings)) {
     const fitted = factor * Math.min(bounds.width / size.width, bounds.height / size.height);
     return {
@@ -206,4 +209,4 @@ export function groupFrameMetrics(
 
 const recordOf = (value: unknown): Record<string, unknown> => (isObject(value) ? value : {});
 
-const isGiven = (value: unknown): boolean => value !== undefined && value !== null;
+export const isGiven = (value: unknown): boolean => value !== undefined && value !== null;

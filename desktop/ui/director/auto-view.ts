@@ -9,7 +9,7 @@ import { isRace, modeText, SEPARATOR } from "./console-core";
 import { type ConsoleState, canCommand, type View } from "./console-state";
 import { createRowKeeper } from "./rows";
 
-export interface AutoActions {
+interface AutoActions {
   toggle(): void;
   setPlayback(on: boolean): void;
 }

@@ -11,7 +11,7 @@ import { cameraRows, clockText, driverText, isRace, SEPARATOR } from "./console-
 import { airOf, type ConsoleState, canCommand, hasSnapshot, type View } from "./console-state";
 import { createRowKeeper } from "./rows";
 
-export interface DeskActions {
+interface DeskActions {
   selectCar(carIdx: number): void;
   cut(camera?: string): void;
   setSpeed(speed: number): void;

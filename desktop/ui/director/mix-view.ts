@@ -9,7 +9,7 @@ import { findCamera, mixCandidates } from "./console-core";
 import type { ConsoleState, View } from "./console-state";
 import { createRowKeeper } from "./rows";
 
-export interface MixActions {
+interface MixActions {
   /** While a slider moves, the mix changes on the page alone. */
   show(mix: CameraMix): void;
   store(mix: CameraMix): void;

@@ -12,7 +12,7 @@ import { createRowKeeper } from "./rows";
 
 const TYPES = ["INCIDENT", "YELLOW", "OVERTAKE", "START", "RESTART", "FINISH"];
 
-export interface MomentActions {
+interface MomentActions {
   show(moment: RaceMoment, camera: string): void;
   filter(change: Partial<ConsoleState["moments"]>): void;
 }

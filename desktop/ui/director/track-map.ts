@@ -10,7 +10,7 @@ import { sampleTrackGeometry } from "../../../public/js/track-geometry";
 import { element } from "../dom";
 import { hexColor } from "./console-core";
 
-export interface MapMarks {
+interface MapMarks {
   selected: number | null;
   onCamera: number;
   isReplay: boolean;
@@ -44,6 +44,7 @@ const JUMP = 0.04;
 export function createTrackMap(options: { onSelect(carIdx: number): void; isVisible(): boolean }) {
   const canvas = element("canvas", { attributes: { role: "img" } });
   const pen = lastingPen(canvas);
+  const colours = panelColours();
   let lap: readonly Point[] = [];
   let road: Road | undefined;
   let cars: MapCar[] = [];
@@ -110,7 +111,14 @@ export function createTrackMap(options: { onSelect(carIdx: number): void; isVisi
     const radius = Math.min(Math.max(room, CAR_RADIUS.smallest), CAR_RADIUS.largest);
     drawRoad(pen, road, hazards.explicitYellow);
     for (const car of cars) {
-      drawCar(pen, placeOf(car, now), car.driver, radius, ringAround(car.driver, marks));
+      drawCar(
+        pen,
+        placeOf(car, now),
+        car.driver,
+        radius,
+        ringAround(car.driver, marks, colours),
+        colours.ground,
+      );
     }
     for (const { lapDistPct } of hazards.hazards) {
       if (lapDistPct >= 0) drawRing(pen, pointAt(road.places, lapDistPct), radius + 6, 3, COLOURS.caution);
@@ -208,10 +216,15 @@ function pointAt(places: readonly Point[], lapPct: number): Point {
 
 // ---- Drawing
 
-const LIVE_COLOUR = "#4cc38a";
-const REPLAY_COLOUR = "#f0a63c";
 const ROAD_COLOUR = "#4a465a";
-const GROUND_COLOUR = "#0d0b16";
+
+/** Those of panel.css, whose variables no canvas knows. */
+function panelColours() {
+  const styles = getComputedStyle(document.documentElement);
+  const colour = (name: string) => styles.getPropertyValue(`--${name}`);
+  return { live: colour("connected"), replay: colour("replay-air"), ground: colour("ground") };
+}
+type PanelColours = ReturnType<typeof panelColours>;
 
 function drawRoad(pen: CanvasRenderingContext2D, { line, places }: Road, isYellow: boolean): void {
   pen.lineJoin = "round";
@@ -235,8 +248,9 @@ function drawRoad(pen: CanvasRenderingContext2D, { line, places }: Road, isYello
 function ringAround(
   { carIdx }: DirectorDriver,
   { onCamera, selected, isReplay }: MapMarks,
+  { live, replay }: PanelColours,
 ): string | undefined {
-  if (carIdx === onCamera) return isReplay ? REPLAY_COLOUR : LIVE_COLOUR;
+  if (carIdx === onCamera) return isReplay ? replay : live;
   return carIdx === selected ? "#fff" : undefined;
 }
 
@@ -260,6 +274,7 @@ function drawCar(
   { carNumber, carClassColor, isInPit }: DirectorDriver,
   normalRadius: number,
   ring: string | undefined,
+  ground: string,
 ): void {
   const radius = ring ? CAR_RADIUS.largest + 1.5 : normalRadius;
   pen.globalAlpha = isInPit && !ring ? 0.45 : 1;
@@ -267,10 +282,10 @@ function drawCar(
   pen.beginPath();
   pen.arc(x, y, radius, 0, 2 * Math.PI);
   pen.fill();
-  drawRing(pen, { x, y }, radius, 1.5, GROUND_COLOUR);
+  drawRing(pen, { x, y }, radius, 1.5, ground);
   if (ring) drawRing(pen, { x, y }, radius + 2.5, 3, ring);
   if (radius >= READABLE_RADIUS) {
-    pen.fillStyle = isLight(carClassColor) ? GROUND_COLOUR : "#fff";
+    pen.fillStyle = isLight(carClassColor) ? ground : "#fff";
     pen.font = `700 ${carNumber.length > 2 ? 8 : 10}px "Tarvel Position", sans-serif`;
     pen.textAlign = "center";
     pen.textBaseline = "middle";
@@ -279,6 +294,7 @@ function drawCar(
   pen.globalAlpha = 1;
 }
 
+/** As the eye takes it: dark numbers can be read on it. */
 function isLight(color: number): boolean {
   const red = (color >> 16) & 255;
   const green = (color >> 8) & 255;

@@ -16,7 +16,7 @@ import { $ } from "../page";
 import type { PageState } from "./page-state";
 import { clockText, countText } from "./texts";
 
-export interface ClipActions {
+interface ClipActions {
   play(clip: HighlightClip): void;
   include(clip: HighlightClip, box: HTMLInputElement): void;
   changeCamera(clip: HighlightClip, list: HTMLSelectElement): void;

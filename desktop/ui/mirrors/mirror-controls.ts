@@ -4,7 +4,7 @@ import type { MirrorKind } from "../../../contract/feed";
 import type { Target } from "../../../contract/regions";
 import { type ColourControl, type Control, settingsOf } from "../settings/controls";
 
-export interface MirrorControls {
+interface MirrorControls {
   appearance: Record<Target, readonly Control[]>;
   size: readonly Control[];
   position: readonly Control[];

@@ -28,7 +28,7 @@ export interface MirrorPageRefs {
   showNow?: HTMLButtonElement;
 }
 
-export interface MirrorPageParts {
+interface MirrorPageParts {
   children: HTMLElement[];
   refs: MirrorPageRefs;
 }

@@ -7,7 +7,6 @@ import { REGIONS, type Region } from "../../../contract/regions";
 import {
   alignmentOf,
   alignmentTransform,
-  clamp,
   dragAxisLimits,
   fillsDisplay,
   groupFrameMetrics,
@@ -48,7 +47,7 @@ interface FrameDrag {
   point?: Point;
 }
 
-export interface PreviewOptions {
+interface PreviewOptions {
   /** The region's translated name. */
   nameOf(region: Region): string;
   /** What a screen reader says of the page's own frame. */
@@ -127,7 +126,7 @@ export function createMonitorPreview(options: PreviewOptions): MonitorPreview {
       region,
       settings,
       state.selectedDisplay,
-      clamp(Number(settings.scale?.game) || 100, 25, 200) / 100,
+      (settings.scale?.game ?? 100) / 100,
       options.sizeOf(region),
     );
 

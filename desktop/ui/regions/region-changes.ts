@@ -11,7 +11,7 @@ import { $, copyText, SAID_MS, setCopyLabel } from "../page";
 import { REST_MS } from "../settings/controls";
 
 /** What the host tells about the regions beside their settings. */
-export interface RegionRuntime {
+interface RegionRuntime {
   displays: DisplayInfo[];
   playback: Record<string, boolean>;
   urls: Partial<Record<Region, string>>;
@@ -26,7 +26,7 @@ export const configuredByRegion = Object.fromEntries(REGIONS.map((region) => [re
 >;
 
 /** The part of the region pages' controller that is needed here. */
-export interface RegionPages {
+interface RegionPages {
   hydrate(config: Configuration, displays: DisplayInfo[], runtime: RegionRuntime): unknown;
   refs(region: string): { playback: HTMLButtonElement; copyButton: HTMLButtonElement } | null;
 }
@@ -70,7 +70,7 @@ export async function refreshServerURLs(): Promise<void> {
   hydrateExternalObsSources();
 }
 
-export interface RegionPresentation {
+interface RegionPresentation {
   region: Region;
   target: Target;
   property: "scale" | "opacity";

@@ -26,7 +26,7 @@ import { isTog, setTog } from "../toggle";
 import { keepPosition, type MonitorPreview, type MonitorState, type PartialRegion } from "./monitor-preview";
 import { PRESENTATIONS, type Presentation, type RegionPageRefs, sliderName } from "./region-markup";
 
-export interface PresentationChange {
+interface PresentationChange {
   region: Region;
   target: Target;
   property: Presentation;
@@ -45,14 +45,14 @@ export interface ControlCallbacks {
   onCopyUrl?(copy: { region: Region; url: string }): void;
 }
 
-export interface ControlTools {
+interface ControlTools {
   preview: MonitorPreview;
   translate: Translate;
   callbacks: ControlCallbacks;
 }
 
 /** What the host has told, as far as the page shows it. */
-export interface ToldByHost {
+interface ToldByHost {
   regions: Partial<Record<Region, PartialRegion>>;
   displays: DisplayInfo[];
   isPlaybackOn: boolean;

@@ -1,6 +1,6 @@
 // Moving a region over the panel's picture of a monitor: from where the pointer is to where the region's anchor comes to lie.
 
-import { clamp, clampUnit, normalizePoint, type Point, type Size } from "../../region-geometry";
+import { clamp, clampUnit, isGiven, normalizePoint, type Point, type Size } from "../../region-geometry";
 
 export interface DragSession {
   pointerId?: number;
@@ -65,5 +65,3 @@ export function withinLimits({ x, y }: Point, limits?: Partial<DragLimits>): Poi
     y: clamp(y, limit("minY", 0), limit("maxY", 1)),
   };
 }
-
-const isGiven = (value: unknown): boolean => value !== undefined && value !== null;

@@ -22,10 +22,10 @@ import type { Bind, Phrase } from "./region-wording";
 
 export type Presentation = "scale" | "opacity";
 export const PRESENTATIONS = ["scale", "opacity"] as const satisfies (keyof StoredRegion)[];
-export type SliderName = `${Target}${Capitalize<Presentation>}`;
+type SliderName = `${Target}${Capitalize<Presentation>}`;
 export const sliderName = (target: Target, property: Presentation) =>
   `${target}${capitalized(property)}` as SliderName;
-export interface PresentationSlider {
+interface PresentationSlider {
   input: HTMLInputElement;
   value: HTMLOutputElement;
   row: HTMLElement;

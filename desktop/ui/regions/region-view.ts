@@ -12,7 +12,7 @@ import { COMPONENT_LABELS, itemLabel, REGION_NAME_KEYS } from "./region-labels";
 import { capitalized, createRegionPage, type RegionPageRefs } from "./region-markup";
 import { createWordings } from "./region-wording";
 
-export interface RegionCallbacks extends ControlCallbacks {
+interface RegionCallbacks extends ControlCallbacks {
   onConfigClose?(drawer: { region: Region; key: string | null }): void;
 }
 
@@ -34,7 +34,7 @@ interface Runtime {
   urls?: Partial<Record<Region, string>>;
 }
 
-export type RegionController = ReturnType<typeof createController>;
+type RegionController = ReturnType<typeof createController>;
 
 export function createController(options: RegionControllerOptions = {}) {
   const { callbacks = {}, translate = (key: string) => key } = options;

@@ -4,14 +4,14 @@ import type { TextValues, Translate } from "../../i18n/translator";
 
 /** A key of the catalogue, with values that may be asked for anew each time the language changes. */
 export type Phrase = string | readonly [key: string, values: TextValues | (() => TextValues)];
-export interface Wording {
+interface Wording {
   text?: Phrase;
   attrs?: Record<string, Phrase>;
 }
 /** Gives an element its texts and keeps them translated. */
 export type Bind = <Worded extends HTMLElement>(worded: Worded, wording: Wording) => Worded;
 
-export interface Wordings {
+interface Wordings {
   bind: Bind;
   /** The language has changed. */
   renew(): void;
