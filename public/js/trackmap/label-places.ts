@@ -81,25 +81,14 @@ export function arrangeLabels(
   const fade = elapsedMs / FADE_MS;
   const mayMove = turn % MOVES_EVERY === 0;
   const settled: LabelledDot[] = [];
+  const around: Surroundings = { dots, settled, picture, withRightOfWay };
   for (const [rank, dot] of dots.entries()) {
     // Labels may have been switched off, or this one was the camera's, which is on another car by now.
     if (dot.shape.places.length === 0) Object.assign(dot, { place: -1, opacity: 0 });
     const hasRightOfWay = rank < withRightOfWay;
-    const touches = (other: LabelledDot) => labelsTouch(dot, dot.place, other, "now", SPACE.stay);
     if (dot.place >= 0) {
-      const isInTheWay =
-        mayMove && !hasRightOfWay && dots.some((other, i) => staysHidden(dot, other, i < withRightOfWay));
-      const isMisplaced =
-        mayMove &&
-        (misleads(dot, dot.place, "now", picture) ||
-          (hasRightOfWay && dots.some((other) => staysHidden(dot, other, false)))) &&
-        (!hasRightOfWay || findPlace(dot, settled, dots, picture) >= 0);
-      const returns =
-        mayMove &&
-        ((dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack)) ||
-          hasMuchNearerPlace(dot, dots, picture));
-      const drivesOut = mayMove && !isInside(dot, dot.place, "soon", picture);
-      dot.isLeaving ||= isInTheWay || isMisplaced || returns || drivesOut || settled.some(touches);
+      const touches = (other: LabelledDot) => labelsTouch(dot, dot.place, other, "now", SPACE.stay);
+      dot.isLeaving ||= settled.some(touches) || (mayMove && hasToMove(dot, around, hasRightOfWay));
       // Whoever had to leave for this label may still be fading.
       const isWaiting = dot.opacity === 0 && dots.some((other) => other.opacity > 0 && touches(other));
       if (dot.isLeaving) dot.opacity = Math.max(0, dot.opacity - fade);
@@ -108,15 +97,46 @@ export function arrangeLabels(
     }
     if (dot.place < 0 && (mayMove || hasRightOfWay)) {
       dot.isLeaving = false;
-      dot.place = findPlace(dot, dots, dots, picture);
-      if (dot.place < 0 && hasRightOfWay) dot.place = findPlace(dot, settled, [], picture);
-      if (dot.place < 0 && hasRightOfWay) {
-        const { width, height } = picture;
-        dot.place = findPlace(dot, settled, [], { width, height });
-      }
+      dot.place = newPlace(dot, around, hasRightOfWay);
     }
     if (dot.place >= 0 && !dot.isLeaving) settled.push(dot);
   }
+}
+
+interface Surroundings {
+  dots: readonly LabelledDot[];
+  /** Those of more important labels, which have their places. */
+  settled: readonly LabelledDot[];
+  picture: Picture;
+  withRightOfWay: number;
+}
+
+/** It is in the way or misleads where it is, or has a better place. One with the right of way stays until there is another for it. */
+function hasToMove(
+  dot: LabelledDot,
+  { dots, settled, picture, withRightOfWay }: Surroundings,
+  hasRightOfWay: boolean,
+): boolean {
+  const isMisplaced =
+    misleads(dot, dot.place, "now", picture) ||
+    dots.some((other, rank) => staysHidden(dot, other, !hasRightOfWay && rank < withRightOfWay));
+  if (isMisplaced && (!hasRightOfWay || findPlace(dot, settled, dots, picture) >= 0)) return true;
+  if (!isInside(dot, dot.place, "soon", picture)) return true;
+  const isUsualFree = dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
+  return isUsualFree || hasMuchNearerPlace(dot, dots, picture);
+}
+
+/** With the right of way it may lie over other cars, and if need be where it misleads. */
+function newPlace(
+  dot: LabelledDot,
+  { dots, settled, picture }: Surroundings,
+  hasRightOfWay: boolean,
+): number {
+  const free = findPlace(dot, dots, dots, picture);
+  if (free >= 0 || !hasRightOfWay) return free;
+  const overCars = findPlace(dot, settled, [], picture);
+  const { width, height } = picture;
+  return overCars >= 0 ? overCars : findPlace(dot, settled, [], { width, height });
 }
 
 /** Most cars pass under a label before it could have faded. */
