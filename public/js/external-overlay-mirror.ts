@@ -9,6 +9,9 @@ import { sourceRect } from "./source-layout";
 
 const FRAME_FORMATS: readonly FrameFormat[] = ["image/webp", "image/png", "image/jpeg"];
 
+/** Pixels, as of the largest monitors. */
+const LARGEST_WINDOW = { width: 7680, height: 4320 };
+
 const { body, documentElement: root } = document;
 const container = document.getElementById("externalOverlayMirror")!;
 const picture = document.getElementById("externalOverlayFrame") as HTMLImageElement;
@@ -43,8 +46,8 @@ function receiveMessage(event: unknown, data: unknown): void {
 
 function applySettings(): void {
   if (!settings) return;
-  const width = Math.round(bounded(settings.width, 1, 1, 7680));
-  const height = Math.round(bounded(settings.height, 1, 1, 4320));
+  const width = Math.round(bounded(settings.width, 1, 1, LARGEST_WINDOW.width));
+  const height = Math.round(bounded(settings.height, 1, 1, LARGEST_WINDOW.height));
   const scale = bounded(settings.scale, 100, 1, 200);
   const obsScale = bounded(settings.obsScale, 100, 0, 200);
   const obsOpacity = bounded(settings.obsOpacity, 100, 0, 100);

@@ -161,7 +161,7 @@ function turnedAngle(fromX: number, fromY: number, toX: number, toY: number): nu
   return Math.acos(Math.min(1, Math.max(-1, (fromX * toX + fromY * toY) / lengths)));
 }
 
-export function readViewBox(text: unknown): TrackGeometry["viewBox"] {
+function readViewBox(text: unknown): TrackGeometry["viewBox"] {
   const numbers = String(text ?? "")
     .trim()
     .split(/[\s,]+/)

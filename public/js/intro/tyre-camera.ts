@@ -35,7 +35,7 @@ export function wheelX(index: number, count: number): number {
   return (index - (count - 1) / 2) * SPACING;
 }
 
-export function middleWheel(count: number): number {
+function middleWheel(count: number): number {
   return Math.floor(count / 2);
 }
 
@@ -46,7 +46,7 @@ export function overviewDistance(count: number, aspect: number): number {
 }
 
 /** Which wheel the camera is at, with fractions on its way to the next, and how far it has left them for all together. */
-export function closeUpAt(ms: number, count: number): { at: number; left: number } {
+function closeUpAt(ms: number, count: number): { at: number; left: number } {
   const starts = Array.from({ length: count + 1 }, (_, i) => closeUpStartsAt(i, count));
   const end = starts.pop()!;
   const at = starts

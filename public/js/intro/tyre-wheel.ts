@@ -54,7 +54,7 @@ const FULL_TURN = 2 * Math.PI;
 const SPOKES = 10;
 
 /** Brighter glints would flicker, however fine the picture is drawn. */
-export const CAPPED_LIGHT = `outgoingLight = min(outgoingLight, vec3(3.5));
+const CAPPED_LIGHT = `outgoingLight = min(outgoingLight, vec3(3.5));
 #include <opaque_fragment>`;
 
 export interface Wheels {

@@ -94,7 +94,7 @@ export function groundHeight(
   return found;
 }
 
-export function lapApart(one: number, other: number, length: number): number {
+function lapApart(one: number, other: number, length: number): number {
   const ahead = wrap(one - other, length);
   return Math.min(ahead, length - ahead);
 }
