@@ -10,9 +10,9 @@ import type { Crews } from "./crews";
 import { type Entrant, entrantsOf } from "./entrants";
 import { bestOf } from "./points";
 import { isHeat, liveClasses } from "./race-result";
-import { eveningOf, nextRound } from "./rounds";
-import { findRace, identityOf, type Season, type SeasonDriver, type SeasonRace, withRace } from "./season";
-import { eventOf, isSeries } from "./season-books";
+import { raceToday } from "./race-today";
+import { identityOf, type Season, type SeasonDriver, type SeasonRace, withRace } from "./season";
+import { eventOf } from "./season-books";
 import { type Standing, standingsOf } from "./standings";
 import { type RoundToCome, roundsToCome, type Tonight } from "./to-gain";
 
@@ -140,31 +140,4 @@ export function liveStandings(
   const { session, live } = moment;
   const race = { ...raceToday(season, session, live.meta.sessionNum), classes: liveClasses(session, live) };
   return standingsOf(withRace(season, race), carClassId, isListed);
-}
-
-/**
- * The loaded event as a round of its season, before anybody has driven it: one of its races, or any. Without the season, the round
- * of a league isn't known, and 0.
- */
-export function raceToday(
-  season: Season | undefined,
-  session: SessionInfoRecord,
-  sessionNum?: number,
-): SeasonRace {
-  const weekend = session.WeekendInfo ?? {};
-  const race: SeasonRace = {
-    event: eventOf(session),
-    session: sessionNum,
-    round: isSeries(session) ? (numberIn(weekend.RaceWeek) || 0) + 1 : 0,
-    track: String(weekend.TrackDisplayShortName || weekend.TrackDisplayName || ""),
-    country: String(weekend.TrackCountryName ?? ""),
-    date: eveningOf(new Date()),
-    classes: [],
-  };
-  if (!season) return race;
-  const ofEvent = [...season.races, ...(season.voided ?? [])].find(
-    ({ event }) => event > 0 && event === race.event,
-  );
-  const { worth } = findRace(season, race) ?? {};
-  return { ...race, worth, round: ofEvent?.round ?? (race.round || nextRound(season, race)) };
 }

@@ -3,9 +3,10 @@
 
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import type { DecidedOrder } from "../timing/timing";
-import { raceToday, type SeasonMoment } from "./championship";
+import type { SeasonMoment } from "./championship";
 import { roundedPoints, scoresOf, scoringOf, worthOf } from "./points";
 import { officialClasses, type Result, resultsOf } from "./race-result";
+import { raceToday } from "./race-today";
 import {
   correctedRaces,
   identityOf,

@@ -3,9 +3,10 @@
 import type { LivePointsModel, LivePointsRow } from "../../../contract/feed";
 import { parseDriverColors } from "../../../public/js/driver-format";
 import { ENTER_MS, LEAVE_MS, REVEAL_MS, ROWS, SWITCH_MS } from "../../../public/js/livepoints/points";
-import { type Championship, liveStandings, raceToday, type SeasonMoment } from "./championship";
+import { type Championship, liveStandings, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
 import { isHeat } from "./race-result";
+import { raceToday } from "./race-today";
 import { identityOf, isVoided } from "./season";
 import type { Standing } from "./standings";
 import { windowAround } from "./tables";

@@ -8,11 +8,12 @@ import { truncatedClock, truncatedFixed } from "../../../public/js/time-format";
 import { isTeamEvent } from "../drivers";
 import type { Content } from "../regions/regions";
 import type { BestLapTyres } from "./best-lap-tyres";
-import { classShown, raceToday, type SeasonMoment } from "./championship";
+import { classShown, type SeasonMoment } from "./championship";
 import { decidedResults, pointsOfRace } from "./decided-race";
 import { pictureOf } from "./entrants";
 import { countryOf } from "./known-drivers";
 import { type Result, resultsOf } from "./race-result";
+import { raceToday } from "./race-today";
 import { identityOf, isSameDriver } from "./season";
 import { type ContentOf, PAGE_ROWS } from "./tables";
 

@@ -9,10 +9,11 @@ import { sessionModeForTiming } from "../../../public/js/laptiming/session-info"
 import type { Feed } from "../feed/feed";
 import type { Schedule } from "../regions/schedule";
 import type { Follower } from "../replay/race-file";
-import { raceToday, type SeasonMoment } from "./championship";
+import type { SeasonMoment } from "./championship";
 import { createEventMemory } from "./event-memory";
 import { createLivePointsCard } from "./live-points-on-air";
 import { isHeat, officialClasses } from "./race-result";
+import { raceToday } from "./race-today";
 import type { SeasonBooks } from "./season-books";
 import { provideSeasonGraphics } from "./season-graphics";
 

@@ -11,9 +11,10 @@ import type {
   TimedShow,
 } from "../../../contract/feed";
 import type { SessionInfoRecord } from "../../../contract/session-info";
-import { type Championship, raceToday } from "./championship";
+import type { Championship } from "./championship";
 import { pictureOf } from "./entrants";
 import { roundedPoints } from "./points";
+import { raceToday } from "./race-today";
 import { isSameDriver, type Round, type Season, type SeasonDriver, type SeasonRace } from "./season";
 import type { Score, Standing } from "./standings";
 import { pointsToPass } from "./to-gain";

@@ -3,7 +3,7 @@
 import type { SessionInfoRecord } from "../../../contract/session-info";
 import catalog from "../../../public/data/iracing-track-catalog.json";
 import { numberIn } from "../../../public/js/common/session-document";
-import { raceToday } from "./championship";
+import { raceToday } from "./race-today";
 import { type Venue, venueOf } from "./rounds";
 import type { Season } from "./season";
 
