@@ -8,7 +8,7 @@ import type { Simulator } from "../simulator/simulator";
 import { isReplay } from "../simulator/tape";
 import { type ClipPlayer, createClipPlayer } from "./clip-player";
 import { createReplayDesk, type ReplayDesk } from "./desk";
-import type { ReelRun } from "./reel";
+import type { ReelRun } from "./reel-feed";
 import { STINGER_TIMES } from "./stinger";
 import type { StingerCard } from "./stinger-room";
 import { newTapeWork, type TapeWork } from "./tape-work";
@@ -98,7 +98,7 @@ function open(at = "race+1000"): void {
     desk,
     tape,
     stingers,
-    reel: { show: hearMusic },
+    reelFeed: { show: hearMusic },
     clips: () => clips,
     whyUnplayable: () => undefined,
     announcesLaps: () => true,

@@ -33,7 +33,7 @@ import {
   secondsLeft,
   withList,
 } from "./playing";
-import { newRun, pauseRun, type Reel, type ReelRun, runOn } from "./reel";
+import { newRun, pauseRun, type ReelFeed, type ReelRun, runOn } from "./reel-feed";
 import { replayedClip } from "./replayed-clip";
 import type { StingerCard, StingerRoom } from "./stinger-room";
 import type { TapeWork } from "./tape-work";
@@ -67,7 +67,7 @@ export interface ClipPlayer {
 
 export interface ClipPlayerParts extends Omit<ClipTapeParts, "newest"> {
   stingers: Pick<StingerRoom, "cover" | "settled" | "uncover" | "drop">;
-  reel: Pick<Reel, "show">;
+  reelFeed: Pick<ReelFeed, "show">;
   tape: Pick<TapeWork, "clip">;
   /** Of the reel and beside it. */
   clips(): readonly HighlightClip[];
@@ -115,7 +115,7 @@ const TOLD_EVERY_MS = 250;
 const PATIENCE = { maxInvalidSamples: 6, stallTimeoutMs: 3000 };
 
 export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
-  const { desk, stingers, reel, session } = parts;
+  const { desk, stingers, reelFeed, session } = parts;
   let state: PlayerState = {
     phase: "idle",
     speed: 1,
@@ -138,7 +138,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
   function become(changes: Partial<PlayerState>): void {
     state = { ...state, ...changes };
     parts.tape.clip = state.clip;
-    reel.show(state.run);
+    reelFeed.show(state.run);
     toldMs = performance.now();
     tellPanels(report());
   }

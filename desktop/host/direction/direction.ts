@@ -24,7 +24,7 @@ import { createDirectorConsole, type DirectorConsole } from "./console";
 import { createReplayDesk, type ReplayDesk } from "./desk";
 import { openDuty } from "./duty";
 import { createHighlights, type Highlights } from "./highlights";
-import { createReel } from "./reel";
+import { createReelFeed } from "./reel-feed";
 import { createScan, type Scan, type ScanParts } from "./scan";
 import { createStingerRoom } from "./stinger-room";
 import type { TapeWork } from "./tape-work";
@@ -82,12 +82,12 @@ export function createDirection(parts: DirectionParts): Direction {
     onChange: () => feed.refresh("OverlaysHiddenState"),
   });
   const stingers = createStingerRoom({ feed, dataFolder, config, session, isCovered });
-  const reel = createReel(feed, tape, config);
+  const reelFeed = createReelFeed(feed, tape, config);
   const player = createClipPlayer({
     desk,
     tape,
     stingers,
-    reel,
+    reelFeed,
     clips: () => highlights.list.clips,
     whyUnplayable: highlights.whyUnplayable,
     announcesLaps: () => config().highlights.enabled,

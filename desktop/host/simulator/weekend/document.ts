@@ -23,6 +23,9 @@ import type { Weekend } from "./weekend";
 type Node = string | number | null | readonly Node[] | { readonly [key: string]: Node };
 
 const COMPOUNDS = ["Soft", "Medium", "Hard", "Wet"];
+/** Numbers of teams and of cars are others than those of drivers and classes. */
+const FIRST_TEAM_ID = 410_000;
+const CARS_BELOW_CLASSES = 9000;
 /** Where each begins, as a share of the lap. */
 const SECTORS = [0, 0.294, 0.671];
 
@@ -297,13 +300,13 @@ function registration(entry: Entry, { stretch }: Lap) {
     Initials: words.map((word) => word[0]!.toUpperCase()).join(""),
     UserID: entry.userId,
     // Who drives for himself is his own team.
-    TeamID: entry.mates ? 410_000 + entry.carIdx : 0,
+    TeamID: entry.mates ? FIRST_TEAM_ID + entry.carIdx : 0,
     TeamName: entry.mates ? entry.team : entry.name,
     CarNumber: `"${entry.carNumber}"`,
     CarNumberRaw: codedCarNumber(entry.carNumber),
     CarPath: carClass.carPath,
     CarClassID: carClass.id,
-    CarID: carClass.id - 9000,
+    CarID: carClass.id - CARS_BELOW_CLASSES,
     CarIsPaceCar: 0,
     CarIsAI: 0,
     CarScreenName: carClass.carName,

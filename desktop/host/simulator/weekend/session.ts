@@ -1,4 +1,4 @@
-// What is written down of one session, before any of it is shown.
+// The sessions of the weekend: when each is and for how long, and what is written down of it before any of it is shown.
 
 import { SESSION_STATES, UNLIMITED_SECONDS } from "../../../../contract/telemetry";
 import type { Entry } from "./entries";

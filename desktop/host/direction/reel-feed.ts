@@ -19,7 +19,7 @@ export interface ReelRun {
   endsAtMs: number;
 }
 
-export interface Reel {
+export interface ReelFeed {
   /** Undefined when there is none. */
   show(run: ReelRun | undefined): void;
 }
@@ -42,11 +42,11 @@ export function isSelective({ mode, hasScene }: ReelRun, { highlights }: Configu
   return mode === "dynamic" && highlights.dynamic.graphics && hasScene;
 }
 
-export function createReel(
+export function createReelFeed(
   feed: Feed,
   tape: { reel?: ReelRun | undefined },
   config: () => Configuration,
-): Reel {
+): ReelFeed {
   function presentation({ sounds }: Pick<Audience, "sounds">): ReelPresentation {
     if (!tape.reel) return { on: false, selective: false };
     const { id, mode, sinceMs, endsAtMs } = tape.reel;

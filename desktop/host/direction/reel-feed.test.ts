@@ -3,11 +3,11 @@ import type { Configuration } from "../../../contract/configuration";
 import type { ReelPresentation } from "../../../contract/feed";
 import { readConfiguration } from "../configuration/shape";
 import type { Audience, Feed, Sound } from "../feed/feed";
-import { createReel, newRun, pauseRun, type Reel, type ReelRun, runOn } from "./reel";
+import { createReelFeed, newRun, pauseRun, type ReelFeed, type ReelRun, runOn } from "./reel-feed";
 import { newTapeWork } from "./tape-work";
 
 let config: Configuration;
-let reel: Reel;
+let reel: ReelFeed;
 let heard: (sounds?: readonly Sound[]) => ReelPresentation;
 
 beforeEach(() => {
@@ -20,7 +20,7 @@ beforeEach(() => {
       heard = (sounds = []) => compose({ sounds });
     },
   };
-  reel = createReel(feed as unknown as Feed, newTapeWork(), () => config);
+  reel = createReelFeed(feed as unknown as Feed, newTapeWork(), () => config);
 });
 afterEach(() => vi.useRealTimers());
 
