@@ -56,14 +56,15 @@ const LENS = `
 uniform sampler2D map;
 uniform vec2 texel;
 uniform float time;
+const float READINGS = 14.0;
 void main() {
   float speed = ${within(EXIT.blur)};
   vec2 way = (vUv - vec2(0.5, 0.52)) * 0.16 * speed;
   vec3 sum = vec3(0.0);
   float weights = 0.0;
-  for (float i = 0.0; i < 14.0; i++) {
+  for (float i = 0.0; i < READINGS; i++) {
     float weight = 1.0 - i / 20.0;
-    sum += weight * texture2D(map, vUv - way * i / 14.0).rgb;
+    sum += weight * texture2D(map, vUv - way * i / READINGS).rgb;
     weights += weight;
   }
   gl_FragColor = vec4(sum / weights, 1.0);

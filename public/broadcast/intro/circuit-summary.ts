@@ -153,5 +153,5 @@ uniform float time;
 void main() {
   vec3 card = texture2D(map, vec2((vUv.x - 0.5) / ${HALL.toFixed(1)} + 0.5, vUv.y)).rgb;
   card = mix(vec3(${LIGHT}), card, smoothstep(0.0, 0.55, time));
-  gl_FragColor = vec4(mix(card, ${STAGE}, smoothstep(21.15, ${DURATION}, time)), 1.0);
+  gl_FragColor = vec4(mix(card, ${STAGE}, smoothstep(21.15, ${DURATION.toFixed(4)}, time)), 1.0);
 }`;

@@ -119,8 +119,8 @@ export function surveyWoodland(
       for (let row = 1; row < height - 1; row++) {
         for (let column = 1, i = row * width + 1; column < width - 1; column++, i++) {
           if (!wood[i]) continue;
-          const isWithin = wood[i - 1] && wood[i + 1] && wood[i - width] && wood[i + width];
-          if (isWithin && draw() > RISING) continue;
+          const isSurrounded = wood[i - 1] && wood[i + 1] && wood[i - width] && wood[i + width];
+          if (isSurrounded && draw() > RISING) continue;
           const [x, y] = [(column + draw()) / width, (row + draw()) / height];
           places.push([LEFT + x * (RIGHT - LEFT), TOP + y * (BOTTOM - TOP)]);
         }

@@ -24,6 +24,9 @@ export const LIGHT = {
 
 /** The height of the stage's floor. */
 export const DECK = 2.53;
+/** Two on each side, before the middle of the stage and at its front, carry a roof that reaches so far forward. */
+export const PILLARS = { x: 9.35, z: [0.22, 3.7] } as const;
+export const ROOF_FRONT = 4.2;
 
 /** For shaders that make their own light. */
 export function daylight(): Record<
@@ -69,6 +72,7 @@ reflectedLight.indirectSpecular *= open;`,
   });
 }
 
+/** The steps, whoever stands on them and the cups' tables are where `stage-set.ts` puts them. */
 const OPENNESS = `
 float openness(vec3 place, vec3 facing) {
   if (place.y < 2.5) return mix(0.25, 1.0, smoothstep(0.2, 2.4, place.y));

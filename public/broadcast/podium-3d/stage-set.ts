@@ -20,7 +20,7 @@ import {
 import { RoundedBoxGeometry } from "three/addons/geometries/RoundedBoxGeometry.js";
 import { changeShader } from "../../js/scene/shaders";
 import type { CeremonyEvent, PodiumDriver } from "../podium-sequence/ceremony";
-import { DECK } from "./evening";
+import { DECK, PILLARS, ROOF_FRONT } from "./evening";
 import { SERIES_NAME } from "./event-data";
 import { box, canvasMap, crossHatch, labelMap, mesh, type Point, panel, rod, seeded } from "./materials";
 import { mergeStatic } from "./merge";
@@ -52,8 +52,6 @@ interface StageContent {
   /** What metal reflects. */
   surroundings: Texture;
 }
-
-const PILLARS = 9.35;
 
 export function createStage({ drivers, event, logo, materials, surroundings }: StageContent): StageSet {
   const group = new Group();
@@ -118,12 +116,12 @@ function buildFrame(group: Group, { wall, dark, metal, white }: SetMaterials): v
       built(group, [2.37, 2.1, 0.07], wall, -8.38 + 2.394 * column, 3.88 + 2.12 * row, -2.84);
     }
   }
-  built(group, [19.6, 0.42, 7.5], wall, 0, 9.43, 0.45);
+  built(group, [19.6, 0.42, 7.5], wall, 0, 9.43, ROOF_FRONT - 7.5 / 2);
   // One camera looks down on the roof.
   for (let x = -9; x <= 9; x += 0.9) box(group, 0.05, 0.07, 6.4, dark, x, 9.67, -0.1);
-  for (const x of [-PILLARS, PILLARS]) {
-    built(group, [0.3, 7, 0.45], metal, x, 5.95, 0.22);
-    built(group, [0.32, 7, 0.45], wall, x, 5.95, 3.7);
+  for (const x of [-PILLARS.x, PILLARS.x]) {
+    built(group, [0.3, 7, 0.45], metal, x, 5.95, PILLARS.z[0]);
+    built(group, [0.32, 7, 0.45], wall, x, 5.95, PILLARS.z[1]);
     box(group, 0.035, 6.35, 0.04, white, x, 6, 3.95);
   }
   // The drivers' flags hang from it.
