@@ -23,6 +23,8 @@ export const DOCS: readonly Moment[] = [
     keptAs: `${FOLDER}/on-air.jpg`,
     at: inRace(green + 525),
     address: BROADCAST_PATH,
+    // Its tag stays until a busy machine has taken the picture.
+    prepare: (call) => call("setNametagConfig", { showDuration: 60 }),
     async take(page) {
       await frameOf(page, "nametag").getByText("ADEBANJO").first().waitFor({ timeout: 90_000 });
       await page.waitForTimeout(2500);
