@@ -25,7 +25,7 @@ import { type GraphicFrame, roomIn, setApart } from "../../public/js/region/regi
 
 export const SEQUENCES = ["intro", "championship", "pointsbyround", "raceresults", "podium"] as const;
 
-export interface RaceNow {
+interface RaceNow {
   config: Configuration;
   mode: SessionMode;
   part: SessionPart;

@@ -29,7 +29,7 @@ export interface RunningHost extends HostAddress {
   stop(): Promise<void>;
 }
 
-export interface HostSettings {
+interface HostSettings {
   /** Where the simulated weekend begins, such as "race+1200". */
   at?: string;
   /** A folder to keep: without it each host gets an empty one, which goes with it. */

@@ -30,17 +30,21 @@ export function tellEvent(sessions: readonly EventSession[], eventId: number) {
     const { DriverInfo, WeekendInfo, QualifyResultsInfo } = known[current]!.documentAt(time);
     return sessionTextOf({
       WeekendInfo: {
-        ...{
-          ...WeekendInfo,
-          TrackID: 9001,
-          TrackDisplayName: "Interlagos",
-          TrackDisplayShortName: "Interlagos",
-        },
-        ...{ LeagueID: 9, SeasonID: 3, SessionID: eventId, SubSessionID: eventId, SimMode: "full" },
+        ...WeekendInfo,
+        TrackID: 9001,
+        TrackDisplayName: "Interlagos",
+        TrackDisplayShortName: "Interlagos",
+        LeagueID: 9,
+        SeasonID: 3,
+        SessionID: eventId,
+        SubSessionID: eventId,
+        SimMode: "full",
       },
       SessionInfo: {
         Sessions: sessions.map(({ type, name }, SessionNum) => ({
-          ...{ SessionNum, SessionType: name === "PRACTICE" ? "Practice" : type, SessionName: name },
+          SessionNum,
+          SessionType: name === "PRACTICE" ? "Practice" : type,
+          SessionName: name,
           ResultsPositions: resultsOf(SessionNum, current, time),
         })),
       },
@@ -64,8 +68,11 @@ export function tellEvent(sessions: readonly EventSession[], eventId: number) {
         ...ANY_MOMENT,
         ...known[SessionNum]!.telemetryAt(time),
         ...(isWaiting && { SessionState: SESSION_STATES.getincar }),
-        ...{ SessionNum, SessionTime, SessionUniqueID: eventId },
-        ...{ ReplaySessionNum: SessionNum, ReplaySessionTime: SessionTime },
+        SessionNum,
+        SessionTime,
+        SessionUniqueID: eventId,
+        ReplaySessionNum: SessionNum,
+        ReplaySessionTime: SessionTime,
       };
       return { telemetry, ...(isNews && { sessionText: textAt(SessionNum, time) }) };
     },

@@ -40,7 +40,7 @@ export interface FollowedCards {
   now: number;
 }
 
-export interface FollowOptions extends Partial<CardWishes> {
+interface FollowOptions extends Partial<CardWishes> {
   cars?: number;
   /** Not where the weekend usually is. */
   circuit?: Circuit;

@@ -36,7 +36,7 @@ const PARKED_AFTER_S = 95;
 /** By then a lap that gets no time has left its card. */
 const REFUSED_AFTER_S = 3.3;
 
-export interface LapReferee {
+interface LapReferee {
   /** What is wrong at this moment. */
   look(time: number, frame: Telemetry, document: SessionInfoRecord, timing: Timing): Iterable<string>;
   /** What is wrong at the end. */

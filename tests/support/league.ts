@@ -17,7 +17,7 @@ import { completeWeekend } from "../../desktop/host/results/weekend";
 import { createTiming } from "../../desktop/host/timing/timing";
 import { tellSession } from "./known-session";
 
-export type LeagueHost = ReturnType<typeof openLeagueHost>;
+type LeagueHost = ReturnType<typeof openLeagueHost>;
 
 /** With its files in this folder. */
 export function openLeagueHost(folder: string) {
@@ -65,7 +65,7 @@ export function openLeagueHost(folder: string) {
   };
 }
 
-export interface LeagueRace {
+interface LeagueRace {
   event: number;
   track: string;
   /** By their cars, as the simulator's document lists them. */
@@ -152,7 +152,7 @@ export async function editSeason(folder: string, change: (season: WrittenSeason)
   await writeFile(path, JSON.stringify(season, null, 4));
 }
 
-export interface WrittenSeason {
+interface WrittenSeason {
   races: WrittenRace[];
   corrections?: object[];
 }

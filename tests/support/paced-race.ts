@@ -2,7 +2,7 @@
 
 import { GREEN_AT, type KnownCar, type KnownSession } from "./known-session";
 
-export interface PacedRace {
+interface PacedRace {
   /** Seconds for a lap, in the order of the grid. */
   paces: readonly number[];
   /** Lapped cars may go round, and are on the leader's lap again. */

@@ -14,7 +14,7 @@ import type { Sounds } from "../../desktop/host/server/sounds";
 import type { Tracks } from "../../desktop/host/server/tracks";
 import { findBrowser, root } from "../../workshop/setup.mjs";
 
-export interface PageHost {
+interface PageHost {
   readonly port: number;
   /** What pages are told from now on, and when they open. */
   show(state: HostMessages["RegionState"]): void;

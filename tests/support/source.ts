@@ -2,7 +2,7 @@
 
 import type { Browser } from "playwright-core";
 
-export interface StreamSource {
+interface StreamSource {
   evaluate(expression: string): Promise<unknown>;
   /** Somebody clicks in it: from then on its browser lets it play sounds. */
   click(): Promise<void>;

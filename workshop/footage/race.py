@@ -12,7 +12,7 @@ from pathlib import Path
 
 import bpy
 import numpy as np
-from mathutils import Matrix, Vector
+from mathutils import Matrix
 
 bpy.ops.wm.read_factory_settings(use_empty=True)      # before the imports: they already add materials
 HERE = Path(__file__).parent

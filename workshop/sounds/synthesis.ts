@@ -73,7 +73,7 @@ function edge(turn: number, step: number): number {
   return 0;
 }
 
-export type FilterKind = "low" | "band" | "high";
+type FilterKind = "low" | "band" | "high";
 
 /** A resonant filter whose edge may move; above a `sharpness` of 0.7 it begins to sing. */
 export function createFilter(kind: FilterKind, sharpness = 0.7): (input: number, edgeHz: number) => number {

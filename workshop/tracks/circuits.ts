@@ -8,7 +8,7 @@ import { frameFor, writeRecord } from "./record";
 import { drawScenery } from "./scenery";
 import { type Circuit, shapeCircuit } from "./shape";
 
-export interface CircuitFiles {
+interface CircuitFiles {
   record: TrackRecord;
   /** Text by path below the served data. */
   files: Map<string, string>;

@@ -22,7 +22,7 @@ export type Section = Bend | Straight;
 export type Place = readonly [atM: number, rightM: number, aheadM?: number];
 
 /** The groups that readers of the scenery know. */
-export type SceneryGroup =
+type SceneryGroup =
   "pavement" | "glossy" | "water" | "building" | "bridge" | "concrete" | "sand" | "dunes" | "wheel" | "tower";
 
 export interface Surrounding {

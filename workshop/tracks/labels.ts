@@ -23,7 +23,7 @@ export interface Lettering {
   widthOf(text: string): number;
 }
 
-export interface LabelStyle {
+interface LabelStyle {
   number: Lettering;
   name: Lettering;
   gapM: number;

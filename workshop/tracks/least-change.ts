@@ -1,6 +1,6 @@
 // Brings several conditions about at once by changing many values a little.
 
-export interface Adjustable {
+interface Adjustable {
   value: number;
   /** How far the value may move compared with the others. */
   give: number;

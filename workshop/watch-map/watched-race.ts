@@ -21,7 +21,7 @@ import { buildTrack, type TrackModel } from "../../public/js/trackmap3d/track";
 import { createView } from "../../public/js/trackmap3d/view";
 import { Zoom } from "../../public/js/trackmap3d/zoom";
 
-export interface WatchedRace {
+interface WatchedRace {
   cuts: readonly string[];
   turnedDegrees: number;
   /** Seconds, from the shortest to the longest. */
