@@ -3,30 +3,13 @@
 
 import { Color } from "three";
 import { PALETTE } from "../intro/palette";
-import { HEIGHT, WIDTH } from "./timeline";
+import { HEIGHT, WIDTH, WIPE } from "./timeline";
 
 /** As shaders reckon with it: in linear light. */
 export function linear(colour: string): string {
   const channels = new Color(colour).toArray().map((channel) => channel.toFixed(4));
   return `vec3(${channels.join(", ")})`;
 }
-
-export const NOISE = `
-float random(vec2 cell) {
-  vec3 mixed = fract(vec3(cell.xyx) * 0.1031);
-  mixed += dot(mixed, mixed.yzx + 33.33);
-  return fract((mixed.x + mixed.y) * mixed.z);
-}
-float noise(vec2 place) {
-  vec2 cell = floor(place);
-  vec2 part = fract(place);
-  part *= part * (3.0 - 2.0 * part);
-  return mix(
-    mix(random(cell), random(cell + vec2(1.0, 0.0)), part.x),
-    mix(random(cell + vec2(0.0, 1.0)), random(cell + vec2(1.0, 1.0)), part.x),
-    part.y
-  );
-}`;
 
 export const LIGHT = `
 uniform float time;
@@ -92,7 +75,7 @@ float passing(vec2 place) {
  * that horizon in pixels of the frame.
  */
 float haze(float below) {
-  float flood = smoothstep(4.0, 4.36, time);
+  float flood = smoothstep(4.0, ${WIPE.covers.toFixed(3)}, time);
   return exp(-abs(below) / mix(58.0, 230.0, flood * flood)) * smoothstep(3.45, 3.75, time);
 }`;
 

@@ -12,8 +12,9 @@ import {
 } from "three";
 import { isLostOnDark, lightEdge } from "../../js/common/logo-on-dark";
 import { cutToInk } from "../intro/logo-picture";
+import { NOISE } from "../intro/noise";
 import { canvas } from "../intro/typography";
-import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
+import { HORIZON, LIGHT, WRITE } from "./light";
 import { openingLogoPlacement } from "./timeline";
 
 // In pixels of the plane.

@@ -20,9 +20,10 @@ import {
 import { SVGLoader } from "three/addons/loaders/SVGLoader.js";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
 import type { Steps } from "../../js/scene/slices";
+import { NOISE } from "../intro/noise";
 import { PALETTE } from "../intro/palette";
 import { canvas } from "../intro/typography";
-import { HORIZON, LIGHT, NOISE, WRITE } from "./light";
+import { HORIZON, LIGHT, WRITE } from "./light";
 import { HEIGHT, WIDTH } from "./timeline";
 import { type OpeningDefinition, SIGN_TOP } from "./title";
 

@@ -1,9 +1,10 @@
 // What fills the frame: the wall of cast stone behind the title, and the light that wipes it away.
 
 import { type IUniform, Matrix3, type Mesh, type Texture, Vector2, Vector4 } from "three";
+import { NOISE } from "../intro/noise";
 import { PALETTE } from "../intro/palette";
 import { screenMesh } from "../intro-3/geometry";
-import { LIGHT, linear, NOISE, WRITE } from "./light";
+import { LIGHT, linear, WRITE } from "./light";
 import type { Relief } from "./text";
 import { HEIGHT, WIDTH, WIPE } from "./timeline";
 import { TITLE_COMES } from "./title";

@@ -1,8 +1,12 @@
 // The light on the venue and the air above it. All that lies or stands there is shaded with this, and so belongs to one place.
 
+import { NOISE } from "../intro/noise";
 import { LIGHT } from "../intro/palette";
 import { PLANE_CENTER } from "../intro/track-layout";
 import { WIDTH } from "./timeline";
+
+/** For shaders. */
+export const NIGHT_HAZE = "vec3(0.045, 0.055, 0.105)";
 
 /**
  * For fragment shaders: `inHaze` is the colour of something at a place on the plane as the camera sees it, with the light of lamps that
@@ -22,28 +26,18 @@ const vec3 NOON_HAZE = vec3(${(LIGHT - 0.045).toFixed(3)}, ${(LIGHT - 0.022).toF
 vec3 hazeNow() {
   vec3 low = mix(NOON_HAZE, vec3(0.93, 0.76, 0.62), 0.8 * evening);
   low = mix(low, vec3(0.78, 0.8, 0.83), 0.8 * overcast);
-  return mix(low, vec3(0.045, 0.055, 0.105), night);
+  return mix(low, ${NIGHT_HAZE}, night);
 }
+
+${NOISE}
 
 const vec2 CENTRE = vec2(${PLANE_CENTER.map((value) => value.toFixed(1)).join()});
 const float WIDE = ${WIDTH.toFixed(1)};
 
-float airHash(vec2 cell) {
-  vec3 p = fract(vec3(cell.xyx) * 0.1031);
-  p += dot(p, p.yzx + 33.33);
-  return fract((p.x + p.y) * p.z);
-}
-
-/** Soft patches, from 0 to 1. */
+/** From 0 to 1. */
 float airPatches(vec2 place) {
   // Turned, or rows of them would lie along the frame.
-  place = mat2(0.8, 0.6, -0.6, 0.8) * place;
-  vec2 cell = floor(place);
-  vec2 share = fract(place);
-  share *= share * (3.0 - 2.0 * share);
-  float near = mix(airHash(cell), airHash(cell + vec2(1.0, 0.0)), share.x);
-  float far = mix(airHash(cell + vec2(0.0, 1.0)), airHash(cell + vec2(1.0, 1.0)), share.x);
-  return mix(near, far, share.y);
+  return noise(mat2(0.8, 0.6, -0.6, 0.8) * place);
 }
 
 /** What is left to see of the ground at the beginning, when the camera comes down through the last clouds. */

@@ -7,6 +7,7 @@ import { loadJson } from "../intro/load-json";
 import type { CameraKey } from "../intro/plane";
 import { within } from "../intro/span";
 import { PLANE_CENTER } from "../intro/track-layout";
+import { NIGHT_HAZE } from "./daylight";
 import { ORDER } from "./draw-order";
 import { screenMesh } from "./geometry";
 import type { SceneUniforms } from "./scene-uniforms";
@@ -63,6 +64,6 @@ void main() {
   // At night its letters are lit instead of the wall.
   float ink = smoothstep(0.85, 0.35, gl_FragColor.g);
   gl_FragColor.rgb *= mix(vec3(1.0), vec3(1.03, 0.9, 0.8), evening);
-  gl_FragColor.rgb = mix(gl_FragColor.rgb, mix(vec3(0.045, 0.055, 0.105), vec3(0.86, 0.89, 1.0), ink), night);
+  gl_FragColor.rgb = mix(gl_FragColor.rgb, mix(${NIGHT_HAZE}, vec3(0.86, 0.89, 1.0), ink), night);
   gl_FragColor.a = far * ${within(EXIT.wall)};
 }`;

@@ -173,8 +173,8 @@ function paintPanel(surface: Surface, t: number): void {
   clipTo(surface, x, 24, width * smooth(...COMES.stripes, t), 26);
   surface.fillStyle = PALETTE.accent;
   for (const down of [0, 11]) {
-    fillShape(surface, [226, 26 + down], [297, 26 + down], [286, 34 + down], [226, 34 + down]);
-    fillShape(surface, [792, 26 + down], [1374, 26 + down], [1374, 34 + down], [781, 34 + down]);
+    fillShape(surface, [x, 26 + down], [297, 26 + down], [286, 34 + down], [x, 34 + down]);
+    fillShape(surface, [792, 26 + down], [x + width, 26 + down], [x + width, 34 + down], [781, 34 + down]);
   }
   surface.restore();
 }

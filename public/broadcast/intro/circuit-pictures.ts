@@ -1,6 +1,7 @@
 // The circuit's part as far as it is written and painted: plaques, figures, and the circuit's name on walls and bands.
 
 import { CanvasTexture, LinearFilter } from "three";
+import { ITEMS } from "../intro-3/graphics";
 import { coordinate, type IntroModel, roundText, type TrackFigure } from "./model";
 import { PALETTE } from "./palette";
 import { fitVenue, venueIn } from "./place-names";
@@ -9,15 +10,15 @@ import { drawTrackHeader, drawTrackStat } from "./track-info-typography";
 import type { CircuitLabel } from "./track-layout";
 import { canvas, containImage, fittedText, type Surface } from "./typography";
 
+type Size = { width: number; height: number };
+
 /** The plaques and the bar are seen up close in large formats. */
 export const FINE = 3;
-const HEADER = { width: 459, height: 34 };
+const [HEADER, ...CELLS] = ITEMS.map(([, , , width, height]) => ({ width, height })) as [Size, ...Size[]];
 /** What its round leaves to the place. */
 const HEADER_PLACE = 300;
 /** It follows the place. */
 const FLAG = { width: 24, height: 16, top: 11, gap: 11 };
-const CELL_WIDTHS = [140, 389, 250, 300, 496, 260];
-const CELL_HEIGHT = 60;
 /** The exit's wall. */
 export const WALL_PICTURE = { width: 1904, height: 860, painted: 800 };
 const BANDS = [
@@ -68,8 +69,8 @@ export function barPictures({ event, track }: IntroModel, flag: HTMLImageElement
   if (flag) containImage(header, flag, written + FLAG.gap, FLAG.top, FLAG.width, FLAG.height);
   const entries = [...track.stats, ...(track.history.length > 0 ? track.history : track.stats)];
   const cells = entries.map((entry, i) => {
-    const width = CELL_WIDTHS[i]!;
-    const surface = fineSurface(width, CELL_HEIGHT);
+    const { width, height } = CELLS[i]!;
+    const surface = fineSurface(width, height);
     if (i >= 3 && track.history.length > 0) drawHistory(surface, entry, width);
     else drawTrackStat(surface, entry, { width });
     return surface;

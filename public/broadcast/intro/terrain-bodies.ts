@@ -162,7 +162,7 @@ void main() {
   // People sit in front of the roof, in whatever they put on this morning. Deep stands have none.
   if (vSeat.y >= 0.0 && vSeat.y < (vSeat.z > 14.0 ? 0.96 : 0.6)) {
     vec2 seat = floor(vec2(vSeat.x / 1.1, vSeat.y * max(9.0, vSeat.z / 1.5)));
-    float who = airHash(seat);
+    float who = random(seat);
     colour = mix(vec3(0.36, 0.4, 0.47), vec3(0.85, 0.82, 0.78), step(0.55, who));
     colour = mix(colour, vec3(0.72, 0.25, 0.2), step(0.9, who));
     colour = mix(colour, vec3(0.58, 0.56, 0.57), 0.8 * smoothstep(0.5, 1.3, fwidth(vSeat.x / 1.1)));
@@ -170,9 +170,9 @@ void main() {
     if (vSeat.z > 14.0 && mod(seat.x, 26.0) < 2.0) colour = vec3(0.7, 0.71, 0.7);
   }
   // At night there is light behind some of them; from far away only whole walls are brighter than others.
-  float room = airHash(floor(vec2(dot(vPlace, vec2(0.43, 0.71)), vFloors)) + 3.0);
+  float room = random(floor(vec2(dot(vPlace, vec2(0.43, 0.71)), vFloors)) + 3.0);
   float windows = step(0.62, room) * smoothstep(0.1, 0.3, fract(vFloors));
-  float walls = 0.4 * step(0.6, airHash(floor(vPlace / 8.0)));
+  float walls = 0.4 * step(0.6, random(floor(vPlace / 8.0)));
   float lamps = step(0.01, vFloors) * mix(walls, windows, floors);
   gl_FragColor = vec4(inHaze(colour, vPlace, lamps), 1.0);
 }`,

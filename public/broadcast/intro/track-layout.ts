@@ -1,6 +1,7 @@
 // Lays any circuit onto the film's plane, as large as the camera's path allows.
 
 import { clamp, mix, wrap } from "../../js/scene/numbers";
+import { NUMBERS_READ } from "../intro-3/timeline";
 import { type Homography, projectPoint } from "./plane";
 
 export type PlanePoint = [x: number, y: number];
@@ -64,7 +65,7 @@ export const FRAMING_POSES: readonly { t: number; h: Homography; frame: PlaneBou
     frame: [80, 100, 1524, 675],
   },
   {
-    t: 18.5,
+    t: NUMBERS_READ,
     h: [0.643437, -0.7315258, 487.6912, 0.1701761, 0.7599251, -106.483, -0.0001561079, 0.0000820906, 1],
     frame: [80, 100, 1524, 675],
   },

@@ -113,7 +113,7 @@ function buildDriver(assets: StandingAssets, options: PersonOptions): PersonFigu
 
   const face = withHead(figure, assets, options);
   fitDriverHeadwear(face.head, assets, weave, { color: number === "12" ? "#2a1c13" : "#4a3420" });
-  const y = headPosition[1] - 0.158;
+  const y = headPosition[1] - NAME_BELOW_HEAD;
   const nameMarks = [false, true].map((front) => driverNameMark(root, suit, { name, y, front }));
   makeDriver(face.head, rank, looks);
   if (mouth) addTeeth(face.head, mouth);
@@ -234,6 +234,9 @@ function print(
   });
   return mesh(parent, project(target, position, orientation, size), ink);
 }
+
+/** Metres from the middle of a head down to that of the name. */
+export const NAME_BELOW_HEAD = 0.158;
 
 /** `y` is the height of the name's middle. */
 export function driverNameMark(

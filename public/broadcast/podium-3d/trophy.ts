@@ -144,10 +144,13 @@ export function createTrophy(
     tube(cup, ear(HANDLE, 0), 0.019, metal);
     tube(cup, ear(INLAY, 0.002), 0.006, gold);
   }
-  mesh(cup, new PlaneGeometry(0.29, 0.065), plaque(), 0, 0.118, 0.216);
+  mesh(cup, new PlaneGeometry(0.29, 0.065), plaque(), 0, 0.118, PLAQUE_BAND.bottomRadius);
   for (const part of cup.children) part.castShadow = true;
   return cup;
 }
+
+/** The plinth's band that the plaque lies on. It has eight sides. */
+export const PLAQUE_BAND = { bottom: 0.0775, top: 0.1625, bottomRadius: 0.216, topRadius: 0.197 } as const;
 
 /** Lighter than on its table, or nobody could lift it. `grip` is how wide its plinth is. */
 export const HANDED_CUP = { scale: 0.58, grip: 0.25 } as const;
@@ -175,7 +178,8 @@ function buildPlinth(cup: Group, stone: Material, metal: Material, gold: Materia
   ) => mesh(cup, new CylinderGeometry(top, bottom, height, sides), material, 0, middle, 0);
   tier([0.223, 0.245], 0.065, 0.0325, stone);
   tier([0.228, 0.228], 0.012, 0.073, metal);
-  tier([0.197, 0.216], 0.085, 0.12, stone);
+  const { bottom, top, bottomRadius, topRadius } = PLAQUE_BAND;
+  tier([topRadius, bottomRadius], top - bottom, (bottom + top) / 2, stone);
   tier([0.186, 0.2], 0.014, 0.168, gold, 64);
 }
 

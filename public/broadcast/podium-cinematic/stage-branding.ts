@@ -22,6 +22,7 @@ import {
   seriesBlocks,
   write,
 } from "../podium-3d/stage-pictures";
+import { PLAQUE_BAND } from "../podium-3d/trophy";
 
 export { seriesBlocks };
 
@@ -38,8 +39,6 @@ interface DressedStage {
 
 type Panel = Mesh<PlaneGeometry, MeshStandardMaterial>;
 
-/** The band of the plinth that the plaque lies on: it has eight sides and narrows towards the top. */
-const BASE = { bottom: 0.0775, top: 0.1625, bottomRadius: 0.216, topRadius: 0.197 };
 const EIGHTH = Math.PI / 8;
 /** Metres up or down. */
 const SAME_HEIGHT = 0.2;
@@ -80,9 +79,11 @@ export function seatTrophyPlaques(
   { trophies = [] }: DressedStage,
   texts: PlaqueTexts = { seriesName: "Grand Prix", track: "Autodromo Do Vale", year: "2026" },
 ): number {
-  const radius = (BASE.bottomRadius + BASE.topRadius) / 2;
+  const radius = (PLAQUE_BAND.bottomRadius + PLAQUE_BAND.topRadius) / 2;
   const width = 0.82 * 2 * radius * Math.sin(EIGHTH);
-  const lean = Math.atan((BASE.bottomRadius - BASE.topRadius) / (BASE.top - BASE.bottom));
+  const lean = Math.atan(
+    (PLAQUE_BAND.bottomRadius - PLAQUE_BAND.topRadius) / (PLAQUE_BAND.top - PLAQUE_BAND.bottom),
+  );
   let seated = 0;
   for (const part of trophies.flatMap((cup) => cup.children)) {
     const canvas = canvasOf(part);
@@ -93,7 +94,7 @@ export function seatTrophyPlaques(
     } else if (isSized(canvas, PLAQUE)) {
       plaque.geometry.dispose();
       plaque.geometry = new PlaneGeometry(width, width / 4);
-      plaque.position.set(0, (BASE.bottom + BASE.top) / 2, radius * Math.cos(EIGHTH) + 0.0012);
+      plaque.position.set(0, (PLAQUE_BAND.bottom + PLAQUE_BAND.top) / 2, radius * Math.cos(EIGHTH) + 0.0012);
       plaque.rotation.set(-lean, 0, 0);
       Object.assign(plaque.material, { metalness: 0.75, roughness: 0.32 });
       repaint(plaque, (pen) => paintPlaque(pen, texts));

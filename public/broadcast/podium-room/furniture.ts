@@ -73,12 +73,16 @@ function washWalls(scene: Object3D): void {
   }
 }
 
+/** Its picture. */
+export const TELEVISION = { x: -0.16, y: 1.72, width: 5.8, height: 2.78 } as const;
+
 export function hangTelevision(scene: Object3D, picture: Texture): void {
+  const { x, y, width, height } = TELEVISION;
   const bezel = new MeshStandardMaterial({ color: "#17141a", metalness: 0.72, roughness: 0.36 });
-  rounded(scene, 5.92, 2.9, 0.15, 0.018, bezel, -0.16, 1.72, -2.34);
+  rounded(scene, 5.92, 2.9, 0.15, 0.018, bezel, x, y, -2.34);
   const frame = new MeshStandardMaterial({ color: "#08070a", roughness: 0.48 });
-  rounded(scene, 5.85, 2.83, 0.035, 0.008, frame, -0.16, 1.72, -2.248);
-  mesh(scene, new PlaneGeometry(5.8, 2.78), televisionMaterial(picture), -0.16, 1.72, -2.225);
+  rounded(scene, 5.85, 2.83, 0.035, 0.008, frame, x, y, -2.248);
+  mesh(scene, new PlaneGeometry(width, height), televisionMaterial(picture), x, y, -2.225);
   const standby = keepColours(new MeshBasicMaterial({ color: "#ff3a24" }));
   mesh(scene, new SphereGeometry(0.003, 8, 6), standby, 2.67, 0.292, -2.223);
 }

@@ -18,7 +18,7 @@ import { type Point, weaveMap } from "../podium-3d/materials";
 import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
 import type { PersonAssets } from "../podium-sequence/assets";
 import type { CeremonyScene, PodiumDriver } from "../podium-sequence/ceremony";
-import { buildNiches, buildShell, fittings, hangTelevision, setTable } from "./furniture";
+import { buildNiches, buildShell, fittings, hangTelevision, setTable, TELEVISION } from "./furniture";
 import { CelebrationScreen, DURATION } from "./screen";
 import { buildSofa, SEATS } from "./sofa";
 import { roomMaterials } from "./surfaces";
@@ -134,7 +134,8 @@ export class RedRoomScene implements CeremonyScene {
       scene.add(light);
       return light;
     };
-    this.#screenLight = panel("#ffc4b4", SCREEN_LIGHT, [5.8, 2.78], [-0.16, 1.72, -2.2], [0, 1.2, 1]);
+    const { x, y, width, height } = TELEVISION;
+    this.#screenLight = panel("#ffc4b4", SCREEN_LIGHT, [width, height], [x, y, -2.2], [0, 1.2, 1]);
     panel("#54342c", 3.2, [3, 1.4], [0.5, 3, 0.6], [0, 0.6, 0.4]);
     panel("#50261f", 2.8, [2.1, 1.5], [2.2, 2.5, 1], [0, 1.1, 0.5]);
   }
