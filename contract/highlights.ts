@@ -9,7 +9,15 @@ export const HIGHLIGHT_MODES: readonly HighlightMode[] = Object.freeze(["extende
 export const SCAN_SPEEDS: readonly number[] = Object.freeze([1, 2, 4, 8, 12, 16]);
 
 /** What a clip is about. */
-export type ClipEventType = "START" | "RESTART" | "OVERTAKE" | "INCIDENT" | "YELLOW" | "FINISH";
+export const CLIP_EVENT_TYPES = Object.freeze([
+  "START",
+  "RESTART",
+  "OVERTAKE",
+  "INCIDENT",
+  "YELLOW",
+  "FINISH",
+] as const);
+export type ClipEventType = (typeof CLIP_EVENT_TYPES)[number];
 /** The short reels show the start in scenes of their own. */
 export type ClipType = ClipEventType | "START_TV1" | "START_CHOPPER" | "START_GYRO";
 

@@ -10,6 +10,8 @@ import { startStage } from "../tests/support/stage";
 
 const PAGE = "trackmap3d-alone";
 const PATIENCE_MS = 6000;
+/** Silverstone, for a host that has no session yet. */
+const USUAL_TRACK = 341;
 
 export async function startMapStage(port = 0) {
   await build({
@@ -49,7 +51,7 @@ function passOnLiveRace(stage: Awaited<ReturnType<typeof startMapStage>>): void 
     const data = { client: "trackmap3d", target: "obs", path: "/trackmap3d.html" };
     host.send(JSON.stringify({ event: "ClientReady", data }));
     setTimeout(() => {
-      if (!knowsCircuit) stage.send("SessionInfo", { WeekendInfo: { TrackID: 341 } });
+      if (!knowsCircuit) stage.send("SessionInfo", { WeekendInfo: { TrackID: USUAL_TRACK } });
     }, PATIENCE_MS);
   });
   host.on("message", (text) => {

@@ -4,6 +4,7 @@ import { element } from "./dom";
 import { i18n, t } from "./i18n";
 import { WAITING_PAGES } from "./waiting-pages";
 
+/** As the panel looks, whose style sheets nobody can serve by then. */
 const LOOK = `
   body { display: grid; place-items: center; height: 100vh; margin: 0;
     color: #d4d3d8; background: #0d0b16; font: 16px system-ui, sans-serif; }

@@ -20,6 +20,7 @@ ${body}
 `;
 }
 
+/** In the colours of the control panel. */
 const STYLE = `
   :root { color-scheme: dark; }
   body { margin: 0; color: #d4d3d8; background: #0d0b16; font: 17px/1.6 "Segoe UI", system-ui, sans-serif; }

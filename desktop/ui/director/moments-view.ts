@@ -1,6 +1,7 @@
 // The moments of the race, each with "Show" beside it.
 
 import type { RaceMoment } from "../../../contract/director";
+import type { ClipEventType } from "../../../contract/highlights";
 import { setText } from "../../../public/js/common/write";
 import { element } from "../dom";
 import { eventTypeKey } from "../highlights/clip-table";
@@ -10,7 +11,8 @@ import { clockText, DEFAULT_CAMERA, findCamera, isRace, pageOfMoments, SEPARATOR
 import { type ConsoleState, canCommand, hasSnapshot, type View } from "./console-state";
 import { createRowKeeper } from "./rows";
 
-const TYPES = ["INCIDENT", "YELLOW", "OVERTAKE", "START", "RESTART", "FINISH"];
+/** What one looks for in a hurry comes first. */
+const TYPES: readonly ClipEventType[] = ["INCIDENT", "YELLOW", "OVERTAKE", "START", "RESTART", "FINISH"];
 
 interface MomentActions {
   show(moment: RaceMoment, camera: string): void;

@@ -1,6 +1,6 @@
 // The list of clips: what each shows, whom, and from which camera.
 
-import type { HighlightClip } from "../../../contract/highlights";
+import { CLIP_EVENT_TYPES, type HighlightClip } from "../../../contract/highlights";
 import { writeRunningDigits } from "../../../public/js/common/running-digits";
 import {
   clipParticipants,
@@ -25,7 +25,6 @@ interface ClipActions {
 const COLUMNS = 8;
 /** Nothing moves away from under the operator's hand. */
 const AT_HAND = ":is(.hl-settings, .hl-clips):is(:hover, :focus-within)";
-const KNOWN_TYPES = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH", "YELLOW"];
 
 export function drawClipTable(state: PageState, actions: ClipActions): void {
   const body = $<HTMLTableSectionElement>("#hlEventsBody");
@@ -116,13 +115,15 @@ function figures(text: string): HTMLElement {
 
 function badge(clip: HighlightClip): string {
   const category = typeCategory(clip);
-  return category !== "YELLOW" && KNOWN_TYPES.includes(category) ? category : "OTHER";
+  return category !== "YELLOW" && isKnown(category) ? category : "OTHER";
 }
 
 export function eventTypeKey(type: unknown): string {
   const category = typeCategory(String(type ?? ""));
-  return `highlights.eventType.${KNOWN_TYPES.includes(category) ? category : "UNKNOWN"}`;
+  return `highlights.eventType.${isKnown(category) ? category : "UNKNOWN"}`;
 }
+
+const isKnown = (category: string) => CLIP_EVENT_TYPES.some((type) => type === category);
 
 function secondsText(seconds = 0): string {
   return `${i18n.formatNumber(seconds, { minimumFractionDigits: 1, maximumFractionDigits: 1 })}s`;

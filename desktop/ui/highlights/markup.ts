@@ -1,6 +1,6 @@
 // The Highlights page: what the host has captured, the buttons that build a reel, the player, and the list of clips.
 
-import { SCAN_SPEEDS } from "../../../contract/highlights";
+import { type ClipEventType, SCAN_SPEEDS } from "../../../contract/highlights";
 import { element } from "../dom";
 import { i18n } from "../i18n";
 import { $, i18nElement } from "../page";
@@ -26,7 +26,8 @@ export const ACTION_CONTROLS: readonly string[] = Object.freeze([
 const PLAYBACK_SPEEDS = [0.5, 1, 2, 4, 8];
 /** Nobody watches a scan. */
 const SCAN_SPEED_AT_FIRST = Math.max(...SCAN_SPEEDS);
-const FILTER_TYPES: readonly string[] = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH"];
+/** Yellow flags have clips of their own only where nobody knows the cause: too few to look for. */
+const FILTER_TYPES: readonly ClipEventType[] = ["START", "RESTART", "OVERTAKE", "INCIDENT", "FINISH"];
 
 /** The page is built before anything looks for its controls. */
 export function control<Found extends HTMLElement = HTMLElement>(id: string): Found {
