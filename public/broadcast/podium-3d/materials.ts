@@ -149,10 +149,6 @@ export function flagMap(code: string): CanvasTexture {
       }
     } else if (code === "JP") {
       fill("#ffffff", 0, 0, width, height);
-      pen.fillStyle = "#bc002d";
-      pen.beginPath();
-      pen.arc(width / 2, height / 2, 0.3 * height, 0, 2 * Math.PI);
-      pen.fill();
     } else {
       fill("#171d25", 0, 0, width, height);
       pen.fillStyle = "#ffde32";
