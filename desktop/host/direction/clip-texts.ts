@@ -1,6 +1,8 @@
 // What the panel says of a moment of the race.
 
 import type { PanelText } from "../../../contract/panel-text";
+import type { SessionInfoRecord } from "../../../contract/session-info";
+import { driversOf } from "../drivers";
 import type { KeyMoment, MomentCar } from "../events/key-moment";
 
 export function labelOf({ type, cars: [car], incident }: KeyMoment): PanelText {
@@ -33,6 +35,13 @@ export function descriptionOf(moment: KeyMoment): PanelText {
       ? { code: "highlights.clip.pass", params: { driver: driver!, other: other!, place: cars[0]!.place } }
       : labelOf(moment);
   return { code: "highlights.clip.onLap", params: { lap, event } };
+}
+
+/** Moments remember cars. In this session their drivers are known. */
+export function withNames(moment: KeyMoment, session: SessionInfoRecord): KeyMoment {
+  const drivers = driversOf(session);
+  const cars = moment.cars.map((car) => ({ ...car, name: drivers.get(car.carIdx)?.name ?? car.name }));
+  return { ...moment, cars };
 }
 
 function nameOf(car: MomentCar | undefined): string {
