@@ -1,7 +1,7 @@
 // Plays a score: each layer of the music on a track of its own, for the mix to balance.
 
 import { DRUMS, type Drum, drawRise, playBass, playHorn, playPluck, playStrings } from "./instruments";
-import { BASS_LINES, CHORDS, FILL, GROOVES, PATTERN, type Part } from "./scores";
+import { BASS_LINES, CHORDS, FILL, GROOVES, PATTERN, PATTERN_ACCENTS, type Part } from "./scores";
 import { createNoise, keyOf, lay, type Stereo, silence } from "./synthesis";
 
 export const LAYERS = ["drums", "bass", "plucks", "strings", "tune", "effects"] as const;
@@ -68,7 +68,7 @@ function playEffects({ layers }: Performance, { seconds, lands, rise }: Part, st
     lay(layers.effects, DRUMS.boom, start, LEVELS.boom);
     lay(layers.effects, DRUMS.crash, start, LEVELS.crash, PANS.crash);
   }
-  if (rise) lay(layers.effects, drawRise(rise), start + seconds - rise, 0.5);
+  if (rise) lay(layers.effects, drawRise(rise), start + seconds - rise, RISE_LEVEL);
 }
 
 const PANS: Partial<Record<Drum, number>> = { hat: 0.25, openHat: -0.3, tom: -0.15, crash: 0.2 };
@@ -81,6 +81,7 @@ const LEVELS: Record<Drum, number> = {
   crash: 0.3,
   boom: 0.8,
 };
+const RISE_LEVEL = 0.5;
 // Nobody hits twice alike.
 const chance = createNoise(99);
 
@@ -114,7 +115,7 @@ function playPattern({ layers }: Performance, { part, chord, steps, at }: Bar): 
   if (plucks === 0) return;
   for (const [step, tone] of [...PATTERN.slice(0, steps)].entries()) {
     const key = chord[1 + (Number(tone) % 3)]! + (tone === "3" ? 24 : 12);
-    const accent = [0, 3, 6, 8, 11, 14].includes(step) ? 1 : 0.4;
+    const accent = PATTERN_ACCENTS.includes(step) ? 1 : 0.4;
     const gain = force * plucks * (0.5 + accent / 2);
     lay(layers.plucks, playPluck(key, accent), at(step), gain, step % 2 ? 0.55 : -0.55);
   }
@@ -125,7 +126,7 @@ function playHarmony({ layers }: Performance, { part, chord, steps, stepSeconds,
   if (strings === 0) return;
   const [root, ...notes] = chord;
   for (const key of [root! + 12, ...notes]) {
-    lay(layers.strings, playStrings(key, steps * stepSeconds, 0.09, 2600), at(0), force * strings);
+    lay(layers.strings, playStrings(key, steps * stepSeconds), at(0), force * strings);
   }
 }
 

@@ -138,7 +138,7 @@ export function playPluck(key: number, accent: number): Samples {
 }
 
 /** Many voices on one note: each a little off, and others on the left than on the right. */
-export function playStrings(key: number, seconds: number, attack: number, edgeHz: number): Stereo {
+export function playStrings(key: number, seconds: number): Stereo {
   const side = (seed: number) => {
     const chance = createNoise(seed + key);
     const voices = Array.from({ length: 4 }, () => ({
@@ -147,9 +147,9 @@ export function playStrings(key: number, seconds: number, attack: number, edgeHz
     }));
     const sum = draw(seconds + 0.5, (time) => {
       const together = voices.reduce((total, { frequency, saw }) => total + saw(frequency), 0);
-      return (together / voices.length) * held(time, seconds, attack, 0.5);
+      return (together / voices.length) * held(time, seconds, 0.09, 0.5);
     });
-    return filtered(sum, "low", edgeHz);
+    return filtered(sum, "low", 2600);
   };
   return { left: side(31), right: side(32) };
 }

@@ -74,6 +74,8 @@ export const BASS_LINES = {
 
 /** Numbers are the chord's notes from below, "3" being the first an octave higher. In threes, like the tune. */
 export const PATTERN = "0120123201201232";
+/** Those of its sixteen steps where a three begins. */
+export const PATTERN_ACCENTS = [0, 3, 6, 8, 11, 14];
 
 export interface Part {
   seconds: number;

@@ -1,9 +1,9 @@
-// The flat picture that the film is composed in, and how a camera sees it: a homography lays the plane into the frame, row by
-// row. Without one, the plane fills the frame exactly.
+// The flat picture that the film is composed in, and how a camera sees it that moves from key to key: a homography lays the
+// plane into the frame, row by row. Without one, the plane fills the frame exactly.
 
 import { mix } from "../../js/scene/numbers";
 
-/** Whatever the size of the drawing surface, this frame fills it. */
+/** All places of the film are measured in this frame, and it fills the drawing surface, whatever the size of that. */
 export const WIDTH = 1604;
 export const HEIGHT = 898;
 export const FPS = 60;
@@ -21,7 +21,7 @@ export function projectPoint(h: Homography, x: number, y: number): [x: number, y
   return [(h[0]! * x + h[1]! * y + h[2]!) / weight, (h[3]! * x + h[4]! * y + h[5]!) / weight];
 }
 
-/** The keys on both sides of a moment, and how far it lies between them. Beyond the ends it is the last key twice. */
+/** The keys on both sides of a moment, and how far it lies between them. Before the first and after the last one, it is that one twice. */
 export function interval(
   keys: readonly { t: number }[],
   t: number,

@@ -16,8 +16,8 @@ import { addSurface, HEIGHTS, headingOf, type Venue } from "./venue";
 
 /** Metres of road from one lamp to the next, on the other side; and from the road's edge, and high. */
 const LAMP = { every: 36, beside: 2.6, height: 5 };
-/** Metres across, of the light that falls on the road. */
-const POOL = 34;
+/** The light that falls on the road: metres across, and how far from its middle, as a share of the way to the edge. */
+const POOL = { across: 34, beside: 0.45 };
 
 /** Returns what stands there only while it is dark. */
 export function buildLamps({ scene, track, draw, dayTint, dayValue }: Venue): Group {
@@ -25,7 +25,8 @@ export function buildLamps({ scene, track, draw, dayTint, dayValue }: Venue): Gr
   const glow = canvasTexture(
     256,
     (pen, size) => {
-      const light = pen.createRadialGradient(128, 128, 0, 128, 128, 128);
+      const middle = size / 2;
+      const light = pen.createRadialGradient(middle, middle, 0, middle, middle, middle);
       light.addColorStop(0, "rgba(255,214,160,1)");
       light.addColorStop(0.4, "rgba(255,196,130,0.32)");
       light.addColorStop(1, "rgba(255,196,130,0)");
@@ -45,7 +46,7 @@ export function buildLamps({ scene, track, draw, dayTint, dayValue }: Venue): Gr
   const pole = new MeshStandardMaterial({ color: "#3a3d46", roughness: 0.5, metalness: 0.6 });
   const head = dayTint(new MeshBasicMaterial({ color: "#ffe2b8" }), 0.3);
   const lamps = new Group();
-  const ground = new PlaneGeometry(POOL, POOL).rotateX(-Math.PI / 2);
+  const ground = new PlaneGeometry(POOL.across, POOL.across).rotateX(-Math.PI / 2);
   const poles = new InstancedMesh(new CylinderGeometry(0.07, 0.1, LAMP.height, 6), pole, count);
   const heads = new InstancedMesh(new BoxGeometry(0.5, 0.18, 1.1), head, count);
   const pools = new InstancedMesh(ground, pool, count);
@@ -59,7 +60,8 @@ export function buildLamps({ scene, track, draw, dayTint, dayValue }: Venue): Gr
     };
     put(poles, track.halfW + LAMP.beside, LAMP.height / 2, heading);
     put(heads, track.halfW + LAMP.beside, LAMP.height + 0.05, heading);
-    put(pools, track.halfW * 0.45, 0.05, draw() * 6);
+    // Nobody sees how round light is turned, but all that is drawn by chance after it would stand elsewhere.
+    put(pools, track.halfW * POOL.beside, 0.05, draw() * 6);
   }
   addSurface(scene, pools, HEIGHTS.farView);
   lamps.add(poles, heads);

@@ -24,14 +24,15 @@ export interface Lookout {
   pitMarks: Ring;
 }
 
-/** Metres. Whatever is shorter or much deeper is a house. */
+/** Metres. Whatever is shorter, or nearly as deep as it is long, is a house. */
 const SHORTEST = 40;
+const LONGER_THAN_DEEP = 1.3;
 const DEPTH = { least: 9, most: 50 };
 const FURTHEST_FROM_ROAD = 75;
 /** Cosine. */
 const STRAIGHT_AHEAD = 0.7;
-/** Between two marks in the pit lane. */
-const PIT_MARKS_APART = 9;
+/** Metres. Marks in the pit lane lie 8 apart, so that a line across the lane passes one of them within this. */
+const NEAR_PIT_MARK = 4.5;
 
 /** Sharper corners than this, as a cosine, are those of a stand, and others only follow the road. */
 const SHARP = 0.6;
@@ -43,14 +44,14 @@ export function standSides(corners: Ring, { lap, unusedRoads, pitMarks }: Lookou
   if (!sides) return undefined;
   const length = (lengthOf(sides[0]) + lengthOf(sides[1])) / 2;
   const depth = sides[0].reduce((sum, place, i) => sum + apart(place, sides[1][i]!), 0) / sides[0].length;
-  if (length < SHORTEST || depth < DEPTH.least || depth > Math.min(DEPTH.most, length / 1.3))
+  if (length < SHORTEST || depth < DEPTH.least || depth > Math.min(DEPTH.most, length / LONGER_THAN_DEEP))
     return undefined;
 
   const middles = sides.map(middleOf);
   // Behind the pit lane stand garages, also where a short oval's other side is nearer.
   const isBehindPits = middles.some((middle) => {
     const road = nearestPlace([lap], middle);
-    return pitMarks.some((mark) => apart(mark, placeOnLine(mark, middle, road)) < PIT_MARKS_APART / 2);
+    return pitMarks.some((mark) => apart(mark, placeOnLine(mark, middle, road)) < NEAR_PIT_MARK);
   });
   if (isBehindPits) return undefined;
   // Where a lap turns off into the infield of an oval, the rest of the row still looks at the oval.
