@@ -1,3 +1,5 @@
+// How the tests run: how many at once, how long each may take, and what becomes of one that fails.
+
 import { defineConfig } from "vitest/config";
 
 export default defineConfig({

@@ -1,3 +1,5 @@
+// `npm start`: opens the panel of a Tarvel that runs already, or installs, builds and starts one.
+
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { parseArgs } from "node:util";

@@ -1,3 +1,5 @@
+// Writes a sound as MP3, and says how loud it is.
+
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
 import { createMp3Encoder } from "wasm-media-encoders";

@@ -85,7 +85,7 @@ function withoutFilters(rows: Uint8Array, stride: number, height: number): Uint8
   return rows.subarray(0, stride * height);
 }
 
-// A function of its own, like the one above: an engine makes a short one fast long before it does so with a long loop.
+// A function of its own, like `takeRowAbove`: an engine makes a short one fast long before it does so with a long loop.
 function addRowAbove(data: Uint8Array, row: number, stride: number): void {
   for (let i = row; i < row + stride; i++) data[i]! += data[i - stride]!;
 }

@@ -10,6 +10,7 @@ import { asideOf, createSavedFile, FRESH_ENDING, renameWhenFree, replaceFile, wh
 import { type Change, inOrder } from "./changes";
 import { allSettings, ownSettings } from "./own-settings";
 import { exportedSettings } from "./settings-file";
+import { createTroubles, type OtherTrouble } from "./troubles";
 
 const FILE_NAME = "settings.json";
 /** For as long as a newer version's settings have that name. */
@@ -30,7 +31,7 @@ export interface ConfigurationStore {
   readonly trouble: PanelText | null;
   onTrouble(listener: (trouble: PanelText | null) => void): void;
   /** Of something else that the operator has to know, but which matters less than the settings. */
-  tellAlso(subject: "race" | "port" | "windows" | "sounds", trouble: PanelText | null): void;
+  tellAlso(subject: OtherTrouble, trouble: PanelText | null): void;
   /** Keeps a copy of the settings as they are, to be imported again, and answers where. */
   keepCopy(): Promise<string>;
   /** Writes what is not on disk yet, and rejects when it can't. */
@@ -120,30 +121,6 @@ export async function openConfigurationStore(
       file.close().catch(({ message }: Error) => {
         throw new Error(notSaved(message));
       }),
-  };
-}
-
-/** The operator hears of one at a time: first of `own`, that of the settings, then of the others in the order in which they came. */
-function createTroubles(own: PanelText | null) {
-  const others = new Map<string, PanelText>();
-  const listeners: ((trouble: PanelText | null) => void)[] = [];
-  let settings = own;
-  const first = () => settings ?? [...others.values()][0] ?? null;
-  const tellListeners = () => {
-    for (const listener of listeners) listener(first());
-  };
-  return {
-    first,
-    onChange: (listener: (trouble: PanelText | null) => void) => void listeners.push(listener),
-    tell(trouble: PanelText | null): void {
-      settings = trouble;
-      tellListeners();
-    },
-    tellAlso(subject: string, trouble: PanelText | null): void {
-      others.delete(subject);
-      if (trouble) others.set(subject, trouble);
-      tellListeners();
-    },
   };
 }
 

@@ -71,7 +71,7 @@ export function createStingerRoom({
   const stages = new Map<number, Page>();
   /** Sources that no scene shows, and tabs behind others. They hear of each card and join it once they are seen. */
   const hiddenStages = new Set<number>();
-  // Another card may begin only after the last one's pages have been told of its end, so there is never more than one.
+  /** Never more than one: the next card takes the place of one on screen, and any other one is dropped. */
   let stinger: Stinger | undefined;
   let content: Content | undefined;
   let audience: readonly Page["target"][] = [];

@@ -1,3 +1,5 @@
+// What happened on an evening, for whoever asks the next day.
+
 import { appendFileSync, mkdirSync, renameSync, rmSync, statSync } from "node:fs";
 import { dirname } from "node:path";
 
@@ -5,7 +7,7 @@ const LIMIT_BYTES = 2 ** 20;
 /** No line takes more of that, whatever somebody's error has to say. */
 const LONGEST_LINE = 0.1;
 
-/** What happened on an evening, for whoever asks the next day. Together with the file before it, it never takes twice the limit. */
+/** Together with the file before it, the log never takes twice the limit. */
 export function openLogFile(path: string, limitBytes = LIMIT_BYTES): (line: string) => void {
   let bytes = statSync(path, { throwIfNoEntry: false })?.size ?? 0;
 

@@ -1,4 +1,5 @@
-// Where lamps burn around the venue at night, as a picture of their light alone: along every street of a town, and between its houses.
+// Where lamps burn around the venue at night, as a picture of their light alone: along the streets of towns and along roads, and beside
+// most houses.
 
 import { createCanvas } from "../../js/scene/paint";
 import type { Steps } from "../../js/scene/slices";
@@ -12,6 +13,8 @@ import type { CityBuilding, Draw } from "./venue";
 const BETWEEN_LAMPS = { street: 10, road: 17 };
 /** Of the ground that a lamp lights. */
 const WIDTH = { street: 13, road: 19 };
+/** Share of the houses. */
+const WITH_LAMP = 0.7;
 /** Takes a few milliseconds. */
 const LAMPS_AT_ONCE = 2000;
 
@@ -33,7 +36,7 @@ export function* paintLamps(
   const streets = country.parcels
     .filter(({ use }) => use === "town" || use === "district")
     .flatMap(({ outline }) => placesAlong([...outline, outline[0]!], BETWEEN_LAMPS.street));
-  const yards = city.filter(() => draw() < 0.7).map(besideHouse);
+  const yards = city.filter(() => draw() < WITH_LAMP).map(besideHouse);
   const roads = [...grounds.roads, ...(surroundings?.roads ?? [])].flatMap(({ points }) =>
     placesAlong(points, BETWEEN_LAMPS.road),
   );

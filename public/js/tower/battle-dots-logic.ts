@@ -1,3 +1,5 @@
+// When the dust of a gap box bursts out of it as the box comes, and goes back into it.
+
 /** Length of a gap box's entry, the same as the whole panel's. */
 export const BATTLE_DOTS_DURATION_MS = 2000;
 export const BATTLE_DOTS_EXIT_DURATION_MS = 600;

@@ -1,3 +1,5 @@
+// Whether the tower counts gaps from the leader or from the car ahead.
+
 import type { GapMode } from "./state";
 
 const GAP_MODES: readonly GapMode[] = ["leader", "interval", "both"];
