@@ -11,10 +11,10 @@ import {
 } from "../../highlight-player-core";
 import { serverText } from "../configuration";
 import { element } from "../dom";
-import { i18n, t } from "../i18n";
+import { t } from "../i18n";
 import { $ } from "../page";
 import type { PageState } from "./page-state";
-import { clockText, countText } from "./texts";
+import { clockText, countText, secondsText } from "./texts";
 
 interface ClipActions {
   play(clip: HighlightClip): void;
@@ -124,10 +124,6 @@ export function eventTypeKey(type: unknown): string {
 }
 
 const isKnown = (category: string) => CLIP_EVENT_TYPES.some((type) => type === category);
-
-function secondsText(seconds = 0): string {
-  return `${i18n.formatNumber(seconds, { minimumFractionDigits: 1, maximumFractionDigits: 1 })}s`;
-}
 
 function cameraList(
   clip: HighlightClip,

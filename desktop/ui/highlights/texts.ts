@@ -4,6 +4,11 @@ import type { StateText } from "../answers";
 import { serverText } from "../configuration";
 import { i18n, t } from "../i18n";
 
+/** How long a clip is. */
+export function secondsText(seconds = 0): string {
+  return `${i18n.formatNumber(seconds, { minimumFractionDigits: 1, maximumFractionDigits: 1 })}s`;
+}
+
 /** "62:05": minutes never turn into hours. */
 export function clockText(seconds: number): string {
   const whole = Math.floor(seconds || 0);
