@@ -82,6 +82,14 @@ const LEVELS: Record<Drum, number> = {
   boom: 0.8,
 };
 const RISE_LEVEL = 0.5;
+/** A stroke that is written small. */
+const SOFT = 0.45;
+/** A fill grows from here to full strength. */
+const FILL_FROM = 0.45;
+/** Left and right in turn. */
+const PLUCKS_ASIDE = 0.55;
+/** Notes end just before the next one. */
+const HELD = { bass: 0.92, tune: 0.94 };
 // Nobody hits twice alike.
 const chance = createNoise(99);
 
@@ -90,8 +98,8 @@ function playDrums({ layers, kicks }: Performance, { part, steps, isFill, at }: 
   for (const [drum, line] of groove) {
     for (const [step, mark] of [...line.slice(0, steps)].entries()) {
       if (mark === ".") continue;
-      const growing = isFill ? 0.45 + (0.55 * step) / steps : 1;
-      const strength = (part.force ?? 1) * (mark === "x" ? 1 : 0.45) * growing * (1 + chance() * 0.08);
+      const growing = isFill ? FILL_FROM + ((1 - FILL_FROM) * step) / steps : 1;
+      const strength = (part.force ?? 1) * (mark === "x" ? 1 : SOFT) * growing * (1 + chance() * 0.08);
       lay(layers.drums, DRUMS[drum], at(step), LEVELS[drum] * strength, PANS[drum]);
       if (drum === "kick") kicks.push(at(step));
     }
@@ -103,7 +111,7 @@ function playBassLine({ layers }: Performance, { part, chord, steps, stepSeconds
   const line = BASS_LINES[part.bass].slice(0, steps);
   const starts = [...line].flatMap((mark, step) => (mark === "." ? [] : [step]));
   for (const [place, step] of starts.entries()) {
-    const ring = ((starts[place + 1] ?? steps) - step) * stepSeconds * 0.92;
+    const ring = ((starts[place + 1] ?? steps) - step) * stepSeconds * HELD.bass;
     const key = chord[0]! + (line[step] === "8" ? 12 : 0);
     const accent = step % BEAT_STEPS === 0 ? 1 : 0.5;
     lay(layers.bass, playBass(key, ring, accent), at(step), part.force);
@@ -117,7 +125,7 @@ function playPattern({ layers }: Performance, { part, chord, steps, at }: Bar): 
     const key = chord[1 + (Number(tone) % 3)]! + (tone === "3" ? 24 : 12);
     const accent = PATTERN_ACCENTS.includes(step) ? 1 : 0.4;
     const gain = force * plucks * (0.5 + accent / 2);
-    lay(layers.plucks, playPluck(key, accent), at(step), gain, step % 2 ? 0.55 : -0.55);
+    lay(layers.plucks, playPluck(key, accent), at(step), gain, step % 2 ? PLUCKS_ASIDE : -PLUCKS_ASIDE);
   }
 }
 
@@ -137,7 +145,7 @@ function playTune({ layers }: Performance, { tune = "", by, beats, seconds }: Pa
   for (const { key, steps } of notesOf(tune)) {
     if (step >= all) return;
     const at = start + step * stepSeconds;
-    const ring = Math.min(steps, all - step) * stepSeconds * 0.94;
+    const ring = Math.min(steps, all - step) * stepSeconds * HELD.tune;
     if (by === "plucks") lay(layers.tune, playPluck(key + 12, 0.8), at, 0.8);
     else lay(layers.tune, playHorn(key, ring, steps > 3 ? 1 : 0.7), at);
     step += steps;

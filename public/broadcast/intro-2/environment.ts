@@ -40,7 +40,7 @@ function textsOf({ series, event, track }: IntroModel): Texts {
     value == null ? "" : `${Math.abs(value).toFixed(4)}° ${value < 0 ? negative : positive}`;
   const country = track.country.toUpperCase();
   return {
-    venue: venueIn("196px IntroBlack", track.shortName, 1060),
+    venue: venueIn(`${VENUE.size}px IntroBlack`, track.shortName, VENUE.width),
     country,
     round: roundText(event),
     latitude: [coordinate(latitude), decimal(latitude, "NS")],
@@ -87,7 +87,12 @@ function paintWall({ venue, latitude, longitude, caption }: Texts): Surface {
       wall.translate(x + 20, top + 209);
       // There the figures stand closer by, and a long name would run into them.
       if (band) wall.scale(0.882, 1);
-      fittedText(wall, venue, { width: band ? 930 : 1060, size: 196, family: "IntroBlack", color: ink });
+      fittedText(wall, venue, {
+        width: band ? 930 : VENUE.width,
+        size: VENUE.size,
+        family: "IntroBlack",
+        color: ink,
+      });
       wall.restore();
       const [degrees, decimal] = (repeat + band) % 2 ? latitude : longitude;
       const beside = { x: x + (band ? 880 : 1150), color: ink };
@@ -106,6 +111,8 @@ function paintWall({ venue, latitude, longitude, caption }: Texts): Surface {
   return wall;
 }
 
+/** Its name on the wall, in pixels of that: as large as it may be, and how wide. */
+const VENUE = { size: 196, width: 1060 };
 const FLOOR = 4096;
 const FLOOR_MIDDLE = FLOOR / 2;
 

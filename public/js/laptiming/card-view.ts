@@ -14,7 +14,7 @@ const ROLL_EASING = "cubic-bezier(.22,.8,.22,1)";
 /** A sector's label changes, and is gone for the first part of that time. */
 const LABEL_SWAP_MS = 200;
 const LABEL_BLANK = 0.4;
-/** Between the flag and the tyre, and from the time to beat to the card's edge. */
+/** So much the style sheet leaves between the flag and the tyre, and from the time to beat to the card's edge. */
 const NAME_ROOM_PX = 233;
 const DRIVER_ROOM_PX = 168;
 

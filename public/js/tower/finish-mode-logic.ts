@@ -1,3 +1,5 @@
+// Whether everybody is home: the tower shows names alone from then on.
+
 import type { Position } from "../../../contract/positions";
 
 /** A car that retired never takes the flag: nobody waits for it. */
