@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import type { ReelPresentation } from "../../../contract/feed";
 import { readConfiguration } from "../configuration/shape";
-import type { Audience, Feed, Sound } from "../feed/feed";
+import type { Audience, Sound } from "../feed/audience";
+import type { Feed } from "../feed/feed";
 import { createReelFeed, newRun, pauseRun, type ReelFeed, type ReelRun, runOn } from "./reel-feed";
 import { newTapeWork } from "./tape-work";
 

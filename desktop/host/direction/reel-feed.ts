@@ -3,7 +3,8 @@
 import type { Configuration } from "../../../contract/configuration";
 import type { ReelPresentation } from "../../../contract/feed";
 import type { HighlightMode } from "../../../contract/highlights";
-import type { Audience, Feed } from "../feed/feed";
+import type { Audience } from "../feed/audience";
+import type { Feed } from "../feed/feed";
 import { soundAddress } from "../server/sounds";
 
 /** One run of it, from its first scene to its last. */

@@ -11,7 +11,8 @@ import type { InformationKind, Region, Target } from "../../../contract/regions"
 import { SESSION_FLAG_BITS } from "../../../contract/telemetry";
 import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
-import type { Compose, Feed } from "../feed/feed";
+import type { Compose } from "../feed/audience";
+import type { Feed } from "../feed/feed";
 import { createSchedule } from "../regions/schedule";
 import { readSessionText } from "../simulator/session-text";
 import { weekendMoment } from "../simulator/simulated-weekend";

@@ -2,7 +2,7 @@
 
 import type { Duplex } from "node:stream";
 import type { RawData, WebSocket } from "ws";
-import type { HostMessageKind, HostMessages } from "../../../contract/feed";
+import type { HostMessageKind } from "../../../contract/feed";
 import {
   DEFAULT_TARGET,
   REGION_CLIENTS,
@@ -12,6 +12,7 @@ import {
 } from "../../../contract/regions";
 import type { Telemetry } from "../../../contract/telemetry";
 import type { SocketRoad } from "../server/server";
+import type { Compose, Sound, Speakers } from "./audience";
 import { openLine, textOf } from "./page-line";
 import { catchUp, greet, type Newest, type Reader, telemetryText, tell, tellNews } from "./page-memory";
 import { type PagePayloadKind, type PagePayloads, readPageMessage } from "./page-messages";
@@ -23,23 +24,6 @@ const LARGEST_PAGE_MESSAGE_BYTES = 1024 * 1024;
 
 /** A page that is out of order must not fill the log. */
 const MOST_COMPLAINTS = 100;
-
-/** What several pages play at the same moment, and one of them is heard with. */
-export type Sound = "intro" | "podium" | "reel" | "cut";
-/** By its id, the page that each of them is heard from. */
-export type Speakers = Readonly<Partial<Record<Sound, number>>>;
-
-/** What a message may depend on. Pages that agree in it get the same text, which is made only once. */
-export interface Audience {
-  target: Target;
-  /** The pages' region shows this class alone. */
-  carClassId: number | undefined;
-  /** The simulator's, as its document lists them. */
-  readsResults?: boolean;
-  /** Those that are heard from here. */
-  sounds?: readonly Sound[];
-}
-export type Compose<Kind extends HostMessageKind> = (audience: Audience) => HostMessages[Kind] | undefined;
 
 export interface Page {
   /** Tells two pages of the same graphic apart. */

@@ -3,7 +3,7 @@
 import type { HostMessageKind } from "../../../contract/feed";
 import type { Region } from "../../../contract/regions";
 import { LONGEST_STEP_S, type Telemetry } from "../../../contract/telemetry";
-import type { Audience, Compose } from "./feed";
+import type { Audience, Compose } from "./audience";
 import { type PageLine, textOf } from "./page-line";
 import { reads } from "./readers";
 import { changedFields, type TelemetryField, telemetryFor } from "./telemetry-changes";

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { readConfiguration } from "../configuration/shape";
-import type { Audience, Feed } from "../feed/feed";
+import type { Audience } from "../feed/audience";
+import type { Feed } from "../feed/feed";
 import type { Schedule } from "../regions/schedule";
 import { serveIntroFilm } from "./intro-film";
 

@@ -4,7 +4,7 @@
 import type { Configuration } from "../../../contract/configuration";
 import type { SessionMode } from "../../../contract/positions";
 import { type Region, type RegionItem, regionOf, TARGETS, type Target } from "../../../contract/regions";
-import type { Speakers } from "../feed/feed";
+import type { Speakers } from "../feed/audience";
 import { isOn } from "./item-settings";
 import type { ShowingRules, ShowingTable } from "./showings";
 

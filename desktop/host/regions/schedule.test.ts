@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
 import { REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
-import { type Audience, type Feed, type Page, soundsOf } from "../feed/feed";
+import type { Audience } from "../feed/audience";
+import { type Feed, type Page, soundsOf } from "../feed/feed";
 import { createSchedule } from "./schedule";
 import type { PageMessage, ShowingTable, ToldShowing } from "./showings";
 import type { RegionEvent } from "./steps";

@@ -2,7 +2,8 @@
 
 import type { Configuration } from "../../../contract/configuration";
 import type { Target } from "../../../contract/regions";
-import type { Feed, Page, Sound } from "../feed/feed";
+import type { Sound } from "../feed/audience";
+import type { Feed, Page } from "../feed/feed";
 import { leftMs, REGIONS_AT_START, type Regions, type Showing, targetsOf } from "./regions";
 import type { ShowingTable, ToldShowing } from "./showings";
 

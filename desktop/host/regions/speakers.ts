@@ -2,7 +2,7 @@
 // on all but one of them at no volume. So nobody hears a sound twice, and another page can take over in the middle.
 
 import type { RegionItem } from "../../../contract/regions";
-import type { Sound } from "../feed/feed";
+import type { Sound } from "../feed/audience";
 import { isOpenPage } from "./activities";
 import { isOn } from "./item-settings";
 import type { Activity, Circumstances, Regions } from "./regions";

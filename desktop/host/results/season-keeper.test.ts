@@ -13,7 +13,8 @@ import { SESSION_FLAG_BITS, SESSION_STATES, type Telemetry } from "../../../cont
 import { LEAVE_MS, readLivePoints } from "../../../public/js/livepoints/points";
 import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
-import type { Compose, Feed } from "../feed/feed";
+import type { Compose } from "../feed/audience";
+import type { Feed } from "../feed/feed";
 import { createSchedule } from "../regions/schedule";
 import { SHOWINGS } from "../regions/showings";
 import { readSessionText } from "../simulator/session-text";

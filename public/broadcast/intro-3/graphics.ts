@@ -1,7 +1,6 @@
 // The bar with the circuit's figures, painted anew only while something in it moves.
 
 import { CanvasTexture, LinearFilter, type Mesh, type Texture } from "three";
-import type { CircuitContent } from "../intro/circuit-content";
 import { PALETTE } from "../intro/palette";
 import type { Surface } from "../intro/typography";
 import { ORDER } from "./draw-order";
@@ -52,7 +51,14 @@ const LEAVES = {
 const COLUMNS = 3;
 const CHANGED = CHANGES.cells.first[1] + (COLUMNS - 1) * CHANGES.cells.next;
 
-export function createGraphics(uniforms: SceneUniforms, content: CircuitContent): InformationBar {
+/** Of the circuit's content. */
+interface Figures {
+  /** The bar's header, then six figures. */
+  graphicsImages: readonly Surface[];
+  showHistory: boolean;
+}
+
+export function createGraphics(uniforms: SceneUniforms, content: Figures): InformationBar {
   const items = content.graphicsImages.map((surface) => surface.canvas);
   const hasHistory = content.showHistory;
   const size = { width: Math.round(WIDTH * FINE), height: BAR_HEIGHT * FINE };
