@@ -92,6 +92,12 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
     return translate ? { ...found, rows: found.rows.map(translate) } : found;
   }
 
+  /** At a cut, the replay has just read most of it. */
+  function telemetryRowsOf(block: Block): Int32Array[] {
+    if (!isPacked(block)) return block.rows;
+    return lastRead.find(({ chunk }) => chunk === block)?.rows.rows ?? unpackTelemetry(block);
+  }
+
   function unpackTelemetry(chunk: PackedRows): Int32Array[] {
     const translate = translationOf(chunk);
     return translate ? unpackColumns(chunk).map(translate) : unpackColumns(chunk, TELEMETRY_LENGTH);
@@ -216,7 +222,7 @@ export function createTimeline(limitBytes = LIMIT_BYTES): Timeline {
         let next = sessionNum === since?.sessionNum ? since.sessionTime : Number.NEGATIVE_INFINITY;
         for (const block of blocks) {
           if (block.times.at(-1)! < next) continue;
-          const rows = isPacked(block) ? unlessLost(() => unpackTelemetry(block)) : block.rows;
+          const rows = unlessLost(() => telemetryRowsOf(block));
           if (!rows) continue;
           for (const [place, time] of block.times.entries()) {
             if (time < next) continue;
