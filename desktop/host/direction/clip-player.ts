@@ -14,6 +14,7 @@ import type {
 import type { PanelText } from "../../../contract/panel-text";
 import type { Telemetry } from "../../../contract/telemetry";
 import { cameraAtOffset, createPlaybackHealth, isFlashMode, lapGroupKey } from "../../highlight-player-core";
+import { refuse } from "../refusal";
 import { isReplay, isSavedReplay, playbackClock, secondsBehind } from "../simulator/tape";
 import { type ClipTapeParts, createClipTape, type LiveShot, PlayerFault, type PlayerText } from "./clip-tape";
 import { GRAPHICS_CHANGE_MS } from "./cuts";
@@ -387,7 +388,15 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
       tellPanels = tell;
     },
 
-    play: (request = {}) => ask({ kind: "play", ...request }),
+    async play(request = {}) {
+      const { clipId } = request;
+      const isThere = parts
+        .clips()
+        .some(({ id, included }) => (clipId === undefined ? included : id === clipId));
+      if (!isThere)
+        return refuse(clipId === undefined ? "highlights.nothingToPlay" : "highlights.unknownClip");
+      return ask({ kind: "play", ...request });
+    },
     pause: () => ask({ kind: "pause" }),
     resume: () => ask({ kind: "resume" }),
     seek: (to) => ask({ kind: "seek", to }),
