@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Configuration } from "../../../contract/configuration";
+import type { RegionStateRecord } from "../../../contract/feed";
 import { REGION_ITEMS, REGIONS, type Target } from "../../../contract/regions";
 import type { Audience } from "../feed/audience";
 import { type Feed, type Page, soundsOf } from "../feed/feed";
@@ -37,14 +38,21 @@ function openHouse() {
   } as unknown as Configuration;
 
   const pages: (Page & { heard: string[] })[] = [];
+  const replay = { isReplayBlank: false, replayed: new Map<string, unknown>() };
+  const toldRegions: RegionStateRecord[] = [];
+  let regionState: (audience: Pick<Audience, "target">) => RegionStateRecord;
   const listeners: Record<string, (argument?: unknown) => void> = {};
   const listen = (name: string) => (listener: never) => {
     listeners[name] = listener;
   };
   const feed = {
-    refresh() {},
+    refresh(kind: string) {
+      if (kind === "RegionState") toldRegions.push(regionState({ target: "obs" }));
+    },
     setSpeakers() {},
-    keep() {},
+    keep(kind: string, compose: never) {
+      if (kind === "RegionState") regionState = compose;
+    },
     on: (kind: string, listener: never) => listen(kind)(listener),
     onGreeted: listen("greeted"),
     onGone: listen("gone"),
@@ -65,11 +73,7 @@ function openHouse() {
       }
     },
   } as unknown as Feed;
-  const schedule = createSchedule(
-    feed,
-    () => ({ config, hasCars: true, isReplayBlank: false, replayed: new Map() }),
-    showings,
-  );
+  const schedule = createSchedule(feed, () => ({ config, hasCars: true, ...replay }), showings);
   const open = (client: "racewinner" | "podium" | "intro", target: Target) => {
     const region = client === "racewinner" ? ("right" as const) : ("fullscreen" as const);
     const page = { id: pages.length + 1, client, path: "", target, region, heard: [] };
@@ -78,7 +82,7 @@ function openHouse() {
     return page.heard;
   };
   const close = (id: number) => listeners.gone!(pages.find((page) => page.id === id));
-  return { schedule, open, close, config, restart: () => listeners.sessionStart!() };
+  return { schedule, open, close, config, replay, toldRegions, restart: () => listeners.sessionStart!() };
 }
 
 test("whoever comes late, or has forgotten, hears of a card that came by itself from where it stands", () => {
@@ -266,5 +270,23 @@ test("the host says what there is to show, when it begins", () => {
   isKnown = true;
   vi.advanceTimersByTime(200);
   expect(heard).toEqual(["racewinner-1 from 0 s"]);
+  schedule.stop();
+});
+
+test("what was on air at a replayed moment has its place before pages hear of that moment", () => {
+  const { schedule, open, replay, toldRegions } = openHouse();
+  open("racewinner", "obs");
+  schedule.setPicture("replay", false);
+  schedule.switchPlayback("right", true);
+  const placesAt = (isReplayBlank: boolean, active: boolean) => {
+    replay.isReplayBlank = isReplayBlank;
+    replay.replayed.set("racewinner", { active });
+    schedule.followReplayedMoment();
+    return toldRegions.at(-1)!.regions.right.visible;
+  };
+  expect(placesAt(false, false)).toEqual([]);
+  expect(placesAt(false, true)).toEqual(["racewinner"]);
+  expect(placesAt(true, true)).toEqual([]);
+  expect(placesAt(false, true)).toEqual(["racewinner"]);
   schedule.stop();
 });

@@ -106,8 +106,7 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
     // The replay's moment is known first: a card that stands there too would else leave its region for a blink.
     const messages = messagesFor(schedule.following(next), moment);
     if (next !== picture) changeOver(next);
-    // What was on air then has its place first.
-    else if (isWholeMoment(messages)) schedule.happen({ kind: "time" });
+    else if (isWholeMoment(messages)) schedule.followReplayedMoment();
     send(messages);
     const told = waiting;
     waiting = [];
