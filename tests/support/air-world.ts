@@ -292,7 +292,7 @@ export function openWorld(cast: readonly Graphic[]) {
       if (kind !== "InformationDisplay") continue;
       for (const item of Object.keys(data.displays)) replayed.set(item as RegionItem, { active: true });
     }
-    schedule.happen({ kind: "time" });
+    schedule.followReplayedMoment();
     for (const { region, kind, data } of messages) {
       const compose = ({ target }: { target: Target }) =>
         kind === "PitstopShow" ? pitListFor(target, data, schedule.regions) : data;
