@@ -23,6 +23,8 @@ import { openTimedCard } from "./page/timed-card";
 
 const NAME_ROOM_PX = 282;
 const NUMBER_ROOM_PX = 210;
+/** Up to the car's tail, which would else cover the last digit. */
+const ROOM_BESIDE_CAR_PX = 122;
 /** Of its full size: three digits are drawn smaller. */
 const SMALLEST_NUMBER = 0.6;
 /** Style sheets know no endless time. */
@@ -95,16 +97,22 @@ function writeHead({ title, mode, featured }: LivePoints): void {
   const { carNumber = "", colors = NO_COLORS, carImageUrl } = featured;
   card.style.setProperty("--driver-color", readableDriverColor(colors, CAR_CARD_BACKGROUND));
   card.style.setProperty("--accent-color", driverAccentColor(colors, NO_ACCENT));
-  for (const id of ["livePointsNumber", "livePointsOutline"]) {
-    writeFitted(document.getElementById(id)!, carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
-  }
-  void showCar(carImageUrl);
+  writeFitted(document.getElementById("livePointsOutline")!, carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
+  writeNumber(carNumber, Boolean(carImageUrl) && carImageUrl !== brokenCar);
+  void showCar(carImageUrl ?? "", carNumber);
+}
+
+function writeNumber(carNumber: string, hasCar: boolean): void {
+  const roomPx = hasCar ? ROOM_BESIDE_CAR_PX : NUMBER_ROOM_PX;
+  writeFitted(document.getElementById("livePointsNumber")!, carNumber, roomPx, SMALLEST_NUMBER);
 }
 
 let wantedCar = "";
+/** The picture that was wanted last, if it can't be shown. */
+let brokenCar: string | undefined;
 
 /** The card is whole without one, too. The last one stays until the next can take its place. */
-async function showCar(address = ""): Promise<void> {
+async function showCar(address: string, carNumber: string): Promise<void> {
   if (address === wantedCar) return;
   wantedCar = address;
   const next = new Image();
@@ -116,6 +124,8 @@ async function showCar(address = ""): Promise<void> {
   if (address !== wantedCar) return;
   car.src = address;
   card.classList.toggle("has-car", isThere);
+  brokenCar = isThere ? undefined : address;
+  writeNumber(carNumber, isThere);
 }
 
 const rowsOf = { top: createRowMotion(), local: createRowMotion() };

@@ -17,8 +17,10 @@ const LEAVE_MS = GRAPHICS.racewinner.leaveMs;
 const CAR_AT_MS = 450;
 const NAME_ROOM_PX = 440;
 const NUMBER_ROOM_PX = 250;
+/** Up to the car's tail, which would else cover the last digit. */
+const ROOM_BESIDE_CAR_PX = 126;
 /** Of its full size: three digits are drawn smaller. */
-const SMALLEST_NUMBER = 0.6;
+const SMALLEST_NUMBER = 0.5;
 
 const card = document.querySelector<HTMLElement>(".race-winner-card")!;
 const part = (selector: string) => card.querySelector<HTMLElement>(selector)!;
@@ -66,27 +68,31 @@ function writeDriver(driver: NonNullable<RaceWinnerShow["driver"]>): void {
   const { carNumber, firstName, lastName, colors, carImageUrl } = driver;
   card.style.setProperty("--driver-color", readableDriverColor(colors, CAR_CARD_BACKGROUND));
   card.style.setProperty("--accent-color", driverAccentColor(colors));
-  for (const name of ["number", "outline"]) {
-    writeFitted(part(`.race-winner-card__${name}`), carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
-  }
+  writeFitted(part(".race-winner-card__outline"), carNumber, NUMBER_ROOM_PX, SMALLEST_NUMBER);
   const [above, below] = namesOnCard(firstName, lastName, carNumber);
   part("#raceWinnerFirstName").textContent = above;
   writeFitted(part("#raceWinnerLastName"), surnameForms(below), NAME_ROOM_PX);
-  void showCar(carImageUrl);
+  void showCar(carImageUrl, carNumber);
+}
+
+function placeNumber(carNumber: string, hasCar: boolean): void {
+  card.classList.toggle("is-without-car", !hasCar);
+  const roomPx = hasCar ? ROOM_BESIDE_CAR_PX : NUMBER_ROOM_PX;
+  writeFitted(part(".race-winner-card__number"), carNumber, roomPx, SMALLEST_NUMBER);
 }
 
 /** The card is whole without one, too. */
-async function showCar(address: string | undefined): Promise<void> {
+async function showCar(address: string | undefined, carNumber: string): Promise<void> {
   card.classList.remove("has-car");
   // The number leaves room for a car that is still on its way: it must not jump aside when that comes.
-  card.classList.toggle("is-without-car", !address);
+  placeNumber(carNumber, Boolean(address));
   carPicture.removeAttribute("src");
   if (!address) return;
   carPicture.src = address;
   try {
     await carPicture.decode();
   } catch {
-    if (carPicture.getAttribute("src") === address) card.classList.add("is-without-car");
+    if (carPicture.getAttribute("src") === address) placeNumber(carNumber, false);
     return;
   }
   if (carPicture.getAttribute("src") !== address) return;

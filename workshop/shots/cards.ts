@@ -1,6 +1,7 @@
 // Cards that come when something has happened: stops, corners, pole position, the winner and live points.
 
 import type { RegionClientName } from "../../contract/regions";
+import { carImageUrl } from "../../public/js/common/car-picture";
 import { LIVE_POINTS } from "../../tests/support/championship-samples";
 import { caution, chequered, green, inRace, type Moment, region, type Taking } from "./moment";
 import { frameOf, showingRow, storedCards } from "./takes";
@@ -8,6 +9,17 @@ import { frameOf, showingRow, storedCards } from "./takes";
 export const WINNER_CLIP = { x: 1430, y: 800, width: 490, height: 280 };
 const WINNER_ENTERS = [80, 200, 350, 500, 700, 900, 1150, 1400, 1700, 2400];
 const WINNER_LEAVES = [200, 450, 650, 850];
+const WINNER = {
+  ...{ active: true, durationMs: 20_000, elapsedMs: 5000, remainingMs: 15_000 },
+  driver: {
+    carIdx: 1,
+    name: "Joost van der Meulen",
+    firstName: "Joost",
+    lastName: "van der Meulen",
+    flairName: "Netherlands",
+    colors: { primary: "#E30613", secondary: "#FFFFFF", tertiary: null },
+  },
+};
 export const POLE_CLIP = { x: 470, y: 940, width: 980, height: 140 };
 const POLE_MOMENTS = [120, 300, 500, 700, 950, 2000, 12_800, 14_200, 14_800, 18_000];
 const PIT_CLIP = { x: 1700, y: 730, width: 220, height: 350 };
@@ -24,6 +36,16 @@ const LONG_ROWS = LIVE_POINTS.rows!.map((row, at) => ({
   basePoints: [1250, 1249, 8, 0][at]!,
 }));
 
+/** A car may cover none of its own number, however long that is and whatever stands on its tail. */
+const NUMBERED = ["3", "44", "07", "100", "162", "199"].map((carNumber, at) => {
+  const CarScreenName = ["Proto", "GT3", "Formula", "GT3", "Proto", "Stock Car"][at];
+  const CarDesignStr = ["0,0a6cff,f4f6fb", "0,e30613,ffffff", "0,16b364,111111"][at % 3];
+  return {
+    carNumber,
+    carImageUrl: carImageUrl({ CarScreenName, CarDesignStr, CarNumber: carNumber }),
+  };
+});
+
 const STANDING_POINTS: readonly Partial<typeof LIVE_POINTS>[] = [
   { elapsedMs: 3500 },
   { elapsedMs: 7500 },
@@ -38,6 +60,7 @@ const STANDING_POINTS: readonly Partial<typeof LIVE_POINTS>[] = [
   },
   { elapsedMs: 3500, featured: { ...LIVE_POINTS.featured!, carNumber: "199", carImageUrl: "" } },
   { elapsedMs: 3500, featured: { ...LIVE_POINTS.featured!, carNumber: "7" } },
+  ...NUMBERED.map((car) => ({ elapsedMs: 3500, featured: { ...LIVE_POINTS.featured!, ...car } })),
 ];
 
 export const CARDS: readonly Moment[] = [
@@ -60,6 +83,22 @@ export const CARDS: readonly Moment[] = [
     address: region("right"),
     take: (page) =>
       showingRow(page, "racewinner", ".race-winner-card", WINNER_CLIP, WINNER_ENTERS, WINNER_LEAVES),
+  },
+  {
+    name: "racewinner-standing",
+    at: inRace(green + 500),
+    address: region("right"),
+    ...storedCards(
+      "racewinner",
+      ".race-winner-card",
+      NUMBERED.map((car, at) => ({
+        ...WINNER,
+        driver: { ...WINNER.driver, ...car },
+        eventId: `winner-${at}`,
+      })),
+      WINNER_CLIP,
+      3,
+    ),
   },
   {
     name: "poleposition-motion",
