@@ -111,10 +111,11 @@ let wantedCar = "";
 /** The picture that was wanted last, if it can't be shown. */
 let brokenCar: string | undefined;
 
-/** The card is whole without one, too. The last one stays until the next can take its place. */
+/** The card is whole without one, too: nobody may stand beside another driver's car. */
 async function showCar(address: string, carNumber: string): Promise<void> {
   if (address === wantedCar) return;
   wantedCar = address;
+  card.classList.remove("has-car");
   const next = new Image();
   next.src = address;
   const isThere = await next.decode().then(
