@@ -188,6 +188,7 @@ function followCar(mark: Mark, matrix: DOMMatrix, unit: number): void {
   }
 
   const isCamera = isOnCamera(car);
+  mark.isLookedFor = isCamera;
   const label = labelOf(car, state);
   const look = [label?.text, label?.look, car.carColor, isCamera, unit, pixelRatio].join();
   if (look === mark.look) return;

@@ -152,3 +152,24 @@ test("no label lies on a road that its car isn't on, unless an important one has
   arrange(dots, true);
   expect(dots.map(({ opacity }) => opacity)).toEqual([1, 0]);
 });
+
+test("beside the car that viewers look for stands no label but its own, whoever fights with it", () => {
+  const [onCamera, rival, third] = [standingAt(200), standingAt(207), standingAt(214)];
+  const gapsBeside = () => {
+    for (let turn = 0; turn < 60; turn++) {
+      arrangeLabels([onCamera, rival, third], PICTURE_MS, PICTURE, turn, 3);
+    }
+    return [rival, third].flatMap(({ now, shape, place }) => {
+      const at = shape.places[place];
+      if (!at) return [];
+      const aside = (middle: number, from: number, size: number) =>
+        Math.max(0, from - middle, middle - from - size);
+      const right = aside(onCamera.now.x, now.x + at.x, shape.width);
+      return Math.max(right, aside(onCamera.now.y, now.y + at.y, shape.height));
+    });
+  };
+  expect(Math.min(...gapsBeside())).toBeLessThan(1.5 * onCamera.shape.dotRadius);
+  onCamera.isLookedFor = true;
+  expect(Math.min(...gapsBeside())).toBeGreaterThan(1.5 * onCamera.shape.dotRadius);
+  expect(onCamera).toMatchObject({ opacity: 1 });
+});

@@ -33,6 +33,8 @@ export interface LabelledDot {
   isLeaving: boolean;
   /** Of the label, from 0 to 1. */
   opacity: number;
+  /** Viewers look for it, and would take any label beside it for its own. */
+  isLookedFor?: boolean;
 }
 
 export type Moment = "now" | "soon" | "later";
@@ -49,6 +51,8 @@ export const SPACE = { stay: 0.5, come: 6, comeNearer: 12, goBack: 60 };
 const FAR = 1.5;
 /** How much of another car's dot must be left to see, in shares of its radius from the middle. */
 const UNCOVERED = { stay: 0.2, come: 0.7 };
+/** The same around one that viewers look for. */
+const CLEAR = { stay: 1.6, come: 2.4 };
 
 /** All lengths grow with `unit`, which is 1 in a picture 800 pixels wide. */
 export function labelShape(dotRadius: number, { width, height }: Size, unit: number): LabelShape {
@@ -120,13 +124,14 @@ function hasToMove(
   const isMisplaced =
     misleads(dot, dot.place, "now", picture) ||
     dots.some((other, rank) => staysHidden(dot, other, !hasRightOfWay && rank < withRightOfWay));
+  if (dots.some((other) => other.isLookedFor && hidesDot(dot, dot.place, other, "now", "stay"))) return true;
   if (isMisplaced && (!hasRightOfWay || findPlace(dot, settled, dots, picture) >= 0)) return true;
   if (!isInside(dot, dot.place, "soon", picture)) return true;
   const isUsualFree = dot.place > 0 && isGoodPlace(dot, 0, dots, dots, picture, SPACE.goBack);
   return isUsualFree || hasMuchNearerPlace(dot, dots, picture);
 }
 
-/** With the right of way it may lie over other cars, and if need be where it misleads. */
+/** With the right of way it may lie over most other cars, and if need be where it misleads. */
 function newPlace(
   dot: LabelledDot,
   { dots, settled, picture }: Surroundings,
@@ -134,14 +139,15 @@ function newPlace(
 ): number {
   const free = findPlace(dot, dots, dots, picture);
   if (free >= 0 || !hasRightOfWay) return free;
-  const overCars = findPlace(dot, settled, [], picture);
+  const lookedFor = dots.filter(({ isLookedFor }) => isLookedFor);
+  const overCars = findPlace(dot, settled, lookedFor, picture);
   const { width, height } = picture;
-  return overCars >= 0 ? overCars : findPlace(dot, settled, [], { width, height });
+  return overCars >= 0 ? overCars : findPlace(dot, settled, lookedFor, { width, height });
 }
 
 /** Most cars pass under a label before it could have faded. */
 export function staysHidden(dot: LabelledDot, other: LabelledDot, isImportant: boolean): boolean {
-  const isHidden = (moment: Moment) => hidesDot(dot, dot.place, other, moment, UNCOVERED.stay);
+  const isHidden = (moment: Moment) => hidesDot(dot, dot.place, other, moment, "stay");
   return isHidden("now") && (isImportant || isHidden("soon"));
 }
 
@@ -184,7 +190,7 @@ export function isGoodPlace(
     (moment) =>
       isInside(dot, place, moment, picture) &&
       !labels.some((other) => labelsTouch(dot, place, other, moment, space)) &&
-      !uncovered.some((other) => hidesDot(dot, place, other, moment, UNCOVERED.come)) &&
+      !uncovered.some((other) => hidesDot(dot, place, other, moment, "come")) &&
       !misleads(dot, place, moment, picture),
   );
 }
@@ -226,13 +232,13 @@ function hidesDot(
   place: number,
   other: LabelledDot,
   moment: Moment,
-  uncovered: number,
+  purpose: keyof typeof UNCOVERED,
 ): boolean {
   const own = dot.shape.places[place];
   if (other === dot || !own) return false;
   const { width, height } = dot.shape;
   const right = other[moment].x - dot[moment].x - own.x;
   const down = other[moment].y - dot[moment].y - own.y;
-  const reach = other.shape.dotRadius * uncovered;
+  const reach = other.shape.dotRadius * (other.isLookedFor ? CLEAR : UNCOVERED)[purpose];
   return right > -reach && right < width + reach && down > -reach && down < height + reach;
 }
