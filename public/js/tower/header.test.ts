@@ -28,10 +28,10 @@ test.each<[string, Partial<TowerState>, string, string]>([
     "FINAL LAP",
     "TYRE AGE",
   ],
-  ["flag", { ...LAPS, isCheckered: true, isWhite: true, towerMode: "lastLap" }, "RACE FINISHED", "LAST LAP"],
+  ["flag", { ...LAPS, isCheckered: true, isWhite: true, towerMode: "lastLap" }, "RACE FINISHED", "LAP TIMES"],
   ["stops mean nothing in practice", { mode: "TESTING", towerMode: "pitStops" }, "TESTING", ""],
   ["the age of tyres does", { mode: "TESTING", towerMode: "tyreAge" }, "TESTING", "TYRE AGE"],
-  ["last laps do", { mode: "TESTING", towerMode: "lastLap" }, "TESTING", "LAST LAP"],
+  ["last laps do", { mode: "TESTING", towerMode: "lastLap" }, "TESTING", "LAP TIMES"],
 ])("header: %s", (_, session, line, title) => {
   Object.assign(state, session);
   const shown = sessionLine().map((piece) => (typeof piece === "string" ? piece : piece.text));

@@ -182,7 +182,8 @@ export function formatClock(seconds: number): string {
 /** Gaps, names and starting tyres speak for themselves. */
 const TITLES: Partial<Record<TowerColumn, string>> = {
   bestLap: "BEST LAP",
-  lastLap: "LAST LAP",
+  // "Last lap" would be that of the race.
+  lastLap: "LAP TIMES",
   tyreAge: "TYRE AGE",
   pitStops: "PIT STOPS",
 };
