@@ -26,14 +26,14 @@ function viewOf(show: ChampionshipShow): StandingsView | null {
     title: `${whose} CHAMPIONSHIP`,
     featuredTitle: placeTitle(featured),
     featured,
-    columns: ["POS", "", areTeams ? "TEAM" : "DRIVER", "POINTS", "DROPPED", "TO GAIN"],
+    columns: ["POS", "", areTeams ? "TEAM" : "DRIVER", "POINTS", "DROPPED", "TO GAIN A PLACE"],
     pages: pages.map((rows) => rows.map(rowOf)),
   };
 }
 
 function rowOf(row: ChampionshipRow): StandingsRow {
   const { points, dropPoints, minToGain } = row;
-  const dropped = dropPoints.join(" · ") || "-";
+  const dropped = dropPoints.join(", ") || "-";
   const size = Math.min(DROPS.size, DROPS.room / (dropped.length * DROPS.character));
   return {
     ...row,
