@@ -32,7 +32,7 @@ const LARGEST_NAME = 3.1;
 /** Smaller ones can't be read on a telephone, and take a narrower face instead. */
 const SMALLEST_NAME = 2.4;
 /** What a name has for itself, and what all of them have together. */
-const NAME_ROOM = { each: 23, all: 82 };
+const NAME_ROOM = { each: 23, all: 75 };
 /** The letter before a name takes as much room as two of its own, and some is left at either end. In sizes of the name. */
 const BESIDE_NAME = 2.3;
 const PHASES = ["is-opening", "is-globe", "is-track"];
