@@ -42,7 +42,7 @@ export interface Clip {
   height: number;
 }
 
-export type Taking = Pick<Moment, "prepare" | "take">;
+export type Taking = Pick<Moment, "prepare" | "take" | "waitMs">;
 
 /** An operation of the control panel. */
 export type Call = <Name extends OperationName>(

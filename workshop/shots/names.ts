@@ -6,7 +6,7 @@ import { BROADCAST_PATH } from "./broadcast";
 import { POLE_CLIP, WINNER_CLIP } from "./cards";
 import { LAST4_CLIP } from "./lap-cards";
 import { caution, chequered, green, inRace, type Moment, PICTURE, region } from "./moment";
-import { tagStanding } from "./nametag";
+import { STANDING_TAG } from "./nametag";
 import { tableFilm } from "./tables";
 import { storedCards } from "./takes";
 
@@ -62,7 +62,7 @@ export const NAMES: readonly Moment[] = [
       return page.screenshot();
     },
   }),
-  ...names("nametag", () => ({ at: inRace(green + 500), address: region("bottom"), take: tagStanding })),
+  ...names("nametag", () => ({ at: inRace(green + 500), address: region("bottom"), ...STANDING_TAG })),
   ...namesInTable(inRace(green - 60), "Championship", [15_000]),
   ...namesInTable(inRace(green - 60), "PointsByRound", [15_000]),
   ...namesInTable(inRace(chequered + 100), "RaceResults", [5500, 9500, 20_000]),

@@ -8,16 +8,17 @@ import { frameOf, inRows } from "./takes";
 /** Where the tag stands in the picture. */
 const TAG_CLIP = { x: 480, y: 950, width: 960, height: 130 };
 
+/** It stays for a few seconds only, from the page's first moment on. */
+export const STANDING_TAG: Taking = { waitMs: 0, take: tagStanding };
+
 export const NAMETAG: readonly Moment[] = [
-  { name: "nametag-standing", at: inRace(green + 500), address: region("bottom"), take: tagStanding },
+  { name: "nametag-standing", at: inRace(green + 500), address: region("bottom"), ...STANDING_TAG },
   {
     name: "nametag-above-cards",
     at: "qualify+560",
     address: region("bottom"),
-    // The camera stays for a few seconds only.
-    waitMs: 0,
     prepare: (call) => call("setLayoutConfig", "bottom", { fixed: { nametag: true, laptiming: true } }),
-    take: tagStanding,
+    ...STANDING_TAG,
   },
   {
     name: "nametag-entering",
