@@ -17,7 +17,7 @@ export const PIT_CARD_EXIT_MS = 300;
 /** When no news comes, the clock stands rather than telling a time that nobody has measured. */
 const LIVE_CLOCK_RUNS_ON_MS = 200;
 const LONGEST_DELAY_S = 0.2;
-const NAME_ROOM_PX = 138;
+const NAME_ROOM_PX = 132;
 
 export function createPitCard() {
   const element = document.createElement("section");
