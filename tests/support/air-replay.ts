@@ -7,6 +7,7 @@ import { pitListFor } from "../../desktop/host/events/pit-feed";
 import type { Picture } from "../../desktop/host/regions/playback";
 import type { Schedule } from "../../desktop/host/regions/schedule";
 import { createCornerWatch } from "../../desktop/host/replay/corner";
+import { itemsIn } from "../../desktop/host/replay/replay";
 import type { Graphic } from "./air-pages";
 import { isInCorner, lapPctAt, type Race, SESSION_INFO } from "./air-race";
 import type { Road } from "./air-road";
@@ -72,14 +73,9 @@ export function openReplay(race: Race) {
       const frame = { CamCarIdx: 0, CarIdxLapDistPct: [lapPctAt(timeThen())] };
       onAir.set("corner", corners.at(frame as unknown as Telemetry));
     }
-    for (const item of cards.flatMap(itemsIn)) onAir.set(item, { active: true });
+    for (const item of cards.flatMap(itemsIn)) onAir.set(item as RegionItem, { active: true });
     return onAir;
   }
 
   return replay;
-}
-
-function itemsIn({ kind, data }: Card): RegionItem[] {
-  if (kind === "InformationDisplay") return Object.keys(data.displays) as RegionItem[];
-  return kind === "PitstopShow" && data.cards.length > 0 ? ["pitstop"] : [];
 }

@@ -326,7 +326,8 @@ function carsIn({ positions }: Moment, { CamCarIdx }: Telemetry): string {
   return [CamCarIdx, ...positions.positions.map(({ carIdx }) => carIdx)].join();
 }
 
-function itemsIn(message: ReplayMessage): string[] {
+/** The graphics that are on air by this message. */
+export function itemsIn(message: ReplayMessage): string[] {
   if (message.kind === "InformationDisplay") return Object.keys(message.data.displays);
   return message.kind === "PitstopShow" && message.data.cards.length > 0 ? ["pitstop"] : [];
 }
