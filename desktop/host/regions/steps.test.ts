@@ -1312,6 +1312,26 @@ test("of two cards that wait in one region, the one that was called up last come
   expect(waiting.map(({ item }) => item)).toEqual(["penalty", "livepoints"]);
 });
 
+test.each([[["obs"]], [["game", "obs"]]] as const)(
+  "a card that a table covers in its first moment comes after it, with pages on %j",
+  (targets) => {
+    const circumstances = house();
+    const open = (regions: Regions, target: Target, index: number) =>
+      stepRegions(
+        regions,
+        { kind: "pageOpened", page: index, item: "championship", target },
+        circumstances,
+        0,
+      );
+    const call = (regions: Regions, item: RegionItem, nowMs: number) =>
+      showNow(regions, item, circumstances, nowMs).regions;
+    const card = call(targets.reduce(open, REGIONS_AT_START), "livepoints", SECOND);
+    const covered = call(card, "championship", 2 * SECOND);
+    expect(covered.showings.map(({ item }) => item)).toEqual(["championship"]);
+    expect(covered.waiting.map(({ item }) => item)).toEqual(["livepoints"]);
+  },
+);
+
 test("over a replay that its region doesn't follow, a card is over, or waits if it was hardly seen", () => {
   let isReplay = false;
   const replay = (isOn: boolean) => () => {

@@ -7,8 +7,9 @@ import {
   type RegionItem,
   regionOf,
   TARGETS,
+  type Target,
 } from "../../../contract/regions";
-import { isOpenPage, isThere } from "./activities";
+import { isOpenPage, isThere, isWatched } from "./activities";
 import { isAboveAll, isListed, isOfOtherMoment } from "./claims";
 import { mayGetReadyBehind } from "./films";
 import { isOn } from "./item-settings";
@@ -90,10 +91,14 @@ export function leaveThePicture(regions: Regions, circumstances: Circumstances, 
     const gone = goneFrom(showing).filter((target) => !showing.endedOn.includes(target));
     return gone.length === 0 ? showing : { ...showing, endedOn: [...showing.endedOn, ...gone] };
   });
-  const isMissed = ({ item, isLeaving, beganAtMs, endedOn }: Showing) =>
-    !isLeaving &&
-    nowMs - beganAtMs < HARDLY_SEEN_MS &&
-    TARGETS.every((target) => !isOn(item, target, config) || endedOn.includes(target));
+  // It would go on in vain where nobody looks.
+  const goesOn = ({ item, endedOn }: Showing, target: Target) =>
+    isOn(item, target, config) && !endedOn.includes(target) && isWatched(target, regions);
+  const isMissed = (showing: Showing) =>
+    !showing.isLeaving &&
+    nowMs - showing.beganAtMs < HARDLY_SEEN_MS &&
+    showing.endedOn.length > 0 &&
+    !TARGETS.some((target) => goesOn(showing, target));
   // As if it had been called up a moment later.
   const wishes = showings
     .filter(isMissed)
