@@ -30,12 +30,21 @@ export function isOfOtherSessions(mode: unknown, { live, picture }: TowerSight):
   );
 }
 
+/** The text that says why viewers see nothing of the tower, or only its head. */
+export function whyRowsAreUnseen({
+  config,
+  picture,
+}: Pick<TowerSight, "config" | "picture">): string | undefined {
+  if (!isOnAnywhere("standings", config)) return "show.switchedOff";
+  if (config.standings.towerCollapsed) return "show.towerCollapsed";
+  return picture === "other replay" ? "show.towerFolded" : undefined;
+}
+
 /** The text that says what the tower waits for; undefined where it waits for nothing. */
 export function whatTowerAwaits(mode: TowerMode, { config, live, picture }: TowerSight): string | undefined {
   if (mode === "normal") return undefined;
-  if (!isOnAnywhere("standings", config)) return "show.switchedOff";
-  if (config.standings.towerCollapsed) return "show.towerCollapsed";
-  if (picture === "other replay") return "show.towerFolded";
+  const unseen = whyRowsAreUnseen({ config, picture });
+  if (unseen) return unseen;
   if (picture === "followed replay" || live.positions.length === 0) return undefined;
   if (live.meta.mode === "RACE" && live.meta.preStart && OF_LAPS.includes(mode)) return "show.afterStart";
   return mode === "battle" && !hasBattle(live, config.standings) ? "show.noBattle" : undefined;
