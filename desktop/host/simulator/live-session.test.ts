@@ -163,4 +163,9 @@ test("a saved replay is wound to and fro, and never started again", () => {
   ].map((telemetry) => session.take({ telemetry, sessionText }));
   expect(turns).toEqual(["next", "next", "same", "wound", "wound", "wound"]);
   expect(session.take({ telemetry: taped(RACE, 40), sessionText }, true)).toBe("replayed");
+  // Worked out anew for every frame on its way back, the race would never be there.
+  const rewound = [-4, -4, 0, 1].map((ReplayPlaySpeed, at) =>
+    session.take({ telemetry: { ...taped(RACE, 900 - at), ReplayPlaySpeed }, sessionText }),
+  );
+  expect(rewound).toEqual(["replayed", "replayed", "wound", "wound"]);
 });
