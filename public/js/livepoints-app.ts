@@ -25,8 +25,8 @@ const NAME_ROOM_PX = 282;
 const NUMBER_ROOM_PX = 210;
 /** Up to the car's tail, which would else cover the last digit. */
 const ROOM_BESIDE_CAR_PX = 122;
-/** Of its full size: three digits are drawn smaller. */
-const SMALLEST_NUMBER = 0.6;
+/** Of its full size: three wide digits beside a car are drawn that small, since nobody may lose one. */
+const SMALLEST_NUMBER = 0.4;
 /** Style sheets know no endless time. */
 const NEVER_MS = 1e6;
 /** Behind a car of which no colours are known. */

@@ -19,8 +19,8 @@ const NAME_ROOM_PX = 440;
 const NUMBER_ROOM_PX = 250;
 /** Up to the car's tail, which would else cover the last digit. */
 const ROOM_BESIDE_CAR_PX = 126;
-/** Of its full size: three digits are drawn smaller. */
-const SMALLEST_NUMBER = 0.5;
+/** Of its full size: three wide digits beside a car are drawn that small, since nobody may lose one. */
+const SMALLEST_NUMBER = 0.4;
 
 const card = document.querySelector<HTMLElement>(".race-winner-card")!;
 const part = (selector: string) => card.querySelector<HTMLElement>(selector)!;

@@ -37,7 +37,7 @@ const LONG_ROWS = LIVE_POINTS.rows!.map((row, at) => ({
 }));
 
 /** A car may cover none of its own number, however long that is and whatever stands on its tail. */
-const NUMBERED = ["3", "44", "07", "100", "162", "199"].map((carNumber, at) => {
+const NUMBERED = ["3", "44", "07", "100", "244", "888"].map((carNumber, at) => {
   const CarScreenName = ["Proto", "GT3", "Formula", "GT3", "Proto", "Stock Car"][at];
   const CarDesignStr = ["0,0a6cff,f4f6fb", "0,e30613,ffffff", "0,16b364,111111"][at % 3];
   return {

@@ -84,8 +84,11 @@ export function raceNews(soFar: NewsSoFar, view: RaceView, rules: NewsRules, tra
   const { live } = view;
   const { mode, sessionState, sessionTime: at, leaderLap, isCheckered } = live.meta;
   if (mode !== "RACE" || sessionState < SESSION_STATES.racing) return [];
-  // Nobody knows how those went on.
-  if (view.isAfterHole) soFar.excursions.clear();
+  // Nobody knows how those went on, nor for how long somebody else has led.
+  if (view.isAfterHole) {
+    soFar.excursions.clear();
+    soFar.leader = undefined;
+  }
   const news = view.events.flatMap((event): News[] => {
     switch (event.kind) {
       case "fastestLap":
