@@ -197,3 +197,22 @@ test.each<[string, [afterS: number, lapDistPct: number, kind: "crash" | "spin"][
     told,
   );
 });
+
+test.each([
+  [false, [2]],
+  [true, []],
+])("a lead that changed in a stretch that nobody saw (%s) is no news", (isAfterHole, expected) => {
+  const soFar = noNewsYet();
+  const leads: [at: number, carIdx: number][] = [
+    [500, 1],
+    [900, 2],
+    [904, 2],
+  ];
+  const told = leads.flatMap(([sessionTime, carIdx]) => {
+    const view = { ...moment(9), isAfterHole: isAfterHole && sessionTime === 900 };
+    Object.assign(view.live.meta, { sessionTime });
+    Object.assign(view.live.positions[0]!, { carIdx });
+    return raceNews(soFar, view, { drsFromLap: 99, compareEveryLaps: 4 }, TRACK_M);
+  });
+  expect(told.map((news) => "carIdx" in news && news.carIdx)).toEqual(expected);
+});
