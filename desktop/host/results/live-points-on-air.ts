@@ -65,13 +65,13 @@ export function createLivePointsCard(parts: LivePointsCardParts): LivePointsCard
     return isWanted && !preStart && !raceOver && !isBeingDecided() && intervalsAt(sessionTime) > 0;
   }
 
-  /** Nobody looks at points while the field comes to the green flag and sorts itself out, or on the last lap. */
+  /** Nobody looks at points while the field comes to the green flag and sorts itself out, or from the last lap until everybody is home. */
   function isBeingDecided(): boolean {
     const { meta } = live();
     const { mode, sessionTime, sessionFlags } = meta;
     if (mode !== "RACE") return false;
     const isFresh = !isUnderCaution(sessionFlags) && sessionTime - heldBackAt < SORTED_OUT_S;
-    const isEnding = isLastLapIn(meta) || secondsToGo(live()) < ENDING_S;
+    const isEnding = isLastLapIn(meta) || meta.isCheckered || secondsToGo(live()) < ENDING_S;
     return isLastPacedLap(sessionFlags) || isFresh || isEnding;
   }
 
