@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { truncatedClock, truncatedFixed, truncateScaled } from "./time-format";
+import { differenceShown, truncatedClock, truncatedFixed, truncateScaled } from "./time-format";
 
 test.each<[string, unknown, number, string]>([
   ["cut, not rounded", 1.239, 2, "1.23"],
@@ -40,4 +40,11 @@ test("scaled numbers are cut toward zero, and null when there is none", () => {
   expect(truncateScaled(-1.239, 2)).toBe(-1.23);
   expect(truncateScaled(90.8, 3)).toBe(90.8);
   expect(truncateScaled(Number.NaN)).toBeNull();
+});
+
+test("a gap is what lies between the two times on screen", () => {
+  const shown = (time: number, other: number) => truncatedFixed(differenceShown(time, other), 3);
+  expect(shown(84.1602, 84.1585)).toBe("0.002");
+  expect(shown(83.1309, 84.4031)).toBe("-1.273");
+  expect(differenceShown(84.1589, 84.1583)).toBeGreaterThan(0);
 });

@@ -8,6 +8,13 @@ export function truncateScaled(value: unknown, digits = 0): number | null {
   return (Math.sign(number) * wholeUnits(number, digits)) / 10 ** decimals(digits);
 }
 
+/** Between two times as they are shown, to the thousandth: whoever reckons himself must not find another one. */
+export function differenceShown(time: number, other: number): number {
+  const difference = truncateScaled(time, 3)! - truncateScaled(other, 3)!;
+  // Within the same thousandth, one of them was the quicker all the same.
+  return Math.abs(difference) < 0.0005 ? time - other : difference;
+}
+
 /** Always with exactly that many decimals: "5.000". Empty for anything but a finite number. */
 export function truncatedFixed(value: unknown, digits = 0): string {
   const number = finiteOrNull(value);

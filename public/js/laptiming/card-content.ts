@@ -5,6 +5,7 @@ import type { SectorTimes } from "../../../contract/positions";
 import { inCapitals } from "../common/drivers";
 import { driverAccentColor, firstNameOf, surnameOf } from "../driver-format";
 import { sectorIndex } from "../sector-bounds";
+import { differenceShown } from "../time-format";
 import { areBestSectorsKnown, type LapBests } from "./bests";
 import { WHOLE_LAP } from "./card-phases";
 import { bestsAround, type CardSession, lapDistance, timeToBeat } from "./card-session";
@@ -130,7 +131,9 @@ function lapValues(state: CarTimingState, moment: CardMoment, isBest: boolean): 
   };
   // Making way for a time, the clock stands at it.
   const clock = shown === "clock" ? clockText(state, moment.sessionTime) : formatTimer(measured);
-  const delta = deltaValue === null ? "" : formatDelta(deltaValue).replace("-", "−");
+  const behind =
+    measured !== null && deltaValue !== null ? differenceShown(measured, measured - deltaValue) : deltaValue;
+  const delta = behind === null ? "" : formatDelta(behind).replace("-", "−");
   const isFaster = Number(deltaValue) < 0;
   return {
     clock: value("clock", clock),

@@ -143,7 +143,7 @@ test("where no page was open over the game, laps that end in the replay still sh
   const [card] = replay.show(FROM_S + 5, { paused: true, speed: 0 });
   expect(card?.entryMs, "a card that a jump brings is there at once").toBe(480);
   expect([...seen]).toEqual(
-    expect.arrayContaining(["4 WU +0.438 purple green green", "4 WU 1:25.040 purple green green"]),
+    expect.arrayContaining(["4 WU +0.439 purple green green", "4 WU 1:25.040 purple green green"]),
   );
 });
 
