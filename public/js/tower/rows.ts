@@ -38,7 +38,6 @@ export function buildTowerRows(
 
   const rows: TowerRow[] = [];
   const leaders = classLeaders(entries);
-  state.classes = leaders.map(({ carClass }) => carClass!);
   let ahead: PositionEntry | null = null;
   for (const entry of entries) {
     if (rows.length === limit) break;
@@ -68,6 +67,9 @@ export function buildTowerRows(
     });
     ahead = entry;
   }
+  // A slow class may have all of its cars below the last row, and its colour stands beside nobody then.
+  const shown = new Set(rows.map(({ carIdx }) => driverByIdx.get(carIdx)?.carClassId));
+  state.classes = leaders.flatMap(({ carClass, carClassId }) => (shown.has(carClassId) ? carClass! : []));
   state.hideTyreColumn = hideTyre || column === "startingTyres";
   return rows;
 }
