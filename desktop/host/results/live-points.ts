@@ -5,6 +5,7 @@ import { parseDriverColors } from "../../../public/js/driver-format";
 import { ENTER_MS, LEAVE_MS, REVEAL_MS, ROWS, SWITCH_MS } from "../../../public/js/livepoints/points";
 import { type Championship, liveStandings, type SeasonMoment } from "./championship";
 import { entrantsOf, pictureOf } from "./entrants";
+import { countryOf } from "./known-drivers";
 import { isHeat } from "./race-result";
 import { raceToday } from "./race-today";
 import { identityOf, isVoided } from "./season";
@@ -92,7 +93,7 @@ export function pointsRows(championship: Championship, moment: SeasonMoment) {
       carIdx: cars.get(id) ?? -1,
       rank,
       name: driver.name,
-      flairName: driver.country,
+      flairName: countryOf(driver, championship.season),
       carNumber: driver.carNumber,
       carImageUrl: pictureOf(driver),
       colors: parseDriverColors(driver.carDesign),
