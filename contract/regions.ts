@@ -62,12 +62,13 @@ export function regionOf(item: RegionItem): Region {
 }
 
 /**
- * What the name tag stands above when both show: the edge of the region is theirs. For lap cards it makes way like any other, but it
- * finishes above those that come while it stands.
+ * What the name tag stands above when both show: the edge of the region is theirs. For lap cards and the pole's it makes way like any other, but
+ * it finishes above those that come while it stands.
  */
 export const BELOW_NAMETAG = frozen({
-  comingLater: ["laptiming"],
-  always: ["last4laps", "poleposition"],
+  // The pole's sector times come without a name: under another driver's they would be his.
+  comingLater: ["laptiming", "poleposition"],
+  always: ["last4laps"],
 }) satisfies Record<string, readonly RegionItem[]>;
 
 export interface RegionClient {
