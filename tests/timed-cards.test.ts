@@ -144,3 +144,16 @@ test("pole position shows the driver, then nothing, then his sectors", async () 
   await page.clock.runFor(16_000);
   expect(await seen()).toEqual([true, false]);
 });
+
+test.each(["07", "888"])("the winner's car covers nothing of its number %s", async (carNumber) => {
+  const page = await openWinner();
+  const { driver } = show();
+  const carImageUrl = "/images/chequered-flag.svg";
+  stage.send("RaceWinnerShow", show({ elapsedMs: 5000, driver: { ...driver!, carNumber, carImageUrl } }));
+  const car = page.locator(".has-car #raceWinnerCar");
+  await car.waitFor(PATIENTLY);
+  const number = page.locator(".race-winner-card__number");
+  expect(await number.textContent()).toBe(carNumber);
+  const { x, width } = (await number.boundingBox())!;
+  expect(x + width).toBeLessThanOrEqual((await car.boundingBox())!.x);
+});
