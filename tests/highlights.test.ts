@@ -57,14 +57,13 @@ test("a reel can be paused, left for another clip, and goes on from there", asyn
   await panel.locator("#hlSpeedSelect").selectOption("1");
   await panel.locator("#hlBtnRestart").click();
   await expect.poll(line).toBe("Playing");
-  await panel.locator("#hlBtnPlayPause:enabled").waitFor();
+  await panel.locator("#hlBtnPlayPause").focus();
   // The button keeps the keyboard, though each action disables it.
-  await panel.locator("#hlBtnPlayPause").press("Enter");
-  await expect.poll(line).toBe("Paused");
-  await panel.keyboard.press("Enter");
-  await expect.poll(line).toBe("Playing");
-  await panel.keyboard.press("Enter");
-  await expect.poll(line).toBe("Paused");
+  for (const next of ["Paused", "Playing", "Paused"]) {
+    await panel.locator("#hlBtnPlayPause:enabled").waitFor();
+    await panel.keyboard.press("Enter");
+    await expect.poll(line).toBe(next);
+  }
   const first = await panel.locator("#hlPlayerClipLabel").textContent();
   const playsIn = () =>
     rows("tr[aria-current]").evaluateAll((all) =>
