@@ -62,8 +62,8 @@ export function regionOf(item: RegionItem): Region {
 }
 
 /**
- * What the name tag stands above when both show: the edge of the region is theirs. For lap cards and the pole's it makes way like any other, but
- * it finishes above those that come while it stands.
+ * What the name tag stands above when both show: the edge of the region is theirs. For lap cards and the pole's it makes way like any
+ * other, but it finishes above those that come while it stands.
  */
 export const BELOW_NAMETAG = frozen({
   // The pole's sector times come without a name: under another driver's they would be his.

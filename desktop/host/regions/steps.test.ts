@@ -1359,6 +1359,9 @@ test("over a replay that its region doesn't follow, a card is over, or waits if 
   const { regions } = showNow(REGIONS_AT_START, "corner", circumstances, SECOND);
   const { corner } = airTimes(regions, circumstances, () => true, SECOND);
   expect(corner).toEqual({ targets: [], isWaiting: true, waitsForLive: true, canEnd: true });
+  // Its page waits too, and doesn't begin it unseen.
+  const view = { target: "obs" as const, regions, circumstances, nowMs: SECOND };
+  expect(regionState(view).regions.right.covered).toContain("corner");
 });
 
 describe("regions that follow the replay", () => {
