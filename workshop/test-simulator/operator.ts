@@ -35,6 +35,7 @@ const keyboard = createListenerProcess({
   programFolder: process.cwd(),
   kind: "keyboard",
   onPress: (name) => console.log(`heard the ${name} shortcut`),
+  onLoss() {},
   log: console.log,
 });
 await keyboard.listen({ next: "Ctrl+F9" });
