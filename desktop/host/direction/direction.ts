@@ -83,6 +83,7 @@ export function createDirection(parts: DirectionParts): Direction {
     record: replay.fill,
     onFound: highlights.takeScan,
     onChange: () => feed.refresh("OverlaysHiddenState"),
+    nextMoment: replayFeed.nextMoment,
   });
   const stingers = createStingerRoom({ feed, dataFolder, config, session, isCovered });
   const reelFeed = createReelFeed(feed, tape, config);
