@@ -15,6 +15,7 @@ import { mayGetReadyBehind } from "./films";
 import { isOn } from "./item-settings";
 import {
   type Circumstances,
+  HARDLY_SEEN_MS,
   isOnItsWayOut,
   leftMs,
   type Regions,
@@ -87,9 +88,6 @@ export function isSoonFree({ regions, nowMs }: View): boolean {
   );
   return inPicture.every((showing) => leftMs(showing, nowMs) < SOON_MS);
 }
-
-/** Nobody could read a card that has been there for less. */
-const HARDLY_SEEN_MS = 2000;
 
 /** A card that froze while a sequence or a replay had the picture would come back for its last two seconds. */
 export function leaveThePicture(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
