@@ -56,7 +56,7 @@ export function getReady(
   if ((isAwaited && isInTime) || isBehindAnother(film, regions, circumstances)) return film;
   const pausedAtMs = film.pausedAtMs === undefined ? undefined : nowMs;
   const lengths = film.reports.map((report) => report.lastsMs ?? 0);
-  const lastsMs = Math.max(...lengths) || film.lastsMs;
+  const lastsMs = Math.max(0, ...lengths) || film.lastsMs;
   return { ...film, readyOn, isPreparing: false, beganAtMs: nowMs, lastsMs, pausedAtMs };
 }
 

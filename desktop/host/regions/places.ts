@@ -11,7 +11,7 @@
 
 import { type Region, type RegionItem, regionOf, TARGETS, type Target } from "../../../contract/regions";
 import { isWatched } from "./activities";
-import { isAboveAll, isOfOtherMoment, isStaying, wantsPlace } from "./claims";
+import { isAboveAll, isAboveReplay, isOfOtherMoment, isStaying, wantsPlace } from "./claims";
 import { arePinnedTogether, displayOrder, isOn, isPinned } from "./item-settings";
 import type { View, WaitingShowing } from "./regions";
 import type { ShowingTable } from "./showings";
@@ -107,8 +107,8 @@ function canBegin(waiting: WaitingShowing, comesFirst: boolean, view: View): boo
   if (isClipOn && !byHand) return false;
   if (region === "fullscreen") return isSeenAboveReplay(waiting, view) && isPictureFreeFor(waiting, view);
   if (byHand) return true;
-  // What a replay hides in its region takes its time there all the same.
-  if (replayed.includes(region)) return !showings.some((showing) => regionOf(showing.item) === region);
+  if (replayed.includes(region))
+    return isAboveReplay(item, view) && !showings.some((showing) => regionOf(showing.item) === region);
   // A graphic doesn't cut itself either.
   if (showings.some((showing) => showing.item === item)) return false;
   return isRoomFor(item, view, comesFirst);

@@ -1,0 +1,96 @@
+// What counts as shown: a graphic that somebody could read. Whatever was gone before that is still to come, whoever or whatever was in
+// its way.
+
+import { regionOf, TARGETS } from "../../../contract/regions";
+import { hasPage, hasPageOn, isOpenPage, mayHavePageSoon } from "./activities";
+import { isAboveReplay, isListed } from "./claims";
+import { isLost } from "./films";
+import { isSequence, noteTurn } from "./programme";
+import { type Circumstances, HARDLY_SEEN_MS, type Regions, type Showing } from "./regions";
+
+/** Pages that end a showing themselves have begun it by then, or never will. */
+const SILENT_MS = 3000;
+/** What they report before may still be the end of what they showed until then. */
+const ANSWERED_MS = 1000;
+
+export function isRead({ wasRead, readableSinceMs = Infinity, lastsMs }: Showing, nowMs: number): boolean {
+  return wasRead === true || nowMs - readableSinceMs >= Math.min(HARDLY_SEEN_MS, lastsMs);
+}
+
+/** Since when pages show it, and whether it counts by now. */
+export function noteReaders(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
+  const showings = regions.showings.map((showing) => {
+    const isReadable = TARGETS.some(
+      (target) =>
+        !showing.isPreparing &&
+        showing.readyOn.includes(target) &&
+        isListed(showing, { target, regions, circumstances, nowMs }) &&
+        hasPageOn(target, showing.item, regions),
+    );
+    const wasRead = isRead(showing, nowMs);
+    const readableSinceMs = isReadable ? (showing.readableSinceMs ?? nowMs) : undefined;
+    const isNews = wasRead !== showing.wasRead || readableSinceMs !== showing.readableSinceMs;
+    return isNews ? { ...showing, wasRead, readableSinceMs } : showing;
+  });
+  return showings
+    .filter(({ wasRead }) => wasRead)
+    .reduce<Regions>((next, { turn }) => noteTurn(next, turn), { ...regions, showings });
+}
+
+/** Nobody could read it, and somebody still may. */
+export function isMissed(
+  showing: Showing,
+  regions: Regions,
+  circumstances: Circumstances,
+  nowMs: number,
+): boolean {
+  const { item, byHand, isLeaving } = showing;
+  if (isLeaving || isRead(showing, nowMs)) return false;
+  if (hasPage(item, regions, circumstances)) return !isEndedByPages(showing, regions, circumstances, nowMs);
+  // What comes by itself there waits for its pages, however long they take.
+  return (!byHand && isSequence(item)) || mayHavePageSoon(item, regions, circumstances, nowMs);
+}
+
+/** Its pages are somewhere, and none shows it. */
+export function isOutOfSight(
+  { item, readableSinceMs }: Showing,
+  regions: Regions,
+  circumstances: Circumstances,
+  nowMs: number,
+): boolean {
+  const hasPages =
+    hasPage(item, regions, circumstances) || mayHavePageSoon(item, regions, circumstances, nowMs);
+  return readableSinceMs === undefined && hasPages;
+}
+
+/** They have shown all they had, or can't show their film. */
+export function isEndedByPages(
+  showing: Showing,
+  regions: Regions,
+  circumstances: Circumstances,
+  nowMs: number,
+): boolean {
+  const { endsWithItsPages, prepares } = circumstances.showings[showing.item] ?? {};
+  if (endsWithItsPages && haveItsPagesEnded(showing, regions, nowMs)) return true;
+  return prepares !== undefined && isLost(showing, regions, circumstances, nowMs);
+}
+
+function haveItsPagesEnded(
+  { id, item, beganAtMs, wasSeen }: Showing,
+  { activities }: Regions,
+  nowMs: number,
+): boolean {
+  const pages = activities.filter((activity) => activity.item === item && typeof activity.from === "number");
+  if (pages.some(({ active }) => active)) return false;
+  const changedSince = pages.filter(({ sinceMs, eventId = id }) => sinceMs > beganAtMs && eventId === id);
+  // Pages that were closed in the middle may be reloading, and join in once they are back.
+  if (changedSince.length === 0) return !wasSeen && nowMs - beganAtMs >= SILENT_MS;
+  return changedSince.some(isOpenPage) && nowMs - beganAtMs >= ANSWERED_MS;
+}
+
+/** Its region shows the race of a replay, and not this. */
+export function isBehindReplay(showing: Showing, regions: Regions, circumstances: Circumstances): boolean {
+  const { item, byHand, isPreparing } = showing;
+  if (byHand || isPreparing || !regions.replayed.includes(regionOf(item))) return false;
+  return !isAboveReplay(item, { regions, circumstances });
+}
