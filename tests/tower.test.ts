@@ -238,6 +238,18 @@ test("names and gaps never touch, and every header leaves the tower as high", as
   }
 });
 
+test("a long name is shortened for its gap, and not before there is one", async () => {
+  const page = await openTower();
+  stage.send("SessionInfo", driverList(["Ada Papadimitropoulos", ...DRIVERS.slice(1)]));
+  for (const [showGaps, shown] of [
+    [false, "1 PAPADIMITROPOULOS "],
+    [true, "1 PAPADIMITROP… Leader"],
+  ] as const) {
+    stage.send("LivePositions", runningOrder(GRID, { showGaps }));
+    await expect.poll(async () => (await rows(page))[0]).toBe(shown);
+  }
+});
+
 test("a running gap stands still, beside a short name and a long one", async () => {
   const page = await openTower();
   stage.send("SessionInfo", driverList([...DRIVERS.slice(0, 4), "Min Wu", "Nikos Papadimitropoulos"]));

@@ -20,7 +20,7 @@ const GAP_SIZES: Readonly<Record<GapKind, number>> = Object.freeze({ numeric: 21
 
 const CODE_TRACKING = 1.15;
 const TIGHT_CODE_TRACKING = 0.4;
-/** What a row leaves for both after its position, flag and tyre. */
+/** What a row leaves for both after its position, flag and tyre. While there is no gap, the name has all of it. */
 const NAME_AND_GAP_ROOM = 137;
 /** Between the two. */
 const CLEARANCE = 7;
@@ -51,7 +51,7 @@ export function styleGaps(
     const isNumeric = entry.gapIsNumeric === true;
     const isFine = isFineGap(entry.gap, isNumeric);
     gap.classList.toggle("gap--fine", isFine);
-    fitName(code, name, entry.gap ? NAME_ROOM : NAME_AND_GAP_ROOM);
+    fitName(code, name, entry.gap !== "");
 
     if (!entry.gap || fixedColumn) {
       applyFit(gap, "--gap-fit", 1);
@@ -80,13 +80,13 @@ export function gapFit(gap: string, kind: GapKind): number {
   return width > GAP_ROOM ? Math.max(TIGHTEST_FIT, GAP_ROOM / width) : 1;
 }
 
-/** Beside its gap a name may be too long even for the narrowest letters. */
-export function isNameCut(name: string): boolean {
-  return (nameFit(name, NAME_ROOM) ?? 1) < TIGHTEST_NAME_FIT;
+/** A name may be too long even for the narrowest letters. */
+export function isNameCut(name: string, hasGap: boolean): boolean {
+  return (nameFit(name, hasGap) ?? 1) < TIGHTEST_NAME_FIT;
 }
 
-export function isComfortable(name: string): boolean {
-  return (nameFit(name, NAME_ROOM) ?? 1) >= COMFORTABLE_NAME_FIT;
+export function isComfortable(name: string, hasGap: boolean): boolean {
+  return (nameFit(name, hasGap) ?? 1) >= COMFORTABLE_NAME_FIT;
 }
 
 /** Where names have the row to themselves, its letters may stand close, but not touch. */
@@ -133,16 +133,17 @@ export function fitClassNames(line: HTMLElement, names: readonly string[]): void
 }
 
 /** Narrows a long name to its room; what does not fit even then fades out at the end. */
-function fitName(cell: HTMLElement, name: string, room: number): void {
-  const fit = nameFit(name, room);
+function fitName(cell: HTMLElement, name: string, hasGap: boolean): void {
+  const fit = nameFit(name, hasGap);
   cell.classList.toggle("code--tight", fit !== null);
   cell.classList.toggle("code--cut", fit !== null && fit < TIGHTEST_NAME_FIT);
-  cell.classList.toggle("code--alone", room === NAME_AND_GAP_ROOM);
+  cell.classList.toggle("code--alone", !hasGap);
   applyFit(cell, "--name-fit", Math.max(TIGHTEST_NAME_FIT, fit ?? 1));
 }
 
 /** How far a name must be narrowed with its letters moved together; null for one that has room as it is. */
-function nameFit(name: string, room: number): number | null {
+function nameFit(name: string, hasGap: boolean): number | null {
+  const room = hasGap ? NAME_ROOM : NAME_AND_GAP_ROOM;
   return codeWidth(name) > room ? Math.min(1, room / codeWidth(name, TIGHT_CODE_TRACKING)) : null;
 }
 

@@ -123,7 +123,7 @@ function render(): void {
     domByCarIdx: rowElements,
     rows,
     createRow: createRowDOM,
-    updateRow: (element, row) => updateRowDOM(element, row, (carIdx) => displayName(carIdx, row.useFullName)),
+    updateRow: (element, row) => updateRowDOM(element, row, () => displayName(row)),
     lookOf: columnsOf,
     prepareInlinePanel: prepareBattle,
     renderInlinePanel: renderBattle,
@@ -135,7 +135,9 @@ function render(): void {
 
 /** Differs whenever a row's columns show another kind of thing. */
 function columnsOf({ useFullName }: TowerRow): string {
-  return [columnShown(), currentGapMode(), showsCode(useFullName), settings.towerUseFirstName].join();
+  const column = columnShown();
+  const isEmpty = column === "normal" && !state.showGaps;
+  return [column, isEmpty, currentGapMode(), showsCode(useFullName), settings.towerUseFirstName].join();
 }
 
 /** Whoever has finished is called by his full name. */
@@ -148,16 +150,22 @@ function showsCode(useFullName: boolean): boolean {
   return isStatColumn() || !(useFullName || state.fullNames);
 }
 
-function displayName(carIdx: number, useFullName: boolean): string {
+function displayName({ carIdx, useFullName, gap }: TowerRow): string {
   const driver = driverByIdx.get(carIdx);
   if (driver && showsCode(useFullName)) {
     return settings.towerUseFirstName ? driver.code3First : driver.code3;
   }
-  return columnShown() === "surname" ? shortened(carIdx, fitsAlone, fitsAlone) : nameBesideGap(carIdx);
+  return columnShown() === "surname"
+    ? shortened(carIdx, fitsAlone, fitsAlone)
+    : nameInRow(carIdx, gap !== "");
 }
 
-function nameBesideGap(carIdx: number): string {
-  return shortened(carIdx, isComfortable, (name) => !isNameCut(name));
+function nameInRow(carIdx: number, hasGap: boolean): string {
+  return shortened(
+    carIdx,
+    (name) => isComfortable(name, hasGap),
+    (name) => !isNameCut(name, hasGap),
+  );
 }
 
 /** Half of a double surname says more than all of it in letters that nobody can read. The other forms may be cut. */
@@ -180,5 +188,5 @@ function fullName(carIdx: number): string {
 }
 
 function areNamesWhole(): boolean {
-  return state.fullNames && state.rows.every(({ carIdx }) => nameBesideGap(carIdx) === fullName(carIdx));
+  return state.fullNames && state.rows.every(({ carIdx }) => nameInRow(carIdx, true) === fullName(carIdx));
 }
