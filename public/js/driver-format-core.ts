@@ -224,6 +224,12 @@ export function readableDriverColor(
   return readable ?? normalColor(fallback) ?? DEFAULT_DRIVER_COLOR;
 }
 
+/** For letters on a car's own colour, whichever that is: light or dark, what stands out more. */
+export function letterColorOn(background: unknown): string {
+  const [light, dark] = ["#FFFFFF", DEFAULT_CONTRAST_BACKGROUND];
+  return contrastRatio(light, background) > contrastRatio(dark, background) ? light : dark;
+}
+
 /** The car's main colour, however dark. */
 export function driverAccentColor(
   colors: Partial<DriverColors> | null | undefined,

@@ -6,6 +6,7 @@ import {
   contrastRatio,
   driverAccentColor,
   firstNameOf,
+  letterColorOn,
   marqueFontText,
   normalizeASCII,
   parseDriverColors,
@@ -96,6 +97,13 @@ describe("colours", () => {
     const dark = { primary: "#101010", secondary: "#200000", tertiary: "#FFFFFF" };
     expect(readableDriverColor(dark, "#000000", "abcdef")).toBe("#ABCDEF");
     expect(readableDriverColor(null, "#000000", "grey")).toBe("#D4D3D8");
+  });
+
+  test("letters can be read on every colour that a car can have", () => {
+    const shades = ["00", "33", "66", "99", "CC", "FF"];
+    const colors = shades.flatMap((r) => shades.flatMap((g) => shades.map((b) => `#${r}${g}${b}`)));
+    const hardest = Math.min(...colors.map((color) => contrastRatio(letterColorOn(color), color)));
+    expect(hardest).toBeGreaterThan(4.4);
   });
 
   test("an accent takes the first colour there is", () => {

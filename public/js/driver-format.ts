@@ -7,6 +7,7 @@ export {
   contrastRatio,
   driverAccentColor,
   firstNameOf,
+  letterColorOn,
   marqueFontText,
   normalizeASCII,
   ownNameOf,

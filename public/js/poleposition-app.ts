@@ -9,6 +9,7 @@ import { surnameForms, writeFitted } from "./common/text-fit";
 import { loadFlagStore, setDriverFlag } from "./driver-flag";
 import {
   driverAccentColor,
+  letterColorOn,
   marqueFontText,
   readableDriverColor,
   splitDriverName,
@@ -94,6 +95,7 @@ function write(show: PolePositionShow): void {
     LARGE_TEXT_CONTRAST,
   );
   card.style.setProperty("--pp-accent", title);
+  card.style.setProperty("--pp-letters", letterColorOn(title));
   field("title").textContent = isOfClass ? "CLASS" : "POLE";
   field("subtitle").textContent = isOfClass ? "POLE" : "POSITION";
   writeClass(field("class"), carClass);
