@@ -147,7 +147,7 @@ test("where no page was open over the game, laps that end in the replay still sh
   );
 });
 
-test.each([270, 285, 295])(
+test.each([290, 295, 300])(
   "a jump to %s s finds the laps that were worth a card then, where no page was open",
   (time) => {
     const cards = startReplay({ isStored: false }).show(time, { paused: true, speed: 0 });
