@@ -1,5 +1,6 @@
 // Cards that come when something has happened: stops, corners, pole position, the winner and live points.
 
+import type { Page } from "playwright-core";
 import type { RegionClientName } from "../../contract/regions";
 import { carImageUrl } from "../../public/js/common/car-picture";
 import { LIVE_POINTS } from "../../tests/support/championship-samples";
@@ -64,7 +65,13 @@ const STANDING_POINTS: readonly Partial<typeof LIVE_POINTS>[] = [
 ];
 
 export const CARDS: readonly Moment[] = [
-  { name: "pitstop-lane", at: inRace(caution + 45), address: region("right"), waitMs: 12_000 },
+  {
+    name: "pitstop-lane",
+    at: inRace(caution + 45),
+    address: region("right"),
+    waitMs: 12_000,
+    take: pitCards,
+  },
   {
     name: "pitstop-motion",
     at: inRace(caution + 45),
@@ -121,6 +128,17 @@ export const CARDS: readonly Moment[] = [
     ...livePoints(STANDING_POINTS),
   },
 ];
+
+/** On a busy machine the race runs on while the page loads and its picture is taken, and nobody may be in the pits by then. */
+async function pitCards(page: Page): Promise<Buffer> {
+  const card = frameOf(page, "pitstop").locator(".pit-card.show").first();
+  let picture: Buffer;
+  do {
+    await card.waitFor({ timeout: 120_000 });
+    picture = await page.screenshot();
+  } while (!(await card.isVisible()));
+  return picture;
+}
 
 /** Cards stand for a few seconds only, so the page has to be there before. */
 function calledUp(item: RegionClientName): Moment["take"] {
