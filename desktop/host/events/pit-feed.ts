@@ -14,7 +14,7 @@ const EMPTY_FOR_MS = 500;
 
 /** Pages never hide these cards by themselves, so the list is empty while another graphic has their place. */
 export function pitListFor(target: Target, list: PitstopShow, { placed }: Regions): PitstopShow {
-  return placed[target].includes("pitstop") ? list : { ...list, cards: [] };
+  return placed[target].has("pitstop") ? list : { ...list, cards: [] };
 }
 
 export function createPitFeed({

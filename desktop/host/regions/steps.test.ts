@@ -295,7 +295,11 @@ describe("name tag and lap cards want the bottom of the picture", () => {
         [1, says("laptiming", true)],
         [2, says("nametag", true)],
       ],
-      [[2, "open nametag"]],
+      [
+        // Nobody could have read them yet.
+        [2.8, "open laptiming"],
+        [3, "open nametag"],
+      ],
     ],
     [
       "pinned graphics stay together",
@@ -448,7 +452,7 @@ describe("name tag and lap cards want the bottom of the picture", () => {
   ])("lap cards show when the tag is about to come: %s", (_, changes, isCovered) => {
     const circumstances = house(...changes);
     const regions = stepRegions(REGIONS_AT_START, says("laptiming", true), circumstances, 0);
-    const view = { target: "obs" as const, regions, circumstances, nowMs: 0 };
+    const view = { target: "obs" as const, regions, circumstances, nowMs: 2 * SECOND };
     const { visible, covered } = regionState(view).regions.bottom;
     expect(visible).toEqual(["laptiming"]);
     expect(covered.includes("nametag")).toBe(isCovered);
@@ -543,7 +547,7 @@ describe("nobody cuts a showing", () => {
       "pole's card comes once that is settled, though others are still on their laps",
       [],
       [
-        [1, says("laptiming", true)],
+        [0, says("laptiming", true)],
         [2, comes("poleposition")],
       ],
       [

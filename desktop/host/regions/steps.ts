@@ -178,8 +178,10 @@ function takeActivity(
 }
 
 function rememberPlaces(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
-  const placedOn = (target: Target) =>
-    REGIONS.flatMap((region) => placesOf(region, { target, regions, circumstances, nowMs }));
+  const placedOn = (target: Target) => {
+    const items = REGIONS.flatMap((region) => placesOf(region, { target, regions, circumstances, nowMs }));
+    return new Map(items.map((item) => [item, regions.placed[target].get(item) ?? nowMs]));
+  };
   return { ...regions, placed: { game: placedOn("game"), obs: placedOn("obs") } };
 }
 
