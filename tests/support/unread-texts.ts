@@ -73,8 +73,7 @@ export function unreadTexts(): string[] {
       if (seen.right - seen.left < 2 || seen.bottom - seen.top < 2) return undefined;
     }
     const above = document.elementFromPoint((seen.left + seen.right) / 2, (seen.top + seen.bottom) / 2);
-    // Words on the track map let the pointer through to it.
-    const isOnTop = !above || above.contains(holder) || holder.contains(above) || above.tagName === "CANVAS";
+    const isOnTop = !above || above.contains(holder) || holder.contains(above);
     return isOnTop ? undefined : `is covered by ${nameOf(above)}`;
   }
 

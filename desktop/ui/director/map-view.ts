@@ -24,10 +24,15 @@ export function createMapPanel(options: { onSelect(carIdx: number): void; isVisi
   const mark = (name: string) =>
     i18nElement("span", { className: `dc-mark dc-mark--${name}` }, `director.map.${name}`);
   const panel = element("section", { className: "dc-panel dc-map" }, [
+    element("header", { className: "dc-panel-head" }, [i18nElement("h3", {}, "director.map.title")]),
     map.canvas,
-    element("header", { className: "dc-panel-head" }, [i18nElement("h3", {}, "director.map.title"), mode]),
     note,
-    element("footer", { className: "dc-legend" }, [classes, mark("selected"), mark("hazard"), clock]),
+    element("footer", { className: "dc-legend" }, [
+      classes,
+      mark("selected"),
+      mark("hazard"),
+      element("p", { className: "dc-map-time" }, [mode, clock]),
+    ]),
   ]);
 
   let asked: number | null | undefined;
@@ -53,6 +58,7 @@ export function createMapPanel(options: { onSelect(carIdx: number): void; isVisi
 
   function drawNote(): void {
     note.hidden = status === "shown";
+    map.canvas.hidden = !note.hidden;
     setText(note, status === "shown" ? "" : t(`director.map.${status}`));
   }
 

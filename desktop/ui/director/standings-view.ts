@@ -58,7 +58,9 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
       const { snapshot, carIdx } = state;
       const { drivers, monitor, replay } = snapshot;
       setText(count, countText("director.standings.drivers", drivers.length));
-      setText(session, hasSnapshot(state) ? sessionText(snapshot, t) : "");
+      if (setText(session, hasSnapshot(state) ? sessionText(snapshot, t) : "")) {
+        session.title = session.textContent;
+      }
       setText(weather, weatherText(monitor, t));
       frozen.hidden = !monitor.frozen;
       waiting.hidden = drivers.length > 0;

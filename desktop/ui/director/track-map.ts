@@ -33,7 +33,8 @@ const CAR_RADIUS = { smallest: 4.5, largest: 8.5 };
 /** Smaller ones can't hold a number. */
 const READABLE_RADIUS = 7;
 const CLICK_REACH = 14;
-const MARGIN = 26;
+/** Holds the ring around a hazard. */
+const MARGIN = 17;
 const WORTH_TURNING = 1.25;
 /** The simulator runs on the same computer, and needs it more. */
 const FRAME_MS = 33;
