@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { weekendMoment } from "../desktop/host/simulator/simulated-weekend";
 import type { Simulator, SimulatorListeners } from "../desktop/host/simulator/simulator";
-import { openFeed } from "./support/host";
+import { openBridge, openFeed } from "./support/host";
 import { startOwnHost } from "./support/own-host";
 
 test("when the simulator goes, its cars do not stand still on air for ever", async () => {
@@ -24,4 +24,12 @@ test("when the simulator goes, its cars do not stand still on air for ever", asy
   listeners.onConnection(true);
   listeners.onFrame(weekendMoment(2, 1600));
   await expect.poll(carsOnAir, { timeout: 60_000 }).toBe(30);
+});
+
+test.each([
+  ["without the simulator, of the simulated race", false, "show.noSimulator"],
+  ["in a session that has no cars yet, to wait for them", true, "show.nothingToShow"],
+])("whoever calls up a graphic hears, %s", async (_, connected, code) => {
+  const panel = await openBridge(await startOwnHost({ connected, start() {}, stop() {}, send() {} }));
+  expect(await panel.call("showOverlayNow", "championship")).toEqual({ ok: false, code });
 });

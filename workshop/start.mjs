@@ -7,13 +7,13 @@ import { askRunningHost, userDataFolder } from "../desktop/host/running-host.mjs
 import { installPackages, root } from "./setup.mjs";
 
 // Building takes away the files that a running Tarvel serves.
-const options = { data: { type: "string" }, quit: { type: "boolean" } };
-const { data = userDataFolder(), quit } = parseArgs({ options, strict: false }).values;
+const options = { data: { type: "string" }, at: { type: "string" }, quit: { type: "boolean" } };
+const { data = userDataFolder(), at, quit } = parseArgs({ options, strict: false }).values;
 if (quit) {
   await askRunningHost(data, "quit");
   process.exit(0);
 }
-if (await askRunningHost(data, "showPanel")) {
+if (await askRunningHost(data, at === undefined ? "showPanel" : "demonstrate")) {
   console.log("Tarvel is running already: its control panel opens.");
   process.exit(0);
 }
