@@ -81,6 +81,7 @@ export function createMomentList(actions: MomentActions): View {
       className: "btn-live",
       type: "button",
       text: t("director.moments.show"),
+      attributes: { "aria-label": `${t("director.moments.show")}: ${i18n.message(detail)}` },
     });
     show.addEventListener("click", () => actions.show(moment, cameras.value));
     const driver = [`#${carNumber}`, driverName].join(SEPARATOR);
