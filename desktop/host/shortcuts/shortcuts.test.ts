@@ -26,13 +26,13 @@ test("keys and wheel buttons each go to their own listener, once for each change
   expect(wheels.cancelCapture).toHaveBeenCalledTimes(1);
 });
 
-test("a press that has a meaning keeps it", async () => {
+test("of two shortcuts that a settings file gives one key, the same one has it after every start", async () => {
   const keyboard = createListener();
   const shortcuts = createShortcuts(keyboard, createListener());
   await shortcuts.register({ nextShortcut: "", previousShortcut: "F9" });
   expect(await shortcuts.register({ nextShortcut: "F9", previousShortcut: "F9" })).toEqual({
-    next: { registered: false, code: "shortcuts.unavailable" },
-    previous: { registered: true },
+    next: { registered: true },
+    previous: { registered: false, code: "shortcuts.unavailable" },
   });
-  expect(keyboard.heard.at(-1)).toEqual({ previous: "F9" });
+  expect(keyboard.heard.at(-1)).toEqual({ next: "F9" });
 });

@@ -20,19 +20,21 @@ export function haveSameShortcuts(one: StoredShortcuts, other: StoredShortcuts):
   return one.nextShortcut === other.nextShortcut && one.previousShortcut === other.previousShortcut;
 }
 
+/** One press can't mean both. */
+export const isOneForBoth = ({ nextShortcut, previousShortcut }: StoredShortcuts) =>
+  nextShortcut !== "" && nextShortcut === previousShortcut;
+
 export function createShortcuts(keyboard: ListenerProcess, wheels: ListenerProcess): Shortcuts {
-  let registered: ShortcutTexts = {};
   let running: { asked: StoredShortcuts; results: Promise<ShortcutResults> } | undefined;
 
-  async function registerAll(texts: ShortcutTexts): Promise<ShortcutResults> {
+  async function registerAll(stored: StoredShortcuts): Promise<ShortcutResults> {
     const results: ShortcutResults = {};
-    if (texts.next && texts.next === texts.previous) {
-      // One press can't mean both: whichever had it first keeps it.
-      const refused = registered.previous === texts.previous ? "next" : "previous";
-      results[refused] = { registered: false, code: "shortcuts.unavailable" };
-      texts = { ...texts, [refused]: "" };
+    const texts: ShortcutTexts = { next: stored.nextShortcut, previous: stored.previousShortcut };
+    // Nobody can set such a pair, but a settings file may have one.
+    if (isOneForBoth(stored)) {
+      texts.previous = "";
+      results.previous = { registered: false, code: "shortcuts.unavailable" };
     }
-    registered = texts;
     const chosen = (isMeant: (text: string) => boolean): ShortcutTexts =>
       Object.fromEntries(Object.entries(texts).filter(([, text]) => text !== "" && isMeant(text)));
     const isWheelButton = (text: string) => text.startsWith(WHEEL_SHORTCUT_PREFIX);
@@ -48,7 +50,7 @@ export function createShortcuts(keyboard: ListenerProcess, wheels: ListenerProce
       // Whoever changes a shortcut asks how it went just after the change itself was taken up.
       if (running && haveSameShortcuts(running.asked, asked)) return running.results;
       wheels.cancelCapture();
-      const results = registerAll({ next: asked.nextShortcut, previous: asked.previousShortcut });
+      const results = registerAll(asked);
       running = { asked, results };
       results.finally(() => {
         if (running?.results === results) running = undefined;
