@@ -28,14 +28,16 @@ export function unreadTexts(): string[] {
       faults.add(`${name}: "${text.trim().slice(0, 60)}" ${fault}`);
     const texts = document.createTreeWalker(place, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT, (node) => {
       if (node instanceof Text) return NodeFilter.FILTER_ACCEPT;
-      const isPassedOver = (node as Element).matches(
-        "select, .unseen, .nav-contents, [hidden], [title]:not([title=''])",
-      );
+      // A clip's tooltip tells in a sentence what its row says.
+      const isPassedOver = (node as Element).matches("select, .unseen, .nav-contents, [hidden], tr[title]");
       return isPassedOver ? NodeFilter.FILTER_REJECT : NodeFilter.FILTER_SKIP;
     });
     while (texts.nextNode()) {
       const text = texts.currentNode as Text;
-      const fault = text.data.trim() && faultOf(text);
+      const isInTooltip = text
+        .parentElement!.closest<HTMLElement>("[title]")
+        ?.title.includes(text.data.trim());
+      const fault = !isInTooltip && faultOf(text);
       if (fault) complain(text.data, fault);
     }
     for (const list of place.querySelectorAll("select")) {
