@@ -40,4 +40,10 @@ test("a page and its graphics are a few keys away, however long the sidebar is",
   expect(await focused.textContent()).toBe("Bottom");
   await panel.keyboard.press("Tab");
   expect(await focused.getAttribute("id")).toBe("toggleBottomPlayback");
+
+  await panel.locator('.nav-item[data-page="directorCut"]').focus();
+  await panel.keyboard.press("Enter");
+  await panel.locator(".dc-toggle:enabled").waitFor();
+  await panel.keyboard.press("Tab");
+  expect(await focused.getAttribute("type")).toBe("checkbox");
 });

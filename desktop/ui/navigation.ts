@@ -107,7 +107,8 @@ export function buildNavigation(sidebar: Element, shells: Element): void {
 }
 
 function focusTitle(): void {
-  const title = $(".page.visible h1");
+  // The director's page has none before it is opened for the first time.
+  const title = $(".page.visible h1") ?? $(".page.visible");
   title?.setAttribute("tabindex", "-1");
   title?.focus({ preventScroll: true });
 }
