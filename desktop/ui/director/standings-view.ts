@@ -9,7 +9,7 @@ import { countText } from "../highlights/texts";
 import { i18n, t } from "../i18n";
 import { i18nElement } from "../page";
 import { classesOf, hexColor, isRace, sessionText, weatherText } from "./console-core";
-import { hasSnapshot, type View } from "./console-state";
+import type { View } from "./console-state";
 import { createRowKeeper, type Row } from "./rows";
 
 const COLUMNS = ["position", "number", "driver", "license", "rating", "gap", "interval", "last", "best"];
@@ -58,7 +58,7 @@ export function createStandings(selectCar: (carIdx: number) => void): View {
       const { snapshot, carIdx } = state;
       const { drivers, monitor, replay } = snapshot;
       setText(count, countText("director.standings.drivers", drivers.length));
-      if (setText(session, hasSnapshot(state) ? sessionText(snapshot, t) : "")) {
+      if (setText(session, monitor.sessionType ? sessionText(snapshot, t) : "")) {
         session.title = session.textContent;
       }
       setText(weather, weatherText(monitor, t));
