@@ -1,0 +1,26 @@
+// What a host writes down of the race, for the one that follows when it is killed. It does so every few seconds: here, when asked.
+
+import { vi } from "vitest";
+
+/** Hosts that wait until it is time to write. */
+const { waiting, listeners } = vi.hoisted(() => ({
+  waiting: [] as (() => void)[],
+  listeners: [] as (() => void)[],
+}));
+
+vi.mock("node:timers/promises", async (original) => ({
+  ...(await original<typeof import("node:timers/promises")>()),
+  setTimeout: () =>
+    new Promise<void>((resolve) => {
+      waiting.push(resolve);
+      for (const listener of listeners.splice(0)) listener();
+    }),
+}));
+
+/** Resolves once all of it is on the disk. */
+export async function writeDown(): Promise<void> {
+  if (waiting.length === 0) return;
+  const isWritten = new Promise<void>((resolve) => listeners.push(resolve));
+  for (const goOn of waiting.splice(0)) goOn();
+  await isWritten;
+}
