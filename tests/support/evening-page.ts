@@ -18,7 +18,8 @@ const HEADLINES: { readonly [Kind in HostMessageKind]?: (show: HostMessages[Kind
 };
 
 /** Nobody reads the others, which are long and many. */
-const IS_READ = /^\{"event":"(Ping|RegionState|InformationDisplay|HighlightSnapshotEnd|\w+Show)"/;
+const IS_READ =
+  /^\{"event":"(Ping|RegionState|InformationDisplay|HighlightSnapshotEnd|SessionRestart|\w+(Show|Preview))"/;
 const IS_REPLAYED = /^\{"event":"HighlightSnapshot"/;
 const LONGEST_KIND = 50;
 
@@ -27,6 +28,7 @@ export function openEveningPage(host: HostAddress, item: Graphic, target: Target
   const socket = new WebSocket(host.origin.replace("http", "ws") + FEED_PATH, { origin: host.origin });
   const send = (message: object) => socket.send(JSON.stringify(message));
   let headline = "";
+  let isByHand = false;
   const page = openStandIn(item, target, {
     activity: (_, said) => send({ event: "OverlayActivity", ...said }),
     prepared(_, { eventId, lastsMs }) {
@@ -41,6 +43,7 @@ export function openEveningPage(host: HostAddress, item: Graphic, target: Target
     else if (kind === "RegionState") {
       const { regions } = data as HostMessages[typeof kind];
       page.isListed = regionShowing(regions[page.region!], item)?.visible === true;
+      isByHand = regions[page.region!].manual.includes(item);
     } else if (kind === "HighlightSnapshotEnd") page.replay(null);
     else if (kind === "InformationDisplay") {
       const { displays } = data as HostMessages[typeof kind];
@@ -65,6 +68,10 @@ export function openEveningPage(host: HostAddress, item: Graphic, target: Target
     /** What viewers read there first. */
     get headline() {
       return headline;
+    },
+    /** The operator has called it up. */
+    get isByHand() {
+      return isByHand;
     },
     opened: new Promise((resolve) => socket.once("open", resolve)),
     close: () => socket.close(),
