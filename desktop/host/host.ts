@@ -199,10 +199,13 @@ function createRoad(parts: Parts, controlRoom: ControlRoom) {
   }
 
   function endSession(turn: "next" | "restarted", telemetry: Telemetry): void {
+    // What follows a film that ends here would begin at once, if the regions still knew the race before.
+    if (turn === "restarted") {
+      timing.reset();
+      schedule.turns.takeUp([]);
+    }
     endShowings(turn);
     if (turn === "next") return;
-    timing.reset();
-    schedule.turns.takeUp([]);
     clearPages();
     replay.forget(telemetry.SessionNum);
     moments.clear();
