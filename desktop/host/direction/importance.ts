@@ -55,12 +55,18 @@ function importanceOf({ type, cars: [car], incident }: KeyMoment, heldS: number)
 
 /** The caution is told by what caused it. */
 const CAUSE_S = 20;
+const ONE_ACCIDENT_S = 8;
 
-/** The accident that brought this caution. */
-export function causeOf(yellow: KeyMoment, moments: readonly KeyMoment[]): KeyMoment | undefined {
+/** The accident that brought this caution. Whoever ran into it came last. */
+export function causeOf(
+  yellow: Pick<KeyMoment, "sessionTime">,
+  moments: readonly KeyMoment[],
+): KeyMoment | undefined {
   const before = moments.filter(({ type, sessionTime }) => {
     const beforeS = yellow.sessionTime - sessionTime;
     return type === "INCIDENT" && beforeS >= 0 && beforeS <= CAUSE_S;
   });
-  return before.findLast(({ incident }) => incident !== "offTrack") ?? before.at(-1);
+  const accidents = before.filter(({ incident }) => incident !== "offTrack");
+  const last = accidents.at(-1) ?? before.at(-1);
+  return accidents.find(({ sessionTime }) => last!.sessionTime - sessionTime <= ONE_ACCIDENT_S) ?? last;
 }
