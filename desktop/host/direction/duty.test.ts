@@ -48,3 +48,12 @@ test.each<[string, (duty: Duty) => void, number, { order: unknown; hasLapsed: bo
   const found = await restarted(work, awayMs);
   expect({ order: found.order, hasLapsed: found.hasLapsed }).toEqual(expected);
 });
+
+test.each([true, false])("the next host knows whether he was away from the race: %s", async (isAway) => {
+  const found = await restarted((duty) => {
+    direct(duty);
+    duty.noteAway(true);
+    duty.noteAway(isAway);
+  }, 0);
+  expect(found.isAway).toBe(isAway);
+});

@@ -10,6 +10,9 @@ export interface Duty {
   /** Nothing while the operator directs. */
   readonly order: Order | undefined;
   give(order: Order | undefined): void;
+  /** He has left the race for a replay of his own, or for whoever took the replay from him, and is not back yet. */
+  readonly isAway: boolean;
+  noteAway(isAway: boolean): void;
   /** There was nothing to direct for so long that nobody counts on him any more. */
   readonly hasLapsed: boolean;
   /** For every frame that he might direct. */
@@ -36,9 +39,10 @@ export function openDuty(dataFolder: string, log: (line: string) => void): Duty 
   const path = join(dataFolder, "director.json");
   const found = readKept(path);
   let order = found?.order;
+  let isAway = found?.isAway ?? false;
   let lastMs = found?.lastMs ?? 0;
   let keptMs = lastMs;
-  const text = () => JSON.stringify(order ? { order, lastMs } : {});
+  const text = () => JSON.stringify(order ? { order, isAway, lastMs } : {});
   const file = createSavedFile(
     () => path,
     text,
@@ -59,6 +63,14 @@ export function openDuty(dataFolder: string, log: (line: string) => void): Duty 
       lastMs = Date.now();
       keep();
     },
+    get isAway() {
+      return isAway;
+    },
+    noteAway(next) {
+      if (next === isAway) return;
+      isAway = next;
+      keep();
+    },
     get hasLapsed() {
       return order !== undefined && Date.now() - lastMs > LAPSES_AFTER_MS;
     },
@@ -73,13 +85,14 @@ export function openDuty(dataFolder: string, log: (line: string) => void): Duty 
   };
 }
 
-function readKept(path: string): { order: Order; lastMs: number } | undefined {
+function readKept(path: string): { order: Order; isAway: boolean; lastMs: number } | undefined {
   try {
-    const { order, lastMs }: Record<string, unknown> = JSON.parse(readFileSync(path, "utf8"));
+    const { order, isAway, lastMs }: Record<string, unknown> = JSON.parse(readFileSync(path, "utf8"));
     if (!isObject(order) || typeof lastMs !== "number") return undefined;
     // Of an unknown source there will be nothing to direct.
     return {
       order: { withPlayback: order["withPlayback"] === true, source: order["source"] as Source },
+      isAway: isAway === true,
       lastMs,
     };
   } catch {
