@@ -374,3 +374,15 @@ test("a replay that ends just before the tables leads back to the winner", () =>
   }
   expect(shown).toEqual([1]);
 });
+
+test("no replay begins that would be cut short for the winner", () => {
+  let state = NOTHING_ON_AIR;
+  const replays: number[] = [];
+  for (let at = 873; at < 900; at += 0.5) {
+    const look = { at, laps: [driving(at), driving(at, 20), driving(at, 40)], leaderLap: 40 };
+    const { sight, decision, state: next } = lookOn(state, look, at, [crash(800)]);
+    state = decision ? aired(next, decision, sight) : next;
+    if (decision?.kind === "replay") replays.push(at);
+  }
+  expect(replays).toEqual([]);
+});
