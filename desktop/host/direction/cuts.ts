@@ -12,7 +12,8 @@ export interface Cuts {
   /** To another moment of the tape, which runs on from there. */
   jump(moment: TapeMoment, shot: CarShot | undefined, card?: StingerCard): Promise<HostAnswer>;
   setSpeed(speed: number): Promise<HostAnswer>;
-  returnToLive(shot?: CarShot, card?: StingerCard): Promise<HostAnswer>;
+  /** `onBack`: the picture is live, and the card still covers it. */
+  returnToLive(shot?: CarShot, card?: StingerCard, onBack?: () => void): Promise<HostAnswer>;
 }
 
 export interface CarShot {
@@ -79,11 +80,13 @@ export function createCuts({ controls, stingers, session }: CutParts): Cuts {
         ]);
         return answers.find(({ ok }) => !ok) ?? OK;
       }),
-    returnToLive: (shot, card) =>
+    returnToLive: (shot, card, onBack = () => {}) =>
       beneath(card, async () => {
-        const answer = await controls.returnToLive().done;
-        if (!answer.ok) return named(answer, "director.notLive");
-        return shot ? cut(shot) : OK;
+        const live = await controls.returnToLive().done;
+        if (!live.ok) return named(live, "director.notLive");
+        const answer = shot ? await cut(shot) : OK;
+        onBack();
+        return answer;
       }),
   };
 }
