@@ -53,6 +53,8 @@ export interface ClipPlayer {
   setSpeed(speed: number): Promise<HostAnswer>;
   /** Resolves once the picture is live again. */
   stop(): Promise<HostAnswer>;
+  /** The same for a replay that the host before left on air. */
+  endOther(): Promise<HostAnswer>;
   /** Clips of the list have been added, left out, or given another camera: the reel on air has them so at once. */
   followList(): Promise<HostAnswer>;
   /** The list has other clips from now on. */
@@ -405,6 +407,11 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
       return ask({ kind: "speed" });
     },
     stop: () => ask({ kind: "stop" }),
+    endOther: () =>
+      steps.take(() => {
+        tape.take();
+        return end({ kind: "end", phase: "idle" });
+      }),
     followList: () => steps.take(followList),
     forget: () =>
       become({

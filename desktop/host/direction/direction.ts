@@ -15,7 +15,7 @@ import { isAlmostOver, sequenceOnAir } from "../regions/whole-picture";
 import type { Replay } from "../replay/replay";
 import type { ReplayFeed } from "../replay/replay-feed";
 import type { Simulator } from "../simulator/simulator";
-import { isSavedReplay } from "../simulator/tape";
+import { isReplay, isSavedReplay } from "../simulator/tape";
 import type { Timing } from "../timing/timing";
 import { type AutoDirector, createAutoDirector } from "./auto-director";
 import { cameraGroupsOf } from "./camera-groups";
@@ -27,7 +27,7 @@ import { createHighlights, type Highlights } from "./highlights";
 import { createReelFeed } from "./reel-feed";
 import { createScan, type Scan, type ScanParts } from "./scan";
 import { createStingerRoom } from "./stinger-room";
-import type { TapeWork } from "./tape-work";
+import { isTapeWorked, type TapeWork } from "./tape-work";
 
 export interface Direction {
   desk: ReplayDesk;
@@ -134,6 +134,13 @@ export function createDirection(parts: DirectionParts): Direction {
     collapsed: player.isTowerCollapsed || schedule.isAhead("left"),
   }));
 
+  let { isReplayLeft } = duty;
+  /** The director comes back by himself; nobody else would end it. */
+  function endReplayLeft(telemetry: Telemetry): void {
+    if (isReplayLeft && !duty.order && isReplay(telemetry)) void player.endOther();
+    isReplayLeft = false;
+  }
+
   function lose(): void {
     scan.lose();
     auto.lose();
@@ -158,6 +165,8 @@ export function createDirection(parts: DirectionParts): Direction {
       player.follow(telemetry);
       page.follow(telemetry);
       auto.follow(telemetry);
+      endReplayLeft(telemetry);
+      duty.noteReplay(isTapeWorked(tape));
     },
     lose() {
       lose();

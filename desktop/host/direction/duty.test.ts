@@ -49,11 +49,14 @@ test.each<[string, (duty: Duty) => void, number, { order: unknown; hasLapsed: bo
   expect({ order: found.order, hasLapsed: found.hasLapsed }).toEqual(expected);
 });
 
-test.each([true, false])("the next host knows whether he was away from the race: %s", async (isAway) => {
+test.each([
+  ["a moment ago", true, 0, true],
+  ["an hour ago", true, 60 * MINUTE_MS, false],
+  ["after its end", false, 0, false],
+])("the next host knows of a replay that this one left on air: %s", async (_, isOn, awayMs, isLeft) => {
   const found = await restarted((duty) => {
-    direct(duty);
-    duty.noteAway(true);
-    duty.noteAway(isAway);
-  }, 0);
-  expect(found.isAway).toBe(isAway);
+    duty.noteReplay(true);
+    duty.noteReplay(isOn);
+  }, awayMs);
+  expect([found.isReplayLeft, found.order]).toEqual([isLeft, undefined]);
 });

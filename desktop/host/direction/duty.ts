@@ -10,9 +10,10 @@ export interface Duty {
   /** Nothing while the operator directs. */
   readonly order: Order | undefined;
   give(order: Order | undefined): void;
-  /** He has left the race for a replay of his own, or for whoever took the replay from him, and is not back yet. */
-  readonly isAway: boolean;
-  noteAway(isAway: boolean): void;
+  /** The last host ended a moment ago, in the middle of a replay of its own: the director's, a reel, or a scan. */
+  readonly isReplayLeft: boolean;
+  /** For every frame: whether there is one. */
+  noteReplay(isOn: boolean): void;
   /** There was nothing to direct for so long that nobody counts on him any more. */
   readonly hasLapsed: boolean;
   /** For every frame that he might direct. */
@@ -39,10 +40,11 @@ export function openDuty(dataFolder: string, log: (line: string) => void): Duty 
   const path = join(dataFolder, "director.json");
   const found = readKept(path);
   let order = found?.order;
-  let isAway = found?.isAway ?? false;
   let lastMs = found?.lastMs ?? 0;
+  const isReplayLeft = found?.isReplaying === true && Date.now() - lastMs < 2 * KEPT_EVERY_MS;
+  let isReplaying = isReplayLeft;
   let keptMs = lastMs;
-  const text = () => JSON.stringify(order ? { order, isAway, lastMs } : {});
+  const text = () => JSON.stringify({ order, isReplaying, lastMs });
   const file = createSavedFile(
     () => path,
     text,
@@ -63,12 +65,11 @@ export function openDuty(dataFolder: string, log: (line: string) => void): Duty 
       lastMs = Date.now();
       keep();
     },
-    get isAway() {
-      return isAway;
-    },
-    noteAway(next) {
-      if (next === isAway) return;
-      isAway = next;
+    isReplayLeft,
+    noteReplay(isOn) {
+      if (isOn === isReplaying) return;
+      isReplaying = isOn;
+      lastMs = Date.now();
       keep();
     },
     get hasLapsed() {
@@ -76,7 +77,7 @@ export function openDuty(dataFolder: string, log: (line: string) => void): Duty 
     },
     goOn() {
       lastMs = Date.now();
-      if (order && lastMs - keptMs > KEPT_EVERY_MS) keep();
+      if ((order || isReplaying) && lastMs - keptMs > KEPT_EVERY_MS) keep();
     },
     async close() {
       // It matters less than everything else that is being written.
@@ -85,16 +86,15 @@ export function openDuty(dataFolder: string, log: (line: string) => void): Duty 
   };
 }
 
-function readKept(path: string): { order: Order; isAway: boolean; lastMs: number } | undefined {
+function readKept(path: string): { order?: Order; isReplaying: boolean; lastMs: number } | undefined {
   try {
-    const { order, isAway, lastMs }: Record<string, unknown> = JSON.parse(readFileSync(path, "utf8"));
-    if (!isObject(order) || typeof lastMs !== "number") return undefined;
+    const { order, isReplaying, lastMs }: Record<string, unknown> = JSON.parse(readFileSync(path, "utf8"));
+    if (typeof lastMs !== "number") return undefined;
+    const kept = { isReplaying: isReplaying === true, lastMs };
+    if (!isObject(order)) return kept;
     // Of an unknown source there will be nothing to direct.
-    return {
-      order: { withPlayback: order["withPlayback"] === true, source: order["source"] as Source },
-      isAway: isAway === true,
-      lastMs,
-    };
+    const source = order["source"] as Source;
+    return { ...kept, order: { withPlayback: order["withPlayback"] === true, source } };
   } catch {
     return undefined;
   }
