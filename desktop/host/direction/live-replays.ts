@@ -1,6 +1,7 @@
 // What a live race shows again, and when it has the time for it.
 
 import type { KeyMoment } from "../events/key-moment";
+import { LEADS_FOR_S } from "../events/news";
 import { lapsToGo } from "../events/race-left";
 import type { Directing, Sight } from "./decision";
 import { worthOf } from "./missed";
@@ -9,7 +10,8 @@ import { storyOf } from "./scenes";
 import { chapterOf, HOME_S, type Story, stakesOfMoment } from "./stories";
 
 const RUN_UP_SHOWN_S = 5;
-const PASS_SHOWN_FOR_S = 3.5;
+/** Until the notice of a new leader, which would only flash up. */
+const PASS_SHOWN_FOR_S = LEADS_FOR_S - 1;
 /** Into the first corner, and until everybody has come to a stand. */
 const SHOWN_FOR_S: Partial<Record<KeyMoment["type"], number>> = { START: 14, INCIDENT: 8 };
 /** Until then a moment may still go on. */

@@ -54,7 +54,7 @@ export interface NewsRules {
 
 const TOLD_LAPS_TO_GO: readonly number[] = [10, 5, 3, 2, 1];
 /** Two who fight for the lead may change places in every corner. */
-const LEADS_FOR_S = 3;
+export const LEADS_FOR_S = 3;
 /** In the leader's first laps everybody improves, one after the other; short ones make that many more. */
 const FASTEST_LAPS_AFTER_LAP = 3;
 const FASTEST_LAPS_AFTER_S = 180;
