@@ -64,6 +64,7 @@ export function benchDirection(): Figure[] {
       mix: {},
       flyers: [],
       isRunningOn: true,
+      isNewsDue: false,
       toldWinner: undefined,
       isPictureTaken: false,
     };

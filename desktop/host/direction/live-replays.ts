@@ -30,9 +30,9 @@ const CAUSE_KNOWN_AFTER_S = 10;
 export function nextReplay(
   state: Directing,
   stories: readonly Story[],
-  { now, live, isPictureTaken }: Sight,
+  { now, live, isPictureTaken, isNewsDue }: Sight,
 ): KeyMoment | undefined {
-  if (isPictureTaken) return undefined;
+  if (isPictureTaken || isNewsDue) return undefined;
   const { queue, lastReplayAt, memory, cause, refusals } = state;
   // A card would cover a picture that then stays.
   if (refusals.some(({ at }) => at > lastAnswerAt(state))) return undefined;
@@ -60,9 +60,10 @@ export function nextReplay(
 /** What the race will be remembered for, and of that what was told longest ago. It is for when nobody drives any more. */
 export function momentToRecall(
   { told, refusals }: Directing,
-  { now, live, moments, isPictureTaken }: Sight,
+  { now, live, moments, isPictureTaken, isNewsDue }: Sight,
 ): KeyMoment | undefined {
-  if (isPictureTaken || refusals.some(({ at }) => now - at < ASKED_AGAIN_AFTER_S)) return undefined;
+  if (isPictureTaken || isNewsDue || refusals.some(({ at }) => now - at < ASKED_AGAIN_AFTER_S))
+    return undefined;
   const { sessionNum, sessionTime: until } = live.meta;
   const isOfRace = (moment: KeyMoment) => moment.sessionNum === sessionNum && moment.sessionTime <= until;
   const isGreat = (moment: KeyMoment) =>

@@ -88,6 +88,16 @@ function haveItsPagesEnded(
   return changedSince.some(isOpenPage) && nowMs - beganAtMs >= ANSWERED_MS;
 }
 
+/** It has just come, or is about to: a replay would cut it before anybody could read it, or make it old. */
+export function isNewsDue({ waiting, showings }: Regions, { showings: rules }: Circumstances): boolean {
+  const isNews = ({ item, byHand }: Pick<Showing, "item" | "byHand">) =>
+    !byHand && rules[item]?.whenLate !== undefined;
+  return (
+    waiting.some(isNews) ||
+    showings.some((showing) => isNews(showing) && showing.readableSinceMs !== undefined && !showing.wasRead)
+  );
+}
+
 /** Its region shows the race of a replay, and not this. */
 export function isBehindReplay(showing: Showing, regions: Regions, circumstances: Circumstances): boolean {
   const { item, byHand, isPreparing } = showing;
