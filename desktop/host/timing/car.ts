@@ -20,6 +20,8 @@ export interface Car extends Presence, PitStops, HazardTimes, LapTimes {
   standsSince: number;
   /** When it took the chequered flag, in session seconds; NaN before. */
   finishedAt: number;
+  /** It may drive on, also past the flag, and wins no place any more: it stands last, and nobody waits for it. */
+  isDisqualified: boolean;
 }
 
 /** Times are session seconds. */
@@ -94,6 +96,7 @@ export function createCar(entrant: Entrant, trackLengthM: number): Car {
     hazardUntil: Number.NaN,
     isSudden: false,
     finishedAt: Number.NaN,
+    isDisqualified: false,
     bestLapTime: undefined,
     lastLapTime: undefined,
     recentLapTimes: [],
