@@ -17,11 +17,11 @@ export function presentNews(
   const { positions, meta } = live;
   const { sessionTime: at, sessionBestLapCarIdx, sessionBestLapTime: lapTime, isCheckered } = meta;
   if (!positions[0]) return undefined;
-  const { carIdx, isFinished } = positions[0];
+  const { carIdx, isFinished, isDisqualified } = positions[0];
   if (kind === "fastestLap" && sessionBestLapCarIdx !== undefined && lapTime !== undefined)
     return { at, kind, carIdx: sessionBestLapCarIdx, lapTime };
   if (meta.mode !== "RACE" || meta.preStart) return undefined;
-  if (kind === "racewinner" && isFinished) return { at, kind, carIdx };
+  if (kind === "racewinner" && isFinished && !isDisqualified) return { at, kind, carIdx };
   if (kind === "last4laps") return comparisonNow(live, known);
   if (isCheckered) return undefined;
   if (kind === "newRaceLeader") return { at, kind, carIdx };

@@ -11,8 +11,10 @@ import type { ClassEnd, TimedSession } from "./session";
 
 export function followClassEnds(session: TimedSession): void {
   const leaders = leadersOf(session.order);
-  if (leaders.size < 2) return;
-  const winner = winnerAmong([...leaders.values()], session);
+  // Whoever is disqualified is the first of a class only if all of it is.
+  const contenders = [...leaders.values()].filter(({ isDisqualified }) => !isDisqualified);
+  if (leaders.size < 2 || contenders.length === 0) return;
+  const winner = winnerAmong(contenders, session);
   if (!Number.isFinite(winner.at)) return;
   for (const [carClassId, leader] of leaders) {
     const isFirst = leader === winner.car;

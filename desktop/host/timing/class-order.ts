@@ -101,5 +101,5 @@ function isStillRacing({ sessionState }: PositionsMeta, classmates: readonly Pos
 
 /** Whoever is a lap ahead of his class and retires on the last one keeps his place, and never comes home. */
 function isWinnerHome(classmates: readonly Position[]): boolean {
-  return classmates.find(({ isOut }) => !isOut)?.isFinished ?? true;
+  return classmates.find(({ isOut, isDisqualified }) => !isOut && !isDisqualified)?.isFinished ?? true;
 }
