@@ -608,12 +608,12 @@ const anyOddRace = fc
     return { ...race, cars, cautionLap };
   });
 
-/** He drives on at the head of the field. */
+/** He drives on at the head of the field. The next one is on the same lap by then: else the last one would rightly begin twice. */
 const anyRaceWithoutLeader = fc
-  .record({ race: anyRace, share: tenths(0, 9) })
-  .map(({ race, share }): KnownSession => {
+  .record({ race: anyRace, lap: fc.nat(5) })
+  .map(({ race, lap }): KnownSession => {
     const [first, { behind }, ...others] = race.cars as [KnownCar, KnownCar, ...KnownCar[]];
-    const leader = { lapTimes: [28], behind, disqualifiedAfter: race.laps * share + 0.05 };
+    const leader = { lapTimes: [28], behind, disqualifiedAfter: (lap % race.laps) + 0.55 };
     return { ...race, cars: [first, leader, ...others] };
   });
 
