@@ -17,7 +17,7 @@ import {
   type Season,
   type SeasonRace,
 } from "./season";
-import type { SeasonBooks } from "./season-books";
+import { eventOf, type SeasonBooks } from "./season-books";
 
 type Moment = Pick<SeasonMoment, "session" | "season">;
 
@@ -53,16 +53,23 @@ function decidedOrder(moment: Moment, sessionNum: number): readonly number[] | u
 /** For every frame of a race that is over. It is worked out once for each document and season. */
 export function createDecidedOrders(seasonOf: SeasonBooks["seasonOf"]): DecidedOrder {
   let known: {
+    race?: string;
     record?: SessionInfoRecord;
-    season?: Season;
-    sessionNum?: number;
-    order?: readonly number[];
+    season?: Season | undefined;
+    order?: readonly number[] | undefined;
   } = {};
   return (record, sessionNum) => {
+    const race = `${eventOf(record)} ${sessionNum}`;
+    if (known.race !== race) known = { race };
+    if (known.record !== record) {
+      // The season takes up new results only after this frame. Its old ones would look like a decision against them.
+      known = { race, record, order: known.order };
+      return known.order;
+    }
     const season = seasonOf(record);
-    if (known.record !== record || known.season !== season || known.sessionNum !== sessionNum) {
+    if (known.season !== season) {
       const order = season && decidedOrder({ session: record, season }, sessionNum);
-      known = { record, season, sessionNum, order };
+      known = { race, record, season, order };
     }
     return known.order;
   };
