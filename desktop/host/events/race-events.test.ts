@@ -85,6 +85,12 @@ test.each<[string, Change, Change, RaceEvent[]]>([
     [{ kind: "fastestLap", carIdx: 12, lapTime: 89.5 }],
   ],
   [
+    "the fastest lap, of which a car that comes back has more decimals than the results",
+    { meta: { sessionBestLapTime: 89.5004, sessionBestLapCarIdx: 12 } },
+    { meta: { sessionBestLapTime: 89.50036, sessionBestLapCarIdx: 12 } },
+    [],
+  ],
+  [
     "the last lap begins",
     { meta: { leaderLap: 19 } },
     { meta: { leaderLap: 20 } },

@@ -10,6 +10,7 @@ import {
   TRACK_SURFACES,
 } from "../../../contract/telemetry";
 import { isUnderCaution } from "../timing/caution";
+import { isSameLap } from "../timing/lap-times";
 import { isWithinLaps, knownLapsToGo } from "./race-left";
 
 export type RaceEvent =
@@ -111,7 +112,9 @@ function sessionEvents(before: LivePositions, now: LivePositions): RaceEvent[] {
 
   const { sessionBestLapTime: lapTime, sessionBestLapCarIdx: carIdx } = now.meta;
   const bestBefore = before.meta.sessionBestLapTime;
-  if (lapTime !== undefined && carIdx !== undefined && bestBefore && lapTime < bestBefore) {
+  const isQuicker = lapTime !== undefined && bestBefore && lapTime < bestBefore;
+  // A car that comes back brings more decimals of a lap that was in the results.
+  if (isQuicker && carIdx !== undefined && !isSameLap(lapTime, bestBefore)) {
     events.push({ kind: "fastestLap", carIdx, lapTime });
   }
   return events;
