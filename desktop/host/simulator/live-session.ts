@@ -83,7 +83,8 @@ export function createLiveSession(
       readNews();
       ownDriver.follow(telemetry);
       document = ownDriver.listedIn(document);
-      const goesOn = last && turnBetween(last, telemetry) === "same";
+      // After a hole between two frames, nobody must judge the race by results from before.
+      const goesOn = last && turnBetween(last, telemetry) === "same" && !isElsewhere(last, telemetry);
       if (goesOn && sessionText !== undefined) {
         news = sessionText;
         betweenFrames(readNews);

@@ -561,6 +561,43 @@ test("a host that comes after the finish tells the gaps of the results, and none
   expect(gaps()).toEqual([3, 30, 34]);
 });
 
+test.each([
+  ["seen all the while", Number.NaN],
+  ["seen by a host that is back just then", 176],
+])(
+  "each keeps the place that he had at the line though results of the lap before close the race, %s",
+  (_, leftAt) => {
+    const home = 2 * LAP_S;
+    // Car 1 passes car 2 on the last lap.
+    const passes: Drive = (time) => ({
+      laps: (time - 4 + Math.min(2, Math.max(0, time - 120) / 20)) / LAP_S,
+    });
+    const state = (time: number) =>
+      time < home - 10
+        ? SESSION_STATES.racing
+        : time < home + 4
+          ? SESSION_STATES.checkered
+          : SESSION_STATES.cooldown;
+    const story = { drives: [steady(0), passes, steady(3)], places: [0, 0, 0], laps: 2, state };
+    const resultsAfter = (LapsComplete: number, order: number[]): SessionInfoRecord => {
+      const document = documentOf(story);
+      document.SessionInfo!.Sessions![0]!.ResultsPositions = order.map((CarIdx, at) => ({
+        ...{ Position: at + 1, CarIdx, LapsComplete, Lap: 0, Time: at },
+      }));
+      return document;
+    };
+    const [early, final] = [resultsAfter(1, [0, 2, 1]), resultsAfter(2, [0, 1, 2])];
+    const timing = createTiming();
+    const orders = new Set<string>();
+    for (let time = 100; time < home + 20; time += FRAME_S) {
+      if (time > leftAt && time < home + 4.5) continue;
+      timing.step(frameAt(story, time), time < home + 5 ? early : final);
+      if (time > home + 4) orders.add(order(timing).join());
+    }
+    expect([...orders]).toEqual(["0,1,2"]);
+  },
+);
+
 test("who never came isn't in the race, and two that stranded on one lap stand as in the results", () => {
   const strands =
     (share: number): Drive =>
