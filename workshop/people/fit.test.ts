@@ -58,7 +58,7 @@ test("the file holds everybody, standing and seated, with one and the same head"
 });
 
 test("every suit knows where its cloth lies on the unposed body", () => {
-  for (const suit of [standing.suit, standing.suitHandOnChest, seated.suit]) {
+  for (const suit of [standing.suit, standing.suitHandOnChest, seated.suit, seated.armsCrossed.suit]) {
     const tailoring = points(suit, "tailoring");
     expect(tailoring).toHaveLength(points(suit).length);
     const height = range(tailoring.map(([, y]) => y));
@@ -74,6 +74,7 @@ test.each<[string, BufferGeometry]>([
   ["suit", standing.suit],
   ["suit with the hand on the chest", standing.suitHandOnChest],
   ["seated suit", seated.suit],
+  ["suit with crossed arms", seated.armsCrossed.suit],
 ])("the %s keeps a normal everywhere", (_, shape) => {
   const places = points(shape);
   const normals = places.map((): Triple => [0, 0, 0]);
@@ -158,6 +159,24 @@ describe("measures", () => {
     const chest = points(standing.officialBody).filter(([x, y]) => Math.abs(x) < 0.05 && y > 1.3 && y < 1.5);
     expect(range(chest.map(([, , z]) => z)).to).toBeLessThan(0.27);
   });
+});
+
+test("every kind of smile makes the mouth wider, and no wedge of it", () => {
+  const bytes = Uint8Array.from(readFileSync(join(folder("3d"), "heads", "expressions.bin")));
+  const moves = triples(new Int16Array(bytes.buffer)).map((move) => move.map((value) => value / 100));
+  /** Millimetres that whatever is foremost there moves. */
+  const nearest = (...place: Triple) => {
+    const away = head.map((point) => Math.hypot(...point.map((value, axis) => value - place[axis]!)));
+    return away.indexOf(range(away).from);
+  };
+  const [corner, middle] = [nearest(0.025, 0.0515, 0.1415), nearest(0, 0.051, 0.1555)];
+  for (const kind of [0, 1, 2]) {
+    const [out, up] = moves[kind * head.length + corner]!;
+    const [, lift] = moves[kind * head.length + middle]!;
+    expect(out).toBeGreaterThan(4);
+    expect(up! - lift!).toBeGreaterThan(2);
+    expect(up! - lift!).toBeLessThan(out!);
+  }
 });
 
 test.each([

@@ -1,7 +1,7 @@
 // Reads the shapes that `workshop/people/files.py` writes: a JSON text, and behind it the long lists of numbers that it names.
 // As digits they would be six times as long, and every viewer's browser would read them for a second.
 
-import { BufferGeometryLoader } from "three";
+import { type BufferGeometry, BufferGeometryLoader } from "three";
 
 export async function loadShapes<Shapes>(address: string): Promise<Shapes> {
   return readShapes(await loadBytes(address));
@@ -21,8 +21,14 @@ export function readShapes<Shapes>(file: ArrayBuffer): Shapes {
   const loader = new BufferGeometryLoader();
   return JSON.parse(text, (_key, value) => {
     if (value?.numbers) return readList(file, 4 + textLength, value);
-    return value?.type === "BufferGeometry" ? loader.parse(value) : value;
+    return value?.type === "BufferGeometry" ? withNormals(loader.parse(value)) : value;
   });
+}
+
+/** Suits come without: a third of their weight, and the film's are cut anew anyway. */
+function withNormals(shape: BufferGeometry): BufferGeometry {
+  if (!shape.hasAttribute("normal")) shape.computeVertexNormals();
+  return shape;
 }
 
 const NUMBERS = { Int8Array, Int16Array, Uint16Array };

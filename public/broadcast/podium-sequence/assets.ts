@@ -49,7 +49,12 @@ type Person<Part extends string> = Measures & Record<Part, BufferGeometry>;
 /** What lies in `people.bin`. */
 export interface PeopleFile {
   standing: Person<StandingPart>;
-  seated: Person<SeatedPart>;
+  seated: Person<SeatedPart> & ArmsCrossed;
+}
+
+/** The same seat, with the arms folded on the chest. */
+interface ArmsCrossed {
+  armsCrossed: Pick<Person<SeatedPart>, "joints" | "suit" | "hands">;
 }
 
 export type PersonAssets<Part extends string = SeatedPart> = Person<Part> & {
@@ -60,10 +65,11 @@ export type PersonAssets<Part extends string = SeatedPart> = Person<Part> & {
 export type StandingAssets = PersonAssets<StandingPart> & {
   coarse?: CoarseTriangles;
 };
+export type SeatedAssets = PersonAssets & ArmsCrossed;
 
 export interface SequenceAssets {
   standing: StandingAssets;
-  seated: PersonAssets;
+  seated: SeatedAssets;
   sky: DataTexture;
   handAsset: GLTF;
   logo: Logo;
