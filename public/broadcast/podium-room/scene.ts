@@ -16,7 +16,8 @@ import { smoothstep } from "../../js/scene/numbers";
 import { releaseScene } from "../../js/scene/release";
 import { type Point, weaveMap } from "../podium-3d/materials";
 import { type SeatedFigure, seatedDriver } from "../podium-3d/seated-driver";
-import type { PersonAssets } from "../podium-sequence/assets";
+import { keepNeck } from "../podium-3d/skin";
+import type { SeatedAssets } from "../podium-sequence/assets";
 import type { CeremonyScene, PodiumDriver } from "../podium-sequence/ceremony";
 import { buildNiches, buildShell, fittings, hangTelevision, setTable, TELEVISION } from "./furniture";
 import { CelebrationScreen, DURATION } from "./screen";
@@ -25,11 +26,11 @@ import { roomMaterials } from "./surfaces";
 
 export { roomMaterials };
 
-/** How each of them sits: nobody mirrors his neighbour. */
+/** How each of them sits: nobody mirrors his neighbour. The second looks over to the winner. */
 export const POSES = [
-  { scale: 1.035, turn: 0.1, lean: 0.1, look: 0.035 },
-  { scale: 1, turn: -0.045, lean: 0.025, look: -0.02 },
-  { scale: 1.02, turn: -0.16, lean: -0.06, look: 0.13 },
+  { scale: 1.035, turn: 0.1, lean: 0.1, look: 0.035, nod: 0.025, armsCrossed: false },
+  { scale: 1, turn: 0.06, lean: -0.02, look: 0.62, nod: 0.05, armsCrossed: true },
+  { scale: 1.02, turn: -0.16, lean: 0.04, look: 0.2, nod: -0.02, armsCrossed: false },
 ] as const;
 
 const SCREEN_LIGHT = 4.4;
@@ -54,7 +55,7 @@ export class RedRoomScene implements CeremonyScene {
   /** `names` in finishing order. */
   constructor(
     renderer: WebGLRenderer,
-    seated: PersonAssets,
+    seated: SeatedAssets,
     names: readonly string[],
     drivers?: readonly PodiumDriver[],
   ) {
@@ -76,8 +77,8 @@ export class RedRoomScene implements CeremonyScene {
       ? [...drivers].sort((one, other) => one.rank - other.rank)
       : OUTFITS;
     this.people = byPlace.slice(0, SEATS.length).map((driver, i) => {
-      const figure = seatedDriver(seated, { ...driver, name: names[i] }, weave);
-      const { scale, turn } = POSES[i]!;
+      const { scale, turn, armsCrossed } = POSES[i]!;
+      const figure = seatedDriver(seated, { ...driver, name: names[i], armsCrossed }, weave);
       figure.root.position.set(SEATS[i]!, 0.01, 0.59);
       figure.root.scale.setScalar(scale);
       figure.root.rotation.y = Math.PI + turn;
@@ -99,11 +100,12 @@ export class RedRoomScene implements CeremonyScene {
     this.#screenLight.intensity = SCREEN_LIGHT * (0.5 + 0.5 * smoothstep(0, 1.2, time));
     this.camera.position.set(-0.9 + 0.15 * smoothstep(3.5, DURATION, time), 1.3, 1.9);
     this.camera.lookAt(0.3, 1.25, -1.55);
-    for (const [i, { upper, head }] of this.people.entries()) {
-      const { lean, look } = POSES[i]!;
+    for (const [i, { upper, head, neck }] of this.people.entries()) {
+      const { lean, look, nod } = POSES[i]!;
       upper.rotation.x = lean + 0.007 * Math.sin(0.85 * time + i);
       head.rotation.y = look + 0.026 * Math.sin(0.5 * time + 1.9 * i);
-      head.rotation.x = -0.025 + 0.009 * Math.sin(0.7 * time + i);
+      head.rotation.x = -nod + 0.009 * Math.sin(0.7 * time + i);
+      keepNeck(neck, head);
     }
   }
 

@@ -9,6 +9,7 @@ import { HEAD_NAMES, type HeadName, loadOwnHeads } from "../../../public/broadca
 import { person } from "../../../public/broadcast/podium-3d/people";
 import { seatedDriver } from "../../../public/broadcast/podium-3d/seated-driver";
 import { loadShapes } from "../../../public/broadcast/podium-3d/shapes";
+import { keepNeck } from "../../../public/broadcast/podium-3d/skin";
 import { loadCapAssets } from "../../../public/broadcast/podium-cinematic/cap";
 import {
   type RestyleSources,
@@ -20,7 +21,7 @@ import { buildSofa, SEATS } from "../../../public/broadcast/podium-room/sofa";
 import { roomMaterials } from "../../../public/broadcast/podium-room/surfaces";
 import type {
   PeopleFile,
-  PersonAssets,
+  SeatedAssets,
   StandingAssets,
 } from "../../../public/broadcast/podium-sequence/assets";
 import type { PodiumDriver } from "../../../public/broadcast/podium-sequence/ceremony";
@@ -38,7 +39,7 @@ interface Shot {
 }
 interface People {
   standing: StandingAssets;
-  seated: PersonAssets;
+  seated: SeatedAssets;
   sources: RestyleSources;
 }
 
@@ -289,10 +290,14 @@ function onSofa(people: People): THREE.Object3D {
   buildSofa(room, roomMaterials().upholstery);
   const drivers = [WINNER, SECOND, THIRD];
   const weave = weaveMap(512, 3, 139, 12);
-  const figures = drivers.map((outfit) => seatedDriver(people.seated, outfit, weave));
+  const figures = drivers.map((outfit, i) =>
+    seatedDriver(people.seated, { ...outfit, armsCrossed: POSES[i]!.armsCrossed }, weave),
+  );
   restyleRoomDrivers({ people: figures }, drivers, people.sources);
   figures.forEach(({ root: figure }, i) => {
-    const { scale, turn } = POSES[i]!;
+    const { scale, turn, look } = POSES[i]!;
+    figures[i]!.head.rotation.y = look;
+    keepNeck(figures[i]!.neck, figures[i]!.head);
     figure.position.set(SEATS[i]!, 0.01, 0.59);
     figure.scale.setScalar(scale);
     figure.rotation.y = Math.PI + turn;
