@@ -41,7 +41,9 @@ beforeAll(async () => {
   restyleDrivers({ people: standing, drivers: DRIVERS }, sources);
 
   const sitting = { ...people.seated, ...shared };
-  seated = DRIVERS.map((driver) => seatedDriver(sitting, driver, new Texture()));
+  seated = DRIVERS.map((driver) =>
+    seatedDriver(sitting, { ...driver, armsCrossed: driver.rank === 2 }, new Texture()),
+  );
   restyleRoomDrivers({ people: seated }, DRIVERS, sources);
 }, 120_000);
 
@@ -53,6 +55,28 @@ test("every patch finds its cloth", () => {
     expect(patchesOf(root)).toEqual(["v2-back-name", ...new Array(3).fill("v2-suit-patch")]);
   }
   expect(patchesOf(standing[3]!.root)).toEqual([]);
+});
+
+test("nothing that is written on a chest begins at the armpit", () => {
+  for (const { root, suit } of standing.slice(0, 3)) {
+    const [places, cut] = ["position", "tailoring"].map((name) => suit.geometry.getAttribute(name));
+    /** From the middle to the seam that runs down from the arm. */
+    let seam = Number.POSITIVE_INFINITY;
+    for (let i = 0; i < places!.count; i++) {
+      const side = Math.abs(cut!.getX(i));
+      const isBeside = side < 0.2 && side - 0.1 * Math.abs(cut!.getY(i) - 1.12) > 0.1255;
+      if (isBeside && Math.abs(places!.getY(i) - 1.34) < 0.02)
+        seam = Math.min(seam, Math.abs(places!.getX(i)));
+    }
+    const onChest = shownIn(root).flatMap(({ name, geometry }) => {
+      const { min, max } = new Box3().setFromBufferAttribute(geometry.getAttribute("position") as never);
+      return name === "v2-suit-patch" && min.z > 0.1 && min.y > 1.25 && max.x - min.x > 0.08
+        ? { min, max }
+        : [];
+    });
+    expect(onChest).toHaveLength(2);
+    for (const { min, max } of onChest) expect(seam - Math.max(-min.x, max.x)).toBeGreaterThan(0.016);
+  }
 });
 
 test("nothing shows twice: caps, hair and names that were replaced are hidden", () => {

@@ -43,6 +43,12 @@ const [FRONT, BACK] = [new Vector3(0, 0, 1), new Vector3(0, 0, -1)];
 /** Outwards and a little forward, where a camera before him sees what is on his arms. */
 const [LEFT, RIGHT] = [new Vector3(0.84, 0, 0.54), new Vector3(-0.84, 0, 0.54)];
 
+/**
+ * Where it is flat, in metres from the middle: from the flap of the zip, or a hand on the heart, to where the cloth turns towards the
+ * arm. Letters beyond begin at the armpit.
+ */
+const CHEST = { man: [0.02, 0.117], woman: [0.02, 0.111], besideHand: [0.042, 0.126] } as const;
+
 /** Takes the place of the name on his back, too. Returns what is on his sleeves. */
 export function sewPatches(
   figure: PersonFigure | SeatedFigure,
@@ -73,14 +79,19 @@ export function sewPatches(
     patches.push({ ...logo(brandLogo, 0.13, 0.05), origin: along(trunk, 0.5), direction: BACK });
   } else {
     const belt = { map: beltName(driver, lettering, flagMaps), width: 0.23, height: 0.036 };
-    // As much as a hand on the heart leaves free; a woman's lies further to the side, and her chest is narrower.
-    const besideHand = driver.handOnChest ? [0.094, -0.089] : [0.12, -0.076];
-    const [width, x] = (figure.looks?.woman ? [0.11, -0.072] : besideHand) as [number, number];
-    const chest = { map: chestName(driver, cloth, width / 0.036), width, height: 0.036 };
+    const [inner, outer] = CHEST[figure.looks?.woman ? "woman" : "man"];
+    const width = outer - inner;
+    // A woman's hand lies further to the side. Whoever lifts his arm to the heart shows more of that side.
+    const [from, to] = driver.handOnChest && !figure.looks?.woman ? CHEST.besideHand : [inner, outer];
+    const chest = { map: chestName(driver, cloth, (to - from) / 0.036), width: to - from, height: 0.036 };
     patches.push(
-      { ...logo(brandLogo, 0.105, 0.042), origin: aside(along(trunk, 0.71), 0.088), direction: FRONT },
+      {
+        ...logo(brandLogo, width, 0.4 * width),
+        origin: aside(along(trunk, 0.71), (inner + outer) / 2),
+        direction: FRONT,
+      },
       // In close-ups there is no card, and the belt is out of the picture.
-      { ...chest, origin: aside(along(trunk, 0.71), x), direction: FRONT },
+      { ...chest, origin: aside(along(trunk, 0.71), -(from + to) / 2), direction: FRONT },
       { ...belt, origin: along(trunk, 0.124), direction: FRONT },
     );
   }
