@@ -76,7 +76,7 @@ function showingOf(
     id: `${item}-${regions.begun + 1}`,
     item,
     byHand,
-    turn: byHand ? undefined : (waiting.turn ?? turnIn(regions.session, item)),
+    turn: byHand ? undefined : (waiting.turn ?? (regions.session && turnIn(regions.session, item))),
     content: content.ready,
     next: content.next,
     beganAtMs: nowMs,

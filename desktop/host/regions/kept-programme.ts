@@ -1,0 +1,22 @@
+// What the programme has shown so far, and where its sessions stand: for a host that is started again, or comes back from another event.
+
+import type { Regions, SessionSince, SessionStage, Turn } from "./regions";
+
+type Part = [part: object, place: string | number];
+
+export function partsToKeep({ session, closed, turns }: Regions): Part[] {
+  const sessions = Object.entries({ session, closed });
+  return [
+    ...turns.map((turn): Part => [turn, turn.item]),
+    ...sessions.flatMap(([place, one]): Part[] => (one ? [[one, place]] : [])),
+  ];
+}
+
+export function takeUpParts(regions: Regions, parts: readonly Part[], nowMs: number): Regions {
+  const sessionAt = (where: keyof Regions): SessionSince | undefined => {
+    const [part] = parts.find(([, place]) => place === where) ?? [];
+    return part && { ...(part as SessionStage), sinceMs: nowMs };
+  };
+  const turns = parts.flatMap(([part]) => ("item" in part ? (part as Turn) : []));
+  return { ...regions, session: sessionAt("session"), closed: sessionAt("closed"), turns };
+}
