@@ -59,7 +59,7 @@ const GRAPHICS = [...Object.keys(SETTINGS), "poleposition", "racewinner"] as Gra
 const EXPECTED = [
   "PRACTICE intro",
   "QUALIFY intro",
-  "QUALIFY poleposition",
+  "QUALIFY poleposition Driver Bxx",
   "QUALIFY raceresults QUALIFYING RESULTS: Driver Bxx",
   "HEAT 1 intro",
   "HEAT 1 pointsbyround 1 driven",

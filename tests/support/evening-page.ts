@@ -14,6 +14,7 @@ const HEADLINES: { readonly [Kind in HostMessageKind]?: (show: HostMessages[Kind
   PointsByRoundShow: ({ rounds }) => `${rounds!.filter(({ isPending }) => !isPending).length} driven`,
   RaceResultsShow: ({ title, featured }) => `${title}: ${featured?.name}`,
   RaceWinnerShow: ({ driver }) => driver!.name,
+  PolePositionShow: ({ driver }) => driver!.name,
   PodiumShow: ({ drivers }) => drivers!.map(({ name }) => name).join(", "),
 };
 

@@ -2,6 +2,7 @@
 // one waits for it.
 
 import type { OperationName } from "../../contract/bridge";
+import type { Target } from "../../contract/regions";
 import { DURATION as PODIUM_S } from "../../public/broadcast/podium-cinematic/timeline";
 import type { Graphic } from "./air-pages";
 
@@ -11,6 +12,9 @@ export interface Wishes {
   closing: readonly Graphic[];
   /** Each is set to follow the one before it, and not all of them the winner's card. */
   areChained: boolean;
+  /** What shows over the game too, and what of that not in the stream. */
+  overGame?: readonly Graphic[];
+  offStream?: readonly Graphic[];
 }
 
 /** How the last one is set from some moment on. */
@@ -28,6 +32,7 @@ export const LASTS_S: Partial<Record<Graphic, number>> = {
   raceresults: 20,
   championship: 15,
   racewinner: 8,
+  poleposition: 21,
   penalty: 6,
 };
 
@@ -38,21 +43,49 @@ const SECTIONS = {
   championship: "setChampionshipConfig",
   podium: "setPodiumConfig",
 } as const satisfies Partial<Record<Graphic, OperationName>>;
+const SEQUENCES = ["intro", "championship", "pointsbyround", "raceresults", "podium"] as const;
 const LONG_S = 30;
-const FOR_RACES = { autoStartSession: true, sessionFilter: { PRACTICE: false, QUALIFY: false, RACE: true } };
 
-export function settingsFor({ opening, closing, areChained }: Wishes): object {
+export function outputsOf(item: Graphic, { overGame = [], offStream = [] }: Wishes): Record<Target, boolean> {
+  return { game: overGame.includes(item), obs: !offStream.includes(item) };
+}
+
+/** Results that follow the winner's card follow that of the pole, too. */
+export function hasResultsOfQualifying({ closing, areChained }: Wishes): boolean {
+  return areChained ? closing[0] === "raceresults" : closing.includes("raceresults");
+}
+
+function comesBehind(startAfter: Graphic | "", item: Graphic): object {
+  const isInQualifying = item === "intro" || (item === "raceresults" && startAfter === "racewinner");
+  const sessionFilter = { PRACTICE: item === "intro", QUALIFY: isInQualifying, RACE: true };
+  return { autoStartSession: true, sessionFilter, startAfter };
+}
+
+export function settingsFor(wishes: Wishes): object {
+  const { opening, closing, areChained } = wishes;
   const lengths = Object.entries(LASTS_S).map(([item, showDuration]) => [item, { showDuration }]);
   const settings: Record<string, object> = Object.fromEntries(lengths);
   const set = (item: Graphic, startAfter: Graphic | "") => {
-    settings[item] = { ...settings[item], ...FOR_RACES, startAfter };
+    settings[item] = { ...settings[item], ...comesBehind(startAfter, item) };
   };
   for (const [at, item] of opening.entries()) set(item, opening[at - 1] ?? "");
   for (const [at, item] of closing.entries()) set(item, (areChained && closing[at - 1]) || "racewinner");
-  return settings;
+  const outputs = (items: readonly Graphic[]) => ({
+    items: Object.fromEntries(items.map((item) => [item, outputsOf(item, wishes)])),
+  });
+  return {
+    ...settings,
+    regions: {
+      fullscreen: outputs(SEQUENCES),
+      right: outputs(["racewinner"]),
+      top: outputs(["penalty"]),
+      bottom: outputs(["poleposition"]),
+    },
+  };
 }
 
-export function settingsOfLast({ closing, areChained }: Wishes, ask: Ask) {
+export function settingsOfLast(wishes: Wishes, ask: Ask) {
+  const { closing, areChained } = wishes;
   const item = (closing.at(-1) ?? "raceresults") as keyof typeof SECTIONS;
   const startAfter = (areChained && closing.at(-2)) || "racewinner";
   let isOn = true;
@@ -71,11 +104,11 @@ export function settingsOfLast({ closing, areChained }: Wishes, ask: Ask) {
     },
     async want(isIt: boolean) {
       isWanted = isIt;
-      await change(isIt ? { ...FOR_RACES, startAfter } : { autoStartSession: false, startAfter: "" });
+      await change(isIt ? comesBehind(startAfter, item) : { autoStartSession: false, startAfter: "" });
     },
     async switchOn(isIt: boolean) {
       isOn = isIt;
-      await showOn({ game: isIt, obs: isIt });
+      await showOn(isIt ? outputsOf(item, wishes) : { game: false, obs: false });
     },
   };
 }
