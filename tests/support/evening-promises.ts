@@ -162,7 +162,7 @@ function* wrongIn(
 
 function* falseWinners(
   part: Stretch,
-  { session, winners, hasClasses, isCutShort }: Promised,
+  { session, winners, hasClasses, closing, isCutShort }: Promised,
   { turns, meddlings }: Watched,
 ): Iterable<string> {
   const isNamed = ({ headline }: Turn) => winners.some((winner) => headline.includes(winner));
@@ -175,8 +175,9 @@ function* falseWinners(
       yield `${winners.join(" and ")} won ${session}, and viewers read "${turn.headline}" (${turn.item})`;
   }
   if (isCutShort || meddlings.some((meddling) => meets(meddling, part))) return;
-  for (const item of new Set(told.map((turn) => turn.item)))
-    for (const winner of item === "podium" ? [] : winners)
+  const tellsAll = (item: Graphic) => item !== "podium" && closing.includes(item);
+  for (const item of new Set(told.map((turn) => turn.item).filter(tellsAll)))
+    for (const winner of winners)
       if (!told.some((turn) => turn.item === item && turn.headline.includes(winner)))
         yield `${winner} won in ${session}, and viewers don't read it (${item})`;
 }
