@@ -70,4 +70,17 @@ export const FOUND: Story[] = [
       happenings: [{ race: 1, since: "begin", seconds: 0, what }],
     }),
   ),
+  // Each class has a pole, and in the race nobody of the second one gets anywhere.
+  {
+    ...quiet,
+    before: ["QUALIFY"],
+    hasClasses: true,
+    races: [
+      {
+        ...shortRace(8, 8, 8),
+        cars: [...shortRace(8, 8, 8).cars, { lapTimes: [22], behind: 0.016, quitsAfter: 0.4 }],
+      },
+    ],
+    ...{ closing: ["raceresults"], director: "off" },
+  },
 ];

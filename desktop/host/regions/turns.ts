@@ -66,7 +66,10 @@ function showingOf(
   const comesFirst = isLate && rules.whenLate === "comesFirst";
   const freeOn = outputsFor(waiting, comesFirst, (target) => ({ target, regions, circumstances, nowMs }));
   if (freeOn.length === 0) return notNow;
-  if (mayHavePageSoon(item, regions, circumstances, nowMs)) return isLate ? "never" : "later";
+  if (mayHavePageSoon(item, regions, circumstances, nowMs)) {
+    const isLeftOut = !byHand && !rules.prepares && nowMs - regions.pagesChangedAtMs >= LATE_MS;
+    return isLeftOut ? "never" : notNow;
+  }
 
   const news = contentOf(item, byHand);
   if (news === "notYet") return notNow;

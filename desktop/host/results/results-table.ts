@@ -43,8 +43,10 @@ export function newestResult(moment: SeasonMoment): SessionResults | "notYet" | 
   // Those who are still on their way are not out, and nobody wants to see the qualifying now.
   if (isCheckered && !isOver) return "notYet";
   for (let sessionNum = isOver ? current : current - 1; sessionNum >= 0; sessionNum--) {
+    if (!ofAllClasses(moment, sessionNum).some(isClassifiedIn(modeOf(moment, sessionNum)))) continue;
+    // A class in which nobody got anywhere has none, and not those of the session before.
     const session = resultsSoFar(moment, sessionNum);
-    if (session.results.length > 0) return session;
+    return session.results.length > 0 ? session : { refused: "show.noResults" };
   }
   return { refused: "show.noResults" };
 }
@@ -53,12 +55,16 @@ export function newestResult(moment: SeasonMoment): SessionResults | "notYet" | 
 export function resultsSoFar(moment: SeasonMoment, sessionNum: number): SessionResults {
   const { carClassId } = classShown(moment);
   const mode = modeOf(moment, sessionNum);
-  const results = ofAllClasses(moment, sessionNum).filter(
-    ({ driver, bestLapS, lapsComplete }) =>
-      driver.carClassId === carClassId && (mode === "RACE" ? lapsComplete > 0 : bestLapS > 0),
-  );
+  const results = ofAllClasses(moment, sessionNum)
+    .filter(({ driver }) => driver.carClassId === carClassId)
+    .filter(isClassifiedIn(mode));
   return { sessionNum, mode, results };
 }
+
+const isClassifiedIn =
+  (mode: SessionMode) =>
+  ({ bestLapS, lapsComplete }: Result) =>
+    mode === "RACE" ? lapsComplete > 0 : bestLapS > 0;
 
 /** That of whoever was the first of all in the newest session that is over. */
 export function winnersClass(moment: SeasonMoment): number | undefined {
