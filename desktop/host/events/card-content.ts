@@ -71,10 +71,12 @@ const CONTENTS: { [Kind in News["kind"]]: ContentOf<Kind> } = {
     const driver = shownDriver(carIdx, moment.session);
     return driver && { ...driver, ...ofClass(carIdx, moment), number: driver.carNumber };
   },
-  offTrack({ carIdx, incident, lapDistPct: lapPct }, { session }) {
+  offTrack({ carIdx, incident, lapDistPct }, { session }) {
     const driver = shownDriver(carIdx, session);
     const { TrackID: trackId, TrackNumTurns: turnCount } = session.WeekendInfo ?? {};
-    return driver && { ...driver, incident, trackId, lapPct, turnCount };
+    // Without a place the notice names no turn.
+    const place = lapDistPct >= 0 && { lapPct: lapDistPct };
+    return driver && { ...driver, incident, trackId, ...place, turnCount };
   },
   racewinner({ carIdx }, moment) {
     const { session } = moment;
