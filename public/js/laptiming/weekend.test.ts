@@ -1,6 +1,7 @@
 // The cards against a whole qualifying of which everything is known.
 
 import { expect, test } from "vitest";
+import { SESSION_STATES } from "../../../contract/telemetry";
 import { readCircuit } from "../../../desktop/host/simulator/served-circuit";
 import { PLAYER_CAR_IDX } from "../../../desktop/host/simulator/weekend/entries";
 import type { SessionRecord } from "../../../desktop/host/simulator/weekend/session";
@@ -224,6 +225,26 @@ test.each([
     expect(onAir.size).toBeGreaterThan(most);
   },
 );
+
+test("before the start of a race nobody has a card, and none flashes at the line where it begins", () => {
+  const beforeStart = new Set<number>();
+  const flashes: string[] = [];
+  const cameAt = new Map<number, number>();
+  followCards(RACE, 215, ({ session: { telemetry }, row: { activeCards }, time }) => {
+    for (const carIdx of activeCards) {
+      if (telemetry.SessionState! < SESSION_STATES.racing) beforeStart.add(carIdx);
+      if (!cameAt.has(carIdx)) cameAt.set(carIdx, time);
+    }
+    for (const [carIdx, since] of cameAt) {
+      if (activeCards.includes(carIdx)) continue;
+      if (time - since < 3) flashes.push(`car ${carIdx} at ${time}`);
+      cameAt.delete(carIdx);
+    }
+  });
+  expect([...beforeStart]).toEqual([]);
+  expect(flashes).toEqual([]);
+  expect(cameAt.size).toBe(LAP_TIMING_MAX_CARDS);
+});
 
 test("whoever has taken the flag of a race has no card on his way back", () => {
   const onWayBack = new Set<number>();
