@@ -8,7 +8,10 @@ import { isInCar } from "./tape";
 export interface OwnDriver {
   /** For every frame, before anybody reads its document. */
   follow(telemetry: Telemetry): void;
-  /** The document as it should be: whoever has sat in his car since the event was loaded is a driver in it. */
+  /**
+   * The document as it should be: whoever has sat in his car since the event was loaded is a driver in it, and so is whoever has driven a
+   * lap before the host came.
+   */
   listedIn(record: SessionInfoRecord): SessionInfoRecord;
 }
 
@@ -21,7 +24,7 @@ export function createOwnDriver(): OwnDriver {
       eventId = telemetry.SessionUniqueID;
       hasDriven ||= isInCar(telemetry);
     },
-    listedIn: (record) => (hasDriven ? withOwnDriver(record) : record),
+    listedIn: (record) => withOwnDriver(record, hasDriven),
   };
 }
 
@@ -33,11 +36,15 @@ export function playerClassOf({ DriverInfo }: SessionInfoRecord): number | undef
 
 const driving = new WeakMap<object, SessionInfoRecord["DriverInfo"]>();
 
-function withOwnDriver(record: SessionInfoRecord): SessionInfoRecord {
-  const { DriverInfo } = record;
+function withOwnDriver(record: SessionInfoRecord, hasDriven: boolean): SessionInfoRecord {
+  const { DriverInfo, SessionInfo } = record;
   const isOwn = ({ CarIdx }: { CarIdx?: number }) => CarIdx === DriverInfo?.DriverCarIdx;
   if (!DriverInfo?.Drivers?.some((driver) => isOwn(driver) && isSpectatorFlag(driver.IsSpectator)))
     return record;
+  const hasLap = SessionInfo?.Sessions?.some(({ ResultsPositions }) =>
+    ResultsPositions?.some((result) => isOwn(result) && Number(result.FastestTime) > 0),
+  );
+  if (!hasDriven && !hasLap) return record;
   // Others know by the list whether the drivers are still the same.
   const known = driving.get(DriverInfo) ?? {
     ...DriverInfo,
