@@ -1,6 +1,6 @@
 // What the programme has shown so far, and where its sessions stand: for a host that is started again, or comes back from another event.
 
-import type { Regions, SessionSince, SessionStage, Turn } from "./regions";
+import type { PastTurn, Regions, SessionSince, SessionStage } from "./regions";
 
 type Part = [part: object, place: string | number];
 
@@ -17,6 +17,6 @@ export function takeUpParts(regions: Regions, parts: readonly Part[], nowMs: num
     const [part] = parts.find(([, place]) => place === where) ?? [];
     return part && { ...(part as SessionStage), sinceMs: nowMs };
   };
-  const turns = parts.flatMap(([part]) => ("item" in part ? (part as Turn) : []));
+  const turns = parts.flatMap(([part]) => ("item" in part ? (part as PastTurn) : []));
   return { ...regions, session: sessionAt("session"), closed: sessionAt("closed"), turns };
 }

@@ -34,7 +34,7 @@ export function noteReaders(regions: Regions, circumstances: Circumstances, nowM
   });
   return showings
     .filter(({ wasRead }) => wasRead)
-    .reduce<Regions>((next, { turn }) => noteTurn(next, turn), { ...regions, showings });
+    .reduce<Regions>((next, { turn }) => noteTurn(next, turn, circumstances), { ...regions, showings });
 }
 
 /** Nobody could read it, and somebody still may. */
