@@ -1,6 +1,7 @@
 // Which regions show the race of a replay while that is the picture, and which go on with the live race above it.
 
 import { REGIONS, type Region } from "../../../contract/regions";
+import type { Circumstances } from "./regions";
 
 /** Regions follow a replay when they are switched to it, and a highlight clip always. */
 export type Picture = "live" | "replay" | "clip";
@@ -21,15 +22,19 @@ export interface Playback {
   isAhead(region: Region): boolean;
 }
 
-/** `isTape`: a saved replay is the race itself. */
-export function createPlayback(isTape: () => boolean): Playback {
+export function createPlayback(now: () => Pick<Circumstances, "isTape" | "isRewound">): Playback {
   const switched = new Set<Region>();
   let picture: Picture = "live";
   let isOfRace = true;
 
-  /** Sequences come with the race on the tape, and would wait for ever for a live one behind it. */
+  /**
+   * A saved replay is the race itself. What comes by itself comes with that, and would wait for ever for a live one behind it. There is
+   * only something to follow while the director goes back in it, or it runs backwards, and sequences don't come then.
+   */
   function isSwitched(region: Region): boolean {
-    return switched.has(region) && !(region === "fullscreen" && isTape());
+    const { isTape, isRewound } = now();
+    const isElsewhere = !isOfRace || isRewound === true;
+    return switched.has(region) && (!isTape || (isElsewhere && region !== "fullscreen"));
   }
 
   function followersOf(other: Picture): Region[] {

@@ -83,6 +83,7 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
   }
 
   function changeOver(next: Picture): void {
+    if (next === picture) schedule.changeFollowers();
     picture = next;
     schedule.setPicture(next, isOfRace);
     // Live orders and cards were held back until now.
@@ -104,8 +105,9 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
     // Until then pages keep what they show: it would else leave for a blink.
     if (next !== "live" && isAwaited(moment)) return;
     // The replay's moment is known first: a card that stands there too would else leave its region for a blink.
-    const messages = messagesFor(schedule.following(next), moment);
-    if (next !== picture) changeOver(next);
+    const followers = schedule.following(next);
+    const messages = messagesFor(followers, moment);
+    if (next !== picture || followers.join() !== schedule.following().join()) changeOver(next);
     else if (isWholeMoment(messages)) schedule.followReplayedMoment();
     send(messages);
     const told = waiting;
@@ -125,10 +127,9 @@ export function createReplayFeed(parts: ReplayFeedParts): ReplayFeed {
       changeOver("live");
     },
     setPlayback(region, isOn) {
+      const isFollowed = isOn && picture === "replay" && !(isSavedReplay() && isOfRace);
       const messages =
-        isOn && newest && picture === "replay"
-          ? messagesFor([...schedule.following(), region], viewOfReplay(newest))
-          : [];
+        isFollowed && newest ? messagesFor([...schedule.following(), region], viewOfReplay(newest)) : [];
       schedule.switchPlayback(region, isOn);
       send(messages);
       if (!isOn) feed.refresh("PitstopShow", "InformationDisplay");
