@@ -83,4 +83,19 @@ export const FOUND: Story[] = [
     ],
     ...{ closing: ["raceresults"], director: "off" },
   },
+  // The winner's connection falters at the line, the simulator is gone in that moment, and he has left when it is back.
+  {
+    ...quiet,
+    races: [
+      {
+        ...shortRace(2, FOR_EVER, FOR_EVER),
+        cars: shortRace(2, FOR_EVER, FOR_EVER).cars.map((car, at) => ({
+          ...car,
+          ...(at === 0 && { faltersAfter: 1.99 }),
+        })),
+      },
+    ],
+    ...{ closing: [], director: "off" },
+    happenings: [{ race: 0, since: "win", seconds: 0, what: "loseSimulator" }],
+  },
 ];
