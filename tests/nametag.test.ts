@@ -158,7 +158,15 @@ test("waits while another graphic has the region, and never comes back with the 
   await suspend(page, true);
   await watch(page, 3, 10);
   await suspend(page, false);
-  expect(await look(3)).toBe("showing 3");
+  // That was the car of a replay, and the camera is on its way to the next one.
+  expect(await watch(page, 3, 0.4)).toBe("hidden");
+  expect(await watch(page, 5, 2.9)).toBe("hidden");
+  expect(await watch(page, 5, 0.1)).toBe("showing 5");
+
+  await suspend(page, true);
+  await watch(page, 3, 10);
+  await suspend(page, false);
+  expect(await watch(page, 3, 0.7)).toBe("showing 3");
 });
 
 test("the operator's card comes at once, whatever switch and camera say", async () => {
