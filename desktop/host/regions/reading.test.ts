@@ -3,6 +3,7 @@ import { REGIONS, type RegionItem, regionOf } from "../../../contract/regions";
 import { inOrder } from "../configuration/changes";
 import { readConfiguration } from "../configuration/shape";
 import { airTimes } from "./air-times";
+import { isNewsDue } from "./reading";
 import { type Circumstances, REGIONS_AT_START } from "./regions";
 import { SHOWINGS } from "./showings";
 import { type RegionEvent, stepRegions } from "./steps";
@@ -12,7 +13,7 @@ const EVENING_MS = 90_000;
 
 /** What closes a race, and the news of it. */
 const ITEMS = ["raceresults", "podium", "racewinner", "livepoints", "penalty"] as const;
-type Item = (typeof ITEMS)[number];
+type Item = (typeof ITEMS)[number] | "last4laps";
 
 const pageOf = (item: Item) => ({
   ...{ page: 1, target: "obs" as const },
@@ -41,10 +42,9 @@ const CUTS: { readonly [what: string]: Cut } = {
 };
 const CUTS_FOR_S = 4;
 
-/** How long viewers see it each time, in seconds, though something is in its way so long after it has come. */
-function seen(item: Item, { event, hidesPage }: Cut, cutAfterS: number): number[] {
+function circumstancesOf(item: Item): Circumstances {
   const isSequence = regionOf(item) === "fullscreen";
-  const circumstances: Circumstances = {
+  return {
     config: inOrder(
       readConfiguration({
         [item]: { sessionFilter: { RACE: true }, startAfter: isSequence ? "racewinner" : "" },
@@ -57,6 +57,12 @@ function seen(item: Item, { event, hidesPage }: Cut, cutAfterS: number): number[
     contentOf: () => ({ ready: {} }),
     session: { sessionNum: 1, sessionTime: 0, mode: "RACE", part: "closing", isOver: true },
   };
+}
+
+/** How long viewers see it each time, in seconds, though something is in its way so long after it has come. */
+function seen(item: Item, { event, hidesPage }: Cut, cutAfterS: number): number[] {
+  const isSequence = regionOf(item) === "fullscreen";
+  const circumstances = circumstancesOf(item);
   const turns: number[] = [];
   let regions = REGIONS_AT_START;
   let nowMs = 0;
@@ -99,3 +105,24 @@ test.each(Object.entries(CUTS))(
     }
   },
 );
+
+test.each<[string, Item, number]>([
+  ["a name", "penalty", 2],
+  ["rows of lap times", "last4laps", 8],
+  ["rows of points", "livepoints", 12],
+])("the director's replay waits until viewers have read %s", (_, item, seconds) => {
+  const circumstances = circumstancesOf(item);
+  const happen = (event: RegionEvent, nowMs: number) => {
+    regions = stepRegions(regions, event, circumstances, nowMs);
+  };
+  let regions = REGIONS_AT_START;
+  happen({ kind: "pageOpened", ...pageOf(item) }, 0);
+  happen({ kind: "show", items: [item], byHand: false }, 0);
+  let waitsUntilMs = 0;
+  for (let nowMs = 0; nowMs < 20_000; nowMs += STEP_MS) {
+    happen({ kind: "time" }, nowMs);
+    if (isNewsDue(regions, circumstances)) waitsUntilMs = nowMs + STEP_MS;
+  }
+  // Some keep their place until they have left.
+  expect(Math.floor(waitsUntilMs / 1000)).toBe(seconds);
+});

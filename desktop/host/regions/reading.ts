@@ -88,13 +88,19 @@ function haveItsPagesEnded(
   return changedSince.some(isOpenPage) && nowMs - beganAtMs >= ANSWERED_MS;
 }
 
-/** It has just come, or is about to: a replay would cut it before anybody could read it, or make it old. */
+/**
+ * It has just come, or is about to: a replay would cut it before anybody could read it, or make it old. Rows of lap times and points
+ * take their whole time to read.
+ */
 export function isNewsDue({ waiting, showings }: Regions, { showings: rules }: Circumstances): boolean {
   const isNews = ({ item, byHand }: Pick<Showing, "item" | "byHand">) =>
     !byHand && rules[item]?.whenLate !== undefined;
+  const hasRows = ({ item, byHand }: Showing) =>
+    !byHand && rules[item]?.hasPlace === "inShowings" && rules[item].isOfPicture === true;
+  const isUnread = (showing: Showing) => hasRows(showing) || (isNews(showing) && !showing.wasRead);
   return (
     waiting.some(isNews) ||
-    showings.some((showing) => isNews(showing) && showing.readableSinceMs !== undefined && !showing.wasRead)
+    showings.some((showing) => showing.readableSinceMs !== undefined && isUnread(showing))
   );
 }
 
