@@ -65,6 +65,7 @@ export function benchDirection(): Figure[] {
       flyers: [],
       isRunningOn: true,
       isNewsDue: false,
+      isNameUnread: false,
       toldWinner: undefined,
       isPictureTaken: false,
     };

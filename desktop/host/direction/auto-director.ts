@@ -57,6 +57,8 @@ export interface AutoDirectorParts {
   isPictureTaken(): boolean;
   /** A card has just come, or waits for its place. */
   isNewsDue(): boolean;
+  /** Nobody can have read the name tag yet. */
+  isNameUnread(): boolean;
   /** The race as it was. */
   orderAt: Replay["orderAt"];
   /** The regions' switches between live race and replay. */
@@ -208,6 +210,7 @@ export function createAutoDirector(parts: AutoDirectorParts): AutoDirector {
       toldWinner: parts.toldWinner(),
       isPictureTaken: parts.isPictureTaken(),
       isNewsDue: parts.isNewsDue(),
+      isNameUnread: parts.isNameUnread(),
     };
   }
 

@@ -88,6 +88,7 @@ function open(at: string): void {
     toldWinner: () => undefined,
     isPictureTaken: () => isPictureTaken,
     isNewsDue: () => isNewsDue,
+    isNameUnread: () => false,
     lapClocks: timing.lapClocks,
     orderAt: () => (isKnown ? { positions: timing.positions(), lapClocks: timing.lapClocks() } : undefined),
     playback: {

@@ -142,8 +142,8 @@ function justHome(stories: readonly Story[], onCamera: number | undefined): Stor
   return stories.find((story) => isFresh(story) && story.cars[0] === onCamera);
 }
 
-function letViewersUnderstand({ lasted }: Situation): ReturnType<Rule> {
-  return lasted < SHORTEST_SHOT_S ? "stay" : undefined;
+function letViewersUnderstand({ lasted, sight }: Situation): ReturnType<Rule> {
+  return lasted < SHORTEST_SHOT_S || sight.isNameUnread ? "stay" : undefined;
 }
 
 /** Nobody sees any other cut there. */

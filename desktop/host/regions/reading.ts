@@ -104,6 +104,11 @@ export function isNewsDue({ waiting, showings }: Regions, { showings: rules }: C
   );
 }
 
+/** The driver on camera has only just been named. */
+export function isNameUnread({ placed }: Regions, nowMs: number): boolean {
+  return TARGETS.some((target) => nowMs - (placed[target].get("nametag") ?? -Infinity) < HARDLY_SEEN_MS);
+}
+
 /** Its region shows the race of a replay, and not this. */
 export function isBehindReplay(showing: Showing, regions: Regions, circumstances: Circumstances): boolean {
   const { item, byHand, isPreparing } = showing;
