@@ -40,6 +40,7 @@ function openHouse() {
   const pages: (Page & { heard: string[] })[] = [];
   const replay = { isReplayBlank: false, replayed: new Map<string, unknown>() };
   const toldRegions: RegionStateRecord[] = [];
+  const sent: string[] = [];
   let regionState: (audience: Pick<Audience, "target">) => RegionStateRecord;
   const listeners: Record<string, (argument?: unknown) => void> = {};
   const listen = (name: string) => (listener: never) => {
@@ -62,6 +63,7 @@ function openHouse() {
       compose: (audience: Pick<Audience, "sounds">) => ToldShowing,
       isMeant: (page: Page) => boolean,
     ) {
+      sent.push(event);
       if (event !== "Ping") return;
       for (const page of pages.filter(isMeant)) {
         const told = compose({ sounds: soundsOf(page, schedule.regions.speakers) });
@@ -82,7 +84,16 @@ function openHouse() {
     return page.heard;
   };
   const close = (id: number) => listeners.gone!(pages.find((page) => page.id === id));
-  return { schedule, open, close, config, replay, toldRegions, restart: () => listeners.sessionStart!() };
+  return {
+    schedule,
+    open,
+    close,
+    config,
+    replay,
+    toldRegions,
+    sent,
+    restart: () => listeners.sessionStart!(),
+  };
 }
 
 test("whoever comes late, or has forgotten, hears of a card that came by itself from where it stands", () => {
@@ -105,6 +116,19 @@ test("whoever comes late, or has forgotten, hears of a card that came by itself 
   expect(early).toEqual(["racewinner-1 from 0 s", ...rest]);
   expect(late).toEqual(["racewinner-1 from 2 s", ...rest]);
   expect(tooLate).toEqual(["racewinner-1 over"]);
+});
+
+test("what has waited for the end of a replay is told once pages know that the race is back", () => {
+  const { schedule, open, sent } = openHouse();
+  open("racewinner", "obs");
+  schedule.switchPlayback("right", true);
+  schedule.setPicture("replay", false);
+  schedule.happen({ kind: "show", items: ["racewinner"], byHand: false });
+  schedule.onAirChange(({ racewinner }) => sent.push(racewinner?.isWaiting === false ? "on air" : "waits"));
+  sent.length = 0;
+  schedule.setPicture("live", true);
+  schedule.stop();
+  expect(sent.filter((kind) => kind !== "Ping")).toEqual(["HighlightSnapshotEnd", "on air"]);
 });
 
 test("a film begins on all pages in the same moment, however long each of them took", () => {
