@@ -6,7 +6,15 @@ import { leaveMsOf } from "../../../contract/graphics";
 import { type Region, type RegionItem, regionOf } from "../../../contract/regions";
 import { hasPageOn } from "./activities";
 import { isSequence, noteTurn, programmeOf } from "./programme";
-import { isBehindReplay, isEndedByPages, isMissed, isOutOfSight, isRead } from "./reading";
+import {
+  isBehindReplay,
+  isEndedByPages,
+  isMissed,
+  isMissedPart,
+  isOutOfSight,
+  isRead,
+  waitsForViewers,
+} from "./reading";
 import {
   type Circumstances,
   HARDLY_SEEN_MS,
@@ -23,9 +31,10 @@ import { want } from "./wishes";
 
 export function endShowings(regions: Regions, circumstances: Circumstances, nowMs: number): Regions {
   const over = regions.showings.filter((showing) => isOver(showing, regions, circumstances, nowMs));
-  const ended = over.filter(({ next = [] }) => next.length === 0);
+  const again = over.filter((showing) => isMissedPart(showing, regions, circumstances, nowMs));
+  const ended = over.filter((showing) => !showing.next?.length && !again.includes(showing));
   const missed = ended.filter((showing) => isMissed(showing, regions, circumstances, nowMs));
-  const next = continueAfter(regions, over, circumstances, nowMs);
+  const next = continueAfter(regions, { over, again }, circumstances, nowMs);
   const noted = ended
     .filter((showing) => !missed.includes(showing))
     .reduce((now, { turn }) => noteTurn(now, turn, circumstances), next);
@@ -48,6 +57,8 @@ function isOver(showing: Showing, regions: Regions, circumstances: Circumstances
     return true;
   if (isPreparing) return false;
   if (isEndedByPages(showing, regions, circumstances, nowMs)) return true;
+  if (waitsForViewers(showing, regions, circumstances, nowMs)) return false;
+  if (isMissedPart(showing, regions, circumstances, nowMs)) return true;
   // It had better come anew, and its last moment not come back alone.
   if (!wasRead && !waitsForReplay && isBehindReplay(showing, regions, circumstances)) return true;
   if (isOutOfSight(showing, regions, circumstances, nowMs) && leftMs(showing, nowMs) < HARDLY_SEEN_MS)
@@ -59,20 +70,22 @@ function isOver(showing: Showing, regions: Regions, circumstances: Circumstances
 /** They keep their turn: whatever is set to follow them waits for the last one. */
 function continueAfter(
   regions: Regions,
-  over: readonly Showing[],
+  { over, again }: { over: readonly Showing[]; again: readonly Showing[] },
   { config, showings: rules }: Circumstances,
   nowMs: number,
 ): Regions {
   let { begun } = regions;
   const showings = regions.showings.map((showing) => {
-    const [content, ...next] = showing.next ?? [];
+    const isAgain = again.includes(showing);
+    const [content, ...next] = [...(isAgain ? [showing.content] : []), ...(showing.next ?? [])];
     if (!content || !over.includes(showing)) return showing;
     const firstBeganAtMs = showing.firstBeganAtMs ?? showing.beganAtMs;
     const id = `${showing.item}-${++begun}`;
-    const part = (showing.part ?? 0) + 1;
+    const part = (showing.part ?? 0) + (isAgain ? 0 : 1);
     // The one before it may have stood there for longer, before less was set.
     const lastsMs = partMs(rules[showing.item]!, config, { part, next });
-    return { ...showing, id, content, next, part, beganAtMs: nowMs, firstBeganAtMs, lastsMs };
+    const unread = { wasRead: false, readableSinceMs: undefined };
+    return { ...showing, ...unread, id, content, next, part, beganAtMs: nowMs, firstBeganAtMs, lastsMs };
   });
   return { ...regions, showings, begun };
 }

@@ -22,6 +22,8 @@ const pageOf = (item: Item) => ({
 
 interface Cut {
   hidesPage?: true;
+  /** Seconds. Whatever takes longer is none. */
+  longestS?: number;
   event(item: Item, isOn: boolean): RegionEvent;
 }
 const CUTS: { readonly [what: string]: Cut } = {
@@ -37,37 +39,52 @@ const CUTS: { readonly [what: string]: Cut } = {
   },
   "a reload of its page": {
     hidesPage: true,
+    longestS: 9,
     event: (item, isOn) => (isOn ? { kind: "pageClosed", page: 1 } : { kind: "pageOpened", ...pageOf(item) }),
   },
 };
-const CUTS_FOR_S = 4;
 
-function circumstancesOf(item: Item): Circumstances {
+interface Course {
+  cutAfterS: number;
+  cutForS?: number;
+  /** Each has a card or table of its own. */
+  classes?: readonly string[];
+}
+
+function circumstancesOf(item: Item, [first, ...others]: readonly string[] = [""]): Circumstances {
   const isSequence = regionOf(item) === "fullscreen";
   return {
     config: inOrder(
       readConfiguration({
-        [item]: { sessionFilter: { RACE: true }, startAfter: isSequence ? "racewinner" : "" },
+        [item]: {
+          sessionFilter: { RACE: true },
+          startAfter: isSequence ? "racewinner" : "",
+          showDuration: 10,
+        },
       }),
     ),
     showings: SHOWINGS,
     hasCars: true,
     isReplayBlank: true,
     replayed: new Map(),
-    contentOf: () => ({ ready: {} }),
+    contentOf: () => ({ ready: { of: first }, next: others.map((of) => ({ of })) }),
     session: { sessionNum: 1, sessionTime: 0, mode: "RACE", part: "closing", isOver: true },
   };
 }
 
-/** How long viewers see it each time, in seconds, though something is in its way so long after it has come. */
-function seen(item: Item, { event, hidesPage }: Cut, cutAfterS: number): number[] {
+/** What viewers see each time, and for how many seconds, though something is in its way so long after it has come. */
+function seen(
+  item: Item,
+  { event, hidesPage }: Cut,
+  { cutAfterS, cutForS = 4, classes }: Course,
+): { of: string; seconds: number }[] {
   const isSequence = regionOf(item) === "fullscreen";
-  const circumstances = circumstancesOf(item);
-  const turns: number[] = [];
+  const circumstances = circumstancesOf(item, classes);
+  const turns: { of: string; seconds: number }[] = [];
   let regions = REGIONS_AT_START;
   let nowMs = 0;
   let hasPage = true;
-  let wasSeen = false;
+  let seenBefore: string | undefined;
   let cutAtMs: number | undefined;
   const happen = (news: RegionEvent) => {
     regions = stepRegions(regions, news, circumstances, nowMs);
@@ -76,7 +93,7 @@ function seen(item: Item, { event, hidesPage }: Cut, cutAfterS: number): number[
   if (!isSequence) happen({ kind: "show", items: [item], byHand: false });
   for (; nowMs < EVENING_MS; nowMs += STEP_MS) {
     const isCut = nowMs === cutAtMs;
-    if (isCut || (cutAtMs && nowMs === cutAtMs + CUTS_FOR_S * 1000)) {
+    if (isCut || (cutAtMs && nowMs === cutAtMs + cutForS * 1000)) {
       hasPage = !(isCut && hidesPage);
       happen(event(item, isCut));
     }
@@ -85,31 +102,36 @@ function seen(item: Item, { event, hidesPage }: Cut, cutAfterS: number): number[
       happen({ kind: "filmPrepared", item, page: 1, succeeded: true });
     const air = airTimes(regions, circumstances, () => hasPage, nowMs)[item as RegionItem];
     const isSeen = air?.isWaiting === false && air.targets.length > 0;
+    const { of } = { of: "", ...regions.showings.find((showing) => showing.item === item)?.content };
     if (isSeen) {
       cutAtMs ??= nowMs + cutAfterS * 1000;
-      turns.push((wasSeen ? turns.pop()! : 0) + STEP_MS / 1000);
+      if (of !== seenBefore) turns.push({ of, seconds: 0 });
+      turns.at(-1)!.seconds += STEP_MS / 1000;
     }
-    wasSeen = isSeen;
+    seenBefore = isSeen ? of : undefined;
   }
   return turns;
 }
 
+const isReadable = ({ seconds }: { seconds: number }) => seconds >= 1.99;
+
 test.each(Object.entries(CUTS))(
   "what is cut before anybody could read it comes once more, and nothing flashes: %s",
   (_, cut) => {
-    const isReadable = (seconds: number) => seconds >= 2;
     for (const item of ITEMS) {
-      expect(seen(item, cut, 1).filter(isReadable), `${item}, cut at once`).toHaveLength(1);
-      for (const afterS of [3, 5, 14])
-        expect(seen(item, cut, afterS).every(isReadable), `${item}, cut after ${afterS} s`).toBe(true);
+      expect(seen(item, cut, { cutAfterS: 1 }).filter(isReadable), `${item}, cut at once`).toHaveLength(1);
+      for (const cutAfterS of [3, 5, 14])
+        expect(seen(item, cut, { cutAfterS }).every(isReadable), `${item}, cut after ${cutAfterS} s`).toBe(
+          true,
+        );
     }
   },
 );
 
 test.each<[string, Item, number]>([
   ["a name", "penalty", 2],
-  ["rows of lap times", "last4laps", 8],
-  ["rows of points", "livepoints", 12],
+  ["rows of lap times", "last4laps", 10],
+  ["rows of points", "livepoints", 10],
 ])("the director's replay waits until viewers have read %s", (_, item, seconds) => {
   const circumstances = circumstancesOf(item);
   const happen = (event: RegionEvent, nowMs: number) => {
@@ -126,3 +148,17 @@ test.each<[string, Item, number]>([
   // Some keep their place until they have left.
   expect(Math.floor(waitsUntilMs / 1000)).toBe(seconds);
 });
+
+test.each(Object.entries(CUTS))(
+  "no class goes without its card or table, whatever is in the way: %s",
+  (_, cut) => {
+    const classes = ["Proto", "Sport", "GT"];
+    for (const item of ["livepoints", "raceresults"] as const)
+      for (const cutAfterS of [1, 5, 11, 23]) {
+        // For longer than one of them lasts, if it can.
+        const turns = seen(item, cut, { cutAfterS, cutForS: cut.longestS ?? 16, classes });
+        const read = new Set(turns.filter(isReadable).map(({ of }) => of));
+        expect([...read], `${item}, cut after ${cutAfterS} s`).toEqual(classes);
+      }
+  },
+);

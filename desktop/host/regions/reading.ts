@@ -1,12 +1,12 @@
 // What counts as shown: a graphic that somebody could read. Whatever was gone before that is still to come, whoever or whatever was in
 // its way.
 
-import { regionOf, TARGETS } from "../../../contract/regions";
+import { type RegionItem, regionOf, TARGETS } from "../../../contract/regions";
 import { hasPage, hasPageOn, isOpenPage, mayHavePageSoon } from "./activities";
 import { isAboveReplay, isListed } from "./claims";
 import { isLost } from "./films";
 import { isSequence, noteTurn } from "./programme";
-import { type Circumstances, HARDLY_SEEN_MS, type Regions, type Showing } from "./regions";
+import { type Circumstances, HARDLY_SEEN_MS, type Regions, type Showing, targetsOf } from "./regions";
 
 /** Pages that end a showing themselves have begun it by then, or never will. */
 const SILENT_MS = 3000;
@@ -51,6 +51,39 @@ export function isMissed(
   return (!byHand && isSequence(item)) || mayHavePageSoon(item, regions, circumstances, nowMs);
 }
 
+/** One of several that follow each other, such as the tables of all classes. Each of them has to be read. */
+const isPart = ({ next = [], part = 0 }: Showing) => next.length > 0 || part > 0;
+
+/** A replay runs, or the stream shows another scene. What comes after this part would pass unseen meanwhile, and so would this one. */
+export function waitsForViewers(
+  showing: Showing,
+  regions: Regions,
+  circumstances: Circumstances,
+  nowMs: number,
+): boolean {
+  const { item, next = [], isLeaving } = showing;
+  const isToCome = next.length > 0 || !isRead(showing, nowMs);
+  if (!isPart(showing) || isLeaving || !isToCome) return false;
+  return (
+    isBehindReplay(showing, regions, circumstances) || mayHavePageSoon(item, regions, circumstances, nowMs)
+  );
+}
+
+/** Viewers are back, and have yet to read it. */
+export function isMissedPart(
+  showing: Showing,
+  regions: Regions,
+  circumstances: Circumstances,
+  nowMs: number,
+): boolean {
+  const { item, beganAtMs, readableSinceMs, isLeaving } = showing;
+  if (!isPart(showing) || isLeaving || isRead(showing, nowMs)) return false;
+  const isBack =
+    !isBehindReplay(showing, regions, circumstances) &&
+    targetsOf(showing, circumstances.config).some((target) => hasPageOn(target, item, regions));
+  return isBack && readableSinceMs === undefined && beganAtMs < nowMs;
+}
+
 /** Its pages are somewhere, and none shows it. */
 export function isOutOfSight(
   { item, readableSinceMs }: Showing,
@@ -93,14 +126,14 @@ function haveItsPagesEnded(
  * take their whole time to read.
  */
 export function isNewsDue({ waiting, showings }: Regions, { showings: rules }: Circumstances): boolean {
-  const isNews = ({ item, byHand }: Pick<Showing, "item" | "byHand">) =>
-    !byHand && rules[item]?.whenLate !== undefined;
-  const hasRows = ({ item, byHand }: Showing) =>
-    !byHand && rules[item]?.hasPlace === "inShowings" && rules[item].isOfPicture === true;
-  const isUnread = (showing: Showing) => hasRows(showing) || (isNews(showing) && !showing.wasRead);
+  const hasRows = (item: RegionItem) =>
+    rules[item]?.hasPlace === "inShowings" && rules[item].isOfPicture === true;
   return (
-    waiting.some(isNews) ||
-    showings.some((showing) => showing.readableSinceMs !== undefined && isUnread(showing))
+    waiting.some(({ item, byHand }) => !byHand && rules[item]?.whenLate !== undefined) ||
+    showings.some(
+      ({ item, byHand, readableSinceMs, wasRead }) =>
+        !byHand && readableSinceMs !== undefined && (!wasRead || hasRows(item)),
+    )
   );
 }
 
