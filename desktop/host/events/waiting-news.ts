@@ -1,5 +1,6 @@
 // News that had to wait for its card: which is told no more by then, and which comes first.
 
+import type { LivePositions } from "../../../contract/positions";
 import { regionOf } from "../../../contract/regions";
 import type { NewsroomParts } from "./card-feed";
 import { isCalledOff, isSwitchedOff, type News } from "./news";
@@ -25,9 +26,14 @@ export function isStillNews(news: News, { viewOf, config }: NewsroomParts): bool
   const freshS = TOLD_ONE_BY_ONE[kind] ?? Number.POSITIVE_INFINITY;
   if (live.meta.sessionTime - at > freshS) return false;
   if (isSwitchedOff(news, config()) || isCalledOff(kind, live.meta)) return false;
+  if (kind === "racewinner" && isDisqualified(news.carIdx, live)) return false;
   if (!TRUE_FOR_NOW.includes(kind)) return true;
   const present = presentNews(kind, live, config(), { laps: new Map(), chosenRival: undefined });
   return present !== undefined && isSameNews(present, news);
+}
+
+function isDisqualified(carIdx: number, { positions }: LivePositions): boolean {
+  return positions.some((car) => car.carIdx === carIdx && car.isDisqualified);
 }
 
 /** What its card tells next of all that waits, and what is left for the cards after that. */
