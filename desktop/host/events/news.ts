@@ -162,7 +162,7 @@ function winnerNews(soFar: NewsSoFar, { live, isAfterHole }: RaceView, isTape: b
   const { sessionTime: at } = live.meta;
   const [first, ...others] = live.positions;
   // Whoever leaves on his last lap, so far ahead that nobody passes him any more, has won all the same.
-  const isAnybodyHome = others.some(({ isFinished }) => isFinished);
+  const isAnybodyHome = others.some(({ isFinished, isDisqualified }) => isFinished && !isDisqualified);
   const isOutOfReach = first?.isOut && others.every((other) => cannotPass(other, first));
   // A saved replay may be over before somebody of this class has won.
   const isOver = live.meta.raceOver && live.meta.isCheckered;
