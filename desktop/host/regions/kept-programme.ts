@@ -4,10 +4,13 @@ import type { PastTurn, Regions, SessionSince, SessionStage } from "./regions";
 
 type Part = [part: object, place: string | number];
 
-export function partsToKeep({ session, closed, turns }: Regions): Part[] {
+export function partsToKeep({ session, closed, turns, showings }: Regions): Part[] {
   const sessions = Object.entries({ session, closed });
+  // Not every class has had its table yet, and another host knows nothing of the one on air.
+  const isUnfinished = (turn: Turn) =>
+    showings.some((one) => one.turn === turn && (!one.wasRead || one.next?.length));
   return [
-    ...turns.map((turn): Part => [turn, turn.item]),
+    ...turns.filter((turn) => !isUnfinished(turn)).map((turn): Part => [turn, turn.item]),
     ...sessions.flatMap(([place, one]): Part[] => (one ? [[one, place]] : [])),
   ];
 }
