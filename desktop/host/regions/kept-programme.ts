@@ -7,8 +7,10 @@ type Part = [part: object, place: string | number];
 export function partsToKeep({ session, closed, turns, showings }: Regions): Part[] {
   const sessions = Object.entries({ session, closed });
   // Not every class has had its table yet, and another host knows nothing of the one on air.
-  const isUnfinished = (turn: Turn) =>
-    showings.some((one) => one.turn === turn && (!one.wasRead || one.next?.length));
+  const isUnfinished = ({ item, sessionNum }: PastTurn) =>
+    showings.some(
+      ({ turn, next = [] }) => next.length > 0 && turn?.item === item && turn.sessionNum === sessionNum,
+    );
   return [
     ...turns.filter((turn) => !isUnfinished(turn)).map((turn): Part => [turn, turn.item]),
     ...sessions.flatMap(([place, one]): Part[] => (one ? [[one, place]] : [])),
