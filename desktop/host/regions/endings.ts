@@ -9,15 +9,14 @@ import { isSequence, noteTurn, programmeOf } from "./programme";
 import {
   isBehindReplay,
   isEndedByPages,
+  isLeftUnseen,
   isMissed,
   isMissedPart,
-  isOutOfSight,
   isRead,
   waitsForViewers,
 } from "./reading";
 import {
   type Circumstances,
-  HARDLY_SEEN_MS,
   leftMs,
   type PastTurn,
   partMs,
@@ -59,10 +58,9 @@ function isOver(showing: Showing, regions: Regions, circumstances: Circumstances
   if (isEndedByPages(showing, regions, circumstances, nowMs)) return true;
   if (waitsForViewers(showing, regions, circumstances, nowMs)) return false;
   if (isMissedPart(showing, regions, circumstances, nowMs)) return true;
-  // It had better come anew, and its last moment not come back alone.
+  // It had better come anew.
   if (!wasRead && !waitsForReplay && isBehindReplay(showing, regions, circumstances)) return true;
-  if (isOutOfSight(showing, regions, circumstances, nowMs) && leftMs(showing, nowMs) < HARDLY_SEEN_MS)
-    return true;
+  if (isLeftUnseen(showing, regions, circumstances, nowMs)) return true;
   const leavesMs = next.length > 0 && handsOverMs !== undefined ? -handsOverMs : exitMs;
   return beganAtMs + lastsMs + leavesMs <= (pausedAtMs ?? nowMs);
 }

@@ -162,3 +162,21 @@ test.each(Object.entries(CUTS))(
       }
   },
 );
+
+test("a notice that is set to stand for a second does so, once", () => {
+  const circumstances = circumstancesOf("penalty");
+  circumstances.config = inOrder(readConfiguration({ information: { items: { penalty: { duration: 1 } } } }));
+  const happen = (event: RegionEvent, nowMs: number) => {
+    regions = stepRegions(regions, event, circumstances, nowMs);
+  };
+  let regions = REGIONS_AT_START;
+  happen({ kind: "pageOpened", ...pageOf("penalty") }, 0);
+  happen({ kind: "show", items: ["penalty"], byHand: false }, 0);
+  const stands: number[] = [];
+  for (let nowMs = 0; nowMs < 5000; nowMs += STEP_MS) {
+    happen({ kind: "time" }, nowMs);
+    if (regions.showings.length > 0) stands.push(nowMs);
+  }
+  // With its exit.
+  expect([stands[0], stands.at(-1)]).toEqual([0, 1400]);
+});

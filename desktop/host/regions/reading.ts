@@ -6,15 +6,19 @@ import { hasPage, hasPageOn, isOpenPage, mayHavePageSoon } from "./activities";
 import { isAboveReplay, isListed } from "./claims";
 import { isLost } from "./films";
 import { isSequence, noteTurn } from "./programme";
-import { type Circumstances, HARDLY_SEEN_MS, type Regions, type Showing, targetsOf } from "./regions";
+import { type Circumstances, HARDLY_SEEN_MS, leftMs, type Regions, type Showing, targetsOf } from "./regions";
 
 /** Pages that end a showing themselves have begun it by then, or never will. */
 const SILENT_MS = 3000;
 /** What they report before may still be the end of what they showed until then. */
 const ANSWERED_MS = 1000;
 
-export function isRead({ wasRead, readableSinceMs = Infinity, lastsMs }: Showing, nowMs: number): boolean {
-  return wasRead === true || nowMs - readableSinceMs >= Math.min(HARDLY_SEEN_MS, lastsMs);
+/** Some notices are set to stand for less. */
+const readsForMs = ({ lastsMs }: Showing) => Math.min(HARDLY_SEEN_MS, lastsMs);
+
+export function isRead(showing: Showing, nowMs: number): boolean {
+  const { wasRead, readableSinceMs = Infinity } = showing;
+  return wasRead === true || nowMs - readableSinceMs >= readsForMs(showing);
 }
 
 /** Since when pages show it, and whether it counts by now. */
@@ -84,16 +88,16 @@ export function isMissedPart(
   return isBack && readableSinceMs === undefined && beganAtMs < nowMs;
 }
 
-/** Its pages are somewhere, and none shows it. */
-export function isOutOfSight(
-  { item, readableSinceMs }: Showing,
+/** Its pages are somewhere, none shows it, and what is left of it would only flash up. */
+export function isLeftUnseen(
+  showing: Showing,
   regions: Regions,
   circumstances: Circumstances,
   nowMs: number,
 ): boolean {
-  const hasPages =
-    hasPage(item, regions, circumstances) || mayHavePageSoon(item, regions, circumstances, nowMs);
-  return readableSinceMs === undefined && hasPages;
+  const { item, readableSinceMs } = showing;
+  if (readableSinceMs !== undefined || leftMs(showing, nowMs) >= readsForMs(showing)) return false;
+  return hasPage(item, regions, circumstances) || mayHavePageSoon(item, regions, circumstances, nowMs);
 }
 
 /** They have shown all they had, or can't show their film. */
