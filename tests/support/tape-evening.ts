@@ -11,7 +11,7 @@ import { lastWordOf } from "../../desktop/host/simulator/weekend/gaps";
 import type { Graphic } from "./air-pages";
 import { openEveningPage } from "./evening-page";
 import { type EventSession, tellEvent } from "./known-event";
-import { newDataFolder, startOwnHost } from "./own-host";
+import { newDataFolder, startOwnHost, stopOwnHosts } from "./own-host";
 
 export interface Recording {
   session: EventSession;
@@ -86,7 +86,8 @@ export async function openTapeEvening({ recording, graphics, settings, season }:
   await Promise.all(pages.map(({ opened }) => opened));
   await arrive();
   let isLoaded = false;
-  let onAir: string[] = [];
+  /** By page, with the turn that it shows. */
+  let onAir = new Map<string, string>();
 
   return {
     host,
@@ -101,14 +102,17 @@ export async function openTapeEvening({ recording, graphics, settings, season }:
         isLoaded = true;
         await arrive();
         for (const { page } of pages) page.tick();
-        const seen = pages.flatMap(({ page }) => (page.isSeen && page.turn !== undefined ? page.item : []));
-        came.push(...seen.filter((item) => !onAir.includes(item)));
+        const seen = new Map<string, string>();
+        for (const { page } of pages)
+          if (page.isSeen && page.turn !== undefined) seen.set(page.item, page.turn);
+        came.push(...[...seen.keys()].filter((item) => onAir.get(item) !== seen.get(item)));
         onAir = seen;
       }
       return came;
     },
-    close() {
+    async close() {
       for (const { close } of pages) close();
+      await stopOwnHosts();
     },
   };
 }
