@@ -98,4 +98,11 @@ export const FOUND: Story[] = [
     ...{ closing: [], director: "off" },
     happenings: [{ race: 0, since: "win", seconds: 0, what: "loseSimulator" }],
   },
+  // The operator looks into the race of others just before the results come.
+  {
+    ...quiet,
+    races: [{ ...shortRace(FOR_EVER, FOR_EVER, FOR_EVER, FOR_EVER), closesAfter: 3 }],
+    ...{ closing: ["raceresults"], director: "off" },
+    happenings: [{ race: 0, since: "win", seconds: 9, what: "visitOthers" }],
+  },
 ];

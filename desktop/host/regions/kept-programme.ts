@@ -23,5 +23,6 @@ export function takeUpParts(regions: Regions, parts: readonly Part[], nowMs: num
     return part && { ...(part as SessionStage), sinceMs: nowMs };
   };
   const turns = parts.flatMap(([part]) => ("item" in part ? (part as PastTurn) : []));
-  return { ...regions, session: sessionAt("session"), closed: sessionAt("closed"), turns };
+  const isRaceAwaited = parts.length > 0;
+  return { ...regions, session: sessionAt("session"), closed: sessionAt("closed"), turns, isRaceAwaited };
 }

@@ -19,6 +19,8 @@ export interface Regions {
   readonly session: SessionSince | undefined;
   /** The one before it, as long as what closes that may still come. */
   readonly closed?: SessionSince | undefined;
+  /** The host was started again, or is back from another event, and has yet to see the race that its programme is about. */
+  readonly isRaceAwaited?: boolean;
   /** Of this event. */
   readonly turns: readonly PastTurn[];
   /** One was opened, closed, hidden or seen again. */
