@@ -193,6 +193,7 @@ export function createScan(parts: ScanParts): Scan {
     },
     async cancel() {
       if (reading) await end(reading, { isComplete: false });
+      else scanError = undefined;
     },
     follow(telemetry) {
       newest = telemetry;

@@ -64,6 +64,7 @@ export function drawHighlightsTexts(): void {
 function bindReels(): void {
   onClickForReel("hlBtnReset", async () => {
     const hasMoments = (state.lastStatus?.eventCount ?? 0) > 0;
+    state.scanRequestError = null;
     const answer = await api.highlightsReset();
     if (answer.ok && hasMoments) offerToRestore();
     return answer;
