@@ -212,12 +212,8 @@ function showReplayed(race: Race): void {
 // ---- Settings
 
 function applySettings(message: HostMessages["NametagConfig"]): void {
-  const { enabled: wasEnabled, showDuration } = settings;
+  const wasEnabled = settings.enabled;
   settings = changedSettings("nametag", settings, message);
-  // Those of a replay are worked out for each of its frames.
-  const standing = showing.source === "playback" ? undefined : showing.moment?.content;
-  if (standing && settings.showDuration !== showDuration)
-    showing.update(standing, settings.showDuration * 1000);
   dim(wrap, message);
   document.documentElement.style.visibility = settings.enabled ? "" : "hidden";
   if (wasEnabled !== settings.enabled) seen.camera = null;
