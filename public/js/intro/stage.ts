@@ -34,7 +34,7 @@ const SMALLEST_NAME = 2.4;
 /** What a name has for itself, and what all of them have together. */
 const NAME_ROOM = { each: 23, all: 75 };
 /** The letter before a name takes as much room as two of its own, and some is left at either end. In sizes of the name. */
-const BESIDE_NAME = 2.3;
+const BESIDE_NAME = 2.7;
 const PHASES = ["is-opening", "is-globe", "is-track"];
 const byId = <Element extends HTMLElement>(id: string) => document.getElementById(id) as Element;
 
