@@ -20,7 +20,7 @@ import { type CalendarRegion, clamp, DURATION, GLOBE, geographic, HEIGHT, TITLE,
 
 type Overlay = Mesh<PlaneGeometry | InstancedBufferGeometry, ShaderMaterial>;
 
-function overlayMaterial(
+export function overlayMaterial(
   uniforms: Record<string, IUniform>,
   vertexShader: string,
   fragmentShader: string,
