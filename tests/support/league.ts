@@ -26,6 +26,7 @@ export function openLeagueHost(folder: string) {
   const schedule = {
     provide: (item: string, provider: Provider) => void providers.set(item, provider),
     happen() {},
+    areResultsKnown: () => true,
     regions: { showings: [] },
   } as unknown as Schedule;
   const books = openSeasonBooks(undefined, folder, () => {});
