@@ -49,6 +49,8 @@ export const settings = defaultSettings("standings");
 
 /** What is known of one race alone. Another one, also that of a replay, begins with this. */
 export const newRace = () => ({
+  /** Empty until the first positions frame, when nobody can say yet what is being driven. */
+  mode: "" as SessionMode | "",
   sessionLapsTotal: 0,
   sessionLapsRemainEx: null as number | null,
   sessionTimeRemain: null as number | null,
@@ -62,8 +64,6 @@ export const state = {
   ...newRace(),
 
   // The session, as `adapters.ts` takes it from the host.
-  /** Empty until the first positions frame, when nobody can say yet what is being driven. */
-  mode: "" as SessionMode | "",
   sessionState: 0,
   leaderLaps: 0,
   raceIsLapBased: false,
