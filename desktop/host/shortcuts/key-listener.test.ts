@@ -26,6 +26,7 @@ test.each([
   ["Ctrl+K", "K", 0],
   ["7", "Numpad7", 1],
   ["Ctrl++", "Ctrl NumpadAdd", 1],
+  ["Ctrl++", "Ctrl Equal", 1],
   ["Esc", "Escape", 1],
   ["Shift+Left", "Shift ArrowLeft", 1],
 ])("%s, when somebody presses %s", async (text, keys, times) => {
