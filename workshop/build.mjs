@@ -11,6 +11,7 @@ import { root } from "./setup.mjs";
 const PAGE_SCRIPTS = [
   "public/js/region-app.ts",
   "public/js/external-overlay-mirror.ts",
+  "public/waiting-worker.ts",
   "public/podium/player.ts",
   "public/podium/film-worker.ts",
 ];
