@@ -140,3 +140,6 @@ export type SeekRequest =
   | { seconds: number }
   /** Of the whole reel, from 0 to 1. */
   | { share: number };
+
+/** How scripts say it that know where a clip lies: from this session second on, so many seconds of it. */
+export type TapePart = [sessionNum: number, sessionTime: number, seconds: number];

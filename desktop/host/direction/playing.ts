@@ -47,6 +47,8 @@ export interface ClipStep {
   isNewRun?: boolean;
   /** The clip stands still. */
   isHeld?: boolean;
+  /** Somebody else's card hides how it comes. */
+  isCovered?: boolean;
   /** When the picture should be there; without it, whenever it is. */
   dueMs?: number;
   /** What the operator is told if it never is. */
@@ -85,6 +87,13 @@ const RUN_UP_S = 1.3;
 const ALMOST_OVER_S = 0.05;
 /** The live moment moves on, and so does whoever plays faster than life. */
 const SHORT_OF_TAPE_END_S = 1.5;
+
+/** What a script wants to see of a clip. */
+export interface ClipPart {
+  /** Session seconds. */
+  from: number;
+  seconds: number;
+}
 
 export const NOTHING_PLAYED: Playing = Object.freeze({
   reel: [],
@@ -215,6 +224,19 @@ export function placeSought(playing: Playing, request: SeekRequest): Place | und
   const offsetS = Math.max(0, elapsedS + request.seconds);
   if (offsetS < (reel[at]?.duration ?? 0)) return { at, offsetS };
   return goesOn && reel[at + 1] ? { at: at + 1, offsetS: 0 } : undefined;
+}
+
+/** The clip ends earlier then. Nothing without one. */
+export function partOf(
+  playing: Playing,
+  { from, seconds }: ClipPart,
+): Pick<ClipStep, "playing" | "to"> | undefined {
+  const { reel, at } = playing;
+  const clip = reel[at];
+  if (!clip) return undefined;
+  const offsetS = within(from - startOf(clip), clip.duration);
+  const duration = Math.min(clip.duration, offsetS + seconds);
+  return { playing: { ...playing, reel: reel.with(at, { ...clip, duration }) }, to: { at, offsetS } };
 }
 
 /** The moment at this share of the whole length. */
