@@ -136,8 +136,7 @@ export function createClipPlayer(parts: ClipPlayerParts): ClipPlayer {
     phase: "idle",
     speed: 1,
     playing: NOTHING_PLAYED,
-    // A panel that outlives the host's restart must see that these are others.
-    sequenceId: Math.floor(Date.now() / 1000),
+    sequenceId: 0,
     hasRecovered: false,
     windsInMs: FIRST_WINDS_IN_MS,
   };

@@ -66,8 +66,7 @@ export function createHighlights({
 }: HighlightsParts): Highlights {
   let mode: HighlightMode = "extended";
   let scenes: readonly Scene[] = [];
-  // A panel that outlives the host's restart must see that the list is another one.
-  let list: ClipList = { clips: [], revision: Math.floor(Date.now() / 1000) };
+  let list: ClipList = { clips: [], revision: 0 };
   /** What the reel on hand was cut for. */
   let longestS = 0;
   /** The race that all of this is about. */

@@ -40,8 +40,7 @@ export function showHighlights(): void {
   bindPlayer();
   bindFilters();
   api.onReelPlayer(takePlayer);
-  // Nobody has told this page what happened while the host was away.
-  onPresence((isThere) => isThere && readPlayer());
+  onPresence((isThere) => isThere && readAnew());
   setInterval(readStatus, STATUS_MS);
   readPlayer();
   readStatus();
@@ -204,6 +203,14 @@ async function takePlayer(player: ReelPlayer): Promise<void> {
 }
 
 const readPlayer = () => api.getReelPlayer().then(takePlayer, () => {});
+
+/** Nobody has told this page what happened while the host was away, and one that was started again numbers its lists anew. */
+function readAnew(): void {
+  state.revision = -1;
+  sequenceId = -1;
+  readPlayer();
+  readStatus();
+}
 
 async function readStatus(): Promise<void> {
   const status = await api.highlightsStatus().catch(() => null);
