@@ -5,18 +5,16 @@ import { randomUUID } from "node:crypto";
 import { constants, open, rm, stat } from "node:fs/promises";
 import { serialize } from "node:v8";
 import { crc32 } from "node:zlib";
+import type { PcMoment } from "../pc-clock";
 import { FRESH_ENDING, renameWhenFree } from "../saved-file";
 import { type ByteSource, FiledBytes, type PartBytes, unlessLost } from "./part-bytes";
 import { HEAD_BYTES, nextSeal, sealed, unpackedOld, unsealed } from "./sealed";
 
-/** When something was kept: by the race's clock, by the one on the wall, and by the time since the PC was started. */
-export interface RaceMark {
+/** When something was kept, also by the race's clock. */
+export interface RaceMark extends PcMoment {
   eventId: number;
   sessionNum: number;
   sessionTime: number;
-  wallMs: number;
-  /** Older versions did not note it. */
-  upS?: number;
 }
 
 /** The packed bytes of its parts follow it, since packing them once more would only take time. */

@@ -46,10 +46,10 @@ test("a key that is held down is one press", async () => {
 });
 
 test("a key whose release the lock screen swallowed is not held for ever", async () => {
-  vi.useFakeTimers({ now: 0 });
+  vi.useFakeTimers();
   const { key, press, pressed } = await listenTo("F9");
   for (const name of ["Meta", "L"]) key(name, true);
-  vi.setSystemTime(60_000);
+  vi.advanceTimersByTime(60_000);
   press("F9");
   expect(pressed).toEqual(["next"]);
   vi.useRealTimers();

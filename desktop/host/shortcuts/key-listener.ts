@@ -30,8 +30,9 @@ export function createKeyListener(
   }
 
   function take(key: string, isDown: boolean): void {
-    if (Date.now() - heardAtMs > FORGOTTEN_AFTER_MS) held.clear();
-    heardAtMs = Date.now();
+    const nowMs = performance.now();
+    if (nowMs - heardAtMs > FORGOTTEN_AFTER_MS) held.clear();
+    heardAtMs = nowMs;
     if (!isDown) held.delete(key);
     // A key that is held down reports itself again and again.
     if (!isDown || held.has(key)) return;

@@ -1,5 +1,6 @@
 // The process that listens to the keyboard or to steering wheels.
 
+import { secondsSince } from "../pc-clock";
 import { findWheels, hearKeys } from "./devices";
 import { createKeyListener } from "./key-listener";
 import type { FromListener, ListenerAnswer, ListenerKind, ListenerRequest, ToListener } from "./messages";
@@ -20,7 +21,7 @@ process.on("disconnect", () => process.exit(0));
 
 async function answer(request: ListenerRequest): Promise<ListenerAnswer> {
   if ("listen" in request) return listener.listen(request.listen);
-  if ("captureSinceMs" in request) return listener.captureButton?.(request.captureSinceMs);
+  if ("captureSince" in request) return listener.captureButton?.(secondsSince(request.captureSince) * 1000);
   listener.cancelCapture?.();
   return undefined;
 }

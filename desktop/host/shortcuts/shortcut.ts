@@ -15,7 +15,7 @@ export interface ShortcutListener {
 }
 
 export interface WheelListener extends ShortcutListener {
-  /** The operator was asked to hold still at this moment of the system's clock. */
-  captureButton(startedAtMs: number): Promise<CapturedButton>;
+  /** The operator has been asked to hold still: just now, or as long ago. */
+  captureButton(forMs?: number): Promise<CapturedButton>;
   cancelCapture(): void;
 }

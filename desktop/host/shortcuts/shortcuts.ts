@@ -57,7 +57,7 @@ export function createShortcuts(keyboard: ListenerProcess, wheels: ListenerProce
       });
       return results;
     },
-    captureWheelButton: () => wheels.captureButton(Date.now()),
+    captureWheelButton: () => wheels.captureButton(),
     cancelCapture: wheels.cancelCapture,
     stop() {
       keyboard.stop();

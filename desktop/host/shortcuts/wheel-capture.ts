@@ -27,7 +27,7 @@ export async function captureWheelButton(
   const opened = openAll(wheels, (wheel) => {
     const search = createButtonSearch(calibratedAtMs);
     return (report) => {
-      const button = search.take(report, Date.now());
+      const button = search.take(report, performance.now());
       if (button) end({ ok: true, shortcut: wheelButtonText({ ...wheel, ...button }), label: wheel.product });
     };
   });
@@ -35,7 +35,7 @@ export async function captureWheelButton(
   if (!close) return refuse("shortcuts.cannotOpenWheel");
 
   const answer = await new Promise<CapturedButton>((resolve) => {
-    const leftMs = startedAtMs + CAPTURE_MS - Date.now();
+    const leftMs = startedAtMs + CAPTURE_MS - performance.now();
     const deadline = setTimeout(() => end(refuse("shortcuts.noStableButton")), leftMs);
     end = (result) => {
       clearTimeout(deadline);

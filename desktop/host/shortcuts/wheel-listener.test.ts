@@ -61,7 +61,7 @@ function listen(wheels: Wheel[] = []) {
   );
   const capture = () => {
     let answer: CapturedButton | undefined;
-    const promise = listener.captureButton(Date.now()).then((given) => (answer = given));
+    const promise = listener.captureButton().then((given) => (answer = given));
     return { promise, answer: () => answer };
   };
   return { listener, pressed, capture };
@@ -174,7 +174,7 @@ test.each<[string, () => Promise<Wheel[]>, captured: string, registered: string]
   ["no access", () => Promise.reject(new Error("no library")), "hidUnavailable", "hidUnavailable"],
 ])("%s", async (_, findWheels, captured, registered) => {
   const listener = createWheelListener(findWheels, () => {});
-  expect(await listener.captureButton(Date.now())).toEqual({ ok: false, code: `shortcuts.${captured}` });
+  expect(await listener.captureButton()).toEqual({ ok: false, code: `shortcuts.${captured}` });
   expect(await listener.listen({ next: BUTTON_TEN, previous: "wheel:old" })).toEqual({
     next: { registered: false, code: `shortcuts.${registered}` },
     previous: { registered: false, code: "shortcuts.recapture" },

@@ -93,11 +93,11 @@ export function createWheelListener(
         return results;
       }),
 
-    async captureButton(startedAtMs) {
+    async captureButton(forMs = 0) {
       if (capture) return refuse("shortcuts.captureBusy");
       capture = new AbortController();
       try {
-        return await captureWheelButton(findWheels, startedAtMs, capture.signal);
+        return await captureWheelButton(findWheels, performance.now() - forMs, capture.signal);
       } finally {
         capture = undefined;
       }
