@@ -289,7 +289,7 @@ export function createPlaybackHealth(
 
   return Object.freeze({
     observe(sample: PlaybackSample | null | undefined, now?: number): PlaybackHealthSnapshot {
-      last = judge(sample, Number.isFinite(now) ? now! : Date.now());
+      last = judge(sample, Number.isFinite(now) ? now! : performance.now());
       return last;
     },
     reset(): PlaybackHealthSnapshot {

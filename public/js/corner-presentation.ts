@@ -58,7 +58,7 @@ export function normalizeCornerPresentation(value: unknown): CornerPresentation 
 
 export function captureCornerPresentation(
   state: Partial<CornerState> = {},
-  nowMs = Date.now(),
+  nowMs = performance.now(),
 ): CornerPresentation | null {
   const { phase = "hidden", currentLabel, targetLabel, transitionStartedAt, transitionDurationMs } = state;
   const isMoving = phase === "entering" || phase === "exiting";
