@@ -11,6 +11,9 @@ interface StandingsShow extends TimedShow {
   seriesName?: string;
   /** Missing where all race in one class. */
   className?: string;
+  carClassId?: number;
+  /** The newest session whose results were known. */
+  sessionNum?: number;
   /** Where the tables of several classes follow each other: which one this is, from 0. They share the stage. */
   part?: { at: number; of: number };
   /** The address of the series' logo, or of the operator's own; missing where there is none. */
@@ -126,6 +129,7 @@ export interface LivePointsShow extends TimedShow, Partial<LivePointsModel> {}
 export interface LivePointsModel {
   mode: "RACE" | "OFFICIAL";
   title: string;
+  carClassId: number | undefined;
   sessionNum: number;
   featured: { carIdx: number; customerId: number; name: string; carNumber: string } & Partial<LivePicture>;
   rows: LivePointsRow[];

@@ -51,8 +51,9 @@ interface Course {
   classes?: readonly string[];
 }
 
-function circumstancesOf(item: Item, [first, ...others]: readonly string[] = [""]): Circumstances {
+function circumstancesOf(item: Item, classes: readonly string[] = [""]): Circumstances {
   const isSequence = regionOf(item) === "fullscreen";
+  const [first, ...others] = classes.map((of, carClassId) => ({ of, carClassId }));
   return {
     config: inOrder(
       readConfiguration({
@@ -67,7 +68,7 @@ function circumstancesOf(item: Item, [first, ...others]: readonly string[] = [""
     hasCars: true,
     isReplayBlank: true,
     replayed: new Map(),
-    contentOf: () => ({ ready: { of: first }, next: others.map((of) => ({ of })) }),
+    contentOf: () => ({ ready: first!, next: others }),
     session: { sessionNum: 1, sessionTime: 0, mode: "RACE", part: "closing", isOver: true },
   };
 }

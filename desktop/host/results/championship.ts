@@ -104,14 +104,13 @@ function tonightIn(season: Season, session: SessionInfoRecord): Tonight {
   return { event, round, races: (session.SessionInfo?.Sessions ?? []).filter(isScoring).length };
 }
 
-/** The classes of the event, the fastest first. */
+/** The classes of the event, the fastest first: each is as fast as its best car. */
 export function classesToday(session: SessionInfoRecord): number[] {
-  const lapTimes = new Map(
-    [...entrantsOf(session).values()].map(({ carIdx, carClassId }) => [
-      carClassId,
-      driversOf(session).get(carIdx)?.classLapTime ?? 0,
-    ]),
-  );
+  const lapTimes = new Map<number, number>();
+  for (const { carIdx, carClassId } of entrantsOf(session).values()) {
+    const lapTime = driversOf(session).get(carIdx)?.classLapTime || Number.POSITIVE_INFINITY;
+    lapTimes.set(carClassId, Math.min(lapTime, lapTimes.get(carClassId) ?? lapTime));
+  }
   return [...lapTimes].sort(([, one], [, other]) => one - other).map(([carClassId]) => carClassId);
 }
 

@@ -26,6 +26,7 @@ export function livePoints(
   return {
     mode: hasGains ? "RACE" : "OFFICIAL",
     title: [name, championship.className].filter(Boolean).join(" · "),
+    carClassId: moment.carClassId,
     sessionNum: moment.live.meta.sessionNum,
     featured: featuredIn(rows, times),
     ...rows,
