@@ -1,5 +1,9 @@
 // How lap cards move: they enter, slide when their place changes, and fade when their lap is over. All moments are milliseconds of
-// presentation time, which stands still and jumps with a replay.
+// presentation time, which stands still and jumps with a replay. To another page they travel as the time since them, or until then:
+// each has a clock of its own.
+
+import type { CarTimingState } from "./laptiming/timing";
+import { DEFAULT_PRESENTATION_CAP_MS, elapsedAt, type RunningTime } from "./playback-clock";
 
 // As long as in the style sheet.
 export const LAP_TIMING_ENTRY_MS = 480;
@@ -28,6 +32,17 @@ export interface CardVisual {
   flip: CardFlip | null;
   /** From the left edge of the row. Null until the card has been placed. */
   leftPx: number | null;
+}
+
+/** A card that is leaving. */
+export interface CardDeparture {
+  reason: "completed" | "camera-priority" | "better-lap" | "no-flying-lap" | "fewer-cards" | "not-chosen";
+  /** Nobody else gets its slot before it is gone. */
+  blocksSlot: boolean;
+  slot: number;
+  /** Presentation milliseconds. */
+  startedAt: number;
+  until: number;
 }
 
 /** The part of a row that says where its cards are. */
@@ -70,6 +85,89 @@ export function lapTimingFlipPosition(
 ): number {
   const time = Math.min(1, Math.max(0, elapsedMs / durationMs));
   return fromPx + (toPx - fromPx) * time * time * (3 - 2 * time);
+}
+
+// ---- To another page
+
+/** Pairs, since the feed knows no maps. */
+export type ByCar<Value> = [carIdx: number, value: Value][];
+
+export type StoredCarState = Omit<CarTimingState, "phaseTs" | "_officialDeadline"> & {
+  phaseElapsedMs: number;
+  officialRemainingMs: number;
+};
+export type StoredDeparture = Omit<CardDeparture, "startedAt" | "until"> & {
+  elapsedMs: number;
+  remainingMs: number;
+};
+
+export function captureTimedCarStates(
+  states: ReadonlyMap<number, CarTimingState>,
+  now = Date.now(),
+): ByCar<StoredCarState> {
+  return [...states].map(([carIdx, { phaseTs, _officialDeadline, ...state }]) => [
+    carIdx,
+    {
+      ...state,
+      phaseElapsedMs: phaseTs > 0 ? timeSince(phaseTs, now) : 0,
+      officialRemainingMs: Math.max(0, _officialDeadline - now),
+    },
+  ]);
+}
+
+export function restoreTimedCarStates(
+  stored: ByCar<StoredCarState>,
+  now = Date.now(),
+): ByCar<CarTimingState> {
+  return stored.map(([carIdx, { phaseElapsedMs, officialRemainingMs, ...state }]) => [
+    carIdx,
+    {
+      ...state,
+      phaseTs: phaseElapsedMs > 0 ? now - phaseElapsedMs : 0,
+      _officialDeadline: officialRemainingMs > 0 ? now + officialRemainingMs : 0,
+    },
+  ]);
+}
+
+export function captureDepartingCards(
+  departures: ReadonlyMap<number, CardDeparture>,
+  now = Date.now(),
+): ByCar<StoredDeparture> {
+  return [...departures].map(([carIdx, { startedAt, until, ...departure }]) => [
+    carIdx,
+    { ...departure, elapsedMs: timeSince(startedAt, now), remainingMs: Math.max(0, until - now) },
+  ]);
+}
+
+export function restoreDepartingCards(
+  stored: ByCar<StoredDeparture>,
+  now = Date.now(),
+): ByCar<CardDeparture> {
+  return stored.map(([carIdx, { elapsedMs, remainingMs, ...departure }]) => [
+    carIdx,
+    { ...departure, startedAt: now - elapsedMs, until: now + remainingMs },
+  ]);
+}
+
+/** Never 0, which stands for what has not begun. */
+export function timeSince(moment: number, now: number): number {
+  return Math.max(0.001, now - moment);
+}
+
+// ---- For whoever moves cards from outside, and lets the browser play what is left of a motion
+
+export { transitionState as lapTimingTransitionState } from "./playback-clock";
+
+/** The curve of `lapTimingFlipPosition`. */
+export const LAP_TIMING_FLIP_EASING = "cubic-bezier(0.333, 0, 0.667, 1)";
+
+/** `isReplayed`: without news it runs on for a moment only. */
+export function lapTimingVisualElapsed(
+  visual: (RunningTime & { isReplayed?: boolean }) | null | undefined,
+  now = 0,
+): number {
+  if (!visual) return 0;
+  return elapsedAt(visual, now, visual.isReplayed ? DEFAULT_PRESENTATION_CAP_MS : Number.POSITIVE_INFINITY);
 }
 
 function flipPlace({ fromPx, toPx, startedAt }: CardFlip, now: number): number {

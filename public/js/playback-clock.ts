@@ -96,6 +96,26 @@ export function animationTimingForPresentation(
   return { delayMs: 0 - elapsed / rate, durationMs: Math.max(1, duration / rate), paused: false };
 }
 
+/** One motion at a moment, for whoever lets the browser play the rest of it. */
+export interface TransitionState {
+  elapsedMs: number;
+  remainingMs: number;
+  /** Until its end: endless while the replay is paused. */
+  wallDelayMs: number;
+  css: PresentationTiming;
+}
+
+export function transitionState(elapsedMs: number, durationMs: number, clock?: MaybeClock): TransitionState {
+  const elapsed = Math.min(Math.max(0, finiteNumber(elapsedMs)), Math.max(0, finiteNumber(durationMs)));
+  const remainingMs = remainingPresentationMs(durationMs, elapsed);
+  return {
+    elapsedMs: elapsed,
+    remainingMs,
+    wallDelayMs: wallDelayForPresentation(remainingMs, clock),
+    css: animationTimingForPresentation(elapsed, durationMs, clock),
+  };
+}
+
 function capped(stepMs: number, capMs: number): number {
   return Math.min(stepMs, Math.max(0, finiteNumber(capMs, Number.POSITIVE_INFINITY)));
 }

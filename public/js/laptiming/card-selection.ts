@@ -12,23 +12,12 @@ import type { AlignX } from "../../../contract/configuration";
 import { FALTERS_S, TRACK_SURFACES } from "../../../contract/telemetry";
 import type { Driver } from "../common/drivers";
 import { trackSurfaceCode } from "../common/track-surface";
-import { LAP_TIMING_EXIT_MS } from "../laptiming-presentation";
+import { type CardDeparture, LAP_TIMING_EXIT_MS } from "../laptiming-presentation";
 import { FINAL_SHOW_MS, isLapDisplayPhase, LAP_DELTA_SHOW_MS, type LapPhase, WHOLE_LAP } from "./card-phases";
 import { type CardSession, lapDistance } from "./card-session";
 import { type Stay, shareRow, whoComesNow } from "./card-stays";
 import { judgeLaps, untilLineS } from "./stakes";
 import type { CarTimingState } from "./timing";
-
-/** A card that is leaving. */
-export interface CardDeparture {
-  reason: "completed" | "camera-priority" | "better-lap" | "no-flying-lap" | "fewer-cards" | "not-chosen";
-  /** Nobody else gets its slot before it is gone. */
-  blocksSlot: boolean;
-  slot: number;
-  /** Presentation milliseconds. */
-  startedAt: number;
-  until: number;
-}
 
 export interface CardOwners {
   /** In automatic mode, in the order in which they came. */
@@ -134,6 +123,27 @@ export function cameraPriorityVictim(
   return owners
     .filter((carIdx) => carIdx >= 0 && carIdx !== cameraCar)
     .sort((a, b) => showsResult(a) - showsResult(b) || distance(a) - distance(b) || a - b)[0];
+}
+
+/** For whoever places the cards from outside: results stay where they stand. In our own row each car has its slot. */
+export function orderCardOwners(
+  owners: readonly number[],
+  cars: {
+    states: ReadonlyMap<
+      number,
+      Pick<CarTimingState, "phase" | "deltaSector"> & { _frozenSlot?: number | undefined }
+    >;
+    activeCards: readonly number[];
+  },
+): { ordered: number[]; frozenSlots: Map<number, number | undefined> } {
+  const slotOfResult = (carIdx: number, place: number) => {
+    const state = cars.states.get(carIdx);
+    if (!isLapDisplayPhase(state)) return undefined;
+    const standing = cars.activeCards.indexOf(carIdx);
+    return state?._frozenSlot ?? (standing < 0 ? place : standing);
+  };
+  const frozenSlots = new Map(owners.map((carIdx, place) => [carIdx, slotOfResult(carIdx, place)]));
+  return { ordered: [...owners], frozenSlots };
 }
 
 /** In the operator's order. Whoever is not there is left out. */

@@ -2,24 +2,23 @@
 // travel as the time passed since them, since every page has its own clock.
 
 import { SECTOR_MODEL, type SectorTimes } from "../../../contract/positions";
-import type { CardFlip } from "../laptiming-presentation";
+import {
+  type ByCar,
+  type CardFlip,
+  captureDepartingCards,
+  captureTimedCarStates,
+  restoreDepartingCards,
+  restoreTimedCarStates,
+  type StoredCarState,
+  type StoredDeparture,
+  timeSince,
+} from "../laptiming-presentation";
 import type { MeasuredLap } from "./bests";
 import type { CardRow } from "./card-row";
-import type { CardDeparture } from "./card-selection";
 import { type CardSession, createLapRecords } from "./card-session";
 import { isLapTime } from "./lap-time-rules";
-import { type CarTimingState, createCarTimingState } from "./timing";
+import { createCarTimingState } from "./timing";
 
-type ByCar<Value> = [carIdx: number, value: Value][];
-
-type StoredCarState = Omit<CarTimingState, "phaseTs" | "_officialDeadline"> & {
-  phaseElapsedMs: number;
-  officialRemainingMs: number;
-};
-type StoredDeparture = Omit<CardDeparture, "startedAt" | "until"> & {
-  elapsedMs: number;
-  remainingMs: number;
-};
 interface StoredVisual {
   entryElapsedMs: number;
   flip: (Omit<CardFlip, "startedAt"> & { elapsedMs: number }) | null;
@@ -64,14 +63,7 @@ export function captureLapTimingPresentation(
 ): LapTimingPresentation {
   return {
     sectorModel: SECTOR_MODEL,
-    carState: [...laps.carState].map(([carIdx, { phaseTs, _officialDeadline, ...state }]) => [
-      carIdx,
-      {
-        ...state,
-        phaseElapsedMs: phaseTs > 0 ? elapsed(phaseTs, now) : 0,
-        officialRemainingMs: Math.max(0, _officialDeadline - now),
-      },
-    ]),
+    carState: captureTimedCarStates(laps.carState, now),
     personalBest: [...laps.personalBest].map(([carIdx, times]) => [carIdx, times.map(finiteOrNull)]),
     personalBestLap: [...laps.personalBestLap],
     measuredLaps: [...laps.measuredLaps].filter(([holder]) =>
@@ -90,15 +82,12 @@ export function captureLapTimingPresentation(
     outLapCars: [...laps.outLapCars],
     activeCards: row.activeCards,
     autoCardOwners: row.autoCardOwners,
-    departingCards: [...row.departingCards].map(([carIdx, { startedAt, until, ...departure }]) => [
-      carIdx,
-      { ...departure, elapsedMs: elapsed(startedAt, now), remainingMs: Math.max(0, until - now) },
-    ]),
+    departingCards: captureDepartingCards(row.departingCards, now),
     cardVisuals: [...row.visuals].map(([carIdx, { entryStartedAt, flip, leftPx }]) => [
       carIdx,
       {
-        entryElapsedMs: elapsed(entryStartedAt, now),
-        flip: flip && { fromPx: flip.fromPx, toPx: flip.toPx, elapsedMs: elapsed(flip.startedAt, now) },
+        entryElapsedMs: timeSince(entryStartedAt, now),
+        flip: flip && { fromPx: flip.fromPx, toPx: flip.toPx, elapsedMs: timeSince(flip.startedAt, now) },
         leftPx: row.departingCards.has(carIdx) ? leftPx : undefined,
       },
     ]),
@@ -123,7 +112,13 @@ export function restoreLapTimingPresentation(
     // The host sends its own bests with every running order.
     serverBestLap,
     serverSectorData,
-    carState: new Map((stored.carState ?? []).map(([carIdx, state]) => [carIdx, carStateFrom(state, now)])),
+    // An older version may have kept less of a car.
+    carState: new Map(
+      restoreTimedCarStates(stored.carState ?? [], now).map(([carIdx, state]) => [
+        carIdx,
+        { ...createCarTimingState(), ...state },
+      ]),
+    ),
     personalBest: new Map((stored.personalBest ?? []).map(([carIdx, times]) => [carIdx, sectorBests(times)])),
     personalBestLap: new Map(
       (stored.personalBestLap ?? []).map(([carIdx, time]) => [carIdx, timeOrNone(time)]),
@@ -143,12 +138,7 @@ export function restoreLapTimingPresentation(
   };
   row.activeCards = stored.activeCards ?? [];
   row.autoCardOwners = stored.autoCardOwners ?? [];
-  row.departingCards = new Map(
-    (stored.departingCards ?? []).map(([carIdx, { elapsedMs, remainingMs, ...departure }]) => [
-      carIdx,
-      { ...departure, startedAt: now - elapsedMs, until: now + remainingMs },
-    ]),
-  );
+  row.departingCards = new Map(restoreDepartingCards(stored.departingCards ?? [], now));
   row.visuals = new Map(
     (stored.cardVisuals ?? []).map(([carIdx, { entryElapsedMs, flip, leftPx }]) => [
       carIdx,
@@ -163,23 +153,6 @@ export function restoreLapTimingPresentation(
 }
 
 type Triple = [number, number, number];
-
-function carStateFrom(
-  { phaseElapsedMs, officialRemainingMs, ...state }: StoredCarState,
-  now: number,
-): CarTimingState {
-  return {
-    ...createCarTimingState(),
-    ...state,
-    phaseTs: phaseElapsedMs > 0 ? now - phaseElapsedMs : 0,
-    _officialDeadline: officialRemainingMs > 0 ? now + officialRemainingMs : 0,
-  };
-}
-
-/** Never 0, which stands for what has not begun. */
-function elapsed(since: number, now: number): number {
-  return Math.max(0.001, now - since);
-}
 
 function sectorBests(times: readonly (number | null)[] | undefined): Triple {
   return [timeOrNone(times?.[0]), timeOrNone(times?.[1]), timeOrNone(times?.[2])];
