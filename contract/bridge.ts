@@ -268,7 +268,10 @@ export interface BridgeOperations {
   // The Director Cut page.
   directorConsole(): HostAnswer<DirectorSnapshot>;
   directorCommand(request: DirectorRequest): HostAnswer;
-  directorAuto(request: { enabled: boolean; playback: boolean }): HostAnswer<{ auto: AutoDirectorState }>;
+  /** On or off alone goes by the operator's own choice of replays. */
+  directorAuto(
+    request: boolean | { enabled: boolean; playback: boolean },
+  ): HostAnswer<{ auto: AutoDirectorState }>;
   /** The record that `/api/trackmap/` serves. */
   directorTrack(trackId: number): HostAnswer<{ track: unknown }>;
   setDirectorPlayback(on: boolean): HostAnswer;

@@ -40,8 +40,11 @@ export function createDirectorOperations({
     directorConsole: () => ({ ok: true, ...console.snapshot() }),
     directorCommand: (request) => console.command(isObject(request) ? request : {}),
     directorAuto(request) {
-      const { enabled, playback } = isObject(request) ? request : {};
-      if (enabled === true) {
+      const { enabled, playback } = isObject(request)
+        ? request
+        : { enabled: request, playback: store.config.director.playback };
+      if (typeof enabled !== "boolean") return refuse("config.invalidValue");
+      if (enabled) {
         const answer = auto.start(playback === true);
         if (!answer.ok) return answer;
       } else {
