@@ -1,5 +1,6 @@
 // `npm start`: opens the panel of a Tarvel that runs already, or installs, builds and starts one.
 
+import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { parseArgs } from "node:util";
@@ -20,8 +21,10 @@ if (quit) {
   await askRunningHost(data, "quit");
   process.exit(0);
 }
-if (await askRunningHost(data, at === undefined ? "showPanel" : "demonstrate")) {
-  console.log("Tarvel is running already: its control panel opens.");
+const { version } = JSON.parse(readFileSync(join(root, "package.json"), "utf8"));
+const running = await askRunningHost(data, at === undefined ? "showPanel" : "demonstrate", version);
+if (running) {
+  console.log(`Tarvel ${running} is running already: its control panel opens.`);
   process.exit(0);
 }
 installPackages({ withTools: false });

@@ -3,7 +3,7 @@
 // streaming software does. Wine can't draw the windows over the game, but says whether they would lie where they should.
 
 import assert from "node:assert/strict";
-import { cpSync, existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { bundleScripts } from "./bundle.mjs";
@@ -95,9 +95,24 @@ async function testUnzipped(wine: Wine, browser: Browser): Promise<void> {
   const nextEvening = await openPanel(wine, browser, join(unzipped, PROGRAM));
   await nextEvening.getByText("Cerrar Tarvel").waitFor();
   await nextEvening.getByText("iRacing desconectado").waitFor();
+  const newer = await openPanel(wine, browser, join(copyAs("99.0.0"), PROGRAM));
+  await newer.getByText("v99.0.0").waitFor();
+  await nextEvening.getByText("Tarvel se inició de nuevo").waitFor();
+  // The older one stays where it was, and somebody starts it out of habit.
   const demonstration = await openPanel(wine, browser, join(unzipped, DEMONSTRATION));
   await demonstration.getByText("Carrera simulada").waitFor();
+  await demonstration.getByText("v99.0.0").waitFor();
   await quit(wine, demonstration);
+}
+
+/** Answers the folder into which somebody has unzipped that version. */
+function copyAs(version: string): string {
+  const folder = join(place, version);
+  cpSync(unzipped, folder, { recursive: true });
+  const description = join(folder, "program", "package.json");
+  const own = JSON.parse(readFileSync(description, "utf8"));
+  writeFileSync(description, JSON.stringify({ ...own, version }));
+  return folder;
 }
 
 async function testInstaller(wine: Wine, browser: Browser): Promise<void> {

@@ -79,7 +79,7 @@ export interface ControlRoomParts extends ControlRoomOptions {
 
 export interface ControlRoom {
   panelAddress: string;
-  showPanel(): void;
+  showPanel(newerVersion?: string): void;
   /** Tells every open panel whether the simulator runs. */
   showConnection(isConnected: boolean): void;
   /** Tells them when viewers see the past, and who drives. To be told of every frame, live or replayed. */
@@ -256,16 +256,22 @@ export async function openControlRoom(parts: ControlRoomParts): Promise<ControlR
       version: parts.version,
       folder: versionsFolder(dataFolder),
       log,
-      tell(status) {
-        updateStatus = status;
-        bridge.notify("onUpdateStatus", status);
-      },
+      tell: tellOfUpdate,
     });
+  }
+
+  function tellOfUpdate(status: UpdateStatus): void {
+    updateStatus = status;
+    bridge.notify("onUpdateStatus", status);
   }
 
   return {
     panelAddress,
-    showPanel: () => (windows.areAvailable ? arrangement.showPanel() : openInBrowser(panelAddress)),
+    showPanel(newerVersion) {
+      if (newerVersion) tellOfUpdate({ state: "waiting", version: newerVersion });
+      if (windows.areAvailable) arrangement.showPanel();
+      else openInBrowser(panelAddress);
+    },
     showConnection(isConnected) {
       if (!isConnected) picture.lose();
       bridge.notify("onSDKStatus", isConnected);

@@ -59,8 +59,8 @@ export interface HostOptions extends ControlRoomOptions {
 
 export interface Host {
   panelAddress: string;
-  /** Opens the control panel again, above everything that may cover it. */
-  showPanel(): void;
+  /** Opens the control panel again, above everything that may cover it. It tells of a newer version that waits for the race. */
+  showPanel(newerVersion?: string): void;
   /** A simulator runs, or a simulated weekend. */
   hasCars(): boolean;
   /** `isReplaced`: another host follows in the same program. */

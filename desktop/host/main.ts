@@ -26,6 +26,7 @@ const LONGEST_STOP_MS = 15_000;
 /** The other one is just ending, and still has the folder. */
 const ASK_AGAIN_MS = 200;
 
+const { version, releases } = JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8"));
 const watched = readWatchedStart();
 /** After a fault, or when another host takes over, nothing may open over the game that was not there before. */
 let isPanelOpen = watched?.opensPanel ?? true;
@@ -42,11 +43,15 @@ async function run(): Promise<void> {
   const hosts = createSuccession({
     open: (race) => openTarvel({ ...given, ...race }, end.quit).catch(giveUp),
     realSimulator,
+    version,
+    quit: end.quit,
     log,
   });
-  while (!(await lockFolder(given.data, grant))) {
-    if (await askRunningHost(given.data, given.at === undefined ? "showPanel" : "demonstrate")) {
-      console.log("Tarvel is running already: its control panel opens.");
+  while (!(await lockFolder(given.data, version, grant))) {
+    const wish = given.at === undefined ? "showPanel" : "demonstrate";
+    const running = await askRunningHost(given.data, wish, version);
+    if (running) {
+      console.log(`Tarvel ${running} is running already: its control panel opens.`);
       return;
     }
     await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
@@ -57,15 +62,9 @@ async function run(): Promise<void> {
   tellWatcher({ isReady: true });
   setInterval(() => tellWatcher({ isAlive: true }), BEAT_MS).unref();
 
-  async function grant(wish: Wish): Promise<void> {
-    if (wish === "quit") {
-      end.quit();
-      // He wants to hear when it is gone, and then he does.
-      await new Promise(() => {});
-    } else {
-      isPanelOpen = true;
-      await hosts.grant(wish);
-    }
+  function grant(wish: Wish, itsVersion?: string): Promise<void> {
+    isPanelOpen = true;
+    return hosts.grant(wish, itsVersion);
   }
 }
 
@@ -129,7 +128,6 @@ async function openTarvel(
   quit: () => void,
 ): Promise<Host> {
   const browser = findBrowser();
-  const { version, releases } = JSON.parse(readFileSync(join(PROGRAM_FOLDER, "package.json"), "utf8"));
   const windows = headless
     ? NO_WINDOWS
     : await openNativeWindows({

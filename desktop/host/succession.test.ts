@@ -2,9 +2,11 @@ import { expect, test } from "vitest";
 import type { Host } from "./host";
 import { createSuccession } from "./succession";
 
-test("however impatiently the demonstration is called for, there is one host at a time", async () => {
+const pause = () => new Promise((resolve) => setTimeout(resolve));
+
+/** Tells what happens to its hosts. Only the demonstration has cars. */
+function startTarvel() {
   const told: string[] = [];
-  const pause = () => new Promise((resolve) => setTimeout(resolve));
   let bringSimulator = () => {};
   const tarvel = createSuccession({
     async open({ at = "the simulator", port = 8186 }) {
@@ -13,7 +15,7 @@ test("however impatiently the demonstration is called for, there is one host at 
       return {
         panelAddress: `http://127.0.0.1:${port}/panel/`,
         hasCars: () => at === "race",
-        showPanel: () => told.push("panel"),
+        showPanel: (newerVersion = "") => told.push(`panel ${newerVersion}`.trim()),
         async stop() {
           await pause();
           told.push("ends");
@@ -21,8 +23,15 @@ test("however impatiently the demonstration is called for, there is one host at 
       } satisfies Host;
     },
     realSimulator: () => new Promise((resolve) => (bringSimulator = resolve)),
+    version: "1.9.0",
+    quit: () => told.push("quits"),
     log() {},
   });
+  return { tarvel, told, bringSimulator: () => bringSimulator() };
+}
+
+test("however impatiently the demonstration is called for, there is one host at a time", async () => {
+  const { tarvel, told, bringSimulator } = startTarvel();
   await tarvel.open({ port: 18_186 });
   await Promise.all([tarvel.grant("demonstrate"), tarvel.grant("demonstrate"), tarvel.grant("showPanel")]);
   expect(told.splice(0)).toEqual(["opens the simulator, 18186", "ends", "opens race, 18186"]);
@@ -31,4 +40,30 @@ test("however impatiently the demonstration is called for, there is one host at 
   await pause();
   await tarvel.stop();
   expect(told).toEqual(["panel", "ends", "opens the simulator, 18186", "ends"]);
+});
+
+test.each<[string, string | undefined, [waiting: string, inRace: string]]>([
+  ["a newer one takes over, but no race off the air", "1.10.0", ["quits", "panel 1.10.0"]],
+  ["the same one shows the panel", "1.9.0", ["panel", "panel"]],
+  ["so does an older one", "1.8.12", ["panel", "panel"]],
+  ["and one that says no version", undefined, ["panel", "panel"]],
+  ["or none that there can be", "2", ["panel", "panel"]],
+])("of versions that are started beside it, %s", async (_, itsVersion, [waiting, inRace]) => {
+  for (const [race, expected] of [
+    [{}, waiting],
+    [{ at: "race" }, inRace],
+  ] as const) {
+    const { tarvel, told } = startTarvel();
+    await tarvel.open(race);
+    void tarvel.grant("showPanel", itsVersion);
+    await pause();
+    expect(told.slice(1)).toEqual([expected]);
+  }
+});
+
+test("two double clicks at once, and the newer version is the one that runs", async () => {
+  const { tarvel, told } = startTarvel();
+  void tarvel.open({});
+  void tarvel.grant("showPanel", "1.10.0");
+  await expect.poll(() => told).toEqual(["opens the simulator, 8186", "quits"]);
 });

@@ -1,9 +1,10 @@
 // One host follows another in the same program: the demonstration takes the place of a host that waits for the simulator, and makes
-// way once that runs.
+// way once that runs. The program itself makes way for a newer version.
 
 import type { Arguments } from "./arguments";
 import type { Host } from "./host";
 import type { Wish } from "./running-host.mjs";
+import { isNewer, isVersion } from "./updates/versions";
 
 export type Race = Partial<Pick<Arguments, "at" | "track" | "port">>;
 
@@ -11,17 +12,22 @@ export interface SuccessionParts {
   open(race: Race): Promise<Host>;
   /** Settles once cars of the real simulator drive. */
   realSimulator(): Promise<void>;
+  /** The one that runs. */
+  version: string;
+  /** Ends the program. */
+  quit(): void;
   log(line: string): void;
 }
 
 export interface Succession {
   open(race: Race): Promise<void>;
-  /** Somebody has started Tarvel once more. */
-  grant(wish: Exclude<Wish, "quit">): Promise<void>;
+  /** Somebody has started Tarvel once more, in that version. Never settles where this one ends: then he hears that it is gone. */
+  grant(wish: Wish, itsVersion?: string): Promise<void>;
   stop(): Promise<void>;
 }
 
-export function createSuccession({ open, realSimulator, log }: SuccessionParts): Succession {
+export function createSuccession(parts: SuccessionParts): Succession {
+  const { open, realSimulator, version, quit, log } = parts;
   /** None while the next one is on its way: two would write into the same data folder. */
   let host: Host | undefined;
   let opening: Promise<void> = Promise.resolve();
@@ -49,13 +55,28 @@ export function createSuccession({ open, realSimulator, log }: SuccessionParts):
     await replace({ at: undefined, track: undefined });
   }
 
+  function makeWay(): Promise<void> {
+    quit();
+    return new Promise(() => {});
+  }
+
   return {
     open: replace,
-    async grant(wish) {
-      // It opens with a panel anyway.
-      if (!host) await opening;
-      else if (wish === "demonstrate" && !host.hasCars()) await replace({ at: "race", track: undefined });
-      else host.showPanel();
+    async grant(wish, itsVersion) {
+      if (wish === "quit") return makeWay();
+      const newerVersion = isVersion(itsVersion) && isNewer(itsVersion, version) ? itsVersion : undefined;
+      if (!host) {
+        await opening;
+        // It has opened with a panel.
+        if (!newerVersion) return;
+      }
+      const hasCars = host?.hasCars();
+      if (newerVersion && !hasCars) {
+        log(`Version ${newerVersion} takes over.`);
+        return makeWay();
+      }
+      if (wish === "demonstrate" && !hasCars) await replace({ at: "race", track: undefined });
+      else host?.showPanel(newerVersion);
     },
     async stop() {
       isStopping = true;

@@ -72,6 +72,7 @@ function renderUpdateStatus(): void {
 function updateText({ state, version, progress = 0, code }: UpdateStatus): string | undefined {
   if (state === "downloading") return t("sidebar.updateDownloading", { version, progress });
   if (state === "ready") return t("sidebar.updateReady", { version });
+  if (state === "waiting") return t("sidebar.updateWaiting", { version });
   if (state !== "error") return undefined;
   return t(code || "updater.checkFailed", null, { fallbackKey: "updater.checkFailed" });
 }

@@ -36,6 +36,8 @@ interface HostSettings {
   data?: string;
   /** Any free one without it. */
   port?: number;
+  /** The folder of another version. */
+  program?: string;
 }
 
 export interface OpenedPage extends Page {
@@ -51,10 +53,15 @@ let engine: LaunchOptions = {
 };
 
 /** Runs the built program: `npm test` builds it first, `node workshop/build.mjs` does alone. */
-export async function startHost({ at, data, port = 0 }: HostSettings = {}): Promise<RunningHost> {
+export async function startHost({
+  at,
+  data,
+  port = 0,
+  program = root,
+}: HostSettings = {}): Promise<RunningHost> {
   const dataFolder = data ?? mkdtempSync(join(tmpdir(), "tarvel-test-"));
   const args = ["--headless", "--port", String(port), "--data", dataFolder, ...(at ? ["--at", at] : [])];
-  const child = spawn(process.execPath, [join(root, "dist", "host.mjs"), ...args]);
+  const child = spawn(process.execPath, [join(program, "dist", "host.mjs"), ...args]);
   const panelAddress = await printedAddress(child);
   const host: RunningHost = {
     origin: new URL(panelAddress).origin,
