@@ -1,8 +1,8 @@
 // Files of the operator's that must be whole at every moment, whenever the power goes.
 
 import { randomUUID } from "node:crypto";
-import { mkdir, open, rename, rm } from "node:fs/promises";
-import { dirname } from "node:path";
+import { mkdir, open, readdir, rename, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
 
 /** A full disk may have room again, and a drive be plugged in. */
 export const TRY_AGAIN_MS = 5000;
@@ -81,6 +81,15 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
     // Its own name would make each attempt another reason.
     (error as Error).message = (error as Error).message.replace(freshPath, path);
     throw error;
+  }
+}
+
+/** Everything in it is on disk after that. Until then a power cut may leave files that have their names, and nothing in them. */
+export async function flushFolder(folder: string): Promise<void> {
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue;
+    const file = await whenFree(() => open(join(entry.parentPath, entry.name), "r+"));
+    await file.sync().finally(() => file.close());
   }
 }
 

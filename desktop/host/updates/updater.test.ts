@@ -9,6 +9,7 @@ import {
   rmSync,
   writeFileSync,
 } from "node:fs";
+import { open } from "node:fs/promises";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
@@ -95,6 +96,19 @@ test("a newer version is loaded once, and runs from the next start on until a st
   expect(loaded()).toEqual(["1.10.0"]);
   removeOtherVersions(own, data);
   expect(loaded()).toEqual([]);
+});
+
+test("a power cut leaves the newer version whole, or nothing that would ever run", async () => {
+  publish("1.10.0");
+  const anyFile = await open(import.meta.filename);
+  const flush = vi.spyOn(Object.getPrototypeOf(anyFile), "sync").mockImplementation(async () => {
+    expect(loaded()).not.toContain("1.10.0");
+  });
+  await update();
+  expect(loaded()).toEqual(["1.10.0"]);
+  expect(flush).toHaveBeenCalledTimes(["package.json", "dist/host.mjs"].length);
+  flush.mockRestore();
+  await anyFile.close();
 });
 
 test("whoever starts without a network hears of a newer version later", async () => {

@@ -1,10 +1,10 @@
 // Newer versions that Tarvel has loaded lie in its data folder, each in a folder named after it.
 
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
 import { join } from "node:path";
 
-/** While a version arrives its files have this ending, and nothing of them is ever run. */
-export const ARRIVING = ".arriving";
+/** While a version comes or goes its files have this ending, and nothing of them is ever run. */
+export const PARTIAL = ".partial";
 
 const VERSION = /^\d{1,5}\.\d{1,5}\.\d{1,5}$/;
 
@@ -39,7 +39,10 @@ export function newestProgram(ownFolder: string, dataFolder: string): string {
 export function removeOtherVersions(program: string, dataFolder: string): void {
   for (const version of loadedVersions(dataFolder)) {
     const folder = join(versionsFolder(dataFolder), version);
-    if (folder !== program) rmSync(folder, { recursive: true, force: true, maxRetries: 3 });
+    if (folder === program) continue;
+    // All or nothing: Windows keeps what is in use, and the power may go.
+    renameSync(folder, folder + PARTIAL);
+    rmSync(folder + PARTIAL, { recursive: true, force: true, maxRetries: 3 });
   }
 }
 

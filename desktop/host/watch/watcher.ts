@@ -60,6 +60,14 @@ function watch(dataFolder: string): void {
     process.send?.("up");
   }
 
+  /** The host is up for the first time. */
+  function settle(): void {
+    isUp = true;
+    setTimeout(leaveScreen, LAST_LINES_MS);
+    // Only now: what keeps both from starting, such as a full disk, is no fault of the newer one.
+    removeOtherVersions(program, dataFolder);
+  }
+
   function startHost(): void {
     const startedAt = performance.now();
     // A slow start is none.
@@ -83,10 +91,7 @@ function watch(dataFolder: string): void {
     host.on("message", (message: FromWatchedHost) => {
       silentBeats = 0;
       if ("isReady" in message) {
-        if (!isUp) setTimeout(leaveScreen, LAST_LINES_MS);
-        // Also one that did not start. What keeps both from it, such as a port in use, is no fault of the newer one.
-        if (!isUp) removeOtherVersions(program, dataFolder);
-        isUp = true;
+        if (!isUp) settle();
       } else if ("isPanelOpen" in message) start.opensPanel = message.isPanelOpen;
       else if ("isQuitting" in message) isEnding = true;
     });
