@@ -24,7 +24,7 @@ import {
   SIGNATURE_ENDING,
   type UpdaterParts,
 } from "./updater";
-import { newestProgram, removeOtherVersions } from "./versions";
+import { newestProgram, refuseVersion, removeOtherVersions } from "./versions";
 
 const maker = generateKeyPairSync("ed25519");
 const stranger = generateKeyPairSync("ed25519");
@@ -109,6 +109,17 @@ test("a power cut leaves the newer version whole, or nothing that would ever run
   expect(flush).toHaveBeenCalledTimes(["package.json", "dist/host.mjs"].length);
   flush.mockRestore();
   await anyFile.close();
+});
+
+test("a version that would not start on this PC is not loaded again, and the next one is", async () => {
+  publish("1.10.0");
+  await update();
+  const data = join(folder, "data");
+  refuseVersion(join(data, "versions", "1.10.0"), data);
+  removeOtherVersions(join(folder, "program", "1.9.0"), data);
+  expect(await update()).toEqual([{ state: "error", code: "updater.refused" }]);
+  publish("1.10.1");
+  expect((await update()).at(-1)).toEqual({ state: "ready", version: "1.10.1" });
 });
 
 test("whoever starts without a network hears of a newer version later", async () => {

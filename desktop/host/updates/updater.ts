@@ -12,7 +12,7 @@ import { promisify } from "node:util";
 import type { UpdateStatus } from "../../../contract/bridge";
 import { isObject } from "../../../public/js/common/is-object";
 import { flushFolder, renameWhenFree } from "../saved-file";
-import { isNewer, isVersion, PARTIAL } from "./versions";
+import { isNewer, isRefused, isVersion, PARTIAL } from "./versions";
 
 /** What `package.json` names under "releases". */
 export interface Releases {
@@ -79,6 +79,10 @@ export async function loadNewerVersion(parts: UpdaterParts): Promise<boolean> {
     const { version } = release;
     // An old notice is signed as well, and must not bring old faults back.
     if (!isNewer(version, parts.version)) return true;
+    if (isRefused(version, folder)) {
+      tell({ state: "error", code: "updater.refused" });
+      return true;
+    }
     if (!existsSync(join(folder, version))) {
       step = "downloadFailed";
       await mkdir(folder, { recursive: true, mode: 0o700 });

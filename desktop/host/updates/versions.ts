@@ -1,10 +1,12 @@
 // Newer versions that Tarvel has loaded lie in its data folder, each in a folder named after it.
 
-import { existsSync, readdirSync, readFileSync, renameSync, rmSync } from "node:fs";
-import { join } from "node:path";
+import { existsSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { basename, join } from "node:path";
 
 /** While a version comes or goes its files have this ending, and nothing of them is ever run. */
 export const PARTIAL = ".partial";
+/** Names the newest version that would not start on this PC. */
+const REFUSED = "refused.txt";
 
 const VERSION = /^\d{1,5}\.\d{1,5}\.\d{1,5}$/;
 
@@ -44,6 +46,16 @@ export function removeOtherVersions(program: string, dataFolder: string): void {
     renameSync(folder, folder + PARTIAL);
     rmSync(folder + PARTIAL, { recursive: true, force: true, maxRetries: 3 });
   }
+}
+
+/** Some PCs forbid programs in the data folder. Loading it again would only end the same way. */
+export function refuseVersion(program: string, dataFolder: string): void {
+  writeFileSync(join(versionsFolder(dataFolder), REFUSED), basename(program));
+}
+
+export function isRefused(version: string, folder: string): boolean {
+  const note = join(folder, REFUSED);
+  return existsSync(note) && readFileSync(note, "utf8") === version;
 }
 
 function loadedVersions(dataFolder: string): string[] {
