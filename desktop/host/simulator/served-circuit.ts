@@ -45,7 +45,6 @@ function circuitOf(track: CatalogTrack, record: TrackRecord): Circuit {
     country,
     latitudeDeg: latitude,
     longitudeDeg: longitude,
-    altitudeM: 0,
     turns: track.corners,
     isOval,
     grip: isOval ? BANKED_GRIP : GRIP,

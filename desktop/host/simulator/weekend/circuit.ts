@@ -27,7 +27,8 @@ export interface Circuit {
   country: string;
   latitudeDeg: number;
   longitudeDeg: number;
-  altitudeM: number;
+  /** If anybody knows it. */
+  altitudeM?: number;
   turns: number;
   isOval: boolean;
   /** What holds a car in a corner: metres a second squared, and how much more for each of its speed squared. */
