@@ -51,6 +51,8 @@ export interface Showing<Content> {
   readonly isHeld: boolean;
   /** On screen now. */
   readonly moment: DrawnMoment<Content> | null;
+  /** What the live race has on the card, or beneath somebody else's. */
+  readonly natural: Moment<Content> | null;
   /** Who has the card: the live race, the operator or a replay. */
   readonly source: "natural" | "preview" | "playback" | "none";
 }
@@ -215,6 +217,10 @@ export function createShowing<Content>(parts: ShowingParts<Content>): Showing<Co
 
     get moment() {
       return pictureOf(shown(), timeNow());
+    },
+
+    get natural() {
+      return pictureOf(live, timeNow());
     },
 
     get source() {

@@ -106,7 +106,7 @@ function moveCard(card: HTMLElement, moment: Moment<unknown> | null, clock: Mayb
 
 type StoredCard<Content> = { active: false } | (Content & { remainingMs: number });
 
-function storedCard<Content extends TimedShow>(moment: Moment<Content> | null): StoredCard<Content> {
+export function storedCard<Content extends TimedShow>(moment: Moment<Content> | null): StoredCard<Content> {
   if (!moment) return { active: false };
   const { content, elapsedMs } = moment;
   return { ...content, elapsedMs, remainingMs: Math.max(0, content.durationMs - elapsedMs) };
