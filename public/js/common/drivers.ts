@@ -136,7 +136,7 @@ function readDriver(carIdx: number, get: (key: string) => unknown, known: Driver
     className: classNameOf(get),
     carClass: undefined,
     classLapTime: numberIn(get("CarClassEstLapTime")) || 0,
-    classColor: classColorOf(get("CarClassColor")),
+    classColor: classColorOf(get("CarClassColor")) ?? UNKNOWN_CLASS_COLOR,
     colors,
     isPaceCar,
     isSpectator: isSpectatorFlag(get("IsSpectator")),
@@ -180,10 +180,8 @@ function classNameOf(get: (key: string) => unknown): string {
 }
 
 /** The simulator writes it as "0xffda59", without zeros in front, and some documents have the opacity before it. */
-function classColorOf(value: unknown): string {
+export function classColorOf(value: unknown): string | undefined {
   const text = typeof value === "number" ? value.toString(16) : String(value ?? "");
   const digits = /^(?:0x|#)?([0-9a-f]{1,8})$/i.exec(text)?.[1];
-  return digits && Number.parseInt(digits, 16) > 0
-    ? `#${digits.padStart(6, "0").slice(-6)}`
-    : UNKNOWN_CLASS_COLOR;
+  return digits && Number.parseInt(digits, 16) > 0 ? `#${digits.padStart(6, "0").slice(-6)}` : undefined;
 }

@@ -53,4 +53,8 @@ export interface RaceSource {
   timeGap(a: RaceCar, b: RaceCar): number;
   /** Metres forward from `a` to `b`, at most half a lap; negative when `b` is behind. */
   gapMeters(a: RaceCar, b: RaceCar): number;
+  /** To the leader. Like the next one for whoever looks at the map from a console: nothing on it says either. */
+  gapLabel(car: RaceCar): string;
+  /** The leader's lap, or the kind of session. */
+  lapLabel(): string;
 }

@@ -67,3 +67,11 @@ function countMerged(race: LoopbackRace | Race): number {
     return sum + inOnePlace.length;
   }, 0);
 }
+
+test("the demo race says how far each car is behind, and which lap it is", () => {
+  const race = new Race(circuit(239), DRIVERS, { lap: 18, laps: 20 });
+  const [leader, second] = race.order;
+  expect(race.gapLabel(leader!)).toBe("LÍDER");
+  expect(Number(race.gapLabel(second!))).toBeCloseTo(race.timeGap(second!, leader!), 2);
+  expect(race.lapLabel()).toBe("VOLTA 19/20");
+});

@@ -3,7 +3,7 @@
 
 import { clamp, rng, smoothstep } from "../scene/numbers";
 import { CLR, LateralEstimator, type LateralMode, slipstreamPull } from "./estimator";
-import { LiveRace } from "./live";
+import { gapText, LEADER, LiveRace, lapText } from "./live";
 import type { LateralStats, Livery, RaceCar, RaceSource } from "./race-car";
 import { BESIDE } from "./sides";
 import { MARGIN } from "./spacing";
@@ -186,8 +186,17 @@ export class Race implements RaceSource {
     return this.estimator.gap(a, b);
   }
 
+  gapLabel(car: RaceCar): string {
+    const leader = this.order[0]!;
+    return car === leader ? LEADER : gapText(this.timeGap(car, leader));
+  }
+
   lapOf(car: RaceCar): number {
     return this.baseLap + Math.floor(car.s / this.L) - 2;
+  }
+
+  lapLabel(): string {
+    return lapText(this.lapOf(this.order[0]!), this.totalLaps);
   }
 
   private placeCar(driver: DemoDriver, idx: number): DemoCar {
